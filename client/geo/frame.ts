@@ -1,0 +1,78 @@
+// A mountain range's flat metre frame (x east, z south), and the 0.1 degree cells of the forecast.
+
+/** Length of a degree of latitude, the same in every range. */
+const DEGREE_M = 111320;
+
+/** Cell borders lie half an arc-second west and south of the tenth-degree lines, in tenths. */
+const HALF_SECOND_TENTHS = 1 / 720;
+const ARC_SECOND_DEG = 1 / 3600;
+
+export class Frame {
+  /** Degrees; x = 0 and z = 0 there. */
+  readonly lon0: number;
+  readonly lat0: number;
+  /** Metres a degree. `kx` is frozen at the reference latitude, so east-west is true only there. */
+  readonly kx: number;
+  readonly ky = DEGREE_M;
+
+  constructor(origin: { lon0: number; lat0: number; latRef: number }) {
+    this.lon0 = origin.lon0;
+    this.lat0 = origin.lat0;
+    this.kx = DEGREE_M * Math.cos((origin.latRef * Math.PI) / 180);
+  }
+
+  toWorld(lon: number, lat: number): [x: number, z: number] {
+    return [(lon - this.lon0) * this.kx, (this.lat0 - lat) * this.ky];
+  }
+
+  toGeo(x: number, z: number): [lon: number, lat: number] {
+    return [this.lon0 + x / this.kx, this.lat0 - z / this.ky];
+  }
+}
+
+/** Column or row of a coordinate on the cell lattice. */
+export function cellIndex(deg: number): number {
+  return Math.floor(10 * deg + HALF_SECOND_TENTHS);
+}
+
+/** Id of the cell whose south-west corner is `column`, `row` tenths of a degree. */
+export function cellId(column: number, row: number): string {
+  const side = column < 0 ? 'W' : 'E';
+  return `${side}${digits(Math.abs(column))}_N${digits(row)}`;
+}
+
+function digits(tenths: number): string {
+  return String(tenths).padStart(4, '0');
+}
+
+export function cellOf(lon: number, lat: number): string {
+  return cellId(cellIndex(lon), cellIndex(lat));
+}
+
+/** Nominal south-west corner in degrees. */
+export function cellSW(id: string): [lon: number, lat: number] {
+  const [column = '', row = ''] = id.split('_');
+  const lon = Number(column.slice(1)) / 10;
+  return [column.startsWith('W') ? -lon : lon, Number(row.slice(1)) / 10];
+}
+
+/** Outer edges of the cell's raster in degrees; its pixel centres lie on whole arc-seconds. */
+export function cellEdges(id: string): { w: number; e: number; s: number; n: number } {
+  const [lon, lat] = cellSW(id);
+  return {
+    w: lon - 0.5 * ARC_SECOND_DEG,
+    e: lon + 359.5 * ARC_SECOND_DEG,
+    s: lat - 0.5 * ARC_SECOND_DEG,
+    n: lat + 359.5 * ARC_SECOND_DEG,
+  };
+}
+
+/** Column and row in one signed 32-bit number, for maps that are asked thousands of times a frame. */
+export function cellKeyAt(column: number, row: number): number {
+  return (column << 16) | (row & 0xffff);
+}
+
+export function cellKey(id: string): number {
+  const column = Number(id.slice(1, 5));
+  return cellKeyAt(id.startsWith('W') ? -column : column, Number(id.slice(7)));
+}

@@ -1,0 +1,21 @@
+// A folder imports only itself and those before it; files at the root start the page and may import all.
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path/posix';
+import { expect, test } from 'vitest';
+import { LAYERS } from './layers.ts';
+
+const TARGET = /(?:\bfrom|\bimport|\bimport\(|\bnew URL\()\s*['"](\.[^'"]+)['"]/g;
+
+test('imports point down the layers', () => {
+  const wrong: string[] = [];
+  for (const file of readdirSync('client', { recursive: true, encoding: 'utf8' })) {
+    if (!file.endsWith('.ts') || !file.includes('/')) continue;
+    const layer = LAYERS.indexOf(file.split('/')[0] ?? '');
+    if (layer < 0) wrong.push(`${file} lies in no layer`);
+    for (const [, target = ''] of readFileSync(join('client', file), 'utf8').matchAll(TARGET)) {
+      const to = LAYERS.indexOf(join(dirname(file), target).split('/')[0] ?? '');
+      if (to < 0 || to > layer) wrong.push(`${file} imports ${target}`);
+    }
+  }
+  expect(wrong).toEqual([]);
+});

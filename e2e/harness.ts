@@ -1,0 +1,89 @@
+// What a page test starts with: a browser page that must ask no foreign host and throw no error.
+import {
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+} from 'playwright-core';
+import { test as base, expect, inject } from 'vitest';
+
+type Functions<M> = {
+  [K in keyof M as M[K] extends (...args: never[]) => unknown ? K : never]: M[K] extends (
+    ...args: infer A
+  ) => infer R
+    ? (...args: A) => Promise<Awaited<R>>
+    : never;
+};
+
+export interface Lab {
+  page: Page;
+  /**
+   * The functions of a module as calls into the page: arguments and answers travel as JSON.
+   * `lab.load<typeof import('./ramps.page.ts')>('e2e/shading/ramps.page.ts')`
+   */
+  load<M>(pathFromRoot: string): Functions<M>;
+}
+
+interface Fixtures {
+  /** Opens a page; everything it asked for and threw is judged when the test ends. */
+  open(options?: BrowserContextOptions): Promise<Page>;
+  /** A blank page that runs single modules of this repository, workers included. */
+  lab: Lab;
+}
+
+const isLocal = (url: string) =>
+  !/^(https?|wss?):/.test(url) || /^\w+:\/\/(127\.0\.0\.1|localhost)[:/]/.test(url);
+
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: the runner reads the fixtures from the pattern
+  open: async ({}, use) => {
+    const browser = await chromium.connect(inject('browserUrl'));
+    const contexts: BrowserContext[] = [];
+    const faults: string[] = [];
+    await use(async (options) => {
+      const context = await browser.newContext({
+        viewport: { width: 320, height: 220 },
+        deviceScaleFactor: 1,
+        ...options,
+      });
+      contexts.push(context);
+      await context.route(
+        (url) => !isLocal(url.href),
+        (route) => {
+          faults.push(`asked a foreign host: ${route.request().url()}`);
+          return route.abort();
+        },
+      );
+      const page = await context.newPage();
+      page.on('pageerror', (error) => faults.push(`threw: ${error.stack ?? error.message}`));
+      return page;
+    });
+    for (const context of contexts) await context.close();
+    await browser.close();
+    expect(faults).toEqual([]);
+  },
+  lab: async ({ open }, use) => {
+    const page = await open();
+    await page.goto(`${inject('labUrl')}/e2e/lab.html`);
+    await use({
+      page,
+      load<M>(path: string) {
+        return new Proxy({} as Functions<M>, {
+          get: (_, name) => {
+            if (typeof name !== 'string' || name === 'then') return undefined;
+            return (...args: unknown[]) =>
+              page.evaluate(
+                (call) =>
+                  (window as unknown as { callModule(call: unknown): Promise<unknown> }).callModule(
+                    call,
+                  ),
+                [`/${path}`, name, args],
+              );
+          },
+        });
+      },
+    });
+  },
+});
+
+export { expect };
