@@ -1,0 +1,67 @@
+// Wall-clock time in Europe/Vienna: minutes after local midnight to instants and back, and the
+// address key that carries a set shadow time.
+
+export const TZ = 'Europe/Vienna';
+export const SUN_PARAM = 'sun';
+
+const MINUTE_MS = 60_000;
+const DAY_MS = 86_400_000;
+const DAY_MIN = 1440;
+
+let wallClock: Intl.DateTimeFormat | undefined;
+
+/** The wall clock's fields read as if they were UTC, to the minute. */
+function wallMs(ms: number): number {
+  wallClock ??= new Intl.DateTimeFormat('en-GB', {
+    timeZone: TZ,
+    hourCycle: 'h23',
+    year: 'numeric',
+    month: 'numeric',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: 'numeric',
+  });
+  const field: Record<string, number> = {};
+  for (const { type, value } of wallClock.formatToParts(ms)) field[type] = Number(value);
+  return Date.UTC(field.year, field.month - 1, field.day, field.hour, field.minute);
+}
+
+const offsetMs = (ms: number) => wallMs(ms) - Math.floor(ms / MINUTE_MS) * MINUTE_MS;
+
+/** 00:00 UTC of a day written YYYY-MM-DD. */
+export const utcMidnightMs = (iso: string) => Date.parse(`${iso}T00:00:00Z`);
+
+const isoDay = (ms: number) => new Date(ms).toISOString().slice(0, 10);
+
+/** The date in Vienna, YYYY-MM-DD. */
+export const viennaDay = (ms: number) => isoDay(wallMs(ms));
+
+/** Minutes after midnight in Vienna, 0 to 1439. */
+export const viennaMinutes = (ms: number) => (wallMs(ms) % DAY_MS) / MINUTE_MS;
+
+/**
+ * The instant of a wall-clock time. In the spring gap the clock shows an hour more; of a time that
+ * comes twice in autumn, it is the later.
+ */
+export function viennaInstant(iso: string, minutes: number): number {
+  const wall = utcMidnightMs(iso) + Math.round(minutes) * MINUTE_MS;
+  const estimate = wall - offsetMs(wall);
+  return wall - offsetMs(estimate);
+}
+
+export function hhmm(minutes: number): string {
+  const time = ((Math.round(minutes) % DAY_MIN) + DAY_MIN) % DAY_MIN;
+  const two = (n: number) => String(n).padStart(2, '0');
+  return `${two(Math.floor(time / 60))}:${two(time % 60)}`;
+}
+
+export const advanceDay = (iso: string, days: number) => isoDay(utcMidnightMs(iso) + days * DAY_MS);
+
+/** Reads "0930", "930" and "9:30"; anything else is no time. */
+export function parseSunParam(value: string | null | undefined): number | undefined {
+  const [, hours, minutes] = /^(\d{1,2}):?(\d{2})$/.exec(value ?? '') ?? [];
+  if (hours === undefined || Number(hours) > 23 || Number(minutes) > 59) return undefined;
+  return Number(hours) * 60 + Number(minutes);
+}
+
+export const sunParam = (minutes: number) => hhmm(minutes).replace(':', '');
