@@ -1,0 +1,44 @@
+// Which address paths name a place. The service worker and the server hold the same reserved words.
+
+/** First path segments that belong to the site itself. */
+export const RESERVED: ReadonlySet<string> = new Set(
+  `beta demo archive about tours tour coverage old tune admin api app help privacy terms data terrain
+  places js vendor icons fixtures avalanche _preview _prev preview cdn-cgi index sw robots sitemap
+  favicon`.split(/\s+/),
+);
+
+const LONGEST = 120;
+
+/** Text as it is compared in searches: a to z, 0 to 9 and single blanks. */
+export function normalizeSearchText(value: unknown): string {
+  return String(value ?? '')
+    .toLocaleLowerCase('de')
+    .replaceAll('ß', 'ss')
+    .replaceAll('æ', 'ae')
+    .replaceAll('œ', 'oe')
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
+}
+
+export const slugText = (name: unknown) => normalizeSearchText(name).replaceAll(' ', '-');
+
+export function decodeText(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The one segment under `base` that names a place, or null. */
+export function slugFromPath(pathname: string, base = '/'): string | null {
+  if (!pathname.startsWith(base)) return null;
+  const rest = pathname.slice(base.length).replace(/^\/+|\/+$/g, '');
+  if (rest === '' || rest === 'index.html' || rest.includes('/')) return null;
+  const slug = decodeText(rest);
+  if (/[/.]/.test(slug) || slug.length > LONGEST) return null;
+  const [head] = slug.split('~');
+  return RESERVED.has(slugText(head)) || RESERVED.has(head.toLowerCase()) ? null : slug;
+}

@@ -1,0 +1,19 @@
+// This page's address, read once when the first unit asks for it.
+import { createAddressState } from './address-state.ts';
+
+/** The app's own path. All built code lies one folder below it, wherever the app is served. */
+export const BASE = new URL('..', import.meta.url).pathname;
+
+export const {
+  urlState,
+  legacyLink,
+  canonPath,
+  flush,
+  viewQuery,
+  stateUrl,
+  commitUrl,
+  compactHref,
+  pushPath,
+  pathFor,
+  setNoindex,
+} = createAddressState(window, BASE);

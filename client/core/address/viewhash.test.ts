@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import { slugFromPath } from './place-slug.ts';
+import {
+  decodeHash,
+  encodeParams,
+  isLegacyView,
+  LABEL_IDS,
+  normalizeParams,
+  OVERLAY_IDS,
+  splitQuery,
+} from './viewhash.ts';
+
+const read = (hash: string) => Object.fromEntries(decodeHash(hash));
+const write = (query: string) => encodeParams(new URLSearchParams(query));
+
+test.each([
+  ['snow,off', { layer: 'off' }],
+  ['#slope,snow', { terr: 'slope', layer: 'snow' }],
+  ['@47.1_x,@46.9_11,nonsense,d850.6', { lat: '46.9', lon: '11', d: '851' }],
+  [
+    'd1.5k,az-45,t57,o70,p2,tm',
+    { d: '1500', az: '-45', tilt: '57', opacity: '70', since: '2', mode: 'terrain' },
+  ],
+  ['p0,p6,+foo,%2B,%', {}],
+  ['+pistes-webcams,-peaks', { pistes: '1', webcams: '0', 'lbl-peaks': '0' }],
+  ['-ski,+pistes', { pistes: '1' }],
+  ['+ski', { pistes: '1' }],
+  ['+__proto__,+constructor,2027-01-20', { date: '2027-01-20' }],
+])('the hash %s reads', (hash, params) => {
+  expect(read(hash)).toEqual(params);
+});
+
+test.each([
+  ['d=999.6', 'd1000,v2'],
+  ['d=12345', 'd12.3k,v2'],
+  ['d=150000', 'd150k,v2'],
+  ['lat=-0.00001&lon=5', '@0_5,v2'],
+  ['az=-45.5&since=3', 'az-45,v2'],
+  ['layer=snow&terr=slope&mode=terrain', 'slope,v2'],
+  ['since=3&debug=1', ''],
+  ['layer=topo', 'off,topo,v2'],
+  ['layer=topo&bg=satellite', 'off,satellite,v2'],
+  ['opacity=70.0&tilt=abc&since=2.6&lifts=true', 'o70,+pistes,v2'],
+])('the older link ?%s is written #%s', (query, hash) => {
+  expect(write(query)).toBe(hash);
+});
+
+test('a full view is written in one order, and reads back the same', () => {
+  const hash =
+    'powder,pyrenees,topo,@42.6543_0.9876,d3.5k,az-30,t45,o60,p2,+roads,-webcams-peaks,2026-01-15,v2';
+  expect(encodeParams(decodeHash(hash))).toBe(hash);
+});
+
+test('every switch and word survives the way through the address', () => {
+  const words = [
+    'snow',
+    'powder',
+    'off',
+    'slope',
+    'aspect',
+    'landcover',
+    'avalanche',
+    'alps',
+    'winter',
+  ];
+  const switches = [...OVERLAY_IDS, ...LABEL_IDS.filter((id) => id !== 'ski')].flatMap((id) => [
+    `+${id}`,
+    `-${id}`,
+  ]);
+  for (const token of [...words, ...switches, 'tm']) {
+    expect(encodeParams(decodeHash(token))).toBe(`${token},v2`);
+  }
+});
+
+test('a camera that looks at the named place does not say where', () => {
+  const anchor = { lat: 47, lon: 11 };
+  const at = (lat: number) =>
+    encodeParams(new URLSearchParams({ lat: `${lat}`, lon: '11' }), { anchor });
+  expect([at(47.003), at(47.004)]).toEqual(['', '@47.004_11,v2']);
+});
+
+test('links from before the version token are told apart', () => {
+  expect(isLegacyView('#snow', false)).toBe(true);
+  expect(isLegacyView('#snow,v2', true)).toBe(false);
+  expect([isLegacyView('#', true), isLegacyView('', false)]).toEqual([true, false]);
+});
+
+test('a query splits into the view and the rest', () => {
+  const [view, rest] = splitQuery(new URLSearchParams('debug=1&layer=snow&area=x&huts=1&debug=2'));
+  expect([`${view}`, `${rest}`]).toEqual(['layer=snow&huts=1', 'debug=1&area=x&debug=2']);
+  expect(`${normalizeParams(view)}`).toBe('layer=snow&huts=1');
+});
+
+test.each([
+  ['/habicht/', '/', 'habicht'],
+  ['/beta/habicht', '/beta/', 'habicht'],
+  ['/habicht', '/beta/', null],
+  ['/', '/', null],
+  ['/index.html', '/', null],
+  ['/tour/abc', '/', null],
+  ['/Gro%C3%9Fvenediger', '/', 'Großvenediger'],
+  ['/50%', '/', '50%'],
+  ['/a%2Fb', '/', null],
+  ['/Data~x1y2', '/', null],
+  ['/_prev', '/', null],
+  [`/${'a'.repeat(121)}`, '/', null],
+])('the path %s under %s names %s', (path, base, slug) => {
+  expect(slugFromPath(path, base)).toBe(slug);
+});

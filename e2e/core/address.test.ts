@@ -1,0 +1,43 @@
+import { expect, type Lab, test } from '../harness.ts';
+
+const load = (lab: Lab) => lab.load<typeof import('./address.page.ts')>('e2e/core/address.page.ts');
+
+test('an old link opens as the view it meant, in the short form', async ({ lab }) => {
+  const page = load(lab);
+  expect(await page.open('/habicht/?layer=snow&huts=1&debug=1&d=9000#d12k')).toBe(
+    '/habicht?debug=1#snow,d12k,+huts,v2',
+  );
+  expect(await page.facts()).toEqual({
+    slug: 'habicht',
+    legacyLink: true,
+    query: 'debug=1&layer=snow&huts=1&d=12000&place=habicht',
+    state: { entry: 1 },
+  });
+});
+
+test('what units write as a query lands in the hash', async ({ lab }) => {
+  const page = load(lab);
+  expect(await page.open('/beta/?data=x#slope,o70,v2', '/beta/')).toBe(
+    '/beta/?data=x#slope,o70,v2',
+  );
+  expect((await page.facts()).legacyLink).toBe(false);
+  expect(await page.editQuery({ opacity: null, since: '2' })).toBe('/beta/?data=x#slope,p2,v2');
+  expect(await page.pushRaw('/beta/?bg=topo&sun=0930')).toBe('/beta/?sun=0930#slope,topo,p2,v2');
+  expect(await page.typeHash('d5k')).toBe('/beta/?sun=0930#slope,topo,d5k,p2,v2');
+});
+
+test('a place in the path locates the camera', async ({ lab }) => {
+  const page = load(lab);
+  await page.open('/habicht');
+  const habicht = { lat: 47.043, lon: 11.291 };
+  expect(await page.atPlace(habicht, habicht)).toEqual(['/habicht', '/#@47.043_11.291,v2']);
+  expect(await page.openPlace('piz palü')).toEqual(['/piz%20pal%C3%BC', false]);
+});
+
+test('a hostile address changes nothing but the view', async ({ lab }) => {
+  const page = load(lab);
+  const hash = '#<script>,javascript:x,+__proto__,@1e999_2,d1e9,az--3,2026-99-99,%E0%A4%A';
+  expect(await page.open(`//evil.example/x/?layer=%3Cb%3E&lon=NaN&d=Infinity${hash}`)).toBe(
+    '/evil.example/x#2026-99-99,v2',
+  );
+});
