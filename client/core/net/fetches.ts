@@ -1,0 +1,118 @@
+// Plain reads of published files, seen by the byte counter.
+import { gunzip, isGzip } from './gunzip.ts';
+import { net } from './net.ts';
+
+let lastKey = 0;
+
+/** Tells where an answer came from. */
+export interface ReadMeta {
+  fromSWCache?: boolean;
+  fromOffline?: boolean;
+}
+
+export interface ReadOptions extends RequestInit {
+  meta?: ReadMeta;
+  silent?: boolean;
+  /** Already asked for at the same address, and used in place of a new request. */
+  response?: Promise<Response> | Response;
+}
+
+/** The status is the first word of the message, and a number beside it. */
+export function statusError(status: number, url: string): Error & { status: number } {
+  return Object.assign(new Error(`${status} ${url}`), { status });
+}
+
+export async function fetchBytes(
+  url: string,
+  label = '',
+  { meta, silent, response: early, ...init }: ReadOptions = {},
+): Promise<Uint8Array<ArrayBuffer>> {
+  const key = ++lastKey;
+  net.begin(key, 0, label, { silent });
+  try {
+    const response = await (early ?? fetch(url, init));
+    if (meta) {
+      meta.fromSWCache = response.headers.get('X-From-SW-Cache') === '1';
+      meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
+    }
+    if (!response.ok) throw statusError(response.status, url);
+    const bytes = new Uint8Array(await response.arrayBuffer());
+    net.progress(key, bytes.length, 0);
+    return isGzip(bytes) ? await gunzip(bytes) : bytes;
+  } finally {
+    net.end(key);
+  }
+}
+
+export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
+  const bytes = await fetchBytes(url, label, options);
+  return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
+}
+
+/** A picture to lay under a transparent one: part of `src`, released when it is drawn. */
+export interface Backdrop {
+  src: CanvasImageSource;
+  sx: number;
+  sy: number;
+  sw: number;
+  sh: number;
+  close(): void;
+}
+
+/** `maxPx` resizes to a square while decoding; 0 keeps the size. */
+export async function fetchImageBitmap(
+  url: string,
+  declaredBytes = 0,
+  label = 'imagery',
+  maxPx = 0,
+  under?: () => Promise<Backdrop | null | undefined>,
+): Promise<ImageBitmap> {
+  const key = ++lastKey;
+  net.begin(key, declaredBytes, label);
+  try {
+    const response = await fetch(url);
+    if (!response.ok) throw statusError(response.status, url);
+    const file = await response.blob();
+    net.progress(key, file.size, file.size);
+    const decoding: ImageBitmapOptions = {
+      imageOrientation: 'none',
+      premultiplyAlpha: 'none',
+      colorSpaceConversion: 'none',
+      ...(maxPx && { resizeWidth: maxPx, resizeHeight: maxPx, resizeQuality: 'high' as const }),
+    };
+    const backdrop = under && (await hasAlpha(file)) ? await under().catch(() => null) : null;
+    if (!backdrop) return await createImageBitmap(file, decoding);
+    try {
+      return await composite(await createImageBitmap(file, decoding), backdrop);
+    } finally {
+      backdrop.close();
+    }
+  } finally {
+    net.end(key);
+  }
+}
+
+/** The extended WebP header says so; other files are opaque or treated as such. */
+async function hasAlpha(file: Blob): Promise<boolean> {
+  const start = new Uint8Array(await file.slice(0, 32).arrayBuffer());
+  const isAt = (text: string, at: number) =>
+    [...text].every((letter, i) => start[at + i] === letter.charCodeAt(0));
+  return (
+    start.length >= 21 && isAt('R', 0) && isAt('W', 8) && isAt('VP8X', 12) && (start[20] & 16) > 0
+  );
+}
+
+async function composite(picture: ImageBitmap, backdrop: Backdrop): Promise<ImageBitmap> {
+  const { width, height } = picture;
+  try {
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext('2d');
+    if (!context) throw new Error('no 2D canvas');
+    const { src, sx, sy, sw, sh } = backdrop;
+    context.drawImage(src, sx, sy, sw, sh, 0, 0, width, height);
+    context.drawImage(picture, 0, 0);
+    return await createImageBitmap(canvas);
+  } finally {
+    picture.close();
+  }
+}

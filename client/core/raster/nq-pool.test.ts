@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../fake-runtime.ts';
+import { Net } from '../net/net.ts';
+import { Scheduler } from '../net/scheduler.ts';
+import { type DecodeWorker, NQPool, workerCount } from './nq-pool.ts';
+import type { FromNqWorker, NqJob, ToNqWorker } from './nq-protocol.ts';
+import type { NqDecodeResult } from './nq1.ts';
+
+/** A pool over workers that answer when the test says so. */
+function setUp() {
+  const clock = fakeRuntime();
+  const sched = new Scheduler({ lanes: { heights: 4 }, now: clock.ticksMs, after: clock.after });
+  const net = new Net(clock.ticksMs);
+  const workers: (DecodeWorker & { said: ToNqWorker[] })[] = [];
+  const pool = new NQPool({
+    sched,
+    net,
+    cores: 2,
+    ticksMs: clock.ticksMs,
+    base: () => 'https://map.example/',
+    spawn() {
+      const said: ToNqWorker[] = [];
+      const worker = {
+        said,
+        postMessage: (message: ToNqWorker) => void said.push(message),
+        terminate() {},
+        onmessage: null,
+        onerror: null,
+        onmessageerror: null,
+      };
+      workers.push(worker);
+      return worker;
+    },
+  });
+  const jobs = () =>
+    workers.flatMap(({ said }) => said.filter((message): message is NqJob => 'url' in message));
+  const answer = (data: FromNqWorker) =>
+    workers[0].onmessage?.({ data } as MessageEvent<FromNqWorker>);
+  const crash = (worker: DecodeWorker) => worker.onerror?.({ message: 'boom' } as ErrorEvent);
+  return { clock, sched, net, pool, workers, jobs, answer, crash };
+}
+
+const RESULT = { w: 1, h: 1, frames: [] } as unknown as NqDecodeResult;
+
+test('two workers at least, three at most', () => {
+  expect([2, 4, 16, undefined].map(workerCount)).toEqual([2, 3, 3, 2]);
+});
+
+test('a read lives as long as any of its callers wants it', async () => {
+  const { clock, sched, pool, workers, jobs, answer } = setUp();
+  let firstWants = true;
+  let secondWants = true;
+  const first = pool.load('a.nq.gz', { alive: () => firstWants });
+  const second = pool.load('a.nq.gz', { alive: () => secondWants });
+  expect(pool.join('a.nq.gz', { alive: () => false, tag: { prefetch: true } })).toBe(true);
+  expect([jobs().length, pool.join('b.nq.gz')]).toEqual([1, false]);
+  firstWants = false;
+  sched.resort();
+  expect(workers[0].said).toHaveLength(1);
+  secondWants = false;
+  sched.resort();
+  await expect(first).rejects.toMatchObject({ stale: true, reason: 'aborted' });
+  await expect(second).rejects.toMatchObject({ stale: true });
+  expect(workers[0].said.at(-1)).toEqual({ cancel: 1 });
+  expect(sched.stats().byLane.heights.inflight).toBe(1);
+  answer({ id: 1, error: 'aborted', aborted: true });
+  await clock.advance(0);
+  expect(sched.stats().byLane.heights.inflight).toBe(0);
+});
+
+test('a file that is not there is not asked for again for a minute', async () => {
+  const { clock, pool, jobs, answer } = setUp();
+  const missing = pool.load('a.nq.gz');
+  answer({ id: 1, error: '404 https://map.example/a.nq.gz', aborted: false });
+  await expect(missing).rejects.toMatchObject({ status: 404 });
+  await expect(pool.load('a.nq.gz', { out: 'codes' })).rejects.toMatchObject({ status: 404 });
+  expect(jobs()).toHaveLength(1);
+  await clock.advance(61_000);
+  const again = pool.load('a.nq.gz');
+  answer({ id: 2, result: RESULT });
+  expect(await again).toBe(RESULT);
+});
+
+test('a dead worker takes its own reads along, and is replaced a few times', async () => {
+  const { net, pool, workers, crash } = setUp();
+  const reads = ['a', 'b', 'c'].map((name) => pool.load(name));
+  const ends = Promise.allSettled(reads);
+  crash(workers[0]);
+  expect(net.files.size).toBe(1);
+  for (let i = 1; i < 5; i++) crash(workers[i]);
+  const reasons = (await ends).map((end) => end.status === 'rejected' && end.reason.message);
+  expect(reasons).toEqual(Array(3).fill('decode worker: boom'));
+  expect(pool.stats()).toMatchObject({ workers: 1, dead: { workers: 5, jobs: 3, reboots: 4 } });
+  crash(workers[5]);
+  await expect(pool.load('d')).rejects.toThrow('none left');
+});

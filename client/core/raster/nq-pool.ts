@@ -1,0 +1,244 @@
+// The pool of decode workers. Every raster is read here: one download a file, however many ask, for as
+// long as any of them wants it.
+import { type Alive, Consumers } from '../net/consumers.ts';
+import type { JobTag } from '../net/job-tag.ts';
+import type { Net } from '../net/net.ts';
+import type { Scheduler } from '../net/scheduler.ts';
+import type { FromNqWorker, ToNqWorker } from './nq-protocol.ts';
+import type { NqDecodeResult, NqOut } from './nq1.ts';
+
+const NOT_FOUND_MS = 60_000;
+const MOST_REBOOTS = 4;
+
+export interface NqRequest {
+  out?: NqOut;
+  /** Declared size. */
+  bytes?: number;
+  /** Shown in the download pill. */
+  label?: string;
+  silent?: boolean;
+  timeoutMs?: number;
+  lane?: string;
+  tag?: JobTag;
+  alive?: () => boolean;
+  onStart?: () => void;
+  /** A caller that brings its own signal reads alone, at once. */
+  signal?: AbortSignal;
+}
+
+/** The part of a worker that the pool uses. */
+export interface DecodeWorker {
+  postMessage(message: ToNqWorker): void;
+  terminate(): void;
+  onmessage: ((event: MessageEvent<FromNqWorker>) => void) | null;
+  onerror: ((event: ErrorEvent) => void) | null;
+  onmessageerror: ((event: MessageEvent) => void) | null;
+}
+
+export interface NqReadError extends Error {
+  /** 0 without an answer. */
+  status: number;
+  aborted: boolean;
+  /** Its worker died. */
+  workerFailed?: boolean;
+}
+
+interface Seat {
+  readonly worker: DecodeWorker;
+  /** Its reads in flight. */
+  load: number;
+}
+
+interface Read {
+  readonly url: string;
+  readonly seat: Seat;
+  readonly bytes: number;
+  aborted: boolean;
+  resolve(result: NqDecodeResult): void;
+  reject(error: NqReadError): void;
+}
+
+export interface NqPoolParts {
+  spawn(): DecodeWorker;
+  cores?: number;
+  sched: Scheduler;
+  isScheduled?: boolean;
+  net: Net;
+  ticksMs(): number;
+  /** What relative addresses are resolved against. */
+  base(): string;
+}
+
+/** Two at the least, also where a browser hides its cores. */
+export const workerCount = (cores = 2) => Math.max(2, Math.min(3, cores - 1));
+
+export class NQPool {
+  readonly #parts: NqPoolParts;
+  readonly #seats: Seat[];
+  readonly #reads = new Map<number, Read>();
+  /** Addresses that answered 404, and until when they are not asked again. */
+  readonly #notFound = new Map<string, number>();
+  readonly #consumers: Consumers;
+  readonly #abandoned = { n: 0, bytes: 0 };
+  readonly #dead = { workers: 0, jobs: 0, reboots: 0 };
+  #lastId = 0;
+
+  constructor(parts: NqPoolParts) {
+    this.#parts = parts;
+    this.#consumers = new Consumers((key) => parts.sched.jobs.has(key));
+    this.#seats = Array.from({ length: workerCount(parts.cores) }, () => this.#spawn());
+  }
+
+  async load(address: string, request: NqRequest = {}): Promise<NqDecodeResult> {
+    const url = this.#absolute(address);
+    if (!this.#isShared(request)) {
+      request.onStart?.();
+      return this.#read(url, request, request.signal);
+    }
+    const key = jobKey(url, request);
+    const alive = this.#consumers.add(key, request.alive);
+    try {
+      return await this.#parts.sched.request({
+        key,
+        lane: request.lane ?? 'heights',
+        tag: tagOf(url, request),
+        alive,
+        start: (signal) => {
+          request.onStart?.();
+          return this.#read(url, request, signal);
+        },
+      });
+    } finally {
+      this.#consumers.end(key);
+    }
+  }
+
+  /**
+   * Attaches a caller to a read that is waiting or running, and tells whether there was one. For
+   * callers that a cache answers from its own pending load, which would not count as consumers.
+   */
+  join(address: string, request: NqRequest = {}): boolean {
+    if (!this.#isShared(request)) return false;
+    const url = this.#absolute(address);
+    const key = jobKey(url, request);
+    const job = this.#parts.sched.jobs.get(key);
+    if (!job) return false;
+    const alive: Alive = this.#consumers.add(key, request.alive);
+    // Reading ahead never makes a wanted read less urgent.
+    if (request.tag?.prefetch) return true;
+    const keep = job.tag?.keep || request.tag?.keep;
+    const tag = { ...tagOf(url, request), ...(keep && { keep }) };
+    // Its answer reaches the caller through the cache; here it only must not go unheard.
+    this.#parts.sched.request({ key, lane: job.lane, tag, alive, start: () => {} }).catch(() => {});
+    return true;
+  }
+
+  /** For diagnosis only. */
+  stats() {
+    return {
+      workers: this.#seats.length,
+      abandoned: { ...this.#abandoned },
+      dead: { ...this.#dead },
+      live: this.#reads.size,
+      notFound: this.#notFound.size,
+    };
+  }
+
+  #isShared = ({ signal }: NqRequest) => this.#parts.isScheduled !== false && !signal;
+
+  #absolute = (address: string) => new URL(address, this.#parts.base()).href;
+
+  #read(url: string, request: NqRequest, signal?: AbortSignal): Promise<NqDecodeResult> {
+    const { out = 'half', bytes = 0, label = '', silent, timeoutMs = 0 } = request;
+    if ((this.#notFound.get(url) ?? 0) > this.#parts.ticksMs()) {
+      return Promise.reject(readError(`404 ${url}`));
+    }
+    if (!this.#seats.length) return Promise.reject(readError('decode worker: none left'));
+    const seat = this.#seats.reduce((best, other) => (other.load < best.load ? other : best));
+    const id = ++this.#lastId;
+    seat.load++;
+    this.#parts.net.begin(-id, bytes, label, { silent });
+    return new Promise((resolve, reject) => {
+      const read: Read = { url, seat, bytes, aborted: false, resolve, reject };
+      this.#reads.set(id, read);
+      const cancel = () => {
+        if (!this.#reads.has(id)) return;
+        read.aborted = true;
+        this.#abandoned.n++;
+        seat.worker.postMessage({ cancel: id });
+      };
+      seat.worker.postMessage({ id, url, out, bytes, timeoutMs });
+      if (signal?.aborted) cancel();
+      else signal?.addEventListener('abort', cancel, { once: true });
+    });
+  }
+
+  #receive(message: FromNqWorker): void {
+    const read = this.#reads.get(message.id);
+    if (!read) return;
+    if ('progress' in message) {
+      this.#parts.net.progress(-message.id, message.progress, message.total);
+      return;
+    }
+    read.seat.load--;
+    this.#end(message.id, read);
+    if ('result' in message) {
+      read.resolve(message.result);
+      return;
+    }
+    const error = readError(message.error, message.aborted);
+    if (error.status === 404) this.#notFound.set(read.url, this.#parts.ticksMs() + NOT_FOUND_MS);
+    read.reject(error);
+  }
+
+  #end(id: number, read: Read): void {
+    this.#reads.delete(id);
+    const file = this.#parts.net.files.get(-id);
+    if (read.aborted) this.#abandoned.bytes += file?.w || file?.got || read.bytes;
+    this.#parts.net.end(-id);
+  }
+
+  #spawn(): Seat {
+    const seat: Seat = { worker: this.#parts.spawn(), load: 0 };
+    const { worker } = seat;
+    worker.onmessage = ({ data }) => this.#receive(data);
+    worker.onerror = ({ message }) => this.#reap(seat, message || 'decode worker error');
+    worker.onmessageerror = () => this.#reap(seat, 'decode worker message error');
+    return seat;
+  }
+
+  /** Buries a worker with its reads; the first few are replaced. */
+  #reap(seat: Seat, why: string): void {
+    const place = this.#seats.indexOf(seat);
+    if (place < 0) return;
+    this.#dead.workers++;
+    if (this.#dead.reboots < MOST_REBOOTS) {
+      this.#dead.reboots++;
+      this.#seats[place] = this.#spawn();
+    } else {
+      this.#seats.splice(place, 1);
+    }
+    for (const [id, read] of [...this.#reads]) {
+      if (read.seat !== seat) continue;
+      this.#dead.jobs++;
+      this.#end(id, read);
+      read.reject(Object.assign(readError(`decode worker: ${why}`), { workerFailed: true }));
+    }
+    seat.worker.terminate();
+  }
+}
+
+const jobKey = (url: string, { out = 'half' }: NqRequest) => `${out}|${url}`;
+
+const tagOf = (url: string, { tag, bytes = 0 }: NqRequest): JobTag => ({
+  kind: 'nq',
+  ...tag,
+  url,
+  bytes,
+});
+
+/** Three digits and a blank in front of a message are an answer's status. */
+function readError(message: string, aborted = false): NqReadError {
+  const [, status = 0] = /^(\d{3}) /.exec(message) ?? [];
+  return Object.assign(new Error(message), { status: Number(status), aborted });
+}

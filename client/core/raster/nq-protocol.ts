@@ -1,0 +1,21 @@
+// What the page and a decode worker say to each other.
+import type { NqDecodeResult, NqOut } from './nq1.ts';
+
+export interface NqJob {
+  /** From 1, never the same twice. */
+  id: number;
+  url: string;
+  out: NqOut;
+  /** Declared size of the file, 0 when none is. */
+  bytes: number;
+  /** 0: none. */
+  timeoutMs: number;
+}
+
+export type ToNqWorker = NqJob | { cancel: number };
+
+/** Progress any number of times, then one result or one error. */
+export type FromNqWorker =
+  | { id: number; progress: number; total: number; done?: true }
+  | { id: number; result: NqDecodeResult }
+  | { id: number; error: string; aborted: boolean };
