@@ -1,4 +1,5 @@
-// A folder imports only itself and those before it; files at the root start the page and may import all.
+// A folder imports only itself and those before it. Files at the root start the page and may import
+// all, and so may tests.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path/posix';
 import { expect, test } from 'vitest';
@@ -9,7 +10,7 @@ const TARGET = /(?:\bfrom|\bimport|\bimport\(|\bnew URL\()\s*['"](\.[^'"]+)['"]/
 test('imports point down the layers', () => {
   const wrong: string[] = [];
   for (const file of readdirSync('client', { recursive: true, encoding: 'utf8' })) {
-    if (!file.endsWith('.ts') || !file.includes('/')) continue;
+    if (!file.endsWith('.ts') || file.endsWith('.test.ts') || !file.includes('/')) continue;
     const layer = LAYERS.indexOf(file.split('/')[0] ?? '');
     if (layer < 0) wrong.push(`${file} lies in no layer`);
     for (const [, target = ''] of readFileSync(join('client', file), 'utf8').matchAll(TARGET)) {

@@ -1,0 +1,132 @@
+// The page's language, chosen once as it loads. English texts are the keys of the message table;
+// another language means a new page.
+import { browserRuntime, type TextStore } from '../runtime.ts';
+import { messages } from './messages.ts';
+
+export interface Language {
+  readonly code: 'en' | 'de' | 'fr' | 'it' | 'es';
+  readonly name: string;
+  readonly locale: string;
+  /** Its place in a message row; English is the key itself. */
+  readonly column?: number;
+}
+
+const ENGLISH: Language = { code: 'en', name: 'English', locale: 'en-GB' };
+
+/** In the order of the pills. */
+export const LANGUAGES: readonly Language[] = [
+  ENGLISH,
+  { code: 'de', name: 'Deutsch', locale: 'de-AT', column: 0 },
+  { code: 'fr', name: 'Français', locale: 'fr-FR', column: 1 },
+  { code: 'it', name: 'Italiano', locale: 'it-IT', column: 2 },
+  { code: 'es', name: 'Español', locale: 'es-ES', column: 3 },
+];
+
+const KEY = 'brelkan.language';
+
+/** The first wish that names one of ours, whatever its region. */
+export function chooseLanguage(wishes: readonly (string | null | undefined)[]): Language {
+  for (const wish of wishes) {
+    const [code] = (wish ?? '').toLowerCase().split('-');
+    const language = LANGUAGES.find((each) => each.code === code);
+    if (language) return language;
+  }
+  return ENGLISH;
+}
+
+const chosen = chooseLanguage([
+  new URLSearchParams(globalThis.location?.search).get('lang'),
+  browserRuntime.local.read(KEY),
+  ...(globalThis.navigator?.languages ?? []),
+]);
+
+export const language = chosen.code;
+export const locale = chosen.locale;
+
+export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) => string;
+
+/**
+ * The translation of an English text, with `{name}` filled from `args`. It may hold names from
+ * files: show it as text, never as markup.
+ */
+export const translator =
+  ({ column }: Language): Translate =>
+  (key, args = {}) => {
+    const isKnown = column !== undefined && Object.hasOwn(messages, key);
+    return (isKnown ? messages[key][column] : key).replace(/\{(\w+)\}/g, (token, name: string) =>
+      Object.hasOwn(args, name) ? String(args[name]) : token,
+    );
+  };
+
+export const t = translator(chosen);
+
+const formatters = new Map<string, Intl.NumberFormat>();
+
+/** Making a formatter costs far more than using it, so each set of options has one. */
+export function number(value: number, options: Intl.NumberFormatOptions = {}): string {
+  const key = JSON.stringify(options);
+  let formatter = formatters.get(key);
+  if (!formatter) {
+    formatter = new Intl.NumberFormat(locale, options);
+    formatters.set(key, formatter);
+  }
+  return formatter.format(value);
+}
+
+/** Translates the static page, before anything else is in it, and builds the language pills. */
+export function installLanguage(...hosts: (HTMLElement | null | undefined)[]): void {
+  document.documentElement.lang = locale;
+  document.title = t(document.title);
+  translatePage(document.body, t);
+  for (const host of hosts) host?.append(...LANGUAGES.map((each) => pill(each, chosen)));
+}
+
+const UNTRANSLATED = 'script, style, svg, svg *';
+const ATTRIBUTES = ['aria-label', 'title', 'placeholder'];
+
+export function translatePage(root: HTMLElement, translate: Translate): void {
+  for (const element of [root, ...root.querySelectorAll<HTMLElement>(`:not(${UNTRANSLATED})`)]) {
+    for (const name of ATTRIBUTES) {
+      const text = element.getAttribute(name);
+      if (text) element.setAttribute(name, translate(text));
+    }
+    for (const node of element.childNodes) {
+      if (node.nodeType === Node.TEXT_NODE) translateText(node as Text, translate);
+    }
+  }
+}
+
+/** Keeps the blanks around a text, which hold it apart from its neighbours. */
+function translateText(node: Text, translate: Translate): void {
+  const text = node.data.trim();
+  const key = text.replace(/\s+/g, ' ');
+  const translation = key && translate(key);
+  if (translation !== key) node.data = node.data.replace(text, () => translation);
+}
+
+function pill({ code, name, locale: lang }: Language, current: Language): HTMLButtonElement {
+  const button = document.createElement('button');
+  const isOn = code === current.code;
+  button.type = 'button';
+  button.textContent = code.toUpperCase();
+  button.lang = lang;
+  button.title = name;
+  button.ariaLabel = name;
+  button.ariaPressed = String(isOn);
+  button.classList.toggle('on', isOn);
+  if (!isOn) {
+    button.addEventListener('click', () => {
+      history.replaceState(history.state, '', addressIn(code, location.href, browserRuntime.local));
+      location.reload();
+    });
+  }
+  return button;
+}
+
+/** Stores the language, or where that is refused lets the address carry it. */
+export function addressIn(code: string, address: string, store: TextStore): string {
+  const url = new URL(address);
+  if (store.write(KEY, code)) url.searchParams.delete('lang');
+  else url.searchParams.set('lang', code);
+  return url.href;
+}

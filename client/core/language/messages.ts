@@ -1,0 +1,18 @@
+// The page's one table of translations. Its keys are the English texts, exactly as code and markup
+// have them.
+import { forecast } from './messages/forecast.ts';
+import { layers } from './messages/layers.ts';
+import { menu } from './messages/menu.ts';
+import type { Rows } from './messages/row.ts';
+import { spot } from './messages/spot.ts';
+import { stations } from './messages/stations.ts';
+import { tours } from './messages/tours.ts';
+
+export const messages: Rows = {
+  ...forecast,
+  ...layers,
+  ...menu,
+  ...spot,
+  ...stations,
+  ...tours,
+};

@@ -1,0 +1,272 @@
+// The card on which a person declares the length of one d. Its markup stands in the page.
+import { number, t } from './i18n.ts';
+import {
+  declared,
+  describe,
+  dNum,
+  EUROPEAN_MEAN,
+  FREEDOM,
+  METRIC,
+  onChange,
+  refCm,
+  setRef,
+} from './units.ts';
+
+/** The example that the card reads out. */
+const POWDER_CM = 23;
+const FADE_MS = 260;
+/** On-screen keyboards slide in after the field got the focus. */
+const KEYBOARD_MS = 350;
+/** Browser bars come and go below this height; keyboards are taller. */
+const KEYBOARD_MIN_PX = 80;
+const SCALE_STEP = 0.02;
+const STUDY = { url: 'https://doi.org/10.5534/wjmh.220203', citation: 'Belladelli et al., 2023' };
+
+const element = <E extends HTMLElement>(id: string) => document.getElementById(id) as E;
+
+/** A field that gets the focus on a phone brings the keyboard up, over the card. */
+export function focusFieldOnOpen(
+  mm: ((query: string) => { matches: boolean }) | undefined = globalThis.matchMedia,
+  touchPoints: number = navigator.maxTouchPoints,
+): boolean {
+  return !mm || (mm('(hover: hover) and (pointer: fine)').matches && touchPoints === 0);
+}
+
+/** Pixels of the window that an on-screen keyboard covers. */
+export function keyboardInset(
+  innerH: number,
+  viewport: { height: number } | null | undefined,
+): number {
+  const covered = viewport && viewport.height > 0 ? innerH - viewport.height : 0;
+  return covered > KEYBOARD_MIN_PX ? covered : 0;
+}
+
+const withPoint = (text: string) => text.trim().replace(',', '.');
+
+/** Empty is no value, and so valid. */
+export function isLength(text: string): boolean {
+  const typed = withPoint(text);
+  if (typed === '') return true;
+  const cm = Number(typed);
+  const steps = (cm - 0.01) / 0.01;
+  return (
+    Number.isFinite(cm) &&
+    cm >= 0.01 &&
+    Math.abs(steps - Math.round(steps)) < 1e-9 * Math.max(1, steps)
+  );
+}
+
+interface Card {
+  open(onDone?: () => void): void;
+}
+
+let card: Card | undefined;
+
+/** Opens the card; `onDone` runs after it closes. */
+export const openModal = (onDone?: () => void) => card?.open(onDone);
+
+/** Connects the card and the trust sheet's row; once, at start. */
+export function wire(): void {
+  card = createCard();
+  const now = element('unitsNow');
+  const paintNow = () => {
+    now.textContent = describe();
+  };
+  paintNow();
+  onChange(paintNow);
+  element('unitsChange').addEventListener('click', () => openModal());
+}
+
+function createCard(): Card {
+  const dialog = element('units');
+  const sheet = dialog.querySelector<HTMLElement>('.u-card') ?? dialog;
+  const field = element<HTMLInputElement>('unitsLen');
+  const chips = [...element('unitsPick').querySelectorAll<HTMLButtonElement>('[data-cm]')];
+  let afterClose: (() => void) | undefined;
+  let opener: HTMLElement | undefined;
+  let hiding: ReturnType<typeof setTimeout> | undefined;
+
+  function chosenCm(): number {
+    const cm = Number.parseFloat(withPoint(field.value));
+    return cm > 0 && cm < Infinity ? cm : EUROPEAN_MEAN;
+  }
+
+  function validate(): boolean {
+    const isValid = isLength(field.value);
+    field.setCustomValidity(
+      isValid ? '' : t('Enter a length of at least 0.01 cm (in 0.01 cm steps).'),
+    );
+    return isValid;
+  }
+
+  function paint(): void {
+    validate();
+    const cm = chosenCm();
+    for (const chip of chips) {
+      const isOn = Number(chip.dataset.cm) === cm;
+      chip.classList.toggle('on', isOn);
+      chip.setAttribute('aria-pressed', String(isOn));
+    }
+    element('unitsPreview').textContent =
+      cm === METRIC ? `${POWDER_CM} cm` : `${dNum(POWDER_CM / cm)} d`;
+    element('unitsOwnCap').textContent = t(
+      cm === EUROPEAN_MEAN ? 'European mean' : 'type your own',
+    );
+    field.parentElement?.classList.toggle('on', cm !== METRIC && cm !== FREEDOM);
+    field.style.width = `${Math.max(4, field.value.length + 0.5)}ch`;
+    element('unitsHint').replaceChildren(...hint(cm));
+    if (!dialog.hidden) fitCard();
+  }
+
+  function write(text: string): void {
+    field.value = text;
+    paint();
+  }
+
+  const overflows = () => sheet.scrollHeight > sheet.clientHeight + 1;
+
+  /** Smaller type before fewer words before scrolling. */
+  function fitCard(): void {
+    for (const [isTight, least] of [
+      [false, 0.82],
+      [true, 0.72],
+    ] as const) {
+      sheet.classList.toggle('tight', isTight);
+      let scale = 1;
+      sheet.style.setProperty('--k', '1');
+      while (overflows() && scale > least) {
+        scale = Number((scale - SCALE_STEP).toFixed(2));
+        sheet.style.setProperty('--k', scale.toFixed(2));
+      }
+      if (!overflows()) return;
+    }
+  }
+
+  /** Keeps the card in the part of the window that an on-screen keyboard leaves free. */
+  function fitViewport(): void {
+    if (dialog.hidden) return;
+    const viewport = window.visualViewport;
+    const isCovered = keyboardInset(window.innerHeight, viewport) > 0 && viewport !== null;
+    const height = isCovered ? `${Math.round(viewport.height)}px` : '';
+    dialog.style.top = isCovered ? `${Math.round(viewport.offsetTop)}px` : '';
+    dialog.style.height = height;
+    dialog.style.bottom = isCovered ? 'auto' : '';
+    dialog.style.setProperty('--uvh', height || null);
+    fitCard();
+    const focused = document.activeElement;
+    if (isCovered && focused instanceof HTMLInputElement && dialog.contains(focused)) {
+      focused.scrollIntoView({ block: 'center' });
+    }
+  }
+
+  function open(onDone?: () => void): void {
+    clearTimeout(hiding);
+    afterClose = onDone;
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && focused !== document.body && !dialog.contains(focused)) {
+      opener = focused;
+    }
+    dialog.hidden = false;
+    write((declared() ? refCm() : EUROPEAN_MEAN).toFixed(2));
+    fitViewport();
+    requestAnimationFrame(() => dialog.classList.add('open'));
+    if (focusFieldOnOpen()) {
+      field.focus();
+      field.select();
+    } else {
+      sheet.tabIndex = -1;
+      sheet.focus({ preventScroll: true });
+    }
+  }
+
+  function close(cm: number): void {
+    setRef(cm);
+    dialog.classList.remove('open');
+    hiding = setTimeout(() => {
+      dialog.hidden = true;
+    }, FADE_MS);
+    const done = afterClose;
+    afterClose = undefined;
+    const isReachable = opener?.isConnected && !opener.closest('.sheet:not(.open)');
+    (isReachable ? opener : document.getElementById('menuBtn'))?.focus();
+    opener = undefined;
+    done?.();
+  }
+
+  function commit(): void {
+    if (validate()) close(chosenCm());
+    else field.reportValidity();
+  }
+
+  function tabbables(): HTMLElement[] {
+    const stops = dialog.querySelectorAll<HTMLElement>(
+      'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])',
+    );
+    return [...stops].filter((stop) => stop.checkVisibility({ visibilityProperty: true }));
+  }
+
+  /** Nothing behind the card can be reached. */
+  function trapTab(event: KeyboardEvent): void {
+    const stops = tabbables();
+    const [edge, other] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+    const focused = document.activeElement;
+    if (focused !== edge && stops.includes(focused as HTMLElement)) return;
+    event.preventDefault();
+    other?.focus();
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.key === 'Escape') {
+      event.stopPropagation();
+      close(METRIC);
+      return;
+    }
+    if (event.key === 'Tab') {
+      trapTab(event);
+      return;
+    }
+    const isTyping = /^[\d.,]$/.test(event.key) || event.key === 'Backspace';
+    const hasModifier = event.metaKey || event.ctrlKey || event.altKey;
+    if (!isTyping || hasModifier || document.activeElement === field) return;
+    event.preventDefault();
+    field.focus();
+    write(event.key === 'Backspace' ? '' : withPoint(event.key));
+  }
+
+  for (const chip of chips) {
+    chip.addEventListener('click', () => {
+      write(Number(chip.dataset.cm).toFixed(2));
+      close(chosenCm());
+    });
+  }
+  field.addEventListener('input', paint);
+  field.addEventListener('focus', () => setTimeout(fitViewport, KEYBOARD_MS));
+  field.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter') return;
+    // Else the same press also clicks the button that gets the focus back.
+    event.preventDefault();
+    commit();
+  });
+  element('unitsGo').addEventListener('click', commit);
+  element('unitsClose').addEventListener('click', () => close(METRIC));
+  dialog.addEventListener('keydown', onKey);
+  new ResizeObserver(fitViewport).observe(dialog);
+  window.addEventListener('resize', fitViewport);
+  window.visualViewport?.addEventListener('resize', fitViewport);
+  window.visualViewport?.addEventListener('scroll', fitViewport);
+  return { open };
+}
+
+function hint(cm: number): (string | Node)[] {
+  if (cm === METRIC) return [t('The metric system: depths in centimetres and metres.')];
+  if (cm === FREEDOM) return [t('Freedom units: one d is one inch.')];
+  if (cm !== EUROPEAN_MEAN) {
+    return [t('Depths will be shown as multiples of {n} cm.', { n: number(cm) })];
+  }
+  const study = document.createElement('a');
+  study.href = STUDY.url;
+  study.target = '_blank';
+  study.rel = 'noopener';
+  study.textContent = STUDY.citation;
+  return ['The European mean (', study, ', Table 2). Adjust as required.'];
+}

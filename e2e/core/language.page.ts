@@ -1,0 +1,11 @@
+// Runs in the page: the static page translated once, and the language pills.
+import { installLanguage } from '../../client/core/language/i18n.ts';
+
+export function install(markup: string) {
+  document.body.innerHTML = markup;
+  const host = document.createElement('div');
+  installLanguage(host, null);
+  const text = document.body.innerHTML;
+  document.body.append(host);
+  return { text, lang: document.documentElement.lang, pills: host.textContent };
+}

@@ -1,0 +1,27 @@
+import { expect, test } from '../harness.ts';
+
+test('the page speaks the browser’s language, and another at a press', async ({ open, lab }) => {
+  void lab;
+  const page = await open({ locale: 'de-DE' });
+  const url = lab.page.url();
+  await page.goto(`${url}?debug=1#snow`);
+  const install = (markup: string) =>
+    page.evaluate(
+      (call) =>
+        (window as unknown as { callModule(call: unknown): Promise<unknown> }).callModule(call),
+      ['/e2e/core/language.page.ts', 'install', [markup]],
+    );
+  const markup =
+    '<button aria-label="close">\n  Reference   length: <b>end</b> </button><svg><title>Menu</title></svg><p>Habicht</p>';
+  expect(await install(markup)).toEqual({
+    text: '<button aria-label="schließen">\n  Referenzlänge: <b>Ende</b> </button><svg><title>Menu</title></svg><p>Habicht</p>',
+    lang: 'de-AT',
+    pills: 'ENDEFRITES',
+  });
+  await Promise.all([page.waitForEvent('load'), page.getByText('IT', { exact: true }).click()]);
+  expect(await install('<p>Menu</p><p>Snow</p>')).toMatchObject({
+    lang: 'it-IT',
+    text: '<p>Menu</p><p>Neve</p>',
+  });
+  expect(page.url()).toBe(`${url}?debug=1#snow`);
+});
