@@ -1,0 +1,24 @@
+// The few operations of an object storage that the handler uses, as the platform's binding has them.
+
+export interface StoredObject {
+  text(): Promise<string>;
+  readonly body: ReadableStream<Uint8Array>;
+}
+
+export interface HttpMetadata {
+  contentType?: string;
+  contentEncoding?: string;
+  cacheControl?: string;
+}
+
+export interface ObjectPage {
+  objects: { key: string }[];
+  truncated: boolean;
+  cursor?: string;
+}
+
+export interface Bucket {
+  get(key: string): Promise<StoredObject | null>;
+  put(key: string, value: string, options?: { httpMetadata?: HttpMetadata }): Promise<unknown>;
+  list(options: { prefix?: string; limit?: number; cursor?: string }): Promise<ObjectPage>;
+}

@@ -1,0 +1,195 @@
+import { expect, test } from 'vitest';
+import type { Bucket } from './bucket.ts';
+import { route } from './route.ts';
+import { sanitizeSlug } from './slug.ts';
+import { handle } from './worker.ts';
+
+test.each([
+  ['/', 'shell'],
+  ['//serles', 'shell'],
+  ['/serles', 'shell'],
+  ['/serles/', 'redirect /serles'],
+  ['//evil/', 'redirect /evil'],
+  ['/tour/abc', 'shell'],
+  ['/tour/abc/', 'redirect /tour/abc'],
+  ['/tour/abc/def', 'pass'],
+  ['/tour/abc.tour', 'pass'],
+  ['/x.json', 'pass'],
+  ['/DATA/x', 'pass'],
+  ['/coverage', 'redirect /coverage/'],
+  ['/coverage/', 'folder /coverage/index.html'],
+  ['/coverage/sub', 'redirect /coverage/sub/'],
+  ['/coverage/map.png', 'pass'],
+  ['/beta7/', 'folder /beta7/index.html'],
+  ['/betax/', 'redirect /betax'],
+  ['/_prev', 'redirect /_prev/'],
+  ['/_prev/serles', 'prev-shell'],
+  ['/_prev/serles/', 'redirect /_prev/serles'],
+  ['/_prev/data/current.json', 'prev-file /data/current.json'],
+  ['/_prev/coverage/', 'prev-folder /coverage/index.html'],
+])('%s is answered by: %s', (path, answer) => {
+  const decision = route(path);
+  const detail = 'to' in decision ? decision.to : 'path' in decision ? decision.path : '';
+  expect(`${decision.kind} ${detail}`.trim()).toBe(answer);
+});
+
+test.each([
+  ['Großvenediger.TOUR', '', 'grossvenediger'],
+  ['Piz Palü – Ostgipfel', '', 'piz-palu-ostgipfel'],
+  ['Ｆｕｌｌ ｗｉｄｔｈ', '', 'full-width'],
+  ['a/b\\c..d', '', 'a-b-c-d'],
+  ['___', '3F2A9C1E-77B4-4E2B', 'tour-3f2a9c1e77'],
+  [null, null, 'tour-456789'],
+])('the title %s becomes the slug %s', (title, id, slug) => {
+  expect(sanitizeSlug(title, id, 123456789)).toBe(slug);
+});
+
+/** A site of a few files over a bucket in memory, listed two keys a page. */
+function site(files: Record<string, string>) {
+  const objects = new Map(Object.entries(files));
+  const bucket: Bucket = {
+    async get(key) {
+      const text = objects.get(key);
+      if (text === undefined) return null;
+      const body = new Response(text).body as ReadableStream<Uint8Array>;
+      return { text: async () => text, body };
+    },
+    put: async (key, value) => objects.set(key, value),
+    async list({ prefix = '', cursor = '0' }) {
+      const keys = [...objects.keys()].filter((key) => key.startsWith(prefix)).sort();
+      const end = Number(cursor) + 2;
+      const found = keys.slice(Number(cursor), end).map((key) => ({ key }));
+      return { objects: found, truncated: end < keys.length, cursor: `${end}` };
+    },
+  };
+  async function ask(path: string, init?: RequestInit, env = { TOUR_BUCKET: bucket }) {
+    const answer = await handle(
+      new Request(`https://map.example${path}`, init),
+      env,
+      async (request) => {
+        const { pathname } = new URL(request.url);
+        const text = objects.get(pathname.slice(1));
+        return new Response(text ?? 'no such object', { status: text === undefined ? 404 : 200 });
+      },
+    );
+    const { status, headers } = answer;
+    return {
+      status,
+      edge: headers.get('x-velmora-edge'),
+      to: headers.get('location'),
+      text: await answer.text(),
+    };
+  }
+  const publish = async (body: unknown) => {
+    const text = typeof body === 'string' ? body : JSON.stringify(body);
+    const answer = await ask('/api/tour', { method: 'POST', body: text });
+    return { status: answer.status, ...JSON.parse(answer.text) };
+  };
+  return { objects, ask, publish };
+}
+
+test('navigations get the page, files their own answer', async () => {
+  const { ask } = site({ 'index.html': 'page', 'data/current.json': '{}', '_prev/js/a.js': 'old' });
+  const answers = await Promise.all(
+    [
+      '/serles',
+      '/coverage/',
+      '/data/current.json',
+      '/data/none.json',
+      '/_prev/js/a.js',
+      '/_prev/data/current.json',
+      '/_prev/',
+    ].map(async (path) => {
+      const { status, edge, text } = await ask(path);
+      return [status, edge, text];
+    }),
+  );
+  expect(answers).toEqual([
+    [200, 'shell', 'page'],
+    [200, 'shell', 'page'],
+    [200, 'pass', '{}'],
+    [404, 'pass', 'no such object'],
+    [200, 'prev', 'old'],
+    [200, 'prev-live', '{}'],
+    [200, 'prev-live', 'page'],
+  ]);
+  expect(await ask('/serles/?date=2026-01-10')).toMatchObject({
+    status: 301,
+    to: '/serles?date=2026-01-10',
+  });
+  expect((await ask('/serles', { method: 'POST', body: '' })).edge).toBeNull();
+});
+
+const tour = (
+  id: string | undefined,
+  title: string,
+  points = [
+    [11.3945678, 47.2612345],
+    [11.4, 47.3],
+  ],
+) => ({
+  type: 'FeatureCollection',
+  velmora: { id, title, updated: `2027-01-0${title.length % 9}T00:00:00Z` },
+  features: [
+    { properties: { velmora: 'node' }, geometry: { coordinates: [0, 0] } },
+    { properties: { velmora: 'leg' }, geometry: { coordinates: points } },
+  ],
+});
+
+test.each([
+  ['', 413, 'tour payload empty or exceeds 2 MB'],
+  ['x'.repeat(2097153), 413, 'tour payload empty or exceeds 2 MB'],
+  ['x'.repeat(2097152), 400, 'invalid JSON'],
+  ['null', 400, 'not a valid .tour FeatureCollection'],
+  [{ ...tour('a', 'x'), velmora: null }, 400, 'not a valid .tour FeatureCollection'],
+  [tour('a', 'x', [[11, 47]]), 400, 'tour has no legs'],
+])('a publish that is no tour is refused (%#)', async (body, status, error) => {
+  const { objects, publish } = site({});
+  expect(await publish(body)).toEqual({ status, ok: false, error });
+  expect(objects.size).toBe(0);
+});
+
+test('a published tour is stored, linked and listed', async () => {
+  const { objects, ask, publish } = site({ 'tour/old/x.tour': '{}', 'tour/broken.tour': '{' });
+  expect(await publish({ tour: tour('a', 'Serles Nordgrat') })).toEqual({
+    status: 200,
+    ok: true,
+    slug: 'serles-nordgrat',
+    path: '/tour/serles-nordgrat',
+    url: 'https://map.example/tour/serles-nordgrat',
+  });
+  await publish({ slug: 'Habicht', tour: tour('b', 'x') });
+  await publish(tour('a', 'Serles Nordgrat'));
+  const list = JSON.parse((await ask('/api/tours')).text);
+  expect(list.map((entry: { slug: string }) => entry.slug)).toEqual(['serles-nordgrat', 'habicht']);
+  expect(list[0]).toMatchObject({ name: 'Serles Nordgrat', lon: 11.39457, lat: 47.26123 });
+  expect(JSON.parse(objects.get('tour/habicht.tour') ?? '')).toEqual(tour('b', 'x'));
+  objects.delete('tour/index.json');
+  expect(JSON.parse((await ask('/api/tours')).text)).toHaveLength(2);
+  expect((await ask('/api/tour')).status).toBe(404);
+  expect((await ask('/api/tour', {}, {} as never)).status).toBe(503);
+});
+
+test('one person’s tour never replaces another’s', async () => {
+  const { objects, publish } = site({});
+  const slugs = [];
+  for (const id of [
+    'First-0001',
+    'SECOND-0002',
+    'second-00-99',
+    'first-0001',
+    undefined,
+    'SECOND-0002',
+  ]) {
+    slugs.push((await publish(tour(id, 'Serles'))).slug);
+  }
+  expect(slugs).toEqual([
+    'serles',
+    'serles-second00',
+    'serles-second00-2',
+    'serles-first000',
+    'serles',
+    'serles',
+  ]);
+  expect([...objects.keys()].filter((key) => key.endsWith('.tour'))).toHaveLength(4);
+});

@@ -1,0 +1,82 @@
+// Decides from a request's path alone who answers it: the page, a stored file, or a redirect. Pure.
+
+/** First segments of folders that have an `index.html` of their own; "beta" may bear a number. */
+export const PAGE_FOLDERS: ReadonlySet<string> = new Set([
+  'beta',
+  'coverage',
+  'old',
+  'tune',
+  '_preview',
+  'tours',
+]);
+
+/** First segments under which only files lie. */
+export const DATA_PREFIXES: ReadonlySet<string> = new Set([
+  'data',
+  'terrain',
+  'places',
+  'js',
+  'vendor',
+  'icons',
+  'fixtures',
+  'avalanche',
+  'cdn-cgi',
+  'data-stations',
+  'status',
+  'tour_rank',
+  'winter',
+  'api',
+]);
+
+/** The folder with the snapshot of the build before this one. */
+export const PREV = '_prev';
+
+export type EdgeRouteDecision =
+  | { kind: 'shell' | 'prev-shell' | 'pass' }
+  | { kind: 'redirect'; to: string }
+  | { kind: 'prev-file' | 'prev-folder' | 'folder'; path: string };
+
+export function route(requested: string): EdgeRouteDecision {
+  // Two slashes in front would make a redirect lead to another host.
+  const path = requested.replace(/^\/{2,}/, '/');
+  const segments = path.split('/').filter(Boolean);
+  const head = (segments.at(0) ?? '').toLowerCase();
+  const last = segments.at(-1) ?? '';
+  const isTrailing = path.length > 1 && path.endsWith('/');
+
+  if (path === '' || path === '/') return { kind: 'shell' };
+  if (head === PREV) return routePrevious(segments.slice(1), isTrailing);
+  if (DATA_PREFIXES.has(head)) return { kind: 'pass' };
+  if (PAGE_FOLDERS.has(head) || /^beta\d+$/.test(head)) {
+    if (segments.length === 1 && !isTrailing) return { kind: 'redirect', to: `${path}/` };
+    if (last.includes('.')) return { kind: 'pass' };
+    return isTrailing
+      ? { kind: 'folder', path: `${path}index.html` }
+      : { kind: 'redirect', to: `${path}/` };
+  }
+  // A mistyped file gets the origin's 404, never the page.
+  if (last.includes('.')) return { kind: 'pass' };
+  const isTour = segments.length === 2 && head === 'tour';
+  if (segments.length > 1 && !isTour) return { kind: 'pass' };
+  if (isTrailing) return { kind: 'redirect', to: path.replace(/\/+$/, '') || '/' };
+  return { kind: 'shell' };
+}
+
+/** The previous build is routed like the live one, one folder deeper. */
+function routePrevious(inside: string[], isTrailing: boolean): EdgeRouteDecision {
+  if (inside.length === 0) {
+    return isTrailing ? { kind: 'prev-shell' } : { kind: 'redirect', to: `/${PREV}/` };
+  }
+  const path = `/${inside.join('/')}${isTrailing ? '/' : ''}`;
+  const decision = route(path);
+  switch (decision.kind) {
+    case 'redirect':
+      return { kind: 'redirect', to: `/${PREV}${decision.to}` };
+    case 'pass':
+      return { kind: 'prev-file', path };
+    case 'folder':
+      return { kind: 'prev-folder', path: decision.path };
+    default:
+      return { kind: 'prev-shell' };
+  }
+}

@@ -1,0 +1,69 @@
+// The request handler in front of the site's bucket. It keeps nothing between requests.
+import { TAG_HEADER, tag } from './answers.ts';
+import type { Bucket } from './bucket.ts';
+import { PREV, route } from './route.ts';
+import { handleApi } from './tours.ts';
+
+export interface EdgeEnv {
+  TOUR_BUCKET?: Bucket;
+}
+
+/** Reads the published objects; the platform's `fetch` when deployed. */
+export type Origin = (request: Request) => Promise<Response>;
+
+export async function handle(request: Request, env: EdgeEnv, origin: Origin): Promise<Response> {
+  const url = new URL(request.url);
+  if (url.pathname === '/api/tour' || url.pathname === '/api/tours') {
+    return handleApi(request, env, url);
+  }
+  if (request.method !== 'GET' && request.method !== 'HEAD') return origin(request);
+
+  const read = (path: string) => {
+    const address = new URL(path, url.origin);
+    return origin(new Request(address, request));
+  };
+  /** The first path that is published; the last one's 404 otherwise. */
+  async function firstOf(
+    ...choices: readonly (readonly [path: string, as: Parameters<typeof tag>[1]])[]
+  ): Promise<Response> {
+    let answer = new Response(null, { status: 404 });
+    for (const [path, as] of choices) {
+      answer = tag(await read(path), as);
+      if (answer.status !== 404) break;
+    }
+    return answer;
+  }
+  const previousPage = [
+    [`/${PREV}/index.html`, 'prev'],
+    ['/index.html', 'prev-live'],
+  ] as const;
+
+  const decision = route(url.pathname);
+  switch (decision.kind) {
+    case 'pass':
+      return tag(await origin(request), 'pass');
+    case 'shell':
+      return firstOf(['/index.html', 'shell']);
+    case 'folder':
+      return firstOf([decision.path, 'folder'], ['/index.html', 'shell']);
+    case 'prev-shell':
+      return firstOf(...previousPage);
+    case 'prev-file':
+      return firstOf([`/${PREV}${decision.path}`, 'prev'], [decision.path, 'prev-live']);
+    case 'prev-folder':
+      return firstOf(
+        [`/${PREV}${decision.path}`, 'prev'],
+        [decision.path, 'prev-live'],
+        ...previousPage,
+      );
+    case 'redirect':
+      return new Response(null, {
+        status: 301,
+        headers: {
+          location: decision.to + url.search,
+          'cache-control': 'no-cache',
+          [TAG_HEADER]: 'redirect',
+        },
+      });
+  }
+}
