@@ -1,0 +1,92 @@
+// A raster of heights over a rectangle of degrees; row 0 lies north, samples on the edges.
+
+export interface Grid {
+  readonly w: number;
+  readonly n: number;
+  /** Degrees between samples. */
+  readonly stepLon: number;
+  readonly stepLat: number;
+  readonly cols: number;
+  readonly rows: number;
+  readonly values: Float32Array;
+}
+
+export const METRES_PER_DEGREE = 111_320;
+
+export function makeGrid(
+  [w, s, e, n]: readonly [number, number, number, number],
+  stepM: number,
+): Grid {
+  const middle = ((s + n) / 2) * (Math.PI / 180);
+  const cols = Math.round(((e - w) * METRES_PER_DEGREE * Math.cos(middle)) / stepM) + 1;
+  const rows = Math.round(((n - s) * METRES_PER_DEGREE) / stepM) + 1;
+  return {
+    w,
+    n,
+    stepLon: (e - w) / (cols - 1),
+    stepLat: (n - s) / (rows - 1),
+    cols,
+    rows,
+    values: new Float32Array(cols * rows),
+  };
+}
+
+const clampTo = (value: number, most: number) => Math.min(most, Math.max(0, value));
+
+export function bilinear({ values, cols, rows }: Grid, x: number, y: number): number {
+  const x0 = clampTo(Math.floor(x), cols - 2);
+  const y0 = clampTo(Math.floor(y), rows - 2);
+  const u = clampTo(x - x0, 1);
+  const v = clampTo(y - y0, 1);
+  const at = y0 * cols + x0;
+  const north = values[at] + u * (values[at + 1] - values[at]);
+  const south = values[at + cols] + u * (values[at + cols + 1] - values[at + cols]);
+  return north + v * (south - north);
+}
+
+/** Smooth through every sample (Catmull-Rom). */
+export function bicubic(grid: Grid, x: number, y: number): number {
+  const { values, cols, rows } = grid;
+  const x0 = Math.floor(x);
+  const y0 = Math.floor(y);
+  if (x0 < 1 || y0 < 1 || x0 > cols - 3 || y0 > rows - 3) return bilinear(grid, x, y);
+  const u = x - x0;
+  const v = y - y0;
+  const u0 = ((2 - u) * u - 1) * u * 0.5;
+  const u1 = ((3 * u - 5) * u * u + 2) * 0.5;
+  const u2 = ((4 - 3 * u) * u + 1) * u * 0.5;
+  const u3 = (u - 1) * u * u * 0.5;
+  let at = (y0 - 1) * cols + x0 - 1;
+  const a = u0 * values[at] + u1 * values[at + 1] + u2 * values[at + 2] + u3 * values[at + 3];
+  at += cols;
+  const b = u0 * values[at] + u1 * values[at + 1] + u2 * values[at + 2] + u3 * values[at + 3];
+  at += cols;
+  const c = u0 * values[at] + u1 * values[at + 1] + u2 * values[at + 2] + u3 * values[at + 3];
+  at += cols;
+  const d = u0 * values[at] + u1 * values[at + 1] + u2 * values[at + 2] + u3 * values[at + 3];
+  return (
+    ((2 - v) * v - 1) * v * 0.5 * a +
+    ((3 * v - 5) * v * v + 2) * 0.5 * b +
+    ((4 - 3 * v) * v + 1) * v * 0.5 * c +
+    (v - 1) * v * v * 0.5 * d
+  );
+}
+
+/** The mean over a square of 2 * radius + 1 samples, in place; three times comes near a bell. */
+export function blur({ values, cols, rows }: Grid, radius: number, times = 3): void {
+  const line = new Float32Array(Math.max(cols, rows));
+  const pass = (start: number, step: number, count: number) => {
+    let sum = 0;
+    const at = (i: number) => values[start + step * clampTo(i, count - 1)];
+    for (let i = -radius; i <= radius; i++) sum += at(i);
+    for (let i = 0; i < count; i++) {
+      line[i] = sum / (2 * radius + 1);
+      sum += at(i + radius + 1) - at(i - radius);
+    }
+    for (let i = 0; i < count; i++) values[start + step * i] = line[i];
+  };
+  for (let time = 0; time < times; time++) {
+    for (let row = 0; row < rows; row++) pass(row * cols, 1, cols);
+    for (let col = 0; col < cols; col++) pass(col, cols, rows);
+  }
+}
