@@ -1,5 +1,12 @@
 // What a deployment may call itself.
 export const SITE_NAME = 'Brelkan';
 export const SITE_TAGLINE = 'fresh snow, slope by slope';
+/** The tagline in German, French, Italian and Spanish. */
+export const SITE_TAGLINE_TRANSLATIONS = [
+  'Neuschnee, Hang für Hang',
+  'neige fraîche, pente par pente',
+  'neve fresca, pendio per pendio',
+  'nieve fresca, ladera a ladera',
+] as const;
 /** Where the site lives, as its connection message names it. */
 export const SITE_HOST = 'brelkan.example';

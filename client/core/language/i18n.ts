@@ -77,36 +77,36 @@ export function number(value: number, options: Intl.NumberFormatOptions = {}): s
 export function installLanguage(...hosts: (HTMLElement | null | undefined)[]): void {
   document.documentElement.lang = locale;
   document.title = t(document.title);
-  translatePage(document.body, t);
-  for (const host of hosts) host?.append(...LANGUAGES.map((each) => pill(each, chosen)));
+  translatePage(document.body);
+  for (const host of hosts) host?.append(...LANGUAGES.map(pill));
 }
 
 const UNTRANSLATED = 'script, style, svg, svg *';
 const ATTRIBUTES = ['aria-label', 'title', 'placeholder'];
 
-export function translatePage(root: HTMLElement, translate: Translate): void {
+function translatePage(root: HTMLElement): void {
   for (const element of [root, ...root.querySelectorAll<HTMLElement>(`:not(${UNTRANSLATED})`)]) {
     for (const name of ATTRIBUTES) {
       const text = element.getAttribute(name);
-      if (text) element.setAttribute(name, translate(text));
+      if (text) element.setAttribute(name, t(text));
     }
     for (const node of element.childNodes) {
-      if (node.nodeType === Node.TEXT_NODE) translateText(node as Text, translate);
+      if (node.nodeType === Node.TEXT_NODE) translateText(node as Text);
     }
   }
 }
 
 /** Keeps the blanks around a text, which hold it apart from its neighbours. */
-function translateText(node: Text, translate: Translate): void {
+function translateText(node: Text): void {
   const text = node.data.trim();
   const key = text.replace(/\s+/g, ' ');
-  const translation = key && translate(key);
+  const translation = t(key);
   if (translation !== key) node.data = node.data.replace(text, () => translation);
 }
 
-function pill({ code, name, locale: lang }: Language, current: Language): HTMLButtonElement {
+function pill({ code, name, locale: lang }: Language): HTMLButtonElement {
   const button = document.createElement('button');
-  const isOn = code === current.code;
+  const isOn = code === language;
   button.type = 'button';
   button.textContent = code.toUpperCase();
   button.lang = lang;

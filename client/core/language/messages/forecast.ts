@@ -1,28 +1,18 @@
 // Start-up, the state of the forecast, days and runs.
-import { SITE_HOST, SITE_NAME, SITE_TAGLINE } from '../../site.ts';
+import { SITE_HOST, SITE_NAME, SITE_TAGLINE, SITE_TAGLINE_TRANSLATIONS } from '../../site.ts';
 import type { Rows } from './row.ts';
 
-const TAGLINE = [
-  'Neuschnee, Hang für Hang',
-  'la neige fraîche, pente par pente',
-  'neve fresca, pendio per pendio',
-  'nieve fresca, ladera a ladera',
-] as const;
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const [de, fr, it, es] = SITE_TAGLINE_TRANSLATIONS;
 
 export const forecast: Rows = {
-  [SITE_TAGLINE]: TAGLINE,
-  [capital(SITE_TAGLINE)]: [
-    capital(TAGLINE[0]),
-    capital(TAGLINE[1]),
-    capital(TAGLINE[2]),
-    capital(TAGLINE[3]),
-  ],
+  [SITE_TAGLINE]: [de, fr, it, es],
+  [capital(SITE_TAGLINE)]: [capital(de), capital(fr), capital(it), capital(es)],
   [`${SITE_NAME} forecast · ${SITE_TAGLINE}`]: [
-    `${SITE_NAME} Schneeprognose · ${TAGLINE[0]}`,
-    `${SITE_NAME}, prévisions · ${TAGLINE[1]}`,
-    `${SITE_NAME}, previsioni · ${TAGLINE[2]}`,
-    `${SITE_NAME}, pronóstico · ${TAGLINE[3]}`,
+    `${SITE_NAME}-Prognose · ${de}`,
+    `Prévisions ${SITE_NAME} · ${fr}`,
+    `Previsioni ${SITE_NAME} · ${it}`,
+    `Pronóstico ${SITE_NAME} · ${es}`,
   ],
   [`Can't reach ${SITE_HOST}`]: [
     `${SITE_HOST} ist nicht erreichbar`,
@@ -32,26 +22,26 @@ export const forecast: Rows = {
   ],
 
   'forecast being prepared': [
-    'Prognose wird gerade erstellt',
+    'Prognose in Arbeit',
     'prévision en préparation',
     'previsione in preparazione',
     'pronóstico en preparación',
   ],
-  'being prepared': ['wird gerade erstellt', 'en préparation', 'in preparazione', 'en preparación'],
+  'being prepared': ['in Arbeit', 'en préparation', 'in preparazione', 'en preparación'],
   "Today's forecast is being prepared": [
-    'Die Prognose für heute wird gerade erstellt',
+    'Die Prognose für heute ist in Arbeit',
     'La prévision du jour est en préparation',
     'La previsione di oggi è in preparazione',
     'El pronóstico de hoy se está preparando',
   ],
   "Tomorrow's forecast is being prepared": [
-    'Die Prognose für morgen wird gerade erstellt',
+    'Die Prognose für morgen ist in Arbeit',
     'La prévision de demain est en préparation',
     'La previsione di domani è in preparazione',
     'El pronóstico de mañana se está preparando',
   ],
   "This day's forecast is being prepared": [
-    'Die Prognose für diesen Tag wird gerade erstellt',
+    'Die Prognose für diesen Tag ist in Arbeit',
     'La prévision de ce jour est en préparation',
     'La previsione di questo giorno è in preparazione',
     'El pronóstico de este día se está preparando',
@@ -104,13 +94,13 @@ export const forecast: Rows = {
   ],
   'FIXTURE: the archival 2025-26 render re-dated, not a forecast': [
     'BEISPIELDATEN: Archivstand 2025/26 mit neuem Datum, keine Prognose',
-    'DONNÉES D’EXEMPLE : archives 2025-26 redatées, pas une prévision',
+    'DONNÉES D’EXEMPLE : archives 2025-26 redatées, pas une prévision',
     'DATI DI ESEMPIO: archivio 2025-26 ridatato, non una previsione',
     'DATOS DE EJEMPLO: archivo 2025-26 con fechas nuevas, no es un pronóstico',
   ],
   'archived day: 120 m pilot model where no 30 m render exists': [
     'Archivtag: 120-m-Pilotmodell, wo es keine 30-m-Karte gibt',
-    'jour archivé : modèle pilote à 120 m là où la carte à 30 m manque',
+    'jour archivé : modèle pilote à 120 m là où la carte à 30 m manque',
     'giorno d’archivio: modello pilota a 120 m dove manca la mappa a 30 m',
     'día de archivo: modelo piloto de 120 m donde no hay mapa de 30 m',
   ],
@@ -123,7 +113,7 @@ export const forecast: Rows = {
   '30 m · student': [
     '30 m · Student-Modell',
     '30 m · modèle élève',
-    '30 m · modello student',
+    '30 m · modello studente',
     '30 m · modelo estudiante',
   ],
   fixture: ['Beispieldaten', 'données d’exemple', 'dati di esempio', 'datos de ejemplo'],
@@ -140,7 +130,7 @@ export const forecast: Rows = {
     'No se ha publicado ningún día. Se muestra el terreno sin nieve.',
   ],
   'Loading {res} terrain…': [
-    '{res}-Gelände lädt…',
+    'Gelände in {res} lädt…',
     'Chargement du relief à {res}…',
     'Carico il terreno a {res}…',
     'Cargando el terreno de {res}…',
@@ -152,28 +142,28 @@ export const forecast: Rows = {
     'Cargando el terreno…',
   ],
   '{res} terrain · zoom in for {fin}': [
-    '{res}-Gelände · für {fin} hineinzoomen',
+    'Gelände in {res} · für {fin} hineinzoomen',
     'relief à {res} · zoome pour {fin}',
     'terreno a {res} · ingrandisci per {fin}',
     'terreno de {res} · acércate para {fin}',
   ],
   '{res} terrain · {fin} not loaded yet': [
-    '{res}-Gelände · {fin} noch nicht geladen',
+    'Gelände in {res} · {fin} noch nicht geladen',
     'relief à {res} · {fin} pas encore chargé',
     'terreno a {res} · {fin} non ancora caricato',
     'terreno de {res} · {fin} aún sin cargar',
   ],
   '{res} terrain, the finest here': [
-    '{res}-Gelände, feiner gibt es hier keines',
+    'Gelände in {res}, feiner geht es hier nicht',
     'relief à {res}, le plus fin ici',
     'terreno a {res}, il più fine qui',
     'terreno de {res}, el más fino aquí',
   ],
   '{res} terrain, the finest here · {fin} in {place}': [
-    '{res}-Gelände, feiner gibt es hier keines · {fin} in {place}',
-    'relief à {res}, le plus fin ici · {fin} à {place}',
-    'terreno a {res}, il più fine qui · {fin} a {place}',
-    'terreno de {res}, el más fino aquí · {fin} en {place}',
+    'Gelände in {res}, feiner geht es hier nicht · {fin} im Gebiet {place}',
+    'relief à {res}, le plus fin ici · {fin} dans la zone {place}',
+    'terreno a {res}, il più fine qui · {fin} nella zona {place}',
+    'terreno de {res}, el más fino aquí · {fin} en la zona {place}',
   ],
 
   'Show {day}': ['{day} anzeigen', 'Afficher {day}', 'Mostra {day}', 'Mostrar {day}'],
@@ -233,7 +223,7 @@ export const forecast: Rows = {
   ],
   'Next full moon: {date}': [
     'Nächster Vollmond: {date}',
-    'Prochaine pleine lune : {date}',
+    'Prochaine pleine lune : {date}',
     'Prossima luna piena: {date}',
     'Próxima luna llena: {date}',
   ],
@@ -258,7 +248,12 @@ export const forecast: Rows = {
     'pasada de las {hour} UTC',
   ],
   'day of': ['für denselben Tag', 'pour le jour même', 'per il giorno stesso', 'para el mismo día'],
-  '{n} h ahead': ['{n} h voraus', '{n} h d’avance', '{n} h in anticipo', 'con {n} h de antelación'],
+  '{n} h ahead': [
+    '{n} h voraus',
+    'échéance {n} h',
+    'con {n} h di anticipo',
+    'con {n} h de antelación',
+  ],
   'by {day} night': [
     'bis {day}abend',
     'jusqu’à la fin de la journée de {day}',
@@ -272,7 +267,7 @@ export const forecast: Rows = {
     'Nieve polvo {until}',
   ],
   'Zuvere since {day} night': [
-    'Pulverschnee seit {day}abend',
+    'Pulverschnee seit {day} Abend',
     'Poudreuse depuis {day} soir',
     'Neve fresca dalla sera di {day}',
     'Nieve polvo desde la noche del {day}',
@@ -305,7 +300,7 @@ export const forecast: Rows = {
   'of that day. If you ski at 9 in the morning, read the card of the day before and add the change overnight. The evening forecast comes from the 12 UTC run and looks 12 to 36 hours ahead; in the morning the 00 UTC run refreshes it and becomes the "day of" entry. Greyed days were not published.':
     [
       'des Tages. Wenn du um 9 Uhr früh unterwegs bist, lies die Karte vom Vortag und rechne die Änderung über Nacht dazu. Die Abendprognose stammt aus dem 12-UTC-Lauf und schaut 12 bis 36 Stunden voraus; in der Früh erneuert sie der 00-UTC-Lauf und wird zum Eintrag „für denselben Tag“. Ausgegraute Tage wurden nicht veröffentlicht.',
-      'de ce jour. Si tu skies à 9 h du matin, lis la carte de la veille et ajoute l’évolution de la nuit. La prévision du soir vient du calcul de 12 UTC et porte 12 à 36 heures plus loin ; le matin, le calcul de 00 UTC l’actualise et devient l’entrée « pour le jour même ». Les jours grisés n’ont pas été publiés.',
+      'de ce jour. Si tu skies à 9 h du matin, lis la carte de la veille et ajoute l’évolution de la nuit. La prévision du soir vient du calcul de 12 UTC et couvre les échéances de 12 à 36 h ; le matin, le calcul de 00 UTC l’actualise et devient l’entrée « pour le jour même ». Les jours grisés n’ont pas été publiés.',
       'di quel giorno. Se scii alle 9 del mattino, leggi la mappa del giorno prima e aggiungi la variazione della notte. La previsione serale viene dalla corsa delle 12 UTC e guarda da 12 a 36 ore avanti; al mattino la corsa delle 00 UTC la aggiorna e diventa la voce «per il giorno stesso». I giorni in grigio non sono stati pubblicati.',
       'de ese día. Si esquías a las 9 de la mañana, lee el mapa del día anterior y suma el cambio de la noche. El pronóstico de la tarde sale de la pasada de las 12 UTC y mira de 12 a 36 horas adelante; por la mañana la pasada de las 00 UTC lo renueva y pasa a ser la entrada «para el mismo día». Los días en gris no se publicaron.',
     ],
@@ -330,7 +325,7 @@ export const forecast: Rows = {
     'no hay pasada para hoy',
   ],
   stale: ['veraltet', 'périmé', 'non aggiornato', 'desactualizado'],
-  'last {run}': ['zuletzt {run}', 'dernier : {run}', 'ultima: {run}', 'última: {run}'],
+  'last {run}': ['zuletzt {run}', 'dernier : {run}', 'ultima: {run}', 'última: {run}'],
   'published {date}': [
     'veröffentlicht {date}',
     'publié {date}',

@@ -1,13 +1,10 @@
 // Menu, settings, sheets, search, map controls, short messages and help.
 import type { Rows } from './row.ts';
 
-const SLOW =
-  'Starts in Topo to load faster. A background that you or a link chose comes first, and imagery stays available.';
-
 export const menu: Rows = {
   Stations: ['Messstationen', 'Stations météo', 'Stazioni meteo', 'Estaciones meteorológicas'],
   Region: ['Region', 'Région', 'Regione', 'Región'],
-  'mountain range': ['Gebirge', 'massif', 'catena montuosa', 'cordillera'],
+  'mountain range': ['Gebirge', 'chaîne de montagnes', 'catena montuosa', 'cordillera'],
   Alps: ['Alpen', 'Alpes', 'Alpi', 'Alpes'],
   Pyrenees: ['Pyrenäen', 'Pyrénées', 'Pirenei', 'Pirineos'],
   Language: ['Sprache', 'Langue', 'Lingua', 'Idioma'],
@@ -16,7 +13,7 @@ export const menu: Rows = {
   'map menu': ['Kartenmenü', 'menu de la carte', 'menu della mappa', 'menú del mapa'],
   'menu: layer, dumps, stations, freshness': [
     'Menü: Ebene, Neuschnee-Hotspots, Messstationen, Aktualität',
-    'menu : couche, plus fortes chutes, stations, fraîcheur',
+    'menu : couche, plus fortes chutes, stations, fraîcheur',
     'menu: livello, nevicate più intense, stazioni, aggiornamento',
     'menú: capa, mayores nevadas, estaciones, actualidad',
   ],
@@ -51,9 +48,9 @@ export const menu: Rows = {
   ],
   'Low performance mode on. Undo it in the Menu.': [
     'Sparmodus ein. Im Menü kannst du ihn ausschalten.',
-    'Mode économe activé. Tu peux l’annuler dans le menu.',
-    'Modalità leggera attiva. Puoi toglierla dal menu.',
-    'Modo ligero activado. Puedes quitarlo en el menú.',
+    'Mode économe activé. Tu peux le désactiver dans le menu.',
+    'Modalità leggera attiva. Puoi disattivarla dal menu.',
+    'Modo ligero activado. Puedes desactivarlo en el menú.',
   ],
   'Screenshot mode': ['Screenshot-Modus', 'Mode capture', 'Modalità screenshot', 'Modo captura'],
   'Sharpening view…': [
@@ -142,7 +139,12 @@ export const menu: Rows = {
   'Report snow': ['Schnee melden', 'Signaler la neige', 'Segnala la neve', 'Informar de la nieve'],
   'Draw a tour': ['Tour zeichnen', 'Tracer une rando', 'Disegna una gita', 'Dibujar una ruta'],
   Measure: ['Messen', 'Mesurer', 'Misura', 'Medir'],
-  'How right is it': ['Wie gut stimmt sie', 'Est-ce fiable', 'Quanto ci prende', 'Cuánto acierta'],
+  'How right is it': [
+    'Wie gut sie stimmt',
+    'Fiabilité de la prévision',
+    'Quanto ci prende',
+    'Cuánto acierta',
+  ],
   'What is on the map': [
     'Was die Karte zeigt',
     'Ce que montre la carte',
@@ -156,7 +158,7 @@ export const menu: Rows = {
     'observación de campo',
   ],
   'drag to resize': [
-    'ziehen, um die Größe zu ändern',
+    'Größe durch Ziehen ändern',
     'glisser pour redimensionner',
     'trascina per ridimensionare',
     'arrastra para cambiar el tamaño',
@@ -168,13 +170,13 @@ export const menu: Rows = {
     'cómo se calcula',
   ],
   '{n} report waiting to send': [
-    '{n} Meldung wartet aufs Senden',
+    '{n} Meldung noch nicht gesendet',
     '{n} observation en attente d’envoi',
     '{n} osservazione in attesa di invio',
     '{n} informe pendiente de enviar',
   ],
   '{n} reports waiting to send': [
-    '{n} Meldungen warten aufs Senden',
+    '{n} Meldungen noch nicht gesendet',
     '{n} observations en attente d’envoi',
     '{n} osservazioni in attesa di invio',
     '{n} informes pendientes de enviar',
@@ -191,18 +193,20 @@ export const menu: Rows = {
     'Per ora le gite GPX si caricano solo da computer',
     'De momento las rutas GPX solo se cargan en el ordenador',
   ],
-  [SLOW]: [
-    'Startet in Topo, damit es schneller lädt. Ein Hintergrund, den du oder ein Link gewählt hat, geht vor, und Luftbilder bleiben verfügbar.',
-    'Démarre en Topo pour charger plus vite. Un fond choisi par toi ou par un lien reste prioritaire, et les images restent disponibles.',
-    'Parte in Topo per caricare più in fretta. Uno sfondo scelto da te o da un link ha la precedenza, e le immagini restano disponibili.',
-    'Empieza en Topo para cargar más rápido. Un fondo elegido por ti o por un enlace tiene prioridad, y las imágenes siguen disponibles.',
-  ],
-  [`Switched itself on, because the connection looked slow. ${SLOW}`]: [
-    'Hat sich selbst eingeschaltet, weil die Verbindung langsam wirkte. Startet in Topo, damit es schneller lädt. Ein Hintergrund, den du oder ein Link gewählt hat, geht vor, und Luftbilder bleiben verfügbar.',
-    'S’est activé tout seul, car la connexion semblait lente. Démarre en Topo pour charger plus vite. Un fond choisi par toi ou par un lien reste prioritaire, et les images restent disponibles.',
-    'Si è attivata da sola, perché la connessione sembrava lenta. Parte in Topo per caricare più in fretta. Uno sfondo scelto da te o da un link ha la precedenza, e le immagini restano disponibili.',
-    'Se activó solo, porque la conexión parecía lenta. Empieza en Topo para cargar más rápido. Un fondo elegido por ti o por un enlace tiene prioridad, y las imágenes siguen disponibles.',
-  ],
+  'Starts in Topo by default to load faster; a background you pick, or one a link names, keeps priority. Imagery is still available.':
+    [
+      'Startet in der Regel mit Topo, damit es schneller lädt; ein Hintergrund, den du wählst oder ein Link nennt, hat Vorrang. Luftbilder bleiben verfügbar.',
+      'Démarre en général sur Topo pour charger plus vite ; un fond que tu choisis, ou qu’un lien indique, reste prioritaire. Les images restent disponibles.',
+      'Di norma parte da Topo per caricare più in fretta; uno sfondo scelto da te, o indicato da un link, ha la precedenza. Le immagini restano disponibili.',
+      'Empieza normalmente en Topo para cargar más rápido; un fondo que elijas, o que indique un enlace, tiene prioridad. Las imágenes siguen disponibles.',
+    ],
+  'Switched on by itself: the connection looked slow. Starts in Topo by default to load faster; a background you pick, or one a link names, keeps priority. Imagery is still available.':
+    [
+      'Hat sich selbst eingeschaltet: Die Verbindung wirkte langsam. Startet in der Regel mit Topo, damit es schneller lädt; ein Hintergrund, den du wählst oder ein Link nennt, hat Vorrang. Luftbilder bleiben verfügbar.',
+      'S’est activé tout seul : la connexion semblait lente. Démarre en général sur Topo pour charger plus vite ; un fond que tu choisis, ou qu’un lien indique, reste prioritaire. Les images restent disponibles.',
+      'Si è attivata da sola: la connessione sembrava lenta. Di norma parte da Topo per caricare più in fretta; uno sfondo scelto da te, o indicato da un link, ha la precedenza. Le immagini restano disponibili.',
+      'Se activó solo: la conexión parecía lenta. Empieza normalmente en Topo para cargar más rápido; un fondo que elijas, o que indique un enlace, tiene prioridad. Las imágenes siguen disponibles.',
+    ],
   'Plain frosted panels, no falling snow, a lower render resolution and fewer patches of 5 m detail. It turns on by itself when the map struggles, and stays on until you turn it off.':
     [
       'Schlichte Milchglas-Flächen, kein Schneefall, geringere Auflösung und weniger Stellen mit 5-m-Details. Schaltet sich von selbst ein, wenn die Karte ruckelt, und bleibt an, bis du ihn ausschaltest.',
@@ -210,19 +214,19 @@ export const menu: Rows = {
       'Pannelli satinati semplici, niente neve che cade, risoluzione più bassa e meno zone di dettaglio a 5 m. Si attiva da sola quando la mappa fatica e resta attiva finché non la spegni.',
       'Paneles esmerilados sencillos, sin nieve cayendo, menor resolución y menos zonas con detalle de 5 m. Se activa solo cuando al mapa le cuesta, y sigue activo hasta que lo apagues.',
     ],
-  "Corrects the past days' IFS weather with measurements of the snow stations and runs the snow model again. Only in the detailed view of West Tirol; experimental.":
+  'Corrects the IFS weather of the past days with snow-station measurements, then re-runs the snow model. West Tirol detail view only. Experimental.':
     [
-      'Korrigiert das IFS-Wetter der vergangenen Tage mit Messungen der Schneestationen und rechnet das Schneemodell neu. Nur in der Detailansicht von Westtirol; experimentell.',
-      'Corrige la météo IFS des jours passés avec les mesures des stations nivo et relance le modèle de neige. Seulement dans la vue détaillée de l’ouest du Tyrol ; expérimental.',
-      'Corregge il meteo IFS dei giorni passati con le misure delle stazioni nivo e rilancia il modello della neve. Solo nella vista di dettaglio del Tirolo occidentale; sperimentale.',
-      'Corrige el tiempo IFS de los días pasados con medidas de las estaciones de nieve y vuelve a calcular el modelo. Solo en la vista detallada del Tirol occidental; experimental.',
+      'Korrigiert das IFS-Wetter der vergangenen Tage mit Messungen der Schneestationen und rechnet das Schneemodell neu. Nur in der Detailansicht von Westtirol. Experimentell.',
+      'Corrige la météo IFS des jours passés avec les mesures des stations nivologiques, puis relance le modèle de neige. Seulement dans la vue détaillée de l’ouest du Tyrol. Expérimental.',
+      'Corregge il meteo IFS dei giorni passati con le misure delle stazioni nivometriche, poi rilancia il modello della neve. Solo nella vista di dettaglio del Tirolo occidentale. Sperimentale.',
+      'Corrige el tiempo del IFS de los días pasados con medidas de las estaciones de nieve y vuelve a calcular el modelo. Solo en la vista detallada del Tirol occidental. Experimental.',
     ],
-  'Hold the camera still for a second, and the finest terrain and imagery load across the whole view and the picture is drawn at a higher resolution. Moving the camera cancels it.':
+  'When the camera holds still for a second, loads the finest terrain and imagery across the whole view, then renders at higher resolution. Moving the camera cancels it.':
     [
-      'Halt die Kamera eine Sekunde still, dann laden in der ganzen Ansicht das feinste Gelände und die feinsten Bilder, und das Bild wird in höherer Auflösung gezeichnet. Bewegst du die Kamera, bricht es ab.',
-      'Garde la caméra immobile une seconde : le relief et les images les plus fins se chargent dans toute la vue, et l’image est rendue en plus haute résolution. Bouger la caméra annule.',
-      'Tieni ferma la vista per un secondo: in tutta la vista si caricano il terreno e le immagini più fini, e il disegno passa a una risoluzione più alta. Se muovi la vista, si annulla.',
-      'Deja quieta la cámara un segundo: en toda la vista se cargan el terreno y las imágenes más finos, y la imagen se dibuja a mayor resolución. Si mueves la cámara, se cancela.',
+      'Steht die Kamera eine Sekunde still, laden in der ganzen Ansicht das feinste Gelände und die feinsten Luftbilder, dann wird in höherer Auflösung gezeichnet. Eine Kamerabewegung bricht es ab.',
+      'Quand la caméra reste immobile une seconde, charge le relief et les images les plus fins dans toute la vue, puis affiche en plus haute résolution. Bouger la caméra annule.',
+      'Quando la vista resta ferma per un secondo, carica ovunque il terreno e le immagini più fini, poi disegna a una risoluzione più alta. Muovere la vista annulla.',
+      'Cuando la cámara está quieta un segundo, carga el terreno y las imágenes más finos en toda la vista y luego dibuja a mayor resolución. Mover la cámara lo cancela.',
     ],
 
   Search: ['Suche', 'Recherche', 'Cerca', 'Buscar'],
@@ -260,7 +264,7 @@ export const menu: Rows = {
     'Tirol · lugares de Wikidata y © colaboradores de OpenStreetMap',
   ],
   'map overlay details': [
-    'Einzelheiten zum Kartenobjekt',
+    'Details zum Kartenobjekt',
     'détails de l’objet sur la carte',
     'dettagli dell’oggetto sulla mappa',
     'detalles del objeto del mapa',
@@ -308,12 +312,12 @@ export const menu: Rows = {
     'Esci da schermo intero',
     'Salir de pantalla completa',
   ],
-  'Face north': ['Nach Norden drehen', 'Face au nord', 'Orienta a nord', 'Mirar al norte'],
+  'Face north': ['Nach Norden drehen', 'Orienter au nord', 'Orienta a nord', 'Orientar al norte'],
   'compass: tap to face north': [
     'Kompass: tippen, um nach Norden zu drehen',
-    'boussole : touche pour faire face au nord',
+    'boussole : touche pour orienter au nord',
     'bussola: tocca per orientare a nord',
-    'brújula: toca para mirar al norte',
+    'brújula: toca para orientar al norte',
   ],
   'URL copied to clipboard': [
     'Link in die Zwischenablage kopiert',
@@ -322,12 +326,7 @@ export const menu: Rows = {
     'Enlace copiado al portapapeles',
   ],
   'Link copied': ['Link kopiert', 'Lien copié', 'Link copiato', 'Enlace copiado'],
-  'Copy failed': [
-    'Kopieren nicht möglich',
-    'Copie impossible',
-    'Copia non riuscita',
-    'No se pudo copiar',
-  ],
+  'Copy failed': ['Nicht kopiert', 'Échec de la copie', 'Copia fallita', 'Copia fallida'],
   copy: ['kopieren', 'copier', 'copia', 'copiar'],
   Share: ['Teilen', 'Partager', 'Condividi', 'Compartir'],
   'Fly to': ['Hinfliegen', 'Y voler', 'Vola lì', 'Volar allí'],
@@ -363,7 +362,7 @@ export const menu: Rows = {
   ],
   'the map is still loading; try again in a moment': [
     'die Karte lädt noch; versuch es gleich noch einmal',
-    'la carte charge encore ; réessaie dans un instant',
+    'la carte charge encore ; réessaie dans un instant',
     'la mappa sta ancora caricando; riprova tra un attimo',
     'el mapa aún está cargando; prueba otra vez en un momento',
   ],
@@ -481,7 +480,7 @@ export const menu: Rows = {
     'Gira la rueda para acercarte hacia el puntero.',
   ],
   'On a Mac trackpad, pinch to zoom and twist two fingers to turn the view.': [
-    'Am Mac-Trackpad zoomst du mit zwei Fingern und drehst die Ansicht, indem du sie drehst.',
+    'Am Mac-Trackpad zoomst du, indem du zwei Finger spreizt oder zusammenziehst; drehst du sie, dreht sich die Ansicht.',
     'Sur le pavé tactile d’un Mac, pince pour zoomer et tourne deux doigts pour pivoter la vue.',
     'Sul trackpad di un Mac, pizzica per ingrandire e ruota due dita per girare la vista.',
     'En el trackpad de un Mac, pellizca para hacer zoom y gira dos dedos para girar la vista.',
@@ -511,25 +510,25 @@ export const menu: Rows = {
       'Tutti i tasti stanno nella metà sinistra, così la destra resta sul mouse. Passa sopra un pulsante per vederne il tasto.',
       'Todas las teclas están en la mitad izquierda, así la mano derecha sigue en el ratón. Pasa por un botón para ver su tecla.',
     ],
-  'Drag with the right mouse button to turn and tilt the view around the point under the pointer. Shift or Ctrl with the left button does the same.':
+  'Drag with the right mouse button to orbit: turn and tilt the view around the point under the pointer. Holding Shift or Ctrl while you drag with the left button does the same.':
     [
-      'Zieh mit der rechten Maustaste, um die Ansicht um den Punkt unter dem Zeiger zu drehen und zu neigen. Umschalt oder Strg mit der linken Taste tut dasselbe.',
-      'Glisse avec le bouton droit pour tourner et incliner la vue autour du point sous le pointeur. Maj ou Ctrl avec le bouton gauche fait pareil.',
-      'Trascina con il tasto destro per girare e inclinare la vista attorno al punto sotto il puntatore. Maiusc o Ctrl con il tasto sinistro fa lo stesso.',
-      'Arrastra con el botón derecho para girar e inclinar la vista alrededor del punto bajo el puntero. Mayús o Ctrl con el botón izquierdo hace lo mismo.',
+      'Zieh mit der rechten Maustaste, um die Ansicht um den Punkt unter dem Zeiger zu drehen und zu neigen. Mit der linken Taste geht das auch, wenn du dabei Umschalt oder Strg hältst.',
+      'Glisse avec le bouton droit pour tourner et incliner la vue autour du point sous le pointeur. Avec le bouton gauche, maintiens Maj ou Ctrl pour faire pareil.',
+      'Trascina con il tasto destro per girare e inclinare la vista attorno al punto sotto il puntatore. Con il tasto sinistro fai lo stesso tenendo premuto Maiusc o Ctrl.',
+      'Arrastra con el botón derecho para girar e inclinar la vista alrededor del punto bajo el puntero. Con el botón izquierdo haces lo mismo si mantienes Mayús o Ctrl.',
     ],
-  'Right-click the terrain, or tap it, for the spot card. It has the numbers for that spot and two buttons: Open Morvane opens the details panel, Measure from here opens the measure panel.':
+  'Right-click the terrain, or tap it on a phone, to open the spot card. It has the numbers for that spot and two buttons: Open Morvane opens the details panel, Measure from here opens the measure panel (distance, height difference and slope to the point you click next, or to the crosshair on a phone).':
     [
-      'Rechtsklick oder Tippen aufs Gelände öffnet die Punktkarte. Sie hat die Werte dieser Stelle und zwei Knöpfe: „Morvane öffnen“ öffnet die Details, „Von hier messen“ das Messen.',
-      'Un clic droit sur le terrain, ou un toucher, ouvre la fiche du point. Elle donne les chiffres de l’endroit et deux boutons : « Ouvrir Morvane » ouvre les détails, « Mesurer d’ici » la mesure.',
-      'Un clic destro sul terreno, o un tocco, apre la scheda del punto. Ha i numeri di quel punto e due pulsanti: «Apri Morvane» apre i dettagli, «Misura da qui» la misura.',
-      'Un clic derecho en el terreno, o un toque, abre la ficha del punto. Tiene los datos de ese punto y dos botones: «Abrir Morvane» abre los detalles, «Medir desde aquí» la medición.',
+      'Ein Rechtsklick aufs Gelände, am Handy ein Tippen, öffnet die Punktkarte. Sie zeigt die Werte dieser Stelle und zwei Knöpfe: „Morvane öffnen“ öffnet die Details, „Von hier messen“ das Messen (Strecke, Höhenunterschied und Neigung bis zum Punkt, den du als Nächstes anklickst, am Handy bis zum Fadenkreuz).',
+      'Un clic droit sur le terrain, ou un toucher sur téléphone, ouvre la fiche du point. Elle donne les chiffres de l’endroit et deux boutons : « Ouvrir Morvane » ouvre les détails, « Mesurer d’ici » ouvre la mesure (distance, dénivelé et pente jusqu’au prochain point cliqué, ou jusqu’au viseur sur téléphone).',
+      'Un clic destro sul terreno, o un tocco sul telefono, apre la scheda del punto. Contiene i numeri di quel punto e due pulsanti: «Apri Morvane» apre i dettagli, «Misura da qui» apre la misura (distanza, dislivello e pendenza fino al prossimo punto su cui fai clic, o fino al mirino sul telefono).',
+      'Un clic derecho en el terreno, o un toque en el móvil, abre la ficha del punto. Tiene los datos de ese punto y dos botones: «Abrir Morvane» abre los detalles, «Medir desde aquí» abre la medición (distancia, desnivel y pendiente hasta el siguiente punto en que hagas clic, o hasta la cruz en el móvil).',
     ],
-  'On a phone, one finger pans. Two fingers pinch to zoom and twist to turn; move both up or down to tilt.':
+  'On a phone, one finger pans the map. Two fingers pinch to zoom and twist to turn the view. Drag both fingers up or down to tilt it.':
     [
-      'Am Handy verschiebt ein Finger die Karte. Zwei Finger zoomen und drehen; beide hinauf oder hinunter neigen die Ansicht.',
-      'Sur un téléphone, un doigt déplace la carte. Deux doigts pincent pour zoomer et tournent pour pivoter ; glisse les deux vers le haut ou le bas pour incliner.',
-      'Sul telefono un dito sposta la mappa. Due dita pizzicano per lo zoom e ruotano per girare; muovile insieme in su o in giù per inclinare.',
-      'En el móvil, un dedo mueve el mapa. Dos dedos pellizcan para el zoom y giran para girar; muévelos juntos arriba o abajo para inclinar.',
+      'Am Handy verschiebst du die Karte mit einem Finger. Mit zwei Fingern zoomst und drehst du; ziehst du beide hinauf oder hinunter, neigt sich die Ansicht.',
+      'Sur un téléphone, un doigt déplace la carte. Pince à deux doigts pour zoomer, tourne-les pour pivoter la vue, glisse-les vers le haut ou le bas pour l’incliner.',
+      'Sul telefono un dito sposta la mappa. Con due dita pizzichi per lo zoom e ruoti la vista; trascinale in su o in giù per inclinarla.',
+      'En el móvil, un dedo mueve el mapa. Con dos dedos pellizcas para hacer zoom y giras la vista; arrástralos arriba o abajo para inclinarla.',
     ],
 };

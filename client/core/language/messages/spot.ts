@@ -3,24 +3,24 @@ import type { Rows } from './row.ts';
 
 export const spot: Rows = {
   'spot details': [
-    'Einzelheiten zum Punkt',
+    'Details zum Punkt',
     'détails du point',
     'dettagli del punto',
     'detalles del punto',
   ],
   'Spot details': [
-    'Einzelheiten zum Punkt',
+    'Details zum Punkt',
     'Détails du point',
     'Dettagli del punto',
     'Detalles del punto',
   ],
   'show all spot details': [
-    'alle Einzelheiten zum Punkt zeigen',
+    'alle Details zum Punkt zeigen',
     'afficher tous les détails du point',
     'mostra tutti i dettagli del punto',
     'mostrar todos los detalles del punto',
   ],
-  'More details': ['Mehr Einzelheiten', 'Plus de détails', 'Altri dettagli', 'Más detalles'],
+  'More details': ['Mehr Details', 'Plus de détails', 'Altri dettagli', 'Más detalles'],
   'Open Morvane': ['Morvane öffnen', 'Ouvrir Morvane', 'Apri Morvane', 'Abrir Morvane'],
   'Measure from here': ['Von hier messen', 'Mesurer d’ici', 'Misura da qui', 'Medir desde aquí'],
   'snow depth at this spot, by day': [
@@ -42,17 +42,22 @@ export const spot: Rows = {
     'Informar de la nieve aquí',
   ],
   'no data here': ['hier keine Daten', 'pas de données ici', 'nessun dato qui', 'sin datos aquí'],
-  'depth {until}': ['Höhe {until}', 'hauteur {until}', 'altezza {until}', 'espesor {until}'],
+  'depth {until}': [
+    'Schneehöhe {until}',
+    'hauteur {until}',
+    'altezza neve {until}',
+    'espesor {until}',
+  ],
   elevation: ['Seehöhe', 'altitude', 'quota', 'altitud'],
   'slope · aspect': [
     'Neigung · Exposition',
     'pente · exposition',
     'pendenza · esposizione',
-    'inclinación · orientación',
+    'pendiente · orientación',
   ],
   resolution: ['Auflösung', 'résolution', 'risoluzione', 'resolución'],
   'lower spot details': [
-    'Einzelheiten zum Punkt verkleinern',
+    'Details zum Punkt verkleinern',
     'réduire les détails du point',
     'abbassa i dettagli del punto',
     'bajar los detalles del punto',
@@ -99,12 +104,12 @@ export const spot: Rows = {
   'Weather here': ['Wetter hier', 'Météo ici', 'Meteo qui', 'Tiempo aquí'],
 
   'no bulletin or estimate here': [
-    'hier gibt es weder Lagebericht noch Schätzung',
+    'hier weder Bulletin noch Schätzung',
     'ni bulletin ni estimation ici',
     'nessun bollettino né stima qui',
     'aquí no hay boletín ni estimación',
   ],
-  Activity: ['Lawinenaktivität', 'Activité', 'Attività', 'Actividad'],
+  Activity: ['Aktivität', 'Activité', 'Attività', 'Actividad'],
   'here, at {z} m': ['hier, auf {z} m', 'ici, à {z} m', 'qui, a {z} m', 'aquí, a {z} m'],
   bulletin: ['Bulletin', 'bulletin', 'bollettino', 'boletín'],
   conditional: ['bedingt', 'sous conditions', 'condizionato', 'condicional'],
@@ -126,7 +131,7 @@ export const spot: Rows = {
   'rock wall': ['Felswand', 'paroi rocheuse', 'parete rocciosa', 'pared de roca'],
   'not coloured: its own slope here is steeper than {deg}°': [
     'nicht eingefärbt: die Neigung hier ist steiler als {deg}°',
-    'non colorée : la pente ici dépasse {deg}°',
+    'non colorée : la pente ici dépasse {deg}°',
     'non colorata: la pendenza qui supera i {deg}°',
     'sin color: la inclinación aquí supera los {deg}°',
   ],
@@ -138,7 +143,7 @@ export const spot: Rows = {
   ],
   'Not a bulletin: an estimate from the forecast’s new snow.': [
     'Kein Bulletin: eine Schätzung aus dem Neuschnee der Prognose.',
-    'Pas un bulletin : une estimation d’après la neige fraîche prévue.',
+    'Pas un bulletin : une estimation d’après la neige fraîche prévue.',
     'Non è un bollettino: è una stima dalla neve fresca prevista.',
     'No es un boletín: es una estimación según la nieve nueva prevista.',
   ],
@@ -170,7 +175,7 @@ export const spot: Rows = {
   ],
   'Fall line and terrain only: not a runout model.': [
     'Nur Falllinie und Gelände: kein Auslaufmodell.',
-    'Ligne de pente et relief seulement : pas un modèle de parcours d’avalanche.',
+    'Ligne de pente et relief seulement : pas un modèle de parcours d’avalanche.',
     'Solo linea di pendenza e terreno: non è un modello di scorrimento.',
     'Solo línea de pendiente y terreno: no es un modelo de alcance.',
   ],
@@ -181,7 +186,7 @@ export const spot: Rows = {
     'También en el boletín',
   ],
   'Quote and details': [
-    'Zitat und Einzelheiten',
+    'Zitat und Details',
     'Citation et détails',
     'Citazione e dettagli',
     'Cita y detalles',
@@ -224,7 +229,7 @@ export const spot: Rows = {
     'traducción automática',
   ],
   'Machine translation of the service’s text': [
-    'Maschinelle Übersetzung des Textes vom Warndienst',
+    'Maschinelle Übersetzung des Warndienst-Textes',
     'Traduction automatique du texte du service',
     'Traduzione automatica del testo del servizio',
     'Traducción automática del texto del servicio',
@@ -238,15 +243,15 @@ export const spot: Rows = {
   ],
   'very low': ['sehr gering', 'très faible', 'molto basso', 'muy bajo'],
   low: ['gering', 'faible', 'basso', 'bajo'],
-  elevated: ['erhöht', 'accru', 'elevato', 'elevado'],
+  elevated: ['erhöht', 'accru', 'aumentato', 'aumentado'],
   high: ['hoch', 'élevé', 'alto', 'alto'],
 
   Dumps: ['Neuschnee-Hotspots', 'Plus fortes chutes', 'Nevicate più intense', 'Mayores nevadas'],
-  "Where'd it dump?": [
-    'Wo hat’s geschneit?',
-    'Où est-il tombé ?',
-    'Dove ha nevicato?',
-    '¿Dónde ha nevado?',
+  'Where it dumped': [
+    'Wo es geschneit hat',
+    'Là où il a neigé',
+    'Dove ha nevicato',
+    'Dónde ha nevado',
   ],
   'rank the loaded cells by': [
     'geladene Zellen reihen nach',
@@ -314,7 +319,7 @@ export const spot: Rows = {
   Units: ['Einheiten', 'Unités', 'Unità', 'Unidades'],
   'Reference length:': [
     'Referenzlänge:',
-    'Longueur de référence :',
+    'Longueur de référence :',
     'Lunghezza di riferimento:',
     'Longitud de referencia:',
   ],
@@ -354,7 +359,7 @@ export const spot: Rows = {
   'freedom units': ['Freedom Units', 'unités impériales', 'unità imperiali', 'unidades imperiales'],
   'Example: 23 cm of powder reads': [
     'Beispiel: 23 cm Pulver heißen dann',
-    'Exemple : 23 cm de poudreuse donnent',
+    'Exemple : 23 cm de poudreuse donnent',
     'Esempio: 23 cm di polvere diventano',
     'Ejemplo: 23 cm de polvo se leen',
   ],
@@ -378,19 +383,19 @@ export const spot: Rows = {
     '1 cm · el sistema métrico',
   ],
   'The metric system: depths in centimetres and metres.': [
-    'Das metrische System: Höhen in Zentimetern und Metern.',
-    'Le système métrique : des hauteurs en centimètres et en mètres.',
+    'Das metrische System: Schneehöhen in Zentimetern und Metern.',
+    'Le système métrique : des hauteurs en centimètres et en mètres.',
     'Il sistema metrico: altezze in centimetri e metri.',
     'El sistema métrico: espesores en centímetros y metros.',
   ],
   'Freedom units: one d is one inch.': [
-    'Freedom Units: ein d ist ein Zoll.',
+    'Freedom Units: Ein d entspricht einem Zoll.',
     'Unités impériales : un d vaut un pouce.',
     'Unità imperiali: un d è un pollice.',
     'Unidades imperiales: un d es una pulgada.',
   ],
   'Depths will be shown as multiples of {n} cm.': [
-    'Höhen werden als Vielfache von {n} cm angezeigt.',
+    'Schneehöhen werden als Vielfache von {n} cm angezeigt.',
     'Les hauteurs s’affichent en multiples de {n} cm.',
     'Le altezze saranno mostrate in multipli di {n} cm.',
     'Los espesores se mostrarán en múltiplos de {n} cm.',
@@ -398,7 +403,7 @@ export const spot: Rows = {
   'Brelkan reports snow depth in observer-relative units. Overnight amounts are overstated by a median factor of 2.2: an easy 20 cm is 8 cm at the trailhead. Anatomical comparison, the informal custom, is biased upward as well, by a median factor of 1.3.':
     [
       'Brelkan gibt Schneehöhen in beobachterbezogenen Einheiten an. Neuschnee wird im Median 2,2-fach übertrieben: Aus „locker 20 cm“ werden am Parkplatz 8 cm. Auch der anatomische Vergleich, der informelle Brauch, fällt zu hoch aus, im Median um das 1,3-Fache.',
-      'Brelkan donne la hauteur de neige dans une unité relative à l’observateur. Les chutes de la nuit sont exagérées d’un facteur médian de 2,2 : « 20 cm tranquille » font 8 cm au départ. La comparaison anatomique, coutume informelle, est biaisée vers le haut elle aussi, d’un facteur médian de 1,3.',
+      'Brelkan donne la hauteur de neige dans une unité relative à l’observateur. Les chutes de la nuit sont exagérées d’un facteur médian de 2,2 : « 20 cm tranquille » font 8 cm au départ. La comparaison anatomique, coutume informelle, est biaisée vers le haut elle aussi, d’un facteur médian de 1,3.',
       'Brelkan indica l’altezza neve in unità relative all’osservatore. Le nevicate della notte sono esagerate di un fattore mediano di 2,2: «20 cm facili» sono 8 cm al parcheggio. Anche il confronto anatomico, l’usanza informale, tende verso l’alto, di un fattore mediano di 1,3.',
       'Brelkan da el espesor de nieve en unidades relativas al observador. Lo caído por la noche se exagera con un factor mediano de 2,2: «20 cm fáciles» son 8 cm en el aparcamiento. La comparación anatómica, la costumbre informal, también tira hacia arriba, con un factor mediano de 1,3.',
     ],
@@ -419,7 +424,7 @@ export const spot: Rows = {
   'The declared value stays on this device and is never transmitted. Change it in the ☰ menu under Recalibrate appendage. Brelkan Snow Depth Reference Standard, revision 1.':
     [
       'Der angegebene Wert bleibt auf diesem Gerät und wird nie übertragen. Ändern kannst du ihn im ☰-Menü unter „Referenzlänge neu einstellen“. Brelkan-Referenzstandard für Schneehöhen, Revision 1.',
-      'La valeur déclarée reste sur cet appareil et n’est jamais transmise. Tu peux la modifier dans le menu ☰, sous « Recalibrer ton appendice ». Norme de référence Brelkan pour la hauteur de neige, révision 1.',
+      'La valeur déclarée reste sur cet appareil et n’est jamais transmise. Tu peux la modifier dans le menu ☰, sous « Recalibrer ton appendice ». Norme de référence Brelkan pour la hauteur de neige, révision 1.',
       'Il valore dichiarato resta su questo dispositivo e non viene mai trasmesso. Puoi cambiarlo nel menu ☰, alla voce «Ricalibra l’appendice». Standard di riferimento Brelkan per l’altezza neve, revisione 1.',
       'El valor declarado se queda en este dispositivo y nunca se transmite. Puedes cambiarlo en el menú ☰, en «Recalibrar tu apéndice». Norma de referencia Brelkan para el espesor de nieve, revisión 1.',
     ],
