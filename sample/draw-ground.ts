@@ -4,7 +4,7 @@ import { writeFileSync } from 'node:fs';
 import { encodePng } from './formats/png.ts';
 import { METRES_PER_DEGREE } from './ground/grid.ts';
 import { RANGES } from './ground/lines.ts';
-import { bakeGround, openGround } from './ground/open-ground.ts';
+import { bakeGround, isBaked, openGround } from './ground/open-ground.ts';
 import type { Ground } from './stage.ts';
 
 const WIDTH = 1280;
@@ -82,7 +82,7 @@ function asSeen(ground: Ground, [lon, lat, distM, az, tilt]: number[]): Uint8Arr
 }
 
 const [folder, picture, ...camera] = process.argv.slice(2);
-for (const range of RANGES) bakeGround(folder, range);
+for (const range of RANGES) if (!isBaked(folder, range)) bakeGround(folder, range);
 const ground = openGround(folder);
 const pixels = camera.length ? asSeen(ground, camera.map(Number)) : fromAbove(ground);
 writeFileSync(picture, encodePng(pixels, WIDTH, HEIGHT, 3));

@@ -3,6 +3,8 @@
 export interface World {
   /** Where the published files go: `terrain/`, `data/` and so on lie in it. */
   readonly folder: string;
+  /** Where the baked relief lies. */
+  readonly groundFolder: string;
   /** Today in Vienna, YYYY-MM-DD; every date of the world is counted from it. */
   readonly today: string;
   /** Moment of writing, for the few files that bear one. Milliseconds since 1970. */
@@ -21,7 +23,7 @@ export interface Ground {
  * `Task` and `Result` travel between threads, so both are plain data. A stage plans only what is
  * missing, which makes a second start quick.
  */
-export interface Stage<Task, Result> {
+export interface Stage<Task = never, Result = unknown> {
   /** What the progress line says, such as "snow fields". */
   readonly name: string;
   plan(world: World): Task[];

@@ -1,5 +1,5 @@
 // The one source of all heights of the sample world.
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Ground } from '../stage.ts';
 import { bake } from './bake.ts';
@@ -8,29 +8,22 @@ import { bicubic, bilinear, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import { type Lake, NAMED, RANGES, type Range } from './lines.ts';
 import { noise } from './noise.ts';
 
-/** Raised whenever a baked grid of before would no longer fit. */
-const EDITION = 1;
 /** The detailed ground fades into the far one over this stretch at its rim. */
 const RIM_DEG = 0.05;
 const SHORE_M = 120;
 
-const bakedFile = (folder: string, range: Range) =>
-  join(folder, `ground-${range.id}-${EDITION}.json`);
+const bakedFile = (folder: string, range: Range) => join(folder, `${range.id}.json`);
 
-/** Bakes what is missing; a few seconds a range, once. */
+export const isBaked = (folder: string, range: Range) => existsSync(bakedFile(folder, range));
+
+/** Some ten seconds for a whole range, once. */
 export function bakeGround(folder: string, range: Range): void {
   const file = bakedFile(folder, range);
-  try {
-    readFileSync(file);
-    return;
-  } catch {
-    // Not baked yet.
-  }
   mkdirSync(folder, { recursive: true });
   const { values, ...grid } = bake(range);
   writeFileSync(`${file}.f32`, values);
   writeFileSync(`${file}.part`, JSON.stringify(grid));
-  renameSync(`${file}.part`, file);
+  renameSync(`${file}.part`, file); // last, so that a grid is there as a whole or not at all
 }
 
 function readBaked(folder: string, range: Range): Grid {

@@ -1,0 +1,23 @@
+// Which 0.1 degree cells the sample world has.
+import { cellId } from '../client/geo/frame.ts';
+
+const block = (columns: [number, number], rows: [number, number]) => {
+  const cells: string[] = [];
+  for (let row = rows[0]; row <= rows[1]; row++) {
+    for (let column = columns[0]; column <= columns[1]; column++) cells.push(cellId(column, row));
+  }
+  return cells;
+};
+
+export const ALPS_CELLS = block([108, 113], [468, 470]);
+export const PYRENEES_CELLS = block([6, 6], [426, 427]);
+/** Cells with a forecast. */
+export const FORECAST_CELLS = [...ALPS_CELLS, ...PYRENEES_CELLS];
+/** Relief only. */
+export const FAR_CELLS = block([114, 114], [468, 470]);
+/** One wide block of relief that stands for many cells; a gap lies between it and the forecast. */
+export const FILL_BLOCK = {
+  key: cellId(104, 472),
+  bbox: [10.4, 47.2, 11.2, 48.0] as const,
+  cells: block([104, 111], [472, 479]),
+};

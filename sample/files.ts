@@ -1,0 +1,24 @@
+// Writing the world's files.
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { World } from './stage.ts';
+
+export const exists = ({ folder }: World, path: string) => existsSync(join(folder, path));
+
+/** Tells the file's size. */
+export function writeBytes({ folder }: World, path: string, bytes: Uint8Array): number {
+  const file = join(folder, path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, bytes);
+  return bytes.length;
+}
+
+export const writeJson = (world: World, path: string, value: unknown) =>
+  writeBytes(world, path, Buffer.from(JSON.stringify(value)));
+
+export const sha256 = (...parts: (Uint8Array | string)[]) => {
+  const digest = createHash('sha256');
+  for (const part of parts) digest.update(part);
+  return digest.digest('hex');
+};

@@ -1,0 +1,89 @@
+// Height grids by cell, in tenths of a metre, and the terrain index.
+import { cellEdges } from '../../client/geo/frame.ts';
+import { FAR_CELLS, FILL_BLOCK, FORECAST_CELLS } from '../cells.ts';
+import { exists, sha256, writeBytes, writeJson } from '../files.ts';
+import { encodeNq1, gzipStill } from '../formats/nq1.ts';
+import type { Ground, Stage, World } from '../stage.ts';
+
+interface GridTask {
+  tier: 'coarse' | 'far' | 'farfill';
+  key: string;
+  bounds: { w: number; s: number; e: number; n: number };
+}
+
+interface GridFile {
+  tier: GridTask['tier'];
+  key: string;
+  bytes: number;
+  hash: string;
+}
+
+const SAMPLES = 91;
+/** Its south-east corner has no data. */
+const TORN_CELL = FAR_CELLS[0];
+
+/** 0 is no data, so the sea and what lies below it are written as the lowest height there is. */
+export const heightCode = (heightM: number) =>
+  Math.min(65535, Math.max(1, Math.round(heightM * 10)));
+
+/** A square of samples with its edges included, row 0 in the north. */
+export function sampleGrid(
+  ground: Ground,
+  { w, s, e, n }: GridTask['bounds'],
+  samples: number,
+): Uint16Array {
+  const codes = new Uint16Array(samples * samples);
+  for (let row = 0, at = 0; row < samples; row++) {
+    const lat = n - ((n - s) * row) / (samples - 1);
+    for (let col = 0; col < samples; col++, at++) {
+      codes[at] = heightCode(ground.heightM(w + ((e - w) * col) / (samples - 1), lat));
+    }
+  }
+  return codes;
+}
+
+const INDEX = 'terrain/index.json';
+
+export const heightGrids: Stage<GridTask, GridFile> = {
+  name: 'height grids',
+  plan(world) {
+    if (exists(world, INDEX)) return [];
+    const [w, s, e, n] = FILL_BLOCK.bbox;
+    return [
+      ...FORECAST_CELLS.map((key): GridTask => ({ tier: 'coarse', key, bounds: cellEdges(key) })),
+      ...FAR_CELLS.map((key): GridTask => ({ tier: 'far', key, bounds: cellEdges(key) })),
+      { tier: 'farfill', key: FILL_BLOCK.key, bounds: { w, s, e, n } },
+    ];
+  },
+  run({ tier, key, bounds }, world, ground) {
+    const codes = sampleGrid(ground, bounds, SAMPLES);
+    if (key === TORN_CELL) {
+      for (let row = 70; row < SAMPLES; row++)
+        codes.fill(0, row * SAMPLES + 70, (row + 1) * SAMPLES);
+    }
+    const raster = { w: SAMPLES, h: SAMPLES, frames: [codes], scale: 0.1, offset: 0.1 };
+    const file = gzipStill(encodeNq1(raster));
+    const bytes = writeBytes(world, `terrain/${tier}/${key}.nq.gz`, file);
+    return { tier, key, bytes, hash: sha256(file).slice(0, 8) };
+  },
+  finish: writeIndex,
+};
+
+function writeIndex(files: GridFile[], world: World): void {
+  if (!files.length) return;
+  const table = (tier: GridTask['tier']) =>
+    files
+      .filter((file) => file.tier === tier)
+      // Only files that were baked anew bear a hash.
+      .map(
+        ({ key, bytes, hash }) => [key, { bytes, ...(tier === 'coarse' && { v: hash }) }] as const,
+      );
+  const { bbox, cells } = FILL_BLOCK;
+  writeJson(world, INDEX, {
+    coarse: Object.fromEntries(table('coarse')),
+    far: Object.fromEntries(table('far')),
+    farfill: Object.fromEntries(
+      table('farfill').map(([key, file]) => [key, { ...file, bbox, cells }]),
+    ),
+  });
+}
