@@ -1,6 +1,13 @@
 // All stages of the sample world, in the order in which they are written.
+import { landCover } from './land-cover.ts';
+import { snowFields } from './snow/fields.ts';
 import type { Stage } from './stage.ts';
 import { heightGrids } from './terrain/grids.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 
-export const STAGES = [heightTiles, heightGrids] as unknown as readonly Stage<unknown, unknown>[];
+export const STAGES = [
+  heightTiles,
+  heightGrids,
+  snowFields,
+  landCover,
+] as unknown as readonly Stage<unknown, unknown>[];

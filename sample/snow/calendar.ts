@@ -1,0 +1,59 @@
+// Which days the sample forecast has, counted from today, with the odd cases that real ones have.
+import { advanceDay as addDays } from '../../client/core/days/vienna-clock.ts';
+
+export interface ProductDay {
+  product: 'dezorozer_30m' | 'coarse_120m';
+  date: string;
+  /** YYYYMMDDHH, UTC. */
+  run: string;
+  leadDays: number;
+  /** Listed in the manifest, but its files are gone. */
+  isLost?: boolean;
+}
+
+export const pathOf = ({ product, date, run }: ProductDay) => `${product}/${date}/${run}`;
+
+/** `[days from today, 30 m, 120 m]`: "-" not listed, "x" listed without files. */
+const DAYS = [
+  [2, '+', '+'],
+  [1, '+', '+'],
+  [0, '+', '+'],
+  [-1, '+', '+'],
+  [-2, '+', '+'],
+  [-3, '+', '+'],
+  [-4, '+', '+'],
+  [-5, '+', '+'],
+  [-6, '+', '+'],
+  [-7, '+', 'x'],
+  // Nothing eight days ago: a change over that day cannot be drawn.
+  [-9, '-', '+'],
+  [-10, 'x', 'x'],
+] as const;
+
+export function forecastDays(today: string): ProductDay[] {
+  return DAYS.flatMap(([rel, fine, coarse]) => {
+    const date = addDays(today, rel);
+    const leadDays = Math.max(0, rel);
+    const run = `${addDays(date, -leadDays).replaceAll('-', '')}00`;
+    const products = [
+      ['dezorozer_30m', fine],
+      ['coarse_120m', coarse],
+    ] as const;
+    return products.flatMap(([product, state]): ProductDay[] =>
+      state === '-'
+        ? []
+        : [{ product, date, run, leadDays, ...(state === 'x' && { isLost: true }) }],
+    );
+  });
+}
+
+/** Cells with one product alone. */
+export const ONLY_COARSE = 'E0108_N0468';
+export const ONLY_FINE = 'E0113_N0470';
+
+/** A listed field that is not there, six days ago. */
+export const lostField = (today: string) => ({
+  product: 'dezorozer_30m',
+  date: addDays(today, -6),
+  cell: 'E0110_N0468',
+});
