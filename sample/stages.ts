@@ -1,5 +1,7 @@
 // All stages of the sample world, in the order in which they are written.
 import { landCover } from './land-cover.ts';
+import { winterPictures } from './pictures/winter.ts';
+import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
 import type { Stage } from './stage.ts';
 import { heightGrids } from './terrain/grids.ts';
@@ -9,5 +11,7 @@ export const STAGES = [
   heightTiles,
   heightGrids,
   snowFields,
+  displayTiles,
   landCover,
+  winterPictures,
 ] as unknown as readonly Stage<unknown, unknown>[];

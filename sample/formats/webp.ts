@@ -1,0 +1,155 @@
+// Writes lossless WebP pictures with alpha: the simplest stream that readers take, with each pixel
+// stored as its difference from the mean of the pixels left and above.
+
+/** Bits from the lowest up, as the format has them. */
+class BitWriter {
+  #bytes: number[] = [];
+  #held = 0;
+  #count = 0;
+
+  write(value: number, bits: number): void {
+    this.#held += value * 2 ** this.#count;
+    this.#count += bits;
+    while (this.#count >= 8) {
+      this.#bytes.push(this.#held % 256);
+      this.#held = Math.floor(this.#held / 256);
+      this.#count -= 8;
+    }
+  }
+
+  end(): Buffer {
+    if (this.#count > 0) this.#bytes.push(this.#held % 256);
+    return Buffer.from(this.#bytes);
+  }
+}
+
+/** Lengths of a prefix code for the counted symbols, none longer than `most` bits. */
+function codeLengths(counts: ArrayLike<number>, most: number): Uint8Array {
+  const lengths = new Uint8Array(counts.length);
+  const used = Array.from(counts, (count, symbol) => ({ count, symbols: [symbol] })).filter(
+    ({ count }) => count > 0,
+  );
+  if (used.length === 1) lengths[used[0].symbols[0]] = 1;
+  const open = used.slice();
+  while (open.length > 1) {
+    open.sort((a, b) => b.count - a.count);
+    const [a, b] = [open.pop(), open.pop()] as [(typeof used)[0], (typeof used)[0]];
+    const symbols = [...a.symbols, ...b.symbols];
+    for (const symbol of symbols) lengths[symbol]++;
+    open.push({ count: a.count + b.count, symbols });
+  }
+  if (lengths.every((length) => length <= most)) return lengths;
+  // Rare symbols made it too deep: bring the counts closer together.
+  return codeLengths(
+    Array.from(counts, (count) => (count ? Math.ceil(count / 4) + 1 : 0)),
+    most,
+  );
+}
+
+/** Codes in canonical order, their bits reversed, since the stream begins with the highest. */
+function codesOf(lengths: Uint8Array): Uint16Array {
+  const codes = new Uint16Array(lengths.length);
+  let next = 0;
+  for (let length = 1; length <= 15; length++) {
+    next <<= 1;
+    for (let symbol = 0; symbol < lengths.length; symbol++) {
+      if (lengths[symbol] !== length) continue;
+      let code = next++;
+      for (let bit = 0; bit < length; bit++, code >>= 1) {
+        codes[symbol] = (codes[symbol] << 1) | (code & 1);
+      }
+    }
+  }
+  return codes;
+}
+
+const LENGTH_ORDER = [17, 18, 0, 1, 2, 3, 4, 5, 16, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15];
+
+/** Writes the code of one channel, and answers how to write its symbols. */
+function writeCode(out: BitWriter, counts: Uint32Array): (symbol: number) => void {
+  const used = [...counts.keys()].filter((symbol) => counts[symbol] > 0);
+  if (used.length <= 1) {
+    const [symbol = 0] = used;
+    out.write(1, 1); // a simple code
+    out.write(0, 1); // of one symbol, which then takes no bits
+    out.write(1, 1);
+    out.write(symbol, 8);
+    return () => {};
+  }
+  const lengths = codeLengths(counts, 15);
+  const codes = codesOf(lengths);
+  const lengthCounts = new Uint32Array(19);
+  for (const length of lengths) lengthCounts[length]++;
+  const outer = codeLengths(lengthCounts, 7);
+  const outerCodes = codesOf(outer);
+  const isSingle = outer.filter(Boolean).length === 1;
+  out.write(0, 1);
+  out.write(LENGTH_ORDER.length - 4, 4);
+  for (const symbol of LENGTH_ORDER) out.write(outer[symbol], 3);
+  out.write(0, 1); // all symbols are listed
+  for (const length of lengths) if (!isSingle) out.write(outerCodes[length], outer[length]);
+  return (symbol) => out.write(codes[symbol], lengths[symbol]);
+}
+
+const GREEN_SYMBOLS = 256 + 24;
+const DISTANCE_SYMBOLS = 40;
+const MEAN_OF_LEFT_AND_TOP = 7;
+
+/** `rgba` holds four bytes a pixel, row by row from the top; alpha is straight. */
+export function encodeWebp(rgba: Uint8Array, width: number, height: number): Buffer {
+  const out = new BitWriter();
+  out.write(0x2f, 8);
+  out.write(width - 1, 14);
+  out.write(height - 1, 14);
+  out.write(1, 1); // alpha is used
+  out.write(0, 3);
+
+  // One block covers the whole picture: a picture of a single pixel says how it is predicted.
+  out.write(1, 1);
+  out.write(0, 2);
+  out.write(7, 3);
+  const blocks = Math.ceil(width / 512) * Math.ceil(height / 512);
+  out.write(0, 1);
+  const mode = new Uint32Array(GREEN_SYMBOLS);
+  mode[MEAN_OF_LEFT_AND_TOP] = blocks;
+  writeCode(out, mode);
+  for (let channel = 0; channel < 4; channel++) writeCode(out, new Uint32Array(256));
+  out.write(0, 1); // no further transform
+  out.write(0, 1); // no cache of colours
+  out.write(0, 1); // one set of codes
+
+  const rest = residuals(rgba, width);
+  const counts = [GREEN_SYMBOLS, 256, 256, 256].map((size) => new Uint32Array(size));
+  const order = [1, 0, 2, 3]; // green, red, blue, alpha
+  for (let at = 0; at < rest.length; at += 4) {
+    for (let i = 0; i < 4; i++) counts[i][rest[at + order[i]]]++;
+  }
+  const write = counts.map((count) => writeCode(out, count));
+  writeCode(out, new Uint32Array(DISTANCE_SYMBOLS));
+  for (let at = 0; at < rest.length; at += 4) {
+    for (let i = 0; i < 4; i++) write[i](rest[at + order[i]]);
+  }
+
+  const data = out.end();
+  const padded = data.length + (data.length % 2);
+  const file = Buffer.alloc(20 + padded);
+  file.write('RIFF', 0, 'latin1');
+  file.writeUInt32LE(12 + padded, 4);
+  file.write('WEBPVP8L', 8, 'latin1');
+  file.writeUInt32LE(data.length, 16);
+  data.copy(file, 20);
+  return file;
+}
+
+/** The first pixel is predicted as opaque black, the first row from the left, the first column from above. */
+function residuals(rgba: Uint8Array, width: number): Uint8Array {
+  const stride = 4 * width;
+  return Uint8Array.from(rgba, (value, at) => {
+    const isFirstRow = at < stride;
+    const isFirstColumn = at % stride < 4;
+    if (isFirstRow && isFirstColumn) return value - (at === 3 ? 255 : 0);
+    if (isFirstRow) return value - rgba[at - 4];
+    if (isFirstColumn) return value - rgba[at - stride];
+    return value - ((rgba[at - 4] + rgba[at - stride]) >> 1);
+  });
+}
