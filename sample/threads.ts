@@ -1,60 +1,70 @@
-// Runs a stage's tasks on all cores. The threads start from the bundle beside this one.
+// Spreads work over all cores. The threads start from the bundle beside this one.
 import { availableParallelism } from 'node:os';
 import { Worker } from 'node:worker_threads';
+import type { Tile } from '../client/geo/mercator.ts';
+import type { Look } from './pictures/paint.ts';
 import type { World } from './stage.ts';
 
-/** A named piece of work; the worker's file says what the names mean. */
-export interface Job {
-  kind: 'bake' | 'stage';
-  /** Place of the range or the stage in its list. */
-  index: number;
-  task?: unknown;
-  world: World;
-}
+/** `index` is the place of a range or a stage in its list. */
+export type Job =
+  | { kind: 'bake'; index: number; world: World }
+  | { kind: 'stage'; index: number; task: unknown; world: World }
+  | { kind: 'picture'; tile: Tile; look: Look; world: World };
 
 export interface Threads {
-  /** Answers in the order of the jobs. */
-  run(jobs: readonly Job[], done: () => void): Promise<unknown[]>;
+  /** First come, first served. */
+  ask(job: Job): Promise<unknown>;
   close(): Promise<void>;
 }
 
+interface Asked {
+  job: Job;
+  resolve(answer: unknown): void;
+  reject(error: Error): void;
+}
+
 export function startThreads(script: URL, count = availableParallelism()): Threads {
-  const workers = Array.from({ length: count }, () => new Worker(script));
+  const waiting: Asked[] = [];
+  const idle: Worker[] = [];
+  const busy = new Map<Worker, Asked>();
+
+  function next(): void {
+    while (idle.length && waiting.length) {
+      const worker = idle.pop() as Worker;
+      const asked = waiting.shift() as Asked;
+      busy.set(worker, asked);
+      worker.postMessage(asked.job);
+    }
+  }
+  function start(): Worker {
+    const worker = new Worker(script);
+    worker.on('message', (answer) => {
+      busy.get(worker)?.resolve(answer);
+      busy.delete(worker);
+      idle.push(worker);
+      next();
+    });
+    // A thread that fails is not used again; its job tells why.
+    worker.on('error', (error) => {
+      busy.get(worker)?.reject(error instanceof Error ? error : new Error(String(error)));
+      busy.delete(worker);
+      workers.splice(workers.indexOf(worker), 1, start());
+      next();
+    });
+    idle.push(worker);
+    return worker;
+  }
+  const workers: Worker[] = [];
+  for (let i = 0; i < count; i++) workers.push(start());
+
   return {
-    async run(jobs, done) {
-      const answers: unknown[] = new Array(jobs.length);
-      let next = 0;
-      async function serve(worker: Worker): Promise<void> {
-        while (next < jobs.length) {
-          const index = next++;
-          answers[index] = await ask(worker, jobs[index]);
-          done();
-        }
-      }
-      await Promise.all(workers.map(serve));
-      return answers;
-    },
+    ask: (job) =>
+      new Promise((resolve, reject) => {
+        waiting.push({ job, resolve, reject });
+        next();
+      }),
     async close() {
       await Promise.all(workers.map((worker) => worker.terminate()));
     },
   };
-}
-
-function ask(worker: Worker, job: Job): Promise<unknown> {
-  return new Promise((resolve, reject) => {
-    const onExit = (code: number) => fail(new Error(`a thread ended with code ${code}`));
-    const stopListening = () => {
-      worker.off('message', succeed).off('error', fail).off('exit', onExit);
-    };
-    const succeed = (answer: unknown) => {
-      stopListening();
-      resolve(answer);
-    };
-    const fail = (error: Error) => {
-      stopListening();
-      reject(error);
-    };
-    worker.on('message', succeed).on('error', fail).on('exit', onExit);
-    worker.postMessage(job);
-  });
 }

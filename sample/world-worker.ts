@@ -1,17 +1,20 @@
-// One thread of the sample world's writers.
+// One thread of the sample world's writers and painters.
 import { parentPort } from 'node:worker_threads';
+import { encodePng } from './formats/png.ts';
 import { RANGES } from './ground/lines.ts';
 import { bakeGround, openGround } from './ground/open-ground.ts';
+import { PICTURE_PX, paintTile } from './pictures/paint.ts';
 import type { Ground } from './stage.ts';
 import { STAGES } from './stages.ts';
 import type { Job } from './threads.ts';
 
 let ground: Ground | undefined;
 
-function answer({ kind, index, task, world }: Job): unknown {
-  if (kind === 'bake') return bakeGround(world.groundFolder, RANGES[index]);
-  ground ??= openGround(world.groundFolder);
-  return STAGES[index].run(task, world, ground);
+function answer(job: Job): unknown {
+  if (job.kind === 'bake') return bakeGround(job.world.groundFolder, RANGES[job.index]);
+  ground ??= openGround(job.world.groundFolder);
+  if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
+  return encodePng(paintTile(ground, ...job.tile, job.look), PICTURE_PX, PICTURE_PX, 4);
 }
 
 parentPort?.on('message', (job: Job) => parentPort?.postMessage(answer(job)));

@@ -34,9 +34,16 @@ export async function writeWorld(
   async function run(name: string, jobs: Job[]): Promise<unknown[]> {
     if (!jobs.length) return [];
     threads ??= startThreads(script);
+    const { ask } = threads;
     let done = 0;
     report(name, done, jobs.length);
-    return threads.run(jobs, () => report(name, ++done, jobs.length));
+    return Promise.all(
+      jobs.map(async (job) => {
+        const answer = await ask(job);
+        report(name, ++done, jobs.length);
+        return answer;
+      }),
+    );
   }
   try {
     const unbaked = RANGES.flatMap((range, index): Job[] =>

@@ -41,11 +41,21 @@ function summerColour({ code, heightM }: Cover): Colour {
   ) as unknown as Colour;
 }
 
-export type Look = 'summer' | 'winter';
+/** Each service's pictures have a tone of their own, so that one sees whose they are. */
+const TONES = {
+  aerial: [1, 1, 1],
+  satellite: [0.94, 1, 0.92],
+  austria: [1.04, 1, 0.94],
+  italybz: [1, 0.97, 1.05],
+  winter: [1, 1, 1],
+} as const;
+
+export type Look = keyof typeof TONES;
 
 /** Four bytes a pixel, opaque. */
 export function paintTile(ground: Ground, z: number, x: number, y: number, look: Look): Uint8Array {
   const pixels = new Uint8Array(4 * PICTURE_PX * PICTURE_PX);
+  const tone = TONES[look];
   const { n, s } = tileBounds(z, x, y);
   const stepM = Math.max(8, groundResM(z, (n + s) / 2));
   const kx = METRES_PER_DEGREE * Math.cos((((n + s) / 2) * Math.PI) / 180);
@@ -61,7 +71,7 @@ export function paintTile(ground: Ground, z: number, x: number, y: number, look:
       const grain =
         stepM < 60 ? 0.07 * noise((lon * kx) / 24, (lat * METRES_PER_DEGREE) / 24, 51) : 0;
       const shade = 0.55 + 0.6 * Math.max(0, light) + grain;
-      for (let c = 0; c < 3; c++) pixels[at + c] = Math.min(255, colour[c] * shade);
+      for (let c = 0; c < 3; c++) pixels[at + c] = Math.min(255, colour[c] * tone[c] * shade);
       pixels[at + 3] = 255;
     }
   }

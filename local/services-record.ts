@@ -1,0 +1,22 @@
+// The outside services as this machine's stand-ins offer them.
+import { SERVICES_ID, type Services } from '../client/core/services.ts';
+
+export const servicesAt = (origin: string): Services => ({
+  aerial: origin,
+  satellite: origin,
+  orthophotos: Object.fromEntries(
+    ['austria', 'swisstopo', 'italybz', 'bavaria', 'bw-dop20', 'ign'].map((id) => [id, origin]),
+  ),
+  ipPosition: origin,
+});
+
+const MARKER = '<!-- services -->';
+
+/** Puts the record in the place that the built page keeps for it. */
+export function withServices(page: string, services: Services): string {
+  const json = JSON.stringify(services).replaceAll('<', '\\u003c');
+  return page.replace(
+    MARKER,
+    `<script type="application/json" id="${SERVICES_ID}">${json}</script>`,
+  );
+}
