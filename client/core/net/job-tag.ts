@@ -22,12 +22,12 @@ export interface JobTag {
   lat?: number;
   /** The map extra that a vector file belongs to. */
   layer?: string;
-  /** A node of the terrain scene, by tile number and world box ([x, y, z], metres). */
+  /** A node of the terrain scene, by tile number and world box. */
   merc?: boolean;
   z?: number;
   x?: number;
   y?: number;
-  box?: { readonly min: Point3; readonly max: Point3 };
+  box?: WorldBox;
   /** Error in pixels and distance in metres when it was asked for. */
   px?: number;
   dist?: number;
@@ -43,4 +43,10 @@ export interface JobTag {
   focusNear?: boolean;
 }
 
-type Point3 = { readonly x: number; readonly y: number; readonly z: number };
+/** Metres in the world as drawn: x east, y up and exaggerated, z south. */
+export type WorldPoint = readonly [x: number, y: number, z: number];
+
+export interface WorldBox {
+  readonly min: WorldPoint;
+  readonly max: WorldPoint;
+}
