@@ -1,0 +1,69 @@
+// What the rest of the map may ask of the ground under a point of the range's frame (x east, z south,
+// metres). Heights are metres above the sea, never exaggerated. Nothing loaded or nothing drawn is
+// NaN or null, never 0, and no question throws.
+import type { Vector3Like } from 'three';
+import type { AvyReadout } from './avy-layer.ts';
+
+/** Metres above the sea, or NaN. */
+export type HeightFunction = (x: number, z: number) => number;
+
+/** In the world as drawn, its heights exaggerated. The direction may have any length. */
+export interface GroundRay {
+  readonly origin: Vector3Like;
+  readonly direction: Vector3Like;
+}
+
+export interface GroundHit {
+  readonly x: number;
+  readonly z: number;
+  readonly h: number;
+}
+
+export interface SlopeAspect {
+  /** From level, 0 to 90. */
+  readonly slope_deg: number;
+  /** Where the slope faces, clockwise from north: 0 up to, but never, 360. */
+  readonly aspect_deg: number;
+}
+
+export interface GroundQuestions {
+  /** The nearest ground that the ray meets from above. */
+  intersect(ray: GroundRay, exaggeration?: number): GroundHit | null;
+  heightAt: HeightFunction;
+  /** From the finest heights loaded there. */
+  finestHeightAt: HeightFunction;
+  /** Cheap, and some metres off on steep ground: for walks along a line of sight. */
+  sightHeightAt: HeightFunction;
+  /** Spacing of the finest heights loaded there, in metres. */
+  finestResAt(x: number, z: number): number;
+  /** Metres to either side over which the slope layer measures there. */
+  slopeReachAt(x: number, z: number): number;
+  /** Undefined where the caller is to work it out from the heights; null where there are none. */
+  slopeAspectAt(x: number, z: number): SlopeAspect | null | undefined;
+  /** The surface in the picture, with no other heights in its place. */
+  drawnHeightAt: HeightFunction;
+  /** Metres between the drawn mesh's vertices along its longer side, and along both. */
+  drawnStepAt(x: number, z: number): number;
+  drawnSpacingAt(x: number, z: number): readonly [eastWest: number, northSouth: number] | null;
+  /** WorldCover class, 0 for none; -1 where the cell's grid is not held. */
+  landcoverAt(x: number, z: number): number;
+  /** Also for cells that hold no grid: asks for it and calls `loaded` when that read has ended. */
+  landcoverAtAny(x: number, z: number, loaded?: () => void): number;
+  avalancheAt(x: number, z: number): AvyReadout | null;
+}
+
+/** What the cell store asks of the terrain scene that is bound to it. */
+export interface DrawnGround
+  extends Pick<
+      GroundQuestions,
+      'intersect' | 'heightAt' | 'finestHeightAt' | 'finestResAt' | 'drawnStepAt'
+    >,
+    Partial<
+      Pick<
+        GroundQuestions,
+        'sightHeightAt' | 'slopeReachAt' | 'slopeAspectAt' | 'drawnSpacingAt' | 'avalancheAt'
+      >
+    > {
+  /** Moves when the drawn surface does, at most every 100 ms; the last change is always told. */
+  readonly surfaceRevision: number;
+}
