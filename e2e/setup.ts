@@ -2,14 +2,22 @@
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import type { TestProject } from 'vitest/node';
+import { build } from '../scripts/build.mjs';
 import { ensureChromium } from '../scripts/chromium.mjs';
 
 declare module 'vitest' {
   export interface ProvidedContext {
     browserUrl: string;
     labUrl: string;
+    siteUrl: string;
+    /** Where the site's sample world lies. */
+    worldFolder: string;
   }
 }
+
+/** Wednesday, 20 January 2027, 10:00 in Vienna: tests see the same world on every day. */
+export const TEST_NOW_MS = Date.UTC(2027, 0, 20, 9);
+const TEST_WORLD = '.cache/test-world';
 
 /** Software WebGL 2, and no calls home. */
 const CHROMIUM_FLAGS = [
@@ -37,10 +45,22 @@ export default async function setup(project: TestProject) {
   await lab.listen();
   const address = lab.httpServer?.address();
   if (!address || typeof address === 'string') throw new Error('the lab server has no port');
+  await build();
+  const bundle = new URL('../.cache/node/start.js', import.meta.url).href;
+  const { startSite } = (await import(bundle)) as typeof import('../local/start.ts');
+  const site = await startSite({
+    page: 'dist',
+    sample: TEST_WORLD,
+    port: 0,
+    nowMs: () => TEST_NOW_MS,
+  });
+  project.provide('siteUrl', site.address);
+  project.provide('worldFolder', `${TEST_WORLD}/world`);
   project.provide('browserUrl', browser.wsEndpoint());
   project.provide('labUrl', `http://127.0.0.1:${address.port}`);
   return async () => {
     await browser.close();
     await lab.close();
+    await site.close();
   };
 }

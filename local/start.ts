@@ -17,6 +17,9 @@ const HOUR_MS = 3_600_000;
 /** Forecasts count as old after 14 hours. */
 const REFRESH_MS = 6 * HOUR_MS;
 
+/** Brings a world to the day of an instant. */
+export const updateWorld = (sample: string, nowMs: number) => writeWorld(sample, THREAD, nowMs);
+
 export interface LocalSite {
   /** The address to open. */
   readonly address: string;
@@ -68,7 +71,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     const isNewDay = viennaDay(nowMs()) !== viennaDay(writtenMs);
     if (!isNewDay && nowMs() - writtenMs < REFRESH_MS) return;
     writtenMs = nowMs();
-    writeWorld(sample, THREAD, writtenMs).catch(console.error);
+    updateWorld(sample, writtenMs).catch(console.error);
   }, 60_000);
 
   return {
@@ -99,7 +102,7 @@ async function main(): Promise<void> {
   console.log(`\nOpen ${site.address}\n`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
-      site.close().finally(() => process.exit(0));
+      void site.close().finally(() => process.exit(0));
     });
   }
 }

@@ -5,7 +5,7 @@ import type { Ground } from '../stage.ts';
 import { bake } from './bake.ts';
 import { createFarGround } from './far.ts';
 import { bicubic, bilinear, type Grid, METRES_PER_DEGREE } from './grid.ts';
-import { type Lake, NAMED, RANGES, type Range } from './lines.ts';
+import { type Lake, RANGES, type Range } from './lines.ts';
 import { noise } from './noise.ts';
 
 /** The detailed ground fades into the far one over this stretch at its rim. */
@@ -51,17 +51,21 @@ interface Piece {
 const TOUCH_M = 220;
 
 /** `folder` holds what `bakeGround` made. */
-export function openGround(folder: string): Ground {
+export function openGround(folder: string, ranges: readonly Range[] = RANGES): Ground {
   const far = createFarGround();
-  const pieces = RANGES.map((range): Piece => {
+  const pieces = ranges.map((range): Piece => {
     const [, s, , n] = range.bounds;
     const kx = METRES_PER_DEGREE * Math.cos(((s + n) / 2) * (Math.PI / 180));
     return { range, grid: readBaked(folder, range), kx, corrections: [] };
   });
-  for (const { lon, lat, heightM } of NAMED) {
-    const piece = pieceAt(lon, lat);
-    if (!piece) continue;
-    piece.corrections.push({ lon, lat, offM: heightM - detailedM(piece, lon, lat) });
+  for (const piece of pieces) {
+    const named = [...piece.range.crests, ...piece.range.valleys].flat().filter(({ name }) => name);
+    const corrections = named.map(({ lon, lat, heightM }) => ({
+      lon,
+      lat,
+      offM: heightM - detailedM(piece, lon, lat),
+    }));
+    piece.corrections.push(...corrections);
   }
 
   function pieceAt(lon: number, lat: number): Piece | undefined {
