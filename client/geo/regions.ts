@@ -64,3 +64,9 @@ export const REGIONS: Readonly<Record<RegionId, Region>> = {
     },
   },
 };
+
+/** The range that a longitude belongs to; the first one when no range claims it. */
+export function regionOfLon(lon: number): RegionId {
+  const rows = Object.values(REGIONS);
+  return (rows.find((region) => region.has(lon)) ?? rows[0]).id;
+}
