@@ -1,0 +1,151 @@
+// What the map is handed by the page, `env`. The map reads each member when it needs it and keeps none,
+// but for those of `MapSettings`: the page may put the real thing in place of a stand-in at any time
+// before the first frame.
+import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../core/forecast-data.ts';
+import type { Runtime } from '../core/runtime.ts';
+import type { AppState, LayerId } from './app-state.ts';
+import type { MapCell } from './cell-store.ts';
+import type { MapCommands } from './mapview.ts';
+import type { BackgroundControl } from './ports/background.ts';
+import type { LayerFx } from './ports/crossfader.ts';
+import type { OverlayManager } from './ports/extras.ts';
+import type { LabelEngine } from './ports/labels.ts';
+import type { RegionPlaces, TopoLabels } from './ports/name-layers.ts';
+import type { Quality } from './quality.ts';
+import type { SceneMakers } from './scene-makers.ts';
+import type { ShotIndicator } from './shot-indicator.ts';
+
+/** The loading screen. */
+export interface Splash {
+  readonly active: boolean;
+  expectBytes(bytes: number): void;
+  hide(): void;
+  fail(message: string): void;
+}
+
+/** There before the map is made. */
+export interface MapSettings {
+  readonly S: AppState;
+  readonly QUALITY: Quality;
+  /** The address's keys as the page was opened. */
+  readonly q: URLSearchParams;
+  $(id: 'view' | 'ctlOverview'): HTMLElement;
+  readonly runtime: Runtime;
+  readonly splash: Splash;
+  /** Roots of the terrain release and of its tiles, without a final slash. */
+  readonly TERRAIN: string;
+  readonly MERC_ROOT: string;
+  readonly make: SceneMakers;
+}
+
+export interface MapLook {
+  readonly layerFx: LayerFx;
+  readonly season: BackgroundControl;
+  lowPerf(): boolean;
+}
+
+/** Layer, background and day are the shell's to change. */
+export interface ShellCommands extends Pick<MapCommands, 'setBackground' | 'setDate'> {
+  setLayer(id: LayerId): void;
+}
+
+/** Days, and the snow of cells. */
+export interface MapDays {
+  /** The shown day; null before the first. */
+  row(): DayRow | null;
+  /** Exactly so many days before, published or not. */
+  prevRowOf(index: number, days?: number): DayRow | null;
+  /** Null without an entry. Rejects when the read fails. */
+  loadIndex(
+    entry: ProductEntry | null | undefined,
+    options?: { label?: string; silent?: boolean },
+  ): Promise<ProductIndex | null>;
+  /** Which of a day's two products serves a cell. */
+  pickField(
+    fine: ProductIndex | null,
+    coarse: ProductIndex | null,
+    nearEnough: boolean,
+    cell: string,
+  ): ProductIndex | null;
+  fieldCached(index: ProductIndex | null, cell: string): FieldEntry | undefined;
+  /** Binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
+  applyField(
+    tile: MapCell,
+    indexA: ProductIndex | null,
+    indexB: ProductIndex | null,
+    dateGen: number,
+  ): Promise<void>;
+  ovEnabled(): boolean;
+  /** Whether the range's overview can be shown. */
+  ovLoad(): Promise<boolean>;
+}
+
+/** What the page repaints when the field plan has got further. */
+export interface AfterPlan {
+  updateLegend(): void;
+  /** Whether any of the day's indexes came, and why the others did not. */
+  updateDayNotice(row: DayRow | null, drew?: boolean, errors?: readonly unknown[]): void;
+  renderAbout(): void;
+  scheduleDumps(): void;
+  scheduleDepthScale(): void;
+  redrapeOverlays(): void;
+  refreshStationHeights(): void;
+}
+
+export interface AfterRangeBuild {
+  regionBuilt(): void;
+  winterImageryOn(): boolean;
+  applyWinter(first?: boolean): void;
+}
+
+/** Within the frame loop, or right at a press. */
+export interface EachFrame {
+  /** Before the scene is drawn. */
+  linesFrame(): void;
+  /** After it; `labelsOnly`: nothing but the labels was asked for. */
+  afterRender(now: number, labelsOnly?: boolean): void;
+  /** Keeps the look point clear of an open card when the window changes. */
+  frameAboveCard(): void;
+  /** A touch with no other finger down; true makes it the second tap of a pair. */
+  dtapDown(event: PointerEvent): boolean;
+  dtapAbort(): void;
+}
+
+export interface MapHooks {
+  /** A field report owns the map. */
+  reportingMap(): boolean;
+  /** The address of the view on the screen. */
+  viewUrl(): URL;
+  toast(text: string, ms?: number): void;
+  onShotState?(indicator: ShotIndicator | null): void;
+  /** 0, or 1 and 2 on a hot phone. */
+  onThermalTier?(tier: number): void;
+  // The avalanche layer works ahead while nothing else happens.
+  onAvyInput?(): void;
+  onAvyCameraMove?(): void;
+  onAvyIdleKick?(): void;
+}
+
+/** Made with the map's help, so stand-ins until then. */
+export interface LaterMembers {
+  labels: LabelEngine;
+  topo: TopoLabels;
+  regionPlaces: RegionPlaces;
+  mapOv: Pick<OverlayManager, 'cutNow' | 'cutting'>;
+  /** True when it moved the camera. */
+  follow: { step(now: number): boolean };
+  frameWatch: { frame(now: number, sinceLastMs: number): void };
+  /** The plan by which other days are read ahead: what an older one asked for is dropped. */
+  prefetch: { readonly gen: number };
+}
+
+export interface MapEnv
+  extends MapSettings,
+    MapLook,
+    ShellCommands,
+    MapDays,
+    AfterPlan,
+    AfterRangeBuild,
+    EachFrame,
+    MapHooks,
+    LaterMembers {}

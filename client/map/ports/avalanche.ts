@@ -1,0 +1,59 @@
+// The avalanche layer as the shell drives it. Its code is loaded when somebody first wants it.
+import type { AvyLayer } from '../../ground/avy-layer.ts';
+import type { GroundHit, HeightFunction } from '../../ground/ground-questions.ts';
+
+/** Metres, but for `deg`. */
+export interface CliffBelow {
+  readonly deg: number;
+  /** Along the fall line: where the steep band starts, and how long it is. */
+  readonly at: number;
+  readonly run: number;
+  readonly drop: number;
+  /** Where the ground is flatter again, 0 for nowhere near. */
+  readonly flatAt: number;
+}
+
+export interface AvalancheLayer extends AvyLayer {
+  /** Slopes from here on count as rock walls. */
+  readonly wallDeg: number;
+  setDay(iso: string): void;
+  /** Asks for the day again when its bulletins may have changed; true when it did. */
+  refreshDay(): boolean;
+  /** The steep band that a fall from (x, z) would meet; `dx` and `dz` are the ground's spacing. */
+  cliffBelow(
+    x: number,
+    z: number,
+    heightAt: HeightFunction,
+    dx: number,
+    dz: number,
+  ): CliffBelow | null;
+}
+
+/** All that the shell does for the layer, and what it says of a place. */
+export interface AvalancheCover {
+  /** Makes the layer: for the whole map, and for one place. */
+  ensureAvalanche(): void;
+  ensureAvalancheForSpot(hit: GroundHit): void;
+  readonly avyLoading: boolean;
+  stopAvyNearTimer(): void;
+  /** Decides anew whether it may work ahead while the page is idle. */
+  syncAvyIdleState(): void;
+  /** Shows or hides the danger map of the whole range. */
+  avyOvSync(): void;
+  readonly avyOv: { readonly visible: boolean };
+  /** Markup for the place's card and for the hover bubble; empty for nothing to say. */
+  avySpotAll(hit: GroundHit): string;
+  avalancheHover(hit: GroundHit): string;
+}
+
+export const NO_AVALANCHE_COVER: AvalancheCover = {
+  ensureAvalanche: () => {},
+  ensureAvalancheForSpot: () => {},
+  avyLoading: false,
+  stopAvyNearTimer: () => {},
+  syncAvyIdleState: () => {},
+  avyOvSync: () => {},
+  avyOv: { visible: false },
+  avySpotAll: () => '',
+  avalancheHover: () => '',
+};

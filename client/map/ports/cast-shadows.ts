@@ -1,0 +1,49 @@
+// Shadows that mountains cast on each other, and with them the hour that the map shows.
+import type { Vector3Like, WebGLRenderer } from 'three';
+import { viennaMinutes } from '../../core/days/vienna-clock.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { Frame } from '../../geo/frame.ts';
+import type { MapTerrainScene } from '../terrain-scene.ts';
+
+export interface CastShadowsOptions {
+  readonly renderer: WebGLRenderer;
+  /** A phone: a smaller raster. */
+  readonly coarse: boolean;
+  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs'>;
+  /** Minutes of the day to start at; the present time when not given. */
+  readonly time?: number;
+  poke(): void;
+}
+
+export interface CastShadows {
+  readonly on: boolean;
+  /** Minutes of the day as somebody set them; null follows the clock. */
+  readonly override: number | null;
+  /** Minutes of the day shown, in Vienna. */
+  minutes(): number;
+  setOn(on: boolean): void;
+  setTime(minutes: number | null): void;
+  /** Calls back when the hour is set or the shadows are switched; the answer ends that. */
+  listen(changed: () => void): () => void;
+  /** Once a loop step; true when the picture changed. `target` is the look point, `dist` metres. */
+  update(view: {
+    readonly scene: MapTerrainScene;
+    readonly frame: Frame;
+    readonly target: Vector3Like;
+    readonly dist: number;
+    readonly date: string | null;
+  }): boolean;
+  resetGL(): void;
+}
+
+/** No shadows, and the present hour. */
+export const noCastShadows = ({ clock }: Pick<CastShadowsOptions, 'clock'>): CastShadows => ({
+  on: false,
+  override: null,
+  minutes: () => viennaMinutes(clock.nowMs()),
+  setOn: () => {},
+  setTime: () => {},
+  listen: () => () => {},
+  update: () => false,
+  resetGL: () => {},
+});

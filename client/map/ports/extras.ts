@@ -1,0 +1,88 @@
+// The map extras: pistes, tours, roads, huts, stops, webcams and the rest, behind one manager.
+
+export type ExtraId =
+  | 'pistes'
+  | 'tours'
+  | 'traverses'
+  | 'winter'
+  | 'suggest'
+  | 'shadows'
+  | 'webcams'
+  | 'huts'
+  | 'roads'
+  | 'paths'
+  | 'transit'
+  | 'wc'
+  | 'stations';
+
+export type LabelGroup = 'peaks' | 'towns' | 'ski';
+
+/** A row of the layers box. */
+export type ExtraRow = ExtraId | `lbl-${LabelGroup}`;
+
+/** Points are CSS pixels of the window. */
+export interface OverlayManager {
+  /** Once, when everything that its switches drive is there. */
+  init(): void;
+  isOn(id: ExtraRow): boolean;
+  /** With `keep` false the choice is neither stored nor written into the address. */
+  set(id: ExtraRow, on: boolean, options?: { keep?: boolean }): void;
+  shareState(): Partial<Record<ExtraRow, boolean>>;
+  syncUrl(): void;
+  menuOpened(): void;
+
+  /** True when the tap was taken. Pistes and lifts that `yieldPistes` names are passed over. */
+  pick(
+    x: number,
+    y: number,
+    touch: boolean,
+    options?: { yieldPistes?(feature: object): boolean },
+  ): boolean;
+  /** The bubble's markup, empty where the map shows the name already. */
+  hoverHut(x: number, y: number): { readonly html: string } | null;
+  hoverLine(x: number, y: number): { readonly html: string } | null;
+  hoverHit(x: number, y: number): boolean;
+  clearLine(): void;
+  clearHover(): void;
+
+  /** Both close the open card, and answer whether there was one. */
+  dismiss(): boolean;
+  closeCard(options?: { fromHistory?: boolean }): boolean;
+  /** The place panel that showed a card has closed. */
+  panelClosed(): void;
+
+  /** A flight has started that ends `dist` metres from there. */
+  flyingTo(lon: number, lat: number, dist: number): void;
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
+  update(w: number, h: number): void;
+  relocate(): void;
+  redrape(): void;
+  /** Lays the lines close on the ground, in idle time. */
+  cutNow(): void;
+  cutting(): boolean;
+}
+
+export const NO_OVERLAYS: OverlayManager = {
+  init: () => {},
+  isOn: () => false,
+  set: () => {},
+  shareState: () => ({}),
+  syncUrl: () => {},
+  menuOpened: () => {},
+  pick: () => false,
+  hoverHut: () => null,
+  hoverLine: () => null,
+  hoverHit: () => false,
+  clearLine: () => {},
+  clearHover: () => {},
+  dismiss: () => false,
+  closeCard: () => false,
+  panelClosed: () => {},
+  flyingTo: () => {},
+  frame: () => {},
+  update: () => {},
+  relocate: () => {},
+  redrape: () => {},
+  cutNow: () => {},
+  cutting: () => false,
+};

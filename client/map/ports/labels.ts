@@ -1,0 +1,122 @@
+// The engine that keeps names standing on the map.
+import type { PerspectiveCamera } from 'three';
+import type { BendParams } from '../../geo/globe-bend.ts';
+import type { HeightFunction } from '../../ground/ground-questions.ts';
+import type { SharedUniforms } from '../../ground/terrain-uniforms.ts';
+import type { ScreenBox } from './glass.ts';
+
+/** A name on the map. Whoever adds it may keep more on it. */
+export interface LabelItem {
+  /** Metres of the range's frame. */
+  x: number;
+  z: number;
+  /** Made when the label first comes into view. */
+  readonly node: HTMLElement | null;
+  readonly shown: boolean;
+  /** Shown wherever its place is in view, before all others. */
+  force: boolean;
+  kind?: string;
+  /** All of its kind are switched off. */
+  kindOff?: boolean;
+  hoverable?: boolean;
+}
+
+/** A name set along a curve. */
+export interface CurveName {
+  readonly text: string;
+  readonly px: number;
+  readonly alpha: number;
+}
+
+/** What the map writes into the engine before each update. */
+export interface LabelView {
+  moving: boolean;
+  curve: BendParams | null;
+  fog: Pick<SharedUniforms, 'fogNear' | 'fogFar'> | null;
+  /** How flat the map lies, 0 to 1. */
+  flat: number;
+  /** Metres from the camera to the look point. */
+  viewD: number;
+  /** The whole range is drawn in place of its ground. */
+  overview: boolean;
+}
+
+export interface LabelEngine extends LabelView {
+  /** CSS pixels kept free at the window's top and bottom. */
+  insetTop: number;
+  insetBottom: number;
+  avoid: readonly ScreenBox[] | null;
+  avoidGlass: (() => readonly ScreenBox[] | null) | null;
+  /** How many labels of a kind are drawn at most in a window of w x h CSS pixels. */
+  kindCap: Record<string, number | ((w: number, h: number) => number)>;
+  /** Widths of a text's letters. */
+  measure: ((text: string, px: number) => ArrayLike<number>) | null;
+  /** Asks for one more pass of labels alone. */
+  poke: (() => void) | null;
+  readonly heightAt: HeightFunction;
+  /** Cheap heights for the line of sight. */
+  sightHeightAt: HeightFunction | null;
+
+  readonly items: readonly LabelItem[];
+  /** Of the last update: the boxes taken, four numbers each, and the names along curves. */
+  readonly placed: readonly number[];
+  readonly curves: readonly CurveName[];
+
+  /** Label and reach in metres; `lift` is metres above the ground, and a higher `prio` wins. */
+  add(
+    x: number,
+    z: number,
+    html: string,
+    cls?: string,
+    maxDist?: number,
+    lift?: number,
+    prio?: number,
+  ): LabelItem;
+  remove(item: LabelItem): void;
+  clear(): void;
+  restyle(item: LabelItem, cls: string): void;
+  setHover(item: LabelItem | null): void;
+  hitTest(x: number, y: number, pad?: number): LabelItem | null;
+  /** How well a point is seen past the ground, 0 to 1; `y` is exaggerated. */
+  sightTo(x: number, y: number, z: number, exag: number): number;
+  /** Places everything anew in a window of w x h CSS pixels. */
+  update(w: number, h: number, exag?: number): void;
+}
+
+/** `groundRevision` answers another value whenever the drawn ground has changed. */
+export type MakeLabels = (
+  container: HTMLElement,
+  camera: PerspectiveCamera,
+  heightAt: HeightFunction,
+  groundRevision?: () => unknown,
+) => LabelEngine;
+
+/** A map without names. What is added is not held. */
+export const noLabels = (heightAt: HeightFunction = () => Number.NaN): LabelEngine => ({
+  moving: false,
+  curve: null,
+  fog: null,
+  flat: 0,
+  viewD: 0,
+  overview: false,
+  insetTop: 0,
+  insetBottom: 0,
+  avoid: null,
+  avoidGlass: null,
+  kindCap: {},
+  measure: null,
+  poke: null,
+  heightAt,
+  sightHeightAt: null,
+  items: [],
+  placed: [],
+  curves: [],
+  add: (x, z) => ({ x, z, node: null, shown: false, force: false }),
+  remove: () => {},
+  clear: () => {},
+  restyle: () => {},
+  setHover: () => {},
+  hitTest: () => null,
+  sightTo: () => 1,
+  update: () => {},
+});

@@ -1,0 +1,22 @@
+// The desktop's layers menu with its four flyouts.
+import type { SnowLayer, TerrainCover } from '../app-state.ts';
+import type { Background } from './background.ts';
+
+export interface LayerSelector {
+  /** True when a flyout was open. `restore` gives its heading the focus back. */
+  close(options?: { restore?: boolean; suppressHover?: boolean }): boolean;
+  toggle(): void;
+  /** Repaints the headings. `goodies` counts the map extras that are on. */
+  sync(shown: {
+    readonly snow: SnowLayer;
+    readonly terrain: TerrainCover;
+    readonly background: Background;
+    readonly goodies: number;
+  }): void;
+}
+
+export const NO_LAYER_SELECTOR: LayerSelector = {
+  close: () => false,
+  toggle: () => {},
+  sync: () => {},
+};

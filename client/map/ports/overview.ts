@@ -1,0 +1,112 @@
+// The whole range from far out: a coarse relief in the day's snow, and the globe beneath it.
+//
+// There is no stand-in: a map without them is a map that somebody opened without an overview.
+import type { Mesh, Scene, Vector3 } from 'three';
+import type { FieldStats } from '../../core/forecast-data.ts';
+import type { Frame } from '../../geo/frame.ts';
+import type { BendParams } from '../../geo/globe-bend.ts';
+import type { GeoBox, WorldRect } from '../../geo/rectangles.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { GroundHit, GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
+import type { MeshUniforms } from '../../ground/terrain-uniforms.ts';
+import type { MapCellStore } from '../cell-store.ts';
+
+export interface OverviewNode {
+  /** A square of 0.8 degrees by its south-west cell. */
+  readonly key: string;
+  readonly rect: WorldRect;
+  readonly mat: { readonly uniforms: MeshUniforms };
+  readonly mesh: Mesh;
+}
+
+export interface OverviewTerrain {
+  /** Every node has been built. */
+  readonly ready: boolean;
+  readonly nodes: ReadonlyMap<string, OverviewNode>;
+  /** Of each range drawn; empty until they are known. */
+  readonly bboxes: readonly GeoBox[];
+  /** Tells the expected bytes once; rejects when a part cannot be read. */
+  load(onBytes: (bytes: number) => void): Promise<void>;
+  setVisible(on: boolean): void;
+  /** Metres above the sea, or NaN. */
+  heightAt: HeightFunction;
+  intersect(ray: GroundRay, exag: number): GroundHit | null;
+  dispose(): void;
+}
+
+/** A day's snow over a range. Paths are those of the day's row; null draws nothing. */
+export interface OverviewImage {
+  readonly ready: boolean;
+  /** Metres a texel. */
+  readonly texelM: number;
+  readonly stats: FieldStats | null;
+  /** The sharper pictures that the day has, one a node; null for none. */
+  readonly l1: object | null;
+  onL1: ((key: string) => void) | null;
+  setDataRoot(root: string): void;
+  /** Both answer whether something is drawn. */
+  setDay(path: string | null | undefined, date: string): Promise<boolean>;
+  /** The day that a change is counted from. */
+  setBase(path: string | null | undefined): Promise<boolean>;
+  /** Asks for a node's sharper picture on one mesh; the smallest `order` is read first. */
+  l1Use(uniforms: MeshUniforms, key: string, order?: number): void;
+  l1Pump(): void;
+  dispose(): void;
+}
+
+/** The Earth around the range. */
+export interface Globe {
+  readonly u: { readonly hasEarth: { readonly value: boolean | number } };
+  /** False when the Earth stays plain. */
+  load(): Promise<boolean>;
+  /** Ids of the cells that have a forecast. */
+  setFootprint(cells: readonly string[]): void;
+  setFrame(frame: Frame): void;
+  /** `drop` is metres below the bent ground. True when the picture changed. */
+  update(bend: BendParams | null, on: boolean, drop: number, sunDir: Vector3): boolean;
+}
+
+/** A range's overview as the state holds it. */
+export interface Overview {
+  readonly terrain: OverviewTerrain;
+  readonly image: OverviewImage;
+  /** One for each other range, drawn beside this one. */
+  readonly images2: readonly OverviewImage[];
+  /** Greatest exaggeration, far out. */
+  readonly exagMax: number;
+  /** Somebody has asked for it. */
+  wanted?: boolean;
+  /** The last load found no relief. */
+  failed?: boolean;
+  loadP: Promise<boolean> | null;
+  /** The shown day's picture. */
+  dayP: Promise<boolean> | null;
+}
+
+export interface OverviewMakers {
+  terrain(
+    store: MapCellStore,
+    scene: Scene,
+    frame: Frame,
+    options: {
+      readonly root: string;
+      readonly region: RegionId;
+      readonly also: readonly { readonly region: RegionId; readonly image: OverviewImage }[];
+    },
+  ): OverviewTerrain;
+  /** `own`: beside the range on the screen, with uniforms of its own. */
+  image(
+    store: MapCellStore,
+    frame: Frame,
+    options: {
+      readonly dataRoot: string | null;
+      readonly region: RegionId;
+      readonly l1Cap?: number;
+      readonly own?: boolean;
+    },
+  ): OverviewImage;
+  globe(
+    scene: Scene,
+    options: { readonly root: string; readonly coarse: boolean; poke(): void },
+  ): Globe;
+}

@@ -1,0 +1,42 @@
+// Places in the address and the history, and the box that searches them.
+import type { RegionId } from '../../geo/regions.ts';
+import type { PlaceRow, SlugResolution } from './places.ts';
+
+export interface PlaceNav {
+  /** A person opened a place: it gets a history entry. */
+  push(place: Pick<PlaceRow, 'name' | 'lat' | 'lon'> & { readonly kind?: string }): void;
+  /** A step back that an overlay asked for has landed, so an entry that waited for it may go. */
+  flushDeferred(): void;
+  /** A step between places. `hash` is the entry's, from before anything rewrote it. */
+  onPop(hash: string): Promise<void>;
+  /** The page was opened on the path `slug`, which named a place, or none. */
+  bootResolved(place: PlaceRow, slug: string): void;
+  garbage(slug: string, resolution: SlugResolution): void;
+}
+
+export const NO_PLACE_NAV: PlaceNav = {
+  push: () => {},
+  flushDeferred: () => {},
+  onPop: async () => {},
+  bootResolved: () => {},
+  garbage: () => {},
+};
+
+export interface PlaceSearch {
+  readonly items: readonly PlaceRow[];
+  readonly isOpen: boolean;
+  open(): void;
+  close(options?: { fromHistory?: boolean }): void;
+  /** The range whose places come first. */
+  setRegion(id: RegionId): void;
+  setRegionIndex(id: RegionId, rows: readonly PlaceRow[]): void;
+}
+
+export const NO_SEARCH: PlaceSearch = {
+  items: [],
+  isOpen: false,
+  open: () => {},
+  close: () => {},
+  setRegion: () => {},
+  setRegionIndex: () => {},
+};

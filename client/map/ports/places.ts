@@ -1,0 +1,60 @@
+// Named places: their files, finding one and showing it.
+import type { RegionId } from '../../geo/regions.ts';
+
+/** What a file does not give is absent, or 0 and "" where the reader fills it in. */
+export interface PlaceRow {
+  readonly name: string;
+  /** "peak", "town", "village", "ski", "hut", "glacier", "valley", "pass", "lake" and others. */
+  readonly kind: string;
+  readonly lat: number;
+  readonly lon: number;
+  /** Metres above the sea, 0 for unknown. */
+  readonly ele?: number;
+  /** 1, the most prominent, to 4. */
+  readonly tier?: number;
+  /** Folded search words, joined by "|". */
+  readonly terms?: string;
+  readonly region?: RegionId;
+  /** Wikidata id. */
+  readonly wd?: string;
+  /** Of a peak: prominence in metres, and kilometres to the next higher one. */
+  readonly prom?: number;
+  readonly iso_km?: number;
+  /** Of a ski area: from the ski-area file, its id there, kilometres of slopes, lifts. */
+  readonly osm?: boolean;
+  readonly sid?: string;
+  readonly km?: number;
+  readonly nl?: number;
+}
+
+export interface SlugResolution {
+  readonly place: PlaceRow | null;
+  readonly suggestions: readonly PlaceRow[];
+}
+
+/** The camera as an address gave it: metres away, degrees from straight down. */
+export interface PlacePose {
+  readonly d?: number;
+  readonly tilt?: number;
+}
+
+export interface Places {
+  /** The range to open on, by where the visitor seems to be. Never rejects. */
+  regionFromIP(timeoutMs?: number): Promise<RegionId>;
+  loadSearchIndex(options?: { all?: boolean; region?: RegionId }): Promise<readonly PlaceRow[]>;
+  resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
+  /** The range's labels and first search rows, after the first paint. */
+  loadPlaces(): Promise<void>;
+  showPlace(
+    place: PlaceRow,
+    options?: { fly?: boolean; pose?: PlacePose; fromHistory?: boolean },
+  ): Promise<void>;
+}
+
+export const NO_PLACES: Places = {
+  regionFromIP: async () => 'alps',
+  loadSearchIndex: async () => [],
+  resolvePlace: () => ({ place: null, suggestions: [] }),
+  loadPlaces: async () => {},
+  showPlace: async () => {},
+};

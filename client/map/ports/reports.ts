@@ -1,0 +1,30 @@
+// Field reports: what somebody saw on the snow.
+import type { PositionFix } from '../position-fix.ts';
+
+export interface Reports {
+  /** `point` is metres of the range's frame. False when the map has no square there. */
+  open(
+    fix: PositionFix & { readonly source: 'gps' | 'map' },
+    point: { x: number; z: number },
+  ): boolean;
+  close(): void;
+  isOpen(): boolean;
+  setBig(tall: boolean): void;
+  onFrame(): void;
+}
+
+export const NO_REPORTS: Reports = {
+  open: () => false,
+  close: () => {},
+  isOpen: () => false,
+  setBig: () => {},
+  onFrame: () => {},
+};
+
+/** Reports that wait to be sent. */
+export interface Outbox {
+  /** Rejects when they cannot be read. */
+  count(): Promise<number>;
+}
+
+export const NO_OUTBOX: Outbox = { count: async () => 0 };

@@ -1,0 +1,30 @@
+// The one place that somebody picked on the map, and the card that tells about it.
+import type { GroundHit } from '../../ground/ground-questions.ts';
+
+export interface Spot {
+  readonly pinned: GroundHit | null;
+  /** Whether its sheet is open. */
+  spotOpen(): boolean;
+  /** "peek" is the phone's low sheet. */
+  presentSpot(form: 'peek' | 'panel'): void;
+  /** Raises the phone's sheet, or lowers it. */
+  setSpotBig(big: boolean): void;
+  /** Places the desktop's card beside the point again. */
+  floatReadout(): void;
+  /** Numbers anew, in whatever form it is open. */
+  refreshReadout(): void;
+  closeReadout(): void;
+  /** Its sheet has closed. */
+  clearSpot(): void;
+}
+
+export const NO_SPOT: Spot = {
+  pinned: null,
+  spotOpen: () => false,
+  presentSpot: () => {},
+  setSpotBig: () => {},
+  floatReadout: () => {},
+  refreshReadout: () => {},
+  closeReadout: () => {},
+  clearSpot: () => {},
+};

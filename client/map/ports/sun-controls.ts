@@ -1,0 +1,17 @@
+// The sun on its ring around the date pill.
+
+export interface SunControls {
+  /**
+   * Writes the pill's second line. While shadows are on it is the clock, which only a `warning` may
+   * follow.
+   */
+  runLine(line: HTMLElement, text: string, warning?: boolean): void;
+  paint(): void;
+}
+
+export const NO_SUN_CONTROLS: SunControls = {
+  runLine(line, text) {
+    line.textContent = text;
+  },
+  paint: () => {},
+};

@@ -1,0 +1,42 @@
+// Drawing a ski tour.
+
+export interface TourEditor {
+  /** Open for editing, and showing a tour without its panels. */
+  readonly active: boolean;
+  readonly viewing: boolean;
+  readonly tool: string;
+  readonly canUndo: boolean;
+  readonly touchUsed: boolean;
+  close(): void;
+  /** True when a step was taken back. */
+  undo(): boolean;
+  /** True when the click was the editor's; the second is for a tour on show. */
+  consume(event: MouseEvent, mouse: boolean): boolean;
+  viewTap(event: MouseEvent): boolean;
+  /** CSS pixels of the window. */
+  hoverInfo(x: number, y: number): { readonly html: string } | null;
+  hoverClear(): void;
+  /** Day, fields or window of the change are others. */
+  refreshSnow(): void;
+  relocate(): void;
+  redrape(groundChanged?: boolean): void;
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
+}
+
+export const NO_TOUR_EDITOR: TourEditor = {
+  active: false,
+  viewing: false,
+  tool: '',
+  canUndo: false,
+  touchUsed: false,
+  close: () => {},
+  undo: () => false,
+  consume: () => false,
+  viewTap: () => false,
+  hoverInfo: () => null,
+  hoverClear: () => {},
+  refreshSnow: () => {},
+  relocate: () => {},
+  redrape: () => {},
+  frame: () => {},
+};

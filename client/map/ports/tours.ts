@@ -1,0 +1,32 @@
+// Ski tours on show, and those suggested for the day.
+
+export interface TourView {
+  readonly tv: {
+    /** A tour is on show; from its link; on its way to or from the editor. */
+    readonly on: boolean;
+    readonly link: boolean;
+    readonly switching: boolean;
+  };
+  renderTourView(): void;
+  endTourView(): void;
+  /** Back from the editor to the tour on show. */
+  editDone(): void;
+  /** Takes the tour out of the address. */
+  leaveTourLink(): void;
+  syncTourWords(): void;
+}
+
+export const NO_TOUR_VIEW: TourView = {
+  tv: { on: false, link: false, switching: false },
+  renderTourView: () => {},
+  endTourView: () => {},
+  editDone: () => {},
+  leaveTourLink: () => {},
+  syncTourWords: () => {},
+};
+
+export interface SuggestedTours {
+  setOn(on: boolean): void;
+}
+
+export const NO_SUGGESTED_TOURS: SuggestedTours = { setOn: () => {} };
