@@ -1,0 +1,22 @@
+// All that lies over the map, sheets, cards, search box and finder, shares one history entry, so that
+// the back button closes it.
+import type { SheetId } from './page-elements.ts';
+
+export type OverlayId = SheetId | 'readout' | 'search' | 'ovcard' | 'finder';
+
+/** `overlays`: many read and write it. */
+export interface OpenOverlays {
+  readonly open: Set<OverlayId>;
+  /** That entry is the top one of the history. */
+  entry: boolean;
+  /** A step back has been asked for and not landed yet. */
+  backPending: boolean;
+  /** Whether anything is still open is about to be looked at. */
+  checkQueued: boolean;
+  /** Above 0 nothing adds an entry: a step of the history is showing a place. */
+  quiet: number;
+  /** The tour finder, once there is one. */
+  finder?: { readonly isOpen: boolean; close(options?: { fromHistory?: boolean }): void };
+  opened(id: OverlayId): void;
+  closed(id: OverlayId): void;
+}

@@ -1,0 +1,124 @@
+// What the shell's files share. Each is handed this record, so that none imports another that needs it in
+// turn; app.ts makes the record and fills in what the files ask of each other.
+import type { FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+import type { Runtime } from '../core/runtime.ts';
+import type { RegionId } from '../geo/regions.ts';
+import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
+import type { MapEnv } from '../map/env.ts';
+import type { MapHandle } from '../map/map-handle.ts';
+import type { Quality } from '../map/quality.ts';
+import type { Neighbours } from './neighbours.ts';
+import type { OpenOverlays } from './open-overlays.ts';
+import type { FindElement, SheetId } from './page-elements.ts';
+import type { ShellNews } from './shell-news.ts';
+
+/** Where published data lie, fixed when the page loads; no address ends in a slash. */
+export interface DataRoots {
+  readonly SITE: string;
+  readonly TERRAIN: string;
+  readonly MERC_ROOT: string;
+  readonly DATA_LIVE: string;
+  /** The beta publisher's own forecast; null anywhere but there. */
+  readonly DATA_BETA: string | null;
+  readonly DATA_FIXTURE: string;
+  /** The forecast that station measurements have corrected. */
+  readonly DATA_ST: string;
+}
+
+export interface DayCommands {
+  /** By its place among the rows. Settles when the day's snow has come. */
+  setDate(
+    index: number,
+    options?: { fromUser?: boolean; keepStation?: boolean; preview?: boolean },
+  ): Promise<void>;
+  stepDay(days: number): void;
+  renderDatePill(): void;
+  /** Reads the days beside the shown one when nothing else is wanted. */
+  schedulePrefetch(): void;
+  /** The graded stations that stand for a day. */
+  reloadStations(index: number): void;
+  updateFreshness(): void;
+}
+
+export interface FieldCommands {
+  /** Rejects when the read fails, or when nobody wants the field any more. */
+  loadField(
+    index: ProductIndex,
+    cell: string,
+    options?: { label?: string; silent?: boolean; prefetch?: boolean; alive?: () => boolean },
+  ): Promise<FieldEntry>;
+  /** Plans anew for another layer, keeping the snow that cells hold; and without keeping it. */
+  relayer(): void;
+  refields(): void;
+}
+
+export interface LayerCommands {
+  /** `persist` false leaves the stored choice alone, here and below. */
+  setDataLayer(
+    primary: 'snow' | 'terrain',
+    layer: SnowLayer,
+    terrain: TerrainCover,
+    persist?: boolean,
+  ): void;
+  setSince(days: number): void;
+  setLayerOpacity(percent: number, persist?: boolean): void;
+  /** Writes the choice into an address in its long form. */
+  setLayerParams(address: URL): void;
+  paintLayerSummaries(): void;
+  setDepthScaleNow(): void;
+}
+
+export interface RangeCommands {
+  /** Settles when the range's first plan has. `keepView` stays at the same place on Earth. */
+  switchRegion(id: RegionId, options?: { keepView?: boolean }): Promise<void>;
+  /** The overview in the shown day's snow: whether it is drawn. */
+  ovDay(): Promise<boolean>;
+  ovBase(): void;
+  /** Takes off what the overview cannot show. */
+  syncOverviewTerrain(): void;
+}
+
+export interface SheetCommands {
+  /** Closes all others but those in `keep`. */
+  openSheet(id: SheetId, keep?: readonly SheetId[]): void;
+  closeSheet(id: SheetId): void;
+  closeSheets(except?: SheetId | readonly SheetId[]): void;
+  syncScrim(): void;
+  syncMenuBtn(): void;
+}
+
+export interface ChromeCommands {
+  /** Repaints the download pill with the next frame. */
+  pillUpdate(): void;
+  syncChromeState(): void;
+  /** Both keep the labels clear of bars and panels. */
+  updateLabelInsets(): void;
+  syncLabelAvoid(): void;
+}
+
+export interface ShellContext
+  extends DayCommands,
+    FieldCommands,
+    LayerCommands,
+    RangeCommands,
+    SheetCommands,
+    ChromeCommands {
+  readonly S: AppState;
+  readonly QUALITY: Quality;
+  /** The address's keys as the page was opened. */
+  readonly q: URLSearchParams;
+  readonly $: FindElement;
+  readonly runtime: Runtime;
+  readonly roots: DataRoots;
+  /** The phone layout. */
+  readonly mqPhone: Pick<MediaQueryList, 'matches' | 'addEventListener'>;
+  /** The reader prefers less motion. */
+  readonly REDUCED: boolean;
+
+  readonly map: MapHandle;
+  /** What the map may call, the shell's files may too. */
+  readonly env: MapEnv;
+  readonly neighbours: Neighbours;
+  readonly news: ShellNews;
+  readonly overlays: OpenOverlays;
+}
