@@ -6,62 +6,53 @@ import { exists, writeBytes, writeJson } from './files.ts';
 import { encodePng } from './formats/png.ts';
 import { METRES_PER_DEGREE } from './ground/grid.ts';
 import { NAMED } from './ground/lines.ts';
-import { noise } from './ground/noise.ts';
-import type { Ground, Stage } from './stage.ts';
+import { fractal } from './ground/noise.ts';
+import { readShapes, type Shape } from './ground-shape.ts';
+import type { Stage } from './stage.ts';
 
-const TREES = 10;
-const GRASS = 30;
+export const TREES = 10;
+export const GRASS = 30;
 const BUILT = 50;
-const ROCK = 60;
+export const ROCK = 60;
 const ICE = 70;
-const WATER = 80;
+export const WATER = 80;
 
 /** Named places this low are villages. */
 const VILLAGE_BELOW_M = 2000;
 const VILLAGES = NAMED.filter(({ heightM }) => heightM < VILLAGE_BELOW_M);
 const VILLAGE_M = 420;
 
-export interface Cover {
-  code: number;
-  heightM: number;
-  /** Metres a metre, east and north. */
-  east: number;
-  north: number;
-}
-
-export function coverAt(ground: Ground, lon: number, lat: number, stepM = 30): Cover {
-  const kx = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
-  const heightM = ground.heightM(lon, lat);
-  const east = (ground.heightM(lon + stepM / kx, lat) - heightM) / stepM;
-  const north = (ground.heightM(lon, lat + stepM / METRES_PER_DEGREE) - heightM) / stepM;
-  const code = ground.isWater(lon, lat)
-    ? WATER
-    : classOf(heightM, Math.hypot(east, north), lon * kx, lat * METRES_PER_DEGREE, lon, lat);
-  return { code, heightM, east, north };
-}
-
-function classOf(
-  heightM: number,
-  rise: number,
-  x: number,
-  y: number,
+/** The class at a place of this shape. */
+export function coverOf(
+  { heightM, east, north, hollowM, basinM }: Shape,
   lon: number,
   lat: number,
 ): number {
-  const patches = noise(x / 600, y / 600, 61) + 0.5 * noise(x / 170, y / 170, 62);
-  if (rise > 1) return ROCK;
-  if (heightM > 2900 + 150 * patches && rise < 0.47) return ICE;
-  if (heightM > 2500 + 150 * patches) return ROCK;
-  const treeLineM = 1980 + 130 * patches - 220 * rise;
+  const x = lon * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+  const y = lat * METRES_PER_DEGREE;
+  const patches = fractal(x / 600, y / 600, 4, 61);
+  const rise = Math.hypot(east, north);
+  const treeLineM = 2010 + 130 * patches - 140 * rise;
+  // Trees hold where grass and soil slide off.
+  if (rise > (heightM < treeLineM ? 1.25 : 1) + 0.2 * patches) return ROCK;
+  // Ice gathers where snow does: in basins below shady ridges, on whatever is not steep.
+  const iceLineM =
+    2990 - 3 * basinM - 12 * hollowM + 700 * (rise - 0.5) + 250 * north + 90 * patches;
+  if (heightM > Math.max(2650, iceLineM)) return ICE;
+  if (heightM > 2500 + 150 * patches + 4 * hollowM) return ROCK;
   if (heightM > treeLineM) return GRASS;
-  if (rise > 0.16 + 0.1 * patches) return TREES;
-  const isVillage = VILLAGES.some((village) => {
+  // Meadows lie on valley floors.
+  if (rise > 0.16 + 0.1 * patches || basinM < -15) return TREES;
+  return isVillage(lon, lat, patches) ? BUILT : GRASS;
+}
+
+function isVillage(lon: number, lat: number, patches: number): boolean {
+  return VILLAGES.some((village) => {
     const north = (lat - village.lat) * METRES_PER_DEGREE;
     if (Math.abs(north) > VILLAGE_M) return false;
     const east = (lon - village.lon) * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
     return Math.hypot(east, north) < VILLAGE_M * (0.8 + 0.6 * patches);
   });
-  return isVillage ? BUILT : GRASS;
 }
 
 const SAMPLES = 361;
@@ -75,12 +66,15 @@ export const landCover: Stage<string, null> = {
   plan: (world) =>
     exists(world, INDEX) ? [] : FORECAST_CELLS.filter((cell) => cell !== LOST && cell !== UNLISTED),
   run(cell, world, ground) {
-    const { w, s, e, n } = cellEdges(cell);
+    const edges = cellEdges(cell);
+    const { w, s, e, n } = edges;
+    const shapeAt = readShapes(ground, edges);
     const codes = new Uint8Array(SAMPLES * SAMPLES);
     for (let row = 0, at = 0; row < SAMPLES; row++) {
       const lat = n - ((n - s) * row) / (SAMPLES - 1);
       for (let col = 0; col < SAMPLES; col++, at++) {
-        codes[at] = coverAt(ground, w + ((e - w) * col) / (SAMPLES - 1), lat).code;
+        const lon = w + ((e - w) * col) / (SAMPLES - 1);
+        codes[at] = ground.isWater(lon, lat) ? WATER : coverOf(shapeAt(lon, lat), lon, lat);
       }
     }
     writeBytes(world, `terrain/landcover/${cell}.png`, encodePng(codes, SAMPLES, SAMPLES, 1));

@@ -2,14 +2,18 @@
 // web pyramid, 256 pixels a side.
 import { groundResM, SEG, sampleLonLat, tileBounds } from '../../client/geo/mercator.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
-import { noise } from '../ground/noise.ts';
-import { type Cover, coverAt } from '../land-cover.ts';
+import { fractal } from '../ground/noise.ts';
+import { readShapes, type Shape } from '../ground-shape.ts';
+import { coverOf, GRASS, ROCK, WATER } from '../land-cover.ts';
 import type { Ground } from '../stage.ts';
 
 export const PICTURE_PX = 256;
 
 /** Straight light from the south-east at mid-morning, when most pictures are taken. */
 const SUN = [0.45, -0.45, 0.77] as const;
+
+/** What shadows get from the blue sky. */
+const SKY = [-0.05, 0, 0.12] as const;
 
 type Colour = readonly [r: number, g: number, b: number];
 
@@ -23,23 +27,36 @@ const SUMMER: Readonly<Record<number, Colour>> = {
 };
 const WINTER: Readonly<Record<number, Colour>> = {
   10: [96, 108, 106],
-  30: [236, 240, 246],
+  30: [212, 217, 226],
   50: [186, 184, 186],
-  60: [208, 212, 220],
-  70: [244, 248, 253],
+  60: [118, 118, 124],
+  70: [219, 224, 232],
   80: [150, 166, 182],
 };
 /** Pastures turn from green to straw with height. */
 const ALPINE_GRASS: Colour = [132, 126, 92];
 
-function summerColour({ code, heightM }: Cover): Colour {
-  const colour = SUMMER[code] ?? SUMMER[30];
-  if (code !== 30) return colour;
-  const high = Math.min(1, Math.max(0, (heightM - 1500) / 800));
-  return colour.map(
-    (channel, c) => channel + high * (ALPINE_GRASS[c] - channel),
-  ) as unknown as Colour;
+const mix = (a: Colour, b: Colour, share: number): Colour => [
+  a[0] + share * (b[0] - a[0]),
+  a[1] + share * (b[1] - a[1]),
+  a[2] + share * (b[2] - a[2]),
+];
+const between = (value: number, low: number, high: number) =>
+  Math.min(1, Math.max(0, (value - low) / (high - low)));
+
+function summerColour(code: number, { heightM }: Shape): Colour {
+  if (code !== GRASS) return SUMMER[code];
+  return mix(SUMMER[GRASS], ALPINE_GRASS, between(heightM, 1500, 2300));
 }
+
+/** Only what is too steep for snow stays bare. */
+function winterColour(code: number, { east, north }: Shape): Colour {
+  if (code !== ROCK) return WINTER[code];
+  return mix(WINTER[GRASS], WINTER[ROCK], between(Math.hypot(east, north), 0.75, 1.3));
+}
+
+/** How rough it looks from above: treetops most of all, then blocks of rock. */
+const GRAIN: Readonly<Record<number, number>> = { 10: 0.42, 60: 0.2 };
 
 /** Each service's pictures have a tone of their own, so that one sees whose they are. */
 const TONES = {
@@ -56,22 +73,36 @@ export type Look = keyof typeof TONES;
 export function paintTile(ground: Ground, z: number, x: number, y: number, look: Look): Uint8Array {
   const pixels = new Uint8Array(4 * PICTURE_PX * PICTURE_PX);
   const tone = TONES[look];
-  const { n, s } = tileBounds(z, x, y);
-  const stepM = Math.max(8, groundResM(z, (n + s) / 2));
-  const kx = METRES_PER_DEGREE * Math.cos((((n + s) / 2) * Math.PI) / 180);
+  const bounds = tileBounds(z, x, y);
+  const pixelM = groundResM(z, (bounds.n + bounds.s) / 2);
+  const shapeAt = readShapes(ground, bounds, pixelM);
+  // One more pixel in the east and the south, for the slopes.
+  const places = Array.from({ length: PICTURE_PX + 1 }, (_, i) => {
+    const at = ((i + 0.5) * SEG) / PICTURE_PX;
+    return sampleLonLat(z, x, y, at, at);
+  });
+  let below = places.map(([lon]) => ground.heightM(lon, places[0][1]));
   for (let row = 0, at = 0; row < PICTURE_PX; row++) {
+    const heights = below;
+    below = places.map(([lon]) => ground.heightM(lon, places[row + 1][1]));
+    const [, lat] = places[row];
+    const kx = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
     for (let col = 0; col < PICTURE_PX; col++, at += 4) {
-      const scale = SEG / PICTURE_PX;
-      const [lon, lat] = sampleLonLat(z, x, y, (col + 0.5) * scale, (row + 0.5) * scale);
-      const cover = coverAt(ground, lon, lat, stepM);
-      const colour = look === 'winter' ? (WINTER[cover.code] ?? WINTER[30]) : summerColour(cover);
-      const light =
-        (SUN[2] - cover.east * SUN[0] - cover.north * SUN[1]) /
-        Math.hypot(cover.east, cover.north, 1);
+      const [lon] = places[col];
+      const shape = shapeAt(lon, lat);
+      const code = ground.isWater(lon, lat) ? WATER : coverOf(shape, lon, lat);
+      const colour = look === 'winter' ? winterColour(code, shape) : summerColour(code, shape);
+      const east = (heights[col + 1] - heights[col]) / pixelM;
+      const north = (heights[col] - below[col]) / pixelM;
+      const light = (SUN[2] - east * SUN[0] - north * SUN[1]) / Math.hypot(east, north, 1);
       const grain =
-        stepM < 60 ? 0.07 * noise((lon * kx) / 24, (lat * METRES_PER_DEGREE) / 24, 51) : 0;
+        pixelM < 30
+          ? (GRAIN[code] ?? 0.06) * fractal((lon * kx) / 34, (lat * METRES_PER_DEGREE) / 34, 2, 51)
+          : 0;
       const shade = 0.55 + 0.6 * Math.max(0, light) + grain;
-      for (let c = 0; c < 3; c++) pixels[at + c] = Math.min(255, colour[c] * tone[c] * shade);
+      for (let c = 0; c < 3; c++) {
+        pixels[at + c] = Math.min(255, colour[c] * tone[c] * (shade + SKY[c] * (1 - light)));
+      }
       pixels[at + 3] = 255;
     }
   }

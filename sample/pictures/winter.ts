@@ -1,6 +1,6 @@
 // The pyramid of winter pictures: a patch around the first view, clear outside its ragged border.
 import { key, type Tile } from '../../client/geo/mercator.ts';
-import { exists, writeBytes, writeJson } from '../files.ts';
+import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeWebp } from '../formats/webp.ts';
 import { noise } from '../ground/noise.ts';
 import type { Stage } from '../stage.ts';
@@ -55,23 +55,24 @@ function bitmap({ x0, y0, nx, ny }: { x0: number; y0: number; nx: number; ny: nu
   return { x0, y0, nx, ny, bits: bytes.toString('base64') };
 }
 
-export const winterPictures: Stage<Tile, null> = {
+export const winterPictures: Stage<Tile, string> = {
   name: 'winter pictures',
   plan: (world) => (exists(world, `${ROOT}/index.json`) ? [] : tiles()),
   run(tile, world, ground) {
     const path = key(...tile);
-    if (path === LOST) return null;
+    if (path === LOST) return '';
     const pixels = paintTile(ground, ...tile, 'winter');
     cutOut(pixels, tile);
-    writeBytes(world, `${ROOT}/${path}.webp`, encodeWebp(pixels, PICTURE_PX, PICTURE_PX));
-    return null;
+    const file = encodeWebp(pixels, PICTURE_PX, PICTURE_PX);
+    writeBytes(world, `${ROOT}/${path}.webp`, file);
+    return sha256(file);
   },
-  finish(written, world) {
-    if (!written.length) return;
+  finish(hashes, world) {
+    if (!hashes.length) return;
     writeJson(world, `${ROOT}/index.json`, {
       zooms: [12, 14],
       bbox: [10.99, 46.89, 11.25, 47.04],
-      version: '1',
+      version: sha256(...hashes).slice(0, 8),
       tiles: { 12: bitmap(BLOCKS[12]), 13: bitmap(BLOCKS[13]), 14: DEEPEST },
     });
   },

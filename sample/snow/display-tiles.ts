@@ -1,73 +1,54 @@
 // Snow depth as tiles of the 3D scene, for today and yesterday, made from the cells' own fields.
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
-import { cellOf, cellSW } from '../../client/geo/frame.ts';
-import {
-  key,
-  parentOf,
-  parseKey,
-  SEG,
-  sampleLonLat,
-  tileBounds,
-  tileOf,
-} from '../../client/geo/mercator.ts';
-import { ALPS_CELLS } from '../cells.ts';
+import { cellEdges } from '../../client/geo/frame.ts';
+import { key, parentOf, parseKey, sampleLonLat, tileOf } from '../../client/geo/mercator.ts';
+import { ALPS_CELLS, PYRENEES_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import type { Stage, World } from '../stage.ts';
 import { forecastDays, type ProductDay, pathOf } from './calendar.ts';
+import { dropRuns } from './drop-runs.ts';
+import { dayNumber } from './weather.ts';
 
 const SIDE = 128;
 const SHALLOWEST = 7;
 const DEEPEST = 13;
-const PIXELS = 360;
-
-interface TilesTask {
-  day: ProductDay;
-  /** All tiles of a level in one file, read by byte ranges. */
-  isPacked: boolean;
-}
+const RANGE_CELLS = [ALPS_CELLS, PYRENEES_CELLS];
 
 const base = (day: ProductDay) => `data/merc/${pathOf(day)}`;
 
-export const displayTiles: Stage<TilesTask, null> = {
+/** Every second day has all tiles of a level in one file, read by byte ranges. */
+const isPacked = ({ date }: ProductDay) => dayNumber(date) % 2 === 1;
+
+export const displayTiles: Stage<ProductDay, null> = {
   name: 'snow tiles',
   plan(world) {
-    const days = forecastDays(world.today).filter(({ product }) => product === 'dezorozer_30m');
-    const wanted = [0, -1].flatMap((rel) => {
-      const day = days.find(({ date }) => date === advanceDay(world.today, rel));
-      return day ? [{ day, isPacked: rel < 0 }] : [];
-    });
-    dropOthers(world, wanted);
-    return wanted.filter(({ day, isPacked }) => {
-      const has = exists(world, `${base(day)}/manifest.json`);
-      return !has || isPacked !== exists(world, `${base(day)}/13.pack`);
-    });
+    const wanted = daysWithTiles(world);
+    return wanted.filter((day) => !exists(world, `${base(day)}/manifest.json`));
   },
-  run({ day, isPacked }, world) {
-    const tiles = shrink(cutTiles(world, day));
-    rmSync(join(world.folder, base(day)), { recursive: true, force: true });
-    const files = [...tiles].map(([tile, codes]) => {
+  run(day, world) {
+    const deepest = RANGE_CELLS.flatMap((cells) => cutTiles(world, day, cells));
+    const files = [...withLevelsAbove(new Map(deepest))].map(([tile, codes]) => {
       const raster = { w: SIDE, h: SIDE, frames: [codes], scale: 0.001, offset: 0 };
       return [tile, gzipStill(encodeNq1(raster))] as const;
     });
-    if (isPacked) writePacks(world, day, files);
+    if (isPacked(day)) writePacks(world, day, files);
     else writeLoose(world, day, files);
     return null;
   },
+  finish: (_, world) => dropRuns(world, 'data/merc', daysWithTiles(world)),
 };
 
-function dropOthers({ folder }: World, wanted: readonly TilesTask[]): void {
-  const dates = join(folder, 'data/merc/dezorozer_30m');
-  if (!existsSync(dates)) return;
-  for (const date of readdirSync(dates)) {
-    if (wanted.some(({ day }) => day.date === date)) continue;
-    rmSync(join(dates, date), { recursive: true });
-  }
-}
+/** Today and yesterday: the others show what a missing set does. */
+const daysWithTiles = ({ today }: World) =>
+  forecastDays(today).filter(
+    ({ product, date }) =>
+      product === 'dezorozer_30m' && date <= today && date >= advanceDay(today, -1),
+  );
 
 type Files = readonly (readonly [tile: string, file: Buffer])[];
 
@@ -98,54 +79,87 @@ function writePacks(world: World, day: ProductDay, files: Files): void {
   });
 }
 
-/** The deepest level, each texel from the pixel under its middle. */
-function cutTiles(world: World, day: ProductDay): Map<string, Uint16Array> {
-  const fields = new Map<string, Uint16Array>();
-  for (const cell of ALPS_CELLS) {
+/** Neighbouring cells as one field. Its pixels are counted in arc-seconds, from the west and the north. */
+interface Mosaic {
+  codes: Uint16Array;
+  cols: number;
+  rows: number;
+  /** Outer edges in degrees. */
+  w: number;
+  n: number;
+}
+
+function joinCells(world: World, day: ProductDay, cells: readonly string[]): Mosaic {
+  const edges = cells.map(cellEdges);
+  const w = Math.min(...edges.map((edge) => edge.w));
+  const n = Math.max(...edges.map((edge) => edge.n));
+  const cols = Math.round((Math.max(...edges.map(({ e }) => e)) - w) * 3600);
+  const rows = Math.round((n - Math.min(...edges.map(({ s }) => s))) * 3600);
+  const codes = new Uint16Array(cols * rows);
+  cells.forEach((cell, i) => {
     const path = join(world.folder, 'data', pathOf(day), 'cells', `${cell}.nq.gz`);
-    if (!existsSync(path)) continue;
+    if (!existsSync(path)) return;
     const file = readFileSync(path);
     const data = file[0] === 0x1f ? gunzipSync(file) : file;
-    fields.set(cell, decodeNq1(data, 'codes').frames[0] as Uint16Array);
-  }
-  const corners = [...fields.keys()].map(cellSW);
-  const west = Math.min(...corners.map(([lon]) => lon));
-  const south = Math.min(...corners.map(([, lat]) => lat));
-  const east = Math.max(...corners.map(([lon]) => lon)) + 0.1;
-  const north = Math.max(...corners.map(([, lat]) => lat)) + 0.1;
-  const [left, top] = tileOf(west, north, DEEPEST);
-  const [right, bottom] = tileOf(east, south, DEEPEST);
-  const tiles = new Map<string, Uint16Array>();
+    const { frames, h, w: width } = decodeNq1(data, 'codes');
+    const left = Math.round((edges[i].w - w) * 3600);
+    const top = Math.round((n - edges[i].n) * 3600);
+    for (let row = 0; row < h; row++) {
+      codes.set(frames[0].subarray(row * width, (row + 1) * width), (top + row) * cols + left);
+    }
+  });
+  return { codes, cols, rows, w, n };
+}
+
+type NamedTile = [tile: string, codes: Uint16Array];
+
+/** The deepest level, as far as it has data. */
+function cutTiles(world: World, day: ProductDay, cells: readonly string[]): NamedTile[] {
+  const mosaic = joinCells(world, day, cells);
+  const { w, n, cols, rows } = mosaic;
+  const [left, top] = tileOf(w, n, DEEPEST);
+  const [right, bottom] = tileOf(w + cols / 3600, n - rows / 3600, DEEPEST);
+  const tiles: NamedTile[] = [];
   for (let y = top; y <= bottom; y++) {
     for (let x = left; x <= right; x++) {
-      const codes = cutTile(fields, x, y);
-      if (codes.some(Boolean)) tiles.set(key(DEEPEST, x, y), codes);
+      const codes = cutTile(mosaic, x, y);
+      if (codes.some(Boolean)) tiles.push([key(DEEPEST, x, y), codes]);
     }
   }
   return tiles;
 }
 
-function cutTile(fields: ReadonlyMap<string, Uint16Array>, x: number, y: number): Uint16Array {
-  const { w, e } = tileBounds(DEEPEST, x, y);
-  const codes = new Uint16Array(SIDE * SIDE);
-  for (let row = 0; row < SIDE; row++) {
-    const [, lat] = sampleLonLat(DEEPEST, x, y, 0, ((row + 0.5) * SEG) / SIDE);
-    for (let col = 0; col < SIDE; col++) {
-      const lon = w + ((e - w) * (col + 0.5)) / SIDE;
-      const cell = cellOf(lon, lat);
-      const field = fields.get(cell);
-      if (!field) continue;
-      const [cellWest, cellSouth] = cellSW(cell);
-      const pixel = Math.min(PIXELS - 1, Math.max(0, Math.round((lon - cellWest) * 3600)));
-      const line = Math.min(PIXELS - 1, Math.max(0, Math.round((lat - cellSouth) * 3600)));
-      codes[row * SIDE + col] = field[(PIXELS - 1 - line) * PIXELS + pixel];
+/** Each texel is the mean of the pixels under it, by the share of it that each covers. */
+function cutTile({ codes, cols, rows, w, n }: Mosaic, x: number, y: number): Uint16Array {
+  const corners = Array.from({ length: SIDE + 1 }, (_, i) => sampleLonLat(DEEPEST, x, y, i, i));
+  const across = corners.map(([lon]) => (lon - w) * 3600);
+  const down = corners.map(([, lat]) => (n - lat) * 3600);
+  const texels = new Uint16Array(SIDE * SIDE);
+  for (let at = 0; at < texels.length; at++) {
+    const [i, j] = [at % SIDE, Math.floor(at / SIDE)];
+    let sum = 0;
+    let area = 0;
+    for (let row = Math.max(0, Math.floor(down[j])); row < Math.min(rows, down[j + 1]); row++) {
+      const height = Math.min(row + 1, down[j + 1]) - Math.max(row, down[j]);
+      for (
+        let col = Math.max(0, Math.floor(across[i]));
+        col < Math.min(cols, across[i + 1]);
+        col++
+      ) {
+        const code = codes[row * cols + col];
+        if (code === 0) continue;
+        const part = height * (Math.min(col + 1, across[i + 1]) - Math.max(col, across[i]));
+        sum += part * code;
+        area += part;
+      }
     }
+    if (area > 0) texels[at] = Math.round(sum / area);
   }
-  return codes;
+  return texels;
 }
 
-/** Adds the levels above, each texel the mean of the four below that have data. */
-function shrink(tiles: Map<string, Uint16Array>): Map<string, Uint16Array> {
+/** Each texel above is the mean of the four below that have data. */
+function withLevelsAbove(tiles: Map<string, Uint16Array>): Map<string, Uint16Array> {
   const all = new Map(tiles);
   let level = tiles;
   for (let z = DEEPEST; z > SHALLOWEST; z--) {

@@ -1,13 +1,19 @@
 // Snow fields by cell and day at 30 m and 120 m, their indexes and the manifest.
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
-import type { FieldStats, ManifestDay, ProductIndex } from '../../client/core/forecast-data.ts';
+import type {
+  FieldStats,
+  ForecastManifest,
+  ManifestDay,
+  ProductIndex,
+} from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
-import { cellSW } from '../../client/geo/frame.ts';
+import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { FORECAST_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
+import { readShapes } from '../ground-shape.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import {
   forecastDays,
@@ -17,25 +23,33 @@ import {
   type ProductDay,
   pathOf,
 } from './calendar.ts';
-import { type Place, readPlace, snowDepthCm } from './snow-cover.ts';
+import { dropRuns } from './drop-runs.ts';
+import { type Place, placeOf, snowDepthCm } from './snow-cover.ts';
 import { dayNumber } from './weather.ts';
 
-/** Where a tree of fields lies, and how much deeper its snow is. */
+/** A forecast of its own: where it lies, what it covers, and how much deeper its snow is. */
 interface Tree {
   root: string;
   cells: readonly string[];
+  days: ProductDay[];
   bias: number;
+}
+
+interface Field {
+  root: string;
+  day: ProductDay;
+  bias: number;
+  isLost: boolean;
 }
 
 interface FieldTask {
   cell: string;
-  tree: Tree;
-  days: ProductDay[];
+  fields: Field[];
 }
 
 interface FieldFile {
-  root: string;
-  path: string;
+  /** The folder of its product, day and run. */
+  folder: string;
   day: ProductDay;
   cell: string;
   bytes: number;
@@ -49,44 +63,74 @@ const BLOCK = 4;
 const LEFT_PREDICTED = 'E0109_N0468';
 const NOT_ZIPPED = 'E0109_N0469';
 
-const PRODUCTION: Tree = { root: 'data', cells: FORECAST_CELLS, bias: 1 };
-/** Corrected with stations: two cells, and a little more snow. */
-const CORRECTED: Tree = {
-  root: 'data-stations',
-  cells: ['E0110_N0469', 'E0111_N0469'],
-  bias: 1.07,
-};
-
-const correctedDays = (today: string) =>
-  forecastDays(today).filter(
-    ({ product, date }) => product === 'dezorozer_30m' && date >= advanceDay(today, -7),
-  );
-
-function cellsOf({ cells }: Tree, { product }: ProductDay): string[] {
-  const without = product === 'dezorozer_30m' ? ONLY_COARSE : ONLY_FINE;
-  return cells.filter((cell) => cell !== without);
+function treesOf(today: string): [production: Tree, corrected: Tree, fixture: Tree] {
+  const days = forecastDays(today);
+  return [
+    { root: 'data', cells: FORECAST_CELLS, days, bias: 1 },
+    {
+      root: 'data-stations',
+      cells: ['E0110_N0469', 'E0111_N0469'],
+      days: days.filter(
+        ({ product, date }) => product === 'dezorozer_30m' && date >= advanceDay(today, -7),
+      ),
+      bias: 1.07,
+    },
+    {
+      root: 'fixtures',
+      cells: FORECAST_CELLS,
+      days: days.filter(({ product, date }) => product === 'coarse_120m' && date === today),
+      bias: 1,
+    },
+  ];
 }
 
-const fieldPath = ({ root }: Tree, day: ProductDay, cell: string) =>
-  `${root}/${pathOf(day)}/cells/${cell}.nq.gz`;
+const folderOf = ({ root, day }: Pick<Field, 'root' | 'day'>) => `${root}/${pathOf(day)}`;
+const fileOf = (field: Field, cell: string) => `${folderOf(field)}/cells/${cell}.nq.gz`;
+
+function fieldsOf(cell: string, today: string): Field[] {
+  const lost = lostField(today);
+  return treesOf(today).flatMap(({ root, cells, days, bias }) =>
+    days
+      .filter(({ product, isLost }) => {
+        const without = product === 'dezorozer_30m' ? ONLY_COARSE : ONLY_FINE;
+        return !isLost && cell !== without && cells.includes(cell);
+      })
+      .map((day) => ({
+        root,
+        day,
+        bias,
+        isLost:
+          root === 'data' &&
+          cell === lost.cell &&
+          day.date === lost.date &&
+          day.product === lost.product,
+      })),
+  );
+}
 
 /** Pixel centres lie on whole arc-seconds; row 0 is the northernmost. */
 function readCell(ground: Ground, cell: string): (Place | null)[] {
   const [west, south] = cellSW(cell);
+  const shapeAt = readShapes(ground, cellEdges(cell));
   const places: (Place | null)[] = [];
   for (let row = 0; row < PIXELS; row++) {
     const lat = south + (PIXELS - 1 - row) / 3600;
-    for (let col = 0; col < PIXELS; col++) places.push(readPlace(ground, west + col / 3600, lat));
+    for (let col = 0; col < PIXELS; col++) {
+      const lon = west + col / 3600;
+      places.push(ground.isWater(lon, lat) ? null : placeOf(shapeAt(lon, lat), lon, lat));
+    }
   }
   return places;
 }
 
 /** Codes in millimetres: 1 is bare ground, 0 is no data. */
-function depthCodes(places: readonly (Place | null)[], day: ProductDay, bias: number): Uint16Array {
+function depthCodes(places: readonly (Place | null)[], { day, bias }: Field): Uint16Array {
   const number = dayNumber(day.date);
-  return Uint16Array.from(places, (place) =>
-    place ? 1 + 10 * Math.round(bias * snowDepthCm(place, number, day.leadDays)) : 0,
-  );
+  const codes = new Uint16Array(places.length);
+  places.forEach((place, at) => {
+    if (place) codes[at] = 1 + 10 * Math.round(bias * snowDepthCm(place, number, day.leadDays));
+  });
+  return codes;
 }
 
 /** The mean of each 4 x 4 block over its pixels with data. */
@@ -106,98 +150,78 @@ export function coarsen(codes: Uint16Array): Uint16Array {
   });
 }
 
-export function encodeField(codes: Uint16Array, cell: string): Uint8Array {
-  const side = Math.sqrt(codes.length);
-  const spatial = cell === LEFT_PREDICTED ? 1 : 2;
-  const field = encodeNq1({ w: side, h: side, frames: [codes], spatial, scale: 0.001, offset: 0 });
-  return cell === NOT_ZIPPED ? field : gzipStill(field);
-}
-
 export const snowFields: Stage<FieldTask, FieldFile[]> = {
   name: 'snow fields',
-  plan(world) {
-    const trees = [
-      [PRODUCTION, forecastDays(world.today)],
-      [CORRECTED, correctedDays(world.today)],
-    ] as const;
-    return trees.flatMap(([tree, days]) => {
-      const kept = days.filter((day) => !day.isLost);
-      dropOthers(world, tree, kept);
-      return tree.cells.flatMap((cell): FieldTask[] => {
-        const missing = kept.filter(
-          (day) =>
-            cellsOf(tree, day).includes(cell) &&
-            !(
-              isIndexed(world, tree, day) &&
-              (isLostField(world, day, cell) || exists(world, fieldPath(tree, day, cell)))
-            ),
-        );
-        return missing.length ? [{ cell, tree, days: missing }] : [];
-      });
-    });
-  },
-  run({ cell, tree, days }, world, ground) {
+  plan: (world) =>
+    FORECAST_CELLS.flatMap((cell): FieldTask[] => {
+      const missing = fieldsOf(cell, world.today).filter(
+        (field) =>
+          !exists(world, `${folderOf(field)}/index.json`) ||
+          !(field.isLost || exists(world, fileOf(field, cell))),
+      );
+      return missing.length ? [{ cell, fields: missing }] : [];
+    }),
+  run({ cell, fields }, world, ground) {
     const places = readCell(ground, cell);
-    return days.map((day): FieldFile => {
-      const fine = depthCodes(places, day, tree.bias);
+    return fields.map((field): FieldFile => {
+      const { day } = field;
+      const fine = depthCodes(places, field);
       const codes = day.product === 'coarse_120m' ? coarsen(fine) : fine;
-      const file = encodeField(codes, cell);
-      if (!isLostField(world, day, cell)) writeBytes(world, fieldPath(tree, day, cell), file);
-      const plain = encodeNq1({ w: codes.length, h: 1, frames: [codes], scale: 0.001, offset: 0 });
-      const { stats } = decodeNq1(plain, 'half');
-      return { root: tree.root, path: pathOf(day), day, cell, bytes: file.length, stats };
+      const side = Math.sqrt(codes.length);
+      const raster = encodeNq1({
+        w: side,
+        h: side,
+        frames: [codes],
+        spatial: cell === LEFT_PREDICTED ? 1 : 2,
+        scale: 0.001,
+        offset: 0,
+      });
+      const file = cell === NOT_ZIPPED ? raster : gzipStill(raster);
+      if (!field.isLost) writeBytes(world, fileOf(field, cell), file);
+      const { stats } = decodeNq1(raster, 'half');
+      return { folder: folderOf(field), day, cell, bytes: file.length, stats };
     });
   },
   finish(results, world) {
     const files = results.flat();
-    for (const path of new Set(files.map((file) => `${file.root}/${file.path}`))) {
-      if (exists(world, `${path}/index.json`)) continue; // one field was written again
+    for (const folder of new Set(files.map((file) => file.folder))) {
+      if (exists(world, `${folder}/index.json`)) continue; // one field was written again
       writeIndex(
         world,
-        path,
-        files.filter((file) => `${file.root}/${file.path}` === path),
+        folder,
+        files.filter((file) => file.folder === folder),
       );
     }
-    const lost = lostField(world.today);
-    for (const day of forecastDays(world.today)) {
-      if (day.date !== lost.date || day.product !== lost.product) continue;
-      rmSync(join(world.folder, fieldPath(PRODUCTION, day, lost.cell)), { force: true });
-    }
     writeManifests(world);
+    dropOthers(world);
   },
 };
 
-const isIndexed = (world: World, { root }: Tree, day: ProductDay) =>
-  exists(world, `${root}/${pathOf(day)}/index.json`);
-
-function isLostField(world: World, { product, date }: ProductDay, cell: string): boolean {
-  const lost = lostField(world.today);
-  return lost.product === product && lost.date === date && lost.cell === cell;
-}
-
-/** Readers keep a path's bytes for good, so old days are dropped, never written over. */
-function dropOthers({ folder }: World, { root }: Tree, kept: readonly ProductDay[]): void {
-  const paths = new Set(kept.map(pathOf));
-  for (const product of ['dezorozer_30m', 'coarse_120m']) {
-    const days = join(folder, root, product);
-    if (!existsSync(days)) continue;
-    for (const date of readdirSync(days)) {
-      for (const run of readdirSync(join(days, date))) {
-        if (!paths.has(`${product}/${date}/${run}`))
-          rmSync(join(days, date, run), { recursive: true });
-      }
-      if (!readdirSync(join(days, date)).length) rmSync(join(days, date), { recursive: true });
+/** Only now: until here the manifest still listed them. */
+function dropOthers(world: World): void {
+  const { folder, today } = world;
+  for (const { root, days } of treesOf(today)) {
+    dropRuns(
+      world,
+      root,
+      days.filter(({ isLost }) => !isLost),
+    );
+  }
+  for (const cell of FORECAST_CELLS) {
+    for (const field of fieldsOf(cell, today)) {
+      if (field.isLost) rmSync(join(folder, fileOf(field, cell)), { force: true });
     }
   }
 }
 
-/** By day, the model comes as a name, as a record, or not at all. */
+/** Mostly a name, on some days a record or nothing. */
 function modelOf(date: string): Pick<ProductIndex, 'model'> {
-  const choices = [{ model: 'sample' }, { model: { name: 'sample', resolution_m: 30 } }, {}];
-  return choices[dayNumber(date) % choices.length];
+  const turn = dayNumber(date) % 5;
+  if (turn === 4) return {};
+  return { model: turn === 0 ? { id: 'sample', resolution_m: 30 } : 'sample' };
 }
 
-function writeIndex(world: World, path: string, files: FieldFile[]): void {
+function writeIndex(world: World, folder: string, files: FieldFile[]): void {
   const { product, date, run } = files[0].day;
   const sorted = files.toSorted((a, b) => (a.cell < b.cell ? -1 : 1));
   const index: ProductIndex = {
@@ -214,7 +238,7 @@ function writeIndex(world: World, path: string, files: FieldFile[]): void {
     }),
     ...modelOf(date),
   };
-  writeJson(world, `${path}/index.json`, index);
+  writeJson(world, `${folder}/index.json`, index);
 }
 
 function datesOf(days: readonly ProductDay[]): Record<string, ManifestDay> {
@@ -229,16 +253,21 @@ function datesOf(days: readonly ProductDay[]): Record<string, ManifestDay> {
 function writeManifests(world: World): void {
   const { today } = world;
   const generated = new Date(world.nowMs).toISOString();
-  const latest_run = `${today.replaceAll('-', '')}00`;
-  const days = forecastDays(today);
-  writeJson(world, 'data/current.json', { today, latest_run, generated, dates: datesOf(days) });
-  writeJson(world, 'data-stations/current.json', {
-    today,
-    latest_run,
-    generated,
-    dates: datesOf(correctedDays(today)),
-  });
-  writeJson(world, 'data-stations/ingest.json', {
+  const [production, corrected, fixture] = treesOf(today);
+  const write = ({ root, days }: Tree, more?: Partial<ForecastManifest>) => {
+    const manifest: ForecastManifest = {
+      today,
+      latest_run: `${today.replaceAll('-', '')}00`,
+      generated,
+      ...more,
+      dates: datesOf(days),
+    };
+    writeJson(world, `${root}/current.json`, manifest);
+  };
+  write(production);
+  write(corrected);
+  write(fixture, { fixture: true });
+  writeJson(world, `${corrected.root}/ingest.json`, {
     generated,
     description: {
       en: 'Corrects the past days with measurements of the sample stations. Experimental.',
@@ -246,13 +275,5 @@ function writeManifests(world: World): void {
       fr: '',
     },
     stations_through: advanceDay(today, -1),
-  });
-  const archived = days.filter(({ product, date }) => product === 'coarse_120m' && date === today);
-  writeJson(world, 'fixtures/current.json', {
-    today,
-    latest_run,
-    generated,
-    fixture: true,
-    dates: datesOf(archived),
   });
 }

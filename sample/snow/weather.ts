@@ -9,14 +9,19 @@ export const dayNumber = (iso: string) => Date.parse(`${iso}T00:00:00Z`) / DAY_M
 /** Every nine days bring three snowfalls: centimetres at 2,500 m by day of the cycle. */
 const CYCLE = 9;
 const FALLS: Readonly<Record<number, number>> = { 3: 30, 6: 8, 0: 15 };
-const RAIN_BELOW_M = 1600;
+/** Half of what falls here comes as rain in a warm cycle, and none or all of it this much higher. */
+const SNOW_LINE_M = 1600;
+const MIXED_M = 120;
+/** Snow does not last on the lowest valley floors. */
+const BARE_BELOW_M = 900;
 
 /** Centimetres that fall in a day away from the main ridge; every second cycle rains low down. */
 export function newSnowCm(day: number, heightM: number): number {
   const fall = FALLS[day % CYCLE] ?? 0;
   const isWarm = Math.floor(day / CYCLE) % 2 === 1;
-  if (isWarm && heightM < RAIN_BELOW_M) return 0;
-  return fall * Math.min(1.15, Math.max(0, (heightM - 500) / 2000));
+  const above = (heightM - SNOW_LINE_M) / MIXED_M;
+  const snowShare = isWarm ? Math.min(1, Math.max(0, 0.5 + above / 2)) : 1;
+  return snowShare * fall * Math.min(1.15, Math.max(0, (heightM - BARE_BELOW_M) / 1600));
 }
 
 /** The main ridge's latitude by longitude: it catches the most snow. */
@@ -43,14 +48,30 @@ export function ridgeFactor(lon: number, lat: number): number {
 
 const MEMORY_DAYS = 25;
 const SETTLING = 0.93;
+const STEP_M = 10;
+const STEPS = 480;
 
-/** What the last weeks brought and left, in centimetres. */
-export function settledSnowCm(day: number, heightM: number): number {
+/** Whole fields ask for one day. */
+let last = { day: Number.NaN, cmByStep: new Float32Array(STEPS + 1) };
+
+function settleAt(day: number, heightM: number): number {
   let left = 0;
   for (let ago = MEMORY_DAYS - 1; ago >= 0; ago--) {
     left = left * SETTLING + newSnowCm(day - ago, heightM);
   }
   return left;
+}
+
+/** What the last weeks brought and left, in centimetres. */
+export function settledSnowCm(day: number, heightM: number): number {
+  if (last.day !== day) {
+    const cmByStep = new Float32Array(STEPS + 1).map((_, step) => settleAt(day, step * STEP_M));
+    last = { day, cmByStep };
+  }
+  const { cmByStep } = last;
+  const at = Math.min(STEPS - 1, Math.max(0, heightM / STEP_M));
+  const below = Math.floor(at);
+  return cmByStep[below] + (at - below) * (cmByStep[below + 1] - cmByStep[below]);
 }
 
 /** The old snow under it, in centimetres. */
