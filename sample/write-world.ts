@@ -23,8 +23,9 @@ export async function writeWorld(
   const edition = sha256(readFileSync(script)).slice(0, 16);
   const stamp = join(root, 'edition');
   if (readText(stamp) !== edition) {
-    rmSync(folder, { recursive: true, force: true });
-    rmSync(groundFolder, { recursive: true, force: true });
+    for (const old of [folder, groundFolder, join(root, 'pictures')]) {
+      rmSync(old, { recursive: true, force: true });
+    }
     mkdirSync(root, { recursive: true });
     writeFileSync(stamp, edition);
   }

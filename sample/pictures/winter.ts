@@ -1,5 +1,5 @@
 // The pyramid of winter pictures: a patch around the first view, clear outside its ragged border.
-import { key, type Tile } from '../../client/geo/mercator.ts';
+import { key, type Tile, tileBounds } from '../../client/geo/mercator.ts';
 import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeWebp } from '../formats/webp.ts';
 import { noise } from '../ground/noise.ts';
@@ -69,9 +69,12 @@ export const winterPictures: Stage<Tile, string> = {
   },
   finish(hashes, world) {
     if (!hashes.length) return;
+    const { x0, y0, nx, ny } = BLOCKS[13];
+    const northWest = tileBounds(13, x0, y0);
+    const southEast = tileBounds(13, x0 + nx - 1, y0 + ny - 1);
     writeJson(world, `${ROOT}/index.json`, {
       zooms: [12, 14],
-      bbox: [10.99, 46.89, 11.25, 47.04],
+      bbox: [northWest.w, southEast.s, southEast.e, northWest.n],
       version: sha256(...hashes).slice(0, 8),
       tiles: { 12: bitmap(BLOCKS[12]), 13: bitmap(BLOCKS[13]), 14: DEEPEST },
     });

@@ -10,6 +10,8 @@ import { key, tileOf } from '../../client/geo/mercator.ts';
 import type { Ground, World } from '../stage.ts';
 import { displayTiles } from './display-tiles.ts';
 import { snowFields } from './fields.ts';
+import { readPlace, snowDepthCm } from './snow-cover.ts';
+import { dayNumber } from './weather.ts';
 
 /** Rolling hills, with a lake in the cell that the tests read. */
 const ground: Ground = {
@@ -57,6 +59,14 @@ test.each([
       expect(read(`${root}/${path}/cells/${cell}.nq.gz`)).toHaveLength(index.bytes[cell]);
     }
   }
+});
+
+test('a single place has the snow of its pixel', () => {
+  const field = decode(read('data/dezorozer_30m/2027-01-22/2027012000/cells/E0110_N0469.nq.gz'));
+  const place = readPlace(ground, 11 + 250 / 3600, 46.9 + 59 / 3600);
+  const depthCm = place && snowDepthCm(place, dayNumber('2027-01-22'), 2);
+  expect(depthCm).toBeGreaterThan(50);
+  expect(field[300 * 360 + 250]).toBe(1 + 10 * Number(depthCm));
 });
 
 /** Nothing when the tile is not listed. */

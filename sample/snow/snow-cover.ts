@@ -28,7 +28,7 @@ export function placeOf(shape: Shape, lon: number, lat: number): Place {
   const lee = rise > 0 ? (0.15 * isSlope * -east) / rise : 0;
   const drift = lee + 0.38 * Math.tanh(hollowM / 14) + 0.14 * Math.tanh(basinM / 70) - 0.08;
   const x = (lon * METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180)) / 260;
-  const patches = 0.16 * fractal(x, (lat * METRES_PER_DEGREE) / 260, 3, 91);
+  const patches = 0.16 * fractal(x, (lat * METRES_PER_DEGREE) / 260, 2, 91);
   const wind = 1 + between(heightM, 1700, 2500) * drift + patches;
   const trees = coverOf(shape, lon, lat) === TREES ? 0.75 : 1;
   const share = hold * (1 + shade) * Math.max(0.25, wind) * trees;
