@@ -3,8 +3,6 @@
 /** None stands for a consumer that wants the read whenever it lands. */
 export type Alive = (() => boolean) | undefined;
 
-const MOST_KEYS = 2048;
-
 export class Consumers {
   readonly #byKey = new Map<string, Set<Alive>>();
   readonly #isRead: (key: string) => boolean;
@@ -16,13 +14,18 @@ export class Consumers {
 
   /** Adds one, and answers whether any of the key's consumers still wants it. */
   add(key: string, alive: Alive): () => boolean {
-    if (this.#byKey.size > MOST_KEYS) for (const old of [...this.#byKey.keys()]) this.end(old);
     const all = this.#byKey.get(key) ?? new Set<Alive>();
     this.#byKey.set(key, all.add(alive));
-    return () => [...all].some(isWanting);
+    return () => {
+      for (const each of all) if (isWanting(each)) return true;
+      return false;
+    };
   }
 
-  /** Forgets a key's consumers, unless it is being read again by now. */
+  /**
+   * Forgets a key's consumers, unless it is being read again by now. Whoever asks for a read calls
+   * this at its end, so that there are never more keys than reads.
+   */
   end(key: string): void {
     if (!this.#isRead(key)) this.#byKey.delete(key);
   }

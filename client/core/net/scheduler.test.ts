@@ -161,6 +161,20 @@ describe('background work', () => {
     await settle(clock);
     expect(ended.get('a')).toBe('ground');
   });
+
+  test('starts when a read that was put back still lands', async () => {
+    const { clock, sched, reads, ended, ask, started } = setUp({ heights: 1, merc: 1 });
+    let isWanted = true;
+    ask('a', 'heights', { tag });
+    ask('lost', 'heights', { alive: () => isWanted });
+    isWanted = false;
+    sched.resort();
+    ask('next', 'merc', { tag });
+    ask('a', 'heights', { tag: {} }); // no slot is free, so it queues
+    reads[0].land('ground');
+    await settle(clock);
+    expect([ended.get('a'), started()]).toEqual(['ground', ['a', 'lost', 'next']]);
+  });
 });
 
 describe('what the user just asked for', () => {

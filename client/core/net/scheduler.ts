@@ -1,7 +1,7 @@
 // The one queue before every heavy download. Lanes bound how many reads run at once; what goes first
 // is said by a priority function from outside and by what the user just asked for. Time comes from
 // the clock it is given.
-import { FocusList, type FocusMatch, focusRank } from './focus-list.ts';
+import { type Focus, FocusList, type FocusMatch, focusRank } from './focus-list.ts';
 import { FOCUS_LIFT, ON_SCREEN, yieldsToFocus } from './job-priority.ts';
 import type { JobTag } from './job-tag.ts';
 
@@ -61,21 +61,23 @@ interface Job extends SchedulerJob {
   readonly start: (signal: AbortSignal) => unknown;
   alive: (() => boolean) | undefined;
   readonly disposeResult: ((value: never) => void) | undefined;
-  /** With the focus's lift, and without it. Null: not wanted. */
-  prio: number | null;
-  basePrio: number | null;
+  /** Background work, by its tag: waits until nothing else is wanted. */
+  idle: boolean;
+  /** With the focus's lift, and without it. Infinity: nobody wants it. */
+  prio: number;
+  basePrio: number;
   focused: boolean;
   readonly seq: number;
   /** Its consumer has been answered. */
   gone: boolean;
-  op: Attempt | undefined;
+  op: JobAttempt | undefined;
   readonly promise: Promise<unknown>;
   readonly resolve: (value: unknown) => void;
   readonly reject: (error: unknown) => void;
 }
 
 /** One start of a job. It holds its slot until its read settles, also when it was aborted. */
-interface Attempt {
+interface JobAttempt {
   readonly job: Job;
   readonly controller: AbortController;
   settled: boolean;
@@ -112,12 +114,12 @@ export interface SchedulerOptions {
 
 const cap = (limit: number) => (Number.isFinite(limit) ? Math.max(0, Math.floor(limit)) : Infinity);
 
-const isIdle = (job: Job) => job.tag?.avyIdle === true;
+const isIdle = (tag: JobTag | undefined) => tag?.avyIdle === true;
 
-const byPriority = (a: Job, b: Job) =>
-  Number(isIdle(a)) - Number(isIdle(b)) ||
-  (a.prio ?? Infinity) - (b.prio ?? Infinity) ||
-  a.seq - b.seq;
+function byPriority(a: Job, b: Job): number {
+  if (a.idle !== b.idle) return a.idle ? 1 : -1;
+  return a.prio - b.prio || a.seq - b.seq;
+}
 
 const platformAfter = (waitMs: number, run: () => void) => {
   const timer = setTimeout(run, waitMs);
@@ -173,7 +175,7 @@ export class Scheduler {
   /** Jobs in flight whose consumer waits. */
   readonly #running = new Set<Job>();
   /** Abandoned attempts that still hold their slot. */
-  readonly #releasing = new Set<Attempt>();
+  readonly #releasing = new Set<JobAttempt>();
   readonly #focuses = new FocusList();
   readonly #counters = { ...COUNTERS };
   readonly #byKind: Record<string, typeof TALLY> = {};
@@ -269,7 +271,7 @@ export class Scheduler {
 
   hasForegroundWork(): boolean {
     if (this.#gate().isShut) return true;
-    for (const job of this.#jobs.values()) if (!isIdle(job)) return true;
+    for (const job of this.#jobs.values()) if (!job.idle) return true;
     return false;
   }
 
@@ -320,12 +322,13 @@ export class Scheduler {
 
   /** Asks for every job's priority again, and withdraws what nobody wants. */
   resort(): { dropped: number; aborted: number; queued: number; inflight: number } {
-    const isFocusLive = this.#focuses.live(this.#now()).length > 0;
-    for (const job of this.#jobs.values()) this.#rate(job, isFocusLive);
-    const unwanted = [...this.#jobs.values()].filter((job) => !this.#isWanted(job));
-    const isQueued = (job: Job) => job.state === 'queued';
-    const dropped = unwanted.filter(isQueued);
-    const aborted = unwanted.filter((job) => !isQueued(job));
+    const focuses = this.#focuses.live(this.#now());
+    const dropped: Job[] = [];
+    const aborted: Job[] = [];
+    for (const job of this.#jobs.values()) {
+      this.#rate(job, focuses);
+      if (!this.#isWanted(job)) (job.state === 'queued' ? dropped : aborted).push(job);
+    }
     this.#takeOut(dropped);
     for (const lane of this.#lanes) lane.queued.sort(byPriority);
     for (const job of dropped) this.#drop(job);
@@ -378,6 +381,7 @@ export class Scheduler {
       lane: home.name,
       home,
       tag: ask.tag,
+      idle: isIdle(ask.tag),
       start: ask.start,
       alive: ask.alive,
       disposeResult: ask.disposeResult,
@@ -397,23 +401,28 @@ export class Scheduler {
     this.#jobs.set(job.key, job);
     this.#insert(job);
     if (job.focused) this.#focusArrived();
-    if (!isIdle(job)) this.#foregroundArrived();
+    if (!job.idle) this.#foregroundArrived();
     this.pump();
     return job;
   }
 
   #join(job: Job, ask: SchedulerRequest<never> | SchedulerRequest<unknown>): void {
     this.#counters.dedup++;
-    const wasIdle = isIdle(job);
-    const wouldDemote = !wasIdle && ask.tag?.avyIdle === true;
+    const wouldDemote = !job.idle && isIdle(ask.tag);
+    const isPromoted = job.idle && ask.tag !== undefined && !isIdle(ask.tag);
     if (ask.tag && !wouldDemote) job.tag = ask.tag;
-    const isPromoted = wasIdle && !isIdle(job);
-    if (isPromoted) job.alive = ask.alive;
+    if (isPromoted) {
+      job.idle = false;
+      job.alive = ask.alive;
+    }
     if (!wouldDemote) {
       if (ask.prio !== undefined) this.#setPrio(job, ask.prio);
       else if (isPromoted || (ask.tag && this.#prioFn)) this.#rate(job);
     }
-    if (job.state === 'queued') job.home.queued.sort(byPriority);
+    if (job.state === 'queued') {
+      this.#unqueue(job);
+      this.#insert(job);
+    }
     if (isPromoted) {
       if (job.op?.idle) this.#bringForward(job, job.op);
       this.#foregroundArrived();
@@ -423,7 +432,7 @@ export class Scheduler {
   }
 
   /** A background read that is wanted now goes on in a slot of its lane, or queues for one. */
-  #bringForward(job: Job, attempt: Attempt): void {
+  #bringForward(job: Job, attempt: JobAttempt): void {
     if (!this.#hasSlot(job.home) || this.#inflightTotal >= this.#net) {
       this.#requeue(job);
       return;
@@ -454,33 +463,38 @@ export class Scheduler {
     queued.splice(low, 0, job);
   }
 
+  #unqueue(job: Job): void {
+    const { queued } = job.home;
+    const place = queued.indexOf(job);
+    if (place >= 0) queued.splice(place, 1);
+  }
+
   #takeOut(jobs: readonly Job[]): void {
     if (!jobs.length) return;
     const out = new Set(jobs);
     for (const lane of this.#lanes) lane.queued = lane.queued.filter((job) => !out.has(job));
   }
 
-  #rate(job: Job, isFocusLive = this.#focuses.live(this.#now()).length > 0): void {
+  #rate(job: Job, focuses?: readonly Focus[]): void {
     let base = job.basePrio;
     if (this.#prioFn) {
       try {
-        base = this.#prioFn(job.tag, job) ?? null;
+        base = this.#prioFn(job.tag, job) ?? Infinity;
       } catch (error) {
         this.#warn(error); // the job keeps the number it had
       }
     }
-    this.#setPrio(job, base, isFocusLive);
+    this.#setPrio(job, base, focuses);
   }
 
-  #setPrio(job: Job, base: number | null, isFocusLive = true): void {
+  #setPrio(job: Job, base: number, focuses = this.#focuses.live(this.#now())): void {
     // Background work waits for the gate, so lifting it would keep the gate shut for nothing.
-    const mayLift = isFocusLive && base !== null && !isIdle(job);
-    const rank = mayLift ? focusRank(this.#focuses.live(this.#now()), job.tag, base) : 0;
+    const rank = focuses.length && !job.idle ? focusRank(focuses, job.tag, base) : 0;
     const focused = rank > 0;
     if (focused !== job.focused) this.#focusedJobs += focused ? 1 : -1;
     job.focused = focused;
     job.basePrio = base;
-    job.prio = base === null ? null : base - rank * FOCUS_LIFT;
+    job.prio = base - rank * FOCUS_LIFT;
   }
 
   #isAlive(job: Job): boolean {
@@ -493,7 +507,7 @@ export class Scheduler {
     }
   }
 
-  #isWanted = (job: Job) => job.prio !== null && this.#isAlive(job);
+  #isWanted = (job: Job) => job.prio < Infinity && this.#isAlive(job);
 
   /**
    * Shut while focused work is outstanding, and a little longer: between an index file and the tiles
@@ -546,10 +560,9 @@ export class Scheduler {
 
   /** First pictures on screen pass the gate while their lane is under half full. */
   #bypassesGate(lane: Lane, head: Job): boolean {
-    const isOnScreen = head.basePrio !== null && head.basePrio < ON_SCREEN;
     return (
       lane.name === 'imagery' &&
-      isOnScreen &&
+      head.basePrio < ON_SCREEN &&
       !this.#slow &&
       lane.inflight < Math.floor(lane.max / 2)
     );
@@ -558,7 +571,7 @@ export class Scheduler {
   /** The foreground job at the head of a lane. */
   #head(lane: Lane): Job | undefined {
     const job = lane.queued.at(0);
-    return job && !isIdle(job) ? job : undefined;
+    return job?.idle === false ? job : undefined;
   }
 
   /** Starts jobs, one a turn, until no lane has one that may start. */
@@ -581,16 +594,16 @@ export class Scheduler {
       for (const lane of this.#lanes) {
         const head = this.#head(lane);
         if (!head) continue;
-        minHead = Math.min(minHead, head.prio ?? Infinity);
+        minHead = Math.min(minHead, head.prio);
         if (this.#hasSlot(lane) && !isFenced(lane, head)) {
-          minFree = Math.min(minFree, head.prio ?? Infinity);
+          minFree = Math.min(minFree, head.prio);
         }
       }
 
       let winner: Job | undefined;
       for (const lane of this.#lanes) {
         const head = this.#head(lane);
-        if (!head || head.prio === null || !this.#hasSlot(lane)) continue;
+        if (!head || !this.#hasSlot(lane)) continue;
         const isOutranked = head.prio > minFree;
         if (isFenced(lane, head) || (gate.isShut && !head.focused && isOutranked)) {
           hasHeld = true;
@@ -604,13 +617,13 @@ export class Scheduler {
             ? Math.max(this.#reserve, Math.floor(lane.max / 2))
             : this.#reserve;
         if (lane.inflight >= reserve && isOutranked) continue;
-        if (!winner || head.prio < (winner.prio ?? Infinity)) winner = head;
+        if (!winner || head.prio < winner.prio) winner = head;
       }
 
       if (winner && this.#inflightTotal < this.#net) {
         winner.home.queued.shift();
         if (gate.isShut && !winner.focused) others++;
-        if ((winner.prio ?? Infinity) < ON_SCREEN) lastOnScreen = winner.home;
+        if (winner.prio < ON_SCREEN) lastOnScreen = winner.home;
         this.#start(winner);
         continue;
       }
@@ -626,7 +639,7 @@ export class Scheduler {
     for (const lane of this.#lanes) {
       for (let head = lane.queued.at(0); head; head = lane.queued.at(0)) {
         if (!head.gone && this.#isWanted(head)) break;
-        lane.queued.shift();
+        this.#unqueue(head);
         this.#drop(head);
       }
     }
@@ -644,13 +657,13 @@ export class Scheduler {
   }
 
   #start(job: Job): void {
-    const attempt: Attempt = {
+    const attempt: JobAttempt = {
       job,
       controller: new AbortController(),
       settled: false,
       released: false,
       orphan: false,
-      idle: isIdle(job),
+      idle: job.idle,
       cancelRelease: undefined,
     };
     job.state = 'inflight';
@@ -678,7 +691,7 @@ export class Scheduler {
     );
   }
 
-  #settle(attempt: Attempt, outcome: Outcome): void {
+  #settle(attempt: JobAttempt, outcome: Outcome): void {
     attempt.settled = true;
     const { job } = attempt;
     if (attempt.orphan && job.gone) {
@@ -691,7 +704,7 @@ export class Scheduler {
       this.#release(attempt);
       return;
     }
-    if (job.state === 'queued') this.#takeOut([job]);
+    if (job.state === 'queued') this.#unqueue(job);
     if (job.op && job.op !== attempt) this.#orphan(job.op);
     this.#leave(job);
     if ('value' in outcome) {
@@ -713,22 +726,26 @@ export class Scheduler {
     }
   }
 
-  /** Gives the slot back: when the read settled, or when it was given up for lost. */
-  #release(attempt: Attempt): void {
-    if (attempt.released) return;
-    attempt.released = true;
-    attempt.cancelRelease?.();
-    this.#releasing.delete(attempt);
-    if (attempt.idle) {
-      this.#idleInflight--;
-    } else {
-      attempt.job.home.inflight--;
-      this.#inflightTotal--;
+  /**
+   * Gives the slot back: when the read settled, or when it was given up for lost. A read that lands
+   * after that has no slot to give, but its job no longer holds others back.
+   */
+  #release(attempt: JobAttempt): void {
+    if (!attempt.released) {
+      attempt.released = true;
+      attempt.cancelRelease?.();
+      this.#releasing.delete(attempt);
+      if (attempt.idle) {
+        this.#idleInflight--;
+      } else {
+        attempt.job.home.inflight--;
+        this.#inflightTotal--;
+      }
     }
     this.pump();
   }
 
-  #orphan(attempt: Attempt): void {
+  #orphan(attempt: JobAttempt): void {
     if (attempt.orphan) return;
     attempt.orphan = true;
     if (attempt.job.op === attempt) attempt.job.op = undefined;
