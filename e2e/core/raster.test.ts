@@ -57,7 +57,7 @@ test('hostile files end in an ordinary failure', async ({ lab }) => {
     'huge.nq.gz': [gzipSync(changed(huge)), /impossible size/],
     'short.nq': [Buffer.from(field.subarray(0, 900)), /cut off/],
     'broken.nq.gz': [gzipSync(field).subarray(0, 300), /./],
-    'bomb.nq.gz': [gzipSync(Buffer.alloc(200_000_000)), /not an NQ1/],
+    'bomb.nq.gz': [gzipSync(Buffer.alloc(200_000_000)), /more than 33554432 bytes/],
     'empty.nq': [Buffer.alloc(0), /not an NQ1/],
   };
   await lab.page.context().route('**/hostile/*', (route) => {

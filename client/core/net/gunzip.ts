@@ -3,13 +3,10 @@
 export const isGzip = (bytes: Uint8Array) =>
   bytes.length > 2 && bytes[0] === 0x1f && bytes[1] === 0x8b;
 
-/**
- * `enough` sees the bytes so far and says how many are needed in all; reading stops there, so that a
- * small file cannot inflate without bound.
- */
+/** Fails past `mostBytes`, since a small file can inflate without bound. */
 export async function gunzip(
   bytes: Uint8Array<ArrayBuffer>,
-  enough: (start: Uint8Array) => number = () => Infinity,
+  mostBytes = Infinity,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const inflater = new DecompressionStream('gzip');
   const writer = inflater.writable.getWriter();
@@ -19,16 +16,17 @@ export async function gunzip(
   const reader = inflater.readable.getReader();
   const pieces: Uint8Array[] = [];
   let length = 0;
-  let needed = Infinity;
-  while (length < needed) {
+  // To the very end, where the checksum is compared.
+  for (;;) {
     const { done, value } = await reader.read();
-    if (done) break;
+    if (done) return join(pieces, length);
     pieces.push(value);
     length += value.length;
-    if (needed === Infinity) needed = enough(pieces.length > 1 ? join(pieces, length) : value);
+    if (length > mostBytes) {
+      reader.cancel().catch(() => {});
+      throw new Error(`gzip file of more than ${mostBytes} bytes`);
+    }
   }
-  if (length >= needed) void reader.cancel().catch(() => {});
-  return join(pieces, length);
 }
 
 export function join(pieces: readonly Uint8Array[], length: number): Uint8Array<ArrayBuffer> {

@@ -28,18 +28,18 @@ export class Net {
   hist: [busyMs: number, bytes: number][] = [];
 
   readonly #ticksMs: () => number;
-  #lastMs: number;
+  #lastT: number;
   #wasBusy = false;
 
   constructor(ticksMs: () => number) {
     this.#ticksMs = ticksMs;
-    this.#lastMs = ticksMs();
+    this.#lastT = ticksMs();
   }
 
   begin(key: string | number, declared: number, label: string, { silent = false } = {}): void {
     this.files.set(key, { w: declared, got: 0, total: 0, label, silent });
     if (!silent) this.userFiles++;
-    this.#changed();
+    this.#emit();
   }
 
   progress(key: string | number, got: number, total: number): void {
@@ -47,7 +47,7 @@ export class Net {
     if (!file) return;
     file.got = got;
     if (total) file.total = total;
-    this.#changed();
+    this.#emit();
   }
 
   /** However it ended, a declared size counts as loaded. */
@@ -61,7 +61,7 @@ export class Net {
       this.doneUser += bytes;
       this.userFiles--;
     }
-    this.#changed();
+    this.#emit();
   }
 
   /** Bytes loaded on the scale of the declared sizes, which are not those of the transfer. */
@@ -93,10 +93,10 @@ export class Net {
     this.listeners.add(listener);
   }
 
-  #changed(): void {
+  #emit(): void {
     const nowMs = this.#ticksMs();
-    if (this.#wasBusy) this.busy += nowMs - this.#lastMs;
-    this.#lastMs = nowMs;
+    if (this.#wasBusy) this.busy += nowMs - this.#lastT;
+    this.#lastT = nowMs;
     this.#wasBusy = this.files.size > 0;
     this.hist.push([this.busy, this.loadedEq()]);
     while (this.hist.length > 2 && this.busy - this.hist[0][0] > HISTORY_MS) this.hist.shift();

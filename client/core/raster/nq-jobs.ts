@@ -2,7 +2,14 @@
 // while they wait for the network.
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from './nq-protocol.ts';
-import { decodeNq1, HEADER_BYTES, type NqDecodeResult, readHeader } from './nq1.ts';
+import {
+  decodeNq1,
+  LARGEST_BYTES,
+  type NqDecodeResult,
+  type NqOut,
+  readSize,
+  SIZE_BYTES,
+} from './nq1.ts';
 
 const PROGRESS_MS = 80;
 
@@ -25,7 +32,9 @@ export function createNqJobs(
         result.frames.map(({ buffer }) => buffer),
       );
     } catch (error) {
-      const { name, message } = error instanceof Error ? error : new Error(String(error));
+      // Browsers differ in whether an aborted request fails with the signal's reason.
+      const reason: unknown = abort.signal.aborted ? abort.signal.reason : error;
+      const { name, message } = reason instanceof Error ? reason : new Error(String(reason));
       post({ id, error: message, aborted: name === 'AbortError' });
     } finally {
       clearTimeout(timer);
@@ -42,21 +51,18 @@ export function createNqJobs(
     const pieces: Uint8Array[] = [];
     let got = 0;
     let total = bytes;
-    let toldMs = performance.now();
+    let toldMs = 0; // the worker's start, so that a first piece is always told
     for await (const piece of piecesOf(response)) {
       pieces.push(piece);
+      const isSizeNew = got < SIZE_BYTES && got + piece.length >= SIZE_BYTES;
       got += piece.length;
-      if (!total) total = plainSize(pieces, got);
+      if (!bytes && isSizeNew) total = readSize(join(pieces, got))?.needed ?? 0;
       if (performance.now() - toldMs <= PROGRESS_MS) continue;
       toldMs = performance.now();
       post({ id, progress: got, total });
     }
     post({ id, progress: got, total: got, done: true });
-    const file = join(pieces, got);
-    const data = isGzip(file) ? await gunzip(file, neededBytes) : file;
-    const startMs = performance.now();
-    const result = decodeNq1(data, out);
-    return { ...result, decodeMs: performance.now() - startMs };
+    return decodeFile(join(pieces, got), out);
   }
 
   return async (message) => {
@@ -78,18 +84,12 @@ async function* piecesOf(response: Response): AsyncGenerator<Uint8Array> {
   }
 }
 
-/** Reads the whole size of a file that is not gzipped from its header; 0 while it can't be told. */
-function plainSize(pieces: readonly Uint8Array[], got: number): number {
-  if (got < HEADER_BYTES) return 0;
-  const start = pieces[0].length >= HEADER_BYTES ? pieces[0] : join(pieces, got);
-  if (isGzip(start)) return 0;
-  try {
-    return readHeader(start).needed;
-  } catch {
-    return 0; // the decoder will say what is wrong
-  }
+export async function decodeFile(
+  file: Uint8Array<ArrayBuffer>,
+  out: NqOut,
+): Promise<NqDecodeResult> {
+  const data = isGzip(file) ? await gunzip(file, LARGEST_BYTES) : file;
+  const startMs = performance.now();
+  const result = decodeNq1(data, out);
+  return { ...result, decodeMs: performance.now() - startMs };
 }
-
-/** Throws on a header that the decoder would refuse, before more is inflated. */
-const neededBytes = (start: Uint8Array) =>
-  start.length < HEADER_BYTES ? Infinity : readHeader(start).needed;

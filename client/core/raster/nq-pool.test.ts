@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
 import { Net } from '../net/net.ts';
@@ -68,6 +69,20 @@ test('a read lives as long as any of its callers wants it', async () => {
   expect(sched.stats().byLane.heights.inflight).toBe(0);
 });
 
+test('a caller with a signal of its own reads alone, and leaves nothing on it', async () => {
+  const { pool, workers, jobs, answer } = setUp();
+  const life = new AbortController();
+  const [first, second] = [1, 2].map(() => pool.load('a.nq.gz', { signal: life.signal }));
+  expect(jobs()).toHaveLength(2);
+  answer({ id: 1, result: RESULT });
+  expect(await first).toBe(RESULT);
+  expect(getEventListeners(life.signal, 'abort')).toHaveLength(1);
+  life.abort();
+  expect(workers.map(({ said }) => said.at(-1))).toMatchObject([{ id: 1 }, { cancel: 2 }]);
+  answer({ id: 2, error: 'aborted', aborted: true });
+  await expect(second).rejects.toMatchObject({ aborted: true });
+});
+
 test('a file that is not there is not asked for again for a minute', async () => {
   const { clock, pool, jobs, answer } = setUp();
   const missing = pool.load('a.nq.gz');
@@ -82,7 +97,7 @@ test('a file that is not there is not asked for again for a minute', async () =>
 });
 
 test('a dead worker takes its own reads along, and is replaced a few times', async () => {
-  const { net, pool, workers, crash } = setUp();
+  const { clock, net, pool, workers, jobs, crash } = setUp();
   const reads = ['a', 'b', 'c'].map((name) => pool.load(name));
   const ends = Promise.allSettled(reads);
   crash(workers[0]);
@@ -93,4 +108,7 @@ test('a dead worker takes its own reads along, and is replaced a few times', asy
   expect(pool.stats()).toMatchObject({ workers: 1, dead: { workers: 5, jobs: 3, reboots: 4 } });
   crash(workers[5]);
   await expect(pool.load('d')).rejects.toThrow('none left');
+  await clock.advance(10_000);
+  void pool.load('d');
+  expect([pool.stats().workers, jobs().at(-1)?.url]).toEqual([2, 'https://map.example/d']);
 });

@@ -9,6 +9,8 @@ import type { NqDecodeResult, NqOut } from './nq1.ts';
 
 const NOT_FOUND_MS = 60_000;
 const MOST_REBOOTS = 4;
+/** A pool that lost all its workers, as on a network that drops out at the start, tries anew. */
+const REST_MS = 10_000;
 
 export interface NqRequest {
   out?: NqOut;
@@ -54,6 +56,8 @@ interface Read {
   readonly seat: Seat;
   readonly bytes: number;
   aborted: boolean;
+  /** A caller's signal may outlive the read by far, and would keep its result. */
+  ignoreSignal(): void;
   resolve(result: NqDecodeResult): void;
   reject(error: NqReadError): void;
 }
@@ -74,7 +78,8 @@ export const workerCount = (cores = 2) => Math.max(2, Math.min(3, cores - 1));
 
 export class NQPool {
   readonly #parts: NqPoolParts;
-  readonly #seats: Seat[];
+  #seats: Seat[];
+  #emptyAtMs = 0;
   readonly #reads = new Map<number, Read>();
   /** Addresses that answered 404, and until when they are not asked again. */
   readonly #notFound = new Map<string, number>();
@@ -86,7 +91,7 @@ export class NQPool {
   constructor(parts: NqPoolParts) {
     this.#parts = parts;
     this.#consumers = new Consumers((key) => parts.sched.jobs.has(key));
-    this.#seats = Array.from({ length: workerCount(parts.cores) }, () => this.#spawn());
+    this.#seats = this.#spawnAll();
   }
 
   async load(address: string, request: NqRequest = {}): Promise<NqDecodeResult> {
@@ -153,20 +158,24 @@ export class NQPool {
     if ((this.#notFound.get(url) ?? 0) > this.#parts.ticksMs()) {
       return Promise.reject(readError(`404 ${url}`));
     }
-    if (!this.#seats.length) return Promise.reject(readError('decode worker: none left'));
+    if (!this.#seats.length) {
+      const isResting = this.#parts.ticksMs() - this.#emptyAtMs < REST_MS;
+      if (isResting) return Promise.reject(readError('decode worker: none left'));
+      this.#seats = this.#spawnAll();
+    }
     const seat = this.#seats.reduce((best, other) => (other.load < best.load ? other : best));
     const id = ++this.#lastId;
     seat.load++;
     this.#parts.net.begin(-id, bytes, label, { silent });
     return new Promise((resolve, reject) => {
-      const read: Read = { url, seat, bytes, aborted: false, resolve, reject };
-      this.#reads.set(id, read);
       const cancel = () => {
-        if (!this.#reads.has(id)) return;
         read.aborted = true;
         this.#abandoned.n++;
         seat.worker.postMessage({ cancel: id });
       };
+      const ignoreSignal = () => signal?.removeEventListener('abort', cancel);
+      const read: Read = { url, seat, bytes, aborted: false, ignoreSignal, resolve, reject };
+      this.#reads.set(id, read);
       seat.worker.postMessage({ id, url, out, bytes, timeoutMs });
       if (signal?.aborted) cancel();
       else signal?.addEventListener('abort', cancel, { once: true });
@@ -193,9 +202,14 @@ export class NQPool {
 
   #end(id: number, read: Read): void {
     this.#reads.delete(id);
+    read.ignoreSignal();
     const file = this.#parts.net.files.get(-id);
     if (read.aborted) this.#abandoned.bytes += file?.w || file?.got || read.bytes;
     this.#parts.net.end(-id);
+  }
+
+  #spawnAll(): Seat[] {
+    return Array.from({ length: workerCount(this.#parts.cores) }, () => this.#spawn());
   }
 
   #spawn(): Seat {
@@ -217,6 +231,7 @@ export class NQPool {
       this.#seats[place] = this.#spawn();
     } else {
       this.#seats.splice(place, 1);
+      this.#emptyAtMs = this.#parts.ticksMs();
     }
     for (const [id, read] of [...this.#reads]) {
       if (read.seat !== seat) continue;

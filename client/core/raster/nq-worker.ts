@@ -6,7 +6,8 @@ import type { ToNqWorker } from './nq-protocol.ts';
 declare const self: DedicatedWorkerGlobalScope;
 
 const isOffline = new URLSearchParams(self.location.search).get('vmoff') === '1';
-const ready = isOffline ? import('./offline-worker.ts') : undefined;
+// A worker without its shim reports itself dead, so that its reads end and another takes over.
+const ready = isOffline ? import('./offline-worker.ts').catch(reportError) : undefined;
 const receive = createNqJobs((message, transfer = []) => self.postMessage(message, transfer));
 
 self.onmessage = async ({ data }: MessageEvent<ToNqWorker>) => {

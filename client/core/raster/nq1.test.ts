@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { encodeNq1 } from '../../../sample/formats/nq1.ts';
-import { halfAt, toHalf } from './half-float.ts';
+import { halfAt } from './half-float.ts';
 import { decodeNq1 } from './nq1.ts';
+import { toHalf } from './to-half.ts';
 
 /** Noise that wraps around at both ends of the code range. */
 function noise(n: number, most: number): number[] {
@@ -35,16 +36,16 @@ test('the stored layout is the published one', () => {
   expect([...file.subarray(32)]).toEqual([2, 4, 2, 996 & 255, 0, 0, 0, 996 >> 8]);
 });
 
-test('a snow field reads as metres, with its statistics', () => {
-  const frames = [Uint16Array.of(0, 1, 1, 3)];
-  const file = encodeNq1({ w: 2, h: 2, frames, scale: 1, offset: 0 });
+test.each([8, 16] as const)('a field of %d bits reads as metres, with its statistics', (bits) => {
+  const frames = [Uint16Array.of(3, 0, 1, 1)];
+  const file = encodeNq1({ w: 2, h: 2, frames, bits, scale: 1, offset: 0 });
   const {
     frames: [field],
     stats,
   } = decodeNq1(file, 'half');
-  expect([0, 1, 2, 3].map((i) => halfAt(field, i))).toEqual([-1, 0, 0, 2]);
+  expect([0, 1, 2, 3].map((i) => halfAt(field, i))).toEqual([2, -1, 0, 0]);
   expect(stats).toEqual({ n: 3, mean: 2 / 3, p50: 0, p90: 2, max: 2 });
-  expect([...decodeNq1(file, 'bytes').frames[0]]).toEqual([255, 0, 0, 2]);
+  expect([...decodeNq1(file, 'bytes').frames[0]]).toEqual([2, 255, 0, 0]);
   const empty = encodeNq1({ w: 2, h: 1, frames: [Uint16Array.of(0, 0)], scale: 1, offset: 0 });
   expect(decodeNq1(empty, 'half').stats).toEqual({ n: 0, mean: 0, p50: 0, p90: 0, max: 0 });
 });
@@ -62,9 +63,16 @@ test.each([
 });
 
 test('every half float survives the way to a number and back', () => {
-  for (let half = 0; half < 0x7c00; half++) {
-    if (toHalf(halfAt([half], 0)) !== half) throw new Error(`half ${half} is lost`);
+  for (let half = 0; half < 0x10000; half++) {
+    const isNumber = (half & 0x7fff) <= 0x7c00; // up to infinity
+    if (isNumber && toHalf(halfAt([half], 0)) !== half) throw new Error(`half ${half} is lost`);
   }
+  expect([0xbc00, 1, 0x7c00, 0x7c01].map((half) => halfAt([half], 0))).toEqual([
+    -1,
+    2 ** -24,
+    Infinity,
+    Number.NaN,
+  ]);
 });
 
 test.each([

@@ -4,14 +4,18 @@
 // a zigzag residual; 16-bit codes lie in two planes, all low bytes before all high ones. Code 0 is no
 // data, any other stands for (code - 1) * scale + offset. Rows run as their reader has it.
 import type { FieldStats } from '../forecast-data.ts';
-import { toHalf } from './half-float.ts';
+import { toHalf } from './to-half.ts';
 
 export const HEADER_BYTES = 32;
+export const SIZE_BYTES = 12;
 /** Ten times the largest raster published. */
-const LARGEST_BYTES = 2 ** 25;
+export const LARGEST_BYTES = 2 ** 25;
 
 /** Half floats of the values with -1 for no data, codes as stored, or code - 1 as bytes. */
 export type NqOut = 'half' | 'codes' | 'bytes';
+
+type Bytes = Uint8Array<ArrayBuffer>;
+type Codes = Uint16Array<ArrayBuffer>;
 
 export interface NqDecodeResult {
   w: number;
@@ -19,7 +23,7 @@ export interface NqDecodeResult {
   bits: number;
   scale: number;
   offset: number;
-  frames: (Uint8Array<ArrayBuffer> | Uint16Array<ArrayBuffer>)[];
+  frames: (Bytes | Codes)[];
   /** Of frame 0, for half floats only. */
   stats: FieldStats | null;
   decodeMs: number;
@@ -38,25 +42,34 @@ interface Header {
   temporal: boolean;
   scale: number;
   offset: number;
-  /** Length that the file must have. */
-  needed: number;
 }
 
-/** Throws for anything that this format does not write, before memory is taken for it. */
-export function readHeader(data: Uint8Array): Header {
-  const isNq1 = data[0] === 0x4e && data[1] === 0x51 && data[2] === 0x31 && data[3] === 0;
-  if (!isNq1) throw new Error('not an NQ1 file');
-  if (data.length < HEADER_BYTES) throw new Error('NQ1 file cut off');
-  const view = new DataView(data.buffer, data.byteOffset, HEADER_BYTES);
+const isNq1 = (data: Uint8Array) =>
+  data[0] === 0x4e && data[1] === 0x51 && data[2] === 0x31 && data[3] === 0;
+
+/** What the first `SIZE_BYTES` of a file tell; none for a file of another kind. */
+export function readSize(data: Uint8Array) {
+  if (!isNq1(data) || data.length < SIZE_BYTES) return undefined;
+  const view = new DataView(data.buffer, data.byteOffset, SIZE_BYTES);
   const w = view.getUint16(4, true);
   const h = view.getUint16(6, true);
   const frames = view.getUint16(8, true);
   const bits = view.getUint8(10);
+  return { w, h, frames, bits, needed: HEADER_BYTES + w * h * frames * (bits / 8) };
+}
+
+/** Throws for anything that this format does not write, before memory is taken for it. */
+function readHeader(data: Uint8Array): Header {
+  if (!isNq1(data)) throw new Error('not an NQ1 file');
+  const size = readSize(data);
+  if (!size || data.length < HEADER_BYTES) throw new Error('NQ1 file cut off');
+  const { w, h, frames, bits, needed } = size;
   if (bits !== 8 && bits !== 16) throw new Error(`NQ1 file of ${bits} bits`);
-  const needed = HEADER_BYTES + w * h * frames * (bits / 8);
   if (needed === HEADER_BYTES || needed > LARGEST_BYTES) {
     throw new Error(`NQ1 file of impossible size: ${w} x ${h} x ${frames}`);
   }
+  if (data.length < needed) throw new Error('NQ1 file cut off');
+  const view = new DataView(data.buffer, data.byteOffset, HEADER_BYTES);
   return {
     w,
     h,
@@ -66,90 +79,68 @@ export function readHeader(data: Uint8Array): Header {
     temporal: view.getUint8(12) !== 0,
     scale: view.getFloat64(16, true),
     offset: view.getFloat64(24, true),
-    needed,
   };
 }
 
-type Codes = Uint8Array<ArrayBuffer> | Uint16Array<ArrayBuffer>;
-
 export function decodeNq1(data: Uint8Array, out: NqOut): Omit<NqDecodeResult, 'decodeMs'> {
   const header = readHeader(data);
-  if (data.length < header.needed) throw new Error('NQ1 file cut off');
   const frames: Codes[] = [];
   for (let f = 0; f < header.frames; f++) {
-    const codes = readResiduals(data, header, f);
-    const before = header.temporal ? frames.at(-1) : undefined;
-    if (before) addFrame(codes, before);
-    else if (header.spatial === 1) predictLeft(codes, header.w);
-    else if (header.spatial) predictGradient(codes, header.w);
-    frames.push(codes);
+    frames.push(readFrame(data, header, f, header.temporal ? frames.at(-1) : undefined));
   }
   const { w, h, bits, scale, offset } = header;
-  const stats = out === 'half' ? statistics(frames[0], scale, offset) : null;
+  const stats = out === 'half' ? statistics(frames[0], header) : null;
   return {
     w,
     h,
     bits,
     scale,
     offset,
-    frames: inForm(frames, header, out),
+    frames: frames.map((codes) => inForm(codes, header, out)),
     stats,
     bytes: data.length,
   };
 }
 
-/** Stored differences; typed arrays keep them, and all sums after, within the code's width. */
-function readResiduals(data: Uint8Array, { w, h, bits }: Header, frame: number): Codes {
+/**
+ * One pass a frame. Codes of 8 bits are summed up in 16 as well, and whoever reads them cuts them: a
+ * loop is twice as fast when it meets one type of array only.
+ */
+function readFrame(data: Uint8Array, header: Header, frame: number, before?: Codes): Codes {
+  const { w, h, bits, spatial } = header;
   const n = w * h;
-  const start = HEADER_BYTES + frame * n * (bits / 8);
-  if (bits === 8) {
-    const codes = new Uint8Array(n);
-    for (let k = 0; k < n; k++) {
-      const zigzag = data[start + k];
-      codes[k] = (zigzag >>> 1) ^ -(zigzag & 1);
-    }
+  const low = HEADER_BYTES + frame * n * (bits / 8);
+  const [high, highMask] = bits === 8 ? [low, 0] : [low + n, 255];
+  const residual = (k: number) => {
+    const zigzag = data[low + k] | ((data[high + k] & highMask) << 8);
+    return (zigzag >>> 1) ^ -(zigzag & 1);
+  };
+  const codes = new Uint16Array(n);
+  if (before || spatial === 0) {
+    for (let k = 0; k < n; k++) codes[k] = residual(k) + (before ? before[k] : 0);
     return codes;
   }
-  const codes = new Uint16Array(n);
-  const high = start + n;
-  for (let k = 0; k < n; k++) {
-    const zigzag = data[start + k] | (data[high + k] << 8);
-    codes[k] = (zigzag >>> 1) ^ -(zigzag & 1);
+  for (let row = 0; row < n; row += w) {
+    // Left, above and above-left cancel out along a row: what is left is the code above, and all
+    // residuals so far.
+    const isGradient = spatial !== 1 && row > 0;
+    let sum = spatial === 1 && row > 0 ? codes[row - w] : 0;
+    for (let k = row; k < row + w; k++) {
+      sum += residual(k);
+      codes[k] = isGradient ? codes[k - w] + sum : sum;
+    }
   }
   return codes;
 }
 
-function addFrame(codes: Codes, before: Codes): void {
-  for (let k = 0; k < codes.length; k++) codes[k] += before[k];
-}
-
-function predictLeft(codes: Codes, w: number): void {
-  for (let k = 1; k < codes.length; k++) codes[k] += codes[k % w === 0 ? k - w : k - 1];
-}
-
-function predictGradient(codes: Codes, w: number): void {
-  for (let k = 1; k < w; k++) codes[k] += codes[k - 1];
-  for (let row = w; row < codes.length; row += w) {
-    let above = codes[row - w];
-    let left = (codes[row] += above);
-    for (let k = row + 1; k < row + w; k++) {
-      const next = codes[k - w];
-      codes[k] += left + next - above;
-      left = codes[k];
-      above = next;
-    }
-  }
-}
-
-function inForm(frames: Codes[], { bits, scale, offset }: Header, out: NqOut): Codes[] {
-  if (out === 'codes') return frames;
-  if (out === 'bytes') return frames.map((codes) => Uint8Array.from(codes, (code) => code - 1));
+/** Halves take the place of their codes, so the codes are of no further use. */
+function inForm(codes: Codes, { bits, scale, offset }: Header, out: NqOut): Codes | Bytes {
+  if (out === 'bytes') return new Uint8Array(codes).map((code) => code - 1);
+  if (out !== 'half') return bits === 8 ? new Uint8Array(codes) : codes;
   const halves = halfTable(bits, scale, offset);
-  return frames.map((codes) => {
-    const values = new Uint16Array(codes.length);
-    for (let k = 0; k < codes.length; k++) values[k] = halves[codes[k]];
-    return values;
-  });
+  const mask = halves.length - 1;
+  for (let k = 0; k < codes.length; k++) codes[k] = halves[codes[k] & mask];
+  return codes;
 }
 
 let lastTable: { key: string; halves: Uint16Array } | undefined;
@@ -158,7 +149,7 @@ let lastTable: { key: string; halves: Uint16Array } | undefined;
 function halfTable(bits: number, scale: number, offset: number): Uint16Array {
   const key = `${bits} ${scale} ${offset}`;
   if (lastTable?.key !== key) {
-    const halves = Uint16Array.from({ length: 2 ** bits }, (_, code) =>
+    const halves = new Uint16Array(2 ** bits).map((_, code) =>
       toHalf(code === 0 ? -1 : (code - 1) * scale + offset),
     );
     lastTable = { key, halves };
@@ -166,24 +157,22 @@ function halfTable(bits: number, scale: number, offset: number): Uint16Array {
   return lastTable.halves;
 }
 
-let counts = new Uint32Array(0);
+const counts = new Uint32Array(65536);
 
-/** Percentiles are read off a count by code: two passes, and no sorting. */
-function statistics(codes: Codes, scale: number, offset: number): FieldStats {
+/** All of it is read off a count by code: one pass over the field, and no sorting. */
+function statistics(codes: Codes, { bits, scale, offset }: Header): FieldStats {
+  counts.fill(0);
+  const mask = 2 ** bits - 1;
+  for (let k = 0; k < codes.length; k++) counts[codes[k] & mask]++;
+  let top = counts.length - 1;
+  while (top > 0 && counts[top] === 0) top--;
+  if (top === 0) return { n: 0, mean: 0, p50: 0, p90: 0, max: 0 };
   let n = 0;
   let sum = 0;
-  let top = 0;
-  for (let k = 0; k < codes.length; k++) {
-    const code = codes[k];
-    if (code === 0) continue;
-    n++;
-    sum += code;
-    if (code > top) top = code;
+  for (let code = 1; code <= top; code++) {
+    n += counts[code];
+    sum += counts[code] * code;
   }
-  if (n === 0) return { n: 0, mean: 0, p50: 0, p90: 0, max: 0 };
-  if (counts.length <= top) counts = new Uint32Array(top + 1);
-  else counts.fill(0, 0, top + 1);
-  for (let k = 0; k < codes.length; k++) counts[codes[k]]++;
   const toValue = (code: number) => (code - 1) * scale + offset;
   const percentile = (share: number) => {
     const rank = Math.ceil(share * n);

@@ -1,0 +1,66 @@
+import { gzipSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { encodeNq1 } from '../../../sample/formats/nq1.ts';
+import { createNqJobs } from './nq-jobs.ts';
+import type { FromNqWorker } from './nq-protocol.ts';
+
+const FIELD = encodeNq1({
+  w: 40,
+  h: 30,
+  frames: [Uint16Array.from({ length: 1200 }, (_, k) => k)],
+  scale: 0.001,
+  offset: 0,
+});
+
+/** What a worker says while it reads a file that arrives in these pieces. */
+async function read(pieces: Uint8Array[], bytes = 0): Promise<FromNqWorker[]> {
+  const said: FromNqWorker[] = [];
+  const body = new ReadableStream({
+    start(stream) {
+      for (const piece of pieces) stream.enqueue(piece);
+      stream.close();
+    },
+  });
+  const receive = createNqJobs(
+    (message) => said.push(message),
+    async () => new Response(body),
+  );
+  await receive({ id: 1, url: '/field', out: 'half', bytes, timeoutMs: 0 });
+  return said;
+}
+
+test('progress is told with the first piece, and the size of a plain file by its header', async () => {
+  const [first, ...others] = await read([FIELD.slice(0, 12), FIELD.slice(12)]);
+  expect(first).toEqual({ id: 1, progress: 12, total: 2432 });
+  expect(others).toMatchObject([
+    { progress: 2432, total: 2432, done: true },
+    { result: { w: 40, h: 30, bytes: 2432 } },
+  ]);
+  expect((await read([FIELD], 500))[0]).toMatchObject({ total: 500 });
+});
+
+test('a damaged file fails, also where it inflates to its full length', async () => {
+  const file = new Uint8Array(gzipSync(FIELD));
+  file[file.length - 6] ^= 1; // in the checksum
+  expect((await read([file])).at(-1)).toMatchObject({ id: 1, aborted: false });
+});
+
+test.each([
+  ['a time-out', 5, { error: 'terrain request timed out', aborted: false }],
+  ['a cancellation', 0, { aborted: true }],
+])('%s ends a job once', async (_, timeoutMs, end) => {
+  const said: FromNqWorker[] = [];
+  // Some browsers reject with their own error, whatever the signal's reason is.
+  const request: typeof fetch = (_url, init) =>
+    new Promise((_land, fail) => {
+      const abort = () => fail(new DOMException('stopped', 'AbortError'));
+      init?.signal?.addEventListener('abort', abort);
+    });
+  const receive = createNqJobs((message) => said.push(message), request);
+  const job = receive({ id: 1, url: '/field', out: 'half', bytes: 0, timeoutMs });
+  if (!timeoutMs) await receive({ cancel: 1 });
+  await job;
+  await receive({ cancel: 1 });
+  expect(said).toMatchObject([{ id: 1, ...end }]);
+  expect(said).toHaveLength(1);
+});
