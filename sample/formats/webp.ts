@@ -132,12 +132,18 @@ export function encodeWebp(rgba: Uint8Array, width: number, height: number): Buf
 
   const data = out.end();
   const padded = data.length + (data.length % 2);
-  const file = Buffer.alloc(20 + padded);
+  const file = Buffer.alloc(38 + padded);
   file.write('RIFF', 0, 'latin1');
-  file.writeUInt32LE(12 + padded, 4);
-  file.write('WEBPVP8L', 8, 'latin1');
-  file.writeUInt32LE(data.length, 16);
-  data.copy(file, 20);
+  file.writeUInt32LE(30 + padded, 4);
+  // The extended header, by which readers know of the alpha without decoding.
+  file.write('WEBPVP8X', 8, 'latin1');
+  file.writeUInt32LE(10, 16);
+  file.writeUInt32LE(0x10, 20);
+  file.writeUIntLE(width - 1, 24, 3);
+  file.writeUIntLE(height - 1, 27, 3);
+  file.write('VP8L', 30, 'latin1');
+  file.writeUInt32LE(data.length, 34);
+  data.copy(file, 38);
   return file;
 }
 
