@@ -77,6 +77,7 @@ test('nonsense in a manifest neither ends the season nor runs the list on for ev
     '2026-11-15',
   );
   expect(rows).toHaveLength(49);
+  expect(buildRows({ today: '9999-12-31', dates: {} }, '2026-11-15')).toHaveLength(49);
   expect(rows.filter((row) => row.any).map((row) => row.date)).toEqual(['2026-11-15']);
 });
 

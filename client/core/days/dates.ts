@@ -13,7 +13,7 @@ const FARTHEST_DAYS = 366;
 export const INGEST_BACK = 5;
 
 function isDay(text: string | undefined): text is string {
-  if (!text || !/^\d{4}-\d{2}-\d{2}$/.test(text)) return false;
+  if (!text || !/^[12]\d{3}-\d{2}-\d{2}$/.test(text)) return false;
   const ms = utcMidnightMs(text);
   return !Number.isNaN(ms) && new Date(ms).toISOString().startsWith(text);
 }

@@ -49,23 +49,13 @@ test.each([
   if (minutes !== undefined) expect(parseSunParam(sunParam(minutes))).toBe(minutes);
 });
 
-// Worked example 25.a/13.b style references: solstice and equinox noons follow from the obliquity.
-test('the sun stands where almanacs have it', () => {
-  const noonHeight = (day: string, lat: number) => {
-    let best = { az: 0, el: -90 };
-    for (let minute = 600; minute < 840; minute++) {
-      const sun = sunPosition(Date.parse(`${day}T00:00:00Z`) + minute * 60_000, lat, 0);
-      if (sun.el > best.el) best = sun;
-    }
-    return best;
-  };
-  const winter = noonHeight('2026-12-21', 47);
-  expect(winter.el).toBeCloseTo(90 - 47 - 23.436, 1);
-  expect(winter.az).toBeCloseTo(180, 0);
-  expect(noonHeight('2026-06-21', 47).el).toBeCloseTo(90 - 47 + 23.436, 1);
-  // Innsbruck, 20 January: sunrise 7:52, sunset 16:58 by almanac (with 0.83 degrees of refraction and radius).
-  const horizon = (minutes: number) =>
-    sunPosition(viennaInstant('2027-01-20', minutes), 47.27, 11.4).el;
-  expect(horizon(7 * 60 + 52)).toBeCloseTo(-0.83, 0);
-  expect(horizon(16 * 60 + 58)).toBeCloseTo(-0.83, 0);
+test.each([
+  // The declination of example 25.a of the "Astronomical Algorithms", seen from the pole.
+  ['1992-10-13T00:00:00Z', 90, 0, undefined, -7.785],
+  // The worked example of the US solar position algorithm (NREL, 2003), less its refraction.
+  ['2003-10-17T19:30:30Z', 39.7425, -105.1786, 194.34, 39.872],
+])('the sun at %s from %d, %d stands where almanacs have it', (instant, lat, lon, az, el) => {
+  const sun = sunPosition(Date.parse(instant), lat, lon);
+  expect(sun.el).toBeCloseTo(el, 2);
+  if (az !== undefined) expect(sun.az).toBeCloseTo(az, 2);
 });

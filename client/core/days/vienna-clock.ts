@@ -5,13 +5,26 @@ export const TZ = 'Europe/Vienna';
 export const SUN_PARAM = 'sun';
 
 const MINUTE_MS = 60_000;
+const HOUR_MS = 3_600_000;
 const DAY_MS = 86_400_000;
 const DAY_MIN = 1440;
 
 let wallClock: Intl.DateTimeFormat | undefined;
+const offsets = new Map<number, number>();
 
-/** The wall clock's fields read as if they were UTC, to the minute. */
-function wallMs(ms: number): number {
+/** Clocks change on the hour, so the slow formatter is asked once an hour of time. */
+function offsetMs(ms: number): number {
+  const hourMs = Math.floor(ms / HOUR_MS) * HOUR_MS;
+  let offset = offsets.get(hourMs);
+  if (offset === undefined) {
+    offset = formattedMs(hourMs) - hourMs;
+    offsets.set(hourMs, offset);
+  }
+  return offset;
+}
+
+/** The wall clock's fields read as if they were UTC. */
+function formattedMs(ms: number): number {
   wallClock ??= new Intl.DateTimeFormat('en-GB', {
     timeZone: TZ,
     hourCycle: 'h23',
@@ -26,7 +39,8 @@ function wallMs(ms: number): number {
   return Date.UTC(field.year, field.month - 1, field.day, field.hour, field.minute);
 }
 
-const offsetMs = (ms: number) => wallMs(ms) - Math.floor(ms / MINUTE_MS) * MINUTE_MS;
+/** The wall clock as if it were UTC, to the minute. */
+const wallMs = (ms: number) => Math.floor(ms / MINUTE_MS) * MINUTE_MS + offsetMs(ms);
 
 /** 00:00 UTC of a day written YYYY-MM-DD. */
 export const utcMidnightMs = (iso: string) => Date.parse(`${iso}T00:00:00Z`);
