@@ -6,6 +6,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { test as base, expect, inject } from 'vitest';
+import { TEST_NOW_MS } from './test-world.mjs';
 
 type Functions<M> = {
   [K in keyof M as M[K] extends (...args: never[]) => unknown ? K : never]: M[K] extends (
@@ -29,6 +30,27 @@ interface Fixtures {
   open(options?: BrowserContextOptions): Promise<Page>;
   /** A blank page that runs single modules of this repository, workers included. */
   lab: Lab;
+  /** Opens an address of the real site, with the sample world and the clock of one fixed day. */
+  site(path?: string, options?: BrowserContextOptions): Promise<Page>;
+}
+
+/** Where the real site is served, with a final slash. The first caller waits until it is built. */
+export async function siteUrl(): Promise<string> {
+  const answer = await fetch(`${inject('labUrl')}/site-address`);
+  const text = await answer.text();
+  if (!answer.ok) throw new Error(`The site did not start: ${text}`);
+  return text;
+}
+
+/** The page's clock runs on from this moment. Workers keep the machine's. */
+function startClockAt(startMs: number): void {
+  const aheadMs = startMs - Date.now();
+  window.Date = new Proxy(Date, {
+    construct: (real, values, target) =>
+      Reflect.construct(real, values.length ? values : [real.now() + aheadMs], target),
+    get: (real, name) =>
+      name === 'now' ? () => real.now() + aheadMs : Reflect.get(real, name, real),
+  });
 }
 
 const isLocal = (url: string) =>
@@ -82,6 +104,15 @@ export const test = base.extend<Fixtures>({
           },
         });
       },
+    });
+  },
+  site: async ({ open }, use) => {
+    const url = await siteUrl();
+    await use(async (path = '', options) => {
+      const page = await open({ timezoneId: 'Europe/Vienna', ...options });
+      await page.addInitScript(startClockAt, TEST_NOW_MS);
+      await page.goto(new URL(path, url).href);
+      return page;
     });
   },
 });

@@ -20,7 +20,7 @@ function sourceState() {
       if (entry.isFile()) see(join(entry.parentPath, entry.name));
     }
   }
-  for (const file of SETTINGS) see(file);
+  for (const file of SETTINGS.filter((each) => existsSync(each))) see(file);
   return JSON.stringify({ newestMs, count });
 }
 
@@ -33,6 +33,8 @@ export async function build({ watch = false } = {}) {
   console.log('Building …');
   const { build: run } = await import('vite');
   await run({ configFile: 'vite.node.config.ts' });
-  await run({ configFile: 'vite.config.ts', ...(watch && { build: { watch: {} } }) });
+  if (existsSync('vite.config.ts')) {
+    await run({ configFile: 'vite.config.ts', ...(watch && { build: { watch: {} } }) });
+  }
   if (!watch) writeFileSync(STAMP, state);
 }

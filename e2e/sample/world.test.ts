@@ -11,14 +11,17 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import { expect, inject, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildRows } from '../../client/core/days/dates.ts';
 import type { ForecastManifest, ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { key, SAMPLES, tileOf } from '../../client/geo/mercator.ts';
-import { TEST_NOW_MS } from '../setup.ts';
+import { siteUrl } from '../harness.ts';
+import { TEST_NOW_MS, TEST_SAMPLE } from '../test-world.mjs';
 
-const world = inject('worldFolder');
+// The site writes its world before it answers.
+await siteUrl();
+const world = join(TEST_SAMPLE, 'world');
 const DAY_MS = 86_400_000;
 
 const read = (path: string, root = world) => readFileSync(join(root, path));

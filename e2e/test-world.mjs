@@ -1,0 +1,7 @@
+// The world that page tests see: the same on every day.
+
+/** Wednesday, 20 January 2027, 10:00 in Vienna. */
+export const TEST_NOW_MS = Date.UTC(2027, 0, 20, 9);
+
+/** Kept between runs, so that it is written once. */
+export const TEST_SAMPLE = '.cache/test-world';
