@@ -6,7 +6,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { test as base, expect, inject } from 'vitest';
-import { TEST_NOW_MS } from './test-world.mjs';
+import { TEST_NOW_MS } from './test-world.ts';
 
 type Functions<M> = {
   [K in keyof M as M[K] extends (...args: never[]) => unknown ? K : never]: M[K] extends (

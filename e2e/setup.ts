@@ -9,7 +9,7 @@ import type { TestProject } from 'vitest/node';
 import type { LocalSite } from '../local/start.ts';
 import { build } from '../scripts/build.mjs';
 import { ensureChromium } from '../scripts/chromium.mjs';
-import { TEST_NOW_MS, TEST_SAMPLE } from './test-world.mjs';
+import { TEST_NOW_MS, TEST_SAMPLE } from './test-world.ts';
 
 declare module 'vitest' {
   export interface ProvidedContext {

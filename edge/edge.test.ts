@@ -150,7 +150,7 @@ test.each([
 });
 
 test('a published tour is stored, linked and listed', async () => {
-  const { objects, ask, publish } = site({ 'tour/old/x.tour': '{}', 'tour/broken.tour': '{' });
+  const { objects, ask, publish } = site({});
   expect(await publish({ tour: tour('a', 'Serles Nordgrat') })).toEqual({
     status: 200,
     ok: true,
@@ -164,10 +164,32 @@ test('a published tour is stored, linked and listed', async () => {
   expect(list.map((entry: { slug: string }) => entry.slug)).toEqual(['serles-nordgrat', 'habicht']);
   expect(list[0]).toMatchObject({ name: 'Serles Nordgrat', lon: 11.39457, lat: 47.26123 });
   expect(JSON.parse(objects.get('tour/habicht.tour') ?? '')).toEqual(tour('b', 'x'));
-  objects.delete('tour/index.json');
-  expect(JSON.parse((await ask('/api/tours')).text)).toHaveLength(2);
   expect((await ask('/api/tour')).status).toBe(404);
   expect((await ask('/api/tour', {}, {} as never)).status).toBe(503);
+  expect(await ask('/api/tour', { method: 'OPTIONS' })).toMatchObject({ status: 204, edge: 'api' });
+});
+
+test('a rebuilt list has every readable tour, the newest first', async () => {
+  const { objects, ask } = site({
+    'tour/index.json': '[]',
+    'tour/broken.tour': '{',
+    'tour/odd.tour': '{"velmora":{"title":{"toString":0,"valueOf":0},"updated":"2027-01-02"}}',
+    'tour/old/x.tour': '{}',
+    'tour/serles.tour': JSON.stringify(tour('a', 'Serles')),
+  });
+  expect((await ask('/api/tours')).text).toBe('[]');
+  const list = (await ask('/api/tours?rebuild=1')).text;
+  expect(JSON.parse(list)).toEqual([
+    {
+      slug: 'serles',
+      name: 'Serles',
+      lon: 11.39457,
+      lat: 47.26123,
+      created: '2027-01-06T00:00:00Z',
+    },
+    { slug: 'odd', name: 'odd', lon: null, lat: null, created: '2027-01-02' },
+  ]);
+  expect(objects.get('tour/index.json')).toBe(list);
 });
 
 test('one person’s tour never replaces another’s', async () => {

@@ -4,7 +4,7 @@ const LONGEST = 120;
 
 /** a to z, 0 to 9, "_" and "-"; a text that gives none falls back on the tour's own id. */
 export function sanitizeSlug(raw: unknown, fallbackId: unknown, nowMs = Date.now()): string {
-  const slug = String(raw ?? '')
+  const slug = asText(raw)
     .normalize('NFKD')
     .replace(/[\u0300-\u036f]/g, '')
     .replaceAll('ß', 'ss')
@@ -22,7 +22,10 @@ export const ownSlug = (slug: string, id: unknown) =>
   `${slug.slice(0, LONGEST - 9)}-${idLetters(id, 8)}`;
 
 const idLetters = (id: unknown, most: number) =>
-  String(id ?? '')
+  asText(id)
     .toLowerCase()
     .replace(/[^a-z0-9]/g, '')
     .slice(0, most);
+
+/** Of a document's member. Records and lists give none; some of them cannot even be made text. */
+export const asText = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));

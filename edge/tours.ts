@@ -1,7 +1,7 @@
 // Publishing a tour and listing the published ones. The bucket's objects are the only state.
-import { jsonRes, jsonText } from './answers.ts';
+import { jsonRes, jsonText, tag } from './answers.ts';
 import type { Bucket, HttpMetadata } from './bucket.ts';
-import { ownSlug, sanitizeSlug } from './slug.ts';
+import { asText, ownSlug, sanitizeSlug } from './slug.ts';
 
 /** Characters of the decoded text, not bytes. */
 const LARGEST_TOUR = 2 * 1024 * 1024;
@@ -29,12 +29,28 @@ const asRecord = (value: unknown): Json | undefined =>
 
 const tourKey = (slug: string) => `tour/${slug}.tour`;
 
+/** The phone app keeps the page at an address of its own, and publishes from there. */
+const OPEN_TO_ALL = {
+  'access-control-allow-origin': '*',
+  'access-control-allow-methods': 'GET, POST',
+  'access-control-allow-headers': 'content-type',
+};
+
 export async function handleApi(
   request: Request,
-  env: { TOUR_BUCKET?: Bucket },
+  { TOUR_BUCKET: bucket }: { TOUR_BUCKET?: Bucket },
   url: URL,
 ): Promise<Response> {
-  const bucket = env.TOUR_BUCKET;
+  const isPreflight = request.method === 'OPTIONS';
+  const answer = isPreflight
+    ? new Response(null, { status: 204 })
+    : await answerApi(request, bucket, url);
+  const open = tag(answer, 'api');
+  for (const [name, value] of Object.entries(OPEN_TO_ALL)) open.headers.set(name, value);
+  return open;
+}
+
+async function answerApi(request: Request, bucket: Bucket | undefined, url: URL) {
   if (!bucket) return refuse(503, 'tour storage not configured');
   if (request.method === 'GET' && url.pathname === '/api/tours') {
     const stored = url.searchParams.get('rebuild') === '1' ? null : await bucket.get(INDEX);
@@ -153,14 +169,14 @@ export function summarizeTour(slug: string, document: Json): PublishedTourEntry 
   const [lon, lat] = Array.isArray(start) ? start.map(coordinate) : [];
   return {
     slug,
-    name: String(header.title ?? '').trim() || slug,
+    name: asText(header.title).trim() || slug,
     lon: lon ?? null,
     lat: lat ?? null,
-    created: String(header.updated || header.created || new Date().toISOString()),
+    created: asText(header.updated) || asText(header.created) || new Date().toISOString(),
   };
 }
 
 function coordinate(value: unknown): number | null {
-  const deg = value === null || value === '' ? Number.NaN : Number(value);
+  const deg = Number(asText(value).trim() || Number.NaN);
   return Number.isFinite(deg) ? Number(deg.toFixed(5)) : null;
 }

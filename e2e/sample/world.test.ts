@@ -17,7 +17,7 @@ import type { ForecastManifest, ProductIndex } from '../../client/core/forecast-
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { key, SAMPLES, tileOf } from '../../client/geo/mercator.ts';
 import { siteUrl } from '../harness.ts';
-import { TEST_NOW_MS, TEST_SAMPLE } from '../test-world.mjs';
+import { TEST_NOW_MS, TEST_SAMPLE } from '../test-world.ts';
 
 // The site writes its world before it answers.
 await siteUrl();
