@@ -10,3 +10,8 @@ export const SITE_TAGLINE_TRANSLATIONS = [
 ] as const;
 /** Where the site lives, as its connection message names it. */
 export const SITE_HOST = 'brelkan.example';
+/** Serves data and terrain to the beta host too. */
+export const LIVE_ORIGIN = `https://${SITE_HOST}`;
+export const BETA_HOST_NAME = `beta.${SITE_HOST}`;
+/** Under which scheme the phone app serves its own copy of the page. */
+export const PHONE_SCHEME = 'brelkan:';

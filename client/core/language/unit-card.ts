@@ -1,4 +1,5 @@
 // The card on which a person declares the length of one d. Its markup stands in the page.
+import { BETA_HOST_NAME } from '../site.ts';
 import { number, t } from './i18n.ts';
 import {
   declared,
@@ -75,6 +76,7 @@ export function wire(): void {
   paintNow();
   onChange(paintNow);
   element('unitsChange').addEventListener('click', () => openModal());
+  element<HTMLAnchorElement>('unitsApk').href = `https://${BETA_HOST_NAME}/app/velmora-beta.apk`;
 }
 
 function createCard(): Card {

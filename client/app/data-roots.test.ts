@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { dataRoots, type PageFacts } from './data-roots.ts';
+
+function rootsAt(address: string, facts: Partial<PageFacts> = {}) {
+  const location = new URL(address);
+  return dataRoots({
+    location,
+    base: location.href,
+    query: location.searchParams,
+    isNative: false,
+    ...facts,
+  });
+}
+
+test.each([
+  ['https://brelkan.example/', '.'],
+  ['https://brelkan.example/some-hut', '.'],
+  ['https://brelkan.example/beta3/', '..'],
+  ['https://brelkan.example/tours/abc', '..'],
+  ['https://brelkan.example/betaboard/', '.'],
+])('%s reads from %s', (address, site) => {
+  expect(rootsAt(address)).toEqual({
+    BETA_HOST: false,
+    SITE: site,
+    TERRAIN: `${site}/terrain`,
+    MERC_ROOT: `${site}/terrain/merc`,
+    DATA_LIVE: `${site}/data`,
+    DATA_BETA: undefined,
+    DATA_FIXTURE: `${site}/fixtures`,
+    DATA_ST: `${site}/data-stations`,
+  });
+});
+
+test('takes roots from the address, less a final slash', () => {
+  const roots = rootsAt(
+    'https://brelkan.example/?data=https://data.example/x/&terrain=/t/&data_st=stations/',
+  );
+  expect(roots).toMatchObject({
+    DATA_LIVE: 'https://data.example/x',
+    TERRAIN: '/t',
+    MERC_ROOT: '/t/merc',
+    DATA_ST: 'stations',
+  });
+});
+
+test.each(['data:application/json,{}%23', 'blob:https://brelkan.example/1', 'https://', ''])(
+  'takes no root from "%s"',
+  (root) => {
+    const roots = rootsAt(
+      `https://brelkan.example/?data=${root}&terrain=${root}&merc=${root}&data_st=${root}`,
+    );
+    expect(roots).toEqual(rootsAt('https://brelkan.example/'));
+  },
+);
+
+test('on the beta host reads the live data, and the beta publisher beside it', () => {
+  const beta = 'https://beta.brelkan.example';
+  expect(rootsAt(`${beta}/`)).toMatchObject({
+    SITE: 'https://brelkan.example',
+    TERRAIN: 'https://brelkan.example/terrain',
+    MERC_ROOT: `${beta}/terrain/merc`,
+    DATA_BETA: `${beta}/data`,
+    DATA_ST: `${beta}/data-stations`,
+  });
+  expect(rootsAt(`${beta}/?data=/d`).DATA_BETA).toBeUndefined();
+  expect(rootsAt(`${beta}/?terrain=/t`).MERC_ROOT).toBe('/t/merc');
+});
+
+test("in the phone app the update channel decides whether it is the beta's page", () => {
+  const app = { isNative: true };
+  expect(rootsAt('https://localhost/', app)).toMatchObject({
+    BETA_HOST: true,
+    DATA_BETA: 'https://beta.brelkan.example/data',
+  });
+  const live = { ...app, channel: 'https://brelkan.example' };
+  expect(rootsAt('https://localhost/', live)).toMatchObject({ BETA_HOST: false, SITE: '.' });
+});

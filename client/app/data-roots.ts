@@ -1,0 +1,63 @@
+// Where each kind of published data is read from. The page's first script asks the same rules, since
+// an early request only serves the exact address that is read later.
+import { BETA_HOST_NAME, LIVE_ORIGIN, PHONE_SCHEME } from '../core/site.ts';
+
+export interface PageFacts {
+  /** The page's own address. */
+  readonly location: Pick<Location, 'hostname' | 'origin' | 'pathname' | 'protocol'>;
+  /** What relative addresses are resolved against. */
+  readonly base: string;
+  readonly query: { get(key: string): string | null };
+  /** The phone app's runtime says so. */
+  readonly isNative: boolean;
+  /** Origin that the phone app takes its updates from, when one is stored. */
+  readonly channel?: string | null;
+}
+
+const withoutSlash = (root: string) => root.replace(/\/$/, '');
+const withoutSlashes = (root: string) => root.replace(/\/+$/, '');
+
+/**
+ * A root that the address names. Only one on a web server counts: a `data:` address would let a link
+ * put made-up snow under this site's name.
+ */
+export function namedRoot({ query, base, location }: PageFacts, key: string): string | undefined {
+  const value = query.get(key);
+  if (!value) return undefined;
+  const protocol = URL.canParse(value, base) && new URL(value, base).protocol;
+  const isServed = protocol === 'https:' || protocol === 'http:' || protocol === location.protocol;
+  return isServed ? value : undefined;
+}
+
+/** Whether the page is the phone app's own copy. */
+const isBundled = ({ location, isNative }: PageFacts) =>
+  isNative && (location.protocol === PHONE_SCHEME || location.hostname === 'localhost');
+
+export function dataRoots(page: PageFacts) {
+  const { location } = page;
+  const CHANNEL = page.channel || `https://${BETA_HOST_NAME}`;
+  const isNativeBeta = isBundled(page) && CHANNEL.includes(BETA_HOST_NAME);
+  const BETA_HOST = location.hostname === BETA_HOST_NAME || isNativeBeta;
+  const isOneFolderDown = /^\/(beta\d*|tours)\//.test(location.pathname);
+  const SITE = BETA_HOST ? LIVE_ORIGIN : isOneFolderDown ? '..' : '.';
+
+  const data = namedRoot(page, 'data');
+  const terrain = namedRoot(page, 'terrain');
+  const TERRAIN = withoutSlash(terrain ?? `${SITE}/terrain`);
+  const ownMerc = BETA_HOST && !terrain ? `${location.origin}/terrain/merc` : `${TERRAIN}/merc`;
+  const ownStations = `${BETA_HOST ? location.origin : SITE}/data-stations`;
+  return {
+    BETA_HOST,
+    SITE,
+    TERRAIN,
+    MERC_ROOT: withoutSlashes(namedRoot(page, 'merc') ?? ownMerc),
+    DATA_LIVE: withoutSlash(data ?? `${SITE}/data`),
+    /** The beta publisher's own tree, compared with the live one. */
+    DATA_BETA:
+      BETA_HOST && !data
+        ? `${withoutSlashes(isNativeBeta ? CHANNEL : location.origin)}/data`
+        : undefined,
+    DATA_FIXTURE: `${SITE}/fixtures`,
+    DATA_ST: withoutSlash(namedRoot(page, 'data_st') ?? ownStations),
+  };
+}

@@ -1,0 +1,101 @@
+// The loading screen: its steps, how much has come, and the only place where a failed start is told.
+import { number, t } from '../core/language/i18n.ts';
+import type { Net } from '../core/net/net.ts';
+import type { Clock } from '../core/runtime.ts';
+import type { FindElement } from './page-elements.ts';
+
+const MB = 1e6;
+/** Longer than the cover takes to fade. */
+const GONE_MS = 600;
+/** Where the bar stands while nobody knows how much will come. */
+const UNKNOWN_PERCENT = 3;
+
+const oneDigit = { maximumFractionDigits: 1 };
+
+export const mb = (bytes: number): string =>
+  bytes >= MB
+    ? `${number(bytes / MB, oneDigit)} MB`
+    : `${number(Math.max(0, Math.round(bytes / 1000)))} kB`;
+
+/** Empty while the speed is not known. */
+export const linkSpeed = (bitsPerSecond: number | undefined): string =>
+  bitsPerSecond ? `${number(bitsPerSecond / 1e6, oneDigit)} Mbit/s` : '';
+
+export interface Splash {
+  readonly active: boolean;
+  /** Makes or updates a line; what is not given stays as it is. */
+  step(id: string, label?: string | null, state?: 'run' | 'ok', size?: string): void;
+  expectBytes(bytes?: number): void;
+  update(): void;
+  hide(): void;
+  fail(message: string): void;
+}
+
+export function createSplash(
+  $: FindElement,
+  net: Pick<Net, 'bps' | 'expectedEq' | 'loadedEq'>,
+  clock: Pick<Clock, 'after'>,
+  /** Told when the screen has gone. */
+  hidden: () => void = () => {},
+): Splash {
+  const cover = $('splash');
+  const list = $('splashSteps');
+  const steps = new Map<string, HTMLElement>();
+  let expected = 0;
+  let active = true;
+
+  function addLine(id: string): HTMLElement {
+    if (steps.size === 0) list.replaceChildren();
+    const line = document.createElement('li');
+    line.append(...['i', 'span', 'em'].map((name) => document.createElement(name)));
+    steps.set(id, line);
+    list.append(line);
+    return line;
+  }
+
+  function update(): void {
+    if (!active) return;
+    const got = net.loadedEq();
+    const all = Math.max(expected, net.expectedEq());
+    const percent = expected ? Math.min(100, (100 * got) / all) : UNKNOWN_PERCENT;
+    $('splashBar').style.width = `${percent}%`;
+    $('splashBytes').textContent = expected
+      ? t('{n} of {total}', { n: mb(got), total: mb(all) })
+      : mb(got);
+    $('splashRate').textContent = linkSpeed(net.bps());
+  }
+
+  return {
+    get active() {
+      return active;
+    },
+    step(id, label, state = 'run', size) {
+      const line = steps.get(id) ?? addLine(id);
+      line.className = state;
+      const [, text, amount] = line.children;
+      if (label != null) text!.textContent = label;
+      if (size !== undefined) amount!.textContent = size;
+    },
+    expectBytes(bytes = 0) {
+      expected += bytes;
+      update();
+    },
+    update,
+    hide() {
+      active = false;
+      cover.classList.add('gone');
+      clock.after(GONE_MS, () => {
+        if (!active) cover.hidden = true;
+      });
+      hidden();
+    },
+    fail(message) {
+      active = true;
+      cover.hidden = false;
+      cover.classList.remove('gone');
+      const error = $('splashErr');
+      error.textContent = message;
+      error.hidden = false;
+    },
+  };
+}

@@ -1,0 +1,46 @@
+// Starts the page: reads the newest forecast and the terrain's index, and says what came of it.
+import { takeEarly } from './app/boot/early.ts';
+import { dataRoots } from './app/data-roots.ts';
+import { elementFinder } from './app/page-elements.ts';
+import { createSplash } from './app/splash.ts';
+import { fmtDate, innsbruckToday } from './core/days/calendar.ts';
+import type { ForecastManifest } from './core/forecast-data.ts';
+import { installLanguage, t } from './core/language/i18n.ts';
+import { net } from './core/net/net.ts';
+import { browserRuntime } from './core/runtime.ts';
+
+const $ = elementFinder(document);
+installLanguage($('language'), $('unitsLang'));
+const splash = createSplash($, net, browserRuntime);
+net.on(splash.update);
+
+const roots = dataRoots({
+  location,
+  base: document.baseURI,
+  query: new URLSearchParams(location.search),
+  isNative: globalThis.phoneShell?.isNative === true,
+  channel: browserRuntime.local.read('velmora.channel'),
+});
+
+async function readFirst<T>(name: 'current' | 'terrain', url: string): Promise<T> {
+  const answer = await (takeEarly(name, url) ?? fetch(url));
+  if (!answer.ok) throw new Error(`${answer.status} ${url}`);
+  return answer.json() as Promise<T>;
+}
+
+async function start(): Promise<void> {
+  splash.step('boot', t("Finding today's forecast"));
+  splash.step('terrain', t('Terrain index'));
+  const [manifest] = await Promise.all([
+    readFirst<ForecastManifest>('current', `${roots.DATA_LIVE}/current.json`),
+    readFirst('terrain', `${roots.TERRAIN}/index.json`),
+  ]);
+  splash.step('terrain', undefined, 'ok');
+  const day = manifest.today ?? innsbruckToday();
+  splash.step('boot', `${t('Forecast')}: ${fmtDate(day)}`, 'ok');
+  splash.fail('The forecast is here, but this version cannot draw the map yet.');
+}
+
+start().catch((error: Error) => {
+  splash.fail(`Could not load the forecast: ${error.message}`);
+});

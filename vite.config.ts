@@ -1,0 +1,110 @@
+// Builds the page. It also runs one folder deeper (under tour/), in a phone shell and as a former
+// build, so that nothing in its markup may be fetched by an address that the parser finds by itself:
+// styles and the first scripts stand in the page, and a script asks for the code.
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build, defineConfig, type Plugin, type Rollup } from 'vite';
+
+/** Newest features that the code may use as they are. */
+const TARGET = 'es2024';
+
+/** One classic script, with all that it imports. */
+async function bundleScript(file: string): Promise<string> {
+  const result = (await build({
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: {
+      write: false,
+      target: TARGET,
+      rollupOptions: { input: file, output: { format: 'iife' } },
+    },
+  })) as Rollup.RollupOutput;
+  return result.output[0].code.trim();
+}
+
+/** A chunk, and all that it needs before it can run. */
+function withImports(bundle: Rollup.OutputBundle, name: string, found = new Set<string>()) {
+  const chunk = bundle[name];
+  if (chunk?.type === 'chunk' && !found.has(name)) {
+    found.add(name);
+    for (const each of chunk.imports) withImports(bundle, each, found);
+  }
+  return found;
+}
+
+const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/script')}</script>`;
+
+function standAlonePage(): Plugin {
+  return {
+    name: 'stand-alone-page',
+    transformIndexHtml: {
+      order: 'post',
+      async handler(html, { bundle, chunk, filename }) {
+        if (!bundle || !chunk) return html;
+        const styles = Object.values(bundle).filter(({ fileName }) => fileName.endsWith('.css'));
+        const css = styles.map((each) => {
+          delete bundle[each.fileName];
+          return String((each as Rollup.OutputAsset).source).replace(
+            /url\((["']?)\.\//g,
+            'url($1js/',
+          );
+        });
+        const modules = JSON.stringify([...withImports(bundle, chunk.fileName)]);
+        const scripts = new Map([
+          [
+            'preloads',
+            `for(const href of ${modules})document.head.append(Object.assign(document.createElement("link"),{rel:"modulepreload",href}))`,
+          ],
+        ]);
+        for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
+          scripts.set(file, await bundleScript(join(filename, '..', file)));
+        }
+        return html
+          .replace(/\s*<script type="module"[^>]*><\/script>/g, '')
+          .replace(/\s*<link rel="(modulepreload|stylesheet)"[^>]*>/g, '')
+          .replace(/<script data-boot="(\S+)"><\/script>/g, (_, name) =>
+            inScript(scripts.get(name)!),
+          )
+          .replace('</head>', () => `<style>${css.join('')}</style>\n</head>`)
+          .replace(
+            '</body>',
+            () => `<script type="module">import './${chunk.fileName}'</script>\n</body>`,
+          );
+      },
+    },
+    generateBundle() {
+      for (const name of readdirSync('icons')) {
+        this.emitFile({
+          type: 'asset',
+          fileName: `icons/${name}`,
+          source: readFileSync(join('icons', name)),
+        });
+      }
+    },
+  };
+}
+
+export default defineConfig({
+  root: 'client',
+  base: './',
+  publicDir: false,
+  logLevel: 'warn',
+  plugins: [standAlonePage()],
+  worker: { format: 'es', rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js' } } },
+  build: {
+    outDir: '../dist',
+    emptyOutDir: true,
+    target: TARGET,
+    modulePreload: false,
+    cssCodeSplit: false,
+    assetsInlineLimit: 0,
+    rollupOptions: {
+      output: {
+        entryFileNames: 'js/[name]-[hash].js',
+        chunkFileNames: 'js/[name]-[hash].js',
+        assetFileNames: 'js/[name]-[hash][extname]',
+      },
+    },
+  },
+});
