@@ -7,6 +7,7 @@ import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import type { TestProject } from 'vitest/node';
 import type { LocalSite } from '../local/start.ts';
+import { alone } from '../scripts/alone.mjs';
 import { build } from '../scripts/build.mjs';
 import { ensureChromium } from '../scripts/chromium.mjs';
 import { TEST_NOW_MS, TEST_SAMPLE } from './test-world.ts';
@@ -29,19 +30,21 @@ const CHROMIUM_FLAGS = [
   '--disable-sync',
 ];
 
-/** On a copy of the page, which a build meanwhile does not touch. */
-async function startTestSite(page: string): Promise<LocalSite> {
+/** `folder` gets what is this run's own: published tours, and the page, so that no build changes it. */
+async function startTestSite(folder: string): Promise<LocalSite> {
   await build();
-  if (existsSync('dist')) cpSync('dist', page, { recursive: true });
-  rmSync(join(TEST_SAMPLE, 'published'), { recursive: true, force: true });
+  const [page, published] = [join(folder, 'page'), join(folder, 'published')];
+  cpSync('dist', page, { recursive: true });
   const bundle = new URL('../.cache/node/start.js', import.meta.url).href;
   const { startSite } = (await import(bundle)) as typeof import('../local/start.ts');
-  return startSite({ page, sample: TEST_SAMPLE, port: 0, nowMs: () => TEST_NOW_MS });
+  return startSite({ page, published, sample: TEST_SAMPLE, port: 0, nowMs: () => TEST_NOW_MS });
 }
 
 export default async function setup(project: TestProject) {
-  const page = mkdtempSync(join(tmpdir(), 'page-'));
-  let site: Promise<LocalSite> | undefined;
+  const folder = mkdtempSync(join(tmpdir(), 'page-tests-'));
+  const start = () => alone('.cache/test-site', () => startTestSite(folder));
+  // No test's time limit should hold the first writing of the world.
+  let site = existsSync(TEST_SAMPLE) ? undefined : start();
   const browser = await chromium.launchServer({
     executablePath: ensureChromium(),
     args: CHROMIUM_FLAGS,
@@ -57,7 +60,7 @@ export default async function setup(project: TestProject) {
         name: 'site-address',
         configureServer({ middlewares }) {
           middlewares.use('/site-address', (_, answer) => {
-            site ??= startTestSite(page);
+            site ??= start();
             site.then(
               ({ address }) => answer.end(address),
               (error) => answer.writeHead(500).end(String(error)),
@@ -67,7 +70,7 @@ export default async function setup(project: TestProject) {
       },
     ],
   });
-  await lab.listen();
+  await Promise.all([lab.listen(), site?.catch(() => {})]); // told to those who ask for it
   const address = lab.httpServer?.address();
   if (!address || typeof address === 'string') throw new Error('the lab server has no port');
   project.provide('browserUrl', browser.wsEndpoint());
@@ -78,6 +81,6 @@ export default async function setup(project: TestProject) {
       lab.close(),
       site?.then((it) => it.close()).catch(() => {}),
     ]);
-    rmSync(page, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true });
   };
 }

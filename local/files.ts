@@ -1,44 +1,48 @@
 // Reads published files from folders, as the site's storage would give them.
+import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { readFile, realpath, stat } from 'node:fs/promises';
-import { extname, join, sep } from 'node:path';
+import { basename, dirname, extname, join, sep } from 'node:path';
 import { Readable } from 'node:stream';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
   '.css': 'text/css; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
   '.json': 'application/json',
   '.tour': 'application/json',
   '.webmanifest': 'application/manifest+json',
   '.svg': 'image/svg+xml',
+  '.ico': 'image/x-icon',
   '.png': 'image/png',
+  '.jpg': 'image/jpeg',
   '.webp': 'image/webp',
   '.woff2': 'font/woff2',
   '.wasm': 'application/wasm',
 };
 
-/** Code and fonts bear a hash of their content in their names. */
-const HASHED = /^\/js\/.*-[\w-]{8}\.\w+$/;
-
 export interface FoundFile {
-  file: string;
-  bytes: number;
-  etag: string;
+  readonly file: string;
+  readonly bytes: number;
+  readonly etag: string;
 }
 
-/** The first folder that has the file; nothing outside the folders is ever found. */
+/** Beside a file that was published with headers of its own: those headers. */
+export const headersFile = (file: string) => join(dirname(file), `.${basename(file)}.headers`);
+
+/** Hidden files, and paths that lead out, name nothing. */
+export const isFileName = (path: string) => !/[\\\0]|(^|\/)\./.test(path);
+
+/** What the file system says of a path that leads nowhere. */
+const NOWHERE = new Set(['ENOENT', 'ENOTDIR', 'ENAMETOOLONG', 'ELOOP']);
+
+/** The first folder that has the file decides. */
 export async function findFile(
   folders: readonly string[],
-  pathname: string,
+  path: string,
 ): Promise<FoundFile | null> {
-  let path: string;
-  try {
-    path = decodeURIComponent(pathname);
-  } catch {
-    return null;
-  }
-  if (/[\\\0]/.test(path) || path.split('/').includes('..')) return null;
+  if (!isFileName(path)) return null;
   for (const folder of folders) {
     try {
       const root = await realpath(folder);
@@ -48,8 +52,8 @@ export async function findFile(
       if (!found.isFile()) continue;
       const etag = `"${found.size.toString(36)}-${Math.round(found.mtimeMs).toString(36)}"`;
       return { file, bytes: found.size, etag };
-    } catch {
-      // Not in this folder.
+    } catch (error) {
+      if (!NOWHERE.has((error as NodeJS.ErrnoException).code ?? '')) throw error;
     }
   }
   return null;
@@ -61,40 +65,62 @@ export async function readOrigin(
   request: Request,
   edit: (page: string) => string = (page) => page,
 ): Promise<Response> {
-  const { pathname } = new URL(request.url);
-  const found = await findFile(folders, pathname);
+  const found = await findFile(folders, pathOf(request));
   if (!found) return new Response('no such file', { status: 404 });
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     return new Response('only reading is possible here', { status: 405 });
   }
+  const page = found.file.endsWith('.html')
+    ? Buffer.from(edit(await readFile(found.file, 'utf8')))
+    : undefined;
+  const bytes = page?.length ?? found.bytes;
+  const etag = page ? `"${createHash('sha256').update(page).digest('hex')}"` : found.etag;
   const headers = new Headers({
     'content-type': TYPES[extname(found.file)] ?? 'application/octet-stream',
-    'cache-control': HASHED.test(pathname) ? 'public, max-age=31536000, immutable' : 'no-cache',
+    // Asked again each time, since builds and worlds change under the same names.
+    'cache-control': 'no-cache',
     'accept-ranges': 'bytes',
+    etag,
+    ...(await publishedHeaders(found.file)),
   });
-  if (found.file.endsWith('.html')) {
-    return new Response(edit(await readFile(found.file, 'utf8')), { headers });
-  }
-  headers.set('etag', found.etag);
-  if (request.headers.get('if-none-match') === found.etag)
+  if (request.headers.get('if-none-match') === etag) {
     return new Response(null, { status: 304, headers });
-  const range = readRange(request.headers.get('range'), found.bytes);
+  }
+  const range = readRange(request.headers, bytes, etag);
   if (range === 'unsatisfiable') {
-    headers.set('content-range', `bytes */${found.bytes}`);
+    headers.set('content-range', `bytes */${bytes}`);
     return new Response(null, { status: 416, headers });
   }
-  const { start, end } = range ?? { start: 0, end: found.bytes - 1 };
+  const { start, end } = range ?? { start: 0, end: bytes - 1 };
   headers.set('content-length', String(end - start + 1));
-  if (range) headers.set('content-range', `bytes ${start}-${end}/${found.bytes}`);
-  const isEmpty = request.method === 'HEAD' || found.bytes === 0;
-  const body = isEmpty ? null : Readable.toWeb(createReadStream(found.file, { start, end }));
-  return new Response(body as ReadableStream | null, { status: range ? 206 : 200, headers });
+  if (range) headers.set('content-range', `bytes ${start}-${end}/${bytes}`);
+  const status = range ? 206 : 200;
+  if (request.method === 'HEAD' || bytes === 0) return new Response(null, { status, headers });
+  const body = page
+    ? page.subarray(start, end + 1)
+    : (Readable.toWeb(createReadStream(found.file, { start, end })) as ReadableStream);
+  return new Response(body, { status, headers });
+}
+
+async function publishedHeaders(file: string): Promise<Record<string, string>> {
+  const text = await readFile(headersFile(file), 'utf8').catch(() => '{}');
+  return JSON.parse(text) as Record<string, string>;
+}
+
+/** Empty, which names no file, for an address that cannot be decoded. */
+function pathOf({ url }: Request): string {
+  try {
+    return decodeURIComponent(new URL(url).pathname);
+  } catch {
+    return '';
+  }
 }
 
 /** One range of bytes; several at once, and other units, are answered with the whole file. */
-function readRange(header: string | null, size: number) {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
-  if (first === undefined || (!first && !last)) return null;
+function readRange(headers: Headers, size: number, etag: string) {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(headers.get('range') ?? '') ?? [];
+  if (!first && !last) return null;
+  if ((headers.get('if-range') ?? etag) !== etag) return null;
   const start = first ? Number(first) : Math.max(0, size - Number(last));
   const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
   return start > end ? 'unsatisfiable' : { start, end };

@@ -3,13 +3,16 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { createGzip } from 'node:zlib';
+import { constants, createBrotliCompress, createGzip } from 'node:zlib';
 
 export type Handler = (request: Request) => Promise<Response>;
 
+/** Named by number: on "localhost" the page takes itself for the phone app's own copy. */
 const HOST = '127.0.0.1';
 /** Rasters and pictures are packed already. */
-const PACKABLE = /^(text\/|application\/(json|manifest)|image\/svg)/;
+const PACKABLE = /^(text\/|application\/(json|manifest|wasm)|image\/svg)/;
+/** The visitor left in the middle: nothing to mend. */
+const LEFT = new Set(['ERR_STREAM_PREMATURE_CLOSE', 'ECONNRESET']);
 
 export interface LocalServer {
   readonly port: number;
@@ -21,8 +24,7 @@ export interface LocalServer {
 export async function listen(handler: Handler, port: number): Promise<LocalServer> {
   const server = createServer((incoming, outgoing) => {
     answer(handler, incoming, outgoing).catch((error) => {
-      // The visitor left in the middle of an answer: nothing to mend.
-      if (error?.code === 'ERR_STREAM_PREMATURE_CLOSE') return;
+      if (LEFT.has(error?.code)) return;
       console.error(error);
       if (!outgoing.headersSent) outgoing.writeHead(500);
       outgoing.end();
@@ -33,7 +35,7 @@ export async function listen(handler: Handler, port: number): Promise<LocalServe
     server.listen(port, HOST, resolve);
   });
   const taken = (server.address() as AddressInfo).port;
-  return { port: taken, origin: `http://localhost:${taken}`, close: () => close(server) };
+  return { port: taken, origin: `http://${HOST}:${taken}`, close: () => close(server) };
 }
 
 function close(server: Server): Promise<void> {
@@ -71,16 +73,28 @@ async function answer(
     return;
   }
   const body = Readable.fromWeb(response.body as Parameters<typeof Readable.fromWeb>[0]);
-  const isPackable =
-    response.status === 200 &&
-    PACKABLE.test(sent['content-type'] ?? '') &&
-    /\bgzip\b/.test(request.headers.get('accept-encoding') ?? '');
-  if (!isPackable) {
+  const isPackable = response.status === 200 && PACKABLE.test(sent['content-type'] ?? '');
+  const packer = isPackable && packerFor(headers['accept-encoding']);
+  if (!packer) {
     outgoing.writeHead(response.status, sent);
     await pipeline(body, outgoing);
     return;
   }
   const { 'content-length': _, ...others } = sent;
-  outgoing.writeHead(200, { ...others, 'content-encoding': 'gzip', vary: 'accept-encoding' });
-  await pipeline(body, createGzip({ level: 5 }), outgoing);
+  outgoing.writeHead(200, {
+    ...others,
+    'content-encoding': packer.encoding,
+    vary: 'accept-encoding',
+  });
+  await pipeline(body, packer.stream, outgoing);
+}
+
+function packerFor(accepted: string | string[] = '') {
+  if (/\bbr\b/.test(String(accepted))) {
+    // The best quality takes seconds for a large script.
+    const params = { [constants.BROTLI_PARAM_QUALITY]: 5 };
+    return { encoding: 'br', stream: createBrotliCompress({ params }) };
+  }
+  if (/\bgzip\b/.test(String(accepted))) return { encoding: 'gzip', stream: createGzip() };
+  return null;
 }

@@ -15,8 +15,6 @@ const MARKER = '<!-- services -->';
 /** Puts the record in the place that the built page keeps for it. */
 export function withServices(page: string, services: Services): string {
   const json = JSON.stringify(services).replaceAll('<', '\\u003c');
-  return page.replace(
-    MARKER,
-    `<script type="application/json" id="${SERVICES_ID}">${json}</script>`,
-  );
+  const element = `<script type="application/json" id="${SERVICES_ID}">${json}</script>`;
+  return page.replace(MARKER, () => element);
 }

@@ -1,27 +1,28 @@
-// Starts the local site: writes the sample world where it is missing, then serves page, data and the
+// Starts the local site: writes what the sample world lacks, then serves the page, its data and the
 // stand-ins for outside services.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { viennaDay } from '../client/core/days/vienna-clock.ts';
 import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
 import { startThreads, type Threads } from '../sample/threads.ts';
-import { writeWorld } from '../sample/write-world.ts';
+import { type Report, writeWorld } from '../sample/write-world.ts';
 import { type Handler, type LocalServer, listen } from './http.ts';
 import { servicesAt } from './services-record.ts';
 import { createSite } from './site.ts';
+import { keepOnToday } from './world-upkeep.ts';
 
+/** The built thread lies beside this file's own bundle. */
 const THREAD = new URL('./world-worker.js', import.meta.url);
-const HOUR_MS = 3_600_000;
-/** Forecasts count as old after 14 hours. */
-const REFRESH_MS = 6 * HOUR_MS;
+const PAINTERS = 4;
+/** Few other tools take it: the height of Mont Blanc in metres. */
+const USUAL_PORT = 4807;
 
 /** Brings a world to the day of an instant. */
 export const updateWorld = (sample: string, nowMs: number) => writeWorld(sample, THREAD, nowMs);
 
 export interface LocalSite {
-  /** The address to open. */
+  /** The address to open, with a final slash. */
   readonly address: string;
   close(): Promise<void>;
 }
@@ -29,92 +30,89 @@ export interface LocalSite {
 export interface SiteOptions {
   /** The built page. */
   page: string;
-  /** Everything that is written: the world, painted pictures, published tours. */
+  /** Everything that is written: the world and painted pictures. */
   sample: string;
+  /** Tours that are published here. */
+  published: string;
   /** The page's port; the stand-ins take the next one. 0 takes any two. */
   port: number;
-  /** Freezes the world's day. */
+  /** The clock that the world's days follow. */
   nowMs?: () => number;
-  report?: Parameters<typeof writeWorld>[3];
+  report?: Report;
 }
+
+const notYet: Handler = async () => new Response('still starting', { status: 503 });
 
 export async function startSite(options: SiteOptions): Promise<LocalSite> {
-  const { page, sample, port, nowMs = Date.now, report } = options;
-  let site: Handler = async () => new Response('starting', { status: 503 });
-  // The ports first: a taken one is told before the long work.
-  const pageServer = await listen((request) => site(request), port);
-  let services: LocalServer;
+  const { page, sample, published, port, nowMs = Date.now, report } = options;
+  let [answerPage, answerServices] = [notYet, notYet];
+  const servers: LocalServer[] = [];
   let threads: Threads | undefined;
-  const world = await writeWorld(sample, THREAD, nowMs(), report);
-  const paint = keepPainted(
-    (tile, look) => {
-      threads ??= startThreads(THREAD, 4);
-      return threads.ask({ kind: 'picture', tile, look, world }) as Promise<Uint8Array>;
-    },
-    join(sample, 'pictures'),
-  );
+  let stopUpkeep = () => {};
+  const close = async () => {
+    stopUpkeep();
+    await Promise.all([...servers.map((server) => server.close()), threads?.close()]);
+  };
+
   try {
-    services = await listen(
-      createServices([position, ...pictureServices(paint)]),
-      port && port + 1,
+    // Before the long work, so that a taken port is told at once.
+    servers.push(await listen((request) => answerPage(request), port));
+    servers.push(await listen((request) => answerServices(request), port && port + 1));
+    const world = await writeWorld(sample, THREAD, nowMs(), report);
+    stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs), nowMs);
+    const paint = keepPainted(
+      (tile, look) => {
+        threads ??= startThreads(THREAD, PAINTERS);
+        return threads.ask({ kind: 'picture', tile, look, world }) as Promise<Uint8Array>;
+      },
+      join(sample, 'pictures'),
+    );
+    answerServices = createServices([position, ...pictureServices(paint)]);
+    answerPage = createSite(
+      { page, world: world.folder, published },
+      servicesAt(servers[1].origin),
     );
   } catch (error) {
-    await pageServer.close();
+    await close();
     throw error;
   }
-  site = createSite({ page, world: world.folder, published: join(sample, 'published') }, () =>
-    servicesAt(services.origin),
-  );
-
-  let writtenMs = nowMs();
-  const timer = setInterval(() => {
-    const isNewDay = viennaDay(nowMs()) !== viennaDay(writtenMs);
-    if (!isNewDay && nowMs() - writtenMs < REFRESH_MS) return;
-    writtenMs = nowMs();
-    updateWorld(sample, writtenMs).catch(console.error);
-  }, 60_000);
-
-  return {
-    address: `${pageServer.origin}/`,
-    async close() {
-      clearInterval(timer);
-      await Promise.all([pageServer.close(), services.close(), threads?.close()]);
-    },
-  };
+  return { address: `${servers[0].origin}/`, close };
 }
 
-/** One line that is written over until the work is done. */
+/** One line that is written over until its work is done. */
 function showProgress(stage: string, done: number, total: number): void {
   const line = `  ${stage}: ${done} of ${total}`;
-  if (process.stdout.isTTY)
+  if (process.stdout.isTTY) {
     process.stdout.write(`\r${line.padEnd(60)}${done === total ? '\n' : ''}`);
-  else if (done === total) console.log(line);
+  } else if (done === total) console.log(line);
 }
 
-async function main(): Promise<void> {
-  const port = Number(process.env.PORT || 5173);
+/** What `npm start` runs, once everything is built. */
+export async function serve(): Promise<void> {
+  const port = Number(process.env.PORT || USUAL_PORT);
   if (!Number.isInteger(port) || port < 1 || port > 65534) {
-    throw new Error(`PORT must be a number from 1 to 65534, not "${process.env.PORT}"`);
+    fail(`PORT must be a number from 1 to 65534, not "${process.env.PORT}".`);
   }
-  if (!existsSync('.sample/world'))
-    console.log('Writing the sample world (about half a minute, once) …');
-  const site = await startSite({ page: 'dist', sample: '.sample', port, report: showProgress });
-  console.log(`\nOpen ${site.address}\n`);
+  if (!existsSync('.sample/world')) {
+    console.log('Writing the sample world, once; this takes about half a minute …');
+  }
+  const site = await startSite({
+    page: 'dist',
+    sample: '.sample',
+    published: '.sample/published',
+    port,
+    report: showProgress,
+  }).catch((error: NodeJS.ErrnoException & { port?: number }) => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    fail(`Port ${error.port} is in use. Choose another one, such as: PORT=4900 npm start`);
+  });
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.once(signal, () => {
-      void site.close().finally(() => process.exit(0));
-    });
+    process.once(signal, () => void site.close().finally(() => process.exit(0)));
   }
+  console.log(`\nOpen ${site.address}\n`);
 }
 
-if (process.argv.includes('--serve')) {
-  main().catch((error: NodeJS.ErrnoException) => {
-    const isTaken = error.code === 'EADDRINUSE';
-    console.error(
-      isTaken
-        ? `Port ${(error as { port?: number }).port} is in use. Choose another: PORT=5200 npm start`
-        : error.message,
-    );
-    process.exit(1);
-  });
+function fail(message: string): never {
+  console.error(message);
+  process.exit(1);
 }

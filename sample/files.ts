@@ -1,16 +1,19 @@
 // Writing the world's files.
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { threadId } from 'node:worker_threads';
 import type { World } from './stage.ts';
 
 export const exists = ({ folder }: World, path: string) => existsSync(join(folder, path));
 
-/** Tells the file's size. */
+/** Tells the file's size. A running site may read the old file until the new one is whole. */
 export function writeBytes({ folder }: World, path: string, bytes: Uint8Array): number {
   const file = join(folder, path);
+  const draft = join(dirname(file), `.${process.pid}-${threadId}`);
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, bytes);
+  writeFileSync(draft, bytes);
+  renameSync(draft, file);
   return bytes.length;
 }
 

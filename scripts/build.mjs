@@ -1,40 +1,50 @@
-// Builds page and Node bundles, unless nothing has changed since the last time.
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+// Builds the page and what runs in Node, unless nothing has changed since the last time.
+import { createHash } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { alone } from './alone.mjs';
 
-const STAMP = '.cache/built.json';
+const PAGE = 'vite.config.ts';
+const FOR_NODE = 'vite.node.config.ts';
+const STAMP = '.cache/built';
 const SOURCES = ['client', 'edge', 'icons', 'local', 'sample', 'bench'];
-const SETTINGS = ['package-lock.json', 'vite.config.ts', 'vite.node.config.ts'];
 
-/** The newest change among the sources. A deleted file shows in the count. */
+/** Differs as soon as a source is changed, added, moved or deleted. */
 function sourceState() {
-  let newestMs = 0;
-  let count = 0;
+  const digest = createHash('sha256');
   /** @param {string} file */
   const see = (file) => {
-    newestMs = Math.max(newestMs, statSync(file).mtimeMs);
-    count++;
+    const { mtimeMs, size } = statSync(file);
+    digest.update(`${file} ${mtimeMs} ${size}\n`);
   };
-  for (const folder of SOURCES.filter((each) => existsSync(each))) {
+  for (const folder of SOURCES) {
     for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
       if (entry.isFile()) see(join(entry.parentPath, entry.name));
     }
   }
-  for (const file of SETTINGS.filter((each) => existsSync(each))) see(file);
-  return JSON.stringify({ newestMs, count });
+  for (const file of ['package-lock.json', PAGE, FOR_NODE]) see(file);
+  return digest.digest('hex');
 }
 
-/** @param {{ watch?: boolean }} options */
-export async function build({ watch = false } = {}) {
+async function buildChanged() {
   const state = sourceState();
-  const isBuilt =
-    existsSync('dist/index.html') && existsSync(STAMP) && readFileSync(STAMP, 'utf8') === state;
-  if (isBuilt && !watch) return;
+  if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === state) return;
   console.log('Building …');
-  const { build: run } = await import('vite');
-  await run({ configFile: 'vite.node.config.ts' });
-  if (existsSync('vite.config.ts')) {
-    await run({ configFile: 'vite.config.ts', ...(watch && { build: { watch: {} } }) });
-  }
-  if (!watch) writeFileSync(STAMP, state);
+  rmSync(STAMP, { force: true }); // a build that fails half way must not count
+  const vite = await import('vite');
+  await vite.build({ configFile: FOR_NODE });
+  await vite.build({ configFile: PAGE });
+  writeFileSync(STAMP, state);
+}
+
+export const build = () => alone('.cache/building', buildChanged);
+
+/** Builds the page on each change from now on. */
+export async function watchPage() {
+  const vite = await import('vite');
+  const watcher = await vite.build({ configFile: PAGE, build: { watch: {} } });
+  if (!('on' in watcher)) return;
+  watcher.on('event', ({ code }) => {
+    if (code === 'END') console.log(`Built the page at ${new Date().toLocaleTimeString()}.`);
+  });
 }

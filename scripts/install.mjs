@@ -2,20 +2,24 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 
+const LOCK = 'package-lock.json';
+/** npm writes it last, so a broken installation has none. */
 const INSTALLED = 'node_modules/.package-lock.json';
-const OLDEST_NODE = [20, 19];
+
+/** As `engines` in package.json says. */
+function isNodeFit() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  return major === 20 ? minor >= 19 : major === 22 ? minor >= 12 : major > 22;
+}
 
 export function install() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
+  if (!isNodeFit()) {
     console.error(
-      `This needs Node ${OLDEST_NODE.join('.')} or newer; you have ${process.versions.node}.`,
+      `This needs Node 20.19, 22.12 or newer; you have ${process.versions.node}. See nodejs.org.`,
     );
     process.exit(1);
   }
-  const isFresh =
-    existsSync(INSTALLED) && statSync(INSTALLED).mtimeMs >= statSync('package-lock.json').mtimeMs;
-  if (isFresh) return;
+  if (existsSync(INSTALLED) && statSync(INSTALLED).mtimeMs >= statSync(LOCK).mtimeMs) return;
   console.log('Installing packages …');
   const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     stdio: 'inherit',

@@ -3,7 +3,8 @@
 import { install } from './install.mjs';
 
 install();
-const { build } = await import('./build.mjs');
-await build({ watch: process.argv.includes('--watch') });
-process.argv.push('--serve');
-await import(new URL('../.cache/node/start.js', import.meta.url).href);
+const { build, watchPage } = await import('./build.mjs');
+await build();
+if (process.argv.includes('--watch')) await watchPage();
+const { serve } = await import(new URL('../.cache/node/start.js', import.meta.url).href);
+await serve();

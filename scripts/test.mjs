@@ -6,12 +6,13 @@ import { install } from './install.mjs';
 /**
  * Its output comes in one piece at the end, so that checks that run side by side stay apart.
  * @param {string} name
- * @param {string[]} command
+ * @param {string} script As package.json names it.
+ * @returns {Promise<boolean>} Whether it passed.
  */
-function check(name, command) {
+function check(name, script) {
   const startMs = Date.now();
   return new Promise((resolve) => {
-    const child = spawn('npm', ['run', '--silent', ...command], {
+    const child = spawn('npm', ['run', '--silent', script], {
       shell: process.platform === 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],
     });
@@ -35,14 +36,11 @@ try {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }
-const quick = await Promise.all([
-  check('types', ['types']),
-  check('style', ['lint']),
-  check('units', ['unit']),
-]);
-const { build } = await import('./build.mjs');
-await build();
-const results = [...quick, await check('pages', ['page'])];
-const failed = results.filter((isFine) => !isFine).length;
+const results = [
+  ...(await Promise.all([check('types', 'types'), check('style', 'lint'), check('units', 'unit')])),
+  // Alone, since the pages are drawn on all cores.
+  await check('pages', 'page'),
+];
+const failed = results.filter((hasPassed) => !hasPassed).length;
 console.log(`\nchecks: ${results.length - failed} passed, ${failed} failed`);
 process.exitCode = failed ? 1 : 0;

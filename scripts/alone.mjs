@@ -1,0 +1,50 @@
+// Lets one process at a time write the same files, such as a start and a test run side by side.
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+
+/** The system may have given an ended process's number to another one, so no wait is endless. */
+const LONGEST_MS = 120_000;
+
+/** @param {unknown} error */
+const codeOf = (error) => /** @type {NodeJS.ErrnoException} */ (error).code;
+
+/** @param {string} lock */
+function take(lock) {
+  try {
+    writeFileSync(lock, String(process.pid), { flag: 'wx' });
+    return true;
+  } catch (error) {
+    if (codeOf(error) !== 'EEXIST') throw error;
+    return false;
+  }
+}
+
+/** False once the process that took it has ended without giving it back. @param {string} lock */
+function isHeld(lock) {
+  try {
+    return process.kill(Number(readFileSync(lock, 'utf8')), 0);
+  } catch (error) {
+    return codeOf(error) !== 'ESRCH';
+  }
+}
+
+/**
+ * @template T
+ * @param {string} lock A file that exists while the work goes on.
+ * @param {() => Promise<T>} work
+ * @returns {Promise<T>}
+ */
+export async function alone(lock, work) {
+  mkdirSync(dirname(lock), { recursive: true });
+  const endMs = Date.now() + LONGEST_MS;
+  while (!take(lock)) {
+    if (isHeld(lock) && Date.now() < endMs) await pause(100);
+    else rmSync(lock, { force: true });
+  }
+  try {
+    return await work();
+  } finally {
+    rmSync(lock, { force: true });
+  }
+}
