@@ -1,10 +1,22 @@
 // Brings the packages that the lock file names, unless they are there.
 import { spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 
-const LOCK = 'package-lock.json';
 /** npm writes it last, so a broken installation has none. */
 const INSTALLED = 'node_modules/.package-lock.json';
+
+/** @param {string} lock @returns {Record<string, { version?: string, optional?: boolean }>} */
+const packagesOf = (lock) => JSON.parse(readFileSync(lock, 'utf8')).packages;
+
+/** Optional packages are mostly those of other systems. */
+function isInstalled() {
+  if (!existsSync(INSTALLED)) return false;
+  const installed = packagesOf(INSTALLED);
+  return Object.entries(packagesOf('package-lock.json')).every(
+    ([path, { version, optional }]) =>
+      path === '' || optional || installed[path]?.version === version,
+  );
+}
 
 /** As `engines` in package.json says. */
 function isNodeFit() {
@@ -19,7 +31,7 @@ export function install() {
     );
     process.exit(1);
   }
-  if (existsSync(INSTALLED) && statSync(INSTALLED).mtimeMs >= statSync(LOCK).mtimeMs) return;
+  if (isInstalled()) return;
   console.log('Installing packages …');
   const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
     stdio: 'inherit',
