@@ -14,6 +14,9 @@ installLanguage($('language'), $('unitsLang'));
 const splash = createSplash($, net, browserRuntime);
 net.on(splash.update);
 
+// A closed sheet costs no drawing.
+for (const sheet of document.querySelectorAll('.sheet:not(.open)')) sheet.classList.add('shut');
+
 const roots = dataRoots({
   location,
   base: document.baseURI,

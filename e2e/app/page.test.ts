@@ -1,0 +1,88 @@
+import type { Page } from 'playwright-core';
+import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
+import { messages } from '../../client/core/language/messages.ts';
+import { expect, siteUrl, test } from '../harness.ts';
+
+const started = (page: Page) => page.locator('#splashErr').waitFor({ state: 'visible' });
+
+/** Every address that a page asked for while it started, and those that failed. */
+async function requestsAt(page: Page, path: string) {
+  const asked: string[] = [];
+  const failed: string[] = [];
+  const site = await siteUrl();
+  page.on('response', (answer) => {
+    asked.push(answer.url().replace(site, '/'));
+    if (!answer.ok()) failed.push(`${answer.status()} ${answer.url()}`);
+  });
+  await page.goto(new URL(path, site).href);
+  await started(page);
+  await page.evaluate(() => document.fonts.ready.then(() => {}));
+  return { asked, failed };
+}
+
+test('a tour address starts the same page, and asks for nothing below tour/', async ({ open }) => {
+  const root = await requestsAt(await open(), '');
+  const tour = await requestsAt(await open(), 'tour/some-tour');
+  expect(root.failed).toEqual([]);
+  expect(root.asked).toContain('/data/current.json');
+  expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
+  expect(tour.asked.filter((path) => path.startsWith('/tour/'))).toEqual(['/tour/some-tour']);
+  expect(tour.asked).toEqual(
+    expect.arrayContaining(root.asked.filter((path) => /json|js$/.test(path))),
+  );
+});
+
+test('each first file is asked for once', async ({ open }) => {
+  const { asked } = await requestsAt(await open(), '');
+  expect(asked.filter((path, at) => asked.indexOf(path) !== at)).toEqual([]);
+});
+
+test('a link cannot bring its own forecast in its address', async ({ open }) => {
+  const made = encodeURIComponent('data:application/json,{"today":"1999-01-01","dates":{}}#');
+  const { asked } = await requestsAt(await open(), `?data=${made}`);
+  expect(asked).toContain('/data/current.json');
+});
+
+test('the page has every element that the units look for', async ({ site }) => {
+  const page = await site();
+  const wanted = Object.values(PAGE_ELEMENTS).flatMap((group) => Object.entries(group));
+  const wrong = await page.evaluate(
+    (elements) =>
+      elements.filter(([id, kind]) => {
+        const name = document.getElementById(id!)?.localName;
+        return !name || (kind !== 'any' && name !== kind);
+      }),
+    wanted,
+  );
+  expect(wrong).toEqual([]);
+});
+
+/** Names, signs and lines that read the same in every language. */
+const UNTRANSLATED = /^(BRELKAN|☰|cm|[\d.]+ cm|EN|DE|FR|IT|ES|language|Download APK|)$/;
+
+test('every text of the page can be translated', async ({ open }) => {
+  const markup = await fetch(await siteUrl());
+  const page = await open();
+  const texts = await page.evaluate(
+    (html) => {
+      const body = new DOMParser().parseFromString(html, 'text/html').body;
+      for (const each of body.querySelectorAll('script, style, noscript, svg')) each.remove();
+      const found: string[] = [];
+      for (const element of body.querySelectorAll('*')) {
+        for (const name of ['aria-label', 'title', 'placeholder']) {
+          found.push(element.getAttribute(name) ?? '');
+        }
+        for (const node of element.childNodes) {
+          if (node.nodeType === Node.TEXT_NODE) found.push(node.textContent ?? '');
+        }
+      }
+      return found.map((text) => text.trim().replace(/\s+/g, ' '));
+    },
+    await markup.text(),
+  );
+  expect(texts.length).toBeGreaterThan(100);
+  const unknown = texts.filter(
+    (text) => !UNTRANSLATED.test(text) && !Object.hasOwn(messages, text),
+  );
+  expect([...new Set(unknown)]).toEqual([]);
+});
