@@ -45,6 +45,6 @@ export async function watchPage() {
   const watcher = await vite.build({ configFile: PAGE, build: { watch: {} } });
   if (!('on' in watcher)) return;
   watcher.on('event', ({ code }) => {
-    if (code === 'END') console.log(`Built the page at ${new Date().toLocaleTimeString()}.`);
+    if (code === 'BUNDLE_END') console.log(`Built the page at ${new Date().toLocaleTimeString()}.`);
   });
 }

@@ -5,6 +5,6 @@ import { install } from './install.mjs';
 install();
 const { build, watchPage } = await import('./build.mjs');
 await build();
-if (process.argv.includes('--watch')) await watchPage();
 const { serve } = await import(new URL('../.cache/node/start.js', import.meta.url).href);
 await serve();
+if (process.argv.includes('--watch')) await watchPage();

@@ -7,7 +7,7 @@ import { install } from './install.mjs';
  * Its output comes in one piece at the end, so that checks that run side by side stay apart.
  * @param {string} name
  * @param {string} script As package.json names it.
- * @returns {Promise<boolean>} Whether it passed.
+ * @returns {Promise<string>} The name, if it failed.
  */
 function check(name, script) {
   const startMs = Date.now();
@@ -24,7 +24,7 @@ function check(name, script) {
       const seconds = ((Date.now() - startMs) / 1000).toFixed(1);
       console.log(`\n=== ${name}: ${code === 0 ? 'passed' : 'FAILED'} in ${seconds} s`);
       process.stdout.write(Buffer.concat(output));
-      resolve(code === 0);
+      resolve(code === 0 ? '' : name);
     });
   });
 }
@@ -41,6 +41,7 @@ const results = [
   // Alone, since the pages are drawn on all cores.
   await check('pages', 'page'),
 ];
-const failed = results.filter((hasPassed) => !hasPassed).length;
-console.log(`\nchecks: ${results.length - failed} passed, ${failed} failed`);
-process.exitCode = failed ? 1 : 0;
+const failed = results.filter(Boolean);
+const names = failed.length ? ` (${failed.join(', ')})` : '';
+console.log(`\nchecks: ${results.length - failed.length} passed, ${failed.length} failed${names}`);
+process.exitCode = failed.length ? 1 : 0;
