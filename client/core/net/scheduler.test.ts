@@ -118,7 +118,7 @@ test('the better number goes first, then the earlier request; on screen before o
   ask('soon', 'heights', { prio: on });
   ask('soon too', 'heights', { prio: on });
   expect(started()).toEqual(['first']);
-  for (let i = 0; i < 4; i++) {
+  for (let i = 0; i < 3; i++) {
     reads[i].land();
     await settle(clock);
   }
@@ -162,6 +162,24 @@ describe('background work', () => {
     expect(ended.get('a')).toBe('ground');
   });
 
+  test('ends when other work arrives and nobody wants it any more', async () => {
+    const { clock, ended, ask } = setUp({ merc: 4 });
+    let isWanted = true;
+    ask('idle', 'merc', { tag, alive: () => isWanted });
+    isWanted = false;
+    ask('seen', 'merc');
+    await settle(clock);
+    expect([...ended]).toEqual([['idle', 'aborted']]);
+  });
+
+  test('is no part of what the user asked for', async () => {
+    const { clock, sched, ask, started } = setUp({ merc: 4 });
+    sched.setFocus({ match: () => true });
+    ask('idle', 'merc', { tag });
+    await clock.advance(1600);
+    expect(started()).toEqual(['idle']);
+  });
+
   test('starts when a read that was put back still lands', async () => {
     const { clock, sched, reads, ended, ask, started } = setUp({ heights: 1, merc: 1 });
     let isWanted = true;
@@ -198,11 +216,25 @@ describe('what the user just asked for', () => {
     await settle(clock);
     expect([started(), ended.size]).toEqual([['finer', 'hole', 'peak'], 0]);
     reads[1].land();
+    await clock.advance(5000);
     reads[2].land();
     await clock.advance(1400);
     expect(started()).toHaveLength(3);
     await clock.advance(200); // the gate opens by itself
     expect(started()).toEqual(['finer', 'hole', 'peak', 'finer', 'finer too']);
+    ask('summit', 'heights', { prio: refine, tag: { layer: 'peak' } });
+    expect(reads[3].signal.aborted).toBe(true);
+  });
+
+  test('puts a read back, whose value still counts', async () => {
+    const { clock, sched, reads, ended, ask, started } = setUp({ heights: 2 });
+    ask('finer', 'heights', { prio: refine });
+    sched.setFocus({ match: isPeak });
+    await clock.advance(1600);
+    expect(started()).toEqual(['finer', 'finer']);
+    reads[0].land('early');
+    await settle(clock);
+    expect([ended.get('finer'), reads[1].signal.aborted]).toEqual(['early', true]);
   });
 
   test('survives a jump to another place', async () => {
@@ -235,6 +267,19 @@ test('callbacks that throw cost nothing but a line', async () => {
   expect([started(), ended.get('a')]).toEqual([['a', 'b'], 1]);
 });
 
+test('a rule may end the job that it rates', async () => {
+  const { clock, sched, ask } = setUp({ vector: 1 });
+  sched.setFocus({ match: () => true });
+  ask('a', 'vector');
+  sched.setPriority(() => {
+    sched.clear();
+    return 0;
+  });
+  sched.resort();
+  await clock.advance(1600);
+  expect(sched.hasForegroundWork()).toBe(false);
+});
+
 /** A small generator, so that a failing run can be run again. */
 function random(seed: number) {
   let state = seed;
@@ -251,29 +296,50 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('promises hold under random load (%d)', asyn
   const { clock, sched } = setUp(caps);
   const running = new Map<string, Set<symbol>>(lanes.map((lane) => [lane, new Set()]));
   const open: (() => void)[] = [];
+  const overtaken: string[] = [];
   let asked = 0;
   let answered = 0;
   let unwanted = 10;
+  const trip = () => {
+    if (pick(200) === 0) throw new Error('tripped');
+  };
+  const isPeak = (tag: JobTag | undefined) => tag?.layer === 'peak';
+  sched.onForegroundChange = trip;
   sched.setPriority((tag) => {
-    if (pick(200) === 0) throw new Error('priority');
+    if (isPeak(tag)) return priorityOf({ cls: tag?.z, dist: tag?.dist });
+    trip();
     if ((tag?.dist ?? 0) % 50 === unwanted) return null;
-    return priorityOf({ cls: (tag?.z ?? 0) % 6, inView: (tag?.x ?? 0) % 4 > 0, dist: tag?.dist });
+    return priorityOf({ cls: tag?.z, inView: (tag?.x ?? 0) > 1, dist: tag?.dist });
   });
+
+  /** Focused work that waits although its lane has a slot. */
+  function waitingPeaks(): string[] {
+    const { focus, byLane } = sched.stats();
+    if (!focus.live.length) return [];
+    return [...sched.jobs.values()]
+      .filter(({ state, tag }) => state === 'queued' && isPeak(tag) && !tag?.avyIdle)
+      .filter(({ lane }) => byLane[lane].inflight < caps[lane as keyof typeof caps])
+      .map(({ key }) => key);
+  }
 
   function request(): void {
     const lane = lanes[pick(lanes.length)];
     const key = `${lane} ${pick(60)}`;
     const dist = pick(1000);
     const mayDie = pick(5) === 0;
-    const avyIdle = pick(10) === 0;
-    asked++;
+    const tag = { z: pick(6), x: pick(8), dist, avyIdle: !pick(10), layer: pick(6) ? '' : 'peak' };
+    const alive = () => {
+      trip();
+      return !mayDie || dist % 50 !== unwanted + 1;
+    };
     const start = (signal: AbortSignal) => {
+      if (!isPeak(sched.jobs.get(key)?.tag)) overtaken.push(...waitingPeaks());
       if (pick(40) === 0) throw new Error('start');
       const slot = Symbol(key);
       const inLane = running.get(lane);
       inLane?.add(slot);
       // Background reads hold no slot, so nothing waits for the end of an aborted one.
-      if (avyIdle) signal.addEventListener('abort', () => inLane?.delete(slot));
+      if (tag.avyIdle) signal.addEventListener('abort', () => inLane?.delete(slot));
       return new Promise<number>((land, fail) => {
         open.push(() => {
           inLane?.delete(slot);
@@ -285,21 +351,8 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('promises hold under random load (%d)', asyn
     const answer = () => {
       answered++;
     };
-    sched
-      .request({
-        key,
-        lane,
-        start,
-        tag: {
-          z: pick(6),
-          x: pick(8),
-          dist,
-          avyIdle,
-          layer: pick(6) ? '' : 'peak',
-        },
-        ...(mayDie && { alive: () => dist % 50 !== unwanted + 1 }),
-      })
-      .then(answer, answer);
+    asked++;
+    sched.request({ key, lane, tag, alive, start }).then(answer, answer);
   }
 
   for (let step = 0; step < 1500; step++) {
@@ -308,12 +361,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('promises hold under random load (%d)', asyn
     else if (deed < 16) for (const end of open.splice(pick(open.length || 1), 1)) end();
     else if (deed === 16) unwanted = pick(50);
     else if (deed === 17) sched.resort();
-    else if (deed === 18)
-      sched.setFocus({
-        label: `${pick(2)}`,
-        match: (tag) => tag?.layer === 'peak',
-        ms: pick(5000),
-      });
+    else if (deed === 18) sched.setFocus({ label: `${pick(2)}`, match: isPeak, ms: pick(5000) });
     else if (pick(3) === 0) sched.jump((tag) => (tag?.dist ?? 0) > 500);
     await clock.advance(pick(100));
     for (const lane of lanes) {
@@ -321,13 +369,13 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('promises hold under random load (%d)', asyn
       expect(running.get(lane)?.size).toBeLessThanOrEqual(caps[lane] + 1);
     }
   }
-  sched.setPriority(null);
   unwanted = -100;
   while (open.length || sched.jobs.size) {
     for (const end of open.splice(0)) end();
-    await clock.advance(2000);
-    expect(open.length + sched.jobs.size === 0 || open.length > 0).toBe(true); // never stuck
+    await clock.advance(6000); // longer than any focus
+    expect(sched.jobs.size === 0 || open.length > 0).toBe(true); // never stuck
   }
+  expect(overtaken).toEqual([]);
   expect(answered).toBe(asked);
   expect(sched.stats()).toMatchObject({ queued: 0, inflight: 0, idleInflight: 0, abandoning: 0 });
 });

@@ -1,9 +1,12 @@
 // The one queue before every heavy download. Lanes bound how many reads run at once; what goes first
 // is said by a priority function from outside and by what the user just asked for. Time comes from
 // the clock it is given.
-import { type Focus, FocusList, type FocusMatch, focusRank } from './focus-list.ts';
+import { browserRuntime, type Clock } from '../runtime.ts';
+import { type Focus, FocusGate, type FocusMatch, focusRank } from './focus-gate.ts';
+import { JobCounts } from './job-counts.ts';
 import { FOCUS_LIFT, ON_SCREEN, yieldsToFocus } from './job-priority.ts';
 import type { JobTag } from './job-tag.ts';
+import { type Fill, hasSlot, nextLane } from './next-lane.ts';
 
 export const ABANDON_TIMEOUT_MS = 30_000;
 export const FOCUS_LINGER_MS = 1500;
@@ -100,15 +103,21 @@ interface Lane {
 }
 
 export interface SchedulerOptions {
+  /** The most reads that run at once in each lane. */
   lanes?: Record<string, number>;
+  /** The same over all lanes. Background reads do not count. */
   net?: number;
+  /** With fewer reads than this, a lane need not wait for another lane's better job. */
   reserve?: number;
   slow?: boolean;
   now?: () => number;
-  after?: (waitMs: number, run: () => void) => () => void;
+  after?: Clock['after'];
+  /** How long a withdrawn read may keep its slot. */
   abandonTimeoutMs?: number;
   focusLingerMs?: number;
+  /** The most reads outside the focus while its gate is shut. */
   gateOthers?: number;
+  /** The most background reads at once. */
   idleMax?: number;
 }
 
@@ -121,40 +130,6 @@ function byPriority(a: Job, b: Job): number {
   return a.prio - b.prio || a.seq - b.seq;
 }
 
-const platformAfter = (waitMs: number, run: () => void) => {
-  const timer = setTimeout(run, waitMs);
-  return () => clearTimeout(timer);
-};
-
-const COUNTERS = {
-  requested: 0,
-  started: 0,
-  done: 0,
-  failed: 0,
-  dropped: 0,
-  aborted: 0,
-  dedup: 0,
-  forceReleased: 0,
-  abandonedBytes: 0,
-  abandonedDone: 0,
-  requeued: 0,
-  focusSet: 0,
-  focusedStarts: 0,
-  jumps: 0,
-  jumpDropped: 0,
-};
-
-const TALLY = {
-  requested: 0,
-  started: 0,
-  done: 0,
-  failed: 0,
-  dropped: 0,
-  aborted: 0,
-  abandonedDone: 0,
-  requeued: 0,
-};
-
 export class Scheduler {
   /** Jobs whose consumer waits, by key. */
   readonly jobs: ReadonlyMap<string, SchedulerJob>;
@@ -165,10 +140,8 @@ export class Scheduler {
   readonly #lanes: Lane[];
   readonly #net: number;
   readonly #reserve: number;
-  readonly #now: () => number;
-  readonly #after: NonNullable<SchedulerOptions['after']>;
+  readonly #after: Clock['after'];
   readonly #abandonTimeoutMs: number;
-  readonly #focusLingerMs: number;
   readonly #gateOthers: number;
   readonly #idleMax: number;
 
@@ -176,17 +149,13 @@ export class Scheduler {
   readonly #running = new Set<Job>();
   /** Abandoned attempts that still hold their slot. */
   readonly #releasing = new Set<JobAttempt>();
-  readonly #focuses = new FocusList();
-  readonly #counters = { ...COUNTERS };
-  readonly #byKind: Record<string, typeof TALLY> = {};
+  readonly #gate: FocusGate;
+  readonly #counts = new JobCounts();
   #slow: boolean;
   #inflightTotal = 0;
   #idleInflight = 0;
   #seq = 0;
   #prioFn: PriorityFunction | undefined;
-  #focusedJobs = 0;
-  #focusSeenAt = -Infinity;
-  #wake: { atMs: number; cancel: () => void } | undefined;
   #filling = false;
   #fillAgain = false;
   #hasWarned = false;
@@ -197,7 +166,7 @@ export class Scheduler {
     reserve = 1,
     slow = false,
     now = Date.now,
-    after = platformAfter,
+    after = browserRuntime.after,
     abandonTimeoutMs = ABANDON_TIMEOUT_MS,
     focusLingerMs = FOCUS_LINGER_MS,
     gateOthers = GATE_OTHERS,
@@ -214,12 +183,11 @@ export class Scheduler {
     this.#net = cap(net);
     this.#reserve = Math.max(0, reserve);
     this.#slow = slow;
-    this.#now = now;
     this.#after = after;
     this.#abandonTimeoutMs = Math.max(0, abandonTimeoutMs);
-    this.#focusLingerMs = focusLingerMs;
     this.#gateOthers = gateOthers;
     this.#idleMax = cap(idleMax);
+    this.#gate = new FocusGate({ now, after, lingerMs: focusLingerMs, opened: () => this.pump() });
   }
 
   request<Value>(ask: SchedulerRequest<Value>): Promise<Value> {
@@ -270,7 +238,7 @@ export class Scheduler {
   }
 
   hasForegroundWork(): boolean {
-    if (this.#gate().isShut) return true;
+    if (this.#gate.isShut()) return true;
     for (const job of this.#jobs.values()) if (!job.idle) return true;
     return false;
   }
@@ -288,15 +256,13 @@ export class Scheduler {
     preempt?: boolean;
   }) {
     if (typeof match !== 'function') return this.clearFocus(label);
-    const nowMs = this.#now();
-    this.#focuses.set({ label, match, until: nowMs + Math.max(0, ms), preempt });
-    this.#focusSeenAt = nowMs;
-    this.#counters.focusSet++;
+    this.#gate.set(label, match, ms, preempt);
+    this.#counts.total.focusSet++;
     return this.resort();
   }
 
   clearFocus(label?: string) {
-    const result = this.#focuses.clear(label) ? this.resort() : undefined;
+    const result = this.#gate.clear(label) ? this.resort() : undefined;
     this.#notifyIdle();
     return result;
   }
@@ -314,15 +280,15 @@ export class Scheduler {
     const left = this.#lanes.flatMap((lane) => lane.queued.filter(isLeft));
     this.#takeOut(left);
     for (const job of left) this.#drop(job, 'jump');
-    this.#counters.jumps++;
-    this.#counters.jumpDropped += left.length;
+    this.#counts.total.jumps++;
+    this.#counts.total.jumpDropped += left.length;
     this.pump();
     return left.length;
   }
 
   /** Asks for every job's priority again, and withdraws what nobody wants. */
   resort(): { dropped: number; aborted: number; queued: number; inflight: number } {
-    const focuses = this.#focuses.live(this.#now());
+    const focuses = this.#gate.live();
     const dropped: Job[] = [];
     const aborted: Job[] = [];
     for (const job of this.#jobs.values()) {
@@ -333,7 +299,7 @@ export class Scheduler {
     for (const lane of this.#lanes) lane.queued.sort(byPriority);
     for (const job of dropped) this.#drop(job);
     for (const job of aborted) this.#abort(job);
-    if (this.#gate().isShut) this.#preempt();
+    if (this.#gate.isShut()) this.#preempt();
     this.pump();
     const { queued, inflight } = this.#totals();
     return { dropped: dropped.length, aborted: aborted.length, queued, inflight };
@@ -341,9 +307,9 @@ export class Scheduler {
 
   /** For diagnosis only. */
   stats() {
-    const gate = this.#gate();
+    const isShut = this.#gate.isShut();
     return {
-      ...this.#counters,
+      ...this.#counts.total,
       ...this.#totals(),
       idleInflight: this.#idleInflight,
       abandoning: this.#releasing.size,
@@ -353,11 +319,11 @@ export class Scheduler {
           { queued: queued.length, inflight, started },
         ]),
       ),
-      byKind: structuredClone(this.#byKind),
+      byKind: structuredClone(this.#counts.byKind),
       focus: {
-        live: this.#focuses.live(this.#now()).map(({ label }) => label),
-        gate: gate.isShut,
-        focusedOutstanding: gate.focusedJobs,
+        live: this.#gate.live().map(({ label }) => label),
+        gate: isShut,
+        focusedOutstanding: isShut ? this.#gate.jobs : 0,
       },
     };
   }
@@ -397,17 +363,17 @@ export class Scheduler {
       reject,
     };
     this.#rate(job);
-    this.#count('requested', job);
+    this.#counts.add('requested', job.tag?.kind);
     this.#jobs.set(job.key, job);
     this.#insert(job);
-    if (job.focused) this.#focusArrived();
+    if (job.focused) this.#preempt();
     if (!job.idle) this.#foregroundArrived();
     this.pump();
     return job;
   }
 
   #join(job: Job, ask: SchedulerRequest<never> | SchedulerRequest<unknown>): void {
-    this.#counters.dedup++;
+    this.#counts.total.dedup++;
     const wouldDemote = !job.idle && isIdle(ask.tag);
     const isPromoted = job.idle && ask.tag !== undefined && !isIdle(ask.tag);
     if (ask.tag && !wouldDemote) job.tag = ask.tag;
@@ -428,12 +394,12 @@ export class Scheduler {
       this.#foregroundArrived();
       this.pump();
     }
-    if (job.focused) this.#focusArrived();
+    if (job.focused) this.#preempt();
   }
 
   /** A background read that is wanted now goes on in a slot of its lane, or queues for one. */
   #bringForward(job: Job, attempt: JobAttempt): void {
-    if (!this.#hasSlot(job.home) || this.#inflightTotal >= this.#net) {
+    if (!hasSlot(job.home, this.#slow) || this.#inflightTotal >= this.#net) {
       this.#requeue(job);
       return;
     }
@@ -487,11 +453,12 @@ export class Scheduler {
     this.#setPrio(job, base, focuses);
   }
 
-  #setPrio(job: Job, base: number, focuses = this.#focuses.live(this.#now())): void {
+  #setPrio(job: Job, base: number, focuses = this.#gate.live()): void {
     // Background work waits for the gate, so lifting it would keep the gate shut for nothing.
-    const rank = focuses.length && !job.idle ? focusRank(focuses, job.tag, base) : 0;
+    const rank = job.idle ? 0 : focusRank(focuses, job.tag, base);
+    if (job.gone) return; // a rule that calls back may end the very job that it rates
     const focused = rank > 0;
-    if (focused !== job.focused) this.#focusedJobs += focused ? 1 : -1;
+    if (focused !== job.focused) this.#gate.count(focused ? 1 : -1);
     job.focused = focused;
     job.basePrio = base;
     job.prio = base - rank * FOCUS_LIFT;
@@ -509,129 +476,33 @@ export class Scheduler {
 
   #isWanted = (job: Job) => job.prio < Infinity && this.#isAlive(job);
 
-  /**
-   * Shut while focused work is outstanding, and a little longer: between an index file and the tiles
-   * that it lists, work of the view being left would start.
-   */
-  #gate(): { isShut: boolean; focusedJobs: number } {
-    const nowMs = this.#now();
-    if (!this.#focuses.live(nowMs).length) return { isShut: false, focusedJobs: 0 };
-    if (this.#focusedJobs > 0) {
-      this.#focusSeenAt = nowMs;
-      return { isShut: true, focusedJobs: this.#focusedJobs };
-    }
-    return { isShut: nowMs - this.#focusSeenAt < this.#focusLingerMs, focusedJobs: 0 };
-  }
-
-  #focusArrived(): void {
-    this.#focusSeenAt = this.#now();
-    this.#preempt();
-  }
-
+  /** Puts back what can wait while the user's own wish is being read. */
   #preempt(): void {
-    if (!this.#focuses.live(this.#now()).some(({ preempt }) => preempt)) return;
+    if (!this.#gate.live().some(({ preempt }) => preempt)) return;
     for (const job of [...this.#running]) {
       if (!job.focused && yieldsToFocus(job.prio)) this.#requeue(job);
     }
   }
 
-  /** Nothing else would start held work at the moment the gate opens by itself. */
-  #wakeAtGateEnd(focusedJobs: number): void {
-    const nowMs = this.#now();
-    const ends = this.#focuses.live(nowMs).map(({ until }) => until);
-    if (focusedJobs === 0 && ends.length) ends.push(this.#focusSeenAt + this.#focusLingerMs);
-    const atMs = Math.min(...ends);
-    if (!Number.isFinite(atMs) || (this.#wake && this.#wake.atMs <= atMs)) return;
-    this.#wake?.cancel();
-    const cancel = this.#after(Math.max(5, atMs - nowMs + 5), () => {
-      this.#wake = undefined;
-      this.pump();
-    });
-    this.#wake = { atMs, cancel };
-  }
-
-  /** Devices on a slow link load fewer pictures at once. */
-  #slots(lane: Lane): number {
-    if (!this.#slow || lane.name !== 'imagery') return lane.max;
-    return Math.min(lane.max, lane.max <= 8 ? 3 : 5);
-  }
-
-  #hasSlot = (lane: Lane) => lane.inflight < this.#slots(lane);
-
-  /** First pictures on screen pass the gate while their lane is under half full. */
-  #bypassesGate(lane: Lane, head: Job): boolean {
-    return (
-      lane.name === 'imagery' &&
-      head.basePrio < ON_SCREEN &&
-      !this.#slow &&
-      lane.inflight < Math.floor(lane.max / 2)
-    );
-  }
-
-  /** The foreground job at the head of a lane. */
-  #head(lane: Lane): Job | undefined {
-    const job = lane.queued.at(0);
-    return job?.idle === false ? job : undefined;
-  }
-
   /** Starts jobs, one a turn, until no lane has one that may start. */
   #fill(): void {
-    const gate = this.#gate();
-    let others = 0;
-    if (gate.isShut) for (const job of this.#running) if (!job.focused) others++;
-    let hasHeld = false;
-    let lastOnScreen: Lane | undefined;
-
-    const isFenced = (lane: Lane, head: Job) =>
-      gate.isShut &&
-      !head.focused &&
-      ((others >= this.#gateOthers && !this.#bypassesGate(lane, head)) || yieldsToFocus(head.prio));
-
+    const fill: Fill<Lane> = {
+      isSlow: this.#slow,
+      isGateShut: this.#gate.isShut(),
+      gateOthers: this.#gateOthers,
+      others: 0,
+      reserve: this.#reserve,
+      lastOnScreen: undefined,
+    };
+    for (const job of this.#running) if (!job.focused) fill.others++;
     for (;;) {
       this.#cleanHeads();
-      let minHead = Infinity;
-      let minFree = Infinity;
-      for (const lane of this.#lanes) {
-        const head = this.#head(lane);
-        if (!head) continue;
-        minHead = Math.min(minHead, head.prio);
-        if (this.#hasSlot(lane) && !isFenced(lane, head)) {
-          minFree = Math.min(minFree, head.prio);
-        }
-      }
-
-      let winner: Job | undefined;
-      for (const lane of this.#lanes) {
-        const head = this.#head(lane);
-        if (!head || !this.#hasSlot(lane)) continue;
-        const isOutranked = head.prio > minFree;
-        if (isFenced(lane, head) || (gate.isShut && !head.focused && isOutranked)) {
-          hasHeld = true;
-          continue;
-        }
-        const isOnScreen = head.prio < ON_SCREEN;
-        const isOthersTurn = lastOnScreen !== undefined && lastOnScreen !== lane;
-        if (!isOnScreen && (isOthersTurn || minHead < ON_SCREEN)) continue;
-        const reserve =
-          isOnScreen && this.#bypassesGate(lane, head)
-            ? Math.max(this.#reserve, Math.floor(lane.max / 2))
-            : this.#reserve;
-        if (lane.inflight >= reserve && isOutranked) continue;
-        if (!winner || head.prio < winner.prio) winner = head;
-      }
-
-      if (winner && this.#inflightTotal < this.#net) {
-        winner.home.queued.shift();
-        if (gate.isShut && !winner.focused) others++;
-        if (winner.prio < ON_SCREEN) lastOnScreen = winner.home;
-        this.#start(winner);
-        continue;
-      }
-      if (hasHeld) this.#wakeAtGateEnd(gate.focusedJobs);
-      const idle = winner || minHead < Infinity || gate.isShut ? undefined : this.#nextIdle();
-      if (!idle) return;
-      idle.home.queued.shift();
-      this.#start(idle);
+      if (this.#inflightTotal >= this.#net) return;
+      const job = (nextLane(this.#lanes, fill) ?? this.#nextIdleLane())?.queued.shift();
+      if (!job) return;
+      if (!job.focused) fill.others++;
+      if (job.prio < ON_SCREEN) fill.lastOnScreen = job.home;
+      this.#start(job);
     }
   }
 
@@ -646,13 +517,11 @@ export class Scheduler {
   }
 
   /** Background work starts only when nothing else is wanted. */
-  #nextIdle(): Job | undefined {
-    const isFull = this.#idleInflight >= this.#idleMax || this.#inflightTotal >= this.#net;
-    if (isFull || this.hasForegroundWork()) return undefined;
+  #nextIdleLane(): Lane | undefined {
+    if (this.#idleInflight >= this.#idleMax || this.hasForegroundWork()) return undefined;
     return this.#lanes
-      .filter(this.#hasSlot)
-      .flatMap((lane) => lane.queued.slice(0, 1))
-      .sort(byPriority)
+      .filter((lane) => lane.queued.length && hasSlot(lane, this.#slow))
+      .sort((a, b) => byPriority(a.queued[0], b.queued[0]))
       .at(0);
   }
 
@@ -676,8 +545,8 @@ export class Scheduler {
       this.#inflightTotal++;
     }
     job.home.started++;
-    this.#count('started', job);
-    if (job.focused) this.#counters.focusedStarts++;
+    this.#counts.add('started', job.tag?.kind);
+    if (job.focused) this.#counts.total.focusedStarts++;
     let read: unknown;
     try {
       read = job.start(attempt.controller.signal);
@@ -693,32 +562,30 @@ export class Scheduler {
 
   #settle(attempt: JobAttempt, outcome: Outcome): void {
     attempt.settled = true;
+    this.#release(attempt);
     const { job } = attempt;
-    if (attempt.orphan && job.gone) {
+    if (job.gone) {
       if ('value' in outcome) this.#disposeLate(job, outcome.value);
-      this.#release(attempt);
       return;
     }
     // A read that was put back and is still wanted: its failure is nobody's, its value saves a start.
-    if (attempt.orphan && 'error' in outcome) {
-      this.#release(attempt);
-      return;
-    }
+    if (attempt.orphan && 'error' in outcome) return;
     if (job.state === 'queued') this.#unqueue(job);
     if (job.op && job.op !== attempt) this.#orphan(job.op);
     this.#leave(job);
     if ('value' in outcome) {
-      this.#count('done', job);
+      this.#counts.add('done', job.tag?.kind);
       job.resolve(outcome.value);
     } else {
-      this.#count('failed', job);
+      this.#counts.add('failed', job.tag?.kind);
       job.reject(outcome.error);
     }
-    this.#release(attempt);
+    // One fill began on-screen work in the free slot; this one may start off-screen work beside it.
+    this.pump();
   }
 
   #disposeLate(job: Job, value: unknown): void {
-    this.#count('abandonedDone', job);
+    this.#counts.add('abandonedDone', job.tag?.kind);
     try {
       job.disposeResult?.(value as never);
     } catch (error) {
@@ -726,21 +593,17 @@ export class Scheduler {
     }
   }
 
-  /**
-   * Gives the slot back: when the read settled, or when it was given up for lost. A read that lands
-   * after that has no slot to give, but its job no longer holds others back.
-   */
+  /** Gives the slot back: when the read settled, or when it was given up for lost. */
   #release(attempt: JobAttempt): void {
-    if (!attempt.released) {
-      attempt.released = true;
-      attempt.cancelRelease?.();
-      this.#releasing.delete(attempt);
-      if (attempt.idle) {
-        this.#idleInflight--;
-      } else {
-        attempt.job.home.inflight--;
-        this.#inflightTotal--;
-      }
+    if (attempt.released) return;
+    attempt.released = true;
+    attempt.cancelRelease?.();
+    this.#releasing.delete(attempt);
+    if (attempt.idle) {
+      this.#idleInflight--;
+    } else {
+      attempt.job.home.inflight--;
+      this.#inflightTotal--;
     }
     this.pump();
   }
@@ -754,7 +617,7 @@ export class Scheduler {
       this.#releasing.add(attempt);
       if (Number.isFinite(this.#abandonTimeoutMs)) {
         attempt.cancelRelease = this.#after(this.#abandonTimeoutMs, () => {
-          this.#counters.forceReleased++;
+          this.#counts.total.forceReleased++;
           this.#release(attempt);
         });
       }
@@ -768,7 +631,7 @@ export class Scheduler {
     job.gone = true;
     job.state = 'settled';
     this.#running.delete(job);
-    if (job.focused) this.#focusedJobs--;
+    if (job.focused) this.#gate.count(-1);
     job.focused = false;
     if (this.#jobs.get(job.key) === job) this.#jobs.delete(job.key);
   }
@@ -777,8 +640,8 @@ export class Scheduler {
   #abort(job: Job): void {
     if (job.gone) return;
     this.#leave(job);
-    this.#count('aborted', job);
-    this.#counters.abandonedBytes += job.tag?.bytes ?? 0;
+    this.#counts.add('aborted', job.tag?.kind);
+    this.#counts.total.abandonedBytes += job.tag?.bytes ?? 0;
     job.reject(staleError('aborted', job.key));
     if (job.op) this.#orphan(job.op);
     this.pump();
@@ -788,8 +651,8 @@ export class Scheduler {
   #drop(job: Job, reason: StaleReason = 'dropped'): void {
     if (job.gone) return;
     this.#leave(job);
-    this.#count('dropped', job);
-    this.#counters.abandonedBytes += job.tag?.bytes ?? 0;
+    this.#counts.add('dropped', job.tag?.kind);
+    this.#counts.total.abandonedBytes += job.tag?.bytes ?? 0;
     job.reject(staleError(reason, job.key));
   }
 
@@ -798,16 +661,15 @@ export class Scheduler {
     if (job.gone || !job.op) return;
     job.state = 'queued';
     this.#running.delete(job);
-    this.#count('requeued', job);
+    this.#counts.add('requeued', job.tag?.kind);
     this.#insert(job);
     this.#orphan(job.op);
   }
 
+  /** After every change: says so when nothing is wanted now, or has the end of the gate noticed. */
   #notifyIdle(): void {
-    const gate = this.#gate();
-    if (gate.isShut && gate.focusedJobs === 0) this.#wakeAtGateEnd(0);
-    else if (!gate.isShut && this.onForegroundChange && !this.hasForegroundWork())
-      this.#tell(false);
+    if (this.#gate.isShut()) this.#gate.wakeAtEnd();
+    else if (this.onForegroundChange && !this.hasForegroundWork()) this.#tell(false);
   }
 
   #tell(isBusy: boolean): void {
@@ -822,12 +684,5 @@ export class Scheduler {
   #warn(error: unknown): void {
     if (!this.#hasWarned) console.warn('sched: a callback threw', error);
     this.#hasWarned = true;
-  }
-
-  #count(what: keyof typeof TALLY, job: Job): void {
-    const kind = job.tag?.kind || 'other';
-    this.#counters[what]++;
-    this.#byKind[kind] ??= { ...TALLY };
-    this.#byKind[kind][what]++;
   }
 }
