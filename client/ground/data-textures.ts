@@ -1,0 +1,62 @@
+// Heights, snow, land cover and coverage masks as textures of the ground shader.
+import {
+  ClampToEdgeWrapping,
+  DataTexture,
+  HalfFloatType,
+  LinearFilter,
+  NearestFilter,
+  type PixelFormat,
+  RedFormat,
+  RedIntegerFormat,
+  RGIntegerFormat,
+  type TextureDataType,
+  UnsignedByteType,
+  UnsignedShortType,
+} from 'three';
+
+type Codes = Uint16Array<ArrayBuffer>;
+type Bytes = Uint8Array<ArrayBuffer>;
+
+function dataTexture(
+  data: Codes | Bytes,
+  [w, h]: readonly [number, number],
+  format: PixelFormat,
+  type: TextureDataType,
+  filter: typeof LinearFilter | typeof NearestFilter,
+): DataTexture {
+  const texture = new DataTexture(data, w, h, format, type);
+  texture.magFilter = filter;
+  texture.minFilter = filter;
+  texture.wrapS = ClampToEdgeWrapping;
+  texture.wrapT = ClampToEdgeWrapping;
+  texture.generateMipmaps = false;
+  texture.flipY = false;
+  // Rows of bytes end where their width says, at no multiple of four.
+  if (type === UnsignedByteType) texture.unpackAlignment = 1;
+  texture.needsUpdate = true;
+  return texture;
+}
+
+/** Height codes as they are; with a mask, a second channel says where water is. */
+export function heightTexture(codes: Codes, w: number, h: number, water?: Uint8Array): DataTexture {
+  if (!water) {
+    return dataTexture(codes, [w, h], RedIntegerFormat, UnsignedShortType, NearestFilter);
+  }
+  const pairs = new Uint16Array(2 * w * h);
+  for (let at = 0; at < w * h; at++) {
+    pairs[2 * at] = codes[at];
+    pairs[2 * at + 1] = water[at] ? 1 : 0;
+  }
+  return dataTexture(pairs, [w, h], RGIntegerFormat, UnsignedShortType, NearestFilter);
+}
+
+export const landcoverTexture = (classes: Bytes, n: number): DataTexture =>
+  dataTexture(classes, [n, n], RedIntegerFormat, UnsignedByteType, NearestFilter);
+
+/** Half floats by their bits. */
+export const halfTexture = (halves: Codes, w: number, h: number): DataTexture =>
+  dataTexture(halves, [w, h], RedFormat, HalfFloatType, LinearFilter);
+
+/** Filtered, so that the mask's edge is a soft ramp. */
+export const coverageTexture = (mask: Bytes, w: number, h: number): DataTexture =>
+  dataTexture(mask, [w, h], RedFormat, UnsignedByteType, LinearFilter);

@@ -1,0 +1,69 @@
+// The flat grid under every terrain mesh. Shaders lift its vertices by their `uv`, so one grid serves
+// all meshes of a density.
+import { BufferAttribute, BufferGeometry, Sphere, Vector3 } from 'three';
+
+/** For as long as the page lives. */
+export const gridCache = new Map<string, BufferGeometry>();
+
+/**
+ * `segments` a side, for patch (column `a`, row `b`) of a mesh that is split into `parts` x `parts`.
+ * Vertices run by rows from the north-west. Neighbours of another density meet with cracks: a skirt,
+ * one grid spacing deep, hangs from each edge and closes them.
+ */
+export function gridGeometry(segments: number, parts = 1, a = 0, b = 0, skirt = true) {
+  const key = [segments, parts, a, b, skirt].join();
+  let geometry = gridCache.get(key);
+  if (!geometry) {
+    geometry = makeGrid(segments, parts, a, b, skirt);
+    gridCache.set(key, geometry);
+  }
+  return geometry;
+}
+
+function makeGrid(segments: number, parts: number, a: number, b: number, skirt: boolean) {
+  const side = segments + 1;
+  const gridVertices = side * side;
+  const vertices = gridVertices + (skirt ? 4 * side : 0);
+  const uv = new Float32Array(2 * vertices);
+  const position = new Float32Array(3 * vertices);
+  const triangles: number[] = [];
+  for (let i = 0, at = 0; i < side; i++) {
+    for (let j = 0; j < side; j++, at++) {
+      uv[2 * at] = (a + j / segments) / parts;
+      uv[2 * at + 1] = (b + i / segments) / parts;
+      if (i === segments || j === segments) continue;
+      const south = at + side;
+      triangles.push(at, south, at + 1, at + 1, south, south + 1);
+    }
+  }
+  if (skirt) {
+    const corner = gridVertices - side;
+    // Walls face outward: from the south and west, the edge runs the other way round.
+    const edges = [
+      { first: 0, step: 1, isTurned: false },
+      { first: corner, step: 1, isTurned: true },
+      { first: 0, step: side, isTurned: true },
+      { first: segments, step: side, isTurned: false },
+    ];
+    for (const [edge, { first, step, isTurned }] of edges.entries()) {
+      const below = gridVertices + edge * side;
+      for (let t = 0; t < side; t++) {
+        const [top, foot] = [first + t * step, below + t];
+        uv.copyWithin(2 * foot, 2 * top, 2 * top + 2);
+        position[3 * foot + 1] = 1 / (segments * parts);
+        if (t === segments) continue;
+        const [next, nextFoot] = [top + step, foot + 1];
+        if (isTurned) triangles.push(top, foot, next, next, foot, nextFoot);
+        else triangles.push(top, next, foot, next, nextFoot, foot);
+      }
+    }
+  }
+  const geometry = new BufferGeometry();
+  geometry.setAttribute('uv', new BufferAttribute(uv, 2));
+  geometry.setAttribute('position', new BufferAttribute(position, 3));
+  geometry.setIndex(new BufferAttribute(Uint32Array.from(triangles), 1));
+  // The positions say nothing of the drawn shape.
+  geometry.boundingSphere = new Sphere(new Vector3(0.5, 0, 0.5), 2);
+  geometry.userData.segments = segments;
+  return geometry;
+}

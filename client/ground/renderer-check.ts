@@ -1,0 +1,36 @@
+// Whether the graphics driver can draw the ground.
+import type { WebGLRenderer } from 'three';
+
+const LEAST_UNITS = 16;
+const LEAST_TEXTURE_PX = 1024;
+
+/** What is missing, in words for the person; null when all is well. */
+export function rendererSupportError(
+  renderer: Pick<WebGLRenderer, 'getContext'> | null,
+): string | null {
+  const gl = renderer?.getContext();
+  if (!gl) {
+    return 'This browser did not give the map a WebGL context. Try a current Chrome, Safari, Edge or Firefox.';
+  }
+  if (!('texStorage2D' in gl)) {
+    return 'This browser does not expose WebGL 2, which the terrain needs (integer height textures and half-float snow fields). Try a current Chrome, Safari, Edge or Firefox.';
+  }
+  const units = Number(gl.getParameter(gl.MAX_TEXTURE_IMAGE_UNITS));
+  if (!(units >= LEAST_UNITS)) {
+    return `This graphics driver gives ${units} fragment texture units; the map needs at least ${LEAST_UNITS} to shade the terrain.`;
+  }
+  const sizePx = Number(gl.getParameter(gl.MAX_TEXTURE_SIZE));
+  if (!(sizePx >= LEAST_TEXTURE_PX)) {
+    return `This graphics driver caps textures at ${sizePx} px; the map needs at least ${LEAST_TEXTURE_PX}.`;
+  }
+  for (const [stage, shader] of [
+    ['fragment', gl.FRAGMENT_SHADER],
+    ['vertex', gl.VERTEX_SHADER],
+  ] as const) {
+    const format = gl.getShaderPrecisionFormat(shader, gl.HIGH_FLOAT);
+    if (!format || !(format.precision > 0)) {
+      return `This graphics driver has no highp float precision in the ${stage} shader, which the terrain needs.`;
+    }
+  }
+  return null;
+}
