@@ -18,6 +18,12 @@ export type UniformsOf<Table extends Record<string, UniformRow>> = {
   [Name in keyof Table]: IUniform<ReturnType<Table[Name]['start']>>;
 };
 
+/** New uniform objects with their first values. */
+export const makeUniforms = <Table extends Record<string, UniformRow>>(table: Table) =>
+  Object.fromEntries(
+    Object.entries(table).map(([name, row]) => [name, { value: row.start() }]),
+  ) as UniformsOf<Table>;
+
 const float = (value: number): UniformRow<number> => ({ glsl: 'float', start: () => value });
 const int = (value: number): UniformRow<number> => ({ glsl: 'int', start: () => value });
 const vec2 = (x: number, y: number): UniformRow<Vector2> => ({
@@ -161,6 +167,8 @@ export const SHARED_UNIFORMS = {
 } satisfies Record<string, UniformRow>;
 
 export type SharedUniforms = UniformsOf<typeof SHARED_UNIFORMS>;
+
+export const sharedUniforms = (): SharedUniforms => makeUniforms(SHARED_UNIFORMS);
 
 /** A mesh of the overview terrain has these of its own. */
 export const MESH_UNIFORMS = {

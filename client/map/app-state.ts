@@ -6,9 +6,10 @@ import { LRU } from '../core/net/lru.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { BendParams } from '../geo/globe-bend.ts';
 import type { Region } from '../geo/regions.ts';
+import type { CellStore } from '../ground/cell-store.ts';
 import type { ImageryRegistry } from '../ground/imagery-registry.ts';
+import type { LandcoverIndex } from '../ground/landcover-release.ts';
 import type { TerrainIndex } from '../ground/terrain-index.ts';
-import type { LandcoverIndex, MapCellStore } from './cell-store.ts';
 import type { AvalancheLayer } from './ports/avalanche.ts';
 import type { LabelItem } from './ports/labels.ts';
 import type { Globe, Overview } from './ports/overview.ts';
@@ -88,7 +89,7 @@ export interface CellEntry {
 export interface RangeState {
   region: Region | null;
   frame: Frame | null;
-  ts: MapCellStore | null;
+  ts: CellStore | null;
   merc: MapTerrainScene | null;
   cells: readonly CellEntry[];
   terrainIndex: TerrainIndex | null;

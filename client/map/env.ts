@@ -3,8 +3,8 @@
 // before the first frame.
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { CellTile } from '../ground/cell-tile.ts';
 import type { AppState, LayerId } from './app-state.ts';
-import type { MapCell } from './cell-store.ts';
 import type { MapCommands } from './mapview.ts';
 import type { BackgroundControl } from './ports/background.ts';
 import type { LayerFx } from './ports/crossfader.ts';
@@ -70,7 +70,7 @@ export interface MapDays {
   fieldCached(index: ProductIndex | null, cell: string): FieldEntry | undefined;
   /** Binds a cell's snow, now or when it has been read, unless `dateGen` has moved by then. */
   applyField(
-    tile: MapCell,
+    tile: CellTile,
     indexA: ProductIndex | null,
     indexB: ProductIndex | null,
     dateGen: number,

@@ -7,9 +7,9 @@ import type { Frame } from '../../geo/frame.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
 import type { GeoBox, WorldRect } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import type { CellStore } from '../../ground/cell-store.ts';
 import type { GroundHit, GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
 import type { MeshUniforms } from '../../ground/terrain-uniforms.ts';
-import type { MapCellStore } from '../cell-store.ts';
 
 export interface OverviewNode {
   /** A square of 0.8 degrees by its south-west cell. */
@@ -85,7 +85,7 @@ export interface Overview {
 
 export interface OverviewMakers {
   terrain(
-    store: MapCellStore,
+    store: CellStore,
     scene: Scene,
     frame: Frame,
     options: {
@@ -96,7 +96,7 @@ export interface OverviewMakers {
   ): OverviewTerrain;
   /** `own`: beside the range on the screen, with uniforms of its own. */
   image(
-    store: MapCellStore,
+    store: CellStore,
     frame: Frame,
     options: {
       readonly dataRoot: string | null;

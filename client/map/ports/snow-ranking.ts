@@ -1,9 +1,9 @@
 // Where the most snow fell and where it lies deepest, among the cells in view.
-import type { MapCell } from '../cell-store.ts';
+import type { CellTile } from '../../ground/cell-tile.ts';
 
 /** Metres over a cell's pixels. */
 export interface RankedCell {
-  readonly tile: MapCell;
+  readonly tile: CellTile;
   readonly n: number;
   readonly mean: number;
   readonly p90: number;
@@ -29,7 +29,7 @@ export const EMPTY_RANKING: Ranking = { N: 0, F: 0, M: 0, fresh: [], depth: [] }
 
 export interface SnowRanking {
   /** Reads a cell's gains ahead, when its fields have just been bound. */
-  freshStats(tile: MapCell): void;
+  freshStats(tile: CellTile): void;
   /** Soon, however often it is asked. */
   scheduleDumps(): void;
   resetDumps(): void;
