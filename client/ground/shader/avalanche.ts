@@ -1,0 +1,117 @@
+// Avalanche risk from computed terrain near by, danger levels far away. GLSL, only with AVY.
+import { avyRiskGlsl } from '../../shading/avy-classes.ts';
+import { FADE_VUROR_S, FAR_ALPHA, LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
+
+export const AVALANCHE_GLSL = `${avyRiskGlsl()}
+uvec4 bytesOf(vec4 texel) { return uvec4(floor(255.0 * texel + 0.5)); }
+/** Texel i of a side of s lies at i / (s - 1). */
+ivec2 nearestOf(vec2 uv, vec2 last) { return ivec2(min(floor(clamp(uv, 0.0, 1.0) * last + 0.5), last)); }
+/** Degrees of slope over 40 m; -1 for no data and for rock walls. */
+float avyMsaOf(uvec2 texel) {
+  return texel.r == 0u || texel.r == 255u ? -1.0 : (float(texel.r) - 1.0) * 0.25;
+}
+int avyPop8(uint mask) {
+  int count = 0;
+  for (int i = 0; i < 8; i++) count += int((mask >> uint(i)) & 1u);
+  return count;
+}
+float avyAofOf(uint mask, uint critical, int count) {
+  return count == 0 ? 0.0 : float(avyPop8(mask & critical)) / float(count);
+}
+float avyFineWall(vec2 uv) {
+  float m = avyDim.y;
+  if (m < 1.0) return 0.0;
+  ivec2 p = nearestOf(uv, vec2(m - 1.0)) + ivec2(0, int(avyDim.z));
+  return (bytesOf(texelFetch(avyTer, p, 0)).r & 1u) > 0u ? 1.0 : 0.0;
+}
+vec4 avyAt(vec2 fuv) {
+  vec2 tuv = avyTerRect.xy + vUv * avyTerRect.zw;
+  float last = avyDim.x - 1.0;
+  vec2 tp = clamp(tuv, 0.0, 1.0) * last;
+  if (avyMsaOf(bytesOf(texelFetch(avyTer, nearestOf(tuv, vec2(last)), 0)).rg) < 0.0) return vec4(0.0);
+  if (avyFineWall(tuv) > 0.5) return vec4(0.0);
+
+  vec2 regionLast = vec2(textureSize(avyReg, 0) - 1);
+  uvec4 region = bytesOf(texelFetch(avyReg, nearestOf(avyRegRect.xy + fuv * avyRegRect.zw, regionLast), 0));
+  int column = int(region.r + 256u * region.g);
+  ivec2 bulletins = textureSize(avyBul, 0);
+  if (column == 0 || column >= bulletins.x) return vec4(0.0);
+  vec4 row = texelFetch(avyBul, ivec2(column, 0), 0);
+  if (row.x <= 0.0) return vec4(0.0);
+
+  // Blending what goes into the classes, not the classes, keeps their borders smooth.
+  vec2 f = fract(tp);
+  float weights[4];
+  uint masks[4];
+  float ws = 0.0;
+  float msa = 0.0;
+  for (int i = 0; i < 4; i++) {
+    vec2 o = vec2(i & 1, i >> 1);
+    uvec2 texel = bytesOf(texelFetch(avyTer, ivec2(min(floor(tp) + o, last)), 0)).rg;
+    vec2 w = mix(1.0 - f, f, o);
+    float slope = avyMsaOf(texel);
+    weights[i] = slope < 0.0 ? 0.0 : w.x * w.y;
+    masks[i] = texel.g;
+    ws += weights[i];
+    msa += weights[i] * slope;
+  }
+  msa /= ws;
+  if ((int(row.w) & 128) > 0) {
+    float a = msa < 30.0 ? 0.0 : msa < 35.0 ? 0.36 : msa < 40.0 ? 0.58 : 0.8;
+    return a > 0.0 ? vec4(0.42, 0.44, 0.52, a) : vec4(0.0);
+  }
+
+  float worst = -1e9;
+  int flags = 0;
+  for (int p = 0; p < 3 && p < bulletins.y; p++) {
+    row = texelFetch(avyBul, ivec2(column, p), 0);
+    if (row.x <= 0.0) break;
+    uint critical = uint(row.z);
+    int fl = int(row.w);
+    float aof = 0.0;
+    for (int i = 0; i < 4; i++) aof += weights[i] * avyAofOf(masks[i], critical, avyPop8(masks[i]));
+    float dce = (fl & 2) > 0 ? row.y - vH : vH - row.y;
+    float risk = avyLnRR(msa, row.x, dce, aof / ws);
+    if (risk > worst) {
+      worst = risk;
+      flags = fl;
+    }
+  }
+  vec4 c = avyColor(worst);
+  vec2 window = gl_FragCoord.xy;
+  // An estimate is hatched, half of every 12 CSS pixels.
+  float period = 12.0 * max(uAvydpr, 1.0);
+  if ((flags & 64) > 0 && mod(window.x - window.y, period) >= 0.5 * period) c.a *= 0.4;
+  // Fine dark lines where risk is elevated and nobody can call for help.
+  uint source = (region.b >> 4u) & 7u;
+  bool hasNoSignal = source != 0u && source != 7u && (region.b & 3u) == 0u;
+  if (worst >= 0.916291 && hasNoSignal && mod(window.x + window.y, 9.0 * uAvydpr) < 1.6 * uAvydpr) {
+    return vec4(0.47, 0.0, 0.04, 0.95);
+  }
+  return c;
+}
+vec4 avyFarAt() {
+  vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
+  bool isOutside = any(lessThan(uv, vec2(0.0))) || any(greaterThanEqual(uv, vec2(1.0)));
+  if (avyFarK.x < 0.5 || isOutside) return vec4(0.0);
+  vec2 size = avyFarDim.xy;
+  uvec4 region = bytesOf(texelFetch(avyFar, ivec2(clamp(floor(uv * size), vec2(0.0), size - 1.0)), 0));
+  int column = int(region.r + 256u * region.g);
+  if (column == 0 || column >= int(avyFarDim.z)) return vec4(0.0);
+  int row = int(size.y) + int(clamp(floor(vH / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)}));
+  vec4 c = texelFetch(avyFar, ivec2(column, row), 0);
+  return vec4(c.rgb, c.a * avyFarK.w / ${FAR_ALPHA.toFixed(6)});
+}
+vec4 avyLayerAt(vec2 fuv) {
+  float dist = distance(cameraPosition, vCurved);
+  float ready = hasAvy > 0.5 ? clamp((avyNow - avyT0) / ${FADE_VUROR_S.toFixed(4)}, 0.0, 1.0) : 0.0;
+  float farShare = ovTerr > 0.5 || avyFarK.x < 0.5 ? 0.0
+    : max(smoothstep(avyFarK.y, max(avyFarK.z, avyFarK.y + 1.0), dist), 1.0 - ready);
+  vec4 s = hasAvy > 0.5 && farShare < 0.999 ? avyAt(fuv) : vec4(0.0);
+  if (farShare < 0.001) return s;
+  vec4 far = avyFarAt();
+  float aS = s.a * (1.0 - farShare);
+  float aF = far.a * farShare;
+  float a = aS + aF;
+  return a > 0.0 ? vec4((s.rgb * aS + far.rgb * aF) / a, a) : vec4(0.0);
+}`;

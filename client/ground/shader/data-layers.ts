@@ -1,0 +1,157 @@
+// Snow, slope, aspect, land cover and danger over the ground, one at a time, and their crossfades. GLSL.
+import { aspectGlsl, landcoverGlsl } from '../../shading/ramps.ts';
+import { slopeGlsl } from '../../shading/slope.ts';
+
+export const DATA_LAYERS_GLSL = `${slopeGlsl()}
+${aspectGlsl()}
+${landcoverGlsl()}
+vec4 rampAt(sampler2D ramp, vec2 range, float value) {
+  float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
+  return textureLod(ramp, vec2(t, 0.5), 0.0);
+}
+/** The field of now; while it fades in, blended with the one before where both have data. */
+float depthAt(vec2 fuv) {
+  float d = textureLod(fieldA, frectA.xy + fuv * frectA.zw, 0.0).r;
+#ifndef AVY
+  if (fmix < 1.0 && hasAP > 0.5) {
+    float before = textureLod(fieldAP, frectP.xy + fuv * frectP.zw, 0.0).r;
+    if (before >= 0.0 && d >= 0.0) d = mix(before, d, fmix);
+  }
+#endif
+  return d;
+}
+vec4 snowAt(sampler2D ramp, vec2 range, vec2 fuv) {
+  float d = hasA > 0.5 ? depthAt(fuv) : -1.0;
+  // Half floats lie up to half a millimetre below what they were made from.
+  return d >= 0.0 && d >= snowFloor - 0.0005 ? rampAt(ramp, range, d) : vec4(0.0);
+}
+vec4 changeAt(sampler2D ramp, vec2 range, vec2 fuv) {
+  if (hasA < 0.5 || hasB < 0.5) return vec4(0.0);
+  vec2 fa = frectA.xy + fuv * frectA.zw;
+  vec2 d = vec2(textureLod(fieldA, fa, 0.0).r, textureLod(fieldB, fa, 0.0).r);
+#ifndef AVY
+  if (fmix < 1.0 && hasAP > 0.5 && hasBP > 0.5) {
+    vec2 fp = frectP.xy + fuv * frectP.zw;
+    vec2 before = vec2(textureLod(fieldAP, fp, 0.0).r, textureLod(fieldBP, fp, 0.0).r);
+    if (min(min(d.x, d.y), min(before.x, before.y)) >= 0.0) d = mix(before, d, fmix);
+  }
+#endif
+  return min(d.x, d.y) >= 0.0 ? rampAt(ramp, range, d.x - d.y) : vec4(0.0);
+}
+vec4 landcoverAt(vec2 fuv) {
+  if (hasLC < 0.5) return vec4(0.0);
+  vec2 last = vec2(textureSize(lcTex, 0) - 1);
+  return landcoverColor(texelFetch(lcTex, ivec2(clamp(floor(fuv * last + 0.5), vec2(0.0), last)), 0).r);
+}
+/** Straight alpha. Every pixel of a draw takes the same way through here. */
+vec4 layerAt(int m, sampler2D ramp, vec2 range, vec2 fuv) {
+  if (m == LAYER_SNOW) return snowAt(ramp, range, fuv);
+  if (m == LAYER_POWDER) return changeAt(ramp, range, fuv);
+  if (m == LAYER_SLOPE || m == LAYER_ASPECT) {
+    vec2 ground = slopeAsp(vUv);
+    vec4 c = m == LAYER_SLOPE ? slopeColor(ground.x)
+      : vec4(aspectColor(ground.y), smoothstep(4.0, 7.0, ground.x));
+    return ground.x >= 0.0 ? c : vec4(0.0);
+  }
+  if (m == LAYER_LANDCOVER) return landcoverAt(fuv);
+#ifdef AVY
+  if (m == LAYER_AVALANCHE) return avyLayerAt(fuv);
+#endif
+  return vec4(0.0);
+}
+float insideOf(vec2 uv) {
+  return all(greaterThanEqual(uv, vec2(0.0))) && all(lessThanEqual(uv, vec2(1.0))) ? 1.0 : 0.0;
+}
+#ifndef AVY
+/** Depth in metres from whole centimetres in two bytes, and how much of it has data. */
+vec2 precAt(sampler2D tex, vec2 uv) {
+  ivec2 size = textureSize(tex, 0);
+  vec2 p = uv * vec2(size) - 0.5;
+  vec2 i = floor(p);
+  vec2 f = p - i;
+  vec2 sum = vec2(0.0);
+  for (int k = 0; k < 4; k++) {
+    ivec2 o = ivec2(k & 1, k >> 1);
+    vec4 c = texelFetch(tex, clamp(ivec2(i) + o, ivec2(0), size - 1), 0);
+    vec2 bytes = floor(255.0 * c.rg + 0.5);
+    vec2 w2 = mix(1.0 - f, f, vec2(o));
+    float w = w2.x * w2.y * c.a;
+    sum += vec2(w * (bytes.x * 256.0 + bytes.y) * 0.01, w);
+  }
+  return vec2(sum.y > 0.0001 ? sum.x / sum.y : 0.0, sum.y);
+}
+vec4 overviewChangeAt(vec2 uv, vec2 range, sampler2D ramp) {
+  if (ovPrec > 0.5) {
+    vec2 a = precAt(ovTexPA, uv);
+    vec2 b = precAt(ovTexB, uv);
+    float change = a.x - b.x;
+    return abs(change) < 0.0099 ? vec4(0.0) : rampAt(ramp, range, change) * vec4(1.0, 1.0, 1.0, a.y * b.y * ovOnB);
+  }
+  vec4 s = textureLod(ovTex, uv, 0.0);
+  vec4 b = textureLod(ovTexB, uv, 0.0);
+  float da = ovDmax * s.r * s.r;
+  float db = ovDmaxB * b.r * b.r;
+  // The depths are coded in 255 steps of their square root: less than this is noise.
+  float noise = max(0.005, 2.6 * 2.0 * sqrt(max(da, db) * max(ovDmax, ovDmaxB)) / 255.0);
+  return abs(da - db) < noise ? vec4(0.0) : rampAt(ramp, range, da - db) * vec4(1.0, 1.0, 1.0, s.a * b.a * ovOnB);
+}
+#endif
+/** The day's snow from the one picture of the whole range. */
+vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
+  vec2 uv = (world - ovRect.xy) / ovRect.zw;
+  vec4 c;
+#ifndef AVY
+  if (m == LAYER_POWDER) c = overviewChangeAt(uv, range, ramp);
+  else
+#endif
+  {
+    vec4 s = texture(ovTex, uv);
+    vec2 u1 = (world - ov1Rect.xy) / ov1Rect.zw;
+    vec4 near = texture(ov1Tex, clamp(u1, 0.0, 1.0));
+    s = mix(s, near, ov1On * insideOf(u1));
+    float d = ovDmax * s.r * s.r;
+    c = rampAt(ramp, range, d);
+    c.a *= d < snowFloor ? 0.0 : s.a;
+  }
+  c.a *= insideOf(uv);
+  return c;
+}
+struct Layers {
+  float neon; // the glowing top of the change ramp
+  float terrA; // cover that hides the ground
+  float snowA; // snow colour
+  float dataK; // the arriving layer's colour, all told
+};
+vec3 layersOver(vec3 c, vec2 uv, out Layers k) {
+  vec2 fuv = frect.xy + uv * frect.zw;
+  float arriving = 1.0 - prevMix;
+  vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
+  bool hasOverview = layerMode == LAYER_SNOW;
+#ifndef AVY
+  hasOverview = hasOverview || (layerMode == LAYER_POWDER && ovOnB > 0.001);
+#endif
+  float ovK = hasOverview ? ovOn * ovTile : 0.0;
+  vec4 ovl = ovK > 0.001 ? overviewAt(vWorld.xz, vrange, cmap, layerMode) : vec4(0.0);
+  float ovA = ovl.a * layerOpacity * ovK * arriving;
+  float layA = lay.a * layerOpacity * arriving * (1.0 - ovK);
+  float dimW = layerMode == LAYER_SNOW || layerMode == LAYER_POWDER ? arriving : 0.0;
+  k.neon = layerMode == LAYER_POWDER ? smoothstep(0.85, 1.0, lay.a) * arriving : 0.0;
+  k.terrA = layerMode >= LAYER_SLOPE ? layA : 0.0;
+  k.snowA = ovA + (dimW > 0.0 ? layA : 0.0);
+  k.dataK = min(1.0, ovA + layA);
+  if (prevMix > 0.0) {
+    vec4 lp = layerAt(prevMode, cmapP, vrangeP, fuv);
+    float pA = lp.a * prevOpacity * prevMix;
+    c = mix(c, lp.rgb, pA);
+    if (prevMode == LAYER_POWDER) k.neon += smoothstep(0.85, 1.0, lp.a) * prevMix;
+    if (prevMode >= LAYER_SLOPE) k.terrA += pA;
+    if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) {
+      k.snowA += pA;
+      dimW += prevMix;
+    }
+  }
+  c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
+  // Ground without a forecast must not pass for bare ground.
+  if (dimW > 0.0 && hasA < 0.5) c = mix(c, vec3(0.07, 0.08, 0.11), 0.42 * dimW * (1.0 - ovOn * ovTile));
+  return c;
+}`;

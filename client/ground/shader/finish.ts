@@ -1,0 +1,52 @@
+// The last strokes: a reported square and a position on the ground, haze, the overview's edge. GLSL.
+
+export const FINISH_GLSL = `/** In metres from the mesh's corner: world coordinates are too coarse for lines a few pixels wide. */
+vec3 markedBy(vec3 c) {
+  const vec3 AMBER = vec3(0.984, 0.749, 0.141);
+  const vec3 BLUE = vec3(0.376, 0.647, 0.980);
+  vec4 square = hlRect - rect.xyxy;
+  vec2 e = min(vLocal - square.xy, square.zw - vLocal);
+  float sd = min(e.x, e.y);
+  float inside = sd >= 0.0 ? 1.0 : 0.0;
+  c = mix(c, 0.72 * c, hlOn * hlDim * (1.0 - inside));
+  c = mix(c, min(1.25 * c + 0.02, 1.0), hlOn * hlDim * inside);
+  float mpp = max(fwidth(sd), 0.0001);
+  c = mix(c, AMBER, hlOn * (1.0 - smoothstep(0.8 * mpp, 1.8 * mpp, abs(sd))));
+  if (hlGps.z <= 0.0) return c;
+  vec2 dv = vLocal - (hlGps.xy - rect.xy);
+  float r = length(dv);
+  float rp = max(fwidth(r), 0.0001);
+  float along = dv == vec2(0.0) ? 0.0 : atan(dv.y, dv.x) * hlGps.z;
+  float dash = fract(along / 2.6) >= 0.5 ? 1.0 : 0.0;
+  c = mix(c, BLUE, hlOn * dash * (1.0 - smoothstep(0.5 * rp, 1.2 * rp, abs(r - hlGps.z))));
+  c = mix(c, vec3(1.0), hlOn * (1.0 - smoothstep(4.8 * rp, 5.8 * rp, r)));
+  return mix(c, AMBER, hlOn * (1.0 - smoothstep(3.0 * rp, 4.0 * rp, r)));
+}
+vec3 tinted(vec3 c, vec2 uv) {
+  vec2 g = abs(fract(8.0 * uv) - 0.5);
+  float grid = max(g.x, g.y) >= 0.47 ? 1.0 : 0.0;
+  return mix(c, dbgTint.rgb, dbgTint.a * (0.55 + 0.45 * grid));
+}
+vec3 skyHorizonColor(vec3 d) {
+  float cs = dot(d.xz, skySun.xz) / max(length(d.xz) * length(skySun.xz), 0.0001);
+  vec3 s = mix(skyLowA, skyLow, 0.5 + 0.5 * cs);
+  s += skySunC * skyGlow * (0.5 * pow(max(dot(d, skySun), 0.0), 12.0) + 0.6 * pow(max(cs, 0.0), 4.0));
+  return mix(fogColor, mix(s, skyGrey, 0.85 * skyCover * skyCover), skyK);
+}
+vec3 aerialPerspective(vec3 c, float dist) {
+  if (fogFar > 1e7) return c;
+  float haze = smoothstep(fogNear, fogFar, dist);
+  if (skyK <= 0.0) return mix(c, fogColor, haze);
+  float thin = exp(-max(vH, 0.0) / 2200.0);
+  float day = smoothstep(-0.15, 0.08, skySun.y);
+  float valleyAir = (1.0 - exp(-dist / 100000.0)) * 0.65 * thin * skyK * day;
+  // The last of the loaded ground melts into the horizon, however high it is.
+  float edge = smoothstep(0.86 * fogFar, fogFar, dist);
+  float k = clamp(max(max(valleyAir, haze * thin * mix(0.35, 1.0, day)), edge), 0.0, 1.0);
+  return mix(c, skyHorizonColor(normalize(vCurved - cameraPosition)), k);
+}
+float overviewEdge() {
+  if (ovTerr < 0.5 || ovFeather <= 0.0) return 1.0;
+  vec2 m = min(vWorld.xz - ovEdge.xy, ovEdge.xy + ovEdge.zw - vWorld.xz);
+  return smoothstep(0.0, ovFeather, min(m.x, m.y));
+}`;

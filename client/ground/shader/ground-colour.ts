@@ -1,0 +1,76 @@
+// The ground's own colour before any data, and its relief shading after. GLSL.
+import { CONTOUR_GLSL } from '../../shading/contours.ts';
+import { TINT_GLSL } from '../../shading/map-look.ts';
+import { SHADOW_LIFT_GLSL } from '../../shading/shadow-lift.ts';
+
+export const GROUND_COLOUR_GLSL = `${SHADOW_LIFT_GLSL}
+${TINT_GLSL}
+${CONTOUR_GLSL}
+struct Ground {
+  vec3 base;
+  float shade; // the hillshade
+  float yRaw; // luminance of the picture as it was taken
+  float imgK; // share that is a picture
+  float regional; // the map from far out
+  vec2 wpos; // world x and z
+  float wt; // weight of the winter palette
+  float water;
+};
+float luma(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
+vec4 pictureAt(vec2 uv) {
+  vec4 o = hasOrtho > 0.5 ? texture(ortho, orect.xy + uv * orect.zw) : vec4(0.0);
+  if (omix >= 1.0) return o;
+  vec4 before = hasOrthoP > 0.5 ? texture(orthoP, orectP.xy + uv * orectP.zw) : vec4(0.0);
+  return mix(before, o, omix);
+}
+float winterCover(vec2 wpos) {
+  vec2 uv = (wpos - covRect.xy) / covRect.zw;
+  if (covOn < 0.5 || any(lessThan(uv, vec2(0.0))) || any(greaterThan(uv, vec2(1.0)))) return 0.0;
+  return smoothstep(0.12, 0.88, textureLod(winterCov, uv, 0.0).r);
+}
+Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
+  Ground g;
+  g.shade = max(dot(n, sunDir), 0.0) * 0.9 + 0.12;
+  vec4 o = pictureAt(uv);
+  g.yRaw = luma(o.rgb);
+  o.rgb = linearToDisplay(shadowLift(o.rgb));
+  g.imgK = o.a * orthoOpacity;
+  g.regional = max(ovTerr, topoMix) * smoothstep(24.0, 64.0, topoMpp);
+  g.wpos = rect.xy + vLocal;
+
+  float hz = vH;
+  vec3 tint = summerTint(hz);
+  float winter = winterOn * winterCover(g.wpos) * (1.0 - g.regional);
+  if (winter > 0.0) tint = mix(tint, winterTint(hz), winter);
+  g.wt = winter * (1.0 - g.imgK);
+  bool isTintSeen = topoMix > 0.0 || g.imgK < 0.999;
+  bool mayReflect = skyK > 0.001 && g.regional < 0.999 && ovTerr < 0.5;
+#ifdef MERC_NODE
+  g.water = isTintSeen || mayReflect ? nodeWater : 0.0;
+#else
+  float cover = overviewWater();
+  g.water = isTintSeen || mayReflect ? cover : 0.0;
+#endif
+  if (isTintSeen) tint = mix(tint, mix(WATER_SUMMER, WATER_WINTER, g.wt), g.water);
+
+  float wh = fwidth(hz);
+  float line = isTintSeen && ovTerr < 0.5 ? contourLines(hz, wh, topoMpp) : 0.0;
+  vec3 topo = tint * (1.0 - min(1.3 * line, 0.6));
+  tint *= 1.0 - min(line, 0.45);
+  g.base = mix(mix(tint, o.rgb, g.imgK), topo, topoMix);
+  return g;
+}
+/** Strength of the relief, which steps back under opaque covers and in pictures shown alone. */
+float reliefStrength(Ground g, float terrA, float covA, float neon) {
+  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - covA));
+  return shadeMix * (1.0 - 0.95 * neon) * (1.0 - 0.55 * terrA) * mix(1.0, mix(1.0, 0.4, g.imgK), photoK);
+}
+float reliefAt(Ground g, float shadeK, float snowA, float covA) {
+  float slopeLight = g.shade / max(0.9 * sunDir.y + 0.12, 0.05);
+  float winterShade = mix(1.0, slopeLight, 0.78);
+  float regionalShade = mix(1.0, slopeLight, mix(0.52, 0.18, clamp(1.5 * snowA, 0.0, 1.0)));
+  float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt), regionalShade, g.regional), shadeK);
+  // A picture's own deep shadow is not darkened again.
+  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - covA));
+  return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;
+}`;

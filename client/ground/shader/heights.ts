@@ -1,0 +1,184 @@
+// What the ground shader reads from a mesh's heights: normal, water, slope and aspect. GLSL.
+//
+// A lattice has hN + 1 samples a side, the first and last on its edges; positions `t` on it count
+// texels, (column, row) from the north-west. World x is east, z south.
+import { RELIEF_GLSL } from '../../shading/map-look.ts';
+import {
+  SLOPE_BREAK_HI,
+  SLOPE_BREAK_LO,
+  SLOPE_CLIFF_DEG,
+  SLOPE_CLIFF_RELIEF_M,
+  slopeFootKGlsl,
+  slopeGainGlsl,
+} from '../../shading/slope.ts';
+
+const f = (value: number) => value.toFixed(4);
+
+/** Reading one sample: as codes of a scene node, or as decimetres of the overview terrain. */
+const SAMPLES = `uvec2 sampleAt(ivec2 p) {
+  return texelFetch(hmap, clamp(p, ivec2(0), ivec2(int(hN))), 0).rg;
+}
+#ifdef MERC_NODE
+float decodeH(uint c, float fallback) {
+  return c == 0u ? fallback : (float(c) - 1.0) * hScale + hOff;
+}
+vec2 latticeAt(vec2 uv) { return clamp((hRect.xy + uv * hRect.zw) * hN, 0.0, hN); }
+#else
+float decodeH(uint c, float fallback) { return c == 0u ? fallback : 0.1 * float(c); }
+vec2 latticeAt(vec2 uv) { return uv * hN; }
+float H(ivec2 p) { return decodeH(sampleAt(p).r, 0.0); }
+#endif
+float waterAt(ivec2 p) { return sampleAt(p).g > 0u ? 1.0 : 0.0; }
+float bilinear(vec4 corners, vec2 f) {
+  return mix(mix(corners.x, corners.y, f.x), mix(corners.z, corners.w, f.x), f.y);
+}
+/** The shore lies where the cover crosses one half, about a pixel wide. */
+float shore(float cover) {
+  float aa = clamp(0.5 * fwidth(cover), 0.005, 0.25);
+  return smoothstep(0.5 - aa, 0.5 + aa, cover);
+}
+${RELIEF_GLSL}`;
+
+/** One lookup of twelve samples gives a node's normal and its water. */
+const NODE_NORMAL = `/** Rise toward west and north at one corner of a cell; holes count as the corner's own height. */
+vec2 tiltAt(uint here, uint west, uint east, uint north, uint south, vec2 stepM) {
+  float h = decodeH(here, 0.0);
+  return vec2(decodeH(west, h) - decodeH(east, h), decodeH(north, h) - decodeH(south, h)) / stepM;
+}
+vec3 normalWaterAt(out float water) {
+  vec2 t = latticeAt(vUv);
+  vec2 p0 = min(floor(t), hN - 1.0);
+  vec2 f = t - p0;
+  ivec2 p = ivec2(p0);
+  uvec2 nw = sampleAt(p), ne = sampleAt(p + ivec2(1, 0));
+  uvec2 sw = sampleAt(p + ivec2(0, 1)), se = sampleAt(p + ivec2(1, 1));
+  uint nw_n = sampleAt(p + ivec2(0, -1)).r, ne_n = sampleAt(p + ivec2(1, -1)).r;
+  uint nw_w = sampleAt(p + ivec2(-1, 0)).r, ne_e = sampleAt(p + ivec2(2, 0)).r;
+  uint sw_w = sampleAt(p + ivec2(-1, 1)).r, se_e = sampleAt(p + ivec2(2, 1)).r;
+  uint sw_s = sampleAt(p + ivec2(0, 2)).r, se_s = sampleAt(p + ivec2(1, 2)).r;
+  // At the lattice's edge a difference spans one texel instead of two.
+  vec2 first = texelM * mix(vec2(2.0), vec2(1.0), vec2(lessThanEqual(p0, vec2(0.0))));
+  vec2 last = texelM * mix(vec2(2.0), vec2(1.0), vec2(greaterThanEqual(p0 + 1.0, vec2(hN))));
+  vec2 north = mix(tiltAt(nw.r, nw_w, ne.r, nw_n, sw.r, first),
+    tiltAt(ne.r, nw.r, ne_e, ne_n, se.r, vec2(last.x, first.y)), f.x);
+  vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s, vec2(first.x, last.y)),
+    tiltAt(se.r, sw.r, se_e, ne.r, se_s, last), f.x);
+  vec2 tilt = mix(north, south, f.y) * reliefGain(max(texelM.x, texelM.y));
+  water = shore(bilinear(vec4(greaterThan(uvec4(nw.g, ne.g, sw.g, se.g), uvec4(0u))), f));
+  return normalize(vec3(tilt.x, 1.0, tilt.y));
+}
+vec3 normalAt() {
+  float water;
+  return normalWaterAt(water);
+}`;
+
+const OVERVIEW_NORMAL = `vec3 normalAt() {
+  ivec2 p = ivec2(floor(vUvT * (hN + 1.0)));
+  vec2 stepM = 2.0 * texelM;
+  if (edgeFix > 0.5) {
+    if (p.x == 0 || p.x == int(hN)) stepM.x *= 0.5;
+    if (p.y == 0 || p.y == int(hN)) stepM.y *= 0.5;
+  }
+  vec2 tilt = vec2(H(p - ivec2(1, 0)) - H(p + ivec2(1, 0)), H(p - ivec2(0, 1)) - H(p + ivec2(0, 1)));
+  tilt *= reliefGain(max(texelM.x, texelM.y)) / stepM;
+  return normalize(vec3(tilt.x, 1.0, tilt.y));
+}
+float overviewWater() {
+  vec2 t = latticeAt(vUv);
+  vec2 p0 = clamp(floor(t), 0.0, hN - 1.0);
+  vec2 f = clamp(t - p0, 0.0, 1.0);
+  ivec2 p = ivec2(p0);
+  float cover = bilinear(vec4(waterAt(p), waterAt(p + ivec2(1, 0)),
+    waterAt(p + ivec2(0, 1)), waterAt(p + ivec2(1, 1))), f);
+  float soft = shore(cover);
+  return ovTerr > 0.5 ? soft : waterAt(ivec2(floor(t + 0.5)));
+}`;
+
+/** The stencil's footprint follows the rules that the readouts follow too. */
+const SLOPE = `/** Sets \`hole\` where a sample has no data. */
+float Hb(vec2 t, inout bool hole) {
+  vec2 p0 = floor(t);
+  ivec2 p = ivec2(p0);
+  uvec4 c = uvec4(sampleAt(p).r, sampleAt(p + ivec2(1, 0)).r,
+    sampleAt(p + ivec2(0, 1)).r, sampleAt(p + ivec2(1, 1)).r);
+  if (any(equal(c, uvec4(0u)))) hole = true;
+  return bilinear(vec4(decodeH(c.x, 0.0), decodeH(c.y, 0.0), decodeH(c.z, 0.0), decodeH(c.w, 0.0)), t - p0);
+}
+struct Stencil {
+  vec2 rise; // metres a metre, east and south
+  float highest;
+  float lowest;
+  float curvature; // metres that the middle lies off its neighbours
+  bool hole;
+};
+Stencil stencilAt(vec2 t, vec2 first, vec2 last, float middle) {
+  bool hole = false;
+  float nw = Hb(first, hole), nn = Hb(vec2(t.x, first.y), hole), ne = Hb(vec2(last.x, first.y), hole);
+  float ww = Hb(vec2(first.x, t.y), hole), ee = Hb(vec2(last.x, t.y), hole);
+  float sw = Hb(vec2(first.x, last.y), hole), ss = Hb(vec2(t.x, last.y), hole), se = Hb(last, hole);
+  vec2 spanM = 3.0 * max(last - first, 0.001) * texelM;
+  return Stencil(
+    vec2((ne + ee + se) - (nw + ww + sw), (sw + ss + se) - (nw + nn + ne)) / spanM,
+    max(max(max(nw, nn), max(ne, ww)), max(max(middle, ee), max(max(sw, ss), se))),
+    min(min(min(nw, nn), min(ne, ww)), min(min(middle, ee), min(min(sw, ss), se))),
+    abs(0.5 * (ee + ww) - middle) + abs(0.5 * (ss + nn) - middle),
+    hole);
+}
+float steepness(vec2 rise) { return degrees(atan(length(rise))); }
+float facing(vec2 rise) {
+  float az = rise == vec2(0.0) ? 0.0 : degrees(atan(-rise.x, rise.y));
+  return az < 0.0 ? az + 360.0 : az;
+}
+#ifdef MERC_NODE
+${slopeGainGlsl()}
+/** Near the heights' edge the stencil shrinks on both sides alike, and keeps its middle. */
+Stencil reachingAt(vec2 t, float reachM, float middle) {
+  vec2 k = max(min(reachM / texelM, min(t, hN - t)), 0.5);
+  return stencilAt(t, max(t - k, 0.0), min(t + k, hN), middle);
+}
+/** Slope (-1 without data) and where it faces, in degrees. */
+vec2 slopeAsp(vec2 uv) {
+  vec2 t = latticeAt(uv);
+  bool hole = false;
+  float middle = Hb(t, hole);
+  Stencil near = reachingAt(t, slopeReach, middle);
+  if (hole || near.hole) return vec2(-1.0, 0.0);
+  float local = steepness(near.rise);
+  float slope = local;
+  vec2 rise = near.rise;
+  if (slopeSkiReach > slopeReach + 0.1) {
+    // Smooth slopes are read over the length of a turn, breaks and cliffs where they are.
+    Stencil ski = reachingAt(t, slopeSkiReach, middle);
+    if (!ski.hole) {
+      float atBreak = smoothstep(${f(SLOPE_BREAK_LO)}, ${f(SLOPE_BREAK_HI)}, ski.curvature);
+      slope = mix(steepness(ski.rise), local, atBreak);
+      rise = mix(ski.rise, near.rise, atBreak);
+    }
+    if (local >= ${f(SLOPE_CLIFF_DEG)} && near.highest - near.lowest > ${f(SLOPE_CLIFF_RELIEF_M)} && local > slope) {
+      slope = local;
+      rise = near.rise;
+    }
+  }
+  return vec2(applySlopeGain(slope, slopeGain), facing(rise));
+}
+#else
+${slopeFootKGlsl()}
+vec2 slopeAsp(vec2 uv) {
+  vec2 t = latticeAt(uv);
+  vec2 k = vec2(slopeFootK());
+  bool hole = false;
+  float middle = Hb(t, hole);
+  Stencil around = stencilAt(t, t - k, t + k, middle);
+  if (hole || around.hole) return vec2(-1.0, 0.0);
+  return vec2(steepness(around.rise), facing(around.rise));
+}
+#endif
+float slopeDeg(vec2 uv) { return slopeAsp(uv).x; }`;
+
+export const HEIGHTS_GLSL = `${SAMPLES}
+#ifdef MERC_NODE
+${NODE_NORMAL}
+#else
+${OVERVIEW_NORMAL}
+#endif
+${SLOPE}`;

@@ -1,0 +1,95 @@
+// The one fragment shader of all ground, for the terrain scene's nodes (MERC_NODE) and the overview
+// terrain. It writes display colour: nothing after it converts colour spaces.
+//
+// A device may offer no more than 16 samplers. AVY and CAST_SHADOWS bring theirs only while they show,
+// and AVY leaves out four others; a new sampler needs one removed.
+import {
+  LAYER_ASPECT,
+  LAYER_AVALANCHE,
+  LAYER_LANDCOVER,
+  LAYER_POWDER,
+  LAYER_SLOPE,
+  LAYER_SNOW,
+} from '../layer-codes.ts';
+import {
+  MESH_UNIFORMS,
+  NODE_UNIFORMS,
+  SHARED_UNIFORMS,
+  type UniformRow,
+} from '../terrain-uniforms.ts';
+import { AVALANCHE_GLSL } from './avalanche.ts';
+import { DATA_LAYERS_GLSL } from './data-layers.ts';
+import { FINISH_GLSL } from './finish.ts';
+import { GROUND_COLOUR_GLSL } from './ground-colour.ts';
+import { HEIGHTS_GLSL } from './heights.ts';
+import { LIGHTING_GLSL } from './lighting.ts';
+
+/** The cast shadows' own shader text declares theirs. */
+const declare = (table: Readonly<Record<string, UniformRow>>) =>
+  Object.entries(table)
+    .filter(([name]) => !name.startsWith('cs'))
+    .map(([name, { glsl }]) => `uniform ${glsl} ${name};`)
+    .join('\n');
+
+const CODES = Object.entries({
+  LAYER_SNOW,
+  LAYER_POWDER,
+  LAYER_SLOPE,
+  LAYER_ASPECT,
+  LAYER_LANDCOVER,
+  LAYER_AVALANCHE,
+})
+  .map(([name, code]) => `const int ${name} = ${code};`)
+  .join('\n');
+
+export const TILE_FRAG = `precision highp float;
+precision highp int;
+precision highp sampler2D;
+precision highp usampler2D;
+${declare(SHARED_UNIFORMS)}
+#ifdef MERC_NODE
+${declare(NODE_UNIFORMS)}
+#else
+${declare(MESH_UNIFORMS)}
+#endif
+${CODES}
+in vec2 vUv; // from the mesh's north-west corner
+in vec2 vUvT; // the same on the centres of height texels
+in vec3 vWorld; // flat: x east, z south
+in float vH; // metres, never exaggerated
+in vec2 vLocal; // metres from the corner, east and south
+in vec3 vCurved; // as drawn, bent onto the globe
+out vec4 fragColor;
+${HEIGHTS_GLSL}
+${GROUND_COLOUR_GLSL}
+#ifdef AVY
+${AVALANCHE_GLSL}
+#endif
+${DATA_LAYERS_GLSL}
+${LIGHTING_GLSL}
+${FINISH_GLSL}
+void main() {
+  float nodeWater = 0.0;
+#ifdef MERC_NODE
+  vec3 n = normalWaterAt(nodeWater);
+#else
+  vec3 n = normalAt();
+#endif
+  Ground g = groundAt(vUv, n, nodeWater);
+  Layers k;
+  vec3 c = layersOver(g.base, vUv, k);
+  float covA = clamp(k.terrA + k.snowA, 0.0, 1.0);
+  float shadeK = reliefStrength(g, k.terrA, covA, k.neon);
+  c *= reliefAt(g, shadeK, k.snowA, covA);
+  float dist = distance(cameraPosition, vCurved);
+  c = litBy(c, g, k, n, dist, shadeK, covA);
+  if (hlOn > 0.001) c = markedBy(c);
+  if (dbgTint.a > 0.0) c = tinted(c, vUv);
+  c = aerialPerspective(c, dist);
+  float alpha = 1.0;
+#ifndef MERC_NODE
+  alpha = overviewEdge();
+  if (alpha < 0.004) discard;
+#endif
+  fragColor = vec4(c, alpha);
+}`;
