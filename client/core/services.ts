@@ -16,7 +16,9 @@ export interface Services {
 /** Id of the element that holds the record, as JSON. */
 export const SERVICES_ID = 'services';
 
-export function readServices(page: Pick<Document, 'getElementById'> = document): Services {
+export function readServices(
+  page: Pick<Document, 'getElementById'> = globalThis.document,
+): Services {
   try {
     return JSON.parse(page.getElementById(SERVICES_ID)?.textContent ?? '') as Services;
   } catch {
