@@ -15,36 +15,88 @@
 //   census.ts     what it draws and costs; starting over after a lost context; the end
 //
 // Rules that know no scene lie beside this file, as do the records that both share.
+import type { Object3D, PerspectiveCamera } from 'three';
+import type { Frame } from '../geo/frame.ts';
+import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
+import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { MercNode } from './node.ts';
+import { setBudgets, setShotMode } from './scene/budgets.ts';
+import { loadMeta } from './scene/meta.ts';
+import { removeNode, tick } from './scene/nodes.ts';
+import { areHeightsInUse } from './scene/request-cap.ts';
+import { type MercSceneOptions, SceneState } from './scene/state.ts';
+import { update } from './scene/update.ts';
 
-/** How snow and land cover take part in the life of nodes. */
-export interface FieldHooks {
-  /** A node was made: lets it start on what its ancestors show. Answers whether there was any. */
-  _seedFields(node: MercNode): boolean;
-  /** A node was removed: keeps what it showed for whoever follows it. */
-  _rememberFields(node: MercNode): void;
-  /** `leaving` are about to be replaced by the node `targetKey`, which is to start on what they show. */
-  _composeMergeFields(targetKey: string, leaving: readonly MercNode[]): void;
+export class MercScene {
+  readonly #state: SceneState;
+
+  constructor(
+    parent: Object3D | null,
+    frame: Frame,
+    shared: SharedUniforms,
+    options: MercSceneOptions,
+  ) {
+    const state = new SceneState(parent, frame, shared, options);
+    state.heightsCache.inUse = (entry) => areHeightsInUse(state, entry);
+    this.#state = state;
+    if (!state.cov) void loadMeta(state);
+  }
+
+  /** Its visibility is the map's. */
+  get group() {
+    return this.#state.group;
+  }
+
+  get nodes(): ReadonlyMap<string, MercNode> {
+    return this.#state.nodes;
+  }
+
+  get surfaceRevision(): number {
+    return this.#state.surfaceRevision;
+  }
+
+  /** The next `update` has work to do. */
+  get dirty(): boolean {
+    return this.#state.dirty;
+  }
+
+  /** Reads on their way and textures that wait for their upload. */
+  pendingCount(): number {
+    return this.#state.heightsPending.size + this.#state.uploadPending;
+  }
+
+  /** Once a loop step; true when the frame must be drawn. */
+  tick(nowMs: number): boolean {
+    return tick(this.#state, nowMs);
+  }
+
+  /** Before the scene is drawn. */
+  update(
+    camera: PerspectiveCamera,
+    viewH: number,
+    exag = 1,
+    fogFar = 400_000,
+    imgOn = true,
+    maxSegPx = 1.5,
+  ): void {
+    update(this.#state, { camera, viewH, exag, fogFar, imgOn, maxSegPx });
+  }
+
+  setBudgets(caps: Partial<MercCaps>): void {
+    setBudgets(this.#state, caps);
+  }
+
+  setShotMode(options: MercShotOptions | null): void {
+    setShotMode(this.#state, options);
+  }
+
+  dispose(): void {
+    const s = this.#state;
+    s.disposed = true;
+    for (const cancel of [s.cancelReplan, s.cancelRetry, s.cancelSettle, s.cancelSurface])
+      cancel?.();
+    for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
+    s.heightsCache.clear();
+    s.group.removeFromParent();
+  }
 }
-
-/** The same for the avalanche layer. */
-export interface AvyHooks {
-  _seedAvy(node: MercNode): boolean;
-  _rememberAvy(node: MercNode): void;
-  _composeMergeAvy(targetKey: string, leaving: readonly MercNode[]): void;
-  /** Heights have come that a tile's avalanche terrain was computed without. */
-  _avyNbArrived(): void;
-}
-
-export const NO_FIELD_HOOKS: FieldHooks = {
-  _seedFields: () => false,
-  _rememberFields: () => {},
-  _composeMergeFields: () => {},
-};
-
-export const NO_AVY_HOOKS: AvyHooks = {
-  _seedAvy: () => false,
-  _rememberAvy: () => {},
-  _composeMergeAvy: () => {},
-  _avyNbArrived: () => {},
-};

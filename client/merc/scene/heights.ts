@@ -1,0 +1,248 @@
+// Which tile of heights a node reads, reading it, and handing it to the node.
+import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts';
+import type { UnitRect } from '../../geo/rectangles.ts';
+import { heightTexture } from '../../ground/data-textures.ts';
+import { LAYER_AVALANCHE } from '../../ground/layer-codes.ts';
+import type { CutLeaf, WantedCut } from '../cut.ts';
+import type { DecodedHeights, HeightsEntry } from '../heights-entry.ts';
+import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
+import { loadHeights } from '../load-heights.ts';
+import type { MercNode } from '../node.ts';
+import { armRetry, noteLatency } from './request-cap.ts';
+import { remember, type SceneState } from './state.ts';
+
+const MEMO_MAX = 40_000;
+
+/** A level without a file is left out of plans for this many waits. */
+const GONE_WAITS = 6;
+
+/** The avalanche layer computes slopes: it reads the finest heights everywhere. */
+export const heightsBudget = (s: SceneState): number =>
+  s.features.AVY || s.shared.layerMode.value === LAYER_AVALANCHE ? 0 : s.hBudget;
+
+const isGone = (s: SceneState, tileKey: string) => (s.missing404.get(tileKey) ?? 0) > s.now();
+
+/** The tile that a node reads when it reads a level. */
+export function sourceAt(
+  s: SceneState,
+  z: number,
+  x: number,
+  y: number,
+  level: number,
+): Tile | null {
+  const own = s.cov?.heightsSource(z, x, y);
+  if (!own || !s.cov) return null;
+  for (let up = Math.max(0, level); up < own[0]; up++) {
+    const tile = ancestorAt(z, x, y, up);
+    if (s.cov.hasHeights(...tile)) return tile;
+  }
+  return own;
+}
+
+/** The one of this pass's plan; nodes that are no leaves read their own. */
+export function sourceFor(s: SceneState, nodeKey: string, z: number, x: number, y: number) {
+  const level = s.heightLevels.get(nodeKey);
+  return level === undefined
+    ? (s.cov?.heightsSource(z, x, y) ?? null)
+    : sourceAt(s, z, x, y, level);
+}
+
+export function isMissingDevTile(s: SceneState, z: number, x: number, y: number): boolean {
+  const own = s.cov?.heightsSource(z, x, y);
+  return own?.[0] === z && isGone(s, key(z, x, y));
+}
+
+function capOf(s: SceneState, { z, x, y }: CutLeaf): number {
+  const id = nid(z, x, y);
+  let cap = s.capMemo.get(id);
+  if (cap === undefined) {
+    cap = s.cov?.heightsSource(z, x, y)?.[0] ?? -1;
+    if (s.capMemo.size > MEMO_MAX) s.capMemo.clear();
+    s.capMemo.set(id, cap);
+  }
+  return cap;
+}
+
+/** Past levels that the release lacks, to the next finer one. */
+function skipGone(
+  s: SceneState,
+  z: number,
+  x: number,
+  y: number,
+  level: number,
+  cap: number,
+): number {
+  for (;;) {
+    const source = sourceAt(s, z, x, y, level);
+    if (!source || source[0] >= cap || !isGone(s, key(...source))) return level;
+    level = source[0] + 1;
+  }
+}
+
+/** Plans the level of each leaf, unless nothing has changed that it follows from. */
+export function planHeights(s: SceneState, wanted: WantedCut): void {
+  const budget = heightsBudget(s);
+  const last = s.heightPlan;
+  if (last.wanted === wanted && last.budget === budget && last.goneRev === s.goneRev) return;
+  const items = wanted.leaves.flatMap((leaf) => {
+    const { z, x, y, px } = leaf;
+    const cap = capOf(s, leaf);
+    if (cap < 0) return [];
+    const samplePx = 2 * px * 2 ** (z - cap);
+    let S = Math.max(s.rootZ, cap - heightsLevelsUp(samplePx, budget, cap - s.rootZ));
+    const node = s.nodes.get(leaf.key);
+    // Drawn heights only ever get finer.
+    if (node && !node.hSrc.dead) S = Math.max(S, Math.min(node.srcZ, cap));
+    return [{ z, x, y, key: leaf.key, cap, S: skipGone(s, z, x, y, S, cap) }];
+  });
+  const text = items.map((item) => `${item.key}:${item.S}`).join(' ');
+  // A plan that meets an absent tile only after balancing has to be made anew, though it reads the same.
+  const isSame = text === last.items && last.goneRev === s.goneRev;
+  s.heightPlan = { items: text, wanted, budget, goneRev: s.goneRev };
+  if (isSame) return;
+  s.planRev++;
+  s.heightLevels = new Map();
+  for (const { z, x, y, key: nodeKey, S, cap } of balanceHeightsLevels(items)) {
+    const source = sourceAt(s, z, x, y, skipGone(s, z, x, y, S, cap));
+    if (source) s.heightLevels.set(nodeKey, source[0]);
+  }
+}
+
+/** The surface that a node reading a level came from: one level up, or the nearest coarser one. */
+export function parentSource(
+  s: SceneState,
+  z: number,
+  x: number,
+  y: number,
+  level = z,
+): { entry: HeightsEntry; pRect: UnitRect } | null {
+  if (level <= s.rootZ) return null;
+  const source = s.cov?.heightsSource(...ancestorAt(z, x, y, level - 1));
+  const entry = source && s.liveHeights(key(...source));
+  return entry ? { entry, pRect: subRect(z, x, y, source[0]) } : null;
+}
+
+/** Metres between the samples of a source as this node sees them. */
+export const spacingOf = (
+  { rect: [, , width, depth] }: Pick<MercNode, 'rect'>,
+  [, , w, h]: UnitRect,
+): [number, number] => [width / (w * 128), depth / (h * 128)];
+
+/** Starts reading a tile that is neither there, nor on its way, nor waiting after a failure. */
+export function fetchHeights(s: SceneState, z: number, x: number, y: number): void {
+  const tileKey = key(z, x, y);
+  const read = readHeights(s, z, x, y, tileKey).finally(() => {
+    if (s.heightsPending.get(tileKey) === read) s.heightsPending.delete(tileKey);
+    armRetry(s);
+  });
+  s.heightsPending.set(tileKey, read);
+}
+
+async function readHeights(s: SceneState, z: number, x: number, y: number, tileKey: string) {
+  const { prepare, upload, readRaster } = s.options;
+  const alive = () => !s.disposed && s.wantedHeights.has(tileKey);
+  const settle = () => {
+    s.heightsPending.delete(tileKey);
+    s.changed();
+  };
+  /** Nothing else wakes a still view. */
+  const fail = () => {
+    s.missing404.delete(tileKey);
+    remember(s.failedHeights, tileKey, s.now() + s.retryMs);
+    settle();
+  };
+  let startMs = s.now();
+  const build = (decode: () => DecodedHeights) => {
+    const heights = decode();
+    const side = heights.N + 1;
+    const codes = heights.codes as Uint16Array<ArrayBuffer>;
+    return { heights, tex: heightTexture(codes, side, side, heights.water) };
+  };
+  try {
+    const made = await loadHeights(s.heightRoot, z, x, y, {
+      read: readRaster,
+      codec: s.heightCodec,
+      alive,
+      tag: { z, x, y, ...s.wantedHeights.get(tileKey), merc: true, kind: 'merc-h' },
+      onStart: () => {
+        startMs = s.now();
+      },
+      prepare: async (decode) => (prepare ? prepare(() => build(decode), alive, 0) : build(decode)),
+    });
+    noteLatency(s, 'h', s.now() - startMs);
+    if (made === false || (made && !('tex' in made))) return;
+    if (!alive()) {
+      made?.tex.dispose();
+      return;
+    }
+    if (!made) {
+      s.failedHeights.delete(tileKey);
+      remember(s.missing404, tileKey, s.now() + GONE_WAITS * s.retryMs);
+      s.resRev++;
+      s.goneRev++;
+      settle();
+      return;
+    }
+    let wasDropped = false;
+    const isWanted = () => {
+      const wanted = alive();
+      wasDropped ||= !wanted;
+      return wanted;
+    };
+    s.uploadPending++;
+    const isUploaded = await (upload?.(made.tex, isWanted) ?? true);
+    s.uploadPending--;
+    if (!isUploaded || !alive()) {
+      made.tex.dispose();
+      if (!alive()) return;
+      if (wasDropped) settle();
+      else fail();
+      return;
+    }
+    s.failedHeights.delete(tileKey);
+    s.missing404.delete(tileKey);
+    store(s, z, x, y, tileKey, made);
+    settle();
+  } catch (error) {
+    if (s.disposed) return;
+    const { stale, aborted, name } = error as { stale?: boolean; aborted?: boolean; name?: string };
+    if (stale) {
+      if (alive()) settle();
+    } else if (!aborted && name !== 'AbortError') fail();
+  }
+}
+
+function store(
+  s: SceneState,
+  z: number,
+  x: number,
+  y: number,
+  tileKey: string,
+  { heights, tex }: { heights: DecodedHeights; tex: HeightsEntry['tex'] },
+): void {
+  const { codes: _, ...kept } = heights;
+  const { rect } = s.metricsOf(z, x, y);
+  const entry: HeightsEntry = {
+    ...kept,
+    key: tileKey,
+    z,
+    x,
+    y,
+    tex,
+    rect,
+    texelM: [rect[2] / heights.N, rect[3] / heights.N],
+    dead: false,
+    dispose() {
+      entry.dead = true;
+      tex.dispose();
+      s.resRev++;
+    },
+  };
+  s.heightsCache.set(tileKey, entry);
+  s.resRev++;
+  const id = nid(z, x, y);
+  const before = s.zRanges.get(id);
+  if (before?.[0] === heights.zmin && before[1] === heights.zmax) return;
+  s.zRanges.set(id, [heights.zmin, heights.zmax]);
+  s.boundsRev++;
+}

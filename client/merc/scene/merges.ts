@@ -1,0 +1,82 @@
+// Many nodes that give way to one: each first morphs onto the coarser surface, and they stay until the
+// ancestor can take over without a step back.
+import { key, subRect } from '../../geo/mercator.ts';
+import type { MercNode } from '../node.ts';
+import { parentSource, sourceFor } from './heights.ts';
+import {
+  animate,
+  clearMorphSource,
+  type MorphSource,
+  removeNode,
+  setMorphSource,
+} from './nodes.ts';
+import type { SceneState } from './state.ts';
+
+interface Target {
+  readonly z: number;
+  readonly x: number;
+  readonly y: number;
+  readonly key: string;
+}
+
+function mergeSource(s: SceneState, node: MercNode, target: Target): MorphSource | null {
+  const { z, x, y } = node;
+  if (target.z === z - 1) return parentSource(s, z, x, y, node.srcZ);
+  const source = sourceFor(s, target.key, target.z, target.x, target.y);
+  const entry = source && s.liveHeights(key(...source));
+  return entry ? { entry, pRect: subRect(z, x, y, source[0]) } : null;
+}
+
+const leavingFor = (s: SceneState, target: string) =>
+  [...s.nodes.values()].filter((node) => node.leaving && node.mergeTarget === target);
+
+/** Lets a node go toward an ancestor that is drawn from now on. */
+export function startLeaving(s: SceneState, node: MercNode, target: Target, inView: boolean): void {
+  if (node.leaving && node.mergeTarget === target.key) return;
+  node.leaving = true;
+  node.mergeTarget = target.key;
+  node.leaveDone = false;
+  if (!s.merges.has(target.key)) s.merges.set(target.key, { startMs: s.now(), inView });
+  const { morph } = node.mat.uniforms;
+  const source = s.fadeMs > 0 ? mergeSource(s, node, target) : null;
+  // One that already lies on a coarser surface keeps it: another source would make it jump.
+  if (!source || morph.value <= 0) {
+    node.leaveDone = true;
+    return;
+  }
+  setMorphSource(node, source);
+  animate(s, morph, 0, () => {
+    if (s.disposed || s.nodes.get(node.key) !== node || node.mergeTarget !== target.key) return;
+    node.leaveDone = true;
+    wakeMerge(s, target.key);
+  });
+}
+
+/** Back to its own surface, from wherever it is. */
+export function stopLeaving(s: SceneState, node: MercNode): void {
+  node.leaving = false;
+  node.mergeTarget = null;
+  node.leaveDone = false;
+  animate(s, node.mat.uniforms.morph, 1, () => clearMorphSource(node));
+}
+
+/** Merges complete only inside a pass: here it is only asked for. */
+export function wakeMerge(s: SceneState, target: string): void {
+  if (!s.disposed && s.merges.has(target)) s.wake();
+}
+
+export function endMerge(s: SceneState, target: string): void {
+  s.merges.get(target)?.cancel?.();
+  s.merges.delete(target);
+}
+
+/** Completes the merges that can be, and drops those that nobody wants any more. */
+export function advanceMerges(s: SceneState, isDrawn: (nodeKey: string) => boolean): void {
+  for (const target of [...s.merges.keys()]) {
+    const leaving = leavingFor(s, target);
+    const isWanted = isDrawn(target);
+    if (isWanted && leaving.length && !leaving.every(({ leaveDone }) => leaveDone)) continue;
+    for (const node of leaving) removeNode(s, node.key);
+    endMerge(s, target);
+  }
+}

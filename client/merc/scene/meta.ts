@@ -1,0 +1,31 @@
+// Loads the terrain release, for as long as it takes.
+import { loadMercRelease } from '../release.ts';
+import type { SceneState } from './state.ts';
+
+const TIMEOUT_MS = 15_000;
+const FIRST_WAIT_MS = 1000;
+const LONGEST_WAIT_MS = 60_000;
+
+export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
+  const { clock } = s.options;
+  const abort = new AbortController();
+  const cancel = clock.after(TIMEOUT_MS, () => abort.abort());
+  try {
+    const { heightRoot, heightCodec, cov, manifest } = await loadMercRelease(
+      s.heightRoot,
+      abort.signal,
+    );
+    if (s.disposed) return;
+    Object.assign(s, { heightRoot, heightCodec, cov, manifest });
+    s.changed();
+  } catch (error) {
+    if (s.disposed) return;
+    console.warn('merc metadata failed:', error);
+    const firstMs = Math.min(FIRST_WAIT_MS, s.retryMs);
+    clock.after(Math.min(LONGEST_WAIT_MS, firstMs * 2 ** failures), () => {
+      if (!s.disposed) void loadMeta(s, failures + 1);
+    });
+  } finally {
+    cancel();
+  }
+}

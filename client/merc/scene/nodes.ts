@@ -1,0 +1,316 @@
+// Nodes: a mesh and a material each, over shared grids and shared uniforms, and what moves on them.
+import { Box3, GLSL3, type IUniform, Mesh, ShaderMaterial, Sphere, Vector3 } from 'three';
+import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
+import type { UnitRect } from '../../geo/rectangles.ts';
+import { LAYER_AVALANCHE } from '../../ground/layer-codes.ts';
+import { EMPTY_RG16UI } from '../../ground/placeholders.ts';
+import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
+import { makeUniforms, NODE_UNIFORMS } from '../../ground/terrain-uniforms.ts';
+import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts';
+import type { HeightsEntry } from '../heights-entry.ts';
+import type { MercNode, NodeMaterial } from '../node.ts';
+import { MERC_VERT } from '../node-shader.ts';
+import { parentSource, sourceFor, spacingOf } from './heights.ts';
+import type { SceneState } from './state.ts';
+
+const SURFACE_MS = 100;
+const DEFAULT_REACH_M = 15;
+const MEMO_MAX = 40_000;
+
+/** Centimetre levels are listed by tiles of this one. */
+const FINE2_Z = 16;
+const FINE2_FROM_Z = 13;
+
+const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
+  MERC_NODE: 1,
+  ...(AVY && { AVY: 1 }),
+  ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
+});
+
+function makeMaterial(s: SceneState): NodeMaterial {
+  const material = new ShaderMaterial({
+    glslVersion: GLSL3,
+    vertexShader: MERC_VERT,
+    fragmentShader: TILE_FRAG,
+    defines: featureDefines(s),
+    uniforms: { ...s.shared, ...makeUniforms(NODE_UNIFORMS) },
+  }) as unknown as NodeMaterial;
+  s.materials.add(material);
+  material.addEventListener('dispose', () => s.materials.delete(material));
+  return material;
+}
+
+/** Recompiles all nodes when optional samplers come or go; answers whether it did. */
+function syncFeatures(s: SceneState): boolean {
+  const { layerMode, prevMode, prevMix, csOn } = s.shared;
+  const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
+  const AVY = layerMode.value === LAYER_AVALANCHE || isLeaving;
+  const CAST_SHADOWS = csOn.value > 0;
+  if (AVY === s.features.AVY && CAST_SHADOWS === s.features.CAST_SHADOWS) return false;
+  if (AVY !== s.features.AVY) for (const node of s.nodes.values()) node._needsFieldSync = true;
+  Object.assign(s.features, { AVY, CAST_SHADOWS });
+  for (const material of s.materials) {
+    material.defines = featureDefines(s);
+    material.needsUpdate = true;
+  }
+  return true;
+}
+
+/** The finest survey of the place, whatever level is drawn there; static for a release. */
+function placeDataResM(s: SceneState, z: number, x: number, y: number, meshM: number): number {
+  if (!s.cov) return Number.NaN;
+  const id = nid(z, x, y);
+  const known = s.dataRes.get(id);
+  if (known !== undefined) return known;
+  let level = s.cov.heightsLimit(z, x, y);
+  if (s.cov.fine2.size && z >= FINE2_FROM_Z && z < FINE2_Z) {
+    const parts = 2 ** (FINE2_Z - z);
+    for (let i = 0; i < parts * parts; i++) {
+      const [fx, fy] = [x * parts + (i % parts), y * parts + Math.floor(i / parts)];
+      level = Math.max(level, s.cov.heightsLimit(FINE2_Z, fx, fy));
+    }
+  }
+  const resM = level >= 0 ? sourceResM(level, meshM / 2 ** (level - z)) : Number.NaN;
+  if (s.dataRes.size > MEMO_MAX) s.dataRes.clear();
+  s.dataRes.set(id, resM);
+  return resM;
+}
+
+function setSlopeReach(s: SceneState, node: MercNode): void {
+  const meshM = Math.max(node.rect[2], node.rect[3]) / SEG;
+  const dataM = placeDataResM(s, node.z, node.x, node.y, meshM);
+  const reachM = slopeReachM(dataM, meshM, Math.max(...node.srcTexelM));
+  node.slopeReachM = Number.isFinite(reachM) ? reachM : DEFAULT_REACH_M;
+  node.slopeSkiReachM = slopeSkiReachM(dataM, meshM, node.slopeReachM);
+  node.slopeGain = slopeGainM(dataM, node.slopeReachM);
+  const { slopeReach, slopeSkiReach, slopeGain } = node.mat.uniforms;
+  slopeReach.value = node.slopeReachM;
+  slopeSkiReach.value = node.slopeSkiReachM;
+  slopeGain.value = node.slopeGain;
+}
+
+export interface MorphSource {
+  readonly entry: HeightsEntry;
+  readonly pRect: UnitRect;
+}
+
+export function setMorphSource(node: MercNode, { entry, pRect }: MorphSource): void {
+  const { uniforms } = node.mat;
+  node.pSrc = entry;
+  node.pRect = pRect;
+  uniforms.hmapP.value = entry.tex;
+  uniforms.hScaleP.value = entry.scale;
+  uniforms.hOffP.value = entry.offset;
+  uniforms.pRect.value.set(...pRect);
+}
+
+/** Lets the cache have the tile back. */
+export function clearMorphSource(node: MercNode): void {
+  node.pSrc = null;
+  node.pRect = null;
+  node.mat.uniforms.hmapP.value = EMPTY_RG16UI;
+}
+
+/** Points a node at a tile of heights. */
+export function bindHeights(
+  s: SceneState,
+  node: MercNode,
+  entry: HeightsEntry,
+  level: number,
+): void {
+  const { uniforms } = node.mat;
+  const hRect = subRect(node.z, node.x, node.y, level);
+  node.hSrc = entry;
+  node.srcZ = level;
+  node.hRect = hRect;
+  node.srcTexelM = spacingOf(node, hRect);
+  uniforms.hmap.value = entry.tex;
+  uniforms.hScale.value = entry.scale;
+  uniforms.hOff.value = entry.offset;
+  uniforms.hRect.value.set(...hRect);
+  uniforms.texelM.value.set(...node.srcTexelM);
+  setSlopeReach(s, node);
+  if (uniforms.morph.value < 1) {
+    const parent = parentSource(s, node.z, node.x, node.y, level);
+    setMorphSource(node, parent ?? { entry, pRect: hRect });
+  }
+  node._needsFieldSync = true;
+  s.surfRev++;
+}
+
+export function animate(
+  s: SceneState,
+  uniform: IUniform<number>,
+  to = 1,
+  done?: () => void,
+  from?: number,
+): void {
+  s.fades.delete(uniform);
+  if (from !== undefined) uniform.value = from;
+  if (s.fadeMs <= 0 || uniform.value === to) {
+    uniform.value = to;
+    done?.();
+    return;
+  }
+  s.fades.set(uniform, { from: uniform.value, to, startMs: s.now(), done });
+  (s.options.poke ?? s.options.onChange)?.();
+}
+
+/** Morphs a node from another surface to its own. */
+export function morphFrom(s: SceneState, node: MercNode, source: MorphSource): void {
+  setMorphSource(node, source);
+  animate(s, node.mat.uniforms.morph, 1, () => clearMorphSource(node), 0);
+}
+
+/** The planned tile, else the nearest coarser one at hand, else a finer one. */
+function drawSource(s: SceneState, nodeKey: string, z: number, x: number, y: number): Tile | null {
+  const planned = sourceFor(s, nodeKey, z, x, y);
+  if (!planned || !s.cov) return null;
+  const levels = [planned[0]];
+  for (let level = planned[0] - 1; level >= s.rootZ; level--) levels.push(level);
+  for (let level = z; level > planned[0]; level--) levels.push(level);
+  for (const level of levels) {
+    const tile = ancestorAt(z, x, y, level);
+    if (s.cov.hasHeights(...tile) && s.liveHeights(key(...tile))) return tile;
+  }
+  return null;
+}
+
+/** Null when no heights for it are at hand. `parentZ` is the level that the ground was drawn from before. */
+export function createNode(
+  s: SceneState,
+  { z, x, y, key: nodeKey }: { z: number; x: number; y: number; key: string },
+  exag: number,
+  replacesParent: boolean,
+  parentZ = -1,
+): MercNode | null {
+  const source = drawSource(s, nodeKey, z, x, y);
+  const entry = source && s.heightsCache.get(key(...source));
+  if (!source || !entry) return null;
+  const { rect, poly } = s.metricsOf(z, x, y);
+  const [west, north, width, depth] = rect;
+  const mat = makeMaterial(s);
+  const { uniforms } = mat;
+  uniforms.rect.value.set(...rect);
+  uniforms.zEnds.value.set(poly.z0, poly.z1);
+  uniforms.zPoly.value.set(poly.c0, poly.c1, poly.c2);
+  const mesh = new Mesh(s.geometries[0], mat);
+  mesh.position.set(west, 0, north);
+  mesh.frustumCulled = false;
+  mesh.matrixAutoUpdate = false;
+  mesh.updateMatrix();
+  s.group.add(mesh);
+  const hRect = subRect(z, x, y, source[0]);
+  const node: MercNode = {
+    z,
+    x,
+    y,
+    key: nodeKey,
+    rect,
+    poly,
+    boxObj: s.boxFor(z, x, y, exag, new Box3()),
+    mat,
+    mesh,
+    hSrc: entry,
+    srcZ: source[0],
+    hRect,
+    srcTexelM: [1, 1],
+    pSrc: null,
+    pRect: null,
+    surfaceRows: null,
+    slopeReachM: DEFAULT_REACH_M,
+    slopeSkiReachM: 0,
+    slopeGain: 1,
+    leaving: false,
+    mergeTarget: null,
+    leaveDone: false,
+    edgeFlags: 0,
+    seamHeights: null,
+    seamFrom: [null, null, null, null],
+    seamMin: Infinity,
+    seamMax: -Infinity,
+    picKey: null,
+    picZ: -1,
+    picTail: '',
+    picTailP: '',
+    picSearchTail: null,
+    picSeasonFallback: false,
+    picAncestors: Array.from({ length: z + 1 }, (_, up) => key(...ancestorAt(z, x, y, z - up))),
+    fieldSigA: '',
+    fieldSigB: '',
+    lcSig: '',
+    avyRegSig: '',
+    fieldInit: false,
+    fieldSeed: false,
+    avyTerSeed: false,
+    fieldEpoch: null,
+    _needsFieldSync: true,
+  };
+  mesh.userData.sphere = new Sphere(
+    new Vector3(width / 2, 0, depth / 2),
+    Math.hypot(width, depth) / 2,
+  );
+  bindHeights(s, node, entry, source[0]);
+  s.options.onMaterial?.(uniforms, rect);
+  s.nodes.set(nodeKey, node);
+  const isFiner = parentZ < 0 || parentZ < source[0];
+  const parent = replacesParent && isFiner && s.fadeMs > 0 && parentSource(s, z, x, y, source[0]);
+  if (parent) morphFrom(s, node, parent);
+  return node;
+}
+
+export function removeNode(s: SceneState, nodeKey: string): void {
+  const node = s.nodes.get(nodeKey);
+  if (!node) return;
+  s.nodes.delete(nodeKey);
+  s.surfRev++;
+  const { morph, omix, fmix, ovTile } = node.mat.uniforms;
+  for (const uniform of [morph, omix, fmix, ovTile]) s.fades.delete(uniform);
+  s.group.remove(node.mesh);
+  node.mat.dispose();
+}
+
+/** Once a loop step; true when the frame must be drawn. */
+export function tick(s: SceneState, nowMs: number): boolean {
+  const isRecompiled = syncFeatures(s);
+  if (!s.fades.size) return isRecompiled;
+  const morphs = new Set<IUniform<number>>();
+  for (const { mat } of s.nodes.values()) morphs.add(mat.uniforms.morph);
+  let moved = false;
+  let arrived = false;
+  for (const [uniform, fade] of [...s.fades]) {
+    const k = Math.min(1, Math.max(0, (nowMs - fade.startMs) / s.fadeMs));
+    uniform.value = fade.from + (fade.to - fade.from) * k * k * (3 - 2 * k);
+    const isMorph = morphs.has(uniform);
+    moved ||= isMorph;
+    if (k < 1) continue;
+    arrived ||= isMorph;
+    s.fades.delete(uniform);
+    fade.done?.();
+  }
+  if (arrived) s.heightsCache.trim();
+  if (moved) surfaceMoved(s);
+  if (arrived) s.options.onSurface?.();
+  return true;
+}
+
+/** Tells whatever lies on the ground to look at it anew: at most ten times a second, the last one always. */
+export function surfaceMoved(s: SceneState): void {
+  const sinceMs = s.now() - s.surfaceMovedMs;
+  const move = () => {
+    s.cancelSurface = undefined;
+    s.surfaceMovedMs = s.now();
+    s.surfaceRevision++;
+  };
+  if (sinceMs >= SURFACE_MS) {
+    s.cancelSurface?.();
+    move();
+    return;
+  }
+  s.cancelSurface ??= s.options.clock.after(SURFACE_MS - sinceMs, () => {
+    if (s.disposed) return;
+    move();
+    s.options.onSurface?.();
+    s.options.onChange?.();
+  });
+}

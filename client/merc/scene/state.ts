@@ -1,0 +1,299 @@
+// What the terrain scene knows, for the functions of this folder, and the few steps that all of them take.
+import {
+  Box3,
+  type BufferGeometry,
+  Group,
+  type IUniform,
+  type Object3D,
+  type WebGLRenderer,
+} from 'three';
+import type { NqRequest } from '../../core/raster/nq-pool.ts';
+import type { NqDecodeResult } from '../../core/raster/nq1.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { Frame } from '../../geo/frame.ts';
+import { ancestorAt, MAX_Z, nid, SEG, tileBounds, v2lat } from '../../geo/mercator.ts';
+import type { WorldCorners, WorldRect } from '../../geo/rectangles.ts';
+import type { CellSource } from '../../ground/cell-source.ts';
+import type { MeshUniforms, SharedUniforms } from '../../ground/terrain-uniforms.ts';
+import type { Upload } from '../../ground/upload-queue.ts';
+import type { MercCaps, MercShotOptions } from '../budgets.ts';
+import type { CoverageQuestions } from '../coverage.ts';
+import type { WantedCut } from '../cut.ts';
+import { decimatedGridGeometry } from '../decimated-grid.ts';
+import type { DrawnNode } from '../drawn-set.ts';
+import type { HeightsEntry } from '../heights-entry.ts';
+import { HEIGHTS_BUDGET_PX } from '../heights-levels.ts';
+import { MercLRU } from '../merc-lru.ts';
+import type { MercNode, NodeMaterial, RowPolynomial } from '../node.ts';
+import type { HeightCodec, MercReleaseManifest } from '../release.ts';
+import type { HeightsRequest, PictureRequest } from '../requests.ts';
+import { fitZPoly } from '../row-polynomial.ts';
+
+const MEMO_MAX = 40_000;
+const HIGHEST_M = 4800;
+
+export interface MercSceneOptions {
+  /** `load` of the decode pool. */
+  readonly readRaster: (url: string, request: NqRequest) => Promise<NqDecodeResult>;
+  readonly clock: Clock;
+  readonly root?: string;
+  readonly phone?: boolean;
+  readonly lowPerf?: boolean;
+  /** Length of every fade and morph in milliseconds; 0 for none. */
+  readonly fadeMs?: number;
+  readonly upload?: Upload;
+  /** Runs work in a frame's share of time, or answers false when `alive` says no at its turn. */
+  readonly prepare?: <Value>(
+    task: () => Value,
+    alive: () => boolean,
+    prio?: number,
+  ) => Promise<Value | false>;
+  readonly onChange?: () => void;
+  readonly poke?: () => void;
+  /** What was asked for has changed: the downloads are to be put in order again. */
+  readonly onResort?: () => void;
+  /** The drawn surface has moved. */
+  readonly onSurface?: () => void;
+  readonly onMaterial?: (uniforms: MeshUniforms, rect: WorldRect) => void;
+  readonly renderer?: WebGLRenderer;
+  readonly cellSource?: CellSource;
+  readonly splitPx?: number;
+  readonly mergeFrac?: number;
+  readonly heightsBudgetPx?: number;
+  readonly rootZ?: number;
+  readonly maxZ?: number;
+  readonly maxNodes?: number;
+  readonly heightsCap?: number;
+  readonly deepFirst?: boolean;
+  readonly speedCap?: boolean;
+  /** The unit of all waits after a failure. */
+  readonly retryMs?: number;
+  /** In place of a release's. */
+  readonly cov?: CoverageQuestions;
+}
+
+export interface UniformFade {
+  readonly from: number;
+  readonly to: number;
+  readonly startMs: number;
+  readonly done: (() => void) | undefined;
+}
+
+/** Budgets by device; the last is Low performance mode. */
+export function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', nodes?: number): MercCaps {
+  const maxNodes = nodes ?? { desktop: 420, phone: 240, lowPerf: 160 }[tier];
+  return {
+    maxNodes,
+    h: { desktop: 600, phone: 320, lowPerf: 220 }[tier],
+    p: Math.ceil(1.5 * maxNodes),
+    f: 2 * maxNodes + 128,
+  };
+}
+
+/** Keeps the newest keys. */
+export function remember<Value>(map: Map<string, Value>, key: string, value: Value, limit = 4096) {
+  map.delete(key);
+  map.set(key, value);
+  if (map.size > limit) map.delete(map.keys().next().value as string);
+}
+
+export class SceneState {
+  readonly options: MercSceneOptions;
+  readonly frame: Frame;
+  readonly shared: SharedUniforms;
+  readonly group = new Group();
+  readonly geometries: readonly BufferGeometry[] = [SEG, 64, 32].map(decimatedGridGeometry);
+  readonly fadeMs: number;
+  readonly retryMs: number;
+
+  // What is planned with; the first two change while the scene lives.
+  maxNodes: number;
+  hBudget: number;
+  readonly splitPx: number;
+  readonly mergeFrac: number;
+  readonly rootZ: number;
+  readonly maxZ: number;
+  readonly capsFull: MercCaps;
+  readonly capsLowPerf: MercCaps;
+  baseCaps: Required<MercCaps>;
+  shot: MercShotOptions | null = null;
+
+  // The release.
+  cov: CoverageQuestions | null;
+  heightRoot: string;
+  heightCodec: HeightCodec | undefined;
+  manifest: MercReleaseManifest | null = null;
+
+  // Nodes. `drawn` is a copy of `nodes`, replaced only when the surface changed.
+  readonly nodes = new Map<string, MercNode>();
+  drawn: ReadonlyMap<string, MercNode> = new Map();
+  drawnZooms: readonly number[] = [];
+  readonly materials = new Set<NodeMaterial>();
+  readonly features = { AVY: false, CAST_SHADOWS: false };
+  readonly fades = new Map<IUniform<number>, UniformFade>();
+
+  // What the last passes came to.
+  disposed = false;
+  dirty = true;
+  flying = false;
+  imgOn = true;
+  inViewCount = 0;
+  lastPose = '';
+  wanted: WantedCut | null = null;
+  wantedRev = 0;
+  selection: {
+    key: string;
+    lens: string;
+    atMs: number;
+    cam: readonly number[];
+    turn: readonly number[];
+    nearestM: number;
+  } | null = null;
+  cancelReplan: (() => void) | undefined;
+  drawnSet: {
+    signature: string;
+    drawn: ReadonlyMap<string, DrawnNode>;
+    missing: readonly string[];
+  } | null = null;
+
+  // Heights: the plan of each leaf, and what it was made for.
+  heightLevels = new Map<string, number>();
+  heightPlan: { items: string; wanted: WantedCut | null; budget: number; goneRev: number } = {
+    items: '',
+    wanted: null,
+    budget: -1,
+    goneRev: -1,
+  };
+  planRev = 0;
+  readonly capMemo = new Map<number, number>();
+
+  // Revisions: of the surface and what followed it, of resident tiles, absent ones and known heights.
+  surfRev = 0;
+  surfSeen = 0;
+  drawnRev = -1;
+  seamRev = -1;
+  surfaceRevision = 0;
+  surfaceMovedMs = Number.NEGATIVE_INFINITY;
+  cancelSurface: (() => void) | undefined;
+  resRev = 0;
+  goneRev = 0;
+  boundsRev = 0;
+
+  // What is read, what failed and until when, on the clock's ticks.
+  wantedHeights = new Map<string, HeightsRequest>();
+  wantedPics = new Map<string, PictureRequest>();
+  readonly heightsPending = new Map<string, Promise<void>>();
+  readonly missing404 = new Map<string, number>();
+  readonly failedHeights = new Map<string, number>();
+  readonly failedPics = new Map<string, number>();
+  uploadPending = 0;
+  cancelRetry: (() => void) | undefined;
+
+  // Requests are held back while the camera moves too fast for them.
+  speedMps = 0;
+  capActive = false;
+  readonly latencyMs = { h: 0, p: 0 };
+  readonly capSkipped = { heights: 0, pictures: 0 };
+  cancelSettle: (() => void) | undefined;
+  wasFlying = false;
+  flightEndedMs = Number.NEGATIVE_INFINITY;
+  lastPass: { atMs: number; cam: readonly number[] } | null = null;
+
+  readonly heightsCache: MercLRU<HeightsEntry>;
+
+  // Merges, by the ancestor that takes over.
+  readonly merges = new Map<string, { startMs: number; inView: boolean; cancel?: () => void }>();
+
+  // Remembered geometry, by node id. Heights known of a node outlive their tile.
+  readonly zRanges = new Map<number, readonly [number, number]>();
+  readonly #rects = new Map<number, WorldCorners>();
+  readonly dataRes = new Map<number, number>();
+
+  constructor(
+    parent: Object3D | null,
+    frame: Frame,
+    shared: SharedUniforms,
+    options: MercSceneOptions,
+  ) {
+    this.options = options;
+    this.frame = frame;
+    this.shared = shared;
+    this.fadeMs = options.fadeMs ?? 220;
+    this.retryMs = options.retryMs ?? 10_000;
+    this.splitPx = options.splitPx ?? 2;
+    this.mergeFrac = options.mergeFrac ?? 0.75;
+    this.rootZ = options.rootZ ?? 5;
+    this.maxZ = options.maxZ ?? MAX_Z;
+    this.capsFull = capsFor(options.phone ? 'phone' : 'desktop', options.maxNodes);
+    this.capsLowPerf = capsFor('lowPerf', options.maxNodes);
+    const caps = options.lowPerf ? this.capsLowPerf : this.capsFull;
+    this.maxNodes = caps.maxNodes;
+    this.hBudget = options.heightsBudgetPx ?? HEIGHTS_BUDGET_PX;
+    this.baseCaps = { ...caps, h: options.heightsCap ?? caps.h, hBudget: this.hBudget };
+    this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
+    this.cov = options.cov ?? null;
+    this.heightRoot = (options.root ?? './terrain/merc').replace(/\/+$/, '');
+    parent?.add(this.group);
+  }
+
+  now = () => this.options.clock.ticksMs();
+
+  /** Something came, fell due or was set: the next pass is to be a full one. */
+  changed(): void {
+    this.dirty = true;
+    this.options.onChange?.();
+  }
+
+  /** The same, as soon as possible. */
+  wake(): void {
+    this.dirty = true;
+    (this.options.poke ?? this.options.onChange)?.();
+  }
+
+  /** An ancestor tile of a level, if the heights of it are at hand. */
+  liveHeights(key: string): HeightsEntry | undefined {
+    const entry = this.heightsCache.peek(key);
+    return entry?.dead ? undefined : entry;
+  }
+
+  metricsOf(z: number, x: number, y: number): { rect: WorldRect; poly: RowPolynomial } {
+    const { lat0, ky } = this.frame;
+    const [west, north, east, south] = this.rectOf(z, x, y);
+    return {
+      rect: [west, north, east - west, south - north],
+      poly: fitZPoly((v) => (lat0 - v2lat((y + v) / 2 ** z)) * ky),
+    };
+  }
+
+  rectOf = (z: number, x: number, y: number): WorldCorners => {
+    const id = nid(z, x, y);
+    let rect = this.#rects.get(id);
+    if (!rect) {
+      const { w, s, e, n } = tileBounds(z, x, y);
+      const [west, north] = this.frame.toWorld(w, n);
+      const [east, south] = this.frame.toWorld(e, s);
+      rect = [west, north, east, south];
+      if (this.#rects.size > MEMO_MAX) this.#rects.clear();
+      this.#rects.set(id, rect);
+    }
+    return rect;
+  };
+
+  /** Lowest and highest metres of the nearest tile known at or above a node. */
+  zRangeOf = (z: number, x: number, y: number): readonly [number, number] | null => {
+    for (let level = z; level >= this.rootZ; level--) {
+      const range = this.zRanges.get(nid(...ancestorAt(z, x, y, level)));
+      if (range) return range;
+    }
+    return null;
+  };
+
+  boxFor(z: number, x: number, y: number, exag: number, out = new Box3()): Box3 {
+    const [west, north, east, south] = this.rectOf(z, x, y);
+    const [low, high] = this.zRangeOf(z, x, y) ?? [0, HIGHEST_M];
+    const skirtM = Math.max(east - west, south - north) / SEG;
+    out.min.set(west, (low - skirtM) * exag - 1, north);
+    out.max.set(east, high * exag + 1, south);
+    return out;
+  }
+}

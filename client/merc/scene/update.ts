@@ -1,0 +1,363 @@
+// A frame's pass: which nodes the view wants, which of them can be drawn, and what has to be read.
+import { Box3, Frustum, type PerspectiveCamera, Vector3 } from 'three';
+import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
+import type { MercView } from '../cut.ts';
+import { drawnSet } from '../drawn-set.ts';
+import type { MercNode } from '../node.ts';
+import { frustumOf, pxPerM } from '../screen-size.ts';
+import { selectNodes } from '../select-nodes.ts';
+import { fetchHeights, heightsBudget, planHeights, sourceAt, sourceFor } from './heights.ts';
+import { advanceMerges, endMerge, startLeaving, stopLeaving } from './merges.ts';
+import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './nodes.ts';
+import { armRetry, isTooLate, updateCap } from './request-cap.ts';
+import type { SceneState } from './state.ts';
+
+const REPLAN_MS = 80;
+/** The camera has jumped: metres, a share of the way to the nearest node, or the cosine of half a turn. */
+const JUMP_M = 250;
+const JUMP_SHARE = 0.3;
+const JUMP_TURN = 0.998;
+/** A pass this long ago tells nothing of the camera's speed. */
+const SPEED_MS = 250;
+const TEXELS = 256;
+
+export interface Look {
+  readonly camera: PerspectiveCamera;
+  /** CSS pixels. */
+  readonly viewH: number;
+  readonly exag: number;
+  readonly fogFar: number;
+  readonly imgOn: boolean;
+  /** CSS pixels that a mesh segment may take; 0 draws every node at its full density. */
+  readonly maxSegPx: number;
+}
+
+const frustum = new Frustum();
+const scratchBox = new Box3();
+const scratchPoint = new Vector3();
+
+const rounded = (values: readonly number[], digits: number) =>
+  values.map((each) => each.toFixed(digits)).join();
+
+const distance = (a: readonly number[], b: readonly number[]) =>
+  Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+
+export function update(s: SceneState, look: Look): void {
+  if (!s.cov || s.disposed || !s.group.visible) {
+    s.dirty = true;
+    s.wantedHeights = new Map();
+    s.wantedPics = new Map();
+    armRetry(s);
+    return;
+  }
+  const { camera, viewH, exag, fogFar } = look;
+  camera.updateMatrixWorld();
+  const lens = rounded([viewH, ...[0, 5, 8, 9].map((i) => camera.projectionMatrix.elements[i])], 6);
+  const view = [
+    rounded(camera.position.toArray(), 2),
+    rounded(camera.quaternion.toArray(), 4),
+    lens,
+    rounded([exag], 4),
+    rounded([fogFar, camera.near, camera.far], 0),
+  ].join('|');
+  const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
+  const pose = [view, heightsBudget(s), look.imgOn, maxSegPx.toFixed(2), s.shot !== null].join('|');
+  if (!s.dirty && pose === s.lastPose) return;
+
+  const nowMs = s.now();
+  const cam = camera.position.toArray();
+  const moved = pose !== s.lastPose;
+  const sinceMs = s.lastPass ? nowMs - s.lastPass.atMs : 0;
+  const isRecent = moved && s.lastPass !== null && sinceMs > 0 && sinceMs < SPEED_MS;
+  updateCap(
+    s,
+    moved,
+    isRecent ? (1000 * distance(cam, s.lastPass?.cam ?? cam)) / sinceMs : 0,
+    nowMs,
+  );
+  s.lastPass = { atMs: nowMs, cam };
+  s.dirty = false;
+  s.lastPose = pose;
+  s.imgOn = look.imgOn;
+
+  frustumOf(camera, frustum);
+  const K = pxPerM(camera, viewH);
+  select(s, look, { view, lens, nowMs, cam, K });
+  if (!s.wanted) return;
+  planHeights(s, s.wanted);
+  const { drawn, missing } = resolveDrawn(s);
+
+  const sourcesBefore = new Map<string, number>();
+  for (const node of s.nodes.values()) if (!node.leaving) sourcesBefore.set(node.key, node.srcZ);
+  keepOrLeave(s, drawn, exag);
+  advanceMerges(s, (nodeKey) => drawn.has(nodeKey));
+  for (const spec of drawn.values()) {
+    if (s.nodes.has(spec.key) || s.merges.has(spec.key)) continue;
+    const parent = spec.z > s.rootZ ? parentOf(spec.z, spec.x, spec.y) : null;
+    const parentZ = parent ? sourcesBefore.get(key(...parent)) : undefined;
+    createNode(s, spec, exag, parentZ !== undefined, parentZ);
+  }
+  indexDrawn(s);
+  const refine = refineDrawn(s);
+  const issued = requestHeights(s, missing, refine, K, camera.position, exag);
+  const indexChanged = cull(s, { K, exag, maxSegPx }, camera.position);
+  if (indexChanged || s.surfRev !== s.surfSeen) {
+    if (s.surfRev !== s.surfSeen) s.heightsCache.trim();
+    s.surfSeen = s.surfRev;
+    surfaceMoved(s);
+    s.options.onSurface?.();
+  }
+  armRetry(s);
+  if (issued) s.options.onResort?.();
+}
+
+/** Chooses the cut anew at most every 80 ms, unless the camera jumped. */
+function select(
+  s: SceneState,
+  { camera, exag, fogFar }: Look,
+  now: { view: string; lens: string; nowMs: number; cam: readonly number[]; K: number },
+): void {
+  const selectionKey = `${now.view}|${s.shot ? 'shot' : s.boundsRev}`;
+  const last = s.selection;
+  if (last?.key === selectionKey) return;
+  const turn = camera.quaternion.toArray();
+  const elapsedMs = last ? now.nowMs - last.atMs : Infinity;
+  const dot = last ? Math.abs(turn.reduce((sum, each, i) => sum + each * last.turn[i], 0)) : 0;
+  const hasJumped =
+    last !== null &&
+    (distance(now.cam, last.cam) > Math.max(JUMP_M, JUMP_SHARE * last.nearestM) || dot < JUMP_TURN);
+  if (last && elapsedMs < REPLAN_MS && last.lens === now.lens && !hasJumped) {
+    s.cancelReplan ??= s.options.clock.after(Math.ceil(REPLAN_MS - elapsedMs), () => {
+      s.cancelReplan = undefined;
+      s.changed();
+    });
+    return;
+  }
+  s.cancelReplan?.();
+  s.cancelReplan = undefined;
+  const mercView: MercView = {
+    cam: [now.cam[0], now.cam[1], now.cam[2]],
+    K: now.K,
+    exag,
+    maxDist: fogFar,
+    toWorld: (lon, lat) => s.frame.toWorld(lon, lat),
+    inFrustum({ min, max }) {
+      scratchBox.min.set(...min);
+      scratchBox.max.set(...max);
+      return frustum.intersectsBox(scratchBox);
+    },
+    zRange: s.zRangeOf,
+    rectOf: s.rectOf,
+  };
+  const cov = s.cov as NonNullable<SceneState['cov']>;
+  const { splitPx, mergeFrac, maxZ, rootZ, maxNodes } = s;
+  const cut = selectNodes(mercView, cov, {
+    splitPx,
+    mergeFrac,
+    maxZ,
+    rootZ,
+    maxNodes,
+    prevSplit: s.wanted?.split,
+  });
+  const before = s.wanted?.leaves;
+  const isSame =
+    before?.length === cut.leaves.length &&
+    cut.leaves.every((leaf, i) => leaf.key === before[i].key);
+  if (!isSame) s.wantedRev++;
+  s.wanted = cut;
+  const inView = cut.leaves.filter((leaf) => leaf.inView).map((leaf) => leaf.dist);
+  const nearestM = inView.reduce((least, each) => Math.min(least, each), Infinity);
+  s.selection = {
+    key: selectionKey,
+    lens: now.lens,
+    atMs: now.nowMs,
+    cam: now.cam,
+    turn,
+    nearestM,
+  };
+}
+
+function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
+  let leaving = 0;
+  for (const node of s.nodes.values()) if (node.leaving) leaving++;
+  const signature = [s.wantedRev, s.resRev, s.surfRev, s.planRev, leaving].join();
+  if (s.drawnSet?.signature === signature) return s.drawnSet;
+  const isDrawn = (nodeKey: string) => s.nodes.get(nodeKey)?.leaving === false;
+  const isReady = (nodeKey: string) => {
+    const node = s.nodes.get(nodeKey);
+    if (node && !node.leaving && !node.hSrc.dead) return true;
+    const [z, x, y] = nodeKey.split('/').map(Number);
+    const source = sourceFor(s, nodeKey, z, x, y);
+    return source !== null && s.liveHeights(key(...source)) !== undefined;
+  };
+  const wanted = s.wanted as NonNullable<SceneState['wanted']>;
+  const { drawn, missing } = drawnSet(wanted, isReady, (nodeKey) => !isDrawn(nodeKey));
+  s.drawnSet = { signature, drawn: new Map(drawn.map((node) => [node.key, node])), missing };
+  return s.drawnSet;
+}
+
+/** Nodes that are drawn no more go toward the ancestor that is, or at once where none is. */
+function keepOrLeave(
+  s: SceneState,
+  drawn: NonNullable<SceneState['drawnSet']>['drawn'],
+  exag: number,
+): void {
+  for (const node of [...s.nodes.values()]) {
+    if (drawn.has(node.key)) {
+      if (node.leaving) stopLeaving(s, node);
+      endMerge(s, node.key);
+      continue;
+    }
+    const target = ancestorOf(s, node, drawn);
+    if (!target) {
+      removeNode(s, node.key);
+      continue;
+    }
+    const box = s.boxFor(target.z, target.x, target.y, exag, scratchBox);
+    startLeaving(s, node, target, frustum.intersectsBox(box));
+  }
+}
+
+function ancestorOf<Node>(s: SceneState, { z, x, y }: MercNode, among: ReadonlyMap<string, Node>) {
+  for (let level = z - 1; level >= s.rootZ; level--) {
+    const found = among.get(key(...ancestorAt(z, x, y, level)));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** Replaced only when the surface changed, since everything that reads it starts anew then. */
+function indexDrawn(s: SceneState): void {
+  if (s.drawnRev === s.surfRev) return;
+  s.drawnRev = s.surfRev;
+  s.drawn = new Map(s.nodes);
+  s.drawnZooms = [...new Set([...s.nodes.values()].map(({ z }) => z))].sort((a, b) => b - a);
+}
+
+/** Points nodes at finer heights that have come; answers the tiles that are still wanted. */
+function refineDrawn(s: SceneState): Tile[] {
+  const refine: Tile[] = [];
+  for (const node of s.drawn.values()) {
+    if (node.leaving) continue;
+    const { z, x, y } = node;
+    const planned = s.heightLevels.get(node.key);
+    const isCoarse = planned === undefined ? node.srcZ < z : planned > node.srcZ;
+    const source = isCoarse ? sourceAt(s, z, x, y, planned ?? z) : null;
+    if (!source || source[0] <= node.srcZ) continue;
+    const entry = s.liveHeights(key(...source)) && s.heightsCache.get(key(...source));
+    if (!entry) {
+      refine.push(source);
+      continue;
+    }
+    const before = { entry: node.hSrc, pRect: node.hRect };
+    const mayMorph = s.fadeMs > 0 && node.mat.uniforms.morph.value >= 1 && !before.entry.dead;
+    bindHeights(s, node, entry, source[0]);
+    if (mayMorph) morphFrom(s, node, before);
+  }
+  indexDrawn(s);
+  return refine;
+}
+
+function requestHeights(
+  s: SceneState,
+  missing: readonly string[],
+  refine: readonly Tile[],
+  K: number,
+  cam: Vector3,
+  exag: number,
+): boolean {
+  s.wantedHeights = new Map();
+  const nowMs = s.now();
+  let issued = false;
+
+  const ask = (tile: Tile, hole: boolean, mustCome: boolean) => {
+    const tileKey = key(...tile);
+    if (s.wantedHeights.has(tileKey) || s.liveHeights(tileKey)) return;
+    const box = s.boxFor(...tile, exag, scratchBox);
+    const dist = box.distanceToPoint(cam);
+    const widthM = box.max.x - box.min.x;
+    const isPending = s.heightsPending.has(tileKey);
+    if (!mustCome && !hole && !isPending && isTooLate(s, widthM, dist)) {
+      s.capSkipped.heights++;
+      return;
+    }
+    const inView = frustum.intersectsBox(box);
+    const [z, x, y] = tile;
+    s.wantedHeights.set(tileKey, {
+      z,
+      x,
+      y,
+      box: { min: box.min.toArray(), max: box.max.toArray() },
+      px: inView ? ((widthM / TEXELS) * K) / Math.max(1, dist) : 0,
+      dist,
+      inView,
+      hole,
+    });
+    const waitUntilMs = s.failedHeights.get(tileKey) ?? s.missing404.get(tileKey) ?? 0;
+    if (isPending || waitUntilMs > nowMs) return;
+    fetchHeights(s, ...tile);
+    issued = true;
+  };
+
+  /** With the ancestors that are missing too, the coarsest first: something to draw comes soon. */
+  const askWithAncestors = (source: Tile, hole: boolean) => {
+    const chain: Tile[] = [];
+    let at: Tile | null = source;
+    while (at && at[0] > s.rootZ) {
+      const parent = parentOf(...at);
+      at = parent && (s.cov?.heightsSource(...parent) ?? null);
+      if (!at) break;
+      const tileKey = key(...at);
+      const hasFailed = s.failedHeights.has(tileKey) || s.missing404.has(tileKey);
+      if (s.liveHeights(tileKey) || hasFailed) break;
+      chain.push(at);
+    }
+    for (const tile of chain.reverse()) ask(tile, hole, true);
+    ask(source, hole, false);
+  };
+
+  for (const nodeKey of missing) {
+    const [z, x, y] = nodeKey.split('/').map(Number);
+    const source = sourceFor(s, nodeKey, z, x, y);
+    if (source) askWithAncestors(source, !isCovered(s, z, x, y));
+  }
+  for (const source of refine) askWithAncestors(source, false);
+  return issued;
+}
+
+function isCovered(s: SceneState, z: number, x: number, y: number): boolean {
+  for (let level = z; level >= s.rootZ; level--) {
+    if (s.drawn.has(key(...ancestorAt(z, x, y, level)))) return true;
+  }
+  return false;
+}
+
+/** Shows what is in view, each node on a mesh as dense as it needs; answers whether a mesh changed. */
+function cull(
+  s: SceneState,
+  { K, exag, maxSegPx }: { K: number; exag: number; maxSegPx: number },
+  cam: Vector3,
+): boolean {
+  let changed = false;
+  s.inViewCount = 0;
+  for (const node of s.drawn.values()) {
+    const { mesh, rect, boxObj, hSrc, pSrc } = node;
+    s.boxFor(node.z, node.x, node.y, exag, boxObj);
+    const low = Math.min(hSrc.zmin, pSrc?.zmin ?? Infinity, node.seamMin);
+    const high = Math.max(hSrc.zmax, pSrc?.zmax ?? -Infinity, node.seamMax);
+    boxObj.min.y = Math.min(boxObj.min.y, (low - rect[2] / SEG) * exag - 1);
+    boxObj.max.y = Math.max(boxObj.max.y, high * exag + 1);
+    const isVisible = frustum.intersectsBox(boxObj);
+    if (isVisible && !mesh.visible) node._needsFieldSync = true;
+    mesh.visible = isVisible;
+    if (!isVisible) continue;
+    s.inViewCount++;
+    const dist = boxObj.distanceToPoint(scratchPoint.copy(cam));
+    const segPx = ((Math.max(rect[2], rect[3]) / SEG) * K) / Math.max(1, dist);
+    const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
+    if (mesh.geometry === geometry) continue;
+    mesh.geometry = geometry;
+    changed = true;
+  }
+  return changed;
+}
