@@ -26,6 +26,7 @@ import { removeNode, tick } from './scene/nodes.ts';
 import { areHeightsInUse } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
 import { update } from './scene/update.ts';
+import { clearSeamMemo } from './seams.ts';
 
 export class MercScene {
   readonly #state: SceneState;
@@ -97,6 +98,8 @@ export class MercScene {
       cancel?.();
     for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
     s.heightsCache.clear();
+    s.seamAtlas?.texture.dispose();
+    clearSeamMemo();
     s.group.removeFromParent();
   }
 }

@@ -9,6 +9,7 @@ import { MercScene } from '../../client/merc/scene.ts';
 
 const MAGENTA = 0xff00ff;
 const WAIT_MS = 45_000;
+const SKIRT_INDICES = 4 * 128 * 6;
 
 let shown: { renderer: WebGLRenderer; scene: Scene; merc: MercScene; frame: Frame } | undefined;
 
@@ -24,13 +25,14 @@ function start(width: number, height: number, fadeMs: number) {
     clock: browserRuntime,
     root: '/terrain/merc',
     fadeMs,
+    renderer,
   });
   return { renderer, scene, merc, frame };
 }
 
 export interface Shot {
   nodes: number;
-  /** Share of pixels that show the sky's magenta. */
+  /** Pixels that show the sky's magenta. */
   sky: number;
 }
 
@@ -57,6 +59,10 @@ export async function look(
     still = merc.pendingCount() || merc.dirty || !merc.nodes.size ? 0 : still + 1;
     await new Promise((done) => setTimeout(done, 30));
   }
+  // Skirts would hide a crack.
+  for (const { mesh } of merc.nodes.values()) {
+    mesh.geometry.setDrawRange(0, (mesh.geometry.index?.count ?? 0) - SKIRT_INDICES);
+  }
   renderer.render(scene, camera);
   const gl = renderer.getContext();
   const pixels = new Uint8Array(4 * width * height);
@@ -65,5 +71,5 @@ export async function look(
   for (let at = 0; at < pixels.length; at += 4) {
     if (pixels[at] > 250 && pixels[at + 1] < 5 && pixels[at + 2] > 250) sky++;
   }
-  return { nodes: merc.nodes.size, sky: sky / (width * height) };
+  return { nodes: merc.nodes.size, sky };
 }

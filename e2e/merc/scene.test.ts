@@ -1,6 +1,6 @@
 import { expect, siteUrl, test } from '../harness.ts';
 
-test('the range stands without a hole, wherever one looks', async ({ lab }) => {
+test('the range stands without a crack, wherever one looks', async ({ lab }) => {
   const site = await siteUrl();
   await lab.page.context().route('**/terrain/**', async (route) => {
     const { pathname } = new URL(route.request().url());
@@ -8,9 +8,16 @@ test('the range stands without a hole, wherever one looks', async ({ lab }) => {
     await route.fulfill({ status: answer.status, body: Buffer.from(await answer.arrayBuffer()) });
   });
   const { look } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
-  const down = await look(11.0, 46.95, 6000, 180, 60);
-  expect(down.nodes).toBeGreaterThan(20);
-  expect(down.sky).toBe(0);
-  const ahead = await look(11.12, 47.05, 4500, 200, 8);
-  expect(ahead.sky).toBeLessThan(0.6);
+  for (const [lon, lat, heightM, azimuth, down] of [
+    [11.0, 46.95, 9000, 180, 60],
+    [11.05, 46.98, 5000, 200, 45],
+    [11.12, 47.02, 4000, 250, 35],
+    [11.15, 46.99, 3900, 20, 50],
+    [11.3, 46.95, 20_000, 300, 70],
+  ]) {
+    const { nodes, sky } = await look(lon, lat, heightM, azimuth, down);
+    expect(nodes).toBeGreaterThan(10);
+    // Single pixels may show between vertices that lie on a line: skirts are there for them.
+    expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBeLessThanOrEqual(3);
+  }
 });

@@ -28,6 +28,7 @@ import type { MercNode, NodeMaterial, RowPolynomial } from '../node.ts';
 import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
+import type { SeamAtlas } from '../seam-atlas.ts';
 
 const MEMO_MAX = 40_000;
 const HIGHEST_M = 4800;
@@ -172,6 +173,7 @@ export class SceneState {
   surfSeen = 0;
   drawnRev = -1;
   seamRev = -1;
+  seamAtlas: SeamAtlas | null = null;
   surfaceRevision = 0;
   surfaceMovedMs = Number.NEGATIVE_INFINITY;
   cancelSurface: (() => void) | undefined;

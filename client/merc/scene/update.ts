@@ -5,6 +5,8 @@ import type { MercView } from '../cut.ts';
 import { drawnSet } from '../drawn-set.ts';
 import type { MercNode } from '../node.ts';
 import { frustumOf, pxPerM } from '../screen-size.ts';
+import { bindSeamAtlas } from '../seam-atlas.ts';
+import { updateSeams } from '../seams.ts';
 import { selectNodes } from '../select-nodes.ts';
 import { fetchHeights, heightsBudget, planHeights, sourceAt, sourceFor } from './heights.ts';
 import { advanceMerges, endMerge, startLeaving, stopLeaving } from './merges.ts';
@@ -99,6 +101,7 @@ export function update(s: SceneState, look: Look): void {
   }
   indexDrawn(s);
   const refine = refineDrawn(s);
+  joinSeams(s);
   const issued = requestHeights(s, missing, refine, K, camera.position, exag);
   const indexChanged = cull(s, { K, exag, maxSegPx }, camera.position);
   if (indexChanged || s.surfRev !== s.surfSeen) {
@@ -232,6 +235,13 @@ function indexDrawn(s: SceneState): void {
   s.drawnRev = s.surfRev;
   s.drawn = new Map(s.nodes);
   s.drawnZooms = [...new Set([...s.nodes.values()].map(({ z }) => z))].sort((a, b) => b - a);
+}
+
+function joinSeams(s: SceneState): void {
+  if (s.seamRev === s.surfRev) return;
+  s.seamRev = s.surfRev;
+  updateSeams(s.drawn.values());
+  s.seamAtlas = bindSeamAtlas(s.drawn.values(), s.seamAtlas, s.options.renderer);
 }
 
 /** Points nodes at finer heights that have come; answers the tiles that are still wanted. */

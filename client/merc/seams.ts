@@ -1,0 +1,200 @@
+// Where nodes of different detail meet, both draw the same heights along their edge, or the sky would show
+// through. The coarser side leads, and the finer one's vertices lie on its lines.
+import { key, nid, SAMPLES, SEG } from '../geo/mercator.ts';
+import type { HeightsEntry } from './heights-entry.ts';
+import type { MercNode } from './node.ts';
+import { rowsOf, sampleNodeHeight } from './row-polynomial.ts';
+import { coarseNeighbour } from './select-nodes.ts';
+
+/** The lattice on which corners are compared: the sides of tiles of this level. */
+const LATTICE_Z = 18;
+const LATTICE = 2 ** LATTICE_Z;
+const [NORTH, EAST, SOUTH, WEST] = [0, 1, 2, 3];
+const WHOLE = [0, 0, 1, 1] as const;
+
+interface Edge {
+  readonly node: MercNode;
+  readonly side: number;
+}
+
+interface Group extends Edge {
+  source: HeightsEntry;
+  readonly neighbours: Edge[];
+}
+
+interface Corner {
+  source: HeightsEntry;
+  /** Set where a finer edge ends in the middle of a coarser one. */
+  height?: number;
+}
+
+interface Memo {
+  readonly signature: string;
+  readonly owner: Float32Array;
+  readonly neighbours: readonly Float32Array[];
+}
+
+/** Heights of a release never change: equal edges have equal heights. */
+const memo = new Map<string, Memo>();
+
+export const clearSeamMemo = () => memo.clear();
+
+const spanOf = ({ z }: { readonly z: number }) => 2 ** (LATTICE_Z - z);
+
+/** The point at a share of a side, which runs from the west or from the north. */
+function pointOf({ node, side }: Edge, t: number): [px: number, py: number] {
+  const u = side === EAST ? 1 : side === WEST ? 0 : t;
+  const v = side === SOUTH ? 1 : side === NORTH ? 0 : t;
+  const span = spanOf(node);
+  return [(node.x + u) * span, (node.y + v) * span];
+}
+
+const pointKey = ([px, py]: readonly [number, number]) => px * (LATTICE + 1) + py;
+
+/** Metres, 0 where there is no data: what the shader draws there. */
+function heightAt(source: HeightsEntry, [px, py]: readonly [number, number]): number {
+  const span = spanOf(source);
+  const { h, N, x, y } = source;
+  return sampleNodeHeight(h, N, WHOLE, px / span - x, py / span - y) || 0;
+}
+
+const isShallower = (a: HeightsEntry, b: HeightsEntry) =>
+  a.z < b.z || (a.z === b.z && a.key < b.key);
+
+const isMorphing = ({ mat }: MercNode) => mat.uniforms.morph.value < 1;
+
+/** Whether two nodes of a level would draw different heights along their edge. */
+const differ = (a: MercNode, b: MercNode) =>
+  a.srcZ !== b.srcZ || ((isMorphing(a) || isMorphing(b)) && a.pSrc !== b.pSrc);
+
+function cornersOf(nodes: Iterable<MercNode>): Map<number, Corner> {
+  const corners = new Map<number, Corner>();
+  for (const node of nodes) {
+    for (const side of [NORTH, SOUTH]) {
+      for (const t of [0, 1]) {
+        const at = pointKey(pointOf({ node, side }, t));
+        const known = corners.get(at);
+        if (!known) corners.set(at, { source: node.hSrc });
+        else if (isShallower(node.hSrc, known.source)) known.source = node.hSrc;
+      }
+    }
+  }
+  return corners;
+}
+
+function groupsOf(nodes: readonly MercNode[]): Group[] {
+  const index = new Map(nodes.map((node) => [nid(node.z, node.x, node.y), node]));
+  const groups = new Map<string, Group>();
+  for (const node of nodes) {
+    for (let side = 0; side < 4; side++) {
+      const other = coarseNeighbour(index, node, side);
+      if (!other || other === node) continue;
+      const joins = other.z < node.z || (other.key < node.key && differ(node, other));
+      if (!joins) continue;
+      const facing = (side + 2) % 4;
+      const name = `${other.key}:${facing}`;
+      let group = groups.get(name);
+      if (!group) {
+        group = { node: other, side: facing, source: other.hSrc, neighbours: [] };
+        groups.set(name, group);
+      }
+      if (isShallower(node.hSrc, group.source)) group.source = node.hSrc;
+      group.neighbours.push({ node, side });
+    }
+  }
+  return [...groups.values()].sort((a, b) => a.node.z - b.node.z);
+}
+
+/** World metres along an edge of one of its vertices. */
+function alongOf({ node, side }: Edge, vertex: number): number {
+  const isRow = side === NORTH || side === SOUTH;
+  return isRow ? node.rect[0] + (vertex / SEG) * node.rect[2] : rowsOf(node)[vertex];
+}
+
+/** Where a neighbour's side lies along its owner's: its start and its length as shares. */
+function placeOf(owner: Edge, neighbour: Edge): [offset: number, scale: number] {
+  const span = spanOf(owner.node);
+  const axis = owner.side === NORTH || owner.side === SOUTH ? 0 : 1;
+  const start = pointOf(neighbour, 0)[axis] - pointOf(owner, 0)[axis];
+  return [start / span, spanOf(neighbour.node) / span];
+}
+
+/** The neighbour's vertices on the lines between the owner's, as both lie in the world. */
+function follow(owner: Edge, heights: Float32Array, neighbour: Edge): Float32Array {
+  const [offset, scale] = placeOf(owner, neighbour);
+  return Float32Array.from({ length: SAMPLES }, (_, i) => {
+    const at = (offset + (i / SEG) * scale) * SEG;
+    if (at <= 0) return heights[0];
+    if (at >= SEG) return heights[SEG];
+    const p = alongOf(neighbour, i);
+    let from = Math.floor(at);
+    if (from > 0 && p < alongOf(owner, from)) from--;
+    const [a, b] = [alongOf(owner, from), alongOf(owner, from + 1)];
+    const t = Math.min(1, Math.max(0, (p - a) / (b - a)));
+    return heights[from] + (heights[from + 1] - heights[from]) * t;
+  });
+}
+
+function stitch({ node, side }: Edge, heights: Float32Array): void {
+  node.seamHeights ??= new Float32Array(4 * SAMPLES);
+  if (node.seamFrom[side] !== heights) {
+    node.seamHeights.set(heights, side * SAMPLES);
+    node.seamFrom[side] = heights;
+  }
+  for (const height of heights) {
+    if (height < node.seamMin) node.seamMin = height;
+    if (height > node.seamMax) node.seamMax = height;
+  }
+  node.edgeFlags |= 1 << side;
+}
+
+function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, name: string): Memo {
+  const ends = [0, 1].map((t) => {
+    const point = pointOf(group, t);
+    const corner = corners.get(pointKey(point));
+    return corner?.height ?? heightAt(corner?.source ?? group.source, point);
+  });
+  const around = group.neighbours.map(({ node, side }) => `${node.key}:${side}`);
+  const signature = [group.source.key, ...ends, ...around].join();
+  const known = memo.get(name);
+  if (known?.signature === signature) return known;
+  const owner = Float32Array.from({ length: SAMPLES }, (_, i) =>
+    i === 0 || i === SEG ? ends[i / SEG] : heightAt(group.source, pointOf(group, i / SEG)),
+  );
+  const neighbours = group.neighbours.map((neighbour) => follow(group, owner, neighbour));
+  return { signature, owner, neighbours };
+}
+
+/** Finds all edges that need it, and gives both of their sides the same heights. */
+export function updateSeams(drawn: Iterable<MercNode>): void {
+  const nodes = [...drawn];
+  for (const node of nodes) {
+    node.edgeFlags = 0;
+    node.seamMin = Infinity;
+    node.seamMax = -Infinity;
+  }
+  const corners = cornersOf(nodes);
+  const met = new Map<string, Memo>();
+  for (const group of groupsOf(nodes)) {
+    const name = `${key(group.node.z, group.node.x, group.node.y)}:${group.side}`;
+    const heights = edgeHeights(group, corners, name);
+    met.set(name, heights);
+    stitch(group, heights.owner);
+    for (const [i, neighbour] of group.neighbours.entries()) {
+      stitch(neighbour, heights.neighbours[i]);
+      if (neighbour.node.z <= group.node.z) continue;
+      const [offset, scale] = placeOf(group, neighbour);
+      for (const t of [0, 1]) {
+        const place = offset + t * scale;
+        const corner = place > 0 && place < 1 && corners.get(pointKey(pointOf(neighbour, t)));
+        if (corner) corner.height = heights.neighbours[i][t * SEG];
+      }
+    }
+  }
+  memo.clear();
+  for (const [name, heights] of met) memo.set(name, heights);
+  for (const { edgeFlags, mat } of nodes) {
+    const [n, e, s, w] = [1, 2, 4, 8].map((bit) => (edgeFlags & bit ? 1 : 0));
+    mat.uniforms.edgeStitch.value.set(n, e, s, w);
+  }
+}
