@@ -10,6 +10,7 @@ import type { LocalSite } from '../local/start.ts';
 import { alone } from '../scripts/alone.mjs';
 import { build } from '../scripts/build.mjs';
 import { ensureChromium } from '../scripts/chromium.mjs';
+import { compileModules } from '../scripts/wasm.mjs';
 import { TEST_NOW_MS, TEST_SAMPLE } from './test-world.ts';
 
 declare module 'vitest' {
@@ -41,6 +42,7 @@ async function startTestSite(folder: string): Promise<LocalSite> {
 }
 
 export default async function setup(project: TestProject) {
+  await compileModules();
   const folder = mkdtempSync(join(tmpdir(), 'page-tests-'));
   const start = () => alone('.cache/test-site', () => startTestSite(folder));
   // No test's time limit should hold the first writing of the world.

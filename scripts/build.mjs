@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { alone } from './alone.mjs';
+import { compileModules } from './wasm.mjs';
 
 const PAGE = 'vite.config.ts';
 const FOR_NODE = 'vite.node.config.ts';
@@ -27,6 +28,7 @@ function sourceState() {
 }
 
 async function buildChanged() {
+  await compileModules();
   const state = sourceState();
   if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === state) return;
   console.log('Building …');
