@@ -21,6 +21,8 @@ import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { MercNode } from './node.ts';
 import { setBudgets, setShotMode } from './scene/budgets.ts';
+import type { RevealGate } from './scene/field-state.ts';
+import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
 import { loadMeta } from './scene/meta.ts';
 import { removeNode, tick } from './scene/nodes.ts';
 import { areHeightsInUse } from './scene/request-cap.ts';
@@ -39,6 +41,8 @@ export class MercScene {
   ) {
     const state = new SceneState(parent, frame, shared, options);
     state.heightsCache.inUse = (entry) => areHeightsInUse(state, entry);
+    state.fields.textures.inUse = (entry) => isFieldInUse(state, entry);
+    state.fields.landcover.inUse = (entry) => isLandcoverInUse(state, entry);
     this.#state = state;
     if (!state.cov) void loadMeta(state);
   }
@@ -63,7 +67,8 @@ export class MercScene {
 
   /** Reads on their way and textures that wait for their upload. */
   pendingCount(): number {
-    return this.#state.heightsPending.size + this.#state.uploadPending;
+    const { heightsPending, uploadPending, fields } = this.#state;
+    return heightsPending.size + uploadPending + (fields.pending ? 1 : 0);
   }
 
   /** Once a loop step; true when the frame must be drawn. */
@@ -91,13 +96,23 @@ export class MercScene {
     setShotMode(this.#state, options);
   }
 
+  /** Nodes that get their first snow from now on wait for each other, until the gate is released. */
+  holdReveal(maxMs?: number): RevealGate {
+    return holdReveal(this.#state, maxMs);
+  }
+
+  releaseReveal(gate: RevealGate): void {
+    releaseReveal(this.#state, gate);
+  }
+
   dispose(): void {
     const s = this.#state;
     s.disposed = true;
     for (const cancel of [s.cancelReplan, s.cancelRetry, s.cancelSettle, s.cancelSurface])
       cancel?.();
     for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
-    s.heightsCache.clear();
+    s.fields.reveal?.cancel();
+    for (const cache of [s.heightsCache, s.fields.textures, s.fields.landcover]) cache.clear();
     s.seamAtlas?.texture.dispose();
     clearSeamMemo();
     s.group.removeFromParent();

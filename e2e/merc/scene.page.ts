@@ -1,17 +1,22 @@
 // Runs in the page: the terrain scene over the sample world, on a small canvas.
 import { PerspectiveCamera, Scene, WebGLRenderer } from 'three';
+import type { ProductIndex } from '../../client/core/forecast-data.ts';
 import { nq } from '../../client/core/raster/nq.ts';
+import type { NqRequest } from '../../client/core/raster/nq-pool.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
-import { sharedUniforms } from '../../client/ground/terrain-uniforms.ts';
+import { CellStore } from '../../client/ground/cell-store.ts';
+import { LAYER_SNOW } from '../../client/ground/layer-codes.ts';
 import { MercScene } from '../../client/merc/scene.ts';
+import { makeLUT } from '../../client/shading/lookup-textures.ts';
+import { CMAPS } from '../../client/shading/ramps.ts';
 
 const MAGENTA = 0xff00ff;
 const WAIT_MS = 45_000;
 const SKIRT_INDICES = 4 * 128 * 6;
 
-let shown: { renderer: WebGLRenderer; scene: Scene; merc: MercScene; frame: Frame } | undefined;
+let shown: ReturnType<typeof start> | undefined;
 
 function start(width: number, height: number, fadeMs: number) {
   const renderer = new WebGLRenderer({ antialias: false, preserveDrawingBuffer: true });
@@ -20,20 +25,30 @@ function start(width: number, height: number, fadeMs: number) {
   document.body.replaceChildren(renderer.domElement);
   const scene = new Scene();
   const frame = new Frame(REGIONS.alps.frame);
-  const merc = new MercScene(scene, frame, sharedUniforms(), {
+  const index = { coarse: {} };
+  const reads = {
+    raster: (url: string, request: NqRequest) => nq.load(url, request),
+    json: async (url: string) => (await fetch(url)).json(),
+    greyPicture: () => Promise.reject(new Error('not needed')),
+  };
+  const cells = new CellStore(frame, { root: '/terrain', index }, { reads, clock: browserRuntime });
+  const merc = new MercScene(scene, frame, cells.shared, {
+    cellSource: cells,
     readRaster: (url, request) => nq.load(url, request),
     clock: browserRuntime,
     root: '/terrain/merc',
     fadeMs,
     renderer,
   });
-  return { renderer, scene, merc, frame };
+  return { renderer, scene, merc, frame, cells };
 }
 
 export interface Shot {
   nodes: number;
   /** Pixels that show the sky's magenta. */
   sky: number;
+  /** Mean of the ground's colours, from 0 to 255. */
+  ground: [red: number, green: number, blue: number];
 }
 
 /** Draws a view until nothing more comes for it. */
@@ -68,8 +83,32 @@ export async function look(
   const pixels = new Uint8Array(4 * width * height);
   gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
   let sky = 0;
+  const sums = [0, 0, 0];
   for (let at = 0; at < pixels.length; at += 4) {
-    if (pixels[at] > 250 && pixels[at + 1] < 5 && pixels[at + 2] > 250) sky++;
+    const [r, g, b] = pixels.subarray(at, at + 3);
+    if (r > 250 && g < 5 && b > 250) sky++;
+    else for (const [i, channel] of [r, g, b].entries()) sums[i] += channel;
   }
-  return { nodes: merc.nodes.size, sky };
+  const [red, green, blue] = sums.map((sum) => sum / (width * height - sky));
+  return { nodes: merc.nodes.size, sky, ground: [red, green, blue] };
+}
+
+/** Lays a day's snow over all cells that have some. */
+export async function snow(path: string): Promise<number> {
+  if (!shown) throw new Error('look first');
+  const { cells } = shown;
+  const index: ProductIndex = await (await fetch(`/data/${path}/index.json`)).json();
+  await Promise.all(
+    index.cells.map(async (cell) => {
+      const { frames, w, h, stats } = await nq.load(`/data/${path}/cells/${cell}.nq.gz`);
+      const u16 = frames[0] as Uint16Array;
+      const { product } = index;
+      cells.tile(cell).setFields({ u16, w, h, stats, product, dead: false, dispose() {} });
+    }),
+  );
+  const { layerMode, cmap, vrange } = cells.shared;
+  layerMode.value = LAYER_SNOW;
+  cmap.value = Object.assign(makeLUT(CMAPS.snow), { colorSpace: '' });
+  vrange.value.set(0, 3);
+  return index.cells.length;
 }

@@ -1,12 +1,18 @@
-import { expect, siteUrl, test } from '../harness.ts';
+import type { ForecastManifest } from '../../client/core/forecast-data.ts';
+import { expect, type Lab, siteUrl, test } from '../harness.ts';
 
-test('the range stands without a crack, wherever one looks', async ({ lab }) => {
+/** Gives the blank page the sample world's files. */
+async function serveWorld({ page }: Lab): Promise<void> {
   const site = await siteUrl();
-  await lab.page.context().route('**/terrain/**', async (route) => {
+  await page.context().route(/\/(terrain|data)\//, async (route) => {
     const { pathname } = new URL(route.request().url());
     const answer = await fetch(new URL(pathname.slice(1), site));
     await route.fulfill({ status: answer.status, body: Buffer.from(await answer.arrayBuffer()) });
   });
+}
+
+test('the range stands without a crack, wherever one looks', async ({ lab }) => {
+  await serveWorld(lab);
   const { look } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
   for (const [lon, lat, heightM, azimuth, down] of [
     [11.0, 46.95, 9000, 180, 60],
@@ -20,4 +26,17 @@ test('the range stands without a crack, wherever one looks', async ({ lab }) => 
     // Single pixels may show between vertices that lie on a line: skirts are there for them.
     expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBeLessThanOrEqual(3);
   }
+});
+
+test("a day's snow lies on the ground", async ({ lab }) => {
+  await serveWorld(lab);
+  const { look, snow } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  const above = [11.0, 46.95, 9000, 180, 60] as const;
+  const bare = (await look(...above)).ground;
+  const manifest = await (await fetch(new URL('data/current.json', await siteUrl()))).json();
+  const { dates, today } = manifest as ForecastManifest;
+  expect(await snow(dates[today ?? ''].dezorozer_30m?.path ?? '')).toBeGreaterThan(9);
+  const white = (await look(...above)).ground;
+  expect(bare[2]).toBeLessThan(bare[0]);
+  expect(white[2]).toBeGreaterThan(1.3 * white[0]);
 });

@@ -1,15 +1,11 @@
 // Many nodes that give way to one: each first morphs onto the coarser surface, and they stay until the
 // ancestor can take over without a step back.
-import { key, subRect } from '../../geo/mercator.ts';
+import { key, parseKey, subRect } from '../../geo/mercator.ts';
 import type { MercNode } from '../node.ts';
+import { animate } from './fades.ts';
+import { composeMergeFields } from './fields.ts';
 import { parentSource, sourceFor } from './heights.ts';
-import {
-  animate,
-  clearMorphSource,
-  type MorphSource,
-  removeNode,
-  setMorphSource,
-} from './nodes.ts';
+import { clearMorphSource, type MorphSource, removeNode, setMorphSource } from './nodes.ts';
 import type { SceneState } from './state.ts';
 
 interface Target {
@@ -76,6 +72,10 @@ export function advanceMerges(s: SceneState, isDrawn: (nodeKey: string) => boole
     const leaving = leavingFor(s, target);
     const isWanted = isDrawn(target);
     if (isWanted && leaving.length && !leaving.every(({ leaveDone }) => leaveDone)) continue;
+    if (isWanted) {
+      const [z, x, y] = parseKey(target);
+      composeMergeFields(s, { z, x, y, key: target }, leaving);
+    }
     for (const node of leaving) removeNode(s, node.key);
     endMerge(s, target);
   }

@@ -10,6 +10,8 @@ import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts'
 import type { HeightsEntry } from '../heights-entry.ts';
 import type { MercNode, NodeMaterial } from '../node.ts';
 import { MERC_VERT } from '../node-shader.ts';
+import { animate } from './fades.ts';
+import { rememberFields, seedFields } from './fields.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
 import type { SceneState } from './state.ts';
 
@@ -138,24 +140,6 @@ export function bindHeights(
   s.surfRev++;
 }
 
-export function animate(
-  s: SceneState,
-  uniform: IUniform<number>,
-  to = 1,
-  done?: () => void,
-  from?: number,
-): void {
-  s.fades.delete(uniform);
-  if (from !== undefined) uniform.value = from;
-  if (s.fadeMs <= 0 || uniform.value === to) {
-    uniform.value = to;
-    done?.();
-    return;
-  }
-  s.fades.set(uniform, { from: uniform.value, to, startMs: s.now(), done });
-  (s.options.poke ?? s.options.onChange)?.();
-}
-
 /** Morphs a node from another surface to its own. */
 export function morphFrom(s: SceneState, node: MercNode, source: MorphSource): void {
   setMorphSource(node, source);
@@ -253,6 +237,7 @@ export function createNode(
   bindHeights(s, node, entry, source[0]);
   s.options.onMaterial?.(uniforms, rect);
   s.nodes.set(nodeKey, node);
+  seedFields(s, node);
   const isFiner = parentZ < 0 || parentZ < source[0];
   const parent = replacesParent && isFiner && s.fadeMs > 0 && parentSource(s, z, x, y, source[0]);
   if (parent) morphFrom(s, node, parent);
@@ -263,6 +248,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   const node = s.nodes.get(nodeKey);
   if (!node) return;
   s.nodes.delete(nodeKey);
+  rememberFields(s, node);
   s.surfRev++;
   const { morph, omix, fmix, ovTile } = node.mat.uniforms;
   for (const uniform of [morph, omix, fmix, ovTile]) s.fades.delete(uniform);

@@ -29,6 +29,7 @@ import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
 import type { SeamAtlas } from '../seam-atlas.ts';
+import { type FieldState, makeFieldState } from './field-state.ts';
 
 const MEMO_MAX = 40_000;
 const HIGHEST_M = 4800;
@@ -202,6 +203,7 @@ export class SceneState {
   lastPass: { atMs: number; cam: readonly number[] } | null = null;
 
   readonly heightsCache: MercLRU<HeightsEntry>;
+  readonly fields: FieldState;
 
   // Merges, by the ancestor that takes over.
   readonly merges = new Map<string, { startMs: number; inView: boolean; cancel?: () => void }>();
@@ -233,6 +235,7 @@ export class SceneState {
     this.hBudget = options.heightsBudgetPx ?? HEIGHTS_BUDGET_PX;
     this.baseCaps = { ...caps, h: options.heightsCap ?? caps.h, hBudget: this.hBudget };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
+    this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
     this.cov = options.cov ?? null;
     this.heightRoot = (options.root ?? './terrain/merc').replace(/\/+$/, '');
     parent?.add(this.group);

@@ -8,6 +8,7 @@ import { frustumOf, pxPerM } from '../screen-size.ts';
 import { bindSeamAtlas } from '../seam-atlas.ts';
 import { updateSeams } from '../seams.ts';
 import { selectNodes } from '../select-nodes.ts';
+import { syncFields } from './fields.ts';
 import { fetchHeights, heightsBudget, planHeights, sourceAt, sourceFor } from './heights.ts';
 import { advanceMerges, endMerge, startLeaving, stopLeaving } from './merges.ts';
 import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './nodes.ts';
@@ -64,7 +65,10 @@ export function update(s: SceneState, look: Look): void {
   ].join('|');
   const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
   const pose = [view, heightsBudget(s), look.imgOn, maxSegPx.toFixed(2), s.shot !== null].join('|');
-  if (!s.dirty && pose === s.lastPose) return;
+  if (!s.dirty && pose === s.lastPose) {
+    syncFields(s, camera.position);
+    return;
+  }
 
   const nowMs = s.now();
   const cam = camera.position.toArray();
@@ -110,6 +114,7 @@ export function update(s: SceneState, look: Look): void {
     surfaceMoved(s);
     s.options.onSurface?.();
   }
+  syncFields(s, camera.position);
   armRetry(s);
   if (issued) s.options.onResort?.();
 }

@@ -1,0 +1,149 @@
+// The data of 0.1 degree cells on the square of a node: which cell and which place in it each texel
+// reads, and whether anything under the node has changed. Pure.
+import type { FieldEntry } from '../core/forecast-data.ts';
+import { cellIndex, cellKeyAt } from '../geo/frame.ts';
+import { u2lon, v2lat } from '../geo/mercator.ts';
+import type { SourceCell } from '../ground/cell-source.ts';
+import type { NodeFieldPlan } from './field.ts';
+
+/** Texels a side of a node's data textures. */
+export const FIELD_SIZE = 128;
+/** -1 as a half float. */
+export const HALF_NODATA = 0xbc00;
+
+const LAST_SHARE = 0.9999999;
+const HALF_SECOND_TENTHS = 0.5 / 360;
+
+const shareOf = (tenths: number) => Math.min(LAST_SHARE, Math.max(0, tenths - Math.floor(tenths)));
+
+/**
+ * With `texelCenter` texels are areas, as depths are drawn; without it the first and last lie on the
+ * node's edges, as classes are.
+ */
+export function makeNodeFieldPlan(
+  z: number,
+  x: number,
+  y: number,
+  size = FIELD_SIZE,
+  texelCenter = true,
+): NodeFieldPlan {
+  const side = 2 ** z;
+  const parts = texelCenter ? size : Math.max(1, size - 1);
+  const offset = texelCenter ? 0.5 : 0;
+  const txU = new Float32Array(size);
+  const tyV = new Float32Array(size);
+  const colIdx = new Uint16Array(size);
+  const rowIdx = new Uint16Array(size);
+  const columns: number[] = [];
+  const rows: number[] = [];
+  for (let t = 0; t < size; t++) {
+    const share = (t + offset) / parts;
+    const lon = u2lon((x + share) / side);
+    const lat = v2lat((y + share) / side);
+    const [column, row] = [cellIndex(lon), cellIndex(lat)];
+    if (column !== columns.at(-1)) columns.push(column);
+    if (row !== rows.at(-1)) rows.push(row);
+    colIdx[t] = columns.length - 1;
+    rowIdx[t] = rows.length - 1;
+    txU[t] = shareOf(10 * lon + HALF_SECOND_TENTHS);
+    tyV[t] = Math.min(LAST_SHARE, 1 - shareOf(10 * lat + HALF_SECOND_TENTHS));
+  }
+  const cells = Int32Array.from(rows.flatMap((row) => columns.map((c) => cellKeyAt(c, row))));
+  return {
+    z,
+    x,
+    y,
+    size,
+    nCols: columns.length,
+    nRows: rows.length,
+    cells,
+    colIdx,
+    rowIdx,
+    txU,
+    tyV,
+  };
+}
+
+export type CellAt = (cellKey: number) => SourceCell | undefined;
+
+/** Cells hold these as one byte (land cover) or four (avalanche regions) a sample. */
+export type RasterName = 'lc' | 'avyReg';
+export type FieldName = 'fieldA' | 'fieldB';
+
+interface Raster {
+  readonly u8: Uint8Array;
+  readonly n: number;
+}
+
+const isField = (field: FieldEntry | null | undefined): field is FieldEntry =>
+  !!field && !field.dead && !!field.u16 && field.w > 0 && field.h > 0;
+
+const isRaster = (raster: Raster | null | undefined): raster is Raster =>
+  !!raster?.u8 && raster.n > 1;
+
+/** Which objects lie where under a node; equal exactly while nothing there was replaced. */
+export function nodeSignature(
+  plan: NodeFieldPlan,
+  cellAt: CellAt,
+  name: RasterName | FieldName,
+  idOf: (object: object) => number,
+): string {
+  const parts: string[] = [];
+  for (const [i, cellKey] of plan.cells.entries()) {
+    const cell = cellAt(cellKey);
+    const isThere =
+      name === 'fieldA' || name === 'fieldB' ? isField(cell?.[name]) : isRaster(cell?.[name]);
+    if (isThere) parts.push(`${i}:${idOf(cell?.[name] as object)}`);
+  }
+  return parts.join();
+}
+
+/** Metres as half floats: each texel has the value of the field's pixel that it lies in. */
+export function resampleNodeField(
+  plan: NodeFieldPlan,
+  cellAt: CellAt,
+  name: FieldName,
+): Uint16Array<ArrayBuffer> {
+  const { size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
+  const fields = Array.from(cells, (cellKey) => {
+    const field = cellAt(cellKey)?.[name];
+    return isField(field) ? field : null;
+  });
+  const out = new Uint16Array(size * size).fill(HALF_NODATA);
+  for (let ty = 0, at = 0; ty < size; ty++) {
+    const row = rowIdx[ty] * nCols;
+    for (let tx = 0; tx < size; tx++, at++) {
+      const field = fields[row + colIdx[tx]];
+      if (!field) continue;
+      const { u16, w, h } = field;
+      out[at] = u16[Math.floor(tyV[ty] * h) * w + Math.floor(txU[tx] * w)];
+    }
+  }
+  return out;
+}
+
+/** The nearest sample, 0 where there is none. */
+export function resampleNodeRaster(
+  plan: NodeFieldPlan,
+  cellAt: CellAt,
+  name: RasterName,
+  channels = 1,
+): Uint8Array<ArrayBuffer> {
+  const { size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
+  const rasters = Array.from(cells, (cellKey) => {
+    const raster = cellAt(cellKey)?.[name];
+    return isRaster(raster) ? raster : null;
+  });
+  const out = new Uint8Array(size * size * channels);
+  for (let ty = 0, at = 0; ty < size; ty++) {
+    const row = rowIdx[ty] * nCols;
+    for (let tx = 0; tx < size; tx++, at += channels) {
+      const raster = rasters[row + colIdx[tx]];
+      if (!raster) continue;
+      const { u8, n } = raster;
+      const from = (Math.round(tyV[ty] * (n - 1)) * n + Math.round(txU[tx] * (n - 1))) * channels;
+      for (let c = 0; c < channels; c++) out[at + c] = u8[from + c];
+    }
+  }
+  return out;
+}

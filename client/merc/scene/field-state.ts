@@ -1,0 +1,56 @@
+// What the scene keeps of the snow and land cover on its nodes.
+import type { Texture } from 'three';
+import type { UnitRect } from '../../geo/rectangles.ts';
+import type { NodeFieldPlan } from '../field.ts';
+import type { MercLRU } from '../merc-lru.ts';
+import type { MercNode } from '../node.ts';
+import type { NodeTexEntry } from '../node-textures.ts';
+
+/** What a node showed when it left, for whoever takes its place. */
+export interface FieldMemo {
+  readonly texA: Texture;
+  readonly texB: Texture | null;
+  readonly rect: UnitRect;
+  readonly epoch: string;
+  readonly ovTile: number;
+}
+
+/** While it is open, nodes that get their first snow wait for each other. */
+export interface RevealGate {
+  readonly waiting: Set<MercNode>;
+  released: boolean;
+  cancel: () => void;
+}
+
+export interface FieldState {
+  readonly textures: MercLRU<NodeTexEntry>;
+  readonly landcover: MercLRU<NodeTexEntry>;
+  readonly areaPlans: Map<string, NodeFieldPlan>;
+  readonly pointPlans: Map<string, NodeFieldPlan>;
+  readonly ids: WeakMap<object, number>;
+  nextId: number;
+  seenRev: number;
+  seenSnowRev: number;
+  pending: boolean;
+  readonly memos: Map<string, FieldMemo>;
+  reveal: RevealGate | null;
+  composed: number;
+}
+
+export const makeFieldState = (
+  textures: MercLRU<NodeTexEntry>,
+  landcover: MercLRU<NodeTexEntry>,
+): FieldState => ({
+  textures,
+  landcover,
+  areaPlans: new Map(),
+  pointPlans: new Map(),
+  ids: new WeakMap(),
+  nextId: 1,
+  seenRev: -1,
+  seenSnowRev: 0,
+  pending: false,
+  memos: new Map(),
+  reveal: null,
+  composed: 0,
+});

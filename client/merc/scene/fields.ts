@@ -1,0 +1,477 @@
+// Snow and land cover on nodes: built a few a frame, what is seen and near first, and faded in. A new node
+// starts on what its ancestor shows, so that snow never blinks out under a moving camera.
+import type { DataTexture, Texture, Vector3 } from 'three';
+import { ancestorAt, key } from '../../geo/mercator.ts';
+import type { UnitRect } from '../../geo/rectangles.ts';
+import type { CellSource } from '../../ground/cell-source.ts';
+import { halfTexture, landcoverTexture } from '../../ground/data-textures.ts';
+import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
+import type { NodeFieldPlan } from '../field.ts';
+import {
+  type CellAt,
+  FIELD_SIZE,
+  type FieldName,
+  makeNodeFieldPlan,
+  nodeSignature,
+  resampleNodeField,
+  resampleNodeRaster,
+} from '../field-plan.ts';
+import type { MercLRU } from '../merc-lru.ts';
+import type { MercNode } from '../node.ts';
+import type { NodeTexEntry } from '../node-textures.ts';
+import { animate } from './fades.ts';
+import type { FieldMemo, RevealGate } from './field-state.ts';
+import type { SceneState } from './state.ts';
+
+/** Textures built in one pass, and the time after which no further one starts. */
+const BUILDS = 8;
+const BUILD_MS = 4;
+const PLANS = 1024;
+const MEMOS = 512;
+const REVEAL_MS = 2500;
+const WHOLE: UnitRect = [0, 0, 1, 1];
+
+export function isFieldInUse(s: SceneState, { tex }: NodeTexEntry): boolean {
+  for (const { mat } of s.nodes.values()) {
+    const { fieldA, fieldB, fieldAP, fieldBP } = mat.uniforms;
+    if ([fieldA, fieldB, fieldAP, fieldBP].some(({ value }) => value === tex)) return true;
+  }
+  for (const { texA, texB } of s.fields.memos.values())
+    if (texA === tex || texB === tex) return true;
+  return false;
+}
+
+export function isLandcoverInUse(s: SceneState, { tex }: NodeTexEntry): boolean {
+  for (const { mat } of s.nodes.values()) if (mat.uniforms.lcTex.value === tex) return true;
+  return false;
+}
+
+/** Names the day that all shown snow has to belong to. */
+function epochOf({ options: { cellSource } }: SceneState): string {
+  const days = cellSource?.snowTiles?.days;
+  return [cellSource?.fieldEpoch ?? 0, days?.A?.key ?? '', days?.B?.key ?? ''].join('|');
+}
+
+function planOf(
+  s: SceneState,
+  { z, x, y, key: nodeKey }: MercNode,
+  isArea: boolean,
+): NodeFieldPlan {
+  const plans = isArea ? s.fields.areaPlans : s.fields.pointPlans;
+  let plan = plans.get(nodeKey);
+  if (!plan) {
+    plan = makeNodeFieldPlan(z, x, y, FIELD_SIZE, isArea);
+    if (plans.size >= PLANS) plans.delete(plans.keys().next().value as string);
+    plans.set(nodeKey, plan);
+  }
+  return plan;
+}
+
+const isLive = (texture: Texture | null): texture is Texture =>
+  texture !== null && texture !== EMPTY_F16 && !texture.userData.dead;
+
+function makeEntry(entryKey: string, tex: DataTexture): NodeTexEntry {
+  const entry: NodeTexEntry = {
+    key: entryKey,
+    tex,
+    dead: false,
+    uploading: false,
+    dispose() {
+      entry.dead = true;
+      tex.userData.dead = true;
+      tex.dispose();
+    },
+  };
+  return entry;
+}
+
+/** One pass over the nodes that wait. `cam` orders them; without it deep ones go first. */
+export function syncFields(s: SceneState, cam: Vector3 | null): void {
+  const { cellSource } = s.options;
+  const { fields } = s;
+  if (!cellSource) return;
+  const snowRev = cellSource.snowTiles?.rev ?? 0;
+  const hasNews = cellSource.fieldsRev !== fields.seenRev || snowRev !== fields.seenSnowRev;
+  fields.seenRev = cellSource.fieldsRev;
+  fields.seenSnowRev = snowRev;
+  const waiting = [...s.nodes.values()].filter((node) => {
+    if (hasNews) node._needsFieldSync = true;
+    return node._needsFieldSync || !node.fieldInit;
+  });
+  if (waiting.length) new FieldPass(s, cellSource, epochOf(s)).run(inOrder(waiting, cam));
+  else fields.pending = false;
+  checkReveal(s);
+}
+
+function inOrder(nodes: MercNode[], cam: Vector3 | null): MercNode[] {
+  const rank = new Map(
+    nodes.map((node) => [node, cam ? node.boxObj.distanceToPoint(cam) : -node.z] as const),
+  );
+  const isHidden = ({ mesh }: MercNode) => (mesh.visible ? 0 : 1);
+  const place = (node: MercNode) => rank.get(node) as number;
+  return nodes.sort((a, b) => isHidden(a) - isHidden(b) || place(a) - place(b));
+}
+
+type Resolved = { readonly ready: boolean; readonly entry?: NodeTexEntry };
+
+const READY: Resolved = { ready: true };
+const NOT_READY: Resolved = { ready: false };
+
+/** The work of one frame, within its share of time. */
+class FieldPass {
+  readonly #s: SceneState;
+  readonly #source: CellSource;
+  readonly #epoch: string;
+  readonly #startMs: number;
+  #builds = 0;
+
+  constructor(s: SceneState, source: CellSource, epoch: string) {
+    this.#s = s;
+    this.#source = source;
+    this.#epoch = epoch;
+    this.#startMs = s.now();
+  }
+
+  run(nodes: readonly MercNode[]): void {
+    let hasMore = false;
+    let hasBound = false;
+    for (const node of nodes) {
+      const snow = this.#snowOf(node);
+      const cover = this.#coverOf(node);
+      hasBound ||= snow.bound || cover.bound;
+      node._needsFieldSync = !(snow.ready && cover.ready);
+      hasMore ||= node._needsFieldSync;
+    }
+    const s = this.#s;
+    s.fields.pending = hasMore;
+    if (hasBound) {
+      s.fields.textures.trim();
+      s.fields.landcover.trim();
+    }
+    if (hasMore || hasBound) (s.options.poke ?? s.options.onChange)?.();
+  }
+
+  #cellAt: CellAt = (cellKey) => this.#source.tilesByInt.get(cellKey);
+
+  #idOf = (object: object): number => {
+    const { fields } = this.#s;
+    let id = fields.ids.get(object);
+    if (id === undefined) {
+      id = fields.nextId++;
+      fields.ids.set(object, id);
+    }
+    return id;
+  };
+
+  /** Ready-made snow where there is some, else what the cells hold. */
+  #fieldOf(node: MercNode, plan: NodeFieldPlan, name: FieldName) {
+    const { z, x, y } = node;
+    const made = this.#source.snowTiles?.nodeField(name === 'fieldA' ? 'A' : 'B', z, x, y);
+    if (made) return { sig: made.sig, halves: () => made.u16 };
+    return {
+      sig: nodeSignature(plan, this.#cellAt, name, this.#idOf),
+      halves: () => resampleNodeField(plan, this.#cellAt, name),
+    };
+  }
+
+  #snowOf(node: MercNode): { ready: boolean; bound: boolean } {
+    const plan = planOf(this.#s, node, true);
+    const [a, b] = [this.#fieldOf(node, plan, 'fieldA'), this.#fieldOf(node, plan, 'fieldB')];
+    const { hasA, hasB } = node.mat.uniforms;
+    // Two days must never be subtracted from each other, also when only one of the pair is left.
+    const isStale = (hasA.value > 0 || hasB.value > 0) && node.fieldEpoch !== this.#epoch;
+    const mustDecide = !node.fieldInit || isStale;
+    const newA = mustDecide || a.sig !== node.fieldSigA;
+    const newB = mustDecide || b.sig !== node.fieldSigB;
+    if (!newA && !newB) return { ready: true, bound: false };
+    const { textures } = this.#s.fields;
+    const make = (halves: () => Uint16Array<ArrayBuffer>) => () =>
+      halfTexture(halves(), FIELD_SIZE, FIELD_SIZE);
+    const resolvedA = newA ? this.#resolve(node, 'fieldA', a.sig, textures, make(a.halves)) : READY;
+    const resolvedB = newB ? this.#resolve(node, 'fieldB', b.sig, textures, make(b.halves)) : READY;
+    const texA = newA ? (resolvedA.entry?.tex ?? null) : bound(node, 'fieldA', 'hasA');
+    const texB = newB ? (resolvedB.entry?.tex ?? null) : bound(node, 'fieldB', 'hasB');
+    const ready = resolvedA.ready && resolvedB.ready;
+    if (ready) this.#bind(node, texA, texB, a.sig, b.sig);
+    // Its one rectangle holds for a pair: a borrowed one goes as a pair, and so does one of another day.
+    else if (node.fieldSeed || mustDecide) return { ready, bound: false };
+    else if (newA && resolvedA.ready) {
+      this.#bind(node, texA, bound(node, 'fieldB', 'hasB'), a.sig, node.fieldSigB);
+    } else if (newB && resolvedB.ready) {
+      this.#bind(node, bound(node, 'fieldA', 'hasA'), texB, node.fieldSigA, b.sig);
+    } else return { ready, bound: false };
+    return { ready, bound: true };
+  }
+
+  #coverOf(node: MercNode): { ready: boolean; bound: boolean } {
+    const plan = planOf(this.#s, node, false);
+    const sig = nodeSignature(plan, this.#cellAt, 'lc', this.#idOf);
+    if (sig === node.lcSig) return { ready: true, bound: false };
+    const { ready, entry } = this.#resolve(node, 'lc', sig, this.#s.fields.landcover, () =>
+      landcoverTexture(resampleNodeRaster(plan, this.#cellAt, 'lc'), FIELD_SIZE),
+    );
+    if (!ready) return { ready, bound: false };
+    const { lcTex, hasLC } = node.mat.uniforms;
+    lcTex.value = entry?.tex ?? EMPTY_LC;
+    hasLC.value = entry ? 1 : 0;
+    node.lcSig = sig;
+    return { ready, bound: true };
+  }
+
+  #resolve(
+    node: MercNode,
+    tag: string,
+    sig: string,
+    cache: MercLRU<NodeTexEntry>,
+    make: () => DataTexture,
+  ): Resolved {
+    if (!sig) return READY;
+    const entryKey = `${node.key}|${tag}|${sig}`;
+    const held = cache.get(entryKey);
+    if (held && !held.dead) return held.uploading ? NOT_READY : { ready: true, entry: held };
+    const isOver = this.#builds >= BUILDS || this.#s.now() - this.#startMs >= BUILD_MS;
+    if (this.#builds > 0 && isOver) return NOT_READY;
+    this.#builds++;
+    const entry = makeEntry(entryKey, make());
+    cache.set(entryKey, entry);
+    if (!this.#s.options.upload) return { ready: true, entry };
+    void this.#upload(node, entry, cache);
+    return NOT_READY;
+  }
+
+  async #upload(node: MercNode, entry: NodeTexEntry, cache: MercLRU<NodeTexEntry>): Promise<void> {
+    const s = this.#s;
+    const isWanted = () =>
+      !s.disposed && s.nodes.get(node.key) === node && cache.peek(entry.key) === entry;
+    entry.uploading = true;
+    s.uploadPending++;
+    const isUploaded = await s.options.upload?.(entry.tex, isWanted).catch(() => false);
+    s.uploadPending--;
+    entry.uploading = false;
+    if (!isUploaded || !isWanted()) {
+      if (cache.peek(entry.key) === entry) cache.map.delete(entry.key);
+      if (!entry.dead) entry.dispose();
+    }
+    node._needsFieldSync = true;
+    if (!s.disposed) s.changed();
+  }
+
+  #bind(
+    node: MercNode,
+    texA: Texture | null,
+    texB: Texture | null,
+    sigA: string,
+    sigB: string,
+  ): void {
+    const s = this.#s;
+    const u = node.mat.uniforms;
+    const hadA = u.hasA.value > 0;
+    const wasInit = node.fieldInit;
+    node.fieldSigA = sigA;
+    node.fieldSigB = sigB;
+    node.fieldInit = true;
+    // Cells that are only not loaded just now leave the same day's snow where it is.
+    if (!texA && hadA && node.fieldEpoch === this.#epoch) return;
+    const hadOwnA = hadA && !node.fieldSeed;
+    const isNew = (tex: Texture | null, name: FieldName, has: 'hasA' | 'hasB') =>
+      tex !== null && u[has].value > 0 && u[name].value !== tex;
+    if (s.fadeMs > 0 && (isNew(texA, 'fieldA', 'hasA') || isNew(texB, 'fieldB', 'hasB'))) {
+      u.fieldAP.value = u.fieldA.value;
+      u.fieldBP.value = u.fieldB.value;
+      u.hasAP.value = u.hasA.value;
+      u.hasBP.value = u.hasB.value;
+      u.frectP.value.copy(u.frectA.value);
+      animate(s, u.fmix, 1, () => forgetPrevious(node), 0);
+    } else if (!texA) {
+      s.fades.delete(u.fmix);
+      u.fmix.value = 1;
+      forgetPrevious(node);
+    }
+    if (texA && !hadOwnA && s.shared.ovOn.value > 0) {
+      if (s.fields.reveal) s.fields.reveal.waiting.add(node);
+      else animate(s, u.ovTile, 0);
+    } else if ((texA !== null) !== hadOwnA || !wasInit) {
+      s.fades.delete(u.ovTile);
+      u.ovTile.value = texA ? 0 : 1;
+    }
+    u.fieldA.value = texA ?? EMPTY_F16;
+    u.hasA.value = texA ? 1 : 0;
+    u.fieldB.value = texB ?? EMPTY_F16;
+    u.hasB.value = texB ? 1 : 0;
+    u.frectA.value.set(...WHOLE);
+    node.fieldSeed = false;
+    node.fieldEpoch = this.#epoch;
+  }
+}
+
+const bound = ({ mat: { uniforms } }: MercNode, name: FieldName, has: 'hasA' | 'hasB') =>
+  uniforms[has].value > 0 ? uniforms[name].value : null;
+
+function forgetPrevious({ mat: { uniforms } }: MercNode): void {
+  uniforms.fieldAP.value = EMPTY_F16;
+  uniforms.fieldBP.value = EMPTY_F16;
+  uniforms.hasAP.value = 0;
+  uniforms.hasBP.value = 0;
+}
+
+function memoOf(node: MercNode): FieldMemo {
+  const { fieldA, fieldB, hasB, frectA, ovTile } = node.mat.uniforms;
+  const { x, y, z, w } = frectA.value;
+  return {
+    texA: fieldA.value,
+    texB: hasB.value > 0 ? fieldB.value : null,
+    rect: [x, y, z, w],
+    epoch: node.fieldEpoch ?? '',
+    ovTile: ovTile.value,
+  };
+}
+
+/** Lets a new node start on what lies or lay there; answers whether there was any. */
+export function seedFields(s: SceneState, node: MercNode): boolean {
+  if (!s.options.cellSource) return false;
+  const epoch = epochOf(s);
+  const isGood = (memo: FieldMemo | undefined): memo is FieldMemo =>
+    memo?.epoch === epoch && isLive(memo.texA) && (memo.texB === null || isLive(memo.texB));
+  for (let level = node.z; level >= 0; level--) {
+    const nodeKey = key(...ancestorAt(node.z, node.x, node.y, level));
+    const drawn = level < node.z ? s.nodes.get(nodeKey) : undefined;
+    const shown = drawn && drawn.mat.uniforms.hasA.value > 0 ? memoOf(drawn) : undefined;
+    const memo = isGood(shown) ? shown : s.fields.memos.get(nodeKey);
+    if (!isGood(memo)) continue;
+    const parts = 2 ** (node.z - level);
+    const [left, top, width, height] = memo.rect;
+    const u = node.mat.uniforms;
+    u.frectA.value.set(
+      left + ((node.x % parts) / parts) * width,
+      top + ((node.y % parts) / parts) * height,
+      width / parts,
+      height / parts,
+    );
+    u.fieldA.value = memo.texA;
+    u.hasA.value = 1;
+    u.fieldB.value = memo.texB ?? EMPTY_F16;
+    u.hasB.value = memo.texB ? 1 : 0;
+    u.ovTile.value = memo.ovTile;
+    node.fieldSeed = true;
+    node.fieldEpoch = epoch;
+    return true;
+  }
+  return false;
+}
+
+function keepMemo({ fields: { memos } }: SceneState, nodeKey: string, memo: FieldMemo): void {
+  memos.delete(nodeKey);
+  memos.set(nodeKey, memo);
+  if (memos.size > MEMOS) memos.delete(memos.keys().next().value as string);
+}
+
+export function rememberFields(s: SceneState, node: MercNode): void {
+  if (node.mat.uniforms.hasA.value > 0) keepMemo(s, node.key, memoOf(node));
+}
+
+/** Copies what a node shows into its square of a larger one; answers how many texels that were. */
+function paste(
+  out: Uint16Array,
+  texture: Texture,
+  [left, top, width, height]: UnitRect,
+  [column, row]: readonly [number, number],
+  side: number,
+): number {
+  const {
+    data,
+    width: w,
+    height: h,
+  } = texture.image as { data?: Uint16Array; width: number; height: number };
+  if (!data) return 0;
+  for (let j = 0; j < side; j++) {
+    const fromRow = Math.min(h - 1, Math.floor((top + ((j + 0.5) / side) * height) * h)) * w;
+    for (let i = 0; i < side; i++) {
+      const from = Math.min(w - 1, Math.floor((left + ((i + 0.5) / side) * width) * w));
+      out[(row + j) * FIELD_SIZE + column + i] = data[fromRow + from];
+    }
+  }
+  return side * side;
+}
+
+/** Puts the snow of nodes that give way together, for the ancestor to start on. */
+export function composeMergeFields(
+  s: SceneState,
+  target: { readonly z: number; readonly x: number; readonly y: number; readonly key: string },
+  leaving: readonly MercNode[],
+): void {
+  const epoch = s.options.cellSource ? epochOf(s) : '';
+  const memos = leaving
+    .filter((node) => node.mat.uniforms.hasA.value > 0 && node.fieldEpoch === epoch)
+    .map((node) => ({ node, memo: memoOf(node) }))
+    .filter(({ memo }) => isLive(memo.texA));
+  if (!memos.length) return;
+  const withB = memos.every(({ memo }) => memo.texB !== null && isLive(memo.texB));
+  const [outA, outB] = [0, 1].map(() => new Uint16Array(FIELD_SIZE * FIELD_SIZE));
+  let copied = 0;
+  for (const { node, memo } of memos) {
+    const parts = 2 ** (node.z - target.z);
+    const side = FIELD_SIZE / parts;
+    if (side < 1) continue;
+    const corner = [
+      (node.x - target.x * parts) * side,
+      (node.y - target.y * parts) * side,
+    ] as const;
+    copied += paste(outA, memo.texA, memo.rect, corner, side);
+    if (withB && memo.texB) paste(outB, memo.texB, memo.rect, corner, side);
+  }
+  if (copied < FIELD_SIZE * FIELD_SIZE) return;
+  const keep = (halves: Uint16Array<ArrayBuffer>) => {
+    const entry = makeEntry(
+      `${target.key}|merge|${s.fields.nextId++}`,
+      halfTexture(halves, FIELD_SIZE, FIELD_SIZE),
+    );
+    s.fields.textures.set(entry.key, entry);
+    return entry.tex;
+  };
+  keepMemo(s, target.key, {
+    texA: keep(outA),
+    texB: withB ? keep(outB) : null,
+    rect: WHOLE,
+    epoch,
+    ovTile: Math.min(...memos.map(({ memo }) => memo.ovTile)),
+  });
+  s.fields.composed++;
+}
+
+/** Opens the gate, or answers the open one. What waits is shown at the latest every `maxMs`. */
+export function holdReveal(s: SceneState, maxMs = REVEAL_MS): RevealGate {
+  if (s.fields.reveal) return s.fields.reveal;
+  const gate: RevealGate = { waiting: new Set(), released: false, cancel: () => {} };
+  const rest = () => {
+    gate.cancel = s.options.clock.after(maxMs, () => {
+      flush(s, gate);
+      rest();
+    });
+  };
+  rest();
+  s.fields.reveal = gate;
+  return gate;
+}
+
+function flush(s: SceneState, { waiting }: RevealGate): void {
+  for (const { mat } of waiting)
+    if (mat.uniforms.hasA.value > 0) animate(s, mat.uniforms.ovTile, 0);
+  waiting.clear();
+  s.options.onChange?.();
+}
+
+export function releaseReveal(s: SceneState, gate: RevealGate): void {
+  if (gate !== s.fields.reveal) return;
+  gate.released = true;
+  checkReveal(s);
+}
+
+/** Lets go once all snow that has come is drawn. */
+function checkReveal(s: SceneState): void {
+  const gate = s.fields.reveal;
+  const hasAll = !s.fields.pending && s.options.cellSource?.fieldsRev === s.fields.seenRev;
+  if (!gate?.released || !hasAll) return;
+  gate.cancel();
+  s.fields.reveal = null;
+  flush(s, gate);
+}
