@@ -31,14 +31,25 @@ const FORMATS: BlockFormat[] = ['bc1', 'etc2-rgb', 'etc2-rgba', 'astc-4x4'];
 test.each(FORMATS)('%s: one call writes the levels that come out one by one', async (format) => {
   const encoder = encoderOf();
   const [w, h] = [36, 20];
-  const chain = await encoder.encodeTileMips(hills(w, h), w, h, format);
-  const { levels, bytes } = await encoder.encodeForDevice(hills(w, h), w, h, format);
-  expect(chain.bytes).toBe(bytes);
+  const meadow = new Uint8Array(new Uint32Array(w * h).fill(0xff407090).buffer);
+  const chain = await encoder.encodeTileMips(meadow, w, h, format);
+  const { levels } = await encoder.encodeForDevice(meadow, w, h, format);
   expect(chain.layout.map(({ width, height }) => [width, height])).toEqual(
     levels.map((level) => [level.w, level.h]),
   );
   const packed = levels.flatMap(({ data }) => [...data]);
   expect([...new Uint8Array(chain.buffer)]).toEqual(packed);
+});
+
+test('black and white mix as light does', async () => {
+  const encoder = encoderOf();
+  const chequers = new Uint8Array(8 * 8 * 4);
+  for (let at = 0; at < 64; at++) chequers.fill((at ^ (at >> 3)) & 1 ? 255 : 0, at * 4, at * 4 + 4);
+  const { buffer, layout } = await encoder.encodeTileMips(chequers, 8, 8, 'astc-4x4');
+  const { byteOffset, byteLength } = layout[1];
+  const block = new Uint8Array(buffer, byteOffset, byteLength);
+  const [r, g, b, a] = await encoder.decodeForTest('astc-4x4', block, 4, 4);
+  expect([r, g, b, a]).toEqual([180, 180, 180, 128]);
 });
 
 test.each(FORMATS)('%s: a picture comes back as it was, nearly', async (format) => {

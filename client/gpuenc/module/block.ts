@@ -8,6 +8,11 @@ export function pixel(at: i32): v128 {
   return v128.load(PIXELS + (usize(at) << 4));
 }
 
+export function colourAt(rgba: usize): v128 {
+  const halfWords = i16x8.extend_low_i8x16_u(i32x4.splat(load<u32>(rgba)));
+  return f32x4.convert_i32x4_u(i32x4.extend_low_i16x8_u(halfWords));
+}
+
 /** Beyond the picture's edge its last pixels repeat. */
 export function readBlock(
   pixels: usize,
@@ -17,13 +22,11 @@ export function readBlock(
   top: i32,
   isOpaque: bool,
 ): void {
-  const alpha: u32 = isOpaque ? 0xff000000 : 0;
   for (let y = 0; y < 4; y++) {
     const row = pixels + (usize(min(top + y, h - 1) * w) << 2);
     for (let x = 0; x < 4; x++) {
-      const rgba = load<u32>(row + (usize(min(left + x, w - 1)) << 2)) | alpha;
-      const words = i16x8.extend_low_i8x16_u(i32x4.splat(rgba));
-      const colour = f32x4.convert_i32x4_u(i32x4.extend_low_i16x8_u(words));
+      let colour = colourAt(row + (usize(min(left + x, w - 1)) << 2));
+      if (isOpaque) colour = f32x4.replace_lane(colour, 3, 255);
       v128.store(PIXELS + (usize(y * 4 + x) << 4), colour);
     }
   }
