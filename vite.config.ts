@@ -8,6 +8,13 @@ import { build, defineConfig, type Plugin, type Rollup } from 'vite';
 /** Newest features that the code may use as they are. */
 const TARGET = 'es2024';
 
+/** The page's code and its workers', with the files that both read. */
+const FILE_NAMES = {
+  entryFileNames: 'js/[name]-[hash].js',
+  chunkFileNames: 'js/[name]-[hash].js',
+  assetFileNames: 'js/[name]-[hash][extname]',
+};
+
 /** One classic script, with all that it imports. */
 async function bundleScript(file: string): Promise<string> {
   const result = (await build({
@@ -91,7 +98,7 @@ export default defineConfig({
   publicDir: false,
   logLevel: 'warn',
   plugins: [standAlonePage()],
-  worker: { format: 'es', rollupOptions: { output: { entryFileNames: 'js/[name]-[hash].js' } } },
+  worker: { format: 'es', rollupOptions: { output: FILE_NAMES } },
   build: {
     outDir: '../dist',
     emptyOutDir: true,
@@ -99,12 +106,6 @@ export default defineConfig({
     modulePreload: false,
     cssCodeSplit: false,
     assetsInlineLimit: 0,
-    rollupOptions: {
-      output: {
-        entryFileNames: 'js/[name]-[hash].js',
-        chunkFileNames: 'js/[name]-[hash].js',
-        assetFileNames: 'js/[name]-[hash][extname]',
-      },
-    },
+    rollupOptions: { output: FILE_NAMES },
   },
 });
