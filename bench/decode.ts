@@ -1,10 +1,8 @@
 // What it costs to decode the snow of one cell, beside what the browser takes to inflate the file.
-import { chromium } from 'playwright-core';
-import { createServer } from 'vite';
 import { encodeNq1, gzipStill } from '../sample/formats/nq1.ts';
 import { fractal } from '../sample/ground/noise.ts';
-import { ensureChromium } from '../scripts/chromium.mjs';
 import type { DecodeTimes } from './decode.page.ts';
+import { askWorker } from './lab/ask-worker.ts';
 
 const SIDE = 360;
 
@@ -18,35 +16,14 @@ function snowField(): Buffer {
 }
 
 export async function benchDecode(): Promise<{ name: string; value: string }[]> {
-  const lab = await createServer({
-    configFile: false,
-    logLevel: 'error',
-    cacheDir: '.cache/bench',
-    server: { host: '127.0.0.1', port: 0, hmr: false, watch: null },
-    optimizeDeps: { noDiscovery: true },
-  });
-  const browser = await chromium.launch({ executablePath: ensureChromium() });
-  try {
-    await lab.listen();
-    const page = await browser.newPage({ baseURL: lab.resolvedUrls?.local[0] });
-    await page.context().route('**/field.nq.gz', (route) => route.fulfill({ body: snowField() }));
-    await page.goto('/e2e/lab.html');
-    const { inflateMs, decodeMs } = await page.evaluate(
-      () =>
-        new Promise<DecodeTimes>((resolve, reject) => {
-          const worker = new Worker('/bench/decode.page.ts', { type: 'module' });
-          worker.onmessage = ({ data }) => resolve(data);
-          worker.onerror = ({ message }) => reject(new Error(message));
-          worker.postMessage('/field.nq.gz');
-        }),
-    );
-    const ratio = (decodeMs / inflateMs).toFixed(2);
-    return [
-      { name: `Decoding a ${SIDE} x ${SIDE} snow field`, value: `${decodeMs.toFixed(2)} ms` },
-      { name: 'The same beside inflating it alone', value: `${ratio} times as long` },
-    ];
-  } finally {
-    await browser.close();
-    await lab.close();
-  }
+  const { inflateMs, decodeMs } = await askWorker<DecodeTimes>(
+    'bench/decode.page.ts',
+    '/field.nq.gz',
+    { 'field.nq.gz': snowField() },
+  );
+  const ratio = (decodeMs / inflateMs).toFixed(2);
+  return [
+    { name: `Decoding a ${SIDE} x ${SIDE} snow field`, value: `${decodeMs.toFixed(2)} ms` },
+    { name: 'The same beside inflating it alone', value: `${ratio} times as long` },
+  ];
 }
