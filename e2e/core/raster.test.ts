@@ -1,4 +1,4 @@
-import { gzipSync } from 'node:zlib';
+import { constants, deflateRawSync, gzipSync } from 'node:zlib';
 import { encodeNq1, gzipStill } from '../../sample/formats/nq1.ts';
 import { expect, test } from '../harness.ts';
 
@@ -10,6 +10,12 @@ const field = encodeNq1({
   scale: 0.001,
   offset: 0,
 });
+
+/** 128 MB of zeros in 128 KB, and no end: a reader that inflates it all calls it cut off instead. */
+function bomb() {
+  const block = deflateRawSync(Buffer.alloc(2 ** 24), { finishFlush: constants.Z_FULL_FLUSH });
+  return Buffer.concat([gzipSync('').subarray(0, 10), ...Array<Buffer>(8).fill(block)]);
+}
 
 function changed(change: Record<number, number>) {
   return Buffer.from(Object.assign(field.slice(), change));
@@ -57,15 +63,15 @@ test('hostile files end in an ordinary failure', async ({ lab }) => {
     'huge.nq.gz': [gzipSync(changed(huge)), /impossible size/],
     'short.nq': [Buffer.from(field.subarray(0, 900)), /cut off/],
     'broken.nq.gz': [gzipSync(field).subarray(0, 300), /./],
-    'bomb.nq.gz': [gzipSync(Buffer.alloc(200_000_000)), /more than 33554432 bytes/],
+    'bomb.nq.gz': [bomb(), /more than 33554432 bytes/],
     'empty.nq': [Buffer.alloc(0), /not an NQ1/],
   };
   await lab.page.context().route('**/hostile/*', (route) => {
-    const [body] = files[route.request().url().split('/').at(-1) ?? ''];
-    return route.fulfill({ body });
+    const file = files[route.request().url().split('/').at(-1) ?? ''];
+    return route.fulfill(file ? { body: file[0] } : { status: 404 });
   });
   for (const [name, [, reason]] of Object.entries(files)) {
     expect(await page.failure(`/hostile/${name}`), name).toMatch(reason);
   }
-  expect(await page.failure('/e2e/nothing.nq')).toMatch(/^404 http|not an NQ1/);
+  expect(await page.failure('/hostile/missing.nq')).toMatch(/^404 http/);
 });

@@ -14,7 +14,8 @@ export class Consumers {
 
   /** Adds one, and answers whether any of the key's consumers still wants it. */
   add(key: string, alive: Alive): () => boolean {
-    const all = this.#byKey.get(key) ?? new Set<Alive>();
+    // Consumers of a read that has just ended may still stand here, and don't want the next one.
+    const all = (this.#isRead(key) && this.#byKey.get(key)) || new Set<Alive>();
     this.#byKey.set(key, all.add(alive));
     return () => {
       for (const each of all) if (isWanting(each)) return true;

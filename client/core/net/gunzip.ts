@@ -3,6 +3,9 @@
 export const isGzip = (bytes: Uint8Array) =>
   bytes.length > 2 && bytes[0] === 0x1f && bytes[1] === 0x8b;
 
+/** Browsers inflate what they are handed in one go, to as much as a thousand times its length. */
+const SLICE_BYTES = 65536;
+
 /** Fails past `mostBytes`, since a small file can inflate without bound. */
 export async function gunzip(
   bytes: Uint8Array<ArrayBuffer>,
@@ -11,7 +14,9 @@ export async function gunzip(
   const inflater = new DecompressionStream('gzip');
   const writer = inflater.writable.getWriter();
   // A broken stream is told by the reader; these only must not go unheard.
-  writer.write(bytes).catch(() => {});
+  for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
+    writer.write(bytes.subarray(at, at + SLICE_BYTES)).catch(() => {});
+  }
   writer.close().catch(() => {});
   const reader = inflater.readable.getReader();
   const pieces: Uint8Array[] = [];

@@ -45,6 +45,26 @@ test('a damaged file fails, also where it inflates to its full length', async ()
   expect((await read([file])).at(-1)).toMatchObject({ id: 1, aborted: false });
 });
 
+test('a download without end is refused, and stopped', async () => {
+  const said: FromNqWorker[] = [];
+  let signal: AbortSignal | null | undefined;
+  const piece = new Uint8Array(2 ** 20);
+  const receive = createNqJobs(
+    (message) => said.push(message),
+    async (_url, init) => {
+      signal = init?.signal;
+      return new Response(new ReadableStream({ pull: (stream) => stream.enqueue(piece) }));
+    },
+  );
+  await receive({ id: 1, url: '/field', out: 'half', bytes: 0, timeoutMs: 0 });
+  expect(said.at(-1)).toEqual({
+    id: 1,
+    error: 'file of more than 33554432 bytes',
+    aborted: false,
+  });
+  expect(signal?.aborted).toBe(true);
+});
+
 test.each([
   ['a time-out', 5, { error: 'terrain request timed out', aborted: false }],
   ['a cancellation', 0, { aborted: true }],

@@ -35,6 +35,7 @@ export function createNqJobs(
       // Browsers differ in whether an aborted request fails with the signal's reason.
       const reason: unknown = abort.signal.aborted ? abort.signal.reason : error;
       const { name, message } = reason instanceof Error ? reason : new Error(String(reason));
+      abort.abort(); // ends the download of a file that was refused half way
       post({ id, error: message, aborted: name === 'AbortError' });
     } finally {
       clearTimeout(timer);
@@ -56,6 +57,7 @@ export function createNqJobs(
       pieces.push(piece);
       const isSizeNew = got < SIZE_BYTES && got + piece.length >= SIZE_BYTES;
       got += piece.length;
+      if (got > LARGEST_BYTES) throw new Error(`file of more than ${LARGEST_BYTES} bytes`);
       if (!bytes && isSizeNew) total = readSize(join(pieces, got))?.needed ?? 0;
       if (performance.now() - toldMs <= PROGRESS_MS) continue;
       toldMs = performance.now();

@@ -69,6 +69,25 @@ test('a read lives as long as any of its callers wants it', async () => {
   expect(sched.stats().byLane.heights.inflight).toBe(0);
 });
 
+test('a file asked for again as its read ends is read for its new caller only', async () => {
+  const { clock, sched, pool, answer } = setUp();
+  let isWanted = true;
+  let again: Promise<unknown> | undefined;
+  sched.onForegroundChange = (isBusy) => {
+    if (!isBusy) again ??= pool.load('a.nq.gz', { alive: () => isWanted });
+  };
+  const first = pool.load('a.nq.gz');
+  answer({ id: 1, result: RESULT });
+  await first;
+  await clock.advance(0);
+  sched.resort();
+  expect(sched.jobs.size).toBe(1);
+  isWanted = false;
+  sched.resort();
+  expect(sched.jobs.size).toBe(0);
+  await expect(again).rejects.toMatchObject({ stale: true });
+});
+
 test('a caller with a signal of its own reads alone, and leaves nothing on it', async () => {
   const { pool, workers, jobs, answer } = setUp();
   const life = new AbortController();

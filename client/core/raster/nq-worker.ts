@@ -1,16 +1,11 @@
-// The decode worker. In the phone app its address bears "vmoff=1", and a shim that answers requests
-// from saved copies comes first.
+// The decode worker. The shim comes first, so that in the phone app it hears the worker's first
+// message, and answers its requests from saved copies.
+import './offline-worker.ts';
 import { createNqJobs } from './nq-jobs.ts';
 import type { ToNqWorker } from './nq-protocol.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-const isOffline = new URLSearchParams(self.location.search).get('vmoff') === '1';
-// A worker without its shim reports itself dead, so that its reads end and another takes over.
-const ready = isOffline ? import('./offline-worker.ts').catch(reportError) : undefined;
 const receive = createNqJobs((message, transfer = []) => self.postMessage(message, transfer));
 
-self.onmessage = async ({ data }: MessageEvent<ToNqWorker>) => {
-  await ready;
-  await receive(data);
-};
+self.onmessage = ({ data }: MessageEvent<ToNqWorker>) => receive(data);
