@@ -21,6 +21,12 @@ test('a compressed picture is drawn as its source, near and far', async ({ lab }
   }
 });
 
+test('without its module every picture fails', async ({ lab }) => {
+  await lab.page.context().route('**/gpuenc.wasm', (route) => route.fulfill({ status: 404 }));
+  const { drawCompressed } = lab.load<Lab>(PAGE);
+  await expect(drawCompressed('bc1')).rejects.toThrow('gpuenc.wasm 404');
+});
+
 test('a picture that is not quite opaque needs a format with alpha', async ({ lab }) => {
   const { encodeWithHole } = lab.load<Lab>(PAGE);
   expect([await encodeWithHole('bc1'), await encodeWithHole('etc2-rgba')]).toEqual([null, 4]);

@@ -1,17 +1,7 @@
 // ASTC 4 x 4, of which two kinds of block are enough: opaque ones with eight steps between two colours,
 // and ones with alpha and four steps. The ends have a byte a channel in both.
-import {
-  dot,
-  fitLine,
-  lineFrom,
-  lineTo,
-  pixel,
-  place,
-  quantised,
-  refineLine,
-  scaled,
-  writePixel,
-} from './block.ts';
+import { quantised, row, writePixel } from './block.ts';
+import { chooseSteps, fitLine, lineFrom, lineTo, refineLine, stepAt } from './line.ts';
 
 /** Kind of steps, then one partition, then the ends: RGB or RGBA from bit 13 on. */
 const OPAQUE_HEAD: u64 = 0x53 | (8 << 13);
@@ -23,17 +13,22 @@ let bestHigh: u64 = 0;
 let bestError: f32 = 0;
 
 export function encodeAstc(out: usize): void {
-  let isOpaque = true;
-  for (let i = 0; i < 16; i++) isOpaque = isOpaque && f32x4.extract_lane(pixel(i), 3) === 255;
+  const isOpaque = isBlockOpaque();
+  const lastStep: f32 = isOpaque ? 7 : 3;
   bestError = f32.MAX_VALUE;
   fitLine();
-  tryLine(isOpaque);
-  if (bestError > 0 && refineLine()) tryLine(isOpaque);
+  tryLine(isOpaque, lastStep);
+  if (bestError > 0 && refineLine(lastStep)) tryLine(isOpaque, lastStep);
   store<u64>(out, bestLow);
   store<u64>(out, bestHigh, 8);
 }
 
-function tryLine(isOpaque: bool): void {
+function isBlockOpaque(): bool {
+  const least = f32x4.min(f32x4.min(row(3, 0), row(3, 1)), f32x4.min(row(3, 2), row(3, 3)));
+  return i32x4.all_true(f32x4.eq(least, f32x4.splat(255)));
+}
+
+function tryLine(isOpaque: bool, lastStep: f32): void {
   const most = f32x4.splat(255);
   let first = quantised(lineFrom, most);
   let second = quantised(lineTo, most);
@@ -43,32 +38,19 @@ function tryLine(isOpaque: bool): void {
     first = second;
     second = swap;
   }
-  const from = f32x4.convert_i32x4_s(first);
-  const axis = f32x4.sub(f32x4.convert_i32x4_s(second), from);
-  const length2 = dot(axis, axis);
-  const lastStep: f32 = isOpaque ? 7 : 3;
-  const stepBits = isOpaque ? 3 : 2;
-  const perStep: f32 = length2 === 0 ? 0 : lastStep / length2;
-  let steps: u64 = 0;
-  let error: f32 = 0;
-  for (let i = 0; i < 16; i++) {
-    const off = f32x4.sub(pixel(i), from);
-    const step = max<f32>(0, min<f32>(lastStep, nearest(dot(off, axis) * perStep)));
-    const along = step / lastStep;
-    const miss = f32x4.sub(off, scaled(axis, along));
-    error += dot(miss, miss);
-    steps |= u64(mirrored(u32(step), stepBits)) << (64 - (i + 1) * stepBits);
-    place(i, along);
-  }
+  const error = chooseSteps(f32x4.convert_i32x4_s(first), f32x4.convert_i32x4_s(second), lastStep);
   if (error >= bestError) return;
   bestError = error;
+  const stepBits = isOpaque ? 3 : 2;
+  let steps: u64 = 0;
+  for (let i = 0; i < 16; i++) steps = (steps << stepBits) | mirrored(stepAt(i), stepBits);
   const ends =
     endPair(first, second, 0) |
     (endPair(first, second, 1) << 16) |
     (endPair(first, second, 2) << 32) |
     (isOpaque ? 0 : endPair(first, second, 3) << 48);
   bestLow = (isOpaque ? OPAQUE_HEAD : ALPHA_HEAD) | (ends << HEAD_BITS);
-  bestHigh = (ends >> (64 - HEAD_BITS)) | steps;
+  bestHigh = (ends >> (64 - HEAD_BITS)) | (steps << (64 - 16 * stepBits));
 }
 
 function rgbSum(colour: v128): i32 {

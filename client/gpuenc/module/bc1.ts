@@ -1,19 +1,8 @@
 // S3TC DXT1: two colours of 5, 6 and 5 bits, and for each pixel one of four steps between them.
-import {
-  dot,
-  fitLine,
-  lineFrom,
-  lineTo,
-  pixel,
-  place,
-  quantised,
-  refineLine,
-  scaled,
-  writePixel,
-} from './block.ts';
+import { quantised, writePixel } from './block.ts';
+import { chooseSteps, fitLine, lineFrom, lineTo, meanColour, refineLine, stepAt } from './line.ts';
 
-/** By steps from the first colour to the second, two bits each: their numbers are 0, 2, 3, 1. */
-const STEP_CODES: u32 = 0b01_11_10_00;
+const LAST_STEP: f32 = 3;
 
 let best: u64 = 0;
 let bestError: f32 = 0;
@@ -21,41 +10,50 @@ let bestError: f32 = 0;
 export function encodeBc1(out: usize): void {
   bestError = f32.MAX_VALUE;
   fitLine();
-  tryLine();
-  if (bestError > 0 && refineLine()) tryLine();
+  tryEnds(pack(lineFrom), pack(lineTo));
+  if (bestError > 0 && refineLine(LAST_STEP)) tryEnds(pack(lineFrom), pack(lineTo));
+  if (bestError > 0) tryMean();
   store<u64>(out, best);
 }
 
-function tryLine(): void {
-  let first = pack(lineFrom);
-  let second = pack(lineTo);
+/**
+ * Ends whose first step is the mean, which that reaches in thirds of what the ends can tell apart. It
+ * keeps snow from changing its hue from block to block.
+ */
+function tryMean(): void {
+  const thirds = f32x4.nearest(
+    f32x4.mul(meanColour(), f32x4(93.0 / 255.0, 189.0 / 255.0, 93.0 / 255.0, 0)),
+  );
+  const first = f32x4.floor(f32x4.div(f32x4.add(thirds, f32x4.splat(1)), f32x4.splat(3)));
+  const second = f32x4.sub(thirds, f32x4.add(first, first));
+  tryEnds(packed(i32x4.trunc_sat_f32x4_s(first)), packed(i32x4.trunc_sat_f32x4_s(second)));
+}
+
+function tryEnds(first: u32, second: u32): void {
   // The other order means three steps and black.
   if (first < second) {
     const swap = first;
     first = second;
     second = swap;
   }
-  const from = unpack(first);
-  const axis = f32x4.sub(unpack(second), from);
-  const perStep: f32 = first === second ? 0 : 3 / dot(axis, axis);
-  let steps: u32 = 0;
-  let error: f32 = 0;
-  for (let i = 0; i < 16; i++) {
-    const off = f32x4.sub(pixel(i), from);
-    const step = max<f32>(0, min<f32>(3, nearest(dot(off, axis) * perStep)));
-    const along = step * (1.0 / 3.0);
-    const miss = f32x4.sub(off, scaled(axis, along));
-    error += dot(miss, miss);
-    steps |= ((STEP_CODES >> (u32(step) * 2)) & 3) << (i * 2);
-    place(i, along);
-  }
+  const error = chooseSteps(unpack(first), unpack(second), LAST_STEP);
   if (error >= bestError) return;
   bestError = error;
-  best = u64(first) | (u64(second) << 16) | (u64(steps) << 32);
+  let steps: u32 = 0;
+  for (let i = 0; i < 16; i++) steps |= stepAt(i) << (i * 2);
+  best = u64(first) | (u64(second) << 16) | (u64(codesOf(steps)) << 32);
+}
+
+/** From the first colour to the second the steps are numbered 0, 2, 3, 1. */
+function codesOf(steps: u32): u32 {
+  return ((steps ^ (steps << 1)) & 0xaaaaaaaa) | ((steps >> 1) & 0x55555555);
 }
 
 function pack(colour: v128): u32 {
-  const parts = quantised(colour, f32x4(31, 63, 31, 0));
+  return packed(quantised(colour, f32x4(31, 63, 31, 0)));
+}
+
+function packed(parts: v128): u32 {
   return (
     (i32x4.extract_lane(parts, 0) << 11) |
     (i32x4.extract_lane(parts, 1) << 5) |

@@ -1,5 +1,5 @@
 // The alpha half of ETC2 RGBA: one base value, and for each pixel one of eight distances from it.
-import { pixel } from './block.ts';
+import { largest, row, sum, valueAt } from './block.ts';
 
 /** Sixteen sets of distances upwards. Those downwards are each one longer: -1 - d. */
 const DISTANCES: usize = memory.data<u8>([
@@ -18,52 +18,76 @@ function distance(set: i32, code: i32): i32 {
   return code < 4 ? -1 - up : up;
 }
 
-/** Pixels are counted down the columns. */
-function alphaAt(at: i32): i32 {
-  return i32(f32x4.extract_lane(pixel(((at & 3) << 2) | (at >> 2)), 3));
-}
-
-export function encodeAlpha(out: usize): void {
-  let least = 255;
-  let most = 0;
-  for (let i = 0; i < 16; i++) {
-    least = min(least, alphaAt(i));
-    most = max(most, alphaAt(i));
-  }
-  let best: u64 = (u64(least) << 56) | (1 << 52) | (LEVEL_SET << 48) | ALL_LEVEL;
-  let bestError = least === most ? 0 : i32.MAX_VALUE;
-  for (let set = 0; set < 16 && bestError > 0; set++) {
-    const reach = distance(set, 7);
-    const span = 2 * reach + 1;
-    const times = max(1, min(15, (most - least + span - 1) / span));
-    const base = max(0, min(255, (least + most + times) >> 1));
-    let codes: u64 = 0;
-    let error = 0;
-    for (let i = 0; i < 16 && error < bestError; i++) {
-      const alpha = alphaAt(i);
-      let nearestMiss = 256;
-      let nearestCode = 0;
-      for (let code = 0; code < 8; code++) {
-        const miss = abs(alpha - moved(base, distance(set, code) * times));
-        if (miss >= nearestMiss) continue;
-        nearestMiss = miss;
-        nearestCode = code;
-      }
-      error += nearestMiss * nearestMiss;
-      codes = (codes << 3) | u64(nearestCode);
-    }
-    if (error >= bestError) continue;
-    bestError = error;
-    best = (u64(base) << 56) | (u64(times) << 52) | (u64(set) << 48) | codes;
-  }
-  store<u64>(out, bswap(best));
-}
-
 function moved(base: i32, off: i32): i32 {
   return max(0, min(255, base + off));
 }
 
-/** Sets the alpha of pixels whose colour is there. */
+export function encodeAlpha(out: usize): void {
+  const least = f32x4.min(f32x4.min(row(3, 0), row(3, 1)), f32x4.min(row(3, 2), row(3, 3)));
+  const most = f32x4.max(f32x4.max(row(3, 0), row(3, 1)), f32x4.max(row(3, 2), row(3, 3)));
+  const low = -i32(largest(f32x4.neg(least)));
+  const high = i32(largest(most));
+  if (low === high) {
+    store<u64>(out, bswap((u64(low) << 56) | (1 << 52) | (LEVEL_SET << 48) | ALL_LEVEL));
+    return;
+  }
+  let set = 0;
+  let base = 0;
+  let times = 0;
+  let leastError = f32.MAX_VALUE;
+  for (let each = 0; each < 16; each++) {
+    const span = 2 * distance(each, 7) + 1;
+    const eachTimes = max(1, min(15, (high - low + span - 1) / span));
+    const eachBase = min(255, (low + high + eachTimes) >> 1);
+    const error = errorOf(each, eachBase, eachTimes);
+    if (error >= leastError) continue;
+    leastError = error;
+    set = each;
+    base = eachBase;
+    times = eachTimes;
+  }
+  const head = (u64(base) << 56) | (u64(times) << 52) | (u64(set) << 48);
+  store<u64>(out, bswap(head | codesOf(set, base, times)));
+}
+
+function errorOf(set: i32, base: i32, times: i32): f32 {
+  let first = f32x4.splat(256);
+  let second = first;
+  let third = first;
+  let fourth = first;
+  for (let code = 0; code < 8; code++) {
+    const value = f32x4.splat(f32(moved(base, times * distance(set, code))));
+    first = f32x4.min(first, f32x4.abs(f32x4.sub(row(3, 0), value)));
+    second = f32x4.min(second, f32x4.abs(f32x4.sub(row(3, 1), value)));
+    third = f32x4.min(third, f32x4.abs(f32x4.sub(row(3, 2), value)));
+    fourth = f32x4.min(fourth, f32x4.abs(f32x4.sub(row(3, 3), value)));
+  }
+  return sum(
+    f32x4.add(
+      f32x4.add(f32x4.mul(first, first), f32x4.mul(second, second)),
+      f32x4.add(f32x4.mul(third, third), f32x4.mul(fourth, fourth)),
+    ),
+  );
+}
+
+function codesOf(set: i32, base: i32, times: i32): u64 {
+  let codes: u64 = 0;
+  for (let i = 0; i < 16; i++) {
+    const alpha = i32(valueAt(3, i >> 2, i & 3));
+    let miss = 256;
+    let nearest = 0;
+    for (let code = 0; code < 8; code++) {
+      const codeMiss = abs(alpha - moved(base, times * distance(set, code)));
+      if (codeMiss >= miss) continue;
+      miss = codeMiss;
+      nearest = code;
+    }
+    codes = (codes << 3) | u64(nearest);
+  }
+  return codes;
+}
+
+/** Sets the alpha of pixels whose colour is there. Pixels are counted down the columns. */
 export function decodeAlpha(block: usize, corner: usize, rowBytes: usize): void {
   const bits = bswap(load<u64>(block));
   const base = i32(bits >> 56);
@@ -72,6 +96,6 @@ export function decodeAlpha(block: usize, corner: usize, rowBytes: usize): void 
   for (let i = 0; i < 16; i++) {
     const code = i32(bits >> (45 - 3 * i)) & 7;
     const at = corner + usize(i & 3) * rowBytes + (usize(i >> 2) << 2);
-    store<u8>(at, moved(base, distance(set, code) * times), 3);
+    store<u8>(at, moved(base, times * distance(set, code)), 3);
   }
 }

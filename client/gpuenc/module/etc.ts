@@ -1,6 +1,7 @@
 // ETC colours: the block is cut into halves, side by side or one above the other. Each has one colour,
 // and for each pixel one of four steps lighter or darker.
-import { pixel, quantised, scaled, writePixel } from './block.ts';
+import { quantised, row, scaled, sum, sums, writePixel } from './block.ts';
+import { decodePlanes, fitPlanes, nearSum, planesBlock } from './etc-plane.ts';
 
 /** Eight pairs of a small and a large step. */
 const STEPS: usize = memory.data<u8>([
@@ -15,22 +16,37 @@ function largeStep(pair: i32): i32 {
   return i32(load<u8>(STEPS + usize(pair * 2), 1));
 }
 
-/** Place by rows of a half's pixel. Stacked halves are rows 0 and 1, and 2 and 3. */
-function placeInHalf(isStacked: bool, half: i32, at: i32): i32 {
-  return isStacked ? half * 8 + at : ((at >> 1) << 2) | (half * 2 + (at & 1));
+/** The columns of the three colours, laid out as their rows are. */
+const COLUMNS: usize = memory.data(192, 16);
+
+function turn(channel: i32): void {
+  const top = v128.shuffle<f32>(row(channel, 0), row(channel, 1), 0, 4, 1, 5);
+  const topEnd = v128.shuffle<f32>(row(channel, 0), row(channel, 1), 2, 6, 3, 7);
+  const bottom = v128.shuffle<f32>(row(channel, 2), row(channel, 3), 0, 4, 1, 5);
+  const bottomEnd = v128.shuffle<f32>(row(channel, 2), row(channel, 3), 2, 6, 3, 7);
+  const at = COLUMNS + (usize(channel) << 6);
+  v128.store(at, v128.shuffle<f32>(top, bottom, 0, 1, 4, 5));
+  v128.store(at, v128.shuffle<f32>(top, bottom, 2, 3, 6, 7), 16);
+  v128.store(at, v128.shuffle<f32>(topEnd, bottomEnd, 0, 1, 4, 5), 32);
+  v128.store(at, v128.shuffle<f32>(topEnd, bottomEnd, 2, 3, 6, 7), 48);
+}
+
+/** Stacked halves are two rows each, halves side by side two columns. */
+function line(isStacked: bool, channel: i32, at: i32): v128 {
+  return isStacked ? row(channel, at) : v128.load(COLUMNS + (usize(channel * 4 + at) << 4));
 }
 
 let error: f32 = 0;
 
 export function encodeEtc(out: usize): void {
+  for (let channel = 0; channel < 3; channel++) turn(channel);
   const beside = encodeHalves(false);
   const besideError = error;
-  if (besideError === 0) {
-    store<u64>(out, bswap(beside));
-    return;
-  }
   const stacked = encodeHalves(true);
-  store<u64>(out, bswap(error < besideError ? stacked : beside));
+  const halvesError = min(error, besideError);
+  let block = error < besideError ? stacked : beside;
+  if (halvesError > 0 && fitPlanes() < halvesError) block = planesBlock();
+  store<u64>(out, bswap(block));
 }
 
 /** Leaves the squared error in `error`. */
@@ -66,9 +82,15 @@ function encodeHalves(isStacked: bool): u64 {
 }
 
 function mean(isStacked: bool, half: i32): v128 {
-  let sum = f32x4.splat(0);
-  for (let i = 0; i < 8; i++) sum = f32x4.add(sum, pixel(placeInHalf(isStacked, half, i)));
-  return scaled(sum, 1.0 / 8.0);
+  return scaled(
+    sums(
+      f32x4.add(line(isStacked, 0, half * 2), line(isStacked, 0, half * 2 + 1)),
+      f32x4.add(line(isStacked, 1, half * 2), line(isStacked, 1, half * 2 + 1)),
+      f32x4.add(line(isStacked, 2, half * 2), line(isStacked, 2, half * 2 + 1)),
+      f32x4.splat(0),
+    ),
+    1.0 / 8.0,
+  );
 }
 
 /** Red at the given bit, green and blue a byte lower each. */
@@ -82,90 +104,99 @@ function packed(colour: v128, shift: i32): u64 {
   );
 }
 
-/** How much lighter each pixel of the half is than its colour: the sum over three channels. */
-const LIGHTER: usize = memory.data(32, 16);
-
 /** Adds to `error`. Answers the steps' pair in the upper 32 bits, the half's pixels in the lower ones. */
 function encodeHalf(isStacked: bool, half: i32, colour: v128): u64 {
-  let squares = f32x4.splat(0);
-  for (let i = 0; i < 8; i++) {
-    const off = f32x4.sub(pixel(placeInHalf(isStacked, half, i)), colour);
-    squares = f32x4.add(squares, f32x4.mul(off, off));
-    store<f32>(LIGHTER + (usize(i) << 2), channelSum(off));
-  }
-  const firstFour = f32x4.abs(v128.load(LIGHTER));
-  const lastFour = f32x4.abs(v128.load(LIGHTER, 16));
+  const one = lighter(isStacked, half * 2, colour);
+  const two = lighter(isStacked, half * 2 + 1, colour);
+  const oneSize = f32x4.abs(one);
+  const twoSize = f32x4.abs(two);
   let pair = 0;
-  let gain: f32 = f32.MAX_VALUE;
+  let change = f32.MAX_VALUE;
   for (let each = 0; each < 8; each++) {
-    const gains = f32x4.add(gainOf(each, firstFour), gainOf(each, lastFour));
-    const sum = channelSum(gains) + f32x4.extract_lane(gains, 3);
-    if (sum >= gain) continue;
-    gain = sum;
+    const eachChange = sum(f32x4.add(changeOf(each, oneSize), changeOf(each, twoSize)));
+    if (eachChange >= change) continue;
+    change = eachChange;
     pair = each;
   }
-  error += channelSum(squares) + gain;
-  const between = f32(smallStep(pair) + largeStep(pair)) * 1.5;
-  let pixels: u64 = 0;
-  for (let i = 0; i < 8; i++) {
-    const lighter = load<f32>(LIGHTER + (usize(i) << 2));
-    const at = placeInHalf(isStacked, half, i);
-    // The standard counts down the columns.
-    const bit = ((at & 3) << 2) | (at >> 2);
-    if (abs(lighter) > between) pixels |= 1 << bit;
-    if (lighter < 0) pixels |= 0x10000 << bit;
-  }
-  return (u64(pair) << 32) | pixels;
+  error += change;
+  const between = f32x4.splat(f32(smallStep(pair) + largeStep(pair)) * 1.5);
+  const none = f32x4.splat(0);
+  const large =
+    pixelBits(isStacked, half * 2, f32x4.gt(oneSize, between)) |
+    pixelBits(isStacked, half * 2 + 1, f32x4.gt(twoSize, between));
+  const darker =
+    pixelBits(isStacked, half * 2, f32x4.lt(one, none)) |
+    pixelBits(isStacked, half * 2 + 1, f32x4.lt(two, none));
+  return (u64(pair) << 32) | u64((darker << 16) | large);
+}
+
+/** How much lighter than the colour four pixels are, summed over the channels. Adds to `error`. */
+function lighter(isStacked: bool, at: i32, colour: v128): v128 {
+  const red = f32x4.sub(line(isStacked, 0, at), f32x4.splat(f32x4.extract_lane(colour, 0)));
+  const green = f32x4.sub(line(isStacked, 1, at), f32x4.splat(f32x4.extract_lane(colour, 1)));
+  const blue = f32x4.sub(line(isStacked, 2, at), f32x4.splat(f32x4.extract_lane(colour, 2)));
+  error += sum(
+    f32x4.add(f32x4.add(f32x4.mul(red, red), f32x4.mul(green, green)), f32x4.mul(blue, blue)),
+  );
+  return f32x4.add(f32x4.add(red, green), blue);
+}
+
+/** A bit for each pixel, counted down the columns as the standard does. */
+function pixelBits(isStacked: bool, at: i32, isSet: v128): u32 {
+  const four = u32(i32x4.bitmask(isSet));
+  if (!isStacked) return four << (at * 4);
+  return ((four & 1) | ((four & 2) << 3) | ((four & 4) << 6) | ((four & 8) << 9)) << at;
 }
 
 /** What the better step of a pair changes in four pixels' squared errors. */
-function gainOf(pair: i32, lighter: v128): v128 {
+function changeOf(pair: i32, lighter: v128): v128 {
   return f32x4.min(
-    gainOfStep(f32(smallStep(pair)), lighter),
-    gainOfStep(f32(largeStep(pair)), lighter),
+    changeByStep(f32(smallStep(pair)), lighter),
+    changeByStep(f32(largeStep(pair)), lighter),
   );
 }
 
 /** Each channel's error e becomes e - step: the squares change by 3 step² - 2 step (sum of e). */
-function gainOfStep(step: f32, lighter: v128): v128 {
+function changeByStep(step: f32, lighter: v128): v128 {
   return scaled(f32x4.sub(f32x4.splat(3 * step), f32x4.add(lighter, lighter)), step);
 }
 
-function channelSum(colour: v128): f32 {
-  return (
-    f32x4.extract_lane(colour, 0) + f32x4.extract_lane(colour, 1) + f32x4.extract_lane(colour, 2)
-  );
-}
-
-/** False for the kinds of block that only ETC2 has. */
+/** False for the two kinds of block that are never written here. */
 export function decodeEtc(block: usize, corner: usize, rowBytes: usize): bool {
   const head = bswap(load<u32>(block));
   const pixels = bswap(load<u32>(block, 4));
-  const isStacked = (head & 1) !== 0;
-  for (let half = 0; half < 2; half++) {
-    const pair = i32(head >> (half === 0 ? 5 : 2)) & 7;
-    for (let i = 0; i < 8; i++) {
-      const at = placeInHalf(isStacked, half, i);
-      const bit = ((at & 3) << 2) | (at >> 2);
-      const step = ((pixels >> bit) & 1) !== 0 ? largeStep(pair) : smallStep(pair);
-      const off = ((pixels >> (16 + bit)) & 1) !== 0 ? -step : step;
-      let rgba: u32 = 0xff000000;
-      for (let channel = 0; channel < 3; channel++) {
-        const value = halfColour(head, half, channel);
-        if (value < 0) return false;
-        rgba |= u32(max(0, min(255, value + off))) << (channel * 8);
-      }
-      writePixel(corner, rowBytes, at & 3, at >> 2, rgba);
+  if ((head & 2) !== 0) {
+    if (!isInRange(head >> 24) || !isInRange(head >> 16)) return false;
+    if (!isInRange(head >> 8)) {
+      decodePlanes(head, pixels, corner, rowBytes);
+      return true;
     }
+  }
+  const isStacked = (head & 1) !== 0;
+  for (let bit = 0; bit < 16; bit++) {
+    const x = bit >> 2;
+    const y = bit & 3;
+    const half = (isStacked ? y : x) >> 1;
+    const pair = i32(head >> (half === 0 ? 5 : 2)) & 7;
+    const step = ((pixels >> bit) & 1) !== 0 ? largeStep(pair) : smallStep(pair);
+    const off = ((pixels >> (16 + bit)) & 1) !== 0 ? -step : step;
+    let rgba: u32 = 0xff000000;
+    for (let channel = 0; channel < 3; channel++) {
+      const value = halfColour(head, half, channel) + off;
+      rgba |= u32(max(0, min(255, value))) << (channel * 8);
+    }
+    writePixel(corner, rowBytes, x, y, rgba);
   }
   return true;
 }
 
-/** -1 when the second colour leaves its range, which marks another kind of block. */
+function isInRange(byte: u32): bool {
+  return (nearSum(byte) & ~31) === 0;
+}
+
 function halfColour(head: u32, half: i32, channel: i32): i32 {
-  const byte = i32(head >> (24 - channel * 8)) & 255;
-  if ((head & 2) === 0) return (half === 0 ? byte >> 4 : byte & 15) * 17;
-  const apart = ((byte & 7) ^ 4) - 4;
-  const value = (byte >> 3) + (half === 0 ? 0 : apart);
-  return value < 0 || value > 31 ? -1 : (value << 3) | (value >> 2);
+  const byte = (head >> (24 - channel * 8)) & 255;
+  if ((head & 2) === 0) return i32(half === 0 ? byte >> 4 : byte & 15) * 17;
+  const value = half === 0 ? i32(byte >> 3) : nearSum(byte);
+  return (value << 3) | (value >> 2);
 }

@@ -1,5 +1,4 @@
 // The next smaller level of a picture.
-import { colourAt } from './block.ts';
 
 /**
  * The mean of 2 x 2 pixels, written over the picture itself. Odd last ones are dropped. Light goes
@@ -31,6 +30,11 @@ export function halve(pixels: usize, w: i32, h: i32): void {
       at += 8;
     }
   }
+}
+
+function colourAt(rgba: usize): v128 {
+  const halfWords = i16x8.extend_low_i8x16_u(i32x4.splat(load<u32>(rgba)));
+  return f32x4.convert_i32x4_u(i32x4.extend_low_i16x8_u(halfWords));
 }
 
 function rgbaOf(colour: v128): u32 {
