@@ -75,6 +75,9 @@ test('what does not fit is refused', async () => {
     encoderOf(changes).encodeTileMips(rgba, 16, 16, format);
   await expect(encode({}, source, 'raw')).rejects.toThrow('gpuenc: unsupported mip format raw');
   await expect(encode({}, source.slice(0, 1000))).rejects.toThrow('gpuenc: invalid tile pixels');
+  await expect(encoderOf().encodeForDevice(source, 16, 17, 'bc1')).rejects.toThrow(
+    'gpuenc: invalid tile pixels',
+  );
   await expect(encode({ gpuenc_tile_mips_bytes: () => 7 })).rejects.toThrow(
     'gpuenc: mip size mismatch for bc1 16x16',
   );

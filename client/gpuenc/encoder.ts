@@ -112,6 +112,7 @@ export function createEncoder(load: () => Promise<EncoderModule>): Encoder {
         : pickFormat(formatOrCaps as TextureCaps | WebGL2RenderingContext, true);
       const module = await init();
       const chain = [{ rgba: bytesOf(source), w, h }];
+      if (chain[0].rgba.length !== w * h * 4) throw new Error('gpuenc: invalid tile pixels');
       for (let last: Pixels = chain[0]; mips && (last.w > 1 || last.h > 1); ) {
         chain.push((last = boxDown(last.rgba, last.w, last.h)));
       }
