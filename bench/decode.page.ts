@@ -7,7 +7,8 @@ export interface DecodeTimes {
   decodeMs: number;
 }
 
-const READS = 100;
+const ROUNDS = 40;
+const READS = 10;
 
 async function eachMs(read: () => Promise<unknown>): Promise<number> {
   const startMs = performance.now();
@@ -15,12 +16,17 @@ async function eachMs(read: () => Promise<unknown>): Promise<number> {
   return (performance.now() - startMs) / READS;
 }
 
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1];
+
 self.onmessage = async ({ data: url }: MessageEvent<string>) => {
   const file = new Uint8Array(await (await fetch(url)).arrayBuffer());
-  const run = async (): Promise<DecodeTimes> => ({
-    inflateMs: await eachMs(() => gunzip(file)),
-    decodeMs: await eachMs(() => decodeFile(file, 'half')),
-  });
-  await run();
-  self.postMessage(await run());
+  const inflateMs: number[] = [];
+  const decodeMs: number[] = [];
+  // In turns, so that a machine busy with other work slows both alike.
+  for (let i = 0; i < ROUNDS; i++) {
+    inflateMs.push(await eachMs(() => gunzip(file)));
+    decodeMs.push(await eachMs(() => decodeFile(file, 'half')));
+  }
+  const times: DecodeTimes = { inflateMs: median(inflateMs), decodeMs: median(decodeMs) };
+  self.postMessage(times);
 };
