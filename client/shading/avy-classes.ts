@@ -83,7 +83,7 @@ export const AVY_CLASSES: readonly AvyClass[] = [
 export function riskClass(logRisk: number): number {
   if (!Number.isFinite(logRisk)) return -1;
   const risk = Math.exp(logRisk);
-  return AVY_CLASSES.findIndex((avyClass) => risk < avyClass.to);
+  return CLASS_LIMITS.filter((limit) => risk >= limit).length;
 }
 
 /** Steepness in degrees at which the relative risk reaches `rr`; null when it does not up to 45. */

@@ -27,6 +27,37 @@ test('the card declares the length in which depths are printed', async ({ lab })
   expect(await cm(23)).toBe('23 cm');
 });
 
+test('the card is used with the keyboard alone, whatever was pressed before', async ({ lab }) => {
+  const { page } = lab;
+  const { cm, showCard } = lab.load<typeof import('./unit-card.page.ts')>(MODULE);
+  const focused = () => page.evaluate(() => document.activeElement?.id);
+  await page.setViewportSize({ width: 1280, height: 800 });
+  await showCard();
+  await page.locator('#unitsTitle').click();
+  await page.keyboard.press('7');
+  expect([await page.locator('#unitsLen').inputValue(), await focused()]).toEqual([
+    '7',
+    'unitsLen',
+  ]);
+  await page.locator('#unitsClose').focus();
+  await page.keyboard.press('Shift+Tab');
+  expect(await focused()).toBe('unitsApk');
+  await page.keyboard.press('Tab');
+  expect(await focused()).toBe('unitsClose');
+  await page.mouse.click(5, 5);
+  await page.keyboard.press('Escape');
+  await page.locator('#units').waitFor({ state: 'hidden' });
+
+  await page.locator('#sheetTrust').evaluate((sheet) => sheet.classList.add('open'));
+  await page.locator('#unitsChange').press('Enter');
+  await page.locator('[data-cm="2.54"]').dblclick();
+  expect([await focused(), await cm(2.54)]).toEqual(['unitsChange', '1.0 d']);
+  // Reopened while it fades, it stays.
+  await page.keyboard.press('Enter');
+  await page.waitForTimeout(400);
+  expect(await page.locator('#units').isVisible()).toBe(true);
+});
+
 test('the card fits into small windows by smaller type and fewer words', async ({ lab }) => {
   const { showCard } = lab.load<typeof import('./unit-card.page.ts')>(MODULE);
   for (const [width, height] of [

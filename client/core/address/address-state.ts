@@ -101,8 +101,11 @@ export function createAddressState(page: Window, base: string): AddressState {
   /** View keys that any unit writes into a query end up in the hash. */
   function wrap(write: History['pushState']): History['pushState'] {
     return (state, title, address) => {
-      const url = address == null ? null : URL.parse(String(address), document.baseURI);
-      if (!url || url.origin !== location.origin) return write(state, title, address);
+      const url =
+        address != null && URL.canParse(String(address), document.baseURI)
+          ? new URL(address, document.baseURI)
+          : null;
+      if (url?.origin !== location.origin) return write(state, title, address);
       const [params, rest] = splitQuery(url.searchParams);
       merge(params);
       normalizeParams(view);
@@ -163,7 +166,7 @@ export function createAddressState(page: Window, base: string): AddressState {
     flush: () => flush(),
     viewQuery() {
       const query = longQuery();
-      if (slug !== null) query.append('place', slug);
+      if (slug !== null) query.set('place', slug);
       return query;
     },
     stateUrl() {

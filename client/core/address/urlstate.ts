@@ -2,7 +2,7 @@
 import { createAddressState } from './address-state.ts';
 
 /** The app's own path. All built code lies one folder below it, wherever the app is served. */
-export const BASE = new URL('..', import.meta.url).pathname;
+export const BASE = new URL(/* @vite-ignore */ '..', import.meta.url).pathname;
 
 export const {
   urlState,

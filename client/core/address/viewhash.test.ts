@@ -88,6 +88,7 @@ test('links from before the version token are told apart', () => {
 test('a query splits into the view and the rest', () => {
   const [view, rest] = splitQuery(new URLSearchParams('debug=1&layer=snow&area=x&huts=1&debug=2'));
   expect([`${view}`, `${rest}`]).toEqual(['layer=snow&huts=1', 'debug=1&area=x&debug=2']);
+  view.set('roads', 'constructor');
   expect(`${normalizeParams(view)}`).toBe('layer=snow&huts=1');
 });
 

@@ -39,6 +39,12 @@ const BACKGROUNDS = ['topo', 'satellite', 'summer', 'winter'];
 const RANGES = ['alps', 'pyrenees'];
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 const USUAL_SINCE = '3';
+const SWITCH: ReadonlyMap<string, string> = new Map([
+  ['1', '1'],
+  ['true', '1'],
+  ['0', '0'],
+  ['false', '0'],
+]);
 
 export const VIEW_KEYS: readonly string[] = [
   'layer',
@@ -188,7 +194,7 @@ export function normalizeParams(params: URLSearchParams): URLSearchParams {
   for (const key of [...OVERLAY_IDS, ...LABEL_KEYS]) {
     const value = params.get(key);
     if (value === null) continue;
-    replace(key, { '1': '1', true: '1', '0': '0', false: '0' }[value]);
+    replace(key, SWITCH.get(value));
   }
   return params;
 }

@@ -84,9 +84,13 @@ function createCard(): Card {
   const sheet = dialog.querySelector<HTMLElement>('.u-card') ?? dialog;
   const field = element<HTMLInputElement>('unitsLen');
   const chips = [...element('unitsPick').querySelectorAll<HTMLButtonElement>('[data-cm]')];
+  const box = field.closest('label');
+  let isOpen = false;
   let afterClose: (() => void) | undefined;
   let opener: HTMLElement | undefined;
   let hiding: ReturnType<typeof setTimeout> | undefined;
+  // A press beside the controls must not take the keys out of the card.
+  for (const each of [dialog, sheet]) each.tabIndex = -1;
 
   function chosenCm(): number {
     const cm = Number.parseFloat(withPoint(field.value));
@@ -114,7 +118,7 @@ function createCard(): Card {
     element('unitsOwnCap').textContent = t(
       cm === EUROPEAN_MEAN ? 'European mean' : 'type your own',
     );
-    field.parentElement?.classList.toggle('on', cm !== METRIC && cm !== FREEDOM);
+    box?.classList.toggle('on', cm !== METRIC && cm !== FREEDOM);
     field.style.width = `${Math.max(4, field.value.length + 0.5)}ch`;
     element('unitsHint').replaceChildren(...hint(cm));
     if (!dialog.hidden) fitCard();
@@ -168,20 +172,22 @@ function createCard(): Card {
     if (focused instanceof HTMLElement && focused !== document.body && !dialog.contains(focused)) {
       opener = focused;
     }
-    dialog.hidden = false;
+    isOpen = true;
     write((declared() ? refCm() : EUROPEAN_MEAN).toFixed(2));
+    dialog.hidden = false;
     fitViewport();
-    requestAnimationFrame(() => dialog.classList.add('open'));
+    requestAnimationFrame(() => dialog.classList.toggle('open', isOpen));
     if (focusFieldOnOpen()) {
       field.focus();
       field.select();
     } else {
-      sheet.tabIndex = -1;
       sheet.focus({ preventScroll: true });
     }
   }
 
   function close(cm: number): void {
+    if (!isOpen) return;
+    isOpen = false;
     setRef(cm);
     dialog.classList.remove('open');
     hiding = setTimeout(() => {
@@ -189,7 +195,7 @@ function createCard(): Card {
     }, FADE_MS);
     const done = afterClose;
     afterClose = undefined;
-    const isReachable = opener?.isConnected && !opener.closest('.sheet:not(.open)');
+    const isReachable = opener?.checkVisibility() && !opener.closest('.sheet:not(.open)');
     (isReachable ? opener : document.getElementById('menuBtn'))?.focus();
     opener = undefined;
     done?.();
@@ -252,6 +258,10 @@ function createCard(): Card {
   element('unitsGo').addEventListener('click', commit);
   element('unitsClose').addEventListener('click', () => close(METRIC));
   dialog.addEventListener('keydown', onKey);
+  // The second press of a double click meets a fading card, and must not take the focus back.
+  dialog.addEventListener('mousedown', (event) => {
+    if (!isOpen) event.preventDefault();
+  });
   new ResizeObserver(fitViewport).observe(dialog);
   window.addEventListener('resize', fitViewport);
   window.visualViewport?.addEventListener('resize', fitViewport);
