@@ -41,7 +41,11 @@ export function cssGradient(ramp: Ramp, n = 24): string {
   return linearCss(stops.map((t) => `${rgbaCss(ramp(t))} ${(100 * t).toFixed(1)}%`));
 }
 
-/** "r, g, b" for a GLSL constructor; GLSL floats need their point. */
+/** GLSL floats need their point. */
+export const glslFloat = (value: number) =>
+  Number.isInteger(value) ? value.toFixed(1) : String(value);
+
+/** "r, g, b" for a GLSL constructor. */
 export const glslRgb = (hex: string, places = 4) =>
   rgb(hex)
     .map((channel) => channel.toFixed(places))

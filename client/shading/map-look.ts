@@ -1,6 +1,6 @@
 // The tone of the topographic map: elevation tints, relief contrast, borders and name ink. The terrain
 // shader, the globe and the flat map's canvases read these numbers.
-import { clamp01, type Rgb } from './colour.ts';
+import { clamp01, glslFloat as float, type Rgb } from './colour.ts';
 
 type TintStop = readonly [heightM: number, colour: Rgb];
 
@@ -35,8 +35,6 @@ export function reliefGain(texelM: number): number {
   return Math.min(RELIEF_GAIN_MAX, (sizeM / RELIEF_GAIN_REF_M) ** RELIEF_GAIN_P);
 }
 
-/** A GLSL literal. */
-const float = (value: number) => (Number.isInteger(value) ? value.toFixed(1) : String(value));
 const vec3 = (colour: Rgb) => `vec3(${colour.map(float).join(', ')})`;
 
 function tintGlsl(name: string, tint: readonly TintStop[]): string {

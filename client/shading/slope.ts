@@ -1,6 +1,6 @@
 // The slope layer's colour bands, and over what stretch of ground a slope is measured. The shader,
 // the readout, the legend and every line coloured by slope read these tables. Pure.
-import { clamp01, glslRgb, hardStop, linearCss, smooth } from './colour.ts';
+import { clamp01, glslFloat as float, glslRgb, hardStop, linearCss, smooth } from './colour.ts';
 
 export interface SlopeBand {
   /** Degrees: `from` belongs to the band, `to` to the next. */
@@ -65,8 +65,6 @@ const DETAILED_M = 5;
 const LIDAR_M = 4;
 /** Share of its segment that a rim takes in the swatch. */
 const SWATCH_RIM = 0.12;
-
-const float = (value: number) => (Number.isInteger(value) ? value.toFixed(1) : String(value));
 
 export function slopeBandIndex(deg: number): number {
   if (!Number.isFinite(deg)) return -1;
