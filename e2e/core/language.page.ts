@@ -1,5 +1,6 @@
 // Runs in the page: the static page translated once, and the language pills.
 import { installLanguage } from '../../client/core/language/i18n.ts';
+import { cm, describe, setRef } from '../../client/core/language/units.ts';
 
 export function install(markup: string) {
   document.body.innerHTML = markup;
@@ -8,4 +9,9 @@ export function install(markup: string) {
   const text = document.body.innerHTML;
   document.body.append(host);
   return { text, lang: document.documentElement.lang, pills: host.textContent };
+}
+
+export function depths() {
+  setRef(2.54);
+  return [cm(23), describe()];
 }
