@@ -15,6 +15,11 @@ test('an old link opens as the view it meant, in the short form', async ({ lab }
   });
 });
 
+test('the app keeps its own slash, on which relative addresses rest', async ({ lab }) => {
+  const page = load(lab);
+  expect([await page.open('/beta//', '/beta/'), await page.open('//')]).toEqual(['/beta/', '/']);
+});
+
 test('what units write as a query lands in the hash', async ({ lab }) => {
   const page = load(lab);
   expect(await page.open('/beta/?data=x#slope,o70,v2', '/beta/')).toBe(

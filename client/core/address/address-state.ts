@@ -71,8 +71,8 @@ export function createAddressState(page: Window, base: string): AddressState {
   }
 
   function canonPath(path: string): string {
-    const single = path.replace(/^\/{2,}/, '/');
-    return single === base ? single : single.replace(/\/+$/, '') || '/';
+    const short = path.replace(/^\/{2,}/, '/').replace(/\/+$/, '');
+    return `${short}/` === base ? base : short || '/';
   }
 
   const restQuery = () => splitQuery(new URLSearchParams(location.search))[1];
