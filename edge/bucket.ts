@@ -1,6 +1,8 @@
 // The few operations of an object storage that the handler uses, as the platform's binding has them.
 
 export interface StoredObject {
+  /** Changes with each write. Without it, a condition can only ask that the object exists. */
+  readonly httpEtag?: string;
   text(): Promise<string>;
   readonly body: ReadableStream<Uint8Array>;
 }
@@ -19,6 +21,11 @@ export interface ObjectPage {
 
 export interface Bucket {
   get(key: string): Promise<StoredObject | null>;
-  put(key: string, value: string, options?: { httpMetadata?: HttpMetadata }): Promise<unknown>;
+  /** Null when `onlyIf`, the conditional headers of HTTP, kept it from being stored. */
+  put(
+    key: string,
+    value: string,
+    options?: { httpMetadata?: HttpMetadata; onlyIf?: Headers },
+  ): Promise<unknown>;
   list(options: { prefix?: string; limit?: number; cursor?: string }): Promise<ObjectPage>;
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Bucket } from './bucket.ts';
 import { route } from './route.ts';
 import { sanitizeSlug } from './slug.ts';
@@ -47,14 +47,20 @@ test.each([
 /** A site of a few files over a bucket in memory, listed two keys a page. */
 function site(files: Record<string, string>) {
   const objects = new Map(Object.entries(files));
+  const writes = new Map<string, number>();
+  const tagOf = (key: string) => (objects.has(key) ? `"${writes.get(key) ?? 0}"` : undefined);
   const bucket: Bucket = {
     async get(key) {
       const text = objects.get(key);
       if (text === undefined) return null;
       const body = new Response(text).body as ReadableStream<Uint8Array>;
-      return { text: async () => text, body };
+      return { text: async () => text, body, httpEtag: tagOf(key) };
     },
-    put: async (key, value) => objects.set(key, value),
+    async put(key, value, { onlyIf } = {}) {
+      if ((onlyIf?.get('if-match') ?? undefined) !== tagOf(key)) return null;
+      writes.set(key, (writes.get(key) ?? 0) + 1);
+      return objects.set(key, value);
+    },
     async list({ prefix = '', cursor = '0' }) {
       const keys = [...objects.keys()].filter((key) => key.startsWith(prefix)).sort();
       const end = Number(cursor) + 2;
@@ -136,6 +142,16 @@ const tour = (
   ],
 });
 
+test('what is passed over or far too long is not read', async () => {
+  const cancel = vi.fn();
+  const missing = async () => new Response(new ReadableStream({ cancel }), { status: 404 });
+  await handle(new Request('https://map.example/_prev/coverage/'), {}, missing);
+  expect(cancel).toHaveBeenCalledTimes(3);
+  const headers = { 'content-length': '200000000' };
+  const answer = await site({}).ask('/api/tour', { method: 'POST', body: '{}', headers });
+  expect(answer.status).toBe(413);
+});
+
 test.each([
   ['', 413, 'tour payload empty or exceeds 2 MB'],
   ['x'.repeat(2097153), 413, 'tour payload empty or exceeds 2 MB'],
@@ -208,10 +224,20 @@ test('one person’s tour never replaces another’s', async () => {
   expect(slugs).toEqual([
     'serles',
     'serles-second00',
-    'serles-second00-2',
+    'serles-second00-second00',
     'serles-first000',
     'serles',
     'serles',
   ]);
   expect([...objects.keys()].filter((key) => key.endsWith('.tour'))).toHaveLength(4);
+});
+
+test('tours published at the same moment are all kept and listed', async () => {
+  const { ask, publish } = site({ 'tour/index.json': '[]' });
+  const ids = ['a', 'b', 'c', 'd', 'e'];
+  const answers = await Promise.all(ids.map((id) => publish(tour(id, 'Serles'))));
+  const slugs = answers.map(({ slug }) => slug).sort();
+  expect(slugs).toEqual(['serles', 'serles-b', 'serles-c', 'serles-d', 'serles-e']);
+  const list: { slug: string }[] = JSON.parse((await ask('/api/tours')).text);
+  expect(list.map(({ slug }) => slug).sort()).toEqual(slugs);
 });

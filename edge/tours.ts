@@ -1,10 +1,12 @@
 // Publishing a tour and listing the published ones. The bucket's objects are the only state.
 import { jsonRes, jsonText, tag } from './answers.ts';
-import type { Bucket, HttpMetadata } from './bucket.ts';
+import type { Bucket, HttpMetadata, StoredObject } from './bucket.ts';
 import { asText, ownSlug, sanitizeSlug } from './slug.ts';
 
 /** Characters of the decoded text, not bytes. */
 const LARGEST_TOUR = 2 * 1024 * 1024;
+/** In UTF-8; a body that says it is longer need not be read. */
+const MOST_BYTES = 3 * LARGEST_TOUR;
 const KEYS_PER_PAGE = 200;
 const INDEX = 'tour/index.json';
 const STORED: HttpMetadata = {
@@ -57,14 +59,16 @@ async function answerApi(request: Request, bucket: Bucket | undefined, url: URL)
     return stored ? jsonText(stored.body) : jsonRes(await buildPublishedIndex(bucket));
   }
   if (request.method === 'POST' && url.pathname === '/api/tour') {
-    return publish(await request.text(), bucket, url);
+    return publish(request, bucket, url);
   }
   return refuse(404, 'not found');
 }
 
 const refuse = (status: number, error: string) => jsonRes({ ok: false, error }, status);
 
-async function publish(text: string, bucket: Bucket, url: URL): Promise<Response> {
+async function publish(request: Request, bucket: Bucket, url: URL): Promise<Response> {
+  const isHuge = Number(request.headers.get('content-length')) > MOST_BYTES;
+  const text = isHuge ? '' : await request.text();
   if (!text || text.length > LARGEST_TOUR) {
     return refuse(413, 'tour payload empty or exceeds 2 MB');
   }
@@ -82,8 +86,7 @@ async function publish(text: string, bucket: Bucket, url: URL): Promise<Response
   if (!document.features.some(isLegWithLength)) return refuse(400, 'tour has no legs');
 
   const wished = body?.slug || url.searchParams.get('slug') || header.title;
-  const slug = await freeSlug(bucket, sanitizeSlug(wished, header.id), header.id);
-  await bucket.put(tourKey(slug), JSON.stringify(document, null, 2), { httpMetadata: STORED });
+  const slug = await storeTour(bucket, sanitizeSlug(wished, header.id), document);
   await addToIndex(bucket, summarizeTour(slug, document));
   const path = `/tour/${slug}`;
   return jsonRes({ ok: true, slug, path, url: url.origin + path });
@@ -98,68 +101,76 @@ function legPoints(feature: unknown): unknown[] | undefined {
 
 const isLegWithLength = (feature: unknown) => (legPoints(feature)?.length ?? 0) >= 2;
 
-/** Slugs come from titles, and two people may title alike: nobody's tour replaces another's. */
-async function freeSlug(bucket: Bucket, slug: string, id: unknown): Promise<string> {
-  const isOthers = async (wished: string) => {
-    const stored = await readTour(bucket, wished);
-    const storedId = asRecord(stored?.velmora)?.id;
-    return Boolean(id && storedId && storedId !== id);
-  };
-  if (!(await isOthers(slug))) return slug;
-  const own = ownSlug(slug, id);
-  if (!(await isOthers(own))) return own;
-  for (let next = 2; ; next++) {
-    const numbered = `${own.slice(0, 115)}-${next}`;
-    if (!(await isOthers(numbered))) return numbered;
-  }
-}
-
-/** Null for a tour that is gone or cannot be read. */
-async function readTour(bucket: Bucket, slug: string): Promise<Json | null> {
+/** Slugs come from titles, and two people may title alike: gives the slug that was free. */
+async function storeTour(bucket: Bucket, slug: string, document: Json): Promise<string> {
   const stored = await bucket.get(tourKey(slug));
-  if (!stored) return null;
+  const id = idOf(document);
+  const storedId = stored && idOf(parseRecord(await stored.text()));
+  const own = ownSlug(slug, id); // no other than `slug` once a long title is cut
+  if (id && storedId && storedId !== id && own !== slug) return storeTour(bucket, own, document);
+  const isStored = await replace(bucket, tourKey(slug), stored, JSON.stringify(document, null, 2));
+  return isStored ? slug : storeTour(bucket, slug, document);
+}
+
+const idOf = (document: Json | undefined) => asText(asRecord(document?.velmora)?.id);
+
+function parseRecord(text: string): Json | undefined {
   try {
-    return asRecord(JSON.parse(await stored.text())) ?? null;
+    return asRecord(JSON.parse(text));
   } catch {
-    return null;
+    return undefined;
   }
 }
 
-async function addToIndex(bucket: Bucket, entry: PublishedTourEntry): Promise<void> {
-  const stored = await bucket.get(INDEX);
-  let list: unknown;
-  try {
-    list = stored && JSON.parse(await stored.text());
-  } catch {
-    list = null;
-  }
-  if (!Array.isArray(list)) {
-    await buildPublishedIndex(bucket);
-    return;
-  }
-  const others = list.filter((other) => other && other.slug !== entry.slug);
-  await storeIndex(bucket, [entry, ...others]);
+/** False, with nothing written, when somebody else wrote the object since it was read. */
+async function replace(bucket: Bucket, key: string, read: StoredObject | null, text: string) {
+  const onlyIf = new Headers(
+    read ? { 'if-match': read.httpEtag ?? '*' } : { 'if-none-match': '*' },
+  );
+  return (await bucket.put(key, text, { httpMetadata: STORED, onlyIf })) !== null;
 }
 
-const storeIndex = (bucket: Bucket, list: unknown[]) =>
-  bucket.put(INDEX, JSON.stringify(list), { httpMetadata: STORED });
+/** `renew` makes the new list from the stored text, again whenever somebody else was quicker. */
+async function writeIndex(
+  bucket: Bucket,
+  renew: (stored: string | undefined) => Promise<PublishedTourEntry[]>,
+): Promise<PublishedTourEntry[]> {
+  for (;;) {
+    const stored = await bucket.get(INDEX);
+    const list = await renew(await stored?.text());
+    if (await replace(bucket, INDEX, stored, JSON.stringify(list))) return list;
+  }
+}
+
+const addToIndex = (bucket: Bucket, entry: PublishedTourEntry) =>
+  writeIndex(bucket, async (stored = '') => {
+    const list = parseRecord(stored);
+    if (!Array.isArray(list)) return readEntries(bucket);
+    return [entry, ...list.filter((other) => other && other.slug !== entry.slug)];
+  });
 
 /** Reads every published tour, newest first, and stores the list. */
-export async function buildPublishedIndex(bucket: Bucket): Promise<PublishedTourEntry[]> {
+export const buildPublishedIndex = (bucket: Bucket) =>
+  writeIndex(bucket, () => readEntries(bucket));
+
+async function readEntries(bucket: Bucket): Promise<PublishedTourEntry[]> {
   const entries: PublishedTourEntry[] = [];
   let cursor: string | undefined;
   do {
     const page = await bucket.list({ prefix: 'tour/', limit: KEYS_PER_PAGE, cursor });
-    for (const { key } of page.objects) {
-      const [, slug] = /^tour\/([^/]+)\.tour$/.exec(key) ?? [];
-      const document = slug && (await readTour(bucket, slug));
-      if (document) entries.push(summarizeTour(slug, document));
-    }
+    const found = await Promise.all(page.objects.map(({ key }) => readEntry(bucket, key)));
+    entries.push(...found.filter((entry) => entry !== undefined));
     cursor = page.truncated ? page.cursor : undefined;
   } while (cursor);
-  entries.sort((a, b) => (a.created < b.created ? 1 : a.created > b.created ? -1 : 0));
-  await storeIndex(bucket, entries);
-  return entries;
+  return entries.sort((a, b) => (a.created < b.created ? 1 : a.created > b.created ? -1 : 0));
+}
+
+/** None for what is no tour, or is gone by now. */
+async function readEntry(bucket: Bucket, key: string): Promise<PublishedTourEntry | undefined> {
+  const [, slug] = /^tour\/([^/]+)\.tour$/.exec(key) ?? [];
+  const stored = slug ? await bucket.get(key) : null;
+  const document = stored && parseRecord(await stored.text());
+  return slug && document ? summarizeTour(slug, document) : undefined;
 }
 
 export function summarizeTour(slug: string, document: Json): PublishedTourEntry {

@@ -28,6 +28,7 @@ export async function handle(request: Request, env: EdgeEnv, origin: Origin): Pr
   ): Promise<Response> {
     let answer = new Response(null, { status: 404 });
     for (const [path, as] of choices) {
+      await answer.body?.cancel(); // left unread, it would hold its connection
       answer = tag(await read(path), as);
       if (answer.status !== 404) break;
     }
