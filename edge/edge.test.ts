@@ -158,6 +158,11 @@ test.each([
   ['x'.repeat(2097152), 400, 'invalid JSON'],
   ['null', 400, 'not a valid .tour FeatureCollection'],
   [{ ...tour('a', 'x'), velmora: null }, 400, 'not a valid .tour FeatureCollection'],
+  [
+    { ...tour('a', 'x'), more: JSON.parse('['.repeat(50) + ']'.repeat(50)) },
+    400,
+    'not a valid .tour FeatureCollection',
+  ],
   [tour('a', 'x', [[11, 47]]), 400, 'tour has no legs'],
 ])('a publish that is no tour is refused (%#)', async (body, status, error) => {
   const { objects, publish } = site({});

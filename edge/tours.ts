@@ -7,6 +7,8 @@ import { asText, ownSlug, sanitizeSlug } from './slug.ts';
 const LARGEST_TOUR = 2 * 1024 * 1024;
 /** In UTF-8; a body that says it is longer need not be read. */
 const MOST_BYTES = 3 * LARGEST_TOUR;
+/** Far more than tours need; indented, a deeply nested text would grow a hundredfold. */
+const MOST_LEVELS = 32;
 const KEYS_PER_PAGE = 200;
 const INDEX = 'tour/index.json';
 const STORED: HttpMetadata = {
@@ -80,7 +82,12 @@ async function publish(request: Request, bucket: Bucket, url: URL): Promise<Resp
   }
   const document = body?.type === 'FeatureCollection' ? body : asRecord(body?.tour);
   const header = asRecord(document?.velmora);
-  if (document?.type !== 'FeatureCollection' || !header || !Array.isArray(document.features)) {
+  if (
+    document?.type !== 'FeatureCollection' ||
+    !header ||
+    !Array.isArray(document.features) ||
+    isDeeper(document, MOST_LEVELS)
+  ) {
     return refuse(400, 'not a valid .tour FeatureCollection');
   }
   if (!document.features.some(isLegWithLength)) return refuse(400, 'tour has no legs');
@@ -91,6 +98,11 @@ async function publish(request: Request, bucket: Bucket, url: URL): Promise<Resp
   const path = `/tour/${slug}`;
   return jsonRes({ ok: true, slug, path, url: url.origin + path });
 }
+
+const isDeeper = (value: unknown, levels: number): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((inner) => isDeeper(inner, levels - 1)));
 
 function legPoints(feature: unknown): unknown[] | undefined {
   const properties = asRecord(asRecord(feature)?.properties);
