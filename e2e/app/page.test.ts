@@ -37,6 +37,17 @@ test('each first file is asked for once', async ({ open }) => {
   expect(asked.filter((path, at) => asked.indexOf(path) !== at)).toEqual([]);
 });
 
+test('the first outside hosts are connected to in the mode of their requests', async ({ site }) => {
+  const page = await site();
+  const found = await page.evaluate(() => ({
+    named: JSON.parse(document.getElementById('services')!.textContent).aerial,
+    links: [...document.querySelectorAll<HTMLLinkElement>('link[rel=preconnect]')].map(
+      ({ href, crossOrigin }) => [new URL(href).origin, crossOrigin],
+    ),
+  }));
+  expect(found.links).toEqual([[found.named, 'anonymous']]);
+});
+
 test('a link cannot bring its own forecast in its address', async ({ open }) => {
   const made = encodeURIComponent('data:application/json,{"today":"1999-01-01","dates":{}}#');
   const { asked } = await requestsAt(await open(), `?data=${made}`);
