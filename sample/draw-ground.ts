@@ -1,55 +1,116 @@
-// Draws the sample world's ground to PNG, from above or as a camera sees it, for whoever changes it:
-//   node .cache/node/draw-ground.js <folder of the baked ground> <picture.png> [lon lat distM az tilt]
+// Draws the sample world's ground to PNG for whoever changes it, as a map or as a camera sees it:
+//   node .cache/node/draw-ground.js <folder of the baked ground> <picture.png>
+//     [lon lat widthKm]         the map's middle and width; without them the whole range
+//     [lon lat distM az tilt]   where the camera looks, from how far, and how (degrees)
 import { writeFileSync } from 'node:fs';
 import { encodePng } from './formats/png.ts';
-import { METRES_PER_DEGREE } from './ground/grid.ts';
+import { bilinear, METRES_PER_DEGREE, makeGrid } from './ground/grid.ts';
 import { RANGES } from './ground/lines.ts';
-import { bakeGround, isBaked, openGround } from './ground/open-ground.ts';
+import { openGround, unbakedStrips, writeStrip } from './ground/open-ground.ts';
 import type { Ground } from './stage.ts';
 
-const WIDTH = 1280;
-const HEIGHT = 800;
+const WIDTH = 1440;
+const HEIGHT = 900;
 const FOV_DEG = 46;
-const SUN = [-0.45, 0.5, 0.74] as const; // east, north, up
-const HAZE = [178, 204, 232] as const;
+const FARTHEST_M = 120_000;
+
+type Triple = readonly [number, number, number];
+
+/** Towards the sun: east, north, up. Maps are lit from the north-west, or valleys look like ridges. */
+const MORNING: Triple = [0.62, -0.6, 0.5];
+const MAP_LIGHT: Triple = [-0.5, 0.5, 0.7];
+
+const HAZE: Triple = [184, 207, 232];
+const SKY: Triple = [120, 165, 215];
+const SNOW: Triple = [246, 249, 253];
+const ROCK: Triple = [104, 98, 94];
+const FOREST: Triple = [50, 66, 54];
+const MEADOW: Triple = [206, 212, 214];
+const WATER: Triple = [60, 92, 120];
+
 const rad = (deg: number) => (deg * Math.PI) / 180;
+const between = (value: number, low: number, high: number) =>
+  Math.min(1, Math.max(0, (value - low) / (high - low)));
+const mix = (a: Triple, b: Triple, share: number): Triple => [
+  a[0] + share * (b[0] - a[0]),
+  a[1] + share * (b[1] - a[1]),
+  a[2] + share * (b[2] - a[2]),
+];
 
-type Colour = [number, number, number];
+type Paint = (lon: number, lat: number, stepM: number) => Triple;
 
-function colourOf(ground: Ground, lon: number, lat: number, stepM: number): Colour {
-  const here = ground.heightM(lon, lat);
-  const kx = METRES_PER_DEGREE * Math.cos(rad(lat));
-  const east = (ground.heightM(lon + stepM / kx, lat) - here) / stepM;
-  const north = (ground.heightM(lon, lat + stepM / METRES_PER_DEGREE) - here) / stepM;
-  const light = (-east * SUN[0] - north * SUN[1] + SUN[2]) / Math.hypot(east, north, 1);
-  const slope = Math.hypot(east, north);
-  const base: Colour = ground.isWater(lon, lat)
-    ? [40, 80, 120]
-    : slope > 1
-      ? [120, 112, 105]
-      : here > 2000
-        ? [240, 244, 250]
-        : here > 1000
-          ? [62, 84, 62]
-          : [150, 160, 120];
-  const shade = 0.35 + 0.75 * Math.max(0, light);
-  return base.map((channel) => Math.min(255, channel * shade)) as Colour;
+function createPaint(ground: Ground, sun: Triple): Paint {
+  const shadows = RANGES.map((range) => castShadows(ground, range.bounds, sun));
+  const length = Math.hypot(...sun);
+
+  return (lon, lat, stepM) => {
+    const here = ground.heightM(lon, lat);
+    const kx = METRES_PER_DEGREE * Math.cos(rad(lat));
+    const east = (ground.heightM(lon + stepM / kx, lat) - here) / stepM;
+    const north = (ground.heightM(lon, lat + stepM / METRES_PER_DEGREE) - here) / stepM;
+    const rise = Math.hypot(east, north);
+    const facing = (sun[2] - east * sun[0] - north * sun[1]) / length / Math.hypot(rise, 1);
+    let inSun = 1;
+    for (const shadow of shadows) {
+      const x = (lon - shadow.w) / shadow.stepLon;
+      const y = (shadow.n - lat) / shadow.stepLat;
+      if (x < 0 || y < 0 || x > shadow.cols - 1 || y > shadow.rows - 1) continue;
+      inSun = 1 - between(bilinear(shadow, x, y) - here, 0, 25);
+    }
+    let colour = ground.isWater(lon, lat) ? WATER : rise < 0.17 && here < 2000 ? MEADOW : FOREST;
+    if (here > 1900) colour = mix(colour, SNOW, between(here, 1900, 2150));
+    colour = mix(colour, ROCK, between(rise, 0.85, 1.25));
+    const direct = 0.95 * Math.max(0, facing) * inSun;
+    return [
+      colour[0] * (0.27 + direct),
+      colour[1] * (0.33 + 0.97 * direct),
+      colour[2] * (0.46 + 0.9 * direct),
+    ];
+  };
 }
 
-function fromAbove(ground: Ground): Uint8Array {
-  const [w, s, e, n] = RANGES[0].bounds;
+/** The height up to which each place lies in the shade, carried away from the sun row by row. */
+function castShadows(
+  ground: Ground,
+  bounds: readonly [number, number, number, number],
+  sun: Triple,
+) {
+  const stepM = 60;
+  const grid = makeGrid(bounds, stepM);
+  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
+  const [first, step] = sun[1] > 0 ? [0, 1] : [rows - 1, -1];
+  const aside = sun[0] / Math.abs(sun[1]);
+  const fall = (stepM * sun[2]) / Math.abs(sun[1]);
+  for (let row = first; row >= 0 && row < rows; row += step) {
+    for (let col = 0; col < cols; col++) {
+      const own = ground.heightM(w + col * stepLon, n - row * stepLat) - 1;
+      const isFirst = row === first;
+      const above = isFirst ? own : bilinear(grid, col + aside, row - step) - fall;
+      values[row * cols + col] = Math.max(own, above);
+    }
+  }
+  return grid;
+}
+
+/** Places a picture's pixels: a colour each, in rows from the top. */
+function drawMap(paint: Paint, lon: number, lat: number, widthM: number): Uint8Array {
   const pixels = new Uint8Array(WIDTH * HEIGHT * 3);
+  const pixelM = widthM / WIDTH;
+  const stepLat = pixelM / METRES_PER_DEGREE;
+  const stepLon = stepLat / Math.cos(rad(lat));
   for (let y = 0; y < HEIGHT; y++) {
     for (let x = 0; x < WIDTH; x++) {
-      const lon = w + ((e - w) * x) / WIDTH;
-      pixels.set(colourOf(ground, lon, n - ((n - s) * y) / HEIGHT, 60), 3 * (y * WIDTH + x));
+      const at = [lon + (x - WIDTH / 2) * stepLon, lat - (y - HEIGHT / 2) * stepLat] as const;
+      pixels.set(paint(...at, Math.max(10, pixelM)).map(asByte), 3 * (y * WIDTH + x));
     }
   }
   return pixels;
 }
 
+const asByte = (channel: number) => Math.min(255, channel);
+
 /** Column by column, from near to far: what rises above the ground drawn so far is seen. */
-function asSeen(ground: Ground, [lon, lat, distM, az, tilt]: number[]): Uint8Array {
+function drawView(ground: Ground, paint: Paint, [lon, lat, distM, az, tilt]: number[]): Uint8Array {
   const kx = METRES_PER_DEGREE * Math.cos(rad(lat));
   const back = distM * Math.sin(rad(tilt));
   const eye = {
@@ -60,29 +121,42 @@ function asSeen(ground: Ground, [lon, lat, distM, az, tilt]: number[]): Uint8Arr
   const focal = HEIGHT / 2 / Math.tan(rad(FOV_DEG / 2));
   const pitch = rad(90 - tilt);
   const pixels = new Uint8Array(WIDTH * HEIGHT * 3);
-  for (let i = 0; i < pixels.length; i += 3) pixels.set(HAZE, i);
   for (let x = 0; x < WIDTH; x++) {
     const turn = Math.atan((x - WIDTH / 2) / focal);
     const bearing = rad(az) + turn;
     let free = HEIGHT;
-    for (let away = 400; away < 90_000 && free > 0; away *= 1.0022) {
+    let before = HAZE;
+    for (let away = 300; away < FARTHEST_M && free > 0; away *= 1.0012) {
       const atLon = eye.lon + (away * Math.sin(bearing)) / kx;
       const atLat = eye.lat + (away * Math.cos(bearing)) / METRES_PER_DEGREE;
       const down = Math.atan2(eye.upM - ground.heightM(atLon, atLat), away * Math.cos(turn));
-      const y = Math.max(0, Math.round(HEIGHT / 2 + focal * Math.tan(down - pitch)));
+      const y = Math.max(0, Math.ceil(HEIGHT / 2 + focal * Math.tan(down - pitch)));
       if (y >= free) continue;
-      const colour = colourOf(ground, atLon, atLat, Math.max(15, away / 500));
-      const haze = 1 - Math.exp(-((away / 45_000) ** 2));
-      const seen = colour.map((channel, c) => channel + haze * (HAZE[c] - channel));
-      for (let row = y; row < free; row++) pixels.set(seen, 3 * (row * WIDTH + x));
+      const haze = 1 - Math.exp(-((away / 55_000) ** 1.6));
+      const colour = mix(paint(atLon, atLat, Math.max(12, away / 900)), HAZE, haze);
+      for (let row = y; row < free; row++) {
+        const share = free - y > 12 ? 0 : (row - y) / (free - y);
+        pixels.set(mix(colour, before, share).map(asByte), 3 * (row * WIDTH + x));
+      }
+      before = colour;
       free = y;
+    }
+    for (let row = 0; row < free; row++) {
+      pixels.set(mix(SKY, HAZE, row / free), 3 * (row * WIDTH + x));
     }
   }
   return pixels;
 }
 
-const [folder, picture, ...camera] = process.argv.slice(2);
-for (const range of RANGES) if (!isBaked(folder, range)) bakeGround(folder, range);
+const [folder, picture, ...numbers] = process.argv.slice(2);
+for (const strip of unbakedStrips(folder)) writeStrip(folder, strip);
 const ground = openGround(folder);
-const pixels = camera.length ? asSeen(ground, camera.map(Number)) : fromAbove(ground);
+const [lon, lat, ...view] = numbers.map(Number);
+const [w, s, e, n] = RANGES[0].bounds;
+const pixels =
+  view.length === 3
+    ? drawView(ground, createPaint(ground, MORNING), [lon, lat, ...view])
+    : view.length === 1
+      ? drawMap(createPaint(ground, MAP_LIGHT), lon, lat, 1000 * view[0])
+      : drawMap(createPaint(ground, MAP_LIGHT), (w + e) / 2, (s + n) / 2, 180_000);
 writeFileSync(picture, encodePng(pixels, WIDTH, HEIGHT, 3));

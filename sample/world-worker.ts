@@ -1,8 +1,7 @@
 // One thread of the sample world's writers and painters.
 import { parentPort } from 'node:worker_threads';
 import { encodePng } from './formats/png.ts';
-import { RANGES } from './ground/lines.ts';
-import { bakeGround, openGround } from './ground/open-ground.ts';
+import { openGround, writeStrip } from './ground/open-ground.ts';
 import { PICTURE_PX, paintTile } from './pictures/paint.ts';
 import type { Ground } from './stage.ts';
 import { STAGES } from './stages.ts';
@@ -11,7 +10,7 @@ import type { Job } from './threads.ts';
 let ground: Ground | undefined;
 
 function answer(job: Job): unknown {
-  if (job.kind === 'bake') return bakeGround(job.world.groundFolder, RANGES[job.index]);
+  if (job.kind === 'bake') return writeStrip(job.world.groundFolder, job.strip);
   ground ??= openGround(job.world.groundFolder);
   if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
   return encodePng(paintTile(ground, ...job.tile, job.look), PICTURE_PX, PICTURE_PX, 4);

@@ -3,8 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { viennaDay } from '../client/core/days/vienna-clock.ts';
 import { sha256 } from './files.ts';
-import { RANGES } from './ground/lines.ts';
-import { isBaked } from './ground/open-ground.ts';
+import { unbakedStrips } from './ground/open-ground.ts';
 import type { World } from './stage.ts';
 import { STAGES } from './stages.ts';
 import { type Job, startThreads, type Threads } from './threads.ts';
@@ -47,10 +46,11 @@ export async function writeWorld(
     );
   }
   try {
-    const unbaked = RANGES.flatMap((range, index): Job[] =>
-      isBaked(groundFolder, range) ? [] : [{ kind: 'bake', index, world }],
+    const strips = unbakedStrips(groundFolder);
+    await run(
+      'mountains',
+      strips.map((strip): Job => ({ kind: 'bake', strip, world })),
     );
-    await run('mountains', unbaked);
     for (const [index, stage] of STAGES.entries()) {
       const jobs = stage.plan(world).map((task): Job => ({ kind: 'stage', index, task, world }));
       const results = await run(stage.name, jobs);

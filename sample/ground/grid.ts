@@ -12,6 +12,8 @@ export interface Grid {
 }
 
 export const METRES_PER_DEGREE = 111_320;
+/** A degree of longitude for all noise, near enough in both ranges. */
+export const EAST_M = 76_000;
 
 export function makeGrid(
   [w, s, e, n]: readonly [number, number, number, number],
@@ -28,6 +30,23 @@ export function makeGrid(
     cols,
     rows,
     values: new Float32Array(cols * rows),
+  };
+}
+
+/** The rows from `first` to before `last`, empty. */
+export function cutRows(grid: Grid, first: number, last: number): Grid {
+  const rows = last - first;
+  const values = new Float32Array(grid.cols * rows);
+  return { ...grid, n: grid.n - first * grid.stepLat, rows, values };
+}
+
+/** Where the samples of `inner` lie in `outer`: the first one, and how far apart. */
+export function placeIn(outer: Grid, inner: Grid) {
+  return {
+    x: (inner.w - outer.w) / outer.stepLon,
+    y: (outer.n - inner.n) / outer.stepLat,
+    stepX: inner.stepLon / outer.stepLon,
+    stepY: inner.stepLat / outer.stepLat,
   };
 }
 
@@ -74,19 +93,35 @@ export function bicubic(grid: Grid, x: number, y: number): number {
 
 /** The mean over a square of 2 * radius + 1 samples, in place; three times comes near a bell. */
 export function blur({ values, cols, rows }: Grid, radius: number, times = 3): void {
-  const line = new Float32Array(Math.max(cols, rows));
-  const pass = (start: number, step: number, count: number) => {
-    let sum = 0;
-    const at = (i: number) => values[start + step * clampTo(i, count - 1)];
-    for (let i = -radius; i <= radius; i++) sum += at(i);
-    for (let i = 0; i < count; i++) {
-      line[i] = sum / (2 * radius + 1);
-      sum += at(i + radius + 1) - at(i - radius);
-    }
-    for (let i = 0; i < count; i++) values[start + step * i] = line[i];
-  };
+  const width = 2 * radius + 1;
+  const sums = new Float64Array(cols);
+  const before = new Float32Array(values.length);
   for (let time = 0; time < times; time++) {
-    for (let row = 0; row < rows; row++) pass(row * cols, 1, cols);
-    for (let col = 0; col < cols; col++) pass(col, cols, rows);
+    before.set(values);
+    for (let row = 0; row < rows; row++) {
+      const start = row * cols;
+      const at = (col: number) => before[start + clampTo(col, cols - 1)];
+      let sum = 0;
+      for (let i = -radius; i <= radius; i++) sum += at(i);
+      for (let col = 0; col < cols; col++) {
+        values[start + col] = sum / width;
+        sum += at(col + radius + 1) - at(col - radius);
+      }
+    }
+    // Down the columns all at once, since memory lies in rows.
+    before.set(values);
+    const startOf = (row: number) => clampTo(row, rows - 1) * cols;
+    sums.fill(0);
+    for (let i = -radius; i <= radius; i++) {
+      for (let col = 0, at = startOf(i); col < cols; col++, at++) sums[col] += before[at];
+    }
+    for (let row = 0; row < rows; row++) {
+      let enters = startOf(row + radius + 1);
+      let leaves = startOf(row - radius);
+      for (let col = 0, at = row * cols; col < cols; col++, at++) {
+        values[at] = sums[col] / width;
+        sums[col] += before[enters++] - before[leaves++];
+      }
+    }
   }
 }

@@ -49,3 +49,9 @@ export function fractal(x: number, y: number, octaves: number, seed: number): nu
   }
   return sum;
 }
+
+/** Pairs of random values from 0 to 1 for the cells of a lattice: a table is quicker than `grain`. */
+export const scatter = {
+  values: Float64Array.from({ length: 4096 }, (_, i) => grain(i, 0, 7)),
+  at: (x: number, y: number) => ((Math.imul(x, 0x9e3779b1) ^ Math.imul(y, 0x85ebca6b)) >>> 21) << 1,
+};

@@ -1,131 +1,104 @@
-// What the named crests and valleys say of a place: how far the nearest are, and how high.
-
+// The named crests and valleys as they wind over the ground, and the nearest of them for every place.
 import { type Grid, METRES_PER_DEGREE } from './grid.ts';
-import type { GroundLine, Range } from './lines.ts';
+import type { GroundLine } from './lines.ts';
 import { fractal } from './noise.ts';
+import { NONE, spreadParabolas } from './parabolas.ts';
+import { holdSlopes } from './slopes.ts';
 
-interface Segment {
-  ax: number;
-  ay: number;
-  dx: number;
-  dy: number;
-  lengthSquared: number;
-  from: number;
-  rise: number;
+export interface Point {
+  readonly lon: number;
+  readonly lat: number;
+  readonly heightM: number;
 }
 
-export interface Skeleton {
-  /** Height of the valley floor that the place belongs to, and its distance. Metres. */
-  readonly valleyM: Float32Array;
-  readonly valleyDistanceM: Float32Array;
-  /** The height that the place would have half way up a plain slope. */
-  readonly targetM: Float32Array;
-}
+/** Half the width of a valley's flat floor: rivers filled the low ones. */
+export const floorHalfWidthM = (heightM: number) =>
+  Math.min(1100, Math.max(90, 1350 - 0.85 * heightM));
 
-const BEND_M = 1100;
-/** Nearer lines speak louder: their weight falls with the fourth power of the distance. */
-const SOFT_M = 60;
-
-function segments(
-  lines: readonly GroundLine[],
-  toX: (lon: number) => number,
-  toY: (lat: number) => number,
-): Segment[] {
+const SPACING_M = 25;
+/**
+ * Between two of its points a line strays to the sides and hangs through, both by a share of their
+ * distance.
+ */
+export function wind(lines: readonly GroundLine[], stray: number, sag: number): Point[] {
   return lines.flatMap((line) =>
-    line.slice(1).map((end, i) => {
+    line.slice(1).flatMap((end, i) => {
       const start = line[i];
-      const [ax, ay] = [toX(start.lon), toY(start.lat)];
-      const [dx, dy] = [toX(end.lon) - ax, toY(end.lat) - ay];
-      const lengthSquared = dx * dx + dy * dy;
-      return {
-        ax,
-        ay,
-        dx,
-        dy,
-        lengthSquared,
-        from: start.heightM,
-        rise: end.heightM - start.heightM,
-      };
+      const kx = METRES_PER_DEGREE * Math.cos((start.lat * Math.PI) / 180);
+      const eastM = (end.lon - start.lon) * kx;
+      const northM = (end.lat - start.lat) * METRES_PER_DEGREE;
+      const lengthM = Math.hypot(eastM, northM);
+      const seed = Math.round(1000 * (start.lon + end.lat));
+      const steps = Math.ceil(lengthM / SPACING_M);
+      return Array.from({ length: steps + 1 }, (_, step) => {
+        const t = step / steps;
+        const free = Math.sin(Math.PI * t);
+        const aside = stray * free * fractal((t * lengthM) / 1800, 0.5, 3, seed);
+        const notches = 0.7 + fractal((t * lengthM) / 900, 0.5, 2, seed + 7);
+        return {
+          lon: start.lon + t * (end.lon - start.lon) - (aside * northM) / kx,
+          lat: start.lat + t * (end.lat - start.lat) + (aside * eastM) / METRES_PER_DEGREE,
+          heightM:
+            start.heightM + t * (end.heightM - start.heightM) - sag * free * notches * lengthM,
+        };
+      });
     }),
   );
 }
 
-/** Distance and height of the lines around a point, as [distanceM, heightM]. */
-function weigh(all: readonly Segment[], x: number, y: number, answer: Float64Array): void {
-  let nearest = Infinity;
-  let weights = 0;
-  let heights = 0;
-  for (const { ax, ay, dx, dy, lengthSquared, from, rise } of all) {
-    const along = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / lengthSquared));
-    const distance = Math.hypot(x - ax - along * dx, y - ay - along * dy);
-    const soft = 1 / (distance + SOFT_M);
-    const weight = soft * soft * soft * soft;
-    weights += weight;
-    heights += weight * (from + along * rise);
-    if (distance < nearest) nearest = distance;
-  }
-  answer[0] = nearest;
-  answer[1] = heights / weights;
+export interface Nearest {
+  readonly distanceM: Float32Array;
+  readonly heightM: Float32Array;
 }
 
-const BLOCK = 16;
-const MOST_SEGMENTS = 14;
-
-/** The lines that matter to a block of samples: the nearest to its middle. */
-function nearest(all: readonly Segment[], x: number, y: number): Segment[] {
-  const away = ({ ax, ay, dx, dy, lengthSquared }: Segment) => {
-    const along = Math.min(1, Math.max(0, ((x - ax) * dx + (y - ay) * dy) / lengthSquared));
-    return Math.hypot(x - ax - along * dx, y - ay - along * dy);
-  };
-  return all
-    .map((segment) => ({ segment, away: away(segment) }))
-    .sort((a, b) => a.away - b.away)
-    .slice(0, MOST_SEGMENTS)
-    .map(({ segment }) => segment);
+/** Sets the points' samples to 0 and all others beyond reach; tells the heights at the points. */
+function mark(points: readonly Point[], { cols, rows, w, n, stepLon, stepLat }: Grid) {
+  const distanceM = new Float32Array(cols * rows).fill(NONE);
+  const heights = new Float32Array(cols * rows);
+  const origin = new Int32Array(cols * rows);
+  for (let at = 0; at < origin.length; at++) origin[at] = at;
+  for (const { lon, lat, heightM } of points) {
+    const col = Math.round((lon - w) / stepLon);
+    const row = Math.round((n - lat) / stepLat);
+    if (col < 0 || row < 0 || col >= cols || row >= rows) continue;
+    const at = row * cols + col;
+    // The first stays: lines begin and end at their true points.
+    if (distanceM[at] === 0) continue;
+    distanceM[at] = 0;
+    heights[at] = heightM;
+  }
+  return { distanceM, heights, origin };
 }
 
-export function traceSkeleton(range: Range, grid: Grid): Skeleton {
-  const { cols, rows, w, n, stepLon, stepLat } = grid;
-  const middle = (n - (stepLat * rows) / 2) * (Math.PI / 180);
-  const kx = METRES_PER_DEGREE * Math.cos(middle);
-  const toX = (lon: number) => (lon - w) * kx;
-  const toY = (lat: number) => (n - lat) * METRES_PER_DEGREE;
-  const crests = segments(range.crests, toX, toY);
-  const valleys = segments(range.valleys, toX, toY);
-  const skeleton = {
-    valleyM: new Float32Array(cols * rows),
-    valleyDistanceM: new Float32Array(cols * rows),
-    targetM: new Float32Array(cols * rows),
-  };
-  const crest = new Float64Array(2);
-  const valley = new Float64Array(2);
+function heightsAt(origin: Int32Array, heights: Float32Array): Float32Array {
+  const heightM = new Float32Array(origin.length);
+  for (let at = 0; at < origin.length; at++) heightM[at] = heights[origin[at]];
+  return heightM;
+}
 
-  function traceBlock(left: number, top: number): void {
-    const right = Math.min(cols, left + BLOCK);
-    const bottom = Math.min(rows, top + BLOCK);
-    const x = ((left + right) / 2) * stepLon * kx;
-    const y = ((top + bottom) / 2) * stepLat * METRES_PER_DEGREE;
-    const nearCrests = nearest(crests, x, y);
-    const nearValleys = nearest(valleys, x, y);
-    for (let row = top; row < bottom; row++) {
-      for (let col = left; col < right; col++) {
-        // Straight lines between the points would show: bend them.
-        const east = col * stepLon * kx;
-        const south = row * stepLat * METRES_PER_DEGREE;
-        const bentX = east + BEND_M * fractal(east / 3000, south / 3000, 3, 11);
-        const bentY = south + BEND_M * fractal(east / 3000, south / 3000, 3, 29);
-        weigh(nearCrests, bentX, bentY, crest);
-        weigh(nearValleys, bentX, bentY, valley);
-        const at = row * cols + col;
-        const share = valley[0] / (valley[0] + crest[0] + 1);
-        skeleton.valleyM[at] = valley[1];
-        skeleton.valleyDistanceM[at] = valley[0];
-        skeleton.targetM[at] = valley[1] + Math.max(60, crest[1] - valley[1]) * share ** 0.9;
-      }
-    }
+/** How far the nearest of the points lies from every sample, and how high. */
+export function findNearest(points: readonly Point[], grid: Grid): Nearest {
+  const { distanceM, heights, origin } = mark(points, grid);
+  spreadParabolas(distanceM, grid, 1, origin);
+  const stepM = grid.stepLat * METRES_PER_DEGREE;
+  for (let at = 0; at < distanceM.length; at++) distanceM[at] = stepM * Math.sqrt(distanceM[at]);
+  return { distanceM, heightM: heightsAt(origin, heights) };
+}
+
+const WALL_M = 1e6;
+
+/** The same for the valley that a place drains to: the way there crosses no crest. */
+export function findValley(
+  valleys: readonly Point[],
+  crests: readonly Point[],
+  grid: Grid,
+): Nearest {
+  const { distanceM, heights, origin } = mark(valleys, grid);
+  const stepM = grid.stepLat * METRES_PER_DEGREE;
+  const rise = mark(crests, grid).distanceM.map((away) => (away === 0 ? WALL_M : stepM));
+  holdSlopes(distanceM, grid, rise, 16, origin);
+  for (let at = 0; at < distanceM.length; at++) {
+    if (distanceM[at] >= WALL_M) distanceM[at] -= WALL_M - stepM;
   }
-  for (let top = 0; top < rows; top += BLOCK) {
-    for (let left = 0; left < cols; left += BLOCK) traceBlock(left, top);
-  }
-  return skeleton;
+  return { distanceM, heightM: heightsAt(origin, heights) };
 }

@@ -1,0 +1,76 @@
+// Lower envelope of parabolas over a grid. Standing on the sources, it tells the nearest source and its
+// distance; standing on a relief, it fills every hollow that is narrower than the parabola, as ice and
+// scree do, and leaves the ridges sharp.
+
+export interface Shape2 {
+  readonly cols: number;
+  readonly rows: number;
+}
+
+/**
+ * Sets every value to the least of (value + bend * distance²) over its row and column, in place; the
+ * distance counts samples. `origin`, if given, takes the index of the sample that it came from.
+ */
+export function spreadParabolas(
+  values: Float32Array,
+  { cols, rows }: Shape2,
+  bend: number,
+  origin?: Int32Array,
+): void {
+  const most = Math.max(cols, rows);
+  const heights = new Float64Array(most);
+  const tips = new Int32Array(most);
+  const starts = new Float64Array(most + 1);
+  const before = origin && new Int32Array(most);
+
+  function pass(first: number, step: number, count: number): void {
+    let last = -1;
+    for (let i = 0; i < count; i++) {
+      const at = first + i * step;
+      heights[i] = values[at];
+      if (before && origin) before[i] = origin[at];
+    }
+    for (let i = 0; i < count; i++) {
+      const height = heights[i];
+      if (height >= NONE) continue;
+      let start = -Infinity;
+      while (last >= 0) {
+        const tip = tips[last];
+        start = (height - heights[tip]) / (2 * bend * (i - tip)) + (i + tip) / 2;
+        if (start > starts[last]) break;
+        last--;
+      }
+      last++;
+      tips[last] = i;
+      starts[last] = last === 0 ? -Infinity : start;
+    }
+    if (last < 0) return;
+    starts[last + 1] = Infinity;
+    for (let i = 0, k = 0; i < count; i++) {
+      while (starts[k + 1] < i) k++;
+      const tip = tips[k];
+      const at = first + i * step;
+      values[at] = heights[tip] + bend * (i - tip) * (i - tip);
+      if (before && origin) origin[at] = before[tip];
+    }
+  }
+  for (let col = 0; col < cols; col++) pass(col, cols, rows);
+  for (let row = 0; row < rows; row++) pass(row * cols, 1, cols);
+}
+
+export const NONE = 1e20;
+
+/** Fills hollows up to a bowl whose floor bends with this radius. Ridges keep their height. */
+export function fillHollows(
+  values: Float32Array,
+  shape: Shape2,
+  stepM: number,
+  radiusM: number,
+): Float32Array {
+  const bend = (stepM * stepM) / (2 * radiusM);
+  const filled = values.map((value) => -value);
+  spreadParabolas(filled, shape, bend);
+  for (let at = 0; at < filled.length; at++) filled[at] = -filled[at];
+  spreadParabolas(filled, shape, bend);
+  return filled;
+}

@@ -1,0 +1,90 @@
+// Makes smooth hollows look like weathered rock, and puts the summits where their names are.
+import { bilinear, blur, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
+import type { NamedPoint } from './lines.ts';
+import { fractal } from './noise.ts';
+
+/** Ridges gain so much on what stands out of its surroundings, here more and there less. */
+const SHARPER = 0.6;
+const RIDGE_M = 180;
+const RIDGE_CHANGE_M = 3000;
+/** How far rock strays from smooth shapes, and over what length. */
+const RAGGED_M = 260;
+const RAGGED_LENGTH_M = 1300;
+/** How far from its place a summit may have come out, and how far around it the ground moves along. */
+const SEARCH_M = 330;
+const PULL_M = 900;
+
+export function roughen(grid: Grid, summits: readonly NamedPoint[]): void {
+  sharpen(grid);
+  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
+  const stepM = stepLat * METRES_PER_DEGREE;
+  const stray = (col: number, row: number, seed: number) => {
+    const x = ((w + col * stepLon) * EAST_M) / RAGGED_LENGTH_M;
+    const y = ((n - row * stepLat) * METRES_PER_DEGREE) / RAGGED_LENGTH_M;
+    return (RAGGED_M / stepM) * fractal(x, y, 4, seed);
+  };
+  const eastward = new Float32Array(values.length);
+  const southward = new Float32Array(values.length);
+  for (let row = 0, at = 0; row < rows; row++) {
+    for (let col = 0; col < cols; col++, at++) {
+      eastward[at] = stray(col, row, 41);
+      southward[at] = stray(col, row, 51);
+    }
+  }
+  for (const { lon, lat } of summits) {
+    const x = (lon - w) / stepLon;
+    const y = (n - lat) / stepLat;
+    if (x < 0 || y < 0 || x > cols - 1 || y > rows - 1) continue;
+    let top = [x, y];
+    let highest = bilinear(grid, x, y);
+    forAround(grid, x, y, SEARCH_M / stepM, (at, col, row) => {
+      if (values[at] <= highest) return;
+      highest = values[at];
+      top = [col, row];
+    });
+    const offX = top[0] - x - stray(x, y, 41);
+    const offY = top[1] - y - stray(x, y, 51);
+    forAround(grid, x, y, PULL_M / stepM, (at, _col, _row, away) => {
+      const share = (1 - away * away) ** 2;
+      eastward[at] += share * offX;
+      southward[at] += share * offY;
+    });
+  }
+  const before = { ...grid, values: values.slice() };
+  for (let row = 0, at = 0; row < rows; row++) {
+    for (let col = 0; col < cols; col++, at++) {
+      values[at] = bilinear(before, col + eastward[at], row + southward[at]);
+    }
+  }
+}
+
+/** Visits the samples in a circle; `away` is 1 at its rim. */
+export function forAround(
+  { cols, rows }: Grid,
+  x: number,
+  y: number,
+  reach: number,
+  visit: (at: number, col: number, row: number, away: number) => void,
+): void {
+  const right = Math.min(cols - 1, Math.floor(x + reach));
+  const bottom = Math.min(rows - 1, Math.floor(y + reach));
+  for (let row = Math.max(0, Math.ceil(y - reach)); row <= bottom; row++) {
+    for (let col = Math.max(0, Math.ceil(x - reach)); col <= right; col++) {
+      const away = Math.hypot(col - x, row - y) / reach;
+      if (away < 1) visit(row * cols + col, col, row, away);
+    }
+  }
+}
+
+function sharpen(grid: Grid): void {
+  const { values, cols, w, n, stepLon, stepLat } = grid;
+  const soft = values.slice();
+  blur({ ...grid, values: soft }, Math.round(RIDGE_M / (stepLat * METRES_PER_DEGREE)), 3);
+  for (let at = 0; at < values.length; at++) {
+    const above = values[at] - soft[at] - 15;
+    if (above <= 0) continue;
+    const x = ((w + (at % cols) * stepLon) * EAST_M) / RIDGE_CHANGE_M;
+    const y = ((n - Math.floor(at / cols) * stepLat) * METRES_PER_DEGREE) / RIDGE_CHANGE_M;
+    values[at] += SHARPER * (1 + 1.3 * fractal(x, y, 2, 61)) * above;
+  }
+}
