@@ -44,6 +44,14 @@ export function createSplash(
   let expected = 0;
   let active = true;
 
+  /** Nobody can type into what the screen covers. */
+  function coverRest(isCovered: boolean): void {
+    for (const each of document.body.children) {
+      if (each !== cover && each instanceof HTMLElement) each.inert = isCovered;
+    }
+  }
+  coverRest(true);
+
   function addLine(id: string): HTMLElement {
     if (steps.size === 0) list.replaceChildren();
     const line = document.createElement('li');
@@ -83,6 +91,7 @@ export function createSplash(
     update,
     hide() {
       active = false;
+      coverRest(false);
       cover.classList.add('gone');
       clock.after(GONE_MS, () => {
         if (!active) cover.hidden = true;
@@ -91,6 +100,7 @@ export function createSplash(
     },
     fail(message) {
       active = true;
+      coverRest(true);
       cover.hidden = false;
       cover.classList.remove('gone');
       const error = $('splashErr');
