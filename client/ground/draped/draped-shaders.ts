@@ -1,0 +1,178 @@
+// How lines and dots on the ground are drawn: as wide on the screen at any distance, never sunk into
+// the mesh under them, and hidden behind the hills in front of them.
+import { CURVE_GLSL } from '../../geo/globe-bend.ts';
+
+/** Metres, and metres a metre of distance, that ground in front of a line may rise without hiding it. */
+export const RAY_BIAS: readonly [number, number] = [3, 0.004];
+
+/**
+ * GLSL: `vec3 towardEye(vec3 world)`. Along its own ray a point keeps its place on the screen and only
+ * its depth changes, so that a line does not seem to float.
+ */
+export const RAY_BIAS_GLSL = `uniform vec2 rayBias;
+vec3 towardEye(vec3 world) {
+  vec3 toEye = cameraPosition - world;
+  float dist = length(toEye);
+  vec3 ray = toEye / max(dist, 0.001);
+  float shift = (rayBias.x + rayBias.y * dist) / max(abs(ray.y), 0.25);
+  return world + ray * min(shift, 0.4 * dist);
+}`;
+
+/** The view turns offsets from the eye: whole world coordinates would tremble in 32 bits. */
+const PLACE_GLSL = `${CURVE_GLSL}
+${RAY_BIAS_GLSL}
+uniform float exag;
+uniform float liftBase;
+uniform float liftDist;
+vec3 onGround(vec3 raw) {
+  return vec3(raw.x, raw.y * exag, raw.z);
+}
+vec3 lifted(vec3 ground) {
+  float dist = distance(cameraPosition, curveWorld(ground));
+  return curveWorld(ground + vec3(0.0, liftBase + liftDist * dist, 0.0));
+}
+vec4 project(vec3 world) {
+  return projectionMatrix * vec4(mat3(viewMatrix) * (towardEye(world) - cameraPosition), 1.0);
+}`;
+
+export const LINE_VERT = `${PLACE_GLSL}
+uniform vec2 res;
+uniform float pr;
+uniform float width;
+attribute vec3 pPrev;
+attribute vec3 pNext;
+attribute float side;
+attribute float poff;
+attribute vec3 pcol;
+attribute vec4 aux;
+varying float vSide;
+varying vec3 vColor;
+varying float vPattern;
+varying float vAlongM;
+varying float vDrawnPx;
+varying float vFactor;
+varying float vHalo;
+varying float vPixelM;
+varying float vDistM;
+
+vec2 screenPx(vec4 clip) {
+  return clip.xy / max(clip.w, 0.001) * 0.5 * res;
+}
+
+void main() {
+  vec4 here = project(lifted(onGround(position)));
+  vec2 run = screenPx(project(lifted(onGround(pNext)))) - screenPx(project(lifted(onGround(pPrev))));
+  float runPx = length(run);
+  vec2 dir = runPx > 1e-4 ? run / runPx : vec2(1.0, 0.0);
+  // One device pixel more on each side, for the soft edge.
+  float drawnPx = width * aux.x + 2.0 / max(pr, 0.5);
+  here.xy += vec2(-dir.y, dir.x) * (side * drawnPx + 2.0 * poff) / res * here.w;
+  gl_Position = here;
+
+  vDistM = distance(cameraPosition, curveWorld(onGround(position)));
+  vPixelM = 2.0 * vDistM / (projectionMatrix[1][1] * max(res.y, 1.0));
+  vSide = side;
+  vColor = pcol;
+  vFactor = aux.x;
+  vPattern = aux.y;
+  vAlongM = aux.z;
+  vHalo = aux.w;
+  vDrawnPx = drawnPx;
+}`;
+
+export const LINE_FRAG = `uniform float pr;
+uniform float width;
+uniform vec3 color;
+uniform float alpha;
+uniform float usePcol;
+uniform float baseW;
+uniform float tickPad;
+uniform vec3 haloColor;
+uniform float fadeNear;
+uniform float fadeFar;
+varying float vSide;
+varying vec3 vColor;
+varying float vPattern;
+varying float vAlongM;
+varying float vDrawnPx;
+varying float vFactor;
+varying float vHalo;
+varying float vPixelM;
+varying float vDistM;
+
+bool isPattern(float code) {
+  return abs(vPattern - code) < 0.5;
+}
+float phase(float periodPx) {
+  return fract(vAlongM / (vPixelM * periodPx));
+}
+/** How much of a pixel lies inside an edge that is this many CSS pixels away. */
+float inside(float px) {
+  return clamp(px * max(pr, 0.5) + 0.5, 0.0, 1.0);
+}
+
+void main() {
+  if (vFactor < 0.001) discard;
+  float px = abs(vSide) * 0.5 * vDrawnPx;
+  float halfPx = 0.5 * width * vFactor;
+  float cover = inside(halfPx - px);
+
+  if (isPattern(1.0) && phase(15.0) > 0.58) discard;
+  if (isPattern(4.0) && phase(6.5) > 0.5) discard;
+  if (isPattern(2.0) || isPattern(3.0)) {
+    float periodPx = isPattern(2.0) ? 16.0 : 8.0;
+    float tickPx = abs(phase(periodPx) - 0.5) * periodPx;
+    float tick = inside(0.7 + tickPad - tickPx) * inside(0.5 * baseW * vFactor + tickPad - px);
+    cover = max(inside(0.75 + tickPad - px), tick);
+  }
+  if (isPattern(5.0)) {
+    float sleeperPx = abs(phase(6.0) - 0.5) * 6.0;
+    float sleeper = inside(0.5 + tickPad - sleeperPx) * inside(3.0 + tickPad - px);
+    cover = max(inside(0.62 + tickPad - abs(px - 2.35)), sleeper);
+  }
+  if (isPattern(6.0)) {
+    if (phase(9.0) > 0.45) discard;
+    cover *= 0.65;
+  }
+
+  float a = cover * (1.0 - smoothstep(fadeNear, fadeFar, vDistM));
+  if (a < 0.004) discard;
+  vec3 c = usePcol > 0.5 ? vColor : mix(color, haloColor, step(0.5, vHalo));
+  if (usePcol > 0.5 && vPattern > 7.5) {
+    float rimPx = halfPx - 1.05;
+    if (isPattern(9.0) && px < rimPx && phase(6.5) > 0.5) discard;
+    c = mix(c, vec3(0.96, 0.98, 1.0), 0.9 * inside(px - rimPx));
+  }
+  gl_FragColor = vec4(c, alpha * a);
+}`;
+
+export const DOT_VERT = `${PLACE_GLSL}
+uniform float size;
+uniform float pxRatio;
+attribute float kind;
+varying float vKind;
+varying float vDistM;
+
+void main() {
+  vec3 world = lifted(onGround(position));
+  vKind = kind;
+  vDistM = distance(cameraPosition, world);
+  gl_PointSize = size * pxRatio;
+  gl_Position = project(world);
+}`;
+
+export const DOT_FRAG = `uniform vec3 colorA;
+uniform vec3 colorB;
+uniform float fadeNear;
+uniform float fadeFar;
+varying float vKind;
+varying float vDistM;
+
+void main() {
+  float r = length(2.0 * gl_PointCoord - 1.0);
+  if (r > 1.0) discard;
+  vec3 c = mix(vKind > 0.5 ? colorB : colorA, vec3(0.04, 0.07, 0.13), smoothstep(0.62, 0.70, r));
+  float a = (1.0 - smoothstep(0.93, 1.0, r)) * (1.0 - smoothstep(fadeNear, fadeFar, vDistM));
+  if (a < 0.004) discard;
+  gl_FragColor = vec4(c, a);
+}`;

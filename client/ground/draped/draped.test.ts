@@ -1,0 +1,157 @@
+import { type BufferGeometry, Scene } from 'three';
+import { expect, test, vi } from 'vitest';
+import { Frame } from '../../geo/frame.ts';
+import type { DrapedPoly } from '../draped-line.ts';
+import { Draped, type DrapedOptions } from './draped.ts';
+
+const frame = new Frame({ lon0: 0, lat0: 0, latRef: 0 });
+const deg = (m: number) => m / frame.ky;
+const NONE = () => Number.NaN;
+
+/** A line to the east with a point every so many metres. */
+function east(metres: number[], more: Partial<DrapedPoly> = {}): DrapedPoly {
+  return { lon: metres.map(deg), lat: metres.map(() => 0), ...more };
+}
+
+function draped(polys: DrapedPoly[], ground: (x: number) => number, options?: DrapedOptions) {
+  const layer = new Draped(new Scene(), options);
+  layer.setData(polys);
+  layer.place(frame, ground);
+  return layer;
+}
+
+/** Heights of the triangles' corners, as the graphics card gets them. */
+function cornerHeights(geometry: BufferGeometry): number[] {
+  const { start, count } = geometry.drawRange;
+  const corners = Array.from(geometry.index?.array.slice(start, start + count) ?? []);
+  return corners.map((vertex) => geometry.getAttribute('position').getY(vertex));
+}
+
+test.each<[string, number[], Partial<DrapedPoly>, number[] | null]>([
+  ['gaps', [Number.NaN, 5, Number.NaN, 9, Number.NaN], {}, [5, 5, 5, 9, 9]],
+  ['no ground', [Number.NaN, Number.NaN, Number.NaN], {}, null],
+  ['a file', [Number.NaN, Number.NaN, Number.NaN], { ele: [100, Number.NaN, 120] }, [100, 0, 120]],
+  ['a tunnel', [1000, 3000, 3000, 3000, 1200], { chord: true }, [1000, 1050, 1100, 1150, 1200]],
+])('heights drawn with %s', (_, ground, more, drawn) => {
+  const line = east(
+    ground.map((_, i) => 500 * i),
+    more,
+  );
+  const layer = draped([line], (x) => ground[Math.round(x / 500)] as number);
+  const hd = layer.polys[0]?.hd;
+  expect(hd && Array.from(hd, Math.round)).toEqual(drawn);
+  expect(layer.ready).toBe(drawn !== null);
+});
+
+test('one line without ground hides the others, unless they may come in parts', () => {
+  const lines = [east([0, 100]), east([5000, 5100])];
+  const ground = (x: number) => (x < 1000 ? 700 : Number.NaN);
+  expect(draped(lines, ground).core.visible).toBe(false);
+  const layer = draped(lines, ground, { partial: true });
+  expect(layer.core.visible).toBe(true);
+  expect(layer.redrape(() => 700)).toBe(true);
+  expect(cornerHeights(layer.core.geometry)).toEqual(Array(12).fill(700));
+});
+
+test('new ground is drawn once it can be seen, however small its steps', () => {
+  const layer = draped([east([0, 100])], () => 700);
+  expect(layer.redrape(() => 700.2)).toBe(false);
+  expect(layer.redrape(() => 700.4)).toBe(true);
+  expect(cornerHeights(layer.core.geometry)[0]).toBeCloseTo(700.4, 3);
+  expect(layer.redrape(NONE)).toBe(false);
+  expect(layer.heightsOf(0)?.[0]).toBeCloseTo(700.4, 3);
+});
+
+test('dots wait until each has ground, and do not fade with the lines', () => {
+  const layer = new Draped(new Scene());
+  expect([layer.has, layer.redrape(() => 1)]).toEqual([false, false]);
+  layer.setData(
+    [east([0, 100])],
+    [
+      { lon: 0, lat: 0 },
+      { lon: deg(900), lat: 0, kind: 1 },
+    ],
+  );
+  layer.place(frame, (x) => (x < 500 ? 1 : Number.NaN));
+  expect([layer.core.visible, layer.dots.visible]).toEqual([true, false]);
+  layer.redrape(() => 1);
+  expect(layer.dots.visible).toBe(true);
+  expect(layer.setAlpha(0.004)).toBe(true);
+  expect([layer.core.visible, layer.dots.visible]).toEqual([false, true]);
+});
+
+test.each([
+  [0.5, 0.504, false],
+  [0.012, 0.009, true],
+])('fading from %f to %f', (from, to, changes) => {
+  const layer = draped([east([0, 100])], () => 1);
+  layer.setAlpha(from);
+  expect(layer.setAlpha(to)).toBe(changes);
+});
+
+test('what glows follows the ground, through it where the line runs below', () => {
+  const layer = draped([east([0, 100]), east([0, 100], { chord: true })], () => 1);
+  const both = [0, 1, 7];
+  expect(layer.setHighlight(both)).toBe(true);
+  expect(layer.setHighlight(both)).toBe(false);
+  expect([layer.glow.visible, layer.tunGlow.visible]).toEqual([true, true]);
+  layer.redrape(() => 50);
+  expect(cornerHeights(layer.glow.geometry)).toEqual(Array(6).fill(50));
+  layer.setData([]);
+  expect([layer.hlOn, layer.glow.visible, layer.core.visible]).toEqual([false, false, false]);
+});
+
+test('lines are gone before the ground is fully hazed', () => {
+  const shared = { fogNear: { value: 9000 }, fogFar: { value: 50_000 } };
+  const layer = new Draped(new Scene(), { fog: { ts: () => ({ shared }), near: 1, far: 1.12 } });
+  layer.shared.curvA.value.w = 0.5;
+  layer.frame(100, 100, 1, 1);
+  expect(layer.shared.fadeFar.value).toBe(49_000);
+  expect(layer.shared.curvA.value.w).toBe(0);
+  shared.fogFar.value = 0.97e9;
+  layer.frame(100, 100, 1, 1);
+  expect(layer.shared.fadeFar.value).toBeCloseTo(1.12 * 0.97e9);
+});
+
+const hump = (x: number) => 700 + 6 * Math.exp(-(((x - 50) / 15) ** 2));
+
+test('the surface cut lifts a line over a hump, and remembers it', () => {
+  const line = east([0, 100]);
+  const layer = draped([line], hump);
+  const heightAt = vi.fn(hump);
+  const ground = { heightAt, tol: 2, epoch: 'a' };
+  expect(layer.cutStep(ground)).toEqual({ done: true, changed: true });
+  expect(Math.max(...cornerHeights(layer.core.geometry))).toBeGreaterThan(705);
+  const cut = layer.polys[0];
+  expect(cut?.lon.length).toBe(cut?.h.length);
+  expect(frame.toWorld(cut?.lon[1] as number, 0)[0]).toBeCloseTo(cut?.x?.[1] as number, 2);
+
+  layer.setData([line]);
+  layer.place(frame, hump);
+  heightAt.mockClear();
+  layer.cutStep(ground);
+  expect(heightAt).toHaveBeenCalledTimes(cut?.h.length as number);
+  // Level ground at last: the points put in are gone again, in the picture too.
+  expect(layer.cutStep({ heightAt: () => 700, tol: 2, epoch: 'b' }).changed).toBe(true);
+  expect(cornerHeights(layer.core.geometry)).toEqual(Array(6).fill(700));
+});
+
+test('a cut line keeps the elevations of its file where another frame has no ground', () => {
+  const layer = draped([east([0, 100], { ele: [10, 20] })], hump);
+  layer.cutStep({ heightAt: hump, tol: 2, epoch: 1 });
+  layer.place(new Frame({ lon0: 1, lat0: 0, latRef: 0 }), NONE);
+  expect(Array.from(layer.polys[0]?.hd ?? [])).toEqual([10, 20]);
+});
+
+test('a slice cuts one line at least, and a new list starts at its first', () => {
+  const layer = new Draped(new Scene());
+  const ground = { heightAt: hump, tol: 2, epoch: 1 };
+  expect(layer.cutStep(ground)).toEqual({ done: true, changed: false });
+  layer.setData([east([0, 100]), east([0, 100]), east([0, 100], { offsets: [3, 3] })]);
+  layer.place(frame, hump);
+  expect(layer.cutStep(ground, null, 0)).toEqual({ done: false, changed: true });
+  expect(layer.polys.map(({ h }) => h.length > 2)).toEqual([true, false, false]);
+  layer.setData([east([0, 100])]);
+  layer.place(frame, hump);
+  expect(layer.cutStep(ground, null, 0)).toEqual({ done: true, changed: true });
+});

@@ -1,0 +1,469 @@
+// Lines and dots that lie on the ground. Heights go to the graphics card as read: exaggeration, lift and
+// bend are the shaders', so that only new ground needs a new drape.
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  DoubleSide,
+  type IUniform,
+  LinearSRGBColorSpace,
+  Mesh,
+  type Object3D,
+  Points,
+  type Scene,
+  ShaderMaterial,
+  Vector2,
+  Vector4,
+} from 'three';
+import type { Frame } from '../../geo/frame.ts';
+import type { DrapedMark, DrapedPoly, DrapedPolyState } from '../draped-line.ts';
+import type { HeightFunction } from '../ground-questions.ts';
+import { DOT_FRAG, DOT_VERT, LINE_FRAG, LINE_VERT, RAY_BIAS } from './draped-shaders.ts';
+import { drawnHeights, hasMoved } from './drawn-heights.ts';
+import { Ribbon } from './ribbon.ts';
+import {
+  type CutCache,
+  type CutLine,
+  type CutProvider,
+  placePoints,
+  placeSource,
+  refine,
+} from './surface-cut.ts';
+
+/** What lines take over from the ground that they fade and bend with. */
+interface HazySurface {
+  readonly shared: {
+    readonly fogNear?: IUniform<number>;
+    readonly fogFar?: IUniform<number>;
+    readonly curvA?: IUniform<Vector4>;
+    readonly curvB?: IUniform<Vector2>;
+  };
+}
+
+/** Colours are 0xRRGGBB as displayed, sizes CSS pixels. */
+export interface DrapedOptions {
+  color?: number;
+  width?: number;
+  dots?: readonly [number, number];
+  dotSize?: number;
+  /** Show the lines that have ground while others wait for theirs. */
+  partial?: boolean;
+  /** How much wider than the line its rim is, both sides together. */
+  outlinePad?: number;
+  outlineColor?: number;
+  outlineAlpha?: number;
+  /** Fades and bends the lines with this ground; `near` and `far` are times its own haze. */
+  fog?: { ts(): HazySurface | null | undefined; near: number; far: number };
+}
+
+type PlacedMark = DrapedMark & { x: number; z: number; h: number };
+
+const GLOW_RIM_ALPHA = 0.55;
+const GLOW_ALPHA = 0.95;
+const HIDDEN_ALPHA = 0.01;
+/** Metres; a haze that ends beyond is switched off. */
+const FOG_OFF_M = 1e7;
+
+const displayed = (hex: number) => new Color().setHex(hex, LinearSRGBColorSpace);
+
+export class Draped {
+  polys: CutLine[] = [];
+  marks: PlacedMark[] = [];
+  /** Whether the lines had the ground they need when last built. */
+  ready = false;
+  alpha = 1;
+  /** The line that glows, or several that are one; -1 for none. */
+  hl: number | readonly number[] = -1;
+  frameRef: Frame | null = null;
+  /** The line that the next slice of the surface cut starts at. */
+  _cutI = 0;
+  readonly cut: CutCache = new WeakMap();
+
+  /** One set for all materials. */
+  readonly shared = {
+    exag: { value: 1 },
+    liftBase: { value: 3 },
+    liftDist: { value: 0.0025 },
+    res: { value: new Vector2(1, 1) },
+    pr: { value: 1 },
+    rayBias: { value: new Vector2(...RAY_BIAS) },
+    curvA: { value: new Vector4(0, 0, 0, 0) },
+    curvB: { value: new Vector2(1, 1) },
+    fadeNear: { value: 1e12 },
+    fadeFar: { value: 2e12 },
+  };
+  readonly coreMat: ShaderMaterial;
+  readonly dotMat: ShaderMaterial;
+  readonly outline: Mesh;
+  readonly core: Mesh;
+  readonly glowOut: Mesh;
+  readonly glow: Mesh;
+  readonly tunOutline: Mesh;
+  readonly tunCore: Mesh;
+  readonly tunGlowOut: Mesh;
+  readonly tunGlow: Mesh;
+  readonly dots: Points;
+
+  readonly #scene: Scene;
+  readonly #isPartial: boolean;
+  readonly #fog: DrapedOptions['fog'];
+  /** Each with its opacity at full fade. */
+  readonly #lineMaterials: readonly (readonly [ShaderMaterial, number])[];
+  readonly #surface: Ribbon;
+  readonly #tunnel: Ribbon;
+  readonly #glowSurface: Ribbon;
+  readonly #glowTunnel: Ribbon;
+  #isBuilt = false;
+  #marksHaveGround = false;
+
+  constructor(scene: Scene, options: DrapedOptions = {}) {
+    const { color = 0xfde047, width = 3.6, dots = [0xfde047, 0xfde047], dotSize = 13 } = options;
+    const { outlinePad = 4.5, outlineColor = 0x0b1220, outlineAlpha = 0.6 } = options;
+    this.#scene = scene;
+    this.#isPartial = options.partial ?? false;
+    this.#fog = options.fog;
+
+    const line = (hex: number, widthPx: number, alpha: number, isCore = false) =>
+      this.#material(LINE_VERT, LINE_FRAG, {
+        color: { value: displayed(hex) },
+        width: { value: widthPx },
+        alpha: { value: alpha },
+        usePcol: { value: isCore ? 1 : 0 },
+        baseW: { value: width },
+        tickPad: { value: isCore ? 0 : 1.2 },
+        haloColor: { value: displayed(0xe5e7eb) },
+      });
+    const outlineMat = line(outlineColor, width + outlinePad, outlineAlpha);
+    const glowOutMat = line(0x0b1220, width + 12, GLOW_RIM_ALPHA);
+    const glowMat = line(0xfde68a, width + 7, GLOW_ALPHA);
+    this.coreMat = line(color, width, 1, true);
+    this.#lineMaterials = [
+      [outlineMat, outlineAlpha],
+      [glowOutMat, GLOW_RIM_ALPHA],
+      [glowMat, GLOW_ALPHA],
+      [this.coreMat, 1],
+    ];
+    this.dotMat = this.#material(DOT_VERT, DOT_FRAG, {
+      size: { value: dotSize },
+      pxRatio: { value: 1 },
+      colorA: { value: displayed(dots[0]) },
+      colorB: { value: displayed(dots[1]) },
+    });
+
+    this.outline = this.#add(new Mesh(undefined, outlineMat), 6);
+    this.glowOut = this.#add(new Mesh(undefined, glowOutMat), 6.2);
+    this.glow = this.#add(new Mesh(undefined, glowMat), 6.4);
+    this.core = this.#add(new Mesh(undefined, this.coreMat), 7);
+    this.tunOutline = this.#add(new Mesh(undefined, seenThroughGround(outlineMat)), 7.1);
+    this.tunGlowOut = this.#add(new Mesh(undefined, seenThroughGround(glowOutMat)), 7.2);
+    this.tunGlow = this.#add(new Mesh(undefined, seenThroughGround(glowMat)), 7.3);
+    this.tunCore = this.#add(new Mesh(undefined, seenThroughGround(this.coreMat)), 7.4);
+    this.dots = this.#add(new Points(new BufferGeometry(), this.dotMat), 8);
+
+    this.#surface = new Ribbon([this.outline, this.core], color);
+    this.#tunnel = new Ribbon([this.tunOutline, this.tunCore], color);
+    this.#glowSurface = new Ribbon([this.glowOut, this.glow], null);
+    this.#glowTunnel = new Ribbon([this.tunGlowOut, this.tunGlow], null);
+  }
+
+  get has(): boolean {
+    return this.polys.length > 0 || this.marks.length > 0;
+  }
+
+  get hlOn(): boolean {
+    return typeof this.hl === 'number' ? this.hl >= 0 : this.hl.length > 0;
+  }
+
+  /** Shown from the next `place` on. */
+  setData(polys: readonly DrapedPoly[], marks: readonly DrapedMark[] = []): void {
+    this.clear();
+    this.polys = polys.map(lineOf);
+    this.marks = marks.map((mark) => ({ ...mark, x: Number.NaN, z: Number.NaN, h: Number.NaN }));
+  }
+
+  clear(): void {
+    this.polys = [];
+    this.marks = [];
+    this.ready = false;
+    this.hl = -1;
+    this._cutI = 0;
+    this.#isBuilt = false;
+    this.#marksHaveGround = false;
+    for (const ribbon of this.#ribbons()) ribbon.set([]);
+    this.#show();
+  }
+
+  /** For new data, and whenever the range's frame is another. */
+  place(frame: Frame, heightAt: HeightFunction): void {
+    this.frameRef = frame;
+    for (const line of this.polys) {
+      // Elevations from a file belong to the source's points alone.
+      if (line.ele) placeSource(line, frame);
+      else placePoints(line, frame);
+      line.h = new Float32Array(line.h.length).fill(Number.NaN);
+      line._bbox = levelBox(line);
+    }
+    for (const mark of this.marks) {
+      [mark.x, mark.z] = frame.toWorld(mark.lon, mark.lat);
+      mark.h = Number.NaN;
+    }
+    this.redrape(heightAt, true);
+  }
+
+  /** Reads the ground under the present points. True when anything is drawn differently. */
+  redrape(heightAt: HeightFunction, force = false): boolean {
+    if (!this.has) return false;
+    const moved = new Set<CutLine>();
+    let mustBuild = force || !this.#isBuilt;
+    for (const line of this.polys) {
+      if (!readGround(line, heightAt)) continue;
+      moved.add(line);
+      if (!line._inGeo) mustBuild = true;
+    }
+    let marksMoved = false;
+    for (const mark of this.marks) {
+      const height = heightAt(mark.x, mark.z);
+      if (!hasMoved(mark.h, height)) continue;
+      mark.h = height;
+      marksMoved = true;
+    }
+    if (!force && !moved.size && !marksMoved) return false;
+    if (mustBuild) {
+      this.#build(force || !this.#isBuilt ? undefined : moved);
+      return true;
+    }
+    for (const line of moved) setDrawnHeights(line);
+    for (const ribbon of this.#ribbons()) ribbon.patch(moved);
+    if (marksMoved) this.#buildDots();
+    this.#show();
+    return true;
+  }
+
+  /**
+   * Puts points in where the drawn ground would hide a line, for `budgetMs` at a time. Only while the
+   * camera rests, and again until it is done.
+   */
+  cutStep(
+    ground: CutProvider | null | undefined,
+    heightAt?: HeightFunction | null,
+    budgetMs = 5,
+  ): { done: boolean; changed: boolean } {
+    const frame = this.frameRef;
+    if (!ground?.heightAt || !this.polys.length || !frame) return { done: true, changed: false };
+    const startMs = performance.now();
+    const changed = new Set<CutLine>();
+    while (this._cutI < this.polys.length) {
+      const line = this.polys[this._cutI++] as CutLine;
+      if (line.x && refine(line, ground, heightAt ?? ground.heightAt, frame, this.cut)) {
+        changed.add(line);
+      }
+      if (performance.now() - startMs >= budgetMs) break;
+    }
+    const done = this._cutI >= this.polys.length;
+    if (done) this._cutI = 0;
+    if (changed.size) this.#build(changed);
+    return { done, changed: changed.size > 0 };
+  }
+
+  /** Metres as the ground gave them, NaN where it gave none. */
+  heightsOf(index: number): Float32Array | null {
+    return this.polys[index]?.h ?? null;
+  }
+
+  /** A list is known by its identity. True when it changed. */
+  setHighlight(hl: number | readonly number[]): boolean {
+    if (hl === this.hl) return false;
+    this.hl = hl;
+    this.#buildGlow();
+    this.#show();
+    return true;
+  }
+
+  /** Fades the lines, not the dots. True when it can be seen. */
+  setAlpha(value: number): boolean {
+    const alpha = Math.min(1, Math.max(0, value));
+    const isSameSide = alpha > HIDDEN_ALPHA === this.alpha > HIDDEN_ALPHA;
+    if (Math.abs(alpha - this.alpha) < 0.005 && isSameSide) return false;
+    this.alpha = alpha;
+    for (const [{ uniforms }, full] of this.#lineMaterials) {
+      (uniforms.alpha as IUniform<number>).value = full * alpha;
+    }
+    this.#show();
+    return true;
+  }
+
+  /** Before every drawn frame; the size in CSS pixels. */
+  frame(widthPx: number, heightPx: number, pixelRatio: number, exaggeration: number): void {
+    const { res, exag, pr, curvA, curvB, fadeNear, fadeFar } = this.shared;
+    res.value.set(widthPx, heightPx);
+    exag.value = exaggeration;
+    pr.value = pixelRatio;
+    (this.dotMat.uniforms.pxRatio as IUniform<number>).value = pixelRatio;
+    const ground = this.#fog?.ts()?.shared;
+    if (!this.#fog || !ground?.fogNear || !ground.fogFar) return;
+    const hazeEndM = ground.fogFar.value;
+    fadeNear.value = ground.fogNear.value * this.#fog.near;
+    fadeFar.value = hazeEndM * this.#fog.far;
+    // Gone just before the ground under them is.
+    if (hazeEndM < FOG_OFF_M) fadeFar.value = Math.min(fadeFar.value, 0.98 * hazeEndM);
+    if (ground.curvA && ground.curvB) {
+      curvA.value.copy(ground.curvA.value);
+      curvB.value.copy(ground.curvB.value);
+    } else {
+      curvA.value.w = 0;
+    }
+  }
+
+  dispose(): void {
+    for (const object of this.#objects()) {
+      this.#scene.remove(object);
+      (object.material as ShaderMaterial).dispose();
+    }
+    for (const ribbon of this.#ribbons()) ribbon.dispose();
+    this.dots.geometry.dispose();
+  }
+
+  #material(vertexShader: string, fragmentShader: string, own: Record<string, IUniform>) {
+    return new ShaderMaterial({
+      vertexShader,
+      fragmentShader,
+      uniforms: { ...this.shared, ...own },
+      transparent: true,
+      depthWrite: false,
+      side: DoubleSide,
+    });
+  }
+
+  /** The vertices move in the shader, where no culling looks. */
+  #add<T extends Object3D>(object: T, order: number): T {
+    object.renderOrder = order;
+    object.frustumCulled = false;
+    object.visible = false;
+    this.#scene.add(object);
+    return object;
+  }
+
+  #ribbons(): Ribbon[] {
+    return [this.#surface, this.#tunnel, this.#glowSurface, this.#glowTunnel];
+  }
+
+  #objects(): (Mesh | Points)[] {
+    const { outline, core, glowOut, glow, tunOutline, tunCore, tunGlowOut, tunGlow, dots } = this;
+    return [outline, core, glowOut, glow, tunOutline, tunCore, tunGlowOut, tunGlow, dots];
+  }
+
+  /** Without `changed`, every line. */
+  #build(changed?: ReadonlySet<CutLine>): void {
+    for (const line of changed ?? this.polys) setDrawnHeights(line);
+    const drawn = this.polys.filter(({ _inGeo }) => _inGeo);
+    this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
+    this.#surface.set(drawn.filter(isOnSurface), changed);
+    this.#tunnel.set(
+      drawn.filter((line) => !isOnSurface(line)),
+      changed,
+    );
+    this.#isBuilt = true;
+    this.#buildDots();
+    if (this.hlOn) this.#buildGlow();
+    this.#show();
+  }
+
+  #buildGlow(): void {
+    const indices = typeof this.hl === 'number' ? [this.hl] : this.hl;
+    const lines = indices.flatMap((index) => this.polys[index] ?? []).filter(({ hd }) => hd);
+    this.#glowSurface.set(lines.filter(isOnSurface));
+    this.#glowTunnel.set(lines.filter((line) => !isOnSurface(line)));
+  }
+
+  #buildDots(): void {
+    const { marks } = this;
+    const position = marks.flatMap(({ x, z, h }) => [x, Number.isFinite(h) ? h : 0, z]);
+    const kind = marks.map((mark) => (mark.kind ? 1 : 0));
+    this.dots.geometry.dispose();
+    this.dots.geometry = new BufferGeometry()
+      .setAttribute('position', new BufferAttribute(new Float32Array(position), 3))
+      .setAttribute('kind', new BufferAttribute(new Float32Array(kind), 1));
+    this.#marksHaveGround = marks.every(({ h }) => Number.isFinite(h));
+  }
+
+  #show(): void {
+    const areLinesOn = this.ready && this.alpha > HIDDEN_ALPHA;
+    const isGlowOn = areLinesOn && this.hlOn;
+    this.outline.visible = this.core.visible = areLinesOn && !this.#surface.isEmpty;
+    this.tunOutline.visible = this.tunCore.visible = areLinesOn && !this.#tunnel.isEmpty;
+    this.glowOut.visible = this.glow.visible = isGlowOn && !this.#glowSurface.isEmpty;
+    this.tunGlowOut.visible = this.tunGlow.visible = isGlowOn && !this.#glowTunnel.isEmpty;
+    // A dot without ground would hang at sea level.
+    this.dots.visible = this.marks.length > 0 && this.#marksHaveGround;
+  }
+}
+
+/** Shares the uniforms, so that one write reaches both. */
+function seenThroughGround(material: ShaderMaterial): ShaderMaterial {
+  const twin = material.clone();
+  twin.uniforms = material.uniforms;
+  twin.depthTest = false;
+  return twin;
+}
+
+function isOnSurface({ dash, chord }: DrapedPolyState): boolean {
+  return dash < 6 && !chord;
+}
+
+function lineOf(poly: DrapedPoly): CutLine {
+  const { lon, lat, ele, color, wmul, dash, halo, chord, offsets } = poly;
+  return {
+    src: lon,
+    srcLat: lat,
+    sourceCount: lon.length,
+    lon,
+    lat,
+    ele: ele ?? null,
+    color: color ?? null,
+    wmul: wmul ?? 1,
+    dash: dash === true ? 1 : Math.trunc(Number(dash) || 0),
+    halo: halo ? 1 : 0,
+    chord: chord ?? false,
+    offsets: offsets?.length === lon.length ? offsets : null,
+    x: null,
+    z: null,
+    h: new Float32Array(lon.length).fill(Number.NaN),
+    hd: null,
+    _bbox: null,
+    _inGeo: false,
+  };
+}
+
+/** True when a height moved enough to be seen. What cannot be read keeps its last height. */
+function readGround({ x, z, h }: CutLine, heightAt: HeightFunction): boolean {
+  if (!x || !z) return false;
+  let moved = false;
+  for (let i = 0; i < h.length; i++) {
+    const height = heightAt(x[i] as number, z[i] as number);
+    if (!hasMoved(h[i] as number, height)) continue;
+    h[i] = height;
+    moved = true;
+  }
+  return moved;
+}
+
+function levelBox({ x, z }: CutLine): DrapedPolyState['_bbox'] {
+  const [up, down] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+  return [...rangeOf(x ?? []), up, down, ...rangeOf(z ?? [])];
+}
+
+function setDrawnHeights(line: CutLine): void {
+  line.hd = drawnHeights(line);
+  line._inGeo = line.hd !== null;
+  if (line.hd && line._bbox) [line._bbox[2], line._bbox[3]] = rangeOf(line.hd);
+}
+
+function rangeOf(values: ArrayLike<number>): [min: number, max: number] {
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (let i = 0; i < values.length; i++) {
+    min = Math.min(min, values[i] as number);
+    max = Math.max(max, values[i] as number);
+  }
+  return [min, max];
+}
