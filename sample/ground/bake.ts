@@ -2,9 +2,9 @@
 import { cutRows, type Grid, makeGrid } from './grid.ts';
 import { addGullies } from './gullies.ts';
 import { hollowOut, type Plan } from './hollow.ts';
-import { type GroundLine, type NamedPoint, RANGES, type Range } from './lines.ts';
+import { type NamedPoint, RANGES, type Range } from './lines.ts';
 import { planRange } from './plan.ts';
-import { roughen } from './roughen.ts';
+import { levelCrests, roughen, standOut } from './roughen.ts';
 import { passThrough } from './surface.ts';
 
 export interface Area {
@@ -32,7 +32,7 @@ export interface Strip {
 
 const STRIP_ROWS = 240;
 /** No ridge or wall depends on what lies farther away. */
-const MARGIN_M = 2400;
+const MARGIN_M = 3000;
 
 export const stripsOf = (area: Area): Strip[] => {
   const { rows } = makeGrid(area.bounds, area.stepM);
@@ -53,14 +53,32 @@ export function bakeStrip({ area, first, last }: Strip): Float32Array {
   const top = Math.max(0, first - margin);
   const relief: Grid = cutRows(whole, top, Math.min(whole.rows, last + margin));
   hollowOut(plan, relief);
-  roughen(relief, range.crests.flatMap(summitsOf));
+  const summits = summitsOf(range);
+  roughen(relief, summits);
+  levelCrests(relief, plan.crests);
   addGullies(relief);
-  passThrough(relief, [...range.crests, ...range.valleys, ...range.ice].flat());
+  standOut(
+    relief,
+    summits.filter(({ name }) => name),
+  );
+  passThrough(relief, [...[range.crests, range.valleys].flat(2), ...range.places]);
   return relief.values.slice((first - top) * relief.cols, (last - top) * relief.cols);
 }
 
-/** All points of a crest but its passes and ends in a valley. */
-const summitsOf = (crest: GroundLine): NamedPoint[] =>
-  crest.filter(({ heightM }, i) =>
-    [crest[i - 1], crest[i + 1]].some((beside) => beside && beside.heightM <= heightM),
-  );
+/**
+ * The crests' points once each, but for passes, the ends of nameless spurs and what lies in a valley.
+ */
+function summitsOf({ crests, valleys }: Range): NamedPoint[] {
+  const placeOf = ({ lon, lat }: NamedPoint) => `${lon} ${lat}`;
+  const summits = new Map<string, NamedPoint>();
+  for (const crest of crests) {
+    crest.forEach((point, i) => {
+      const beside = [crest[i - 1], crest[i + 1]].filter(Boolean);
+      const isLow = beside.every(({ heightM }) => heightM > point.heightM);
+      if (isLow && !(point.name && beside.length === 1)) return;
+      if (point.name || !summits.has(placeOf(point))) summits.set(placeOf(point), point);
+    });
+  }
+  for (const point of valleys.flat()) summits.delete(placeOf(point));
+  return [...summits.values()];
+}

@@ -133,8 +133,8 @@ function sources(slope: Grid, spacing: number) {
   const places: { x: number; y: number; height: number }[] = [];
   for (let j = 0; j * spacing < slope.rows; j++) {
     for (let i = 0; i * spacing < slope.cols; i++) {
-      const x = (i + 0.1 + 0.8 * grain(i, j, 1)) * spacing;
-      const y = (j + 0.1 + 0.8 * grain(i, j, 2)) * spacing;
+      const x = (i + 0.25 + 0.5 * grain(i, j, 1)) * spacing;
+      const y = (j + 0.25 + 0.5 * grain(i, j, 2)) * spacing;
       places.push({ x, y, height: bilinear(slope, x, y) });
     }
   }

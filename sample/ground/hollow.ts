@@ -8,6 +8,7 @@ import { findNearest, floorHalfWidthM, type Point } from './skeleton.ts';
 import { holdSlopes } from './slopes.ts';
 
 export interface Plan {
+  readonly crests: readonly Point[];
   readonly valleys: readonly Point[];
   /** Their places are samples of `firmness`. */
   readonly channels: readonly Channel[];
@@ -15,17 +16,18 @@ export interface Plan {
   readonly firmness: Grid;
 }
 
-/** Brooks cut narrow valleys; ice left bowls, the wider the more sources drain through them. */
+/** Below the ice only larger brooks cut in; ice left bowls, the wider the more sources it had. */
 const BOWLS = [
-  { fromM: 0, load: 0, radiusM: 330 },
+  { fromM: 0, load: 0, radiusM: 1300 },
+  { fromM: 0, load: 3, radiusM: 500 },
   { fromM: 1950, load: 0, radiusM: 700 },
   { fromM: 1950, load: 3, radiusM: 1100 },
   { fromM: 1950, load: 8, radiusM: 1800 },
 ];
 const TROUGH_RADIUS_M = 250;
 const FLOOR_SMOOTH_M = 90;
-/** Farther out the nearest floor may belong to the other side of a crest. */
-const FLOOR_EDGE_M = 300;
+/** Where a floor lies above the ground beside it, it ends in a rounded step. */
+const STEP_RADIUS_M = 700;
 
 /** Fills the grid, which may be any part of the range. */
 export function hollowOut(plan: Plan, grid: Grid): Grid {
@@ -60,9 +62,9 @@ export function hollowOut(plan: Plan, grid: Grid): Grid {
     for (let col = 0; col < cols; col++, at++) {
       const floorM = valley.heightM[at];
       const awayM = Math.max(0, valley.distanceM[at] - floorHalfWidthM(floorM));
-      const trough = floorM + (awayM * awayM) / (2 * TROUGH_RADIUS_M);
-      const least = awayM < FLOOR_EDGE_M ? floorM : 0;
-      values[at] = Math.min(trough, Math.max(least, values[at]));
+      const most = floorM + (awayM * awayM) / (2 * TROUGH_RADIUS_M);
+      const least = floorM - (awayM * awayM) / (2 * STEP_RADIUS_M);
+      values[at] = Math.min(most, Math.max(least, values[at]));
       const x = place.x + col * place.stepX;
       rise[at] = stepM * bilinear(plan.firmness, x, place.y + row * place.stepY);
     }

@@ -17,8 +17,8 @@ const CRESTS = `
 10.727 46.797 3738 Weißkugel|10.780 46.785 3450|10.830 46.780 3400|10.880 46.763 3599 Similaun|10.930 46.770 3600|10.990 46.765 3480 Hochwilde|11.030 46.720 3337 Roteck|11.100 46.710 3000|11.130 46.690 2200
 10.727 46.797 3738|10.700 46.860 3400|10.690 46.930 3350 Glockturm|10.660 47.010 3000|10.635 47.045 2300
 10.727 46.797 3738|10.660 46.770 3300|10.600 46.740 2900|10.560 46.720 2300
-10.780 46.850 3520|10.760 46.900 3400|10.770 46.960 3300|10.765 47.030 3100|10.770 47.100 2900|10.760 47.160 2500
 10.800 47.100 3100|10.793 47.130 2750
+10.902 46.915 3350|10.935 46.929 3250|10.967 46.942 3050 Gaislachkogl|10.990 46.945 2350
 10.905 47.100 2950|10.900 47.150 2900|10.890 47.200 2500
 11.050 47.130 3280|11.060 47.170 3081 Zwieselbacher Rosskogel|11.030 47.195 2750
 11.220 47.130 2900|11.270 47.130 2804 Schlicker Seespitze|11.300 47.165 2550 Nockspitze
@@ -142,6 +142,18 @@ const ICE = `
 11.320 46.839 2094|11.331 46.848 1950
 `;
 
+/** Huts and the tops of lifts. */
+const PLACES = `
+11.1195 46.9963 2900 Eisgrat
+11.108 46.989 3100 Daunjoch
+10.978 46.975 2284 Giggijoch
+11.040 46.853 2650 Hohe Mut
+11.405 46.912 1860 Rosskopf
+10.878 46.868 2844 Breslauer Hütte
+11.187 46.959 3190 Becherhaus
+11.063 46.985 3170 Hochstubaihütte
+`;
+
 const PYRENEES_ICE = `
 0.650 42.642 3050|0.657 42.652 2650
 0.633 42.653 3000|0.635 42.664 2600
@@ -209,6 +221,8 @@ export interface Range {
   readonly valleys: readonly GroundLine[];
   /** Glaciers and passes, downhill. */
   readonly ice: readonly GroundLine[];
+  /** Single places on the slopes. */
+  readonly places: readonly NamedPoint[];
   readonly lakes: readonly Lake[];
 }
 
@@ -219,6 +233,7 @@ export const RANGES: readonly Range[] = [
     crests: parse(CRESTS),
     valleys: parse(VALLEYS),
     ice: parse(ICE),
+    places: parse(PLACES).flat(),
     lakes: [
       {
         name: 'Rifflsee',
@@ -264,6 +279,7 @@ export const RANGES: readonly Range[] = [
     crests: parse(PYRENEES_CRESTS),
     valleys: parse(PYRENEES_VALLEYS),
     ice: parse(PYRENEES_ICE),
+    places: [],
     lakes: [],
   },
 ];

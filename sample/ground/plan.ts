@@ -5,14 +5,7 @@ import { bilinear, blur, EAST_M, type Grid, METRES_PER_DEGREE, makeGrid } from '
 import { hollowOut, type Plan } from './hollow.ts';
 import type { NamedPoint, Range } from './lines.ts';
 import { fractal } from './noise.ts';
-import {
-  findNearest,
-  findValley,
-  floorHalfWidthM,
-  type Nearest,
-  type Point,
-  wind,
-} from './skeleton.ts';
+import { findNearest, findValley, floorHalfWidthM, type Nearest, wind } from './skeleton.ts';
 
 const STEP_M = 120;
 const CHANNEL_SPACING_M = 1100;
@@ -24,11 +17,11 @@ const GENTLEST = 0.15;
 /** Height of a bed between the valley (0) and the crest (1), by how far up the slope it lies. */
 const PROFILE: readonly (readonly [share: number, height: number])[] = [
   [0, 0],
-  [0.2, 0.17],
-  [0.5, 0.58],
-  [0.62, 0.69],
-  [0.85, 0.76],
-  [1, 0.86],
+  [0.2, 0.15],
+  [0.5, 0.47],
+  [0.7, 0.64],
+  [0.85, 0.71],
+  [1, 0.84],
 ];
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
@@ -103,8 +96,8 @@ export function planRange(range: Range): Plan {
       };
     }),
   );
-  const plan = { valleys, channels, firmness };
-  const lift = createLift(plan, crests, range);
+  const plan = { crests, valleys, channels, firmness };
+  const lift = createLift(plan, range);
   for (let round = 0; round <= LIFT_ROUNDS; round++) {
     layBeds(channels, (channel, i) => {
       const { leastM, bedM, freedom } = wishes[channel][i];
@@ -122,9 +115,9 @@ const LIFT_STEP_M = 240;
 const FINER_M = 40;
 
 /** Higher beds where the crests came out too low, lower ones where too high. */
-function createLift(plan: Plan, crests: readonly Point[], range: Range) {
+function createLift(plan: Plan, range: Range) {
   const lift = makeGrid(range.bounds, LIFT_STEP_M);
-  const crest = findNearest(crests, lift);
+  const crest = findNearest(plan.crests, lift);
   const isCrest = crest.distanceM.map((awayM) => (awayM < 0.8 * LIFT_STEP_M ? 1 : 0.0002));
   const weight = { ...lift, values: isCrest.slice() };
   blur(weight, 4, 3);

@@ -2,6 +2,7 @@
 import { bilinear, blur, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import type { NamedPoint } from './lines.ts';
 import { fractal } from './noise.ts';
+import type { Point } from './skeleton.ts';
 
 /** Ridges gain so much on what stands out of its surroundings, here more and there less. */
 const SHARPER = 0.6;
@@ -11,8 +12,8 @@ const RIDGE_CHANGE_M = 3000;
 const RAGGED_M = 260;
 const RAGGED_LENGTH_M = 1300;
 /** How far from its place a summit may have come out, and how far around it the ground moves along. */
-const SEARCH_M = 330;
-const PULL_M = 900;
+const SEARCH_M = 600;
+const PULL_M = 1100;
 
 export function roughen(grid: Grid, summits: readonly NamedPoint[]): void {
   sharpen(grid);
@@ -55,6 +56,55 @@ export function roughen(grid: Grid, summits: readonly NamedPoint[]): void {
     for (let col = 0; col < cols; col++, at++) {
       values[at] = bilinear(before, col + eastward[at], row + southward[at]);
     }
+  }
+}
+
+/** How far around a crest the ground rises or falls with it, and where its highest ground may be. */
+const CREST_REACH_M = 240;
+const CREST_SEARCH_M = 270;
+/** Weight of the ground that stays as it is. */
+const STAYS = 0.003;
+
+/** Lifts and lowers the ground along the crests to their heights, so that summits stand out. */
+export function levelCrests(grid: Grid, crests: readonly Point[]): void {
+  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
+  const stepM = stepLat * METRES_PER_DEGREE;
+  const weight = new Float32Array(values.length);
+  const offM = new Float32Array(values.length);
+  for (const { lon, lat, heightM } of crests) {
+    const col = Math.round((lon - w) / stepLon);
+    const row = Math.round((n - lat) / stepLat);
+    if (col < 0 || row < 0 || col >= cols || row >= rows) continue;
+    const at = row * cols + col;
+    if (weight[at]) continue;
+    let topM = 0;
+    forAround(grid, col, row, CREST_SEARCH_M / stepM, (near) => {
+      topM = Math.max(topM, values[near]);
+    });
+    weight[at] = 1;
+    offM[at] = heightM - topM;
+  }
+  const radius = Math.round(CREST_REACH_M / stepM);
+  blur({ ...grid, values: weight }, radius);
+  blur({ ...grid, values: offM }, radius);
+  for (let at = 0; at < values.length; at++) values[at] += offM[at] / (weight[at] + STAYS);
+}
+
+/** How far around a summit nothing is higher. */
+const ALONE_M = 750;
+
+export function standOut(grid: Grid, summits: readonly NamedPoint[]): void {
+  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
+  const stepM = stepLat * METRES_PER_DEGREE;
+  for (const { lon, lat } of summits) {
+    const x = (lon - w) / stepLon;
+    const y = (n - lat) / stepLat;
+    if (x < 0 || y < 0 || x > cols - 1 || y > rows - 1) continue;
+    const topM = bilinear(grid, x, y);
+    forAround(grid, x, y, ALONE_M / stepM, (at, _col, _row, away) => {
+      const over = values[at] - (topM - 0.12 * away * ALONE_M);
+      if (over > 0) values[at] -= over * 0.85 * Math.min(1, 4 * (1 - away));
+    });
   }
 }
 

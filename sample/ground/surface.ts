@@ -15,30 +15,38 @@ function finestM(grid: Grid, x: number, y: number, eastM: number, northM: number
   const stepM = grid.stepLat * METRES_PER_DEGREE;
   const here = bilinear(grid, x, y);
   const rise = Math.hypot(bilinear(grid, x + 1, y) - here, bilinear(grid, x, y + 1) - here) / stepM;
-  const rough = Math.min(1, Math.max(0, (rise - 0.12) / 0.6));
+  const rough = Math.min(1, Math.max(0, (rise - 0.25) / 0.55)) ** 2;
   const ribs = 0.35 - Math.abs(noise(eastM / 95, northM / 95, 71));
   const blocks = noise(eastM / 41, northM / 41, 72) + 0.5 * noise(eastM / 17, northM / 17, 73);
-  return rough * (5 * ribs + 2 * blocks) + 0.25 * blocks;
+  return rough * (6 * ribs + 2.5 * blocks) + 0.15 * blocks;
 }
 
-const ROUNDS = 10;
+/** How far around each point the ground moves along: widely at first, then only what is left. */
+const REACHES_M = [1200, 800, 500, 300, 150, 90, 90, 90, 90, 90];
+/** Weight of the ground that stays as it is. */
+const STAYS = 0.08;
 
-/** Bell-shaped corrections, the wider the larger they are, until every point has its height. */
+/** Lifts and lowers the ground until it passes through every point. */
 export function passThrough(grid: Grid, points: readonly NamedPoint[]): void {
   const { cols, rows, w, n, stepLon, stepLat, values } = grid;
   const stepM = stepLat * METRES_PER_DEGREE;
-  const within = points.filter(({ lon, lat }) => {
-    const x = (lon - w) / stepLon;
-    const y = (n - lat) / stepLat;
-    return x > 2 && y > 2 && x < cols - 3 && y < rows - 3;
-  });
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const { lon, lat, heightM } of within) {
+  const within = points
+    .map((point) => ({ ...point, x: (point.lon - w) / stepLon, y: (n - point.lat) / stepLat }))
+    .filter(({ x, y }) => x > 2 && y > 2 && x < cols - 3 && y < rows - 3);
+  const weight = new Float32Array(values.length);
+  const change = new Float32Array(values.length);
+  for (const reachM of REACHES_M) {
+    const reach = Math.max(2.5, reachM / stepM);
+    weight.fill(STAYS);
+    change.fill(0);
+    for (const { x, y, lon, lat, heightM } of within) {
       const offM = heightM - surfaceM(grid, lon, lat);
-      const reach = Math.max(2.5, (60 + 5 * Math.abs(offM)) / stepM);
-      forAround(grid, (lon - w) / stepLon, (n - lat) / stepLat, reach, (at, _col, _row, away) => {
-        values[at] += offM * (1 - away * away) ** 2;
+      forAround(grid, x, y, reach, (at, _col, _row, away) => {
+        const share = (1 - away * away) ** 3;
+        weight[at] += share;
+        change[at] += share * offM;
       });
     }
+    for (let at = 0; at < values.length; at++) values[at] += change[at] / weight[at];
   }
 }
