@@ -1,0 +1,57 @@
+import { expect, type Lab, test } from '../harness.ts';
+import type { View } from './draped.page.ts';
+
+const load = (lab: Lab) =>
+  lab.load<typeof import('./draped.page.ts')>('e2e/ground/draped.page.ts').rows;
+
+/** Northwards over the ridge, a point every 10 m. */
+const OVER: View['line'] = Array.from({ length: 61 }, (_, i) => [0, 300 - 10 * i]);
+const BEHIND: View['line'] = [
+  [-100, -200],
+  [100, -200],
+];
+const FROM_SOUTH: View['eye'] = [500, 900];
+const sum = (widths: number[]) => widths.reduce((a, b) => a + b, 0);
+
+test('a line over a ridge is as wide on the screen near and far, at any pixel ratio', async ({
+  lab,
+}) => {
+  const rows = load(lab);
+  for (const pixelRatio of [1, 2]) {
+    const widths = await rows({ pixelRatio, ridgeM: 150, line: OVER, eye: FROM_SOUTH });
+    const drawn = widths.filter((width) => width > 0).slice(2, -2);
+    expect(drawn.length).toBeGreaterThan(20 * pixelRatio);
+    for (const width of drawn) expect(Math.abs(width - 3.6)).toBeLessThan(0.15);
+  }
+});
+
+test('a ridge hides the line behind it, but not one that runs through the ground', async ({
+  lab,
+}) => {
+  const rows = load(lab);
+  const view = { line: BEHIND, eye: FROM_SOUTH };
+  expect(sum(await rows({ ...view, ridgeM: 0 }))).toBeGreaterThan(50);
+  expect(sum(await rows({ ...view, ridgeM: 150 }))).toBe(0);
+  expect(sum(await rows({ ...view, ridgeM: 150, style: { chord: true } }))).toBeGreaterThan(50);
+});
+
+test('a line follows the ground when finer heights land', async ({ lab }) => {
+  const rows = load(lab);
+  const view = { line: OVER, eye: FROM_SOUTH, ridgeM: 150 };
+  const right = await rows(view);
+  const landed = { ...view, firstRidgeM: 60 };
+  expect(Math.abs(sum(await rows(landed)) - sum(right))).toBeLessThan(1);
+  expect(sum(await rows({ ...landed, redrape: false }))).toBeLessThan(0.8 * sum(right));
+});
+
+test('dashes are as long on the screen from any height', async ({ lab }) => {
+  const rows = load(lab);
+  for (const heightM of [500, 2000]) {
+    const line: View['line'] = [0.2, 0.1, 0, -0.1, -0.2].map((part) => [0, part * heightM]);
+    const widths = await rows({ line, ridgeM: 0, eye: [heightM, 0], style: { dash: 1 } });
+    const dashes = widths.map((width) => (width > 1 ? '#' : ' ')).join('');
+    const whole = dashes.trim().split(/ +/).slice(1, -1);
+    expect(whole.length).toBeGreaterThan(1);
+    for (const dash of whole) expect(Math.abs(dash.length - 8.7)).toBeLessThan(1.5);
+  }
+});
