@@ -114,6 +114,8 @@ export class Draped {
   readonly #glowSurface: Ribbon;
   readonly #glowTunnel: Ribbon;
   #isBuilt = false;
+  /** What drawing the last slice's lines took: the next slice leaves as much of its time. */
+  #buildMs = 0;
   #marksHaveGround = false;
 
   constructor(scene: Scene, options: DrapedOptions = {}) {
@@ -257,11 +259,15 @@ export class Draped {
       if (line.x && refine(line, ground, heightAt ?? ground.heightAt, frame, this.cut)) {
         changed.add(line);
       }
-      if (performance.now() - startMs >= budgetMs) break;
+      if (performance.now() - startMs + this.#buildMs >= budgetMs) break;
     }
     const done = this._cutI >= this.polys.length;
     if (done) this._cutI = 0;
-    if (changed.size) this.#build(changed);
+    if (changed.size) {
+      const buildStartMs = performance.now();
+      this.#build(changed);
+      this.#buildMs = performance.now() - buildStartMs;
+    }
     return { done, changed: changed.size > 0 };
   }
 

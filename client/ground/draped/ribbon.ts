@@ -50,8 +50,11 @@ export class Ribbon {
       total += 2 * line.h.length;
       if (!placeOf(line)) added += 2 * line.h.length;
     }
-    const isFresh = !changed || this.#used + added > this.#room;
+    const isFull = this.#used + added > this.#room;
+    // Copying is quicker than writing anew, until most of it is left over from replaced strips.
+    const isFresh = !changed || (isFull && this.#used > 2 * total);
     if (isFresh) this.#allocate(total);
+    else if (isFull) this.#grow(this.#used + added);
     const strips = new Map<DrapedPolyState, Strip>();
     for (const line of lines) {
       const old = isFresh ? undefined : placeOf(line);
@@ -96,6 +99,15 @@ export class Ribbon {
     }
     this.#geometry.setIndex(new BufferAttribute(this.#index, 1));
     for (const mesh of this.#meshes) mesh.geometry = this.#geometry;
+  }
+
+  #grow(vertices: number): void {
+    const [arrays, used] = [this.#arrays, this.#used];
+    this.#allocate(vertices);
+    for (const name of NAMES) {
+      this.#arrays[name].set(arrays[name].subarray(0, used * SIZES[name]));
+    }
+    this.#used = used;
   }
 
   #write(line: DrapedPolyState, strip: Strip): void {
