@@ -1,6 +1,7 @@
 // Builds the page. It also runs one folder deeper (under tour/), in a phone shell and as a former
 // build, so that nothing in its markup may be fetched by an address that the parser finds by itself:
 // styles and the first scripts stand in the page, and a script asks for the code.
+import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build, defineConfig, type Plugin, type Rollup } from 'vite';
@@ -43,6 +44,7 @@ function withImports(bundle: Rollup.OutputBundle, name: string, found = new Set<
 const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/script')}</script>`;
 
 function standAlonePage(): Plugin {
+  let buildId = '';
   return {
     name: 'stand-alone-page',
     transformIndexHtml: {
@@ -67,7 +69,7 @@ function standAlonePage(): Plugin {
         for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
           scripts.set(file, await bundleScript(join(filename, '..', file)));
         }
-        return html
+        const page = html
           .replace(/\s*<script type="module"[^>]*><\/script>/g, '')
           .replace(/\s*<link rel="(modulepreload|stylesheet)"[^>]*>/g, '')
           .replace(/<script data-boot="(\S+)"><\/script>/g, (_, name) =>
@@ -78,16 +80,25 @@ function standAlonePage(): Plugin {
             '</body>',
             () => `<script type="module">import './${chunk.fileName}'</script>\n</body>`,
           );
+        // The code's file names carry its hashes, so that the page's own text tells builds apart.
+        buildId = createHash('sha256').update(page).digest('hex').slice(0, 12);
+        return page.replace('<meta name="build" content="dev">', (meta) =>
+          meta.replace('dev', buildId),
+        );
       },
     },
-    generateBundle() {
-      for (const name of readdirSync('icons')) {
-        this.emitFile({
-          type: 'asset',
-          fileName: `icons/${name}`,
-          source: readFileSync(join('icons', name)),
-        });
-      }
+    generateBundle: {
+      order: 'post',
+      handler() {
+        const ship = (fileName: string, source: string | Uint8Array) =>
+          this.emitFile({ type: 'asset', fileName, source });
+        for (const name of readdirSync('icons')) {
+          ship(`icons/${name}`, readFileSync(join('icons', name)));
+        }
+        ship('manifest.webmanifest', readFileSync('client/manifest.webmanifest'));
+        const built = `${new Date().toISOString().slice(0, 16).replace('T', ' ')} UTC`;
+        ship('build.json', JSON.stringify({ id: buildId, built }));
+      },
     },
   };
 }

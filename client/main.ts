@@ -32,6 +32,12 @@ async function readFirst<T>(name: 'current' | 'terrain', url: string): Promise<T
 }
 
 async function start(): Promise<void> {
+  if (!document.createElement('canvas').getContext('webgl2')) {
+    splash.fail(
+      'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.',
+    );
+    return;
+  }
   splash.step('boot', t("Finding today's forecast"));
   splash.step('terrain', t('Terrain index'));
   const [manifest] = await Promise.all([
@@ -45,5 +51,10 @@ async function start(): Promise<void> {
 }
 
 start().catch((error: Error) => {
-  splash.fail(`Could not load the forecast: ${error.message}`);
+  const isUnreachable = error instanceof TypeError || !navigator.onLine;
+  splash.fail(
+    isUnreachable
+      ? t('Check your connection. The snow comes back as soon as the forecast can load.')
+      : `Could not load the forecast: ${error.message}`,
+  );
 });

@@ -56,6 +56,29 @@ function startClockAt(startMs: number): void {
 const isLocal = (url: string) =>
   !/^(https?|wss?):/.test(url) || /^\w+:\/\/(127\.0\.0\.1|localhost)[:/]/.test(url);
 
+/** For a lab in a window of its own size, or a phone's. */
+export async function labIn(page: Page): Promise<Lab> {
+  await page.goto(`${inject('labUrl')}/e2e/lab.html`);
+  return {
+    page,
+    load<M>(path: string) {
+      return new Proxy({} as Functions<M>, {
+        get: (_, name) => {
+          if (typeof name !== 'string' || name === 'then') return undefined;
+          return (...args: unknown[]) =>
+            page.evaluate(
+              (call) =>
+                (window as unknown as { callModule(call: unknown): Promise<unknown> }).callModule(
+                  call,
+                ),
+              [`/${path}`, name, args],
+            );
+        },
+      });
+    },
+  };
+}
+
 export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the fixtures from the pattern
   open: async ({}, use) => {
@@ -84,28 +107,7 @@ export const test = base.extend<Fixtures>({
     await browser.close();
     expect(faults).toEqual([]);
   },
-  lab: async ({ open }, use) => {
-    const page = await open();
-    await page.goto(`${inject('labUrl')}/e2e/lab.html`);
-    await use({
-      page,
-      load<M>(path: string) {
-        return new Proxy({} as Functions<M>, {
-          get: (_, name) => {
-            if (typeof name !== 'string' || name === 'then') return undefined;
-            return (...args: unknown[]) =>
-              page.evaluate(
-                (call) =>
-                  (window as unknown as { callModule(call: unknown): Promise<unknown> }).callModule(
-                    call,
-                  ),
-                [`/${path}`, name, args],
-              );
-          },
-        });
-      },
-    });
-  },
+  lab: async ({ open }, use) => use(await labIn(await open())),
   site: async ({ open }, use) => {
     const url = await siteUrl();
     await use(async (path = '', options) => {

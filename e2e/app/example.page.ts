@@ -1,0 +1,191 @@
+// Runs in the page: every panel with made-up content, as its unit will fill it. The map is a plain
+// colour, or the picture that a person who looks at the page brings along.
+import '../../client/styles/look.css';
+import '../../client/styles/page.css';
+import '../../client/styles/unit-card.css';
+import '../../client/styles/splash.css';
+import { elementFinder } from '../../client/app/page-elements.ts';
+import { installLanguage, t } from '../../client/core/language/i18n.ts';
+import html from '../../client/index.html?raw';
+import { cssGradient } from '../../client/shading/colour.ts';
+import { CMAPS, layerSwatch } from '../../client/shading/ramps.ts';
+
+const $ = elementFinder(document);
+
+type Options = readonly (readonly [id: string, name: string])[];
+const SNOW: Options = [
+  ['off', 'Off'],
+  ['snow', 'Depth'],
+  ['powder', 'Zuvere'],
+];
+const TERRAIN: Options = [
+  ['off', 'Off'],
+  ['slope', 'Slope'],
+  ['aspect', 'Aspect'],
+  ['landcover', 'Land cover'],
+  ['avalanche', 'Avalanche'],
+];
+const GOODIES: readonly (readonly [title: string, ...rows: string[]])[] = [
+  ['Ski', 'Ski areas & pistes', 'Ski tours', 'Traverses', 'Suggested tours'],
+  ['Light and imagery', 'Winter imagery', 'Cast shadows'],
+  ['Getting there', 'Bus & train', 'Roads', 'Hiking paths'],
+  ['Places', 'Huts', 'Toilets', 'Webcams'],
+  ['Weather and names', 'Stations', 'Peaks', 'Towns'],
+];
+
+const tabs = (group: 'snow' | 'terrain', options: Options, chosen?: string) =>
+  options
+    .map(([id, name]) => {
+      const swatch = layerSwatch(group, id);
+      const attribute = group === 'snow' ? 'data-layer' : 'data-terrain';
+      return `<button type="button" ${attribute}="${id}" aria-pressed="${id === chosen}"
+        ${id === chosen ? 'class="on"' : ''} ${swatch ? `style="--swatch:${swatch}"` : ''}>${t(name)}</button>`;
+    })
+    .join('');
+
+const background = `<div class="img-seg" role="group" style="--n:2;--i:1">
+  <button type="button" data-bg="topo" aria-pressed="false">${t('Topo')}</button>
+  <button type="button" data-bg="satellite" class="on" aria-pressed="true">${t('Satellite')}</button></div>`;
+
+const goodies = GOODIES.map(
+  ([title, ...rows]) =>
+    `<section class="gp-col"><h3>${title}</h3>${rows
+      .map((name, at) => {
+        const isOn = at < 2;
+        return `<div class="gp-cell"><button type="button" role="switch" aria-checked="${isOn}"
+        class="ov-row ${isOn ? 'on' : ''}">${t(name)}</button>${
+          name === 'Huts' ? '<p class="ov-note">Check with the hut before you go.</p>' : ''
+        }</div>`;
+      })
+      .join('')}</section>`,
+).join('');
+
+const facts = `<div class="nums">
+  <div><small>${t('depth {until}', { until: t('by {day} night', { day: 'Tuesday' }) })}</small><b class="hi">146 cm</b></div>
+  <div><small>${t('Zuvere since {day} night', { day: 'Sat' })}</small><b>+23 cm</b></div>
+  <div><small>${t('elevation')}</small><b>2,345 m</b></div>
+  <div><small>${t('slope · aspect')}</small><b>32° · NE (51°)</b></div>
+  <div class="wide"><small>${t('nearest peak')}</small><b>Gamskogel · 2,815 m · 1.4 km W</b></div>
+</div>`;
+const spotActions = `<button type="button" class="btn main">${t('Open Morvane')}</button>
+  <button type="button" class="btn">${t('Measure from here')}</button>`;
+
+const days = ['Friday', 'Thursday', 'Wednesday', 'Tuesday', 'Monday', 'Sunday', 'Saturday'];
+
+function fill(): void {
+  document.body.dataset.snow = 'depth';
+  document.body.dataset.terrain = 'off';
+  $('fresh').innerHTML =
+    `<i class="dot"></i><span><b>${t('evening run')}</b>, 24 Nov · ${t('published {date}', { date: '19:42' })}</span>`;
+  $('accChip').innerHTML =
+    '<i class="dot warn"></i><span>station error yesterday <b>±12 cm</b> · season <b>±14 cm</b></span>';
+  $('legend').hidden = false;
+  $('legend').insertAdjacentHTML(
+    'beforeend',
+    `<div class="lg-head"><span class="lg-title">${t('Snow depth')}</span><span class="tag">${t('by {day} night', { day: 'Tuesday' })}</span></div>
+    <div class="lg-bar" style="background:${cssGradient(CMAPS.snow)}"><i class="lg-tick on" style="left:38%"></i></div>
+    <div class="lg-labels"><span>0 m</span><span>1.2 m</span><span>2.4 m</span></div>`,
+  );
+  $('datePill').innerHTML =
+    `<span class="big">${t('Today')} <span class="dim">· Tue 25 Nov</span></span><span class="small">${t('morning run')} (00 UTC)</span>`;
+  $('layerSeg').innerHTML = tabs('snow', SNOW, 'snow');
+  $('terrainSeg').innerHTML = tabs('terrain', TERRAIN);
+  $('barBg').innerHTML = background;
+  $('goodiesN').innerHTML = '<span class="goodies-n">7</span>/15';
+  $('lpSnow').innerHTML = tabs('snow', SNOW, 'snow');
+  $('lpTerrain').innerHTML = tabs('terrain', TERRAIN);
+  $('lpBackground').innerHTML = background;
+  $('lpGoodies').innerHTML = goodies;
+  $('goodiesPop').insertAdjacentHTML('beforeend', goodies);
+  for (const slider of document.querySelectorAll<HTMLElement>('.opsl')) {
+    slider.style.setProperty('--swatch', layerSwatch('terrain', 'slope'));
+    slider.style.setProperty('--at', '.78');
+    slider.querySelector('.opsl-thumb')!.textContent = '78%';
+  }
+  $('layerSince').innerHTML = [1, 2, 3, 4, 5]
+    .map(
+      (n) =>
+        `<button type="button" class="chip ${n === 3 ? 'on' : ''}" data-days="${n}">${n}</button>`,
+    )
+    .join('');
+  for (const [at, name] of [
+    'Snow · Depth',
+    'Terrain · Off',
+    'Background · Satellite',
+    'Goodies · 7 on',
+  ].entries()) {
+    const [group, ...rest] = name.split(' ');
+    document.querySelectorAll('.layer-heading')[at]!.innerHTML =
+      `<div>${t(group!)}<span> ${rest.join(' ')}</span></div><span class="layer-chevron" aria-hidden="true">›</span>`;
+  }
+  $('layerSnow').innerHTML = `<div class="tiles">${tabs('snow', SNOW, 'snow')}</div>`;
+  $('spotTtl').innerHTML = '<button type="button" class="coords">47.0512, 11.2348</button>';
+  $('spotBody').innerHTML = facts;
+  $('spotAct').innerHTML = spotActions;
+  $('dateList').innerHTML = `<h3>${t('Forecast')}</h3>${days
+    .map(
+      (
+        day,
+        at,
+      ) => `${at === 3 ? `<h3>${t('Today')}</h3>` : at === 4 ? `<h3>${t('Archive')}</h3>` : ''}
+      <button type="button" class="drow lrow ${at === 3 ? 'on' : ''}" ${at === 0 ? 'disabled' : ''}>
+      <span class="lead"><b>${28 - at}</b><small>Nov</small></span>
+      <span>${at === 3 ? t('Today') : day}<small>${day} ${28 - at} November · ${t('evening run')}, 12 UTC</small></span></button>`,
+    )
+    .join('')}`;
+  $('datesNote').textContent = t('{n} of {total} days published', { n: '57', total: '59' });
+  $('thrVal').textContent = '5 cm';
+  document.getElementById('unitsNow')!.textContent = '1 cm · the metric system';
+  $('mTrustNow').textContent = 'evening run, 24 Nov · station error ±12 cm';
+  $('toast').textContent = 'You are outside the forecast area (12 km from the nearest cell).';
+  $('pillText').textContent = 'Loading 5 m terrain… · 3.4 MB left · 12.3 Mbit/s';
+}
+
+/** Opens a panel as the shell will: with the classes on the body that make room for it. */
+function open(id: string, isPhone: boolean): void {
+  const panel = document.getElementById(id)!;
+  panel.hidden = false;
+  panel.classList.add('open', 'on');
+  if (id === 'goodiesPop') panel.style.cssText = 'left: 108px; bottom: 86px; width: 1064px';
+  if (!panel.matches('.sheet')) return;
+  const isMeasure = id === 'sheetMeasure';
+  const isLineTool = isMeasure || id === 'sheetTour';
+  const isDocked = !isPhone && isLineTool;
+  const isDrawer = !isPhone && !isMeasure && panel.matches('.lpanel');
+  const isPeek = isPhone && id === 'sheetSpot';
+  const isReport = id === 'sheetReport';
+  const isModal = !isDrawer && !isLineTool && !isPeek && !isReport;
+  const classes = {
+    'lpanel-open': isDrawer,
+    'menu-open': isDrawer,
+    'dock-l': isDocked && !isMeasure,
+    'dock-b': isDocked,
+    'spot-peek': isPeek,
+    'sheet-open': isModal,
+    reporting: isReport,
+  };
+  for (const [name, isSet] of Object.entries(classes)) document.body.classList.toggle(name, isSet);
+  panel.classList.toggle('peek', isPeek);
+  $('scrim').classList.toggle('on', isModal);
+  $('scrim').classList.toggle('clear', id === 'sheetMenu');
+}
+
+/** `ground` is a colour or picture, as CSS has them; `panel` the id of what is open, if anything. */
+export async function show(ground: string, panel?: string): Promise<void> {
+  const page = new DOMParser().parseFromString(html, 'text/html');
+  document.head.append(page.querySelector('meta[name=viewport]')!);
+  document.body.replaceChildren(...page.body.children);
+  installLanguage($('language'), $('unitsLang'));
+  $('splash').remove();
+  $('view').style.background = `${ground} center / cover`;
+  for (const sheet of document.querySelectorAll('.sheet')) sheet.classList.add('shut');
+  fill();
+  if (panel) {
+    document.getElementById(panel)!.classList.remove('shut');
+    open(
+      panel,
+      matchMedia('(max-width: 700px), (max-height: 500px) and (pointer: coarse)').matches,
+    );
+  }
+  await document.fonts.ready;
+}

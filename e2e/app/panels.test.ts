@@ -1,0 +1,75 @@
+// Every panel, filled as its unit will fill it. To look at them oneself:
+// PICTURES=folder GROUND=picture.png npm run page -- e2e/app/panels
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
+import { expect, labIn, test } from '../harness.ts';
+
+const { PICTURES, GROUND } = process.env;
+const ground = GROUND
+  ? `url(data:image/png;base64,${readFileSync(GROUND, 'base64')})`
+  : 'linear-gradient(#7aa7d8, #e8eef6 40%, #fff)';
+
+const phone = { isMobile: true, hasTouch: true };
+const WINDOWS = [
+  { size: '1280x800', locale: 'en' },
+  { size: '1000x700', locale: 'fr' },
+  { size: '390x844', locale: 'de', ...phone },
+  { size: '844x390', locale: 'en', ...phone },
+  { size: '667x375', locale: 'fr', ...phone },
+];
+
+test.for(WINDOWS)('at $size in $locale nothing is covered or cut', async (window, { open }) => {
+  const [width = 0, height = 0] = window.size.split('x').map(Number);
+  const page = await open({ ...window, viewport: { width, height }, reducedMotion: 'reduce' });
+  const example = (await labIn(page)).load<typeof import('./example.page.ts')>(
+    'e2e/app/example.page.ts',
+  );
+  const show = async (panel?: string) => {
+    await example.show(ground, panel);
+    if (PICTURES) {
+      await page.screenshot({ path: join(PICTURES, `${panel ?? 'map'}-${window.size}.png`) });
+    }
+  };
+  const faults: string[] = [];
+
+  await show();
+  faults.push(
+    ...(await page.evaluate(() => {
+      const apart =
+        '#menuBtn, #searchBtn, .status, #legend, #bar, #layerMenu, #mapctl, #ctlLayers, #ctlNorth';
+      const boxes = [...document.querySelectorAll(apart)]
+        .filter((each) => each.checkVisibility())
+        .map((each) => ({ id: each.id, ...each.getBoundingClientRect().toJSON() }));
+      const covered = boxes.flatMap((a, at) =>
+        boxes
+          .slice(at + 1)
+          .filter(
+            (b) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom,
+          )
+          .map((b) => `${a.id} lies on ${b.id}`),
+      );
+      const cut = [...document.querySelectorAll('#bar, #bar button')]
+        .filter((each) => each.checkVisibility() && each.scrollWidth > each.clientWidth)
+        .map((each) => `"${each.textContent}" is cut`);
+      return [...covered, ...cut];
+    })),
+  );
+
+  for (const panel of [...Object.keys(PAGE_ELEMENTS.sheets), 'search']) {
+    await show(panel);
+    faults.push(
+      ...(await page.evaluate((id) => {
+        const element = document.getElementById(id)!;
+        const { left, top, right, bottom } = element.getBoundingClientRect();
+        const isWhole = left >= 0 && top >= 0 && right <= innerWidth && bottom <= innerHeight;
+        const isWide = [element, ...element.querySelectorAll('.sheet-body')].some(
+          (each) => each.scrollWidth > each.clientWidth,
+        );
+        const isSeen = getComputedStyle(element).opacity === '1';
+        return isWhole && isSeen && !isWide ? [] : [`${id} is not whole`];
+      }, panel)),
+    );
+  }
+  expect(faults).toEqual([]);
+});
