@@ -17,6 +17,7 @@
 // Rules that know no scene lie beside this file, as do the records that both share.
 import type { Object3D, PerspectiveCamera } from 'three';
 import type { Frame } from '../geo/frame.ts';
+import type { DrawnGround, GroundRay } from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { MercNode } from './node.ts';
@@ -25,12 +26,13 @@ import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
 import { loadMeta } from './scene/meta.ts';
 import { removeNode, tick } from './scene/nodes.ts';
+import * as queries from './scene/queries.ts';
 import { areHeightsInUse } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
 import { update } from './scene/update.ts';
 import { clearSeamMemo } from './seams.ts';
 
-export class MercScene {
+export class MercScene implements DrawnGround {
   readonly #state: SceneState;
 
   constructor(
@@ -95,6 +97,24 @@ export class MercScene {
   setShotMode(options: MercShotOptions | null): void {
     setShotMode(this.#state, options);
   }
+
+  // The drawn ground. Places are world metres, heights metres above the sea.
+
+  nodeAt = (x: number, z: number) => queries.nodeAt(this.#state, x, z);
+  heightAt = (x: number, z: number) => queries.heightAt(this.#state, x, z);
+  /** There is one surface. */
+  finestHeightAt = this.heightAt;
+  sightHeightAt = (x: number, z: number) => queries.sightHeightAt(this.#state, x, z);
+  finestResAt = (x: number, z: number) => queries.finestResAt(this.#state, x, z);
+  sourceResAt = (x: number, z: number) => queries.sourceResAt(this.#state, x, z);
+  availableResAt = (x: number, z: number) => queries.availableResAt(this.#state, x, z);
+  availableSourceResAt = (x: number, z: number) => queries.availableSourceResAt(this.#state, x, z);
+  finestAnywhere = (place?: string) => queries.finestAnywhere(this.#state, place);
+  slopeReachAt = (x: number, z: number) => queries.slopeReachAt(this.#state, x, z);
+  slopeAspectAt = (x: number, z: number) => queries.slopeAspectAt(this.#state, x, z);
+  drawnStepAt = (x: number, z: number) => queries.drawnStepAt(this.#state, x, z);
+  drawnSpacingAt = (x: number, z: number) => queries.drawnSpacingAt(this.#state, x, z);
+  intersect = (ray: GroundRay, exag?: number) => queries.intersect(this.#state, ray, exag);
 
   /** Nodes that get their first snow from now on wait for each other, until the gate is released. */
   holdReveal(maxMs?: number): RevealGate {

@@ -1,5 +1,5 @@
 // Runs in the page: the terrain scene over the sample world, on a small canvas.
-import { PerspectiveCamera, Scene, WebGLRenderer } from 'three';
+import { PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three';
 import type { ProductIndex } from '../../client/core/forecast-data.ts';
 import { nq } from '../../client/core/raster/nq.ts';
 import type { NqRequest } from '../../client/core/raster/nq-pool.ts';
@@ -40,7 +40,8 @@ function start(width: number, height: number, fadeMs: number) {
     fadeMs,
     renderer,
   });
-  return { renderer, scene, merc, frame, cells };
+  const camera = new PerspectiveCamera(46, width / height, 20, 400_000);
+  return { renderer, scene, merc, frame, cells, camera };
 }
 
 export interface Shot {
@@ -62,7 +63,7 @@ export async function look(
 ): Promise<Shot> {
   shown ??= start(width, height, 0);
   const { renderer, scene, merc, frame } = shown;
-  const camera = new PerspectiveCamera(46, width / height, 20, 400_000);
+  const { camera } = shown;
   const [x, z] = frame.toWorld(lon, lat);
   camera.position.set(x, heightM, z);
   const [az, down] = [(azimuthDeg * Math.PI) / 180, (downDeg * Math.PI) / 180];
@@ -111,4 +112,27 @@ export async function snow(path: string): Promise<number> {
   cmap.value = Object.assign(makeLUT(CMAPS.snow), { colorSpace: '' });
   vrange.value.set(0, 3);
   return index.cells.length;
+}
+
+export interface Pick {
+  /** Metres by which the ground under a pixel lies off the height asked for at its place. */
+  offM: number;
+  slopeDeg: number;
+}
+
+/** Picks the ground through a grid of pixels of the last view. */
+export function picks(): Pick[] {
+  if (!shown) throw new Error('look first');
+  const { merc, camera } = shown;
+  const all: Pick[] = [];
+  for (let i = -4; i <= 4; i++) {
+    for (let j = -4; j <= 4; j++) {
+      const direction = new Vector3(i / 5, j / 5, 0.5).unproject(camera).sub(camera.position);
+      const hit = merc.intersect({ origin: camera.position, direction });
+      if (!hit) continue;
+      const slopeDeg = merc.slopeAspectAt(hit.x, hit.z)?.slope_deg ?? -1;
+      all.push({ offM: Math.abs(hit.h - merc.heightAt(hit.x, hit.z)), slopeDeg });
+    }
+  }
+  return all;
 }

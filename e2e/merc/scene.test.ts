@@ -40,3 +40,14 @@ test("a day's snow lies on the ground", async ({ lab }) => {
   expect(bare[2]).toBeLessThan(bare[0]);
   expect(white[2]).toBeGreaterThan(1.3 * white[0]);
 });
+
+test('a pick hits the ground that is drawn, and knows its slope', async ({ lab }) => {
+  await serveWorld(lab);
+  const { look, picks } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  await look(11.05, 46.98, 5000, 200, 45);
+  const found = await picks();
+  expect(found).toHaveLength(81);
+  expect(Math.max(...found.map(({ offM }) => offM))).toBeLessThan(0.01);
+  const slopes = found.map(({ slopeDeg }) => slopeDeg);
+  expect([Math.min(...slopes) >= 0, Math.max(...slopes) > 20]).toEqual([true, true]);
+});

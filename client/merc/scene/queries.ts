@@ -1,0 +1,184 @@
+// What others ask of the drawn ground. A place where nothing is drawn answers NaN or null.
+import { gridResM, sourceResM, u2lon } from '../../geo/mercator.ts';
+import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
+import { slopeAspect } from '../../ground/slope-readout.ts';
+import type { MercNode } from '../node.ts';
+import { evalZPoly, sampleNodeHeight } from '../row-polynomial.ts';
+import { surfaceHeight, surfaceRayHit } from '../surface.ts';
+import type { SceneState } from './state.ts';
+
+const MEMO = 8;
+/** Tiles of a level repeat after so many, farther than any range reaches. */
+const WRAP = 2 ** 15;
+
+interface NodeIndex {
+  readonly drawn: ReadonlyMap<string, MercNode>;
+  /** By level, then by place. */
+  readonly levels: readonly (readonly [z: number, nodes: ReadonlyMap<number, MercNode>])[];
+  /** Nodes above others that are drawn too. */
+  readonly covered: ReadonlySet<string>;
+  recent: MercNode[];
+}
+
+const indexes = new WeakMap<SceneState, NodeIndex>();
+const placeOf = (x: number, y: number) => (y % WRAP) * WRAP + (x % WRAP);
+
+function indexOf(s: SceneState): NodeIndex {
+  const known = indexes.get(s);
+  if (known?.drawn === s.drawn) return known;
+  const covered = new Set<string>();
+  const levels = s.drawnZooms.map((z) => [z, new Map<number, MercNode>()] as const);
+  const byZ = new Map(levels);
+  for (const node of s.drawn.values()) {
+    byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
+    for (const above of node.picAncestors.slice(1)) {
+      if (covered.has(above)) break;
+      covered.add(above);
+    }
+  }
+  const index = { drawn: s.drawn, levels, covered, recent: [] };
+  indexes.set(s, index);
+  return index;
+}
+
+const holds = ({ rect: [x0, z0, width, depth] }: MercNode, x: number, z: number) =>
+  x >= x0 && x < x0 + width && z >= z0 && z < z0 + depth;
+
+function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number] {
+  const [lon, lat] = s.frame.toGeo(x, z);
+  const v = (1 - Math.asinh(Math.tan((lat * Math.PI) / 180)) / Math.PI) / 2;
+  return [(lon - u2lon(0)) / 360, v];
+}
+
+/** The node under a point. Points of a line mostly lie in the same few. */
+export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
+  const index = indexOf(s);
+  for (const node of index.recent) if (holds(node, x, z)) return node;
+  const [u, v] = mercatorOf(s, x, z);
+  if (!(u >= 0 && u <= 1 && v >= 0 && v <= 1)) return null;
+  for (const [level, nodes] of index.levels) {
+    const side = 2 ** level;
+    const [tx, ty] = [u, v].map((share) => Math.min(side - 1, Math.floor(share * side)));
+    const node = nodes.get(placeOf(tx, ty));
+    if (!node || node.x !== tx || node.y !== ty) continue;
+    if (!index.covered.has(node.key)) index.recent = [node, ...index.recent.slice(0, MEMO - 1)];
+    return node;
+  }
+  return null;
+}
+
+export function heightAt(s: SceneState, x: number, z: number): number {
+  const node = nodeAt(s, x, z);
+  return node && !node.hSrc.dead ? surfaceHeight(node, x, z) : Number.NaN;
+}
+
+/** Off the drawn surface by a few metres on steep ground. */
+export function sightHeightAt(s: SceneState, x: number, z: number): number {
+  const node = nodeAt(s, x, z);
+  if (!node || node.hSrc.dead) return Number.NaN;
+  const { hSrc, hRect, poly, rect } = node;
+  const v = Math.min(1, Math.max(0, (z - poly.z0) / (poly.z1 - poly.z0)));
+  return sampleNodeHeight(hSrc.h, hSrc.N, hRect, (x - rect[0]) / rect[2], v);
+}
+
+/** The height at a node's own (u, v), on the rows that it is drawn with. */
+export function nodeSurfaceAt(node: MercNode, u: number, v: number): number {
+  const [x0, , width] = node.rect;
+  return node.hSrc.dead ? Number.NaN : surfaceHeight(node, x0 + width * u, evalZPoly(node.poly, v));
+}
+
+export const finestResAt = (s: SceneState, x: number, z: number): number =>
+  Math.max(...(nodeAt(s, x, z)?.srcTexelM ?? [Number.NaN]));
+
+export function sourceResAt(s: SceneState, x: number, z: number): number {
+  const node = nodeAt(s, x, z);
+  return node ? sourceResM(node.srcZ, Math.max(...node.srcTexelM)) : Number.NaN;
+}
+
+export const slopeReachAt = (s: SceneState, x: number, z: number): number =>
+  nodeAt(s, x, z)?.slopeReachM ?? Number.NaN;
+
+/** The shader's own stencil, which shrinks near the edge of the heights it reads. */
+export function slopeAspectAt(s: SceneState, x: number, z: number): SlopeAspect | null {
+  const node = nodeAt(s, x, z);
+  if (!node || node.hSrc.dead) return null;
+  const { hSrc, hRect, rect, poly, srcTexelM } = node;
+  const [left, top, width, height] = hRect;
+  const [u, v] = [(x - rect[0]) / rect[2], rowShareOf(poly, z)];
+  const at = [(left + u * width) * hSrc.N, (top + v * height) * hSrc.N];
+  /** Metres from the point, since the stencil is even on the source's own lattice. */
+  const sample = (dx: number, dz: number) => {
+    const [i, j] = [at[0] + dx / srcTexelM[0], at[1] + dz / srcTexelM[1]];
+    return sampleNodeHeight(hSrc.h, hSrc.N, [0, 0, 1, 1], i / hSrc.N, j / hSrc.N);
+  };
+  const reachOn = (axis: 0 | 1, reachM: number) =>
+    srcTexelM[axis] *
+    Math.max(0.5, Math.min(reachM / srcTexelM[axis], at[axis], hSrc.N - at[axis]));
+  return slopeAspect(sample, 0, 0, node.slopeReachM, {
+    skiReach: node.slopeSkiReachM,
+    gain: node.slopeGain,
+    axes(reachM) {
+      const [rx, rz] = [reachOn(0, reachM), reachOn(1, reachM)];
+      return { xl: -rx, xr: rx, zu: -rz, zd: rz };
+    },
+  });
+}
+
+/** Where a world z lies between a node's north and south edge, by halving. */
+function rowShareOf(poly: MercNode['poly'], z: number): number {
+  let [low, high] = [0, 1];
+  for (let round = 0; round < 40; round++) {
+    const middle = (low + high) / 2;
+    if (evalZPoly(poly, middle) < z) low = middle;
+    else high = middle;
+  }
+  return (low + high) / 2;
+}
+
+const segmentsOf = ({ mesh }: MercNode) => mesh.geometry.userData.segments as number;
+
+export function drawnSpacingAt(s: SceneState, x: number, z: number): [number, number] | null {
+  const node = nodeAt(s, x, z);
+  if (!node || node.hSrc.dead) return null;
+  return [node.rect[2] / segmentsOf(node), node.rect[3] / segmentsOf(node)];
+}
+
+export function drawnStepAt(s: SceneState, x: number, z: number): number {
+  const node = nodeAt(s, x, z);
+  return node ? Math.max(node.rect[2], node.rect[3]) / segmentsOf(node) : Number.NaN;
+}
+
+/** The deepest level with heights at a place, and the spacing of its grid. */
+function availableAt(s: SceneState, x: number, z: number): { level: number; gridM: number } | null {
+  const [u, v] = mercatorOf(s, x, z);
+  const [, lat] = s.frame.toGeo(x, z);
+  for (let level = s.maxZ; s.cov && level >= 0; level--) {
+    const side = 2 ** level;
+    if (s.cov.hasHeights(level, Math.floor(u * side), Math.floor(v * side))) {
+      return { level, gridM: gridResM(level, lat) };
+    }
+  }
+  return null;
+}
+
+export const availableResAt = (s: SceneState, x: number, z: number): number =>
+  availableAt(s, x, z)?.gridM ?? Number.NaN;
+
+export function availableSourceResAt(s: SceneState, x: number, z: number): number {
+  const found = availableAt(s, x, z);
+  return found ? sourceResM(found.level, found.gridM) : Number.NaN;
+}
+
+/** Where the release has its finest ground. */
+export function finestAnywhere(
+  s: SceneState,
+  place?: string,
+): { res: number; place: string } | null {
+  const level = Math.max(0, ...(s.cov?.fine2.values() ?? []));
+  if (level === 0) return null;
+  const known = s.manifest?.standinTiles ? 'Stubaier Gletscher' : 'Tirol';
+  return { res: gridResM(level, 47), place: place ?? known };
+}
+
+export const intersect = (s: SceneState, ray: GroundRay, exag = 1): GroundHit | null =>
+  s.group.visible ? surfaceRayHit(s.drawn.values(), ray, exag) : null;

@@ -1,0 +1,181 @@
+// The surface as it is drawn: heights and picks on the very triangles that a node shows, with its seams
+// and its morph. World x east, z south; heights are metres, never exaggerated.
+import type { BufferGeometry, Vector3Like } from 'three';
+import { SAMPLES, SEG } from '../geo/mercator.ts';
+import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
+import type { MercNode } from './node.ts';
+import { rowsOf, sampleNodeHeight } from './row-polynomial.ts';
+
+/** Which triangles lie in which coarse cell of a mesh. */
+interface SurfaceGrid {
+  /** Cells a side, and vertices of the full mesh a cell. */
+  readonly segments: number;
+  readonly step: number;
+  readonly index: ArrayLike<number>;
+  /** By rows from the north-west: where each triangle begins in the index. */
+  readonly cells: readonly (readonly number[])[];
+}
+
+const grids = new WeakMap<BufferGeometry, SurfaceGrid>();
+const INSIDE = -1e-8;
+
+const columnOf = (vertex: number) => vertex % SAMPLES;
+const rowOf = (vertex: number) => Math.floor(vertex / SAMPLES);
+
+function surfaceGrid({ mesh: { geometry } }: MercNode): SurfaceGrid {
+  let grid = grids.get(geometry);
+  if (!grid) {
+    const segments = geometry.userData.segments as number;
+    const step = SEG / segments;
+    const index = geometry.index?.array ?? [];
+    const cells: number[][] = Array.from({ length: segments * segments }, () => []);
+    for (let at = 0; at < index.length; at += 3) {
+      const corners = [index[at], index[at + 1], index[at + 2]];
+      if (corners.some((vertex) => vertex >= SAMPLES * SAMPLES)) break; // skirts come last
+      const column = Math.floor(corners.reduce((sum, v) => sum + columnOf(v), 0) / 3 / step);
+      const row = Math.floor(corners.reduce((sum, v) => sum + rowOf(v), 0) / 3 / step);
+      cells[row * segments + column].push(at);
+    }
+    grid = { segments, step, index, cells };
+    grids.set(geometry, grid);
+  }
+  return grid;
+}
+
+/** As the vertex shader places it. */
+export function vertexHeight(node: MercNode, column: number, row: number): number {
+  const { edgeFlags, seamHeights, hSrc, hRect, pSrc, pRect, mat } = node;
+  if (edgeFlags && seamHeights) {
+    if (row === 0 && edgeFlags & 1) return seamHeights[column];
+    if (column === SEG && edgeFlags & 2) return seamHeights[SAMPLES + row];
+    if (row === SEG && edgeFlags & 4) return seamHeights[2 * SAMPLES + column];
+    if (column === 0 && edgeFlags & 8) return seamHeights[3 * SAMPLES + row];
+  }
+  const [u, v] = [column / SEG, row / SEG];
+  const own = sampleNodeHeight(hSrc.h, hSrc.N, hRect, u, v);
+  const morph = mat.uniforms.morph.value;
+  if (morph < 1 && pSrc && pRect && !pSrc.dead) {
+    const other = sampleNodeHeight(pSrc.h, pSrc.N, pRect, u, v);
+    if (!Number.isNaN(other)) return Number.isNaN(own) ? other : other + (own - other) * morph;
+  }
+  return own || 0;
+}
+
+const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
+
+/** The last band of rows that begins north of a place. */
+function bandOf(rows: Float64Array, { segments, step }: SurfaceGrid, z: number): number {
+  let [low, high] = [0, segments - 1];
+  while (low < high) {
+    const middle = (low + high + 1) >> 1;
+    if (rows[middle * step] <= z) low = middle;
+    else high = middle - 1;
+  }
+  return low;
+}
+
+export function surfaceHeight(node: MercNode, x: number, z: number): number {
+  const grid = surfaceGrid(node);
+  const rows = rowsOf(node);
+  const [x0, , width] = node.rect;
+  const share = (x - x0) / width;
+  const column = clamp(Math.floor(share * grid.segments), 0, grid.segments - 1);
+  const gx = clamp(share * SEG, 0, SEG);
+  const gz = clamp(z, rows[0], rows[SEG]);
+  for (const at of grid.cells[bandOf(rows, grid, z) * grid.segments + column]) {
+    const [a, b, c] = [grid.index[at], grid.index[at + 1], grid.index[at + 2]];
+    const [ax, az] = [columnOf(a), rows[rowOf(a)]];
+    const [bx, bz] = [columnOf(b) - ax, rows[rowOf(b)] - az];
+    const [cx, cz] = [columnOf(c) - ax, rows[rowOf(c)] - az];
+    const whole = bx * cz - cx * bz;
+    const wb = ((gx - ax) * cz - cx * (gz - az)) / whole;
+    const wc = (bx * (gz - az) - (gx - ax) * bz) / whole;
+    const wa = 1 - wb - wc;
+    if (wa < INSIDE || wb < INSIDE || wc < INSIDE) continue;
+    const height = (vertex: number) => vertexHeight(node, columnOf(vertex), rowOf(vertex));
+    return wa * height(a) + wb * height(b) + wc * height(c);
+  }
+  return Number.NaN;
+}
+
+interface Ray {
+  readonly o: Vector3Like;
+  readonly d: Vector3Like;
+}
+
+/** Distance along the ray, in lengths of its direction, to a triangle seen from its front. */
+function hitTriangle({ o, d }: Ray, a: Vector3Like, b: Vector3Like, c: Vector3Like): number {
+  const [ux, uy, uz] = [b.x - a.x, b.y - a.y, b.z - a.z];
+  const [vx, vy, vz] = [c.x - a.x, c.y - a.y, c.z - a.z];
+  const [nx, ny, nz] = [uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx];
+  const facing = -(nx * d.x + ny * d.y + nz * d.z);
+  if (!(facing > 0)) return Infinity;
+  const [px, py, pz] = [o.x - a.x, o.y - a.y, o.z - a.z];
+  const t = (nx * px + ny * py + nz * pz) / facing;
+  if (t < 0) return Infinity;
+  const [ex, ey, ez] = [py * d.z - pz * d.y, pz * d.x - px * d.z, px * d.y - py * d.x];
+  const wb = (vx * ex + vy * ey + vz * ez) / facing;
+  const wc = -(ux * ex + uy * ey + uz * ez) / facing;
+  return wb >= INSIDE && wc >= INSIDE && wb + wc <= 1 - INSIDE ? t : Infinity;
+}
+
+/** The stretch of the ray over a span of one axis. */
+function slab(o: number, d: number, low: number, high: number): [number, number] | null {
+  if (d === 0) return o < low || o > high ? null : [-Infinity, Infinity];
+  const [a, b] = [(low - o) / d, (high - o) / d];
+  return a < b ? [a, b] : [b, a];
+}
+
+/** The nearest hit of a node, no farther than `best`. Walks only the cells under the ray. */
+function hitNode(node: MercNode, ray: Ray, exag: number, best: number): number {
+  const { o, d } = ray;
+  const [x0, z0, width, depth] = node.rect;
+  const overX = slab(o.x, d.x, x0, x0 + width);
+  const overZ = overX && slab(o.z, d.z, z0, z0 + depth);
+  if (!overX || !overZ) return Infinity;
+  let t = Math.max(0, overX[0], overZ[0]);
+  const end = Math.min(best, overX[1], overZ[1]);
+  if (t > end) return Infinity;
+  const grid = surfaceGrid(node);
+  const { segments, step, index, cells } = grid;
+  const rows = rowsOf(node);
+  const cellM = width / segments;
+  let column = clamp(Math.floor((o.x + d.x * t - x0) / cellM), 0, segments - 1);
+  let row = bandOf(rows, grid, o.z + d.z * t);
+  const place = (vertex: number): Vector3Like => {
+    const [i, j] = [columnOf(vertex), rowOf(vertex)];
+    return { x: x0 + (i / SEG) * width, y: vertexHeight(node, i, j) * exag, z: rows[j] };
+  };
+  let nearest = Infinity;
+  while (column >= 0 && row >= 0 && column < segments && row < segments) {
+    for (const at of cells[row * segments + column]) {
+      const hit = hitTriangle(ray, place(index[at]), place(index[at + 1]), place(index[at + 2]));
+      if (hit < nearest) nearest = hit;
+    }
+    const toX = d.x === 0 ? Infinity : (x0 + (column + (d.x > 0 ? 1 : 0)) * cellM - o.x) / d.x;
+    const toZ = d.z === 0 ? Infinity : (rows[(row + (d.z > 0 ? 1 : 0)) * step] - o.z) / d.z;
+    t = Math.min(toX, toZ);
+    if (t >= Math.min(end, nearest)) break;
+    if (toX <= toZ) column += Math.sign(d.x);
+    if (toZ <= toX) row += Math.sign(d.z);
+  }
+  return nearest <= best ? nearest : Infinity;
+}
+
+export function surfaceRayHit(
+  nodes: Iterable<MercNode>,
+  { origin: o, direction: d }: GroundRay,
+  exag = 1,
+): GroundHit | null {
+  if (!(Math.hypot(d.x, d.y, d.z) > 0)) return null;
+  let best = Infinity;
+  let on: MercNode | null = null;
+  for (const node of nodes) {
+    if (!node.mesh.visible || node.hSrc.dead) continue;
+    const hit = hitNode(node, { o, d }, exag, best);
+    if (hit < best) [best, on] = [hit, node];
+  }
+  if (!on) return null;
+  const [x, y, z] = [o.x + d.x * best, o.y + d.y * best, o.z + d.z * best];
+  return { x, z, h: exag === 0 ? surfaceHeight(on, x, z) : y / exag };
+}
