@@ -1,8 +1,8 @@
 // The few operations of an object storage that the handler uses, as the platform's binding has them.
 
 export interface StoredObject {
-  /** Changes with each write. Without it, a condition can only ask that the object exists. */
-  readonly httpEtag?: string;
+  /** Changes with each write. */
+  readonly httpEtag: string;
   text(): Promise<string>;
   readonly body: ReadableStream<Uint8Array>;
 }

@@ -48,7 +48,7 @@ test.each([
 function site(files: Record<string, string>) {
   const objects = new Map(Object.entries(files));
   const writes = new Map<string, number>();
-  const tagOf = (key: string) => (objects.has(key) ? `"${writes.get(key) ?? 0}"` : undefined);
+  const tagOf = (key: string) => `"${writes.get(key) ?? 0}"`;
   const bucket: Bucket = {
     async get(key) {
       const text = objects.get(key);
@@ -57,7 +57,8 @@ function site(files: Record<string, string>) {
       return { text: async () => text, body, httpEtag: tagOf(key) };
     },
     async put(key, value, { onlyIf } = {}) {
-      if ((onlyIf?.get('if-match') ?? undefined) !== tagOf(key)) return null;
+      const wanted = onlyIf?.get('if-match') ?? undefined;
+      if (wanted !== (objects.has(key) ? tagOf(key) : undefined)) return null;
       writes.set(key, (writes.get(key) ?? 0) + 1);
       return objects.set(key, value);
     },

@@ -136,9 +136,7 @@ function parseRecord(text: string): Json | undefined {
 
 /** False, with nothing written, when somebody else wrote the object since it was read. */
 async function replace(bucket: Bucket, key: string, read: StoredObject | null, text: string) {
-  const onlyIf = new Headers(
-    read ? { 'if-match': read.httpEtag ?? '*' } : { 'if-none-match': '*' },
-  );
+  const onlyIf = new Headers(read ? { 'if-match': read.httpEtag } : { 'if-none-match': '*' });
   return (await bucket.put(key, text, { httpMetadata: STORED, onlyIf })) !== null;
 }
 

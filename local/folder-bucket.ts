@@ -5,15 +5,18 @@ import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import type { Bucket } from '../edge/bucket.ts';
-import { findFile, headersFile, isFileName } from './files.ts';
+import { type FoundFile, findFile, headersFile, isFileName } from './files.ts';
 
 /** The first folder that has an object gives it; the very first folder takes what is put. */
 export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
+  /** One at a time, since a condition looks before it writes. */
+  let written: Promise<unknown> = Promise.resolve();
   return {
     async get(key) {
       const found = await findFile(folders, key);
       return (
         found && {
+          httpEtag: found.etag,
           text: () => readFile(found.file, 'utf8'),
           get body() {
             return Readable.toWeb(createReadStream(found.file)) as ReadableStream<Uint8Array>;
@@ -21,7 +24,7 @@ export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
         }
       );
     },
-    async put(key, value, { httpMetadata = {} } = {}) {
+    async put(key, value, { httpMetadata = {}, onlyIf } = {}) {
       if (!isFileName(key)) throw new Error(`no key of this storage: ${key}`);
       const { contentType, contentEncoding, cacheControl } = httpMetadata;
       const headers = {
@@ -30,9 +33,16 @@ export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
         'cache-control': cacheControl,
       };
       const file = join(folders[0], key);
-      await mkdir(dirname(file), { recursive: true });
-      await writeWhole(headersFile(file), JSON.stringify(headers));
-      await writeWhole(file, value);
+      const write = async () => {
+        if (onlyIf && !allows(onlyIf, await findFile(folders, key))) return null;
+        await mkdir(dirname(file), { recursive: true });
+        await writeWhole(headersFile(file), JSON.stringify(headers));
+        await writeWhole(file, value);
+        return { key };
+      };
+      const mine = written.then(write);
+      written = mine.catch(() => {}); // its own caller is told
+      return mine;
     },
     async list({ prefix = '', limit = 1000, cursor = '' }) {
       const inside = prefix.slice(0, prefix.lastIndexOf('/') + 1);
@@ -45,6 +55,13 @@ export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
       return { objects, truncated, ...(truncated && { cursor: objects.at(-1)?.key }) };
     },
   };
+}
+
+/** Of the conditional headers of HTTP, the two that guard a write. */
+function allows(onlyIf: Headers, stored: FoundFile | null): boolean {
+  if (onlyIf.get('if-none-match') === '*') return !stored;
+  const match = onlyIf.get('if-match');
+  return !match || (stored !== null && (match === '*' || match === stored.etag));
 }
 
 /** Or not at all, also for a reader at the same moment. */

@@ -54,6 +54,11 @@ async function answer(
     outgoing.writeHead(400).end();
     return;
   }
+  // A standard request can't even be made with these.
+  if (method === 'TRACE' || method === 'TRACK') {
+    outgoing.writeHead(405).end();
+    return;
+  }
   const hasBody = method !== 'GET' && method !== 'HEAD';
   const request = new Request(url, {
     method,

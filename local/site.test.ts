@@ -136,6 +136,21 @@ test('a tour published here joins the sample’s own, with the headers of its st
   });
 });
 
+test('of those who write an object at the same moment, one succeeds', async () => {
+  const bucket = folderBucket([join(root, 'raced')]);
+  const race = async (condition: HeadersInit) => {
+    const onlyIf = new Headers(condition);
+    const puts = await Promise.all(
+      ['a', 'b', 'c'].map((text) => bucket.put('x', text, { onlyIf })),
+    );
+    return puts.filter(Boolean).length;
+  };
+  expect(await race({ 'if-none-match': '*' })).toBe(1);
+  const { httpEtag = '' } = (await bucket.get('x')) ?? {};
+  await bucket.put('x', 'another');
+  expect(await race({ 'if-match': httpEtag })).toBe(0);
+});
+
 test('a folder lists its objects page after page', async () => {
   const bucket = folderBucket([join(root, 'many'), folders.world]);
   for (const name of ['a', 'b', 'c/d', 'e']) await bucket.put(`tour/${name}.tour`, name);
