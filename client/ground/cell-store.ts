@@ -20,10 +20,11 @@ import {
   rectBetween,
 } from './landcover-release.ts';
 import { LAYER_AVALANCHE } from './layer-codes.ts';
+import { type OverviewMaterial, tileMaterial, WHOLE_MESH } from './overview-material.ts';
 import { EMPTY_R8 } from './placeholders.ts';
 import type { TerrainIndex } from './terrain-index.ts';
 import { type GroundReads, TerrainRelease } from './terrain-release.ts';
-import { sharedUniforms } from './terrain-uniforms.ts';
+import { type MeshUniforms, sharedUniforms } from './terrain-uniforms.ts';
 import { UniformFades } from './uniform-fades.ts';
 
 const FADE_MS = 220;
@@ -59,6 +60,8 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   avy: AvyLayer = NO_AVY_LAYER;
   avyTerInUse: ((raster: AvyTerrainEntry) => boolean) | null = null;
   snowTiles: SnowPictures | null = null;
+  /** Told of every new terrain material; the overview image lays its finer level on it. */
+  onMaterial: ((uniforms: MeshUniforms, rect: WorldRect) => void) | null = null;
   fieldsRev = 0;
   fieldEpoch = 0;
   /** Moves with every change to what is drawn. */
@@ -113,6 +116,19 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   tick(nowMs: number): boolean {
     const isRecompiled = this.syncShaderFeatures();
     return this.#fades.step(nowMs) || isRecompiled;
+  }
+
+  /** For a mesh of the overview terrain. */
+  material(
+    heights: Texture | null,
+    intervals: number,
+    rect: WorldRect,
+    frect = WHOLE_MESH,
+  ): OverviewMaterial {
+    const material = tileMaterial(this.shared, heights, intervals, rect, frect);
+    this.onMaterial?.(material.uniforms, rect);
+    this._track(material);
+    return material;
   }
 
   /** Keeps a material's optional samplers in step with what is shown. */

@@ -10,6 +10,8 @@ import {
   WebGLRenderer,
 } from 'three';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
+import { gridGeometry } from '../../client/ground/grid-geometry.ts';
+import { tileMaterial } from '../../client/ground/overview-material.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
 import {
   MESH_UNIFORMS,
@@ -130,4 +132,27 @@ export function colourOf({ layer, rise = 0, depthM, depthBM, landcover, values }
   const pixel = new Uint8Array(4);
   gl.readPixels(SIDE_PX / 2, SIDE_PX / 2, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
   return [...pixel.subarray(0, 3)];
+}
+
+/** Draws a flat overview mesh from the south and answers the height of its top and foot, world metres. */
+export function overviewFromTheSide(groundM: number, values: Record<string, number>) {
+  const codes = new Uint16Array(91 * 91).fill(groundM * 10);
+  const heights = heightTexture(codes, 91, 91, new Uint8Array(codes.length));
+  const ground = tileMaterial(sharedUniforms(), heights, 90, [0, 0, 9000, 9000]);
+  const uniforms = ground.uniforms as Record<string, { value: unknown }>;
+  for (const [name, value] of Object.entries(values)) uniforms[name].value = value;
+  const mesh = new Mesh(gridGeometry(45), ground);
+  mesh.frustumCulled = false;
+  const scene = new Scene();
+  scene.add(mesh);
+  const camera = new OrthographicCamera(0, 9000, 6400, 0, 0, 20_000);
+  camera.position.z = 10_000;
+  renderer.setClearColor(0, 0);
+  renderer.render(scene, camera);
+  const gl = renderer.getContext();
+  const column = new Uint8Array(4 * SIDE_PX);
+  gl.readPixels(SIDE_PX / 2, 0, 1, SIDE_PX, gl.RGBA, gl.UNSIGNED_BYTE, column);
+  const drawn = Array.from({ length: SIDE_PX }, (_, row) => column[4 * row + 3] > 0);
+  const metres = 6400 / SIDE_PX;
+  return { top: metres * (drawn.lastIndexOf(true) + 1), foot: metres * drawn.indexOf(true) };
 }

@@ -70,3 +70,11 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
     expect(off, `${name}: ${found} instead of ${wanted.map(Math.round)}`).toBeLessThanOrEqual(2);
   }
 });
+
+test('the overview stands at its heights, sunk below the nodes, on a skirt', async ({ lab }) => {
+  const { overviewFromTheSide } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  // The skirt is 200 m deep: one of the 45 intervals of 9 km.
+  expect(await overviewFromTheSide(2000, { exag: 2 })).toEqual({ top: 4000, foot: 3600 });
+  const sunk = await overviewFromTheSide(2000, { ovTerr: 1, ovDrop: 500 });
+  expect(sunk).toEqual({ top: 1500, foot: 1300 });
+});
