@@ -8,8 +8,7 @@ test('a bit a tile becomes a byte a tile', () => {
     h: 2,
     mask: Uint8Array.of(255, 0, 255, 0, 0, 255),
   });
-  expect([coverageMask({ nx: 0, ny: 2, bits }), coverageMask({ nx: 3, ny: 2 })]).toEqual([
-    null,
-    null,
-  ]);
+  for (const malformed of [{ nx: 0, bits }, {}, { bits: '<html>' }]) {
+    expect(coverageMask({ nx: 3, ny: 2, ...malformed })).toBeNull();
+  }
 });

@@ -13,7 +13,12 @@ export function coverageMask(
 ): { w: number; h: number; mask: Uint8Array<ArrayBuffer> } | null {
   const { nx: w = 0, ny: h = 0, bits } = tiles ?? {};
   if (typeof bits !== 'string' || !(w > 0) || !(h > 0)) return null;
-  const bytes = Uint8Array.from(atob(bits), (letter) => letter.charCodeAt(0));
+  let bytes: Uint8Array;
+  try {
+    bytes = Uint8Array.from(atob(bits), (letter) => letter.charCodeAt(0));
+  } catch {
+    return null;
+  }
   const mask = Uint8Array.from({ length: w * h }, (_, i) =>
     (bytes[i >> 3] ?? 0) & (0x80 >> (i & 7)) ? 255 : 0,
   );

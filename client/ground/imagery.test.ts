@@ -23,10 +23,10 @@ test('the first source that is on and covers the middle of a tile draws it', () 
     [5, 45],
   ] as const;
   imagery.addProvider(source('ring', ring));
-  imagery.addProvider(source('rings', [ring.map(([lon, lat]) => [lon + 10, lat] as const)]));
-  expect(
-    imagery.addProvider({ ...source('none', []), provider: { id: 'none' } as never }),
-  ).toBeNull();
+  const east = source('rings', [ring.map(([lon, lat]) => [lon + 10, lat] as const)]);
+  const { id, ...row } = east.provider;
+  imagery.addProvider({ id, row, coverage: east.coverage });
+  expect(imagery.addProvider({ provider: { id: 'none' } as ImageryProvider })).toBeNull();
   expect(imagery.baseFor(at(5.5, 45.5))).toBe('bing');
   for (const id of ['box', 'ring', 'rings', 'unknown']) imagery.setProvider(id, true);
   expect(imagery.provRev).toBe(3);

@@ -209,11 +209,12 @@ export class Imagery implements ImageryRegistry {
     return mask && { ...mask, zoom, bbox };
   }
 
-  addProvider({ provider, coverage }: ProviderModule): ProviderEntry | null {
-    const { id, url } = provider;
+  addProvider(module: ProviderModule): ProviderEntry | null {
+    const row = { id: module.id, ...(module.provider ?? module.row) } as ImageryProvider;
+    const { id, url } = row;
     if (!id || !url) return null;
-    PROVIDERS[id] = { ...provider };
-    const entry: ProviderEntry = { id, row: PROVIDERS[id], polys: ringsOf(coverage), on: false };
+    PROVIDERS[id] = row;
+    const entry: ProviderEntry = { id, row, polys: ringsOf(module.coverage), on: false };
     this.extra.push(entry);
     return entry;
   }
@@ -241,9 +242,7 @@ export class Imagery implements ImageryRegistry {
   }
 
   credits(): string[] {
-    return [...this.provs].flatMap((id) =>
-      id === WINTER ? [] : (PROVIDERS[id]?.attribution ?? []),
-    );
+    return [...this.provs].flatMap((id) => (id === WINTER ? [] : PROVIDERS[id]?.attribution || []));
   }
 
   setSeason(mode: string): void {

@@ -33,8 +33,11 @@ export type Ring = readonly (readonly [lon: number, lat: number])[];
 /** A box, an outline, or several; a ring within another is no hole. */
 export type Coverage = GeoBox | Ring | readonly Ring[];
 
-/** What the file of a country's source exports. */
+/** What the file of a country's source exports: a whole row, or one beside its id. */
 export interface ProviderModule {
-  readonly provider: ImageryProvider;
-  readonly coverage: Coverage;
+  readonly provider?: ImageryProvider;
+  readonly id?: string;
+  readonly row?: Omit<ImageryProvider, 'id'>;
+  /** Without it the source never draws. */
+  readonly coverage?: Coverage;
 }
