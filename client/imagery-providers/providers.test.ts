@@ -9,7 +9,9 @@ const services = {
 vi.stubGlobal('document', { getElementById: () => ({ textContent: JSON.stringify(services) }) });
 
 const modules = await Promise.all(
-  PROVIDER_MODULES.map((name) => import(`../imagery-providers/${name}.ts`) as Promise<Required<ProviderModule>>),
+  PROVIDER_MODULES.map(
+    (name) => import(`../imagery-providers/${name}.ts`) as Promise<Required<ProviderModule>>,
+  ),
 );
 
 test('every source has an address for each tile, and an outline that is quick to test', () => {
