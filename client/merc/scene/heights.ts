@@ -8,8 +8,9 @@ import type { DecodedHeights, HeightsEntry } from '../heights-entry.ts';
 import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
 import { loadHeights } from '../load-heights.ts';
 import type { MercNode } from '../node.ts';
+import { remember } from '../remember.ts';
 import { armRetry, noteLatency } from './request-cap.ts';
-import { remember, type SceneState } from './state.ts';
+import type { SceneState } from './state.ts';
 
 const MEMO_MAX = 40_000;
 

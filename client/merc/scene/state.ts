@@ -92,13 +92,6 @@ export function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', nodes?: number): 
   };
 }
 
-/** Keeps the newest keys. */
-export function remember<Value>(map: Map<string, Value>, key: string, value: Value, limit = 4096) {
-  map.delete(key);
-  map.set(key, value);
-  if (map.size > limit) map.delete(map.keys().next().value as string);
-}
-
 export class SceneState {
   readonly options: MercSceneOptions;
   readonly frame: Frame;
