@@ -120,6 +120,18 @@ test('a failed read is counted and tried again, a dropped one only tried again',
   expect(tile.failed).toBe(0);
 });
 
+test('a cell that is made anew keeps the read of the one before it alive', async () => {
+  const { store, raster } = setup();
+  void store.tile(CELL).setTier('coarse');
+  store.drop(CELL);
+  const isWanted = () => raster.mock.calls[0][1].alive?.();
+  expect(isWanted()).toBe(false);
+  const again = store.tile(CELL).setTier('coarse');
+  expect(isWanted()).toBe(true);
+  expect(await again).toBe(true);
+  expect(raster).toHaveBeenCalledTimes(1);
+});
+
 test('only a cleared day moves the epoch of the fields', () => {
   const { store } = setup();
   const tile = store.tile(CELL);

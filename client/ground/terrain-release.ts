@@ -1,5 +1,6 @@
 // The published height grids: which exist, and reading them. Coarse grids are cached for the cells;
 // finer ones go raw to the route search, which keeps its own.
+import { Consumers } from '../core/net/consumers.ts';
 import { LRU } from '../core/net/lru.ts';
 import type { NqRequest } from '../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
@@ -62,6 +63,7 @@ export class TerrainRelease {
   readonly #terrain: { readonly root: string; readonly index: TerrainIndex | null };
   readonly #reads: GroundReads;
   readonly #clock: Pick<Clock, 'after'>;
+  readonly #consumers = new Consumers((key) => this.heightCache.pending.has(key));
   #treeStarted = false;
 
   constructor(
@@ -143,12 +145,24 @@ export class TerrainRelease {
     return this.#raster(tier, key, label, options);
   }
 
-  heights(tier: string, key: string, label: string, options: NqRequest = {}): Promise<HeightEntry> {
-    return this.heightCache.load(`${tier}/${key}`, async () => {
-      const { w, h, frames } = await this.#raster(tier, key, label, options);
-      if (w !== h) throw new Error(`heights of ${w} x ${h} samples: ${tier}/${key}`);
-      return heightEntry(frames[0] as Uint16Array, w - 1);
-    });
+  /** One read for all who ask, for as long as any of them wants it. */
+  async heights(
+    tier: string,
+    key: string,
+    label: string,
+    options: NqRequest = {},
+  ): Promise<HeightEntry> {
+    const id = `${tier}/${key}`;
+    const alive = this.#consumers.add(id, options.alive);
+    try {
+      return await this.heightCache.load(id, async () => {
+        const { w, h, frames } = await this.#raster(tier, key, label, { ...options, alive });
+        if (w !== h) throw new Error(`heights of ${w} x ${h} samples: ${id}`);
+        return heightEntry(frames[0] as Uint16Array, w - 1);
+      });
+    } finally {
+      this.#consumers.end(id);
+    }
   }
 
   dispose(): void {
