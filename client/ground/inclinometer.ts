@@ -88,13 +88,17 @@ function makeCard(page: Document, t: Translate) {
   reading.ariaLive = 'polite';
   const card = make('div', 'inc-card g-read', '');
   card.append(parts.close, title, parts.hint, modes, reading, parts.status, parts.hold);
-  const root = make('div', 'inc', '', card);
+  card.tabIndex = -1; // a press beside the buttons must not take the keys out of the card
+  const root = make('dialog', 'inc', '', card);
   root.id = 'inclinometer';
-  root.role = 'dialog';
-  root.ariaModal = 'true';
   root.setAttribute('aria-labelledby', title.id);
   page.body.append(root);
   return { root, card, reading, ...parts };
+}
+
+/** Motion events come 60 times a second: only news may reach the layout and screen readers. */
+function write(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
 }
 
 let card: ReturnType<typeof makeCard> | undefined;
@@ -138,14 +142,13 @@ export function openInclinometer({
 
   function drawReading(deg: number | null): void {
     const band = deg === null ? undefined : bandFor(deg);
-    const digits = deg === null ? '–' : `${Math.round(deg)}°`;
-    if (ui.digits.textContent !== digits) ui.digits.textContent = digits;
+    write(ui.digits, deg === null ? '–' : `${Math.round(deg)}°`);
     ui.digits.style.color = band?.color ?? '';
     ui.reading.style.borderColor = band?.color ?? 'transparent';
     ui.swatch.style.background = band?.hex ?? 'none';
     ui.swatch.style.opacity = String(band?.alpha ?? 1);
     ui.swatch.style.borderColor = band ? (band.edge ?? 'rgba(255, 255, 255, .3)') : 'transparent';
-    ui.band.textContent = band ? bandLine(band) : '';
+    write(ui.band, band ? bandLine(band) : '');
   }
 
   function draw(): void {
@@ -153,17 +156,17 @@ export function openInclinometer({
     ui.edge.ariaPressed = String(mode === 'edge');
     ui.flat.classList.toggle('on', mode === 'flat');
     ui.edge.classList.toggle('on', mode === 'edge');
-    ui.hint.textContent = t(INSTRUCTIONS[mode]);
+    write(ui.hint, t(INSTRUCTIONS[mode]));
     const now = gravity && slopeFromGravity(...gravity, mode);
     live = now ?? live;
     drawReading(held ?? now);
     const isHeld = held !== null;
     ui.hold.ariaPressed = String(isHeld);
-    ui.hold.textContent = t(isHeld ? 'Release' : 'Hold');
+    write(ui.hold, t(isHeld ? 'Release' : 'Hold'));
     ui.hold.disabled = live === null && !isHeld;
     ui.card.classList.toggle('held', isHeld);
     const line = status();
-    ui.status.textContent = line && t(line);
+    write(ui.status, line && t(line));
   }
 
   function take(event: DeviceMotionEvent): void {
@@ -197,7 +200,7 @@ export function openInclinometer({
     if (signal.aborted) return;
     listeners.abort();
     win.clearInterval(timer);
-    ui.root.hidden = true;
+    ui.root.close();
     closeCurrent = undefined;
   }
   closeCurrent = close;
@@ -208,6 +211,7 @@ export function openInclinometer({
   on(ui.root, 'click', ({ target }) => {
     if (target === ui.root) close();
   });
+  on(ui.root, 'cancel', close);
   on(ui.root, 'keydown', (event) => {
     if ((event as KeyboardEvent).key !== 'Escape') return;
     event.stopPropagation();
@@ -220,7 +224,7 @@ export function openInclinometer({
     draw();
   });
 
-  ui.root.hidden = false;
+  ui.root.showModal();
   draw();
   ui.close.focus({ preventScroll: true });
   void listen();

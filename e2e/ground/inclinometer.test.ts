@@ -25,6 +25,11 @@ test('the phone tells the slope that it lies on, and keeps it on request', async
   expect(await digits.innerText()).toBe('18°');
   await card.getByText('On its long edge').click();
   expect(await digits.innerText()).toBe('0°');
+
+  await page.setViewportSize({ width: 740, height: 330 });
+  const { y, height } = (await card.boundingBox())!;
+  expect([y > 0, y + height < 330]).toEqual([true, true]);
+  await card.getByText('Measure slope').click(); // which takes the focus from the button
   await page.keyboard.press('Escape');
   expect(await card.isVisible()).toBe(false);
 });
