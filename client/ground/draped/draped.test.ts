@@ -155,3 +155,15 @@ test('a slice cuts one line at least, and a new list starts at its first', () =>
   layer.place(frame, hump);
   expect(layer.cutStep(ground, null, 0)).toEqual({ done: true, changed: true });
 });
+
+test('lines cut one by one are drawn like lines cut at once', () => {
+  const lines = [0, 1, 2, 3, 4, 5].map((i) => east([1000 * i, 1000 * i + 90 + i]));
+  const ground = (x: number) => x + hump(x % 1000);
+  const [slowly, atOnce] = [draped(lines, ground), draped(lines, ground)];
+  const provider = { heightAt: ground, tol: 0.5, epoch: 1 };
+  while (!slowly.cutStep(provider, null, 0).done);
+  atOnce.cutStep(provider, null, 1e9);
+  const heights = cornerHeights(slowly.core.geometry);
+  expect(heights.length).toBeGreaterThan(6 * lines.length);
+  expect(heights).toEqual(cornerHeights(atOnce.core.geometry));
+});

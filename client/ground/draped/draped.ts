@@ -253,6 +253,7 @@ export class Draped {
     const frame = this.frameRef;
     if (!ground?.heightAt || !this.polys.length || !frame) return { done: true, changed: false };
     const startMs = performance.now();
+    const first = this._cutI;
     const changed = new Set<CutLine>();
     while (this._cutI < this.polys.length) {
       const line = this.polys[this._cutI++] as CutLine;
@@ -261,11 +262,13 @@ export class Draped {
       }
       if (performance.now() - startMs + this.#buildMs >= budgetMs) break;
     }
-    const done = this._cutI >= this.polys.length;
+    const left = this.polys.length - this._cutI;
+    const ahead = left / (this._cutI - first);
+    const done = left <= 0;
     if (done) this._cutI = 0;
     if (changed.size) {
       const buildStartMs = performance.now();
-      this.#build(changed);
+      this.#build(changed, ahead);
       this.#buildMs = performance.now() - buildStartMs;
     }
     return { done, changed: changed.size > 0 };
@@ -358,15 +361,16 @@ export class Draped {
     return [outline, core, glowOut, glow, tunOutline, tunCore, tunGlowOut, tunGlow, dots];
   }
 
-  /** Without `changed`, every line. */
-  #build(changed?: ReadonlySet<CutLine>): void {
+  /** Without `changed`, every line. `ahead` is the ribbons'. */
+  #build(changed?: ReadonlySet<CutLine>, ahead?: number): void {
     for (const line of changed ?? this.polys) setDrawnHeights(line);
     const drawn = this.polys.filter(({ _inGeo }) => _inGeo);
     this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
-    this.#surface.set(drawn.filter(isOnSurface), changed);
+    this.#surface.set(drawn.filter(isOnSurface), changed, ahead);
     this.#tunnel.set(
       drawn.filter((line) => !isOnSurface(line)),
       changed,
+      ahead,
     );
     this.#isBuilt = true;
     this.#buildDots();
