@@ -26,6 +26,7 @@ import type { TerrainIndex } from './terrain-index.ts';
 import { type GroundReads, TerrainRelease } from './terrain-release.ts';
 import { type MeshUniforms, sharedUniforms } from './terrain-uniforms.ts';
 import { UniformFades } from './uniform-fades.ts';
+import type { Upload } from './upload-queue.ts';
 
 const FADE_MS = 220;
 
@@ -41,6 +42,8 @@ export interface CellStoreOptions {
   readonly poke?: () => void;
   /** An index of finer heights has come. */
   readonly onTree?: () => void;
+  /** For pictures that are drawn on the store's materials. */
+  readonly upload?: Upload;
 }
 
 type ShaderFeature = 'AVY' | 'CAST_SHADOWS';
@@ -50,6 +53,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   readonly terrain: { readonly root: string; index: TerrainIndex | null };
   readonly release: TerrainRelease;
   readonly landCover: LandcoverRelease;
+  readonly upload: Upload | null;
   readonly shared = sharedUniforms();
   readonly tiles = new Map<string, CellTile>();
   readonly tilesByInt = new Map<number, CellTile>();
@@ -76,6 +80,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     const { reads, clock } = options;
     this.frame = frame;
     this.terrain = terrain;
+    this.upload = options.upload ?? null;
     this.#options = options;
     this.#fades = new UniformFades(options.fadeMs ?? FADE_MS);
     this.release = new TerrainRelease(terrain, reads, clock, options.heightCache);
