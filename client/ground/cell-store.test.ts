@@ -234,6 +234,15 @@ test('land cover is read once for many samples, and a missing picture again afte
   expect(tile.lc).toBeNull();
 });
 
+test('a broken index of land cover leaves the range without, and nobody waiting', async () => {
+  const { store, frame, clock, files } = setup();
+  files.set('t/landcover/index.json', { cells: 18 });
+  const loaded = vi.fn();
+  store.landcoverAtAny(...frame.toWorld(11.15, 46.95), loaded);
+  await clock.advance(0);
+  expect([store.landCover.lcBusy, loaded.mock.calls.length]).toEqual([0, 1]);
+});
+
 test('finer heights are put together from tiles of the tree', async () => {
   const { store, clock, files, asked } = setup();
   const quarters = [0, 1, 2, 3].map((k) => [`${CELL}_q${k}`, { b: 5 }] as const);

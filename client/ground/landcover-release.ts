@@ -63,18 +63,15 @@ export class LandcoverRelease {
 
   /** Asked for once; without one, the range has no land cover. */
   index(): Promise<LandcoverIndex | null> {
-    this.#index ??= this.#reads.json(`${this.#root}/index.json`).then((file) => {
-      if (!file) return null;
-      const given = file as Partial<Omit<LandcoverIndex, 'cells'>> & { cells?: string[] };
-      return {
-        format: 'png',
-        attribution: CREDIT,
-        size: 361,
-        ...given,
-        cells: new Set(given.cells),
-      };
-    });
+    this.#index ??= this.#readIndex().catch(() => null);
     return this.#index;
+  }
+
+  async #readIndex(): Promise<LandcoverIndex | null> {
+    const file = await this.#reads.json(`${this.#root}/index.json`);
+    if (!file) return null;
+    const given = file as Partial<Omit<LandcoverIndex, 'cells'>> & { cells?: string[] };
+    return { format: 'png', attribution: CREDIT, size: 361, ...given, cells: new Set(given.cells) };
   }
 
   async grid(cell: string): Promise<LandcoverGrid | null> {
