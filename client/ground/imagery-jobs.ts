@@ -48,7 +48,18 @@ function contextOf(w: number, h: number, alpha: boolean): OffscreenCanvasRenderi
   const canvas = new OffscreenCanvas(w, h);
   const context = canvas.getContext('2d', { alpha, willReadFrequently: true });
   if (!context) throw new Error('no 2D canvas');
+  if (!tellsPixels(context)) throw new Error('canvas pixels are kept from pages');
   return context;
+}
+
+/** Some browsers hand out noise instead, lest a person be known by it. The map would show that noise. */
+function tellsPixels(context: OffscreenCanvasRenderingContext2D): boolean {
+  context.fillStyle = '#3366cc';
+  context.fillRect(0, 0, 1, 1);
+  const [r, g, b] = context.getImageData(0, 0, 1, 1).data;
+  context.fillStyle = '#000000';
+  context.clearRect(0, 0, 1, 1);
+  return Math.hypot(r - 0x33, g - 0x66, b - 0xcc) < 10;
 }
 
 function isOpaque(rgba: Uint8ClampedArray): boolean {

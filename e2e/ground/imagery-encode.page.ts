@@ -17,6 +17,7 @@ import { capsFromGL, pickSRGBFormat, probeSRGBUpload } from '../../client/gpuenc
 import type { BlockFormat } from '../../client/gpuenc/formats.ts';
 import { decodeForTest } from '../../client/gpuenc/gpuenc.ts';
 import { canUseWorkerEncode, gpuPool, warmUp } from '../../client/ground/gpu-pool.ts';
+import { encodePicture } from '../../client/ground/imagery-jobs.ts';
 import type { TileListAnswer, TileListRequest } from '../../client/ground/imagery-protocol.ts';
 
 const SIDE = 256;
@@ -88,6 +89,13 @@ export async function encodeWithHole(format: BlockFormat) {
   image.data[4 * 37 + 3] = 254;
   const picture = await gpuPool.encode(await createImageBitmap(image), format);
   return picture?.mips.length ?? null;
+}
+
+/** In a browser that answers with white whatever a canvas shows. */
+export async function encodeGuarded(): Promise<unknown> {
+  OffscreenCanvasRenderingContext2D.prototype.getImageData = (_x, _y, w: number, h: number) =>
+    new ImageData(new Uint8ClampedArray(w * h * 4).fill(255), w, h);
+  return encodePicture({ id: 1, bmp: await landscape(), w: 0, h: 0, format: 'bc1' });
 }
 
 export function device() {

@@ -27,6 +27,11 @@ test('without its module every picture fails', async ({ lab }) => {
   await expect(drawCompressed('bc1')).rejects.toThrow('gpuenc.wasm 404');
 });
 
+test('a browser that hides what a canvas shows gets no false pictures', async ({ lab }) => {
+  const { encodeGuarded } = lab.load<Lab>(PAGE);
+  await expect(encodeGuarded()).rejects.toThrow('canvas pixels are kept from pages');
+});
+
 test('a picture that is not quite opaque needs a format with alpha', async ({ lab }) => {
   const { encodeWithHole } = lab.load<Lab>(PAGE);
   expect([await encodeWithHole('bc1'), await encodeWithHole('etc2-rgba')]).toEqual([null, 4]);
