@@ -41,8 +41,8 @@ vec3 skyAndSnow(vec3 c, Ground g, Layers k, vec3 n, vec3 V, float dist, float da
     * (1.0 - g.water) * (1.0 - k.terrA);
   if (snow <= 0.001) return c;
   c *= mix(1.0, clamp(roughness(n, V, ndotl, ndotv), 0.85, 1.12), 0.55 * snow * matK * dayLight * shadeK);
-  float grazing = pow(1.0 - ndotv, 4.0);
-  c += mix(skyLow, skyTop, 0.35) * (0.35 + 0.65 * dayLight) * 0.065 * grazing * snow * matK * (0.25 + 0.75 * ndotl);
+  float grazing = (1.0 - ndotv) * (1.0 - ndotv);
+  c += mix(skyLow, skyTop, 0.35) * (0.35 + 0.65 * dayLight) * 0.065 * grazing * grazing * snow * matK * (0.25 + 0.75 * ndotl);
   if (dist < 2200.0 && ndotl > 0.05 && dayLight > 0.05) {
     c += skySunC * glitter(n, V) * (1.0 - smoothstep(400.0, 2200.0, dist)) * snow * matK * dayLight * 0.55;
   }

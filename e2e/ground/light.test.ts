@@ -1,0 +1,113 @@
+import { expect, test } from '../harness.ts';
+import type { Ground } from './light.page.ts';
+
+const MODULE = 'e2e/ground/light.page.ts';
+
+type Pixel = [number, number];
+const MIDDLE: Pixel = [32, 32];
+const SNOW: Ground['picture'] = [230, 232, 235];
+const LAKE: Ground = { isNode: true, heightM: 2003, picture: [60, 90, 110], hasWater: true };
+const BLACK: Ground['picture'] = [10, 10, 10];
+
+/** Late sun from the north-east under thin cloud. */
+const SKY = {
+  skyK: 0.9,
+  skyLowA: [0.4, 0.5, 0.6],
+  skyCover: 0.3,
+  skySun: [0.857143, 0.428571, -0.285714],
+  skyGlow: 0.5,
+};
+const DUSK = { ...SKY, skySun: [0.705346, -0.070535, -0.705346] };
+const HAZE = { ...SKY, fogNear: 100, fogFar: 1500, fogColor: [0.3, 0.35, 0.4] };
+
+test('snow and water answer the sky, slopes the light, and distance hazes', async ({ lab }) => {
+  const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
+  const slope = (rise: number, picture = SNOW): Ground => ({
+    isNode: true,
+    heightM: 2003,
+    rise,
+    picture,
+  });
+  const overview = (values: Ground['values']): Ground => ({
+    heightM: 2600,
+    values: { ovTerr: 1, winterOn: 1, covOn: 1, ...values },
+  });
+  // Worked out apart from the shader, from the rules of light.
+  const cases: [string, Ground, Pixel, number[]][] = [
+    ['snow toward the light', { ...slope(0.5), values: SKY }, [60, 10], [217, 220, 225]],
+    ['snow in its own shade', { ...slope(-1), values: SKY }, [3, 40], [157, 164, 175]],
+    ['a shaded meadow', { ...slope(-1, [90, 100, 60]), values: SKY }, MIDDLE, [72, 82, 53]],
+    ['a lake from above', { ...LAKE, values: SKY }, [60, 10], [64, 97, 120]],
+    [
+      'the sun in a lake',
+      { ...LAKE, camera: [1081.33, 517.6, 218.67], values: SKY },
+      MIDDLE,
+      [174, 201, 212],
+    ],
+    [
+      'a lake from its shore',
+      { ...LAKE, camera: [-700, 100, 1500], values: SKY },
+      MIDDLE,
+      [140, 174, 205],
+    ],
+    [
+      'a lake at dusk',
+      { ...LAKE, rise: 0.2, camera: [-700, 300, 1500], values: DUSK },
+      [60, 10],
+      [103, 138, 170],
+    ],
+    ['haze', { ...slope(0.5), values: HAZE }, [3, 40], [182, 191, 201]],
+    // Edges have neighbours on one side only.
+    ...[0, 32, 63].flatMap((column): typeof cases => [
+      [`a node's column ${column}`, slope(-1, [255, 255, 255]), [column, 32], [172, 172, 172]],
+      [
+        `the overview's column ${column}`,
+        { ...slope(-1, [255, 255, 255]), isNode: false, values: { edgeFix: 1 } },
+        [column, 32],
+        [172, 172, 172],
+      ],
+    ]),
+    ["a picture's own shadow", slope(-1, BLACK), MIDDLE, BLACK!],
+    ['level ground in winter', overview({}), MIDDLE, [183, 194, 205]],
+    ['the same from far out', overview({ topoMpp: 64 }), MIDDLE, [134, 124, 110]],
+  ];
+  for (const [name, ground, pixel, wanted] of cases) {
+    const [found] = await coloursAt(ground, [pixel]);
+    const off = Math.max(...wanted.map((channel, i) => Math.abs(channel - found[i])));
+    expect(off, `${name}: ${found} instead of ${wanted}`).toBeLessThanOrEqual(2);
+  }
+});
+
+test('a square and a position are marked by lines of a few pixels', async ({ lab }) => {
+  const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
+  const ground: Ground = { isNode: true, heightM: 2003, picture: [120, 130, 140] };
+  const [[plain]] = await coloursAt({ ...ground, values: { shadeMix: 0 } }, [MIDDLE]);
+  const marks = { shadeMix: 0, hlOn: 1, hlRect: [320, 320, 960, 960], hlGps: [648, 650, 100] };
+  const red = async (values: Ground['values'], columns: number[]) => {
+    const found = await coloursAt(
+      { ...ground, values },
+      columns.map((column) => [column, 32]),
+    );
+    return found.map(([r]) => r);
+  };
+  const [dark, light, amber] = [0.72 * plain, 1.25 * plain + 5.1, 251].map(Math.round);
+  // The square's west edge lies between the columns 15 and 16, the position in column 32.
+  const columns = [13, 15, 16, 18, 30, 32, 36, 40];
+  expect(await red(marks, columns)).toEqual([dark, amber, amber, light, amber, amber, 255, light]);
+  expect(await red({ ...marks, hlDim: 0 }, [13, 18])).toEqual([plain, plain]);
+});
+
+test("the overview's edge fades into what lies under it", async ({ lab }) => {
+  const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
+  const values = { ovTerr: 1, ovEdge: [0, 0, 1280, 1280], ovFeather: 640 };
+  const alphas = async (more: Ground['values']) =>
+    (
+      await coloursAt({ heightM: 2003, values: { ...values, ...more } }, [
+        [0, 32],
+        [15, 32],
+        MIDDLE,
+      ])
+    ).map(([, , , alpha]) => alpha);
+  expect(await alphas({})).toEqual([0, 122, 255]);
+  expect(await alphas({ ovFeather: 0 })).toEqual([255, 255, 255]);
+});
