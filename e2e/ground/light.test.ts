@@ -82,7 +82,7 @@ test('a square and a position are marked by lines of a few pixels', async ({ lab
   const { coloursAt } = lab.load<typeof import('./light.page.ts')>(MODULE);
   const ground: Ground = { isNode: true, heightM: 2003, picture: [120, 130, 140] };
   const [[plain]] = await coloursAt({ ...ground, values: { shadeMix: 0 } }, [MIDDLE]);
-  const marks = { shadeMix: 0, hlOn: 1, hlRect: [320, 320, 960, 960], hlGps: [648, 650, 100] };
+  const marks = { shadeMix: 0, hlOn: 1, hlRect: [320, 320, 960, 960], hlGps: [650, 650, 100] };
   const red = async (values: Ground['values'], columns: number[]) => {
     const found = await coloursAt(
       { ...ground, values },
@@ -92,7 +92,7 @@ test('a square and a position are marked by lines of a few pixels', async ({ lab
   };
   const [dark, light, amber] = [0.72 * plain, 1.25 * plain + 5.1, 251].map(Math.round);
   // The square's west edge lies between the columns 15 and 16, the position in column 32.
-  const columns = [13, 15, 16, 18, 30, 32, 36, 40];
+  const columns = [13, 15, 16, 18, 30, 32, 37, 40];
   expect(await red(marks, columns)).toEqual([dark, amber, amber, light, amber, amber, 255, light]);
   expect(await red({ ...marks, hlDim: 0 }, [13, 18])).toEqual([plain, plain]);
 });
