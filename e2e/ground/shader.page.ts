@@ -1,16 +1,23 @@
 // Runs in the page: the ground shader drawn over one flat mesh, seen from above.
 import {
+  DataTexture,
+  FloatType,
   GLSL3,
   Mesh,
   OrthographicCamera,
   PlaneGeometry,
+  RGBAFormat,
   Scene,
   ShaderMaterial,
   type Texture,
+  UnsignedByteType,
   WebGLRenderer,
 } from 'three';
+import { Frame } from '../../client/geo/frame.ts';
+import { CURVE_GLSL, curve, curveParams } from '../../client/geo/globe-bend.ts';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
+import { LAYER_AVALANCHE, LAYER_POWDER } from '../../client/ground/layer-codes.ts';
 import { tileMaterial } from '../../client/ground/overview-material.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
 import {
@@ -19,8 +26,9 @@ import {
   NODE_UNIFORMS,
   sharedUniforms,
 } from '../../client/ground/terrain-uniforms.ts';
-import { makeLandcoverLUT, makeLUT } from '../../client/shading/lookup-textures.ts';
+import { makeLUT } from '../../client/shading/lookup-textures.ts';
 import { CMAPS } from '../../client/shading/ramps.ts';
+import { drawStrip } from '../shading/strip.ts';
 
 const SIDE_PX = 64;
 /** Intervals and metres a side. */
@@ -97,16 +105,24 @@ export interface Case {
   rise?: number;
   depthM?: number;
   depthBM?: number;
+  /** The day's snow before `depthM`, still fading out. */
+  depthBeforeM?: number;
   landcover?: number;
-  values?: Record<string, number>;
+  /** By uniform. */
+  values?: Record<string, number | number[]>;
+  /** By uniform: texels by rows from the north-west, each of four bytes or floats. */
+  textures?: Record<string, { width: number; texels: number[][]; isFloat?: boolean }>;
 }
 
-/** The colour in the middle, with relief, haze and sky switched off unless `values` sets them. */
-export function colourOf({ layer, rise = 0, depthM, depthBM, landcover, values }: Case): number[] {
-  const ground = material({ MERC_NODE: 1 });
+/** The pixels by rows, with relief, haze and sky switched off unless `values` sets them. */
+function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...depths }: Case) {
+  const ground = material({ MERC_NODE: 1, ...(layer === LAYER_AVALANCHE && { AVY: 1 }) });
   const u = ground.uniforms;
   const set = (all: Record<string, unknown>) => {
-    for (const [name, value] of Object.entries(all)) u[name].value = value;
+    for (const [name, value] of Object.entries(all)) {
+      if (Array.isArray(value)) u[name].value.set(...value);
+      else u[name].value = value;
+    }
   };
   const codes = Uint16Array.from({ length: (N + 1) ** 2 }, (_, at) =>
     Math.round(1 + 10 * (2000 + rise * (at % (N + 1)) * (SIDE_M / N))),
@@ -115,23 +131,76 @@ export function colourOf({ layer, rise = 0, depthM, depthBM, landcover, values }
     hmap: heightTexture(codes, N + 1, N + 1, new Uint8Array(codes.length)),
     hScale: 0.1,
     hOff: 0,
+    texelM: [SIDE_M / N, SIDE_M / N],
+    rect: [0, 0, SIDE_M, SIDE_M],
   });
-  u.texelM.value.set(SIDE_M / N, SIDE_M / N);
-  u.rect.value.set(0, 0, SIDE_M, SIDE_M);
   const ramp = (texture: Texture) => Object.assign(texture, { colorSpace: '' });
-  const table = layer === 5 ? makeLandcoverLUT() : makeLUT(layer === 2 ? CMAPS.powder : CMAPS.snow);
-  set({ cmap: ramp(table), layerMode: layer, layerOpacity: 1, shadeMix: 0, fogFar: 1e8 });
-  u.vrange.value.set(...(layer === 2 ? [-0.5, 1.2] : [0, 2]));
+  const snow = ramp(makeLUT(CMAPS.snow));
+  const isChange = layer === LAYER_POWDER;
+  set({
+    cmap: isChange ? ramp(makeLUT(CMAPS.powder)) : snow,
+    vrange: isChange ? [-0.5, 1.2] : [0, 2],
+  });
+  set({ cmapP: snow, vrangeP: [0, 2], prevOpacity: 1 });
+  set({ layerMode: layer, layerOpacity: 1, shadeMix: 0, fogFar: 1e8 });
   const field = (depth: number) => halfTexture(new Uint16Array(16).fill(HALVES[depth]), 4, 4);
+  const { depthM, depthBM, depthBeforeM } = depths;
   if (depthM !== undefined) set({ fieldA: field(depthM), hasA: 1 });
   if (depthBM !== undefined) set({ fieldB: field(depthBM), hasB: 1 });
+  if (depthBeforeM !== undefined) set({ fieldAP: field(depthBeforeM), hasAP: 1 });
   if (landcover) set({ lcTex: landcoverTexture(new Uint8Array(9).fill(landcover), 3), hasLC: 1 });
-  if (values) set(values);
+  for (const [name, { width, texels, isFloat }] of Object.entries(textures)) {
+    const data = isFloat ? new Float32Array(texels.flat()) : new Uint8Array(texels.flat());
+    const type = isFloat ? FloatType : UnsignedByteType;
+    const texture = new DataTexture(data, width, texels.length / width, RGBAFormat, type);
+    texture.needsUpdate = true;
+    set({ [name]: texture });
+  }
+  set(values);
   draw(ground);
   const gl = renderer.getContext();
-  const pixel = new Uint8Array(4);
-  gl.readPixels(SIDE_PX / 2, SIDE_PX / 2, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
-  return [...pixel.subarray(0, 3)];
+  const pixels = new Uint8Array(4 * SIDE_PX * SIDE_PX);
+  gl.readPixels(0, 0, SIDE_PX, SIDE_PX, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+  return pixels;
+}
+
+/** In the middle. */
+export function colourOf(ground: Case): number[] {
+  const at = 4 * (SIDE_PX / 2) * (SIDE_PX + 1);
+  return [...paint(ground).subarray(at, at + 3)];
+}
+
+/** Every colour drawn, and its share of the pixels. */
+export function coloursOf(ground: Case): { colour: number[]; share: number }[] {
+  const pixels = paint(ground);
+  const counts = new Map<string, number>();
+  for (let at = 0; at < pixels.length; at += 4) {
+    const colour = pixels.subarray(at, at + 3).join();
+    counts.set(colour, (counts.get(colour) ?? 0) + 1);
+  }
+  return [...counts].map(([colour, count]) => ({
+    colour: colour.split(',').map(Number),
+    share: count / SIDE_PX ** 2,
+  }));
+}
+
+/** Kilometres between where shader and page bend points of a map looked at in its middle. */
+export function bendMissKm(points: { east: number; up: number; south: number; k: number }[]) {
+  const frame = new Frame({ lon0: 4, lat0: 49, latRef: 46.5 });
+  const [xT, zT] = frame.toWorld(11, 46.5);
+  return points.map(({ east, up, south, k }) => {
+    const bend = curveParams(frame, xT, zT, k);
+    const flat = { x: Math.fround(xT + east), y: up, z: Math.fround(zT + south) };
+    const bent = curve(bend, { ...flat });
+    const functions = `${CURVE_GLSL.replaceAll('uniform ', '')}
+vec4 missOf(vec3 p) {
+  curvA = vec4(${[xT, zT, bend.phiT, k].map((each) => each.toFixed(9)).join(', ')});
+  curvB = vec2(${1 / bend.mx}, ${1 / bend.my});
+  return vec4(distance(curveWorld(p), texelFetch(inputs, ivec2(1, 0), 0).xyz) / 255000.0);
+}`;
+    const inputs = [flat, bent].map(({ x, y, z }) => [x, y, z, 0]);
+    return drawStrip(functions, 'missOf(v.xyz)', inputs)[0];
+  });
 }
 
 /** Draws a flat overview mesh from the south and answers the height of its top and foot, world metres. */

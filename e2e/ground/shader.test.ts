@@ -1,11 +1,13 @@
 import {
   LAYER_ASPECT,
+  LAYER_AVALANCHE,
   LAYER_LANDCOVER,
   LAYER_NONE,
   LAYER_POWDER,
   LAYER_SLOPE,
   LAYER_SNOW,
 } from '../../client/ground/layer-codes.ts';
+import { AVY_CLASSES, lnRR, riskClass } from '../../client/shading/avy-classes.ts';
 import type { Rgb, Rgba } from '../../client/shading/colour.ts';
 import { rgb } from '../../client/shading/colour.ts';
 import { ASPECT_WHEEL, CMAPS, LANDCOVER, powderT } from '../../client/shading/ramps.ts';
@@ -26,6 +28,17 @@ const GROUND: Rgb = [0.4605, 0.4186, 0.3453];
 
 function over([r, g, b, a]: Rgba, ground = GROUND): number[] {
   return [r, g, b].map((channel, i) => 255 * (channel * a + ground[i] * (1 - a)));
+}
+
+/** Of 255, in the channel that differs most. */
+const offBy = (found: number[], wanted: number[]) =>
+  Math.max(...found.map((channel, i) => Math.abs(channel - wanted[i])));
+
+function expectColour(name: string, found: number[], wanted: number[]): void {
+  expect(
+    offBy(found, wanted),
+    `${name}: ${found} instead of ${wanted.map(Math.round)}`,
+  ).toBeLessThanOrEqual(2);
 }
 
 test('ground shows in the colours of the legends', async ({ lab }) => {
@@ -64,11 +77,266 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
     ['haze', { layer: LAYER_NONE, values: { fogNear: 0, fogFar: 100 } }, [0x4b, 0x58, 0x69]],
     ['forest', { layer: LAYER_LANDCOVER, landcover: 10 }, over([...rgb(LANDCOVER[10].hex), 1])],
   ];
-  for (const [name, input, wanted] of cases) {
-    const found = await colourOf(input);
-    const off = Math.max(...found.map((channel, i) => Math.abs(channel - wanted[i])));
-    expect(off, `${name}: ${found} instead of ${wanted.map(Math.round)}`).toBeLessThanOrEqual(2);
+  for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
+});
+
+test('layers, days and the overview image give way to one another', async ({ lab }) => {
+  const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  const half = ([r, g, b, a]: Rgba): Rgba => [r, g, b, a / 2];
+  const overAll = (...layers: Rgba[]) =>
+    layers.reduce(
+      (ground, layer) => over(layer, ground).map((c) => c / 255) as unknown as Rgb,
+      GROUND,
+    );
+  const scaled = (colour: Rgb) => colour.map((channel) => 255 * channel);
+  const picture = (...texels: number[][]) => ({ width: texels.length, texels });
+  const overview = { ovRect: [0, 0, 1280, 1280], ovOn: 1, ovOnB: 1 };
+  /** The depth of a code of the image. */
+  const depthM = (code: number) => 8 * (code / 255) ** 2;
+  const cases: [string, Parameters<typeof colourOf>[0], number[]][] = [
+    [
+      'half way from slope to snow',
+      {
+        layer: LAYER_SNOW,
+        depthM: 1,
+        rise: Math.tan((37 * Math.PI) / 180),
+        values: { prevMode: LAYER_SLOPE, prevMix: 0.5 },
+      },
+      scaled(overAll([...rgb(SLOPE_BANDS[2].hex!), 0.5], half(CMAPS.snow(0.5)))),
+    ],
+    [
+      'half way from snow to its change',
+      {
+        layer: LAYER_POWDER,
+        depthM: 1,
+        depthBM: 0.5,
+        values: { prevMode: LAYER_SNOW, prevMix: 0.5 },
+      },
+      scaled(overAll(half(CMAPS.snow(0.5)), half(CMAPS.powder(powderT(50))))),
+    ],
+    [
+      'half way from one day to the next',
+      { layer: LAYER_SNOW, depthM: 2, depthBeforeM: 0, values: { fmix: 0.5 } },
+      over(CMAPS.snow(0.5)),
+    ],
+    [
+      'a day before without data',
+      { layer: LAYER_SNOW, depthM: 2, depthBeforeM: -1, values: { fmix: 0.5 } },
+      over(CMAPS.snow(1)),
+    ],
+    [
+      'the overview image',
+      { layer: LAYER_SNOW, values: overview, textures: { ovTex: picture([90, 0, 0, 255]) } },
+      over(CMAPS.snow(depthM(90) / 2)),
+    ],
+    [
+      'the overview image beside its rectangle',
+      {
+        layer: LAYER_SNOW,
+        values: { ...overview, ovRect: [0, 0, 100, 100] },
+        textures: { ovTex: picture([90, 0, 0, 255]) },
+      },
+      over([0, 0, 0, 0]),
+    ],
+    [
+      'a closer overview image',
+      {
+        layer: LAYER_SNOW,
+        values: { ...overview, ov1Rect: [0, 0, 1280, 1280], ov1On: 1 },
+        textures: { ovTex: picture([90, 0, 0, 255]), ov1Tex: picture([60, 0, 0, 255]) },
+      },
+      over(CMAPS.snow(depthM(60) / 2)),
+    ],
+    ...[
+      { base: 108, change: [0, 0, 0, 0] as Rgba }, // 5 cm at 1.5 m: noise
+      { base: 107, change: CMAPS.powder(powderT(100 * (depthM(110) - depthM(107)))) },
+    ].map(({ base, change }): (typeof cases)[0] => [
+      `a change of ${110 - base} codes`,
+      {
+        layer: LAYER_POWDER,
+        values: overview,
+        textures: { ovTex: picture([110, 0, 0, 255]), ovTexB: picture([base, 0, 0, 255]) },
+      },
+      over(change),
+    ]),
+    [
+      'a change to the centimetre, between 255 and 256 cm',
+      {
+        layer: LAYER_POWDER,
+        values: { ...overview, ovPrec: 1 },
+        textures: {
+          ovTexPA: picture([0, 255, 0, 255], [1, 0, 0, 255]),
+          ovTexB: picture([0, 200, 0, 255]),
+        },
+      },
+      over(CMAPS.powder(powderT(55.5))),
+    ],
+  ];
+  for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
+});
+
+/** Degrees as the avalanche terrain holds them; 0 is no data, 255 a rock wall. */
+const slopeByte = (deg: number) => 1 + 4 * deg;
+const SOUTH = 1 << 4;
+const ESTIMATE = 64;
+const CRITICAL_BELOW = 2;
+
+interface AvalancheGround {
+  /** Bytes of two columns, west and east. */
+  slopes?: [number, number];
+  isWall?: boolean;
+  /** The region's rows: danger level, critical elevation, critical octants, flags. */
+  danger?: number[][];
+  /** Who covers the ground with a mobile signal. */
+  signal?: number;
+  values?: Record<string, number | number[]>;
+}
+
+function avalancheGround({
+  slopes = [slopeByte(38), slopeByte(38)],
+  isWall = false,
+  danger = [[3, 1800, SOUTH, 0]],
+  signal = 0,
+  values,
+}: AvalancheGround) {
+  const [west, east] = slopes.map((slope) => [slope, SOUTH, 0, 0]);
+  const flags = [isWall ? 1 : 0, 0, 0, 0];
+  return {
+    layer: LAYER_AVALANCHE,
+    values: { hasAvy: 1, avyNow: 10, avyDim: [2, 2, 2, 0], ...values },
+    textures: {
+      avyTer: { width: 2, texels: [west, east, west, east, flags, flags, flags, flags] },
+      avyReg: { width: 1, texels: [[1, 0, signal, 0]] },
+      avyBul: { width: 2, texels: danger.flatMap((row) => [[0, 0, 0, 0], row]), isFloat: true },
+      // One region; its colour is green from 2,000 to 2,020 m, blue from 5,100 m and red elsewhere.
+      avyFar: {
+        width: 2,
+        texels: [
+          [1, 0, 0, 255],
+          [0, 0, 0, 0],
+          ...Array.from({ length: 256 }, (_, row) => [
+            [0, 0, 0, 0],
+            row === 100 ? [0, 255, 0, 178] : row === 255 ? [0, 0, 255, 178] : [255, 0, 0, 178],
+          ]).flat(),
+        ],
+      },
+    },
+  };
+}
+
+test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
+  const { coloursOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  const risk = (...input: Parameters<typeof lnRR>): Rgba => {
+    const { hex, alpha } = AVY_CLASSES[riskClass(lnRR(...input))];
+    return hex ? [...rgb(hex), alpha] : [0, 0, 0, 0];
+  };
+  const CLEAR: Rgba = [0, 0, 0, 0];
+  const grey = (alpha: number): Rgba => [0.42, 0.44, 0.52, alpha];
+  const high = risk(38, 3, 203, 1);
+  const faint = ([r, g, b, a]: Rgba): Rgba => [r, g, b, 0.4 * a];
+  const flat = (deg: number): [number, number] => [slopeByte(deg), slopeByte(deg)];
+  const far = {
+    avyFarK: [1, 1e6, 2e6, 1],
+    avyFarDim: [2, 1, 2, 0],
+    avyFarRect: [0, 0, 2560, 1280],
+  };
+  const cases: [string, AvalancheGround, [Rgba, share: number][]][] = [
+    ['high risk', {}, [[high, 1]]],
+    ['gentle ground', { slopes: flat(29) }, [[risk(29, 3, 203, 1), 1]]],
+    [
+      'ground that faces away from the danger',
+      { slopes: flat(33), danger: [[3, 1800, 1, 0]] },
+      [[risk(33, 3, 203, 0), 1]],
+    ],
+    [
+      'danger below a height',
+      { slopes: flat(31), danger: [[3, 3003, SOUTH, CRITICAL_BELOW]] },
+      [[risk(31, 3, 1000, 1), 1]],
+    ],
+    [
+      'the riskier of two problems',
+      {
+        danger: [
+          [1, 1800, SOUTH, ESTIMATE],
+          [3, 1800, SOUTH, 0],
+        ],
+      },
+      [[high, 1]],
+    ],
+    [
+      'an estimate, hatched',
+      {
+        danger: [
+          [3, 1800, SOUTH, ESTIMATE],
+          [3, 1800, SOUTH, 0],
+        ],
+      },
+      [
+        [high, 0.5],
+        [faint(high), 0.5],
+      ],
+    ],
+    [
+      'no mobile signal',
+      { signal: 1 << 4 },
+      [
+        [high, 7 / 9],
+        [[0.47, 0, 0.04, 0.95], 2 / 9],
+      ],
+    ],
+    ['a signal', { signal: (1 << 4) | 1 }, [[high, 1]]],
+    [
+      'half a rock wall',
+      { slopes: [slopeByte(38), 255] },
+      [
+        [high, 0.5],
+        [CLEAR, 0.5],
+      ],
+    ],
+    ['a narrow rock wall', { isWall: true }, [[CLEAR, 1]]],
+    ['a region without danger', { danger: [[0, 0, 0, 0]] }, [[CLEAR, 1]]],
+    ...(
+      [
+        [29.75, CLEAR],
+        [30, grey(0.36)],
+        [35, grey(0.58)],
+        [40, grey(0.8)],
+      ] as const
+    ).map(([deg, colour]): (typeof cases)[0] => [
+      `${deg}° without a rating`,
+      { slopes: flat(deg), danger: [[1, 0, 0, 128]] },
+      [[colour, 1]],
+    ]),
+    ['far ground', { values: { ...far, hasAvy: 0 } }, [[[0, 1, 0, 1], 1]]],
+    [
+      'far ground above the table',
+      { values: { ...far, avyFarK: [1, 0, 1, 1], heightM: 5200 } },
+      [[[0, 0, 1, 1], 1]],
+    ],
+    ['far ground switched off', { values: { hasAvy: 0 } }, [[CLEAR, 1]]],
+  ];
+  for (const [name, ground, wanted] of cases) {
+    const found = await coloursOf(avalancheGround(ground));
+    for (const [colour, share] of wanted) {
+      const like = found.filter((each) => offBy(each.colour, over(colour)) <= 2);
+      const drawn = like.reduce((sum, each) => sum + each.share, 0);
+      expect(Math.abs(drawn - share), `${name}: ${JSON.stringify(found)}`).toBeLessThan(0.02);
+    }
   }
+  // New terrain fades in: 0.2 of 0.45 s.
+  const [fading] = await coloursOf(avalancheGround({ values: { ...far, avyT0: 9.8 } }));
+  const near = (high[3] * 0.2) / 0.45;
+  const rest = 0.25 / 0.45;
+  const mixed = [0, 1, 2].map((i) => (high[i] * near + [0, 1, 0][i] * rest) / (near + rest));
+  expectColour('fading in', fading.colour, over([...(mixed as unknown as Rgb), near + rest]));
+});
+
+test('the shader bends the map as labels and picks do', async ({ lab }) => {
+  const { bendMissKm } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  const place = { east: 900_000, up: 100_000, south: 1_500_000 };
+  const misses = await bendMissKm([0, 0.5, 1].map((k) => ({ ...place, k })));
+  // Some devices' sines are so coarse that a place this far off is a few hundred metres astray.
+  expect(Math.max(...misses), `${misses}`).toBeLessThanOrEqual(1);
 });
 
 test('the overview stands at its heights, sunk below the nodes, on a skirt', async ({ lab }) => {

@@ -10,10 +10,11 @@ ivec2 nearestOf(vec2 uv, vec2 last) { return ivec2(min(floor(clamp(uv, 0.0, 1.0)
 float avyMsaOf(uvec2 texel) {
   return texel.r == 0u || texel.r == 255u ? -1.0 : (float(texel.r) - 1.0) * 0.25;
 }
+/** Bits set in a byte: summed by pairs, fours and eights, as it runs up to 16 times a pixel. */
 int avyPop8(uint mask) {
-  int count = 0;
-  for (int i = 0; i < 8; i++) count += int((mask >> uint(i)) & 1u);
-  return count;
+  mask -= (mask >> 1u) & 0x55u;
+  mask = (mask & 0x33u) + ((mask >> 2u) & 0x33u);
+  return int((mask + (mask >> 4u)) & 15u);
 }
 float avyAofOf(uint mask, uint critical, int count) {
   return count == 0 ? 0.0 : float(avyPop8(mask & critical)) / float(count);
@@ -43,6 +44,7 @@ vec4 avyAt(vec2 fuv) {
   vec2 f = fract(tp);
   float weights[4];
   uint masks[4];
+  int steep[4];
   float ws = 0.0;
   float msa = 0.0;
   for (int i = 0; i < 4; i++) {
@@ -52,6 +54,7 @@ vec4 avyAt(vec2 fuv) {
     float slope = avyMsaOf(texel);
     weights[i] = slope < 0.0 ? 0.0 : w.x * w.y;
     masks[i] = texel.g;
+    steep[i] = avyPop8(texel.g);
     ws += weights[i];
     msa += weights[i] * slope;
   }
@@ -69,7 +72,7 @@ vec4 avyAt(vec2 fuv) {
     uint critical = uint(row.z);
     int fl = int(row.w);
     float aof = 0.0;
-    for (int i = 0; i < 4; i++) aof += weights[i] * avyAofOf(masks[i], critical, avyPop8(masks[i]));
+    for (int i = 0; i < 4; i++) aof += weights[i] * avyAofOf(masks[i], critical, steep[i]);
     float dce = (fl & 2) > 0 ? row.y - vH : vH - row.y;
     float risk = avyLnRR(msa, row.x, dce, aof / ws);
     if (risk > worst) {
