@@ -44,14 +44,30 @@ test('a line follows the ground when finer heights land', async ({ lab }) => {
   expect(sum(await rows({ ...landed, redrape: false }))).toBeLessThan(0.8 * sum(right));
 });
 
+const dashesOf = (widths: number[]) =>
+  widths
+    .map((width) => (width > 1 ? '#' : ' '))
+    .join('')
+    .trim()
+    .split(/ +/)
+    .slice(1, -1)
+    .map((dash) => dash.length);
+
 test('dashes are as long on the screen from any height', async ({ lab }) => {
   const rows = load(lab);
   for (const heightM of [500, 2000]) {
     const line: View['line'] = [0.2, 0.1, 0, -0.1, -0.2].map((part) => [0, part * heightM]);
     const widths = await rows({ line, ridgeM: 0, eye: [heightM, 0], style: { dash: 1 } });
-    const dashes = widths.map((width) => (width > 1 ? '#' : ' ')).join('');
-    const whole = dashes.trim().split(/ +/).slice(1, -1);
-    expect(whole.length).toBeGreaterThan(1);
-    for (const dash of whole) expect(Math.abs(dash.length - 8.7)).toBeLessThan(1.5);
+    const dashes = dashesOf(widths);
+    expect(dashes.length).toBeGreaterThan(1);
+    for (const dash of dashes) expect(Math.abs(dash - 8.7)).toBeLessThan(1.5);
   }
+});
+
+test('dashes stay even far along a line', async ({ lab }) => {
+  const line = Array.from({ length: 70 }, (_, i): [number, number] => [0, 3200 - 50 * i]);
+  const view = { line, ridgeM: 0, eye: [500, 0] as View['eye'], style: { dash: 1 } };
+  const dashes = dashesOf(await load(lab)(view));
+  expect(dashes.length).toBeGreaterThan(3);
+  expect(Math.max(...dashes) - Math.min(...dashes)).toBeLessThan(3);
 });

@@ -45,6 +45,7 @@ attribute float side;
 attribute float poff;
 attribute vec3 pcol;
 attribute vec4 aux;
+attribute vec3 pStart;
 varying float vSide;
 varying vec3 vColor;
 varying float vPattern;
@@ -53,8 +54,12 @@ varying float vDrawnPx;
 varying float vFactor;
 varying float vHalo;
 varying float vPixelM;
+varying float vStartPixelM;
 varying float vDistM;
 
+float pixelM(float distM) {
+  return 2.0 * distM / (projectionMatrix[1][1] * max(res.y, 1.0));
+}
 vec2 screenPx(vec4 clip) {
   return clip.xy / max(clip.w, 0.001) * 0.5 * res;
 }
@@ -70,7 +75,8 @@ void main() {
   gl_Position = here;
 
   vDistM = distance(cameraPosition, curveWorld(onGround(position)));
-  vPixelM = 2.0 * vDistM / (projectionMatrix[1][1] * max(res.y, 1.0));
+  vPixelM = pixelM(vDistM);
+  vStartPixelM = pixelM(distance(cameraPosition, curveWorld(onGround(pStart))));
   vSide = side;
   vColor = pcol;
   vFactor = aux.x;
@@ -98,13 +104,25 @@ varying float vDrawnPx;
 varying float vFactor;
 varying float vHalo;
 varying float vPixelM;
+varying float vStartPixelM;
 varying float vDistM;
 
 bool isPattern(float code) {
   return abs(vPattern - code) < 0.5;
 }
+/**
+ * Fits the screen where the line begins. Elsewhere only doubled or halved: a length that followed the
+ * distance would stretch and squeeze the pattern, the more the longer the line.
+ */
+float periodM(float periodPx) {
+  return periodPx * vStartPixelM * exp2(round(log2(vPixelM / vStartPixelM)));
+}
 float phase(float periodPx) {
-  return fract(vAlongM / (vPixelM * periodPx));
+  return fract(vAlongM / periodM(periodPx));
+}
+/** CSS pixels from the middle of the nearest tick. */
+float tickPx(float periodPx) {
+  return abs(phase(periodPx) - 0.5) * periodM(periodPx) / vPixelM;
 }
 /** How much of a pixel lies inside an edge that is this many CSS pixels away. */
 float inside(float px) {
@@ -120,14 +138,12 @@ void main() {
   if (isPattern(1.0) && phase(15.0) > 0.58) discard;
   if (isPattern(4.0) && phase(6.5) > 0.5) discard;
   if (isPattern(2.0) || isPattern(3.0)) {
-    float periodPx = isPattern(2.0) ? 16.0 : 8.0;
-    float tickPx = abs(phase(periodPx) - 0.5) * periodPx;
-    float tick = inside(0.7 + tickPad - tickPx) * inside(0.5 * baseW * vFactor + tickPad - px);
+    float ticksPx = isPattern(2.0) ? 16.0 : 8.0;
+    float tick = inside(0.7 + tickPad - tickPx(ticksPx)) * inside(0.5 * baseW * vFactor + tickPad - px);
     cover = max(inside(0.75 + tickPad - px), tick);
   }
   if (isPattern(5.0)) {
-    float sleeperPx = abs(phase(6.0) - 0.5) * 6.0;
-    float sleeper = inside(0.5 + tickPad - sleeperPx) * inside(3.0 + tickPad - px);
+    float sleeper = inside(0.5 + tickPad - tickPx(6.0)) * inside(3.0 + tickPad - px);
     cover = max(inside(0.62 + tickPad - abs(px - 2.35)), sleeper);
   }
   if (isPattern(6.0)) {

@@ -6,12 +6,16 @@ import {
   InterleavedBuffer,
   InterleavedBufferAttribute,
   type Mesh,
+  Sphere,
 } from 'three';
 import type { DrapedPolyState } from '../draped-line.ts';
 import { stepM } from './drawn-heights.ts';
 
-/** Numbers a vertex: x, height, z, edge, shift, colour; width factor, pattern, metres along, halo. */
-const STRIDE = 12;
+/**
+ * Numbers a vertex: x, height, z, edge, shift, colour; width factor, pattern, metres along, halo; and x,
+ * height, z of the line's first point.
+ */
+const STRIDE = 15;
 /**
  * Where each attribute starts, and its size. Every point has two vertices, and every strip its first and
  * last point twice, so that a point's neighbours are read from the same numbers, one point off.
@@ -24,6 +28,7 @@ const ATTRIBUTES = {
   poff: [POINT + 4, 1],
   pcol: [POINT + 5, 3],
   aux: [POINT + 8, 4],
+  pStart: [POINT + 12, 3],
   pNext: [2 * POINT, 3],
 } as const;
 /** Room for the points that the surface cut puts in. */
@@ -122,6 +127,8 @@ export class Ribbon {
     for (const [name, [offset, size]] of Object.entries(ATTRIBUTES)) {
       this.#geometry.setAttribute(name, new InterleavedBufferAttribute(buffer, size, offset));
     }
+    // The renderer only sorts by it, and would go through every vertex to find it.
+    this.#geometry.boundingSphere = new Sphere();
     this.#geometry.setIndex(new BufferAttribute(new Uint32Array(3 * this.#room), 1));
     for (const mesh of this.#meshes) mesh.geometry = this.#geometry;
   }
@@ -151,16 +158,21 @@ export class Ribbon {
         numbers[at + 9] = pattern;
         numbers[at + 10] = alongM;
         numbers[at + 11] = isGlow ? 0 : halo;
+        numbers[at + 12] = x[0] as number;
+        numbers[at + 13] = hd[0] as number;
+        numbers[at + 14] = z[0] as number;
       }
     }
   }
 
   #writeHeights(heights: Float32Array, { first, points }: Strip): void {
-    let at = first * STRIDE + 1;
-    for (let place = 0; place < points + 2; place++, at += POINT) {
-      const height = heights[Math.min(Math.max(0, place - 1), points - 1)] as number;
-      this.#numbers[at] = height;
-      this.#numbers[at + STRIDE] = height;
+    let at = first * STRIDE;
+    for (let place = 0; place < points + 2; place++) {
+      const i = Math.min(Math.max(0, place - 1), points - 1);
+      for (let side = -1; side < 2; side += 2, at += STRIDE) {
+        this.#numbers[at + 1] = heights[i] as number;
+        this.#numbers[at + 13] = heights[0] as number;
+      }
     }
   }
 
