@@ -60,13 +60,14 @@ const goodies = GOODIES.map(
       .join('')}</section>`,
 ).join('');
 
-const facts = `<div class="nums">
-  <div><small>${t('depth {until}', { until: t('by {day} night', { day: 'Tuesday' }) })}</small><b class="hi">146 cm</b></div>
-  <div><small>${t('Zuvere since {day} night', { day: 'Sat' })}</small><b>+23 cm</b></div>
-  <div><small>${t('elevation')}</small><b>2,345 m</b></div>
-  <div><small>${t('slope · aspect')}</small><b>32° · NE (51°)</b></div>
-  <div class="wide"><small>${t('nearest peak')}</small><b>Gamskogel · 2,815 m · 1.4 km W</b></div>
-</div>`;
+const coords = '<button type="button" class="coords">47.0512, 11.2348</button>';
+const readings = [
+  [t('depth {until}', { until: t('by {day} night', { day: 'Tuesday' }) }), '146 cm'],
+  [t('Zuvere since {day} night', { day: 'Sat' }), '+23 cm'],
+  [t('elevation'), '2,345 m'],
+  [t('slope · aspect'), '32° · NE (51°)'],
+].map(([name, value], at) => [name, `<b ${at === 0 ? 'class="hi"' : ''}>${value}</b>`]);
+const peak = `<div class="wide"><small>${t('nearest peak')}</small><b>Gamskogel · 2,815 m · 1.4 km W</b></div>`;
 const spotActions = `<button type="button" class="btn main">${t('Open Morvane')}</button>
   <button type="button" class="btn">${t('Measure from here')}</button>`;
 
@@ -119,9 +120,22 @@ function fill(): void {
       `<div>${t(group!)}<span> ${rest.join(' ')}</span></div><span class="layer-chevron" aria-hidden="true">›</span>`;
   }
   $('layerSnow').innerHTML = `<div class="tiles">${tabs('snow', SNOW, 'snow')}</div>`;
-  $('spotTtl').innerHTML = '<button type="button" class="coords">47.0512, 11.2348</button>';
-  $('spotBody').innerHTML = facts;
+  $('spotTtl').innerHTML = coords;
+  $('spotBody').innerHTML =
+    `<div class="nums">${readings.map(([name, value]) => `<div><small>${name}</small>${value}</div>`).join('')}${peak}</div>`;
   $('spotAct').innerHTML = spotActions;
+  $('readout').innerHTML =
+    `<header class="card-head">${coords}<button type="button" class="x" aria-label="${t('close')}"><i class="i i-close"></i></button></header>
+    ${readings.map(([name, value]) => `<div class="kv"><span>${name}</span>${value}</div>`).join('')}
+    <div class="nums">${peak}</div><div class="actions">${spotActions}</div>`;
+  const [title, line, button] = $('dayNotice').children;
+  title!.textContent = t("Tomorrow's forecast is being prepared");
+  line!.textContent = t('Check back soon.');
+  button!.textContent = t('Show {day}', { day: t('today') });
+  $('urlBanner').innerHTML =
+    `<span class="ub-m">${t("Nothing found for '{name}'", { name: 'seres' })}</span><span class="ub-l">${t('Did you mean')}</span><button type="button" class="ub-s">Serles</button><button type="button" class="ub-x">×</button>`;
+  $('scale').innerHTML = '<i style="width:133px"></i><span>400 m</span>';
+  $('hkTip').textContent = 'Share this view (Shift+C)';
   $('dateList').innerHTML = `<h3>${t('Forecast')}</h3>${days
     .map(
       (

@@ -20,16 +20,17 @@ async function requestsAt(page: Page, path: string) {
   return { asked, failed };
 }
 
-test('a tour address starts the same page, and asks for nothing below tour/', async ({ open }) => {
+test('places and tours start the same page, and ask for nothing in a folder of theirs', async ({
+  open,
+}) => {
   const root = await requestsAt(await open(), '');
-  const tour = await requestsAt(await open(), 'tour/some-tour');
   expect(root.failed).toEqual([]);
   expect(root.asked).toContain('/data/current.json');
   expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
-  expect(tour.asked.filter((path) => path.startsWith('/tour/'))).toEqual(['/tour/some-tour']);
-  expect(tour.asked).toEqual(
-    expect.arrayContaining(root.asked.filter((path) => /json|js$/.test(path))),
-  );
+  for (const path of ['serles', 'tour/some-tour']) {
+    const { asked } = await requestsAt(await open(), path);
+    expect(asked.sort()).toEqual([`/${path}`, ...root.asked.filter((each) => each !== '/')].sort());
+  }
 });
 
 test('each first file is asked for once', async ({ open }) => {
@@ -54,14 +55,14 @@ test('a link cannot bring its own forecast in its address', async ({ open }) => 
   expect(asked).toContain('/data/current.json');
 });
 
-test('the page has every element that the units look for', async ({ site }) => {
+test('the page has every element that the units look for, once', async ({ site }) => {
   const page = await site();
   const wanted = Object.values(PAGE_ELEMENTS).flatMap((group) => Object.entries(group));
   const wrong = await page.evaluate(
     (elements) =>
       elements.filter(([id, kind]) => {
-        const name = document.getElementById(id!)?.localName;
-        return !name || (kind !== 'any' && name !== kind);
+        const found = document.querySelectorAll(`#${id}`);
+        return found.length !== 1 || (kind !== 'any' && found[0]!.localName !== kind);
       }),
     wanted,
   );

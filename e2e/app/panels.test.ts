@@ -14,6 +14,7 @@ const phone = { isMobile: true, hasTouch: true };
 const WINDOWS = [
   { size: '1280x800', locale: 'en' },
   { size: '1000x700', locale: 'fr' },
+  { size: '768x1024', locale: 'de' },
   { size: '390x844', locale: 'de', ...phone },
   { size: '844x390', locale: 'en', ...phone },
   { size: '667x375', locale: 'fr', ...phone },
@@ -33,28 +34,30 @@ test.for(WINDOWS)('at $size in $locale nothing is covered or cut', async (window
   };
   const faults: string[] = [];
 
-  await show();
-  faults.push(
-    ...(await page.evaluate(() => {
-      const apart =
-        '#menuBtn, #searchBtn, .status, #legend, #bar, #layerMenu, #mapctl, #ctlLayers, #ctlNorth';
-      const boxes = [...document.querySelectorAll(apart)]
-        .filter((each) => each.checkVisibility())
-        .map((each) => ({ id: each.id, ...each.getBoundingClientRect().toJSON() }));
-      const covered = boxes.flatMap((a, at) =>
-        boxes
-          .slice(at + 1)
-          .filter(
-            (b) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom,
-          )
-          .map((b) => `${a.id} lies on ${b.id}`),
-      );
-      const cut = [...document.querySelectorAll('#bar, #bar button')]
-        .filter((each) => each.checkVisibility() && each.scrollWidth > each.clientWidth)
-        .map((each) => `"${each.textContent}" is cut`);
-      return [...covered, ...cut];
-    })),
-  );
+  for (const panel of [undefined, 'sheetSpot']) {
+    await show(panel);
+    faults.push(
+      ...(await page.evaluate(() => {
+        const apart =
+          'body:not(.menu-open) #menuBtn, #searchBtn, .status, #legend, #bar, #layerMenu, #mapctl, #ctlLayers, #ctlNorth, .sheet.open';
+        const boxes = [...document.querySelectorAll(apart)]
+          .filter((each) => each.checkVisibility({ visibilityProperty: true }))
+          .map((each) => ({ id: each.id, ...each.getBoundingClientRect().toJSON() }));
+        const covered = boxes.flatMap((a, at) =>
+          boxes
+            .slice(at + 1)
+            .filter(
+              (b) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom,
+            )
+            .map((b) => `${a.id} lies on ${b.id}`),
+        );
+        const cut = [...document.querySelectorAll('#bar, #bar button')]
+          .filter((each) => each.checkVisibility() && each.scrollWidth > each.clientWidth)
+          .map((each) => `"${each.textContent}" is cut`);
+        return [...covered, ...cut];
+      })),
+    );
+  }
 
   for (const panel of [...Object.keys(PAGE_ELEMENTS.sheets), 'search']) {
     await show(panel);
