@@ -35,9 +35,9 @@ test('the phone tells the slope that it lies on, and keeps it on request', async
 });
 
 test('it says why there is no reading', async ({ lab }) => {
-  const { open } = lab.load<typeof import('./inclinometer.page.ts')>(MODULE);
+  const { open, refuseLate } = lab.load<typeof import('./inclinometer.page.ts')>(MODULE);
   await open('denied');
   await lab.page.getByText('Motion access was refused.').waitFor();
-  await open();
+  expect(await refuseLate()).toContain('Waiting for the motion sensor…');
   await lab.page.getByText('No motion sensor reading').waitFor();
 });
