@@ -19,6 +19,7 @@ import {
   sharedUniforms,
 } from '../../client/ground/terrain-uniforms.ts';
 import { MERC_VERT } from '../../client/merc/node-shader.ts';
+import { slopeAspectAt } from '../../client/merc/scene/queries.ts';
 
 const SIDE_PX = 64;
 const N = 128;
@@ -79,6 +80,26 @@ function material({ isNode, heightM, rise = 0, picture, hasWater }: Ground): Sha
   });
 }
 
+/** Answers the bytes of a pixel, counted from the north-west. */
+function draw(ground: ShaderMaterial, [x, y, z]: [number, number, number], groundM: number) {
+  const mesh = new Mesh(gridGeometry(N), ground);
+  mesh.frustumCulled = false;
+  const scene = new Scene();
+  scene.add(mesh);
+  const camera = new OrthographicCamera(-x, SIDE_M - x, z, z - SIDE_M, y - 10_000, y + 10_000);
+  camera.position.set(x, groundM + y, z);
+  camera.up.set(0, 0, -1);
+  camera.lookAt(x, 0, z);
+  renderer.render(scene, camera);
+  const gl = renderer.getContext();
+  const all = new Uint8Array(4 * SIDE_PX * SIDE_PX);
+  gl.readPixels(0, 0, SIDE_PX, SIDE_PX, gl.RGBA, gl.UNSIGNED_BYTE, all);
+  return (column: number, row: number) => {
+    const at = 4 * ((SIDE_PX - 1 - row) * SIDE_PX + column);
+    return [...all.subarray(at, at + 4)];
+  };
+}
+
 /** Colours and alpha at pixels, [column, row] from the north-west of 64 x 64, 20 m each. */
 export function coloursAt(ground: Ground, pixels: [number, number][]): number[][] {
   const mat = material(ground);
@@ -89,21 +110,65 @@ export function coloursAt(ground: Ground, pixels: [number, number][]): number[][
     else if (uniform.value.isColor) uniform.value.setRGB(...value);
     else uniform.value.set(...value);
   }
-  const mesh = new Mesh(gridGeometry(N), mat);
-  mesh.frustumCulled = false;
-  const scene = new Scene();
-  scene.add(mesh);
-  const [x, y, z] = ground.camera ?? [SIDE_M / 2, 400, SIDE_M / 2];
-  const camera = new OrthographicCamera(-x, SIDE_M - x, z, z - SIDE_M, y - 10_000, y + 10_000);
-  camera.position.set(x, ground.heightM + y, z);
-  camera.up.set(0, 0, -1);
-  camera.lookAt(x, 0, z);
-  renderer.render(scene, camera);
-  const gl = renderer.getContext();
-  const all = new Uint8Array(4 * SIDE_PX * SIDE_PX);
-  gl.readPixels(0, 0, SIDE_PX, SIDE_PX, gl.RGBA, gl.UNSIGNED_BYTE, all);
-  return pixels.map(([column, row]) => {
-    const at = 4 * ((SIDE_PX - 1 - row) * SIDE_PX + column);
-    return [...all.subarray(at, at + 4)];
+  const pixel = draw(mat, ground.camera ?? [SIDE_M / 2, 400, SIDE_M / 2], ground.heightM);
+  return pixels.map(([column, row]) => pixel(column, row));
+}
+
+/**
+ * The most degrees by which the slope that the shader colours and the one that people read differ, over
+ * rough ground with cliffs. The node draws the north-west part of its heights' tile.
+ */
+export function slopesApart(part: number, reachM: number, skiReachM: number, gain: number): number {
+  const side = N + 1;
+  const codes = Uint16Array.from({ length: side * side }, (_, at) => {
+    const [i, j] = [at % side, Math.floor(at / side)];
+    const cliff = (i + j) % 23 > 11 ? 25 : 0;
+    return 20_000 + 10 * (60 * Math.sin(i / 5) * Math.cos(j / 7) + 9 * Math.sin(i * j) + cliff);
   });
+  const texelM = SIDE_M / N / part;
+  const mat = material({ isNode: true, heightM: 0 });
+  mat.fragmentShader = TILE_FRAG.replace(
+    'fragColor = vec4(c, alpha);',
+    'float bytes = slopeAsp(vUv).x / 90.0 * 255.0; fragColor = vec4(floor(bytes) / 255.0, fract(bytes), 0.0, 1.0);',
+  );
+  const u = mat.uniforms;
+  u.hmap.value = heightTexture(codes, side, side, new Uint8Array(side * side));
+  u.hRect.value.set(0, 0, part, part);
+  u.texelM.value.set(texelM, texelM);
+  u.slopeReach.value = reachM;
+  u.slopeSkiReach.value = skiReachM;
+  u.slopeGain.value = gain;
+  const pixels = draw(mat, [SIDE_M / 2, 400, SIDE_M / 2], 0);
+
+  const node = {
+    z: 0,
+    x: 0,
+    y: 0,
+    rect: [0, 0, SIDE_M, SIDE_M],
+    poly: { z0: 0, z1: SIDE_M, c0: 0, c1: 0, c2: 0 },
+    hSrc: { N, h: Float32Array.from(codes, (code) => (code - 1) / 10), dead: false },
+    hRect: [0, 0, part, part],
+    srcTexelM: [texelM, texelM],
+    slopeReachM: reachM,
+    slopeSkiReachM: skiReachM,
+    slopeGain: gain,
+    picAncestors: ['0/0/0'],
+  };
+  const scene = {
+    drawn: new Map([['0/0/0', node]]),
+    drawnZooms: [0],
+    frame: { toGeo: () => [0, 0] },
+  } as unknown as Parameters<typeof slopeAspectAt>[0];
+  let worst = 0;
+  for (let row = 0; row < SIDE_PX; row++) {
+    for (let column = 0; column < SIDE_PX; column++) {
+      const [x, z] = [column, row].map((at) => ((at + 0.5) * SIDE_M) / SIDE_PX);
+      const [high, low] = pixels(column, row);
+      const drawn = ((high + low / 255) / 255) * 90;
+      const read = slopeAspectAt(scene, x, z)?.slope_deg ?? Number.NaN;
+      const apart = Math.abs(drawn - read);
+      if (!(apart <= worst)) worst = apart;
+    }
+  }
+  return worst;
 }

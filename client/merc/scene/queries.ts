@@ -111,15 +111,18 @@ export function slopeAspectAt(s: SceneState, x: number, z: number): SlopeAspect 
     const [i, j] = [at[0] + dx / srcTexelM[0], at[1] + dz / srcTexelM[1]];
     return sampleNodeHeight(hSrc.h, hSrc.N, [0, 0, 1, 1], i / hSrc.N, j / hSrc.N);
   };
-  const reachOn = (axis: 0 | 1, reachM: number) =>
-    srcTexelM[axis] *
-    Math.max(0.5, Math.min(reachM / srcTexelM[axis], at[axis], hSrc.N - at[axis]));
+  /** How far before and after the point the outer samples lie: never beyond the heights. */
+  const reachOn = (axis: 0 | 1, reachM: number) => {
+    const [before, after] = [at[axis], hSrc.N - at[axis]];
+    const reach = Math.max(0.5, Math.min(reachM / srcTexelM[axis], before, after));
+    return [-Math.min(reach, before), Math.min(reach, after)].map((t) => t * srcTexelM[axis]);
+  };
   return slopeAspect(sample, 0, 0, node.slopeReachM, {
     skiReach: node.slopeSkiReachM,
     gain: node.slopeGain,
     axes(reachM) {
-      const [rx, rz] = [reachOn(0, reachM), reachOn(1, reachM)];
-      return { xl: -rx, xr: rx, zu: -rz, zd: rz };
+      const [[xl, xr], [zu, zd]] = [reachOn(0, reachM), reachOn(1, reachM)];
+      return { xl, xr, zu, zd };
     },
   });
 }
