@@ -27,7 +27,7 @@ export interface UploadQueue {
 
   /**
    * False when the upload failed or `alive` said no at its turn. A compressed texture may fail later:
-   * `onFail` is told.
+   * `onFail` is told. Its `mipmaps` are let go after a while; `userData.bytes` tells their size.
    */
   add(
     texture: Texture,
