@@ -6,6 +6,7 @@ import {
   facesCamera,
   globeKDist,
   globeKOff,
+  outsideBoxM,
   uncurveSphere,
   wrapTarget,
 } from './globe-bend.ts';
@@ -20,6 +21,13 @@ test('the map bends with the view distance, and away from its range', () => {
   );
   expect(k).toEqual([0, 0.063169, 0.5, 1]);
   expect([globeKOff(), globeKOff(300_000), globeKOff(9e9)]).toEqual([0, 0.5, 1]);
+  const outside = [
+    [7, 47],
+    [10, 47],
+    [7, 44],
+    [10, 49],
+  ].map(([lon, lat]) => Math.round(outsideBoxM(lon, lat, [5, 45, 9, 48])));
+  expect(outside).toEqual([0, 75_920, 110_570, 132_512]);
 });
 
 test('a place far off is drawn where it lies on the Earth, and found again there', () => {

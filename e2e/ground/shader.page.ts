@@ -11,10 +11,12 @@ import {
   ShaderMaterial,
   type Texture,
   UnsignedByteType,
+  Vector2,
+  Vector4,
   WebGLRenderer,
 } from 'three';
 import { Frame } from '../../client/geo/frame.ts';
-import { CURVE_GLSL, curve, curveParams } from '../../client/geo/globe-bend.ts';
+import { CURVE_GLSL, curve, curveParams, setCurveUniforms } from '../../client/geo/globe-bend.ts';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
 import { LAYER_AVALANCHE, LAYER_POWDER } from '../../client/ground/layer-codes.ts';
@@ -192,10 +194,12 @@ export function bendMissKm(points: { east: number; up: number; south: number; k:
     const bend = curveParams(frame, xT, zT, k);
     const flat = { x: Math.fround(xT + east), y: up, z: Math.fround(zT + south) };
     const bent = curve(bend, { ...flat });
+    const uniforms = { curvA: { value: new Vector4() }, curvB: { value: new Vector2() } };
+    setCurveUniforms(uniforms, bend);
     const functions = `${CURVE_GLSL.replaceAll('uniform ', '')}
 vec4 missOf(vec3 p) {
-  curvA = vec4(${[xT, zT, bend.phiT, k].map((each) => each.toFixed(9)).join(', ')});
-  curvB = vec2(${1 / bend.mx}, ${1 / bend.my});
+  curvA = vec4(${uniforms.curvA.value.toArray()});
+  curvB = vec2(${uniforms.curvB.value.toArray()});
   return vec4(distance(curveWorld(p), texelFetch(inputs, ivec2(1, 0), 0).xyz) / 255000.0);
 }`;
     const inputs = [flat, bent].map(({ x, y, z }) => [x, y, z, 0]);

@@ -16,6 +16,8 @@ import { expect, test } from '../harness.ts';
 
 const MODULE = 'e2e/ground/shader.page.ts';
 
+type Values = Record<string, number | number[]>;
+
 test('every set of optional parts compiles, on devices with 16 samplers', async ({ lab }) => {
   const { samplers } = lab.load<typeof import('./shader.page.ts')>(MODULE);
   const counts = await samplers();
@@ -40,6 +42,12 @@ function expectColour(name: string, found: number[], wanted: number[]): void {
     `${name}: ${found} instead of ${wanted.map(Math.round)}`,
   ).toBeLessThanOrEqual(2);
 }
+
+const TONES: [string, Values, Rgb][] = [
+  ['a dark night', { csNight: 1 }, [0.26, 0.3, 0.42]],
+  ['full moon', { csNight: 1, csMoon: 1 }, [0.74, 0.88, 1.14]],
+  ['low sun', { csGold: 1 }, [1.16, 0.88, 0.66]],
+];
 
 test('ground shows in the colours of the legends', async ({ lab }) => {
   const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
@@ -66,14 +74,16 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
       over([...rgb(ASPECT_WHEEL[6].hex), 1]),
     ],
     ['flat ground without aspect', { layer: LAYER_ASPECT }, over([0, 0, 0, 0])],
-    ...Object.entries({
-      csNight: [0.26, 0.3, 0.42],
-      csGold: [1.16, 0.88, 0.66],
-    }).map(([name, tone]): (typeof cases)[0] => [
+    ...TONES.map(([name, values, tone]): (typeof cases)[0] => [
       name,
-      { layer: LAYER_NONE, values: { [name]: 1 } },
+      { layer: LAYER_NONE, values },
       GROUND.map((channel, i) => 255 * channel * tone[i]),
     ]),
+    [
+      'forest at night, still readable',
+      { layer: LAYER_LANDCOVER, landcover: 10, values: { csNight: 1 } },
+      rgb(LANDCOVER[10].hex).map((channel, i) => 255 * channel * [0.556, 0.58, 0.652][i]),
+    ],
     ['haze', { layer: LAYER_NONE, values: { fogNear: 0, fogFar: 100 } }, [0x4b, 0x58, 0x69]],
     ['forest', { layer: LAYER_LANDCOVER, landcover: 10 }, over([...rgb(LANDCOVER[10].hex), 1])],
   ];
@@ -189,7 +199,7 @@ interface AvalancheGround {
   danger?: number[][];
   /** Who covers the ground with a mobile signal. */
   signal?: number;
-  values?: Record<string, number | number[]>;
+  values?: Values;
 }
 
 function avalancheGround({
