@@ -255,6 +255,8 @@ export class Draped {
     const startMs = performance.now();
     const first = this._cutI;
     const changed = new Set<CutLine>();
+    this.#surface.prepare();
+    this.#tunnel.prepare();
     while (this._cutI < this.polys.length) {
       const line = this.polys[this._cutI++] as CutLine;
       if (line.x && refine(line, ground, heightAt ?? ground.heightAt, frame, this.cut)) {

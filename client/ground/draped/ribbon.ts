@@ -52,6 +52,9 @@ export class Ribbon {
   #geometry = new BufferGeometry();
   #room = 0;
   #used = 0;
+  /** Vertices written by the last change, and how many times as many may follow. */
+  #added = 0;
+  #ahead = 0;
 
   constructor(meshes: readonly Mesh[], color: number | null) {
     this.#meshes = meshes;
@@ -65,37 +68,42 @@ export class Ribbon {
 
   /**
    * Draws these lines, later ones over earlier. Without `changed` every line is written anew. `ahead` tells
-   * how many times as many lines as changed now may still change, so that room is made only once.
+   * how many times as many lines as changed now may still change.
    */
   set(lines: readonly DrapedPolyState[], changed?: ReadonlySet<DrapedPolyState>, ahead = 0): void {
-    const old = changed ? this.#strips : new Map<DrapedPolyState, Strip>();
-    let total = 0;
+    if (!changed) this.#strips.clear();
     let added = 0;
     for (const line of lines) {
-      const vertices = verticesOf(line.h.length);
-      total += vertices;
-      if (old.get(line)?.points !== line.h.length) added += vertices;
-    }
-    const numbers = this.#numbers;
-    const isMoving = !changed || this.#used + added > this.#room;
-    if (isMoving) this.#allocate(Math.min(SPARE * (total + added * ahead), MOST_SPARE * total));
-    this.#strips = new Map();
-    for (const line of lines) {
       const points = line.h.length;
-      const before = old.get(line);
-      const isKept = before?.points === points;
-      const strip = isKept && !isMoving ? before : { first: this.#used, points };
-      this.#strips.set(line, strip);
-      if (strip !== before) this.#used += verticesOf(points);
-      if (!isKept || changed?.has(line)) {
-        this.#write(line, strip);
-        if (!isMoving) this.#upload(strip.first, strip.first + verticesOf(points));
-      } else if (isMoving) {
-        const from = before.first * STRIDE;
-        const copied = numbers.subarray(from, from + verticesOf(points) * STRIDE);
-        this.#numbers.set(copied, strip.first * STRIDE);
-      }
+      if (this.#strips.get(line)?.points !== points) added += verticesOf(points);
     }
+    this.#added = added;
+    this.#ahead = ahead;
+    const isMoving = !changed || this.#used + added > this.#room;
+    if (isMoving) this.#makeRoom();
+    const strips = new Map<DrapedPolyState, Strip>();
+    for (const line of lines) {
+      let strip = this.#strips.get(line);
+      const points = line.h.length;
+      if (strip?.points !== points) {
+        strip = { first: this.#used, points };
+        this.#used += verticesOf(points);
+      } else if (!changed?.has(line)) {
+        strips.set(line, strip);
+        continue;
+      }
+      strips.set(line, strip);
+      this.#write(line, strip);
+      if (!isMoving) this.#upload(strip.first, strip.first + verticesOf(points));
+    }
+    this.#strips = strips;
+    this.#writeIndex();
+  }
+
+  /** Moving takes as long as a slice of the surface cut: it comes before one that would run out of room. */
+  prepare(): void {
+    if (this.#ahead === 0 || this.#used + 1.5 * this.#added <= this.#room) return;
+    this.#makeRoom();
     this.#writeIndex();
   }
 
@@ -115,6 +123,21 @@ export class Ribbon {
 
   dispose(): void {
     this.#geometry.dispose();
+  }
+
+  /** Leaves out what replaced strips have left behind. */
+  #makeRoom(): void {
+    const numbers = this.#numbers;
+    let live = this.#added;
+    for (const { points } of this.#strips.values()) live += verticesOf(points);
+    this.#allocate(SPARE * Math.min(live + this.#added * this.#ahead, MOST_SPARE * live));
+    for (const strip of this.#strips.values()) {
+      const from = strip.first * STRIDE;
+      const vertices = verticesOf(strip.points);
+      this.#numbers.set(numbers.subarray(from, from + vertices * STRIDE), this.#used * STRIDE);
+      strip.first = this.#used;
+      this.#used += vertices;
+    }
   }
 
   #allocate(vertices: number): void {
