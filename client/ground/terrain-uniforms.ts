@@ -4,6 +4,7 @@
 // Lengths are metres of the range's frame (x east, y up, z south), `...Rect` is [x, z, width, depth]
 // there or [left, top, width, height] of a texture, shares run from 0 to 1, and a flag is 0 or 1.
 import { Color, type IUniform, type Texture, Vector2, Vector3, Vector4 } from 'three';
+import { castShadowUniforms } from '../shading/cast-shadow.ts';
 import { LAYER_NONE, VIEW_NORMAL } from './layer-codes.ts';
 import { EMPTY_F16, EMPTY_LC, EMPTY_R8, EMPTY_RG16UI, EMPTY_RGBA } from './placeholders.ts';
 
@@ -55,17 +56,11 @@ const usampler = (empty: Texture): UniformRow<Texture> => ({
 /** The distance haze, a muted blue-grey like the foot of the sky. */
 export const HAZE = 0x4b5869;
 
-/** One set a range: every material holds the same objects, so that one write reaches them all. */
+/**
+ * One set a range: every material holds the same objects, so that one write reaches them all. The cast
+ * shadows' uniforms belong to it too; their own shader text declares them.
+ */
 export const SHARED_UNIFORMS = {
-  // Cast shadows: where sun or moon reach the ground (1 lit), and the light of the shown hour.
-  csTex: sampler(EMPTY_RGBA),
-  csRect: vec4(0, 0, 1, 1),
-  csOn: float(0),
-  csNight: float(0),
-  csMoon: float(0),
-  csGold: float(0),
-  csSunW: vec3(0, 1, 0),
-
   /** World y is metres times this. */
   exag: float(1),
   /** Toward the hillshade's light, which never moves. */
@@ -166,9 +161,13 @@ export const SHARED_UNIFORMS = {
   uAvydpr: float(1),
 } satisfies Record<string, UniformRow>;
 
-export type SharedUniforms = UniformsOf<typeof SHARED_UNIFORMS>;
+export type SharedUniforms = UniformsOf<typeof SHARED_UNIFORMS> &
+  ReturnType<typeof castShadowUniforms>;
 
-export const sharedUniforms = (): SharedUniforms => makeUniforms(SHARED_UNIFORMS);
+export const sharedUniforms = (): SharedUniforms => ({
+  ...castShadowUniforms(EMPTY_RGBA),
+  ...makeUniforms(SHARED_UNIFORMS),
+});
 
 /** A mesh of the overview terrain has these of its own. */
 export const MESH_UNIFORMS = {

@@ -66,10 +66,6 @@ vec3 normalWaterAt(out float water) {
   vec2 tilt = mix(north, south, f.y) * reliefGain(max(texelM.x, texelM.y));
   water = shore(bilinear(vec4(greaterThan(uvec4(nw.g, ne.g, sw.g, se.g), uvec4(0u))), f));
   return normalize(vec3(tilt.x, 1.0, tilt.y));
-}
-vec3 normalAt() {
-  float water;
-  return normalWaterAt(water);
 }`;
 
 const OVERVIEW_NORMAL = `vec3 normalAt() {
@@ -172,8 +168,7 @@ vec2 slopeAsp(vec2 uv) {
   if (hole || around.hole) return vec2(-1.0, 0.0);
   return vec2(steepness(around.rise), facing(around.rise));
 }
-#endif
-float slopeDeg(vec2 uv) { return slopeAsp(uv).x; }`;
+#endif`;
 
 export const HEIGHTS_GLSL = `${SAMPLES}
 #ifdef MERC_NODE

@@ -24,10 +24,8 @@ import { GROUND_COLOUR_GLSL } from './ground-colour.ts';
 import { HEIGHTS_GLSL } from './heights.ts';
 import { LIGHTING_GLSL } from './lighting.ts';
 
-/** The cast shadows' own shader text declares theirs. */
 const declare = (table: Readonly<Record<string, UniformRow>>) =>
   Object.entries(table)
-    .filter(([name]) => !name.startsWith('cs'))
     .map(([name, { glsl }]) => `uniform ${glsl} ${name};`)
     .join('\n');
 
