@@ -27,7 +27,7 @@ const roots = dataRoots({
 
 async function readFirst<T>(name: 'current' | 'terrain', url: string): Promise<T> {
   const answer = await (takeEarly(name, url) ?? fetch(url));
-  if (!answer.ok) throw new Error(`${answer.status} ${url}`);
+  if (!answer.ok) throw new Error('the forecast tree did not answer');
   return answer.json() as Promise<T>;
 }
 
