@@ -6,7 +6,7 @@
 //   nodes.ts      nodes with their meshes, materials and animations
 //   merges.ts     many nodes that give way to one
 //   queries.ts    the drawn surface: heights, picks, resolutions
-//   pictures.ts   imagery on nodes
+//   pictures.ts   which picture a node shows; picture-requests.ts which are read, picture-reads.ts how
 //   fields.ts     snow and land cover on nodes
 //   avalanche.ts  avalanche terrain on nodes, and avalanche-idle.ts what is computed ahead of need
 //   preload.ts    reading for where the camera is going to be
@@ -21,11 +21,12 @@ import type { DrawnGround, GroundRay } from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { MercNode } from './node.ts';
-import { setBudgets, setShotMode } from './scene/budgets.ts';
+import { cachesOf, setBudgets, setShotMode } from './scene/budgets.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
 import { loadMeta } from './scene/meta.ts';
 import { removeNode, tick } from './scene/nodes.ts';
+import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';
 import * as queries from './scene/queries.ts';
 import { areHeightsInUse } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
@@ -43,6 +44,7 @@ export class MercScene implements DrawnGround {
   ) {
     const state = new SceneState(parent, frame, shared, options);
     state.heightsCache.inUse = (entry) => areHeightsInUse(state, entry);
+    state.pictures.cache.inUse = (entry) => isPictureInUse(state, entry);
     state.fields.textures.inUse = (entry) => isFieldInUse(state, entry);
     state.fields.landcover.inUse = (entry) => isLandcoverInUse(state, entry);
     this.#state = state;
@@ -69,8 +71,8 @@ export class MercScene implements DrawnGround {
 
   /** Reads on their way and textures that wait for their upload. */
   pendingCount(): number {
-    const { heightsPending, uploadPending, fields } = this.#state;
-    return heightsPending.size + uploadPending + (fields.pending ? 1 : 0);
+    const { heightsPending, pictures, uploadPending, fields } = this.#state;
+    return heightsPending.size + pictures.reads.size + uploadPending + (fields.pending ? 1 : 0);
   }
 
   /** Once a loop step; true when the frame must be drawn. */
@@ -97,6 +99,21 @@ export class MercScene implements DrawnGround {
   setShotMode(options: MercShotOptions | null): void {
     setShotMode(this.#state, options);
   }
+
+  // Imagery.
+
+  /** `refreshIndex` after the registry learned where winter pictures exist. */
+  setWinter(on: boolean, refreshIndex = false): void {
+    setWinter(this.#state, on, refreshIndex);
+  }
+
+  /** After a country's source was switched. */
+  syncProviders(): void {
+    syncProviders(this.#state);
+  }
+
+  /** Id of the source under a tile's picture. */
+  _baseProviderFor = (z: number, x: number, y: number) => baseProviderFor(this.#state, z, x, y);
 
   // The drawn ground. Places are world metres, heights metres above the sea.
 
@@ -132,7 +149,8 @@ export class MercScene implements DrawnGround {
       cancel?.();
     for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
     s.fields.reveal?.cancel();
-    for (const cache of [s.heightsCache, s.fields.textures, s.fields.landcover]) cache.clear();
+    for (const read of s.pictures.reads.values()) read.abort();
+    for (const cache of cachesOf(s)) cache.clear();
     s.seamAtlas?.texture.dispose();
     clearSeamMemo();
     s.group.removeFromParent();

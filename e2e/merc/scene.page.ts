@@ -4,9 +4,11 @@ import type { ProductIndex } from '../../client/core/forecast-data.ts';
 import { nq } from '../../client/core/raster/nq.ts';
 import type { NqRequest } from '../../client/core/raster/nq-pool.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
+import type { Services } from '../../client/core/services.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
 import { CellStore } from '../../client/ground/cell-store.ts';
+import { FALLBACK, Imagery, PRIMARY, PROVIDERS } from '../../client/ground/imagery.ts';
 import { LAYER_SNOW } from '../../client/ground/layer-codes.ts';
 import { MercScene } from '../../client/merc/scene.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
@@ -15,6 +17,15 @@ import { CMAPS } from '../../client/shading/ramps.ts';
 const MAGENTA = 0xff00ff;
 const WAIT_MS = 45_000;
 const SKIRT_INDICES = 4 * 128 * 6;
+
+/** The blank page names no services: the addresses have no host yet. */
+export function useServices({ aerial, satellite }: Services): void {
+  for (const [id, origin] of Object.entries({ [PRIMARY]: aerial, [FALLBACK]: satellite })) {
+    PROVIDERS[id] = { ...PROVIDERS[id], url: `${origin}${PROVIDERS[id].url}` };
+  }
+}
+
+const imagery = new Imagery();
 
 let shown: ReturnType<typeof start> | undefined;
 
@@ -39,6 +50,7 @@ function start(width: number, height: number, fadeMs: number) {
     root: '/terrain/merc',
     fadeMs,
     renderer,
+    imagery,
   });
   const camera = new PerspectiveCamera(46, width / height, 20, 400_000);
   return { renderer, scene, merc, frame, cells, camera };
@@ -60,6 +72,7 @@ export async function look(
   azimuthDeg: number,
   downDeg: number,
   [width, height]: [number, number] = [320, 220],
+  withPictures = false,
 ): Promise<Shot> {
   shown ??= start(width, height, 0);
   const { renderer, scene, merc, frame } = shown;
@@ -71,7 +84,7 @@ export async function look(
   const endMs = performance.now() + WAIT_MS;
   for (let still = 0; still < 3 && performance.now() < endMs; ) {
     merc.tick(performance.now());
-    merc.update(camera, height, 1, 150_000, false, 8);
+    merc.update(camera, height, 1, 150_000, withPictures, 8);
     still = merc.pendingCount() || merc.dirty || !merc.nodes.size ? 0 : still + 1;
     await new Promise((done) => setTimeout(done, 30));
   }
@@ -135,4 +148,14 @@ export function picks(): Pick[] {
     }
   }
   return all;
+}
+
+/** Nodes in view that show no picture, a coarser tile's, and their own. */
+export function pictures() {
+  if (!shown) throw new Error('look first');
+  const counts = { none: 0, coarser: 0, own: 0 };
+  for (const { mesh, z, picZ } of shown.merc.nodes.values()) {
+    if (mesh.visible) counts[picZ < 0 ? 'none' : picZ < z ? 'coarser' : 'own']++;
+  }
+  return counts;
 }

@@ -51,3 +51,20 @@ test('a pick hits the ground that is drawn, and knows its slope', async ({ lab }
   const slopes = found.map(({ slopeDeg }) => slopeDeg);
   expect([Math.min(...slopes) >= 0, Math.max(...slopes) > 20]).toEqual([true, true]);
 });
+
+test('the ground wears its pictures, and lets go of them when they are off', async ({ lab }) => {
+  await serveWorld(lab);
+  const { look, pictures, useServices } =
+    lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  const page = await (await fetch(await siteUrl())).text();
+  const [, services = ''] = /<script [^>]*id="services">(.*?)<\/script>/.exec(page) ?? [];
+  await useServices(JSON.parse(services));
+  const intoTheValley = [11.0, 46.95, 9000, 180, 60] as const;
+  const bare = await look(...intoTheValley);
+  expect((await pictures()).own).toBe(0);
+  const worn = await look(...intoTheValley, [320, 220], true);
+  expect(await pictures()).toEqual({ none: 0, coarser: 0, own: expect.any(Number) });
+  expect(Math.abs(worn.ground[0] - bare.ground[0])).toBeGreaterThan(5);
+  await look(...intoTheValley);
+  expect((await pictures()).own).toBe(0);
+});

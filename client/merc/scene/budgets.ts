@@ -2,12 +2,30 @@
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
 import type { SceneState } from './state.ts';
 
+function setCacheSizes(s: SceneState, { h, p, f }: Pick<MercCaps, 'h' | 'p' | 'f'>): void {
+  s.heightsCache.max = h;
+  s.pictures.cache.max = p;
+  s.fields.textures.max = f;
+  s.fields.landcover.max = f;
+}
+
+export function trimCaches(s: SceneState): void {
+  for (const cache of cachesOf(s)) cache.trim();
+}
+
+export const cachesOf = (s: SceneState) => [
+  s.heightsCache,
+  s.pictures.cache,
+  s.fields.textures,
+  s.fields.landcover,
+];
+
 export function setBudgets(s: SceneState, caps: Partial<MercCaps>): void {
   s.baseCaps = { ...s.baseCaps, ...caps };
   if (caps.maxNodes !== undefined) s.maxNodes = caps.maxNodes;
   if (caps.hBudget !== undefined) s.hBudget = caps.hBudget;
-  if (caps.h !== undefined) s.heightsCache.max = caps.h;
-  s.heightsCache.trim();
+  setCacheSizes(s, s.baseCaps);
+  trimCaches(s);
   // Else a still camera would keep the nodes that it has.
   s.selection = null;
   s.changed();
@@ -18,8 +36,12 @@ export function setShotMode(s: SceneState, options: MercShotOptions | null): voi
   s.shot = options;
   s.maxNodes = options?.maxNodes ?? s.baseCaps.maxNodes;
   s.hBudget = options?.hBudget ?? s.baseCaps.hBudget;
-  s.heightsCache.max = options?.heightsCap ?? s.baseCaps.h;
+  setCacheSizes(s, {
+    h: options?.heightsCap ?? s.baseCaps.h,
+    p: options?.picturesCap ?? s.baseCaps.p,
+    f: options?.fieldsCap ?? s.baseCaps.f,
+  });
   s.selection = null;
-  if (!options) s.heightsCache.trim();
+  if (!options) trimCaches(s);
   s.changed();
 }

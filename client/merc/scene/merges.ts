@@ -6,7 +6,12 @@ import { animate } from './fades.ts';
 import { composeMergeFields } from './fields.ts';
 import { parentSource, sourceFor } from './heights.ts';
 import { clearMorphSource, type MorphSource, removeNode, setMorphSource } from './nodes.ts';
+import { finestPictureZ } from './pictures.ts';
 import type { SceneState } from './state.ts';
+
+/** The longest that nodes stay for the picture of the one that takes over. */
+const HOLD_MS = 1500;
+const HOLD_MARGIN_MS = 5;
 
 interface Target {
   readonly z: number;
@@ -44,7 +49,7 @@ export function startLeaving(s: SceneState, node: MercNode, target: Target, inVi
   animate(s, morph, 0, () => {
     if (s.disposed || s.nodes.get(node.key) !== node || node.mergeTarget !== target.key) return;
     node.leaveDone = true;
-    wakeMerge(s, target.key);
+    s.wakeMerge(target.key);
   });
 }
 
@@ -56,14 +61,25 @@ export function stopLeaving(s: SceneState, node: MercNode): void {
   animate(s, node.mat.uniforms.morph, 1, () => clearMorphSource(node));
 }
 
-/** Merges complete only inside a pass: here it is only asked for. */
-export function wakeMerge(s: SceneState, target: string): void {
-  if (!s.disposed && s.merges.has(target)) s.wake();
-}
-
 export function endMerge(s: SceneState, target: string): void {
   s.merges.get(target)?.cancel?.();
   s.merges.delete(target);
+}
+
+/** Its own picture may be gone from the cache: it would show a much coarser one over kilometres. */
+function waitsForPicture(s: SceneState, target: string, leaving: readonly MercNode[]): boolean {
+  const merge = s.merges.get(target);
+  if (!merge || !s.imgOn || !merge.inView) return false;
+  const waitedMs = s.now() - merge.startMs;
+  if (waitedMs >= HOLD_MS) return false;
+  const tile = parseKey(target);
+  const shownZ = Math.max(...leaving.map(({ picZ }) => picZ));
+  if (finestPictureZ(s, ...tile) >= Math.min(tile[0], shownZ)) return false;
+  merge.cancel ??= s.options.clock.after(HOLD_MS - waitedMs + HOLD_MARGIN_MS, () => {
+    merge.cancel = undefined;
+    s.wakeMerge(target);
+  });
+  return true;
 }
 
 /** Completes the merges that can be, and drops those that nobody wants any more. */
@@ -71,7 +87,10 @@ export function advanceMerges(s: SceneState, isDrawn: (nodeKey: string) => boole
   for (const target of [...s.merges.keys()]) {
     const leaving = leavingFor(s, target);
     const isWanted = isDrawn(target);
-    if (isWanted && leaving.length && !leaving.every(({ leaveDone }) => leaveDone)) continue;
+    if (isWanted && leaving.length) {
+      if (!leaving.every(({ leaveDone }) => leaveDone) || waitsForPicture(s, target, leaving))
+        continue;
+    }
     if (isWanted) {
       const [z, x, y] = parseKey(target);
       composeMergeFields(s, { z, x, y, key: target }, leaving);

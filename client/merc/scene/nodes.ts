@@ -13,6 +13,7 @@ import { MERC_VERT } from '../node-shader.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
+import { applyBestPicture, registerPictureUser, unregisterPictureUser } from './pictures.ts';
 import type { SceneState } from './state.ts';
 
 const SURFACE_MS = 100;
@@ -238,6 +239,8 @@ export function createNode(
   s.options.onMaterial?.(uniforms, rect);
   s.nodes.set(nodeKey, node);
   seedFields(s, node);
+  registerPictureUser(s, node);
+  if (s.imgOn) applyBestPicture(s, node, { fade: false });
   const isFiner = parentZ < 0 || parentZ < source[0];
   const parent = replacesParent && isFiner && s.fadeMs > 0 && parentSource(s, z, x, y, source[0]);
   if (parent) morphFrom(s, node, parent);
@@ -249,6 +252,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   if (!node) return;
   s.nodes.delete(nodeKey);
   rememberFields(s, node);
+  unregisterPictureUser(s, node);
   s.surfRev++;
   const { morph, omix, fmix, ovTile } = node.mat.uniforms;
   for (const uniform of [morph, omix, fmix, ovTile]) s.fades.delete(uniform);

@@ -13,7 +13,11 @@ import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import { ancestorAt, MAX_Z, nid, SEG, tileBounds, v2lat } from '../../geo/mercator.ts';
 import type { WorldCorners, WorldRect } from '../../geo/rectangles.ts';
+import { pickSRGBFormat } from '../../gpuenc/device-formats.ts';
+import type { FormatName } from '../../gpuenc/formats.ts';
 import type { CellSource } from '../../ground/cell-source.ts';
+import type { GpuEncodePool } from '../../ground/gpu-encode-pool.ts';
+import type { ImageryRegistry } from '../../ground/imagery-registry.ts';
 import type { MeshUniforms, SharedUniforms } from '../../ground/terrain-uniforms.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
@@ -30,6 +34,7 @@ import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
 import type { SeamAtlas } from '../seam-atlas.ts';
 import { type FieldState, makeFieldState } from './field-state.ts';
+import { makePictureState, type PictureState } from './picture-state.ts';
 
 const MEMO_MAX = 40_000;
 const HIGHEST_M = 4800;
@@ -59,6 +64,15 @@ export interface MercSceneOptions {
   readonly onMaterial?: (uniforms: MeshUniforms, rect: WorldRect) => void;
   readonly renderer?: WebGLRenderer;
   readonly cellSource?: CellSource;
+  /** Without it, all pictures are the primary source's. */
+  readonly imagery?: ImageryRegistry;
+  /** Compresses pictures while it has room. */
+  readonly encoder?: Pick<GpuEncodePool, 'encode' | 'hasCapacity'>;
+  /** In place of the one that the device samples best. */
+  readonly gpuFormat?: FormatName;
+  readonly anisotropy?: number;
+  /** Tints the ground by the source and level of its picture. */
+  readonly debugImg?: boolean;
   readonly splitPx?: number;
   readonly mergeFrac?: number;
   readonly heightsBudgetPx?: number;
@@ -197,6 +211,7 @@ export class SceneState {
 
   readonly heightsCache: MercLRU<HeightsEntry>;
   readonly fields: FieldState;
+  readonly pictures: PictureState;
 
   // Merges, by the ancestor that takes over.
   readonly merges = new Map<string, { startMs: number; inView: boolean; cancel?: () => void }>();
@@ -229,6 +244,14 @@ export class SceneState {
     this.baseCaps = { ...caps, h: options.heightsCap ?? caps.h, hBudget: this.hBudget };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
     this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
+    const format = options.encoder
+      ? pickSRGBFormat(options.renderer?.getContext() as WebGL2RenderingContext)
+      : 'raw';
+    this.pictures = makePictureState(
+      new MercLRU(this.baseCaps.p),
+      options.gpuFormat ?? format,
+      options.imagery?.provRev ?? 0,
+    );
     this.cov = options.cov ?? null;
     this.heightRoot = (options.root ?? './terrain/merc').replace(/\/+$/, '');
     parent?.add(this.group);
@@ -246,6 +269,11 @@ export class SceneState {
   wake(): void {
     this.dirty = true;
     (this.options.poke ?? this.options.onChange)?.();
+  }
+
+  /** Merges complete only inside a pass: here it is only asked for. */
+  wakeMerge(target: string): void {
+    if (!this.disposed && this.merges.has(target)) this.wake();
   }
 
   /** An ancestor tile of a level, if the heights of it are at hand. */

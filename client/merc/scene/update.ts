@@ -8,10 +8,14 @@ import { frustumOf, pxPerM } from '../screen-size.ts';
 import { bindSeamAtlas } from '../seam-atlas.ts';
 import { updateSeams } from '../seams.ts';
 import { selectNodes } from '../select-nodes.ts';
+import { trimCaches } from './budgets.ts';
 import { syncFields } from './fields.ts';
 import { fetchHeights, heightsBudget, planHeights, sourceAt, sourceFor } from './heights.ts';
 import { advanceMerges, endMerge, startLeaving, stopLeaving } from './merges.ts';
 import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './nodes.ts';
+import { abortDroppedPictures } from './picture-reads.ts';
+import { requestPictures } from './picture-requests.ts';
+import { syncProviders } from './pictures.ts';
 import { armRetry, isTooLate, updateCap } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 
@@ -50,6 +54,7 @@ export function update(s: SceneState, look: Look): void {
     s.dirty = true;
     s.wantedHeights = new Map();
     s.wantedPics = new Map();
+    abortDroppedPictures(s);
     armRetry(s);
     return;
   }
@@ -64,6 +69,7 @@ export function update(s: SceneState, look: Look): void {
     rounded([fogFar, camera.near, camera.far], 0),
   ].join('|');
   const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
+  if (s.pictures.provRev !== (s.options.imagery?.provRev ?? 0)) syncProviders(s);
   const pose = [view, heightsBudget(s), look.imgOn, maxSegPx.toFixed(2), s.shot !== null].join('|');
   if (!s.dirty && pose === s.lastPose) {
     syncFields(s, camera.position);
@@ -84,6 +90,7 @@ export function update(s: SceneState, look: Look): void {
   s.lastPass = { atMs: nowMs, cam };
   s.dirty = false;
   s.lastPose = pose;
+  const wereOn = s.imgOn;
   s.imgOn = look.imgOn;
 
   frustumOf(camera, frustum);
@@ -106,17 +113,19 @@ export function update(s: SceneState, look: Look): void {
   indexDrawn(s);
   const refine = refineDrawn(s);
   joinSeams(s);
-  const issued = requestHeights(s, missing, refine, K, camera.position, exag);
+  const heightsIssued = requestHeights(s, missing, refine, K, camera.position, exag);
   const indexChanged = cull(s, { K, exag, maxSegPx }, camera.position);
-  if (indexChanged || s.surfRev !== s.surfSeen) {
-    if (s.surfRev !== s.surfSeen) s.heightsCache.trim();
-    s.surfSeen = s.surfRev;
+  const surfaceChanged = s.surfRev !== s.surfSeen;
+  s.surfSeen = s.surfRev;
+  if (indexChanged || surfaceChanged) {
     surfaceMoved(s);
     s.options.onSurface?.();
   }
+  const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   syncFields(s, camera.position);
+  if (surfaceChanged || released) trimCaches(s);
   armRetry(s);
-  if (issued) s.options.onResort?.();
+  if (heightsIssued || issued) s.options.onResort?.();
 }
 
 /** Chooses the cut anew at most every 80 ms, unless the camera jumped. */
