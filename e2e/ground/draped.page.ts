@@ -9,6 +9,7 @@ import {
 } from 'three';
 import { Frame } from '../../client/geo/frame.ts';
 import { Draped } from '../../client/ground/draped/draped.ts';
+import { MeDisc } from '../../client/ground/draped/medisc.ts';
 import type { DrapedPoly } from '../../client/ground/draped-line.ts';
 
 const WIDTH = 64;
@@ -23,14 +24,25 @@ export interface View {
   /** Whether the line is told of the new ground. */
   redrape?: boolean;
   /** From point to point, in metres east and south of the ridge's middle. */
-  line: [x: number, z: number][];
+  line?: [x: number, z: number][];
+  /** Where a position disc of 100 m lies. */
+  disc?: [x: number, z: number];
   style?: Partial<DrapedPoly>;
   eye: [y: number, z: number];
 }
 
-/** CSS pixels of each row of the screen, from the bottom, that the line covers. */
+/** CSS pixels of each row of the screen, from the bottom, that the line or the disc covers. */
 export function rows(view: View): number[] {
-  const { pixelRatio = 1, ridgeM, firstRidgeM = ridgeM, redrape = true, line, style, eye } = view;
+  const {
+    pixelRatio = 1,
+    ridgeM,
+    firstRidgeM = ridgeM,
+    redrape = true,
+    line = [],
+    disc,
+    style,
+    eye,
+  } = view;
   const heightAt = (ridge: number) => (_: number, z: number) => ridge * Math.exp(-((z / 100) ** 2));
   const renderer = new WebGLRenderer({ preserveDrawingBuffer: true });
   renderer.setPixelRatio(pixelRatio);
@@ -48,6 +60,12 @@ export function rows(view: View): number[] {
   layer.place(frame, heightAt(firstRidgeM));
   if (redrape) layer.redrape(heightAt(ridgeM));
   layer.frame(WIDTH, HEIGHT, pixelRatio, 1);
+
+  if (disc) {
+    const position = new MeDisc(scene);
+    position.place(...disc, 100, heightAt(ridgeM));
+    position.setVisible(true);
+  }
 
   const camera = new PerspectiveCamera(46, WIDTH / HEIGHT, 10, 10_000);
   camera.position.set(0, ...eye);

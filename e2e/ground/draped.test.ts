@@ -4,9 +4,11 @@ import type { View } from './draped.page.ts';
 const load = (lab: Lab) =>
   lab.load<typeof import('./draped.page.ts')>('e2e/ground/draped.page.ts').rows;
 
+type Line = NonNullable<View['line']>;
+
 /** Northwards over the ridge, a point every 10 m. */
-const OVER: View['line'] = Array.from({ length: 61 }, (_, i) => [0, 300 - 10 * i]);
-const BEHIND: View['line'] = [
+const OVER: Line = Array.from({ length: 61 }, (_, i) => [0, 300 - 10 * i]);
+const BEHIND: Line = [
   [-100, -200],
   [100, -200],
 ];
@@ -56,7 +58,7 @@ const dashesOf = (widths: number[]) =>
 test('dashes are as long on the screen from any height', async ({ lab }) => {
   const rows = load(lab);
   for (const heightM of [500, 2000]) {
-    const line: View['line'] = [0.2, 0.1, 0, -0.1, -0.2].map((part) => [0, part * heightM]);
+    const line: Line = [0.2, 0.1, 0, -0.1, -0.2].map((part) => [0, part * heightM]);
     const widths = await rows({ line, ridgeM: 0, eye: [heightM, 0], style: { dash: 1 } });
     const dashes = dashesOf(widths);
     expect(dashes.length).toBeGreaterThan(1);
@@ -70,4 +72,15 @@ test('dashes stay even far along a line', async ({ lab }) => {
   const dashes = dashesOf(await load(lab)(view));
   expect(dashes.length).toBeGreaterThan(3);
   expect(Math.max(...dashes) - Math.min(...dashes)).toBeLessThan(3);
+});
+
+test('no ridge hides the position disc, which lies flat', async ({ lab }) => {
+  const rows = load(lab);
+  const seen = async (view: View) => (await rows(view)).filter((shade) => shade > 0).length;
+  const flat = await seen({ disc: [0, -300], ridgeM: 0, eye: FROM_SOUTH });
+  expect(
+    Math.abs((await seen({ disc: [0, -300], ridgeM: 150, eye: FROM_SOUTH })) - flat),
+  ).toBeLessThan(2);
+  expect(flat).toBeLessThan(0.6 * (await seen({ disc: [0, 0], ridgeM: 0, eye: [1030, 0] })));
+  expect(flat).toBeGreaterThan(4);
 });
