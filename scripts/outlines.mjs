@@ -66,7 +66,12 @@ function shrink(ring, km) {
   });
 }
 
-/** Douglas and Peucker's. @param {Point[]} line @param {number} tolerance @returns {Point[]} */
+/**
+ * Degrees by which an outline may be off at a point.
+ * @typedef {(point: Point) => number} Tolerance
+ */
+
+/** Douglas and Peucker's. @param {Point[]} line @param {Tolerance} tolerance @returns {Point[]} */
 function simplify(line, tolerance) {
   const [[x0, y0], [x1, y1]] = [line[0], line[line.length - 1]];
   const length = Math.hypot(x1 - x0, y1 - y0);
@@ -76,20 +81,26 @@ function simplify(line, tolerance) {
     const off = length
       ? Math.abs((x - x0) * (y1 - y0) - (y - y0) * (x1 - x0)) / length
       : Math.hypot(x - x0, y - y0);
-    if (off > farthest) [farthest, at] = [off, i];
+    const excess = off / tolerance([x, y]);
+    if (excess > farthest) [farthest, at] = [excess, i];
   }
-  if (farthest <= tolerance) return [line[0], line[line.length - 1]];
+  if (farthest <= 1) return [line[0], line[line.length - 1]];
   return [
     ...simplify(line.slice(0, at + 1), tolerance).slice(0, -1),
     ...simplify(line.slice(at), tolerance),
   ];
 }
 
-/** @param {Point[]} ring @param {number} tolerance Degrees. */
+/** @param {Point[]} ring @param {number | Tolerance} tolerance Degrees. */
 function outline(ring, tolerance) {
   const round = (/** @type {number} */ degrees) => Number(degrees.toFixed(4));
-  return simplify([...ring, ring[0]], tolerance).map(([lon, lat]) => [round(lon), round(lat)]);
+  const toleranceAt = typeof tolerance === 'number' ? () => tolerance : tolerance;
+  return simplify([...ring, ring[0]], toleranceAt).map(([lon, lat]) => [round(lon), round(lat)]);
 }
+
+/** Fine along the Alps, the Jura and the Pyrenees, coarse along the coasts and in the north. @type {Tolerance} */
+const inFrance = ([lon, lat]) =>
+  (lon > 5.8 && lat > 43.7 && lat < 47.6) || (lon < 3.2 && lat < 43.4) ? 0.016 : 0.3;
 
 const outlines = {
   austria: outline(shrink(country('Austria'), 0.55), 0.02),
@@ -97,7 +108,7 @@ const outlines = {
   southTyrol: outline(province('ita', 'Bozen'), 0.004),
   bavaria: outline(province('deu', 'Bayern'), 0.03),
   badenWurttemberg: outline(province('deu', 'Baden-Württemberg'), 0.02),
-  france: outline(country('France'), 0.08),
+  france: outline(country('France'), inFrance),
 };
 for (const [name, ring] of Object.entries(outlines)) console.log(name, ring.length);
 /** A text a ring, or the file would run to a thousand lines. */
