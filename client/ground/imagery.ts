@@ -97,13 +97,19 @@ function ringsOf(coverage: Coverage | undefined): readonly Ring[] {
   return typeof first[0] === 'number' ? [coverage as Ring] : (coverage as readonly Ring[]);
 }
 
-/** By the crossings of a ray toward the east. */
+/**
+ * By the crossings of a ray toward the east. Asked several times a frame for every tile: taking the
+ * points apart by pattern made it four times slower.
+ */
 function isInside(ring: Ring, lon: number, lat: number): boolean {
   let inside = false;
-  let [x0, y0] = ring[ring.length - 1];
-  for (const [x1, y1] of ring) {
-    if (y0 > lat !== y1 > lat && lon < x1 + ((lat - y1) / (y0 - y1)) * (x0 - x1)) inside = !inside;
-    [x0, y0] = [x1, y1];
+  let from = ring[ring.length - 1];
+  for (const to of ring) {
+    if (from[1] > lat !== to[1] > lat) {
+      const part = (lat - to[1]) / (from[1] - to[1]);
+      if (lon < to[0] + part * (from[0] - to[0])) inside = !inside;
+    }
+    from = to;
   }
   return inside;
 }
