@@ -32,6 +32,12 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
     heightM: 2600,
     values: { ovTerr: 1, winterOn: 1, covOn: 1, ...values },
   });
+  const contour = (values: Ground['values']): Ground => ({
+    isNode: true,
+    heightM: 2300,
+    rise: 0.1,
+    values: { shadeMix: 0, topoMpp: 8, ...values },
+  });
   // Worked out apart from the shader, from the rules of light.
   const cases: [string, Ground, Pixel, number[]][] = [
     ['snow toward the light', { ...slope(0.5), values: SKY }, [60, 10], [217, 220, 225]],
@@ -57,6 +63,9 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
       [103, 138, 170],
     ],
     ['haze', { ...slope(0.5), values: HAZE }, [3, 40], [182, 191, 201]],
+    // 2,300 m runs along the middle.
+    ['a contour line', contour({}), MIDDLE, [94, 84, 70]],
+    ['one on the topographic map', contour({ topoMix: 1 }), MIDDLE, [86, 77, 64]],
     // Edges have neighbours on one side only.
     ...[0, 32, 63].flatMap((column): typeof cases => [
       [`a node's column ${column}`, slope(-1, [255, 255, 255]), [column, 32], [172, 172, 172]],
