@@ -84,7 +84,8 @@ test('winter pictures come from the first set that is published', async () => {
     zooms: [12, 16],
     version: 'a b',
     tiles: {
-      12: { x0: 2160, y0: 1430, nx: 3, ny: 2, bits: btoa('\xa4') },
+      12: { x0: 2160, y0: 1430, nx: 1, ny: 1, bits: btoa('\x80') },
+      13: { x0: 4320, y0: 2860, nx: 3, ny: 2, bits: btoa('\xa4') },
       16: { x0: 0, y0: 0, nx: 640, ny: 480, bits: '' },
     },
   };
@@ -105,7 +106,7 @@ test('winter pictures come from the first set that is published', async () => {
     indexUrl: `${folder}index.json`,
   });
   const coverage = imagery.winterCoverage();
-  expect(coverage).toMatchObject({ w: 3, h: 2, zoom: 12 });
+  expect(coverage).toMatchObject({ w: 3, h: 2, zoom: 13 });
   expect(coverage?.bbox[0]).toBeCloseTo((2160 / 4096) * 360 - 180, 9);
   expect(coverage?.bbox[3]).toBeGreaterThan(coverage?.bbox[1] ?? 90);
 });

@@ -200,7 +200,9 @@ export class Imagery implements ImageryRegistry {
     if (!tiles || !zooms) return null;
     const isSmall = (entry: (typeof tiles)[string] | undefined): entry is TileBitmap =>
       entry !== undefined && 'bits' in entry && Math.max(entry.nx, entry.ny) <= COVERAGE_MAX;
-    const zoom = [...zooms].sort((a, b) => b - a).find((z) => isSmall(tiles[z]));
+    // Of `tiles`, since `zooms` may name only the first and the last level.
+    const levels = Object.keys(tiles).map(Number);
+    const zoom = levels.sort((a, b) => b - a).find((z) => isSmall(tiles[z]));
     if (zoom === undefined) return null;
     const bitmap = tiles[zoom] as TileBitmap;
     const mask = coverageMask(bitmap);

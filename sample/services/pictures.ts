@@ -100,7 +100,8 @@ function byNumbers({ name, path, deepest, paint, special }: Service): StandIn {
 }
 
 /** A JPEG this small is a service's way of saying that it has nothing here. */
-const tinyPicture = () => picture(new Uint8Array(700));
+const tinyPicture = () =>
+  new Response(new Uint8Array(700), { headers: { 'content-type': 'image/jpeg' } });
 
 const grey = encodePng(
   new Uint8Array(3 * PICTURE_PX * PICTURE_PX).fill(128),
