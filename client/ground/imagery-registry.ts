@@ -6,6 +6,7 @@ import type {
   ProviderModule,
   Ring,
 } from '../imagery-providers/imagery-provider.ts';
+import type { UploadQueue } from './upload-queue.ts';
 
 /** A country's source, off until somebody switches it on. */
 export interface ProviderEntry {
@@ -60,6 +61,14 @@ export interface CoverageRaster {
 
 export type Season = 'summer' | 'winter';
 
+/** For diagnosis. */
+export interface ImageryStats {
+  /** Null until winter pictures were found. */
+  readonly winterSet: string | null;
+  readonly uploads: ReturnType<UploadQueue['stat']>;
+  readonly season: Season | null;
+}
+
 export interface ImageryRegistry {
   /** In the order of registration, which decides where two cover one place. */
   readonly extra: readonly ProviderEntry[];
@@ -90,4 +99,5 @@ export interface ImageryRegistry {
   /** The lines that must be shown, in the order of first tiles. */
   credits(): string[];
   setSeason(season: Season): void;
+  stats(): ImageryStats;
 }

@@ -4,7 +4,7 @@ import { PROVIDER_MODULES } from '../imagery-providers/index.ts';
 import { Imagery, providerRow } from './imagery.ts';
 
 const BASE = 'https://brelkan.example/';
-const registry = (drop = vi.fn()) => new Imagery(drop, () => BASE);
+const registry = (drop = vi.fn()) => new Imagery({ stat: () => ({ n: 3 }) }, drop, () => BASE);
 
 const source = (id: string, coverage: Coverage) => ({
   provider: { id, url: 'https://x/{z}', maxZoom: 19, attribution: `© ${id}` } as ImageryProvider,
@@ -98,6 +98,8 @@ test('winter pictures come from the first set that is published', async () => {
   expect(imagery.winterCoverage()).toBeNull();
   expect(await imagery.loadWinter('./terrain', undefined, 'matched')).toBe(false);
   expect(await imagery.loadWinter('./terrain')).toBe(true);
+  const stats = { winterSet: 'winter_xyz_raw', uploads: { n: 3 }, season: null };
+  expect(imagery.stats()).toEqual(stats);
   const folder = `${BASE}terrain/winter_xyz_raw/`;
   expect(providerRow('winter')).toMatchObject({
     url: `${folder}{z}/{x}/{y}.webp?v=a%20b`,

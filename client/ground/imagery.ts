@@ -12,12 +12,14 @@ import { coverageMask } from './coverage-mask.ts';
 import type {
   CoverageRaster,
   ImageryRegistry,
+  ImageryStats,
   ProviderEntry,
   ProviderRow,
   Season,
   TileBitmap,
   WinterIndex,
 } from './imagery-registry.ts';
+import type { UploadQueue } from './upload-queue.ts';
 
 export const PRIMARY = 'bing';
 /** For tiles that the primary source fails to answer. */
@@ -144,10 +146,16 @@ export class Imagery implements ImageryRegistry {
   winterIndex: WinterIndex | null = null;
   onWinter: (() => void) | null = null;
   onUse: (() => void) | null = null;
+  readonly #uploads: Pick<UploadQueue, 'stat'>;
   readonly #dropImagery: DropImagery;
   readonly #base: () => string;
 
-  constructor(dropImagery = askServiceWorker, base = () => document.baseURI) {
+  constructor(
+    uploads: Pick<UploadQueue, 'stat'>,
+    dropImagery = askServiceWorker,
+    base = () => document.baseURI,
+  ) {
+    this.#uploads = uploads;
     this.#dropImagery = dropImagery;
     this.#base = base;
   }
@@ -262,7 +270,8 @@ export class Imagery implements ImageryRegistry {
     if (!isFirst) this.#dropImagery(season);
   }
 
-  stats(uploads?: Readonly<Record<string, number>>) {
-    return { winterSet: PROVIDERS[WINTER].set ?? null, uploads, season: this.season };
+  stats(): ImageryStats {
+    const winterSet = PROVIDERS[WINTER].set ?? null;
+    return { winterSet, uploads: this.#uploads.stat(), season: this.season };
   }
 }
