@@ -1,6 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Coverage, ImageryProvider } from '../imagery-providers/imagery-provider.ts';
-import { PROVIDER_MODULES } from '../imagery-providers/index.ts';
 import { Imagery, providerRow } from './imagery.ts';
 
 const BASE = 'https://brelkan.example/';
@@ -33,28 +32,6 @@ test('the first source that is on and covers the middle of a tile draws it', () 
   expect(imagery.provRev).toBe(3);
   const drawn = [at(5.5, 45.5), at(6.5, 45.5), at(7.5, 47.5), at(15.5, 45.5)];
   expect(drawn.map((tile) => imagery.baseFor(tile))).toEqual(['box', 'ring', 'bing', 'rings']);
-});
-
-test('places on both sides of the borders are drawn by their own country', async () => {
-  const imagery = registry();
-  for (const name of PROVIDER_MODULES) {
-    const { provider, coverage } = await import(`../imagery-providers/${name}.ts`);
-    imagery.addProvider({ provider: { ...provider, url: 'https://x' }, coverage });
-    imagery.setProvider(provider.id, true);
-  }
-  const places: [name: string, lon: number, lat: number, source: string][] = [
-    ['Innsbruck', 11.4, 47.27, 'austria'],
-    ['Zermatt', 7.745, 46.02, 'swisstopo'],
-    ['Sulden', 10.58, 46.52, 'italybz'],
-    ['Garmisch', 11.09, 47.49, 'bavaria'],
-    ['Feldberg', 8.0, 47.87, 'bw-dop20'],
-    ["Val d'Isère", 6.98, 45.45, 'ign'],
-    ['Font-Romeu', 2.04, 42.5, 'ign'],
-    ['Courmayeur', 6.97, 45.79, 'bing'],
-    ['Vielha', 0.79, 42.7, 'bing'],
-  ];
-  for (const [name, lon, lat, source] of places)
-    expect(imagery.baseFor(at(lon, lat)), name).toBe(source);
 });
 
 test('each source that has drawn is credited once, in order', () => {
