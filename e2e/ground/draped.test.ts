@@ -84,3 +84,21 @@ test('no ridge hides the position disc, which lies flat', async ({ lab }) => {
   expect(flat).toBeLessThan(0.6 * (await seen({ disc: [0, 0], ridgeM: 0, eye: [1030, 0] })));
   expect(flat).toBeGreaterThan(4);
 });
+
+test('a line that ends behind the viewer keeps its width', async ({ lab }) => {
+  const rows = load(lab);
+  const view = { ridgeM: 0, eye: [200, 600] as View['eye'], style: { chord: true } };
+  const ends: Line = [
+    [-60, -500],
+    [400, 3000],
+  ];
+  const between = Array.from({ length: 71 }, (_, i): [number, number] => [
+    -60 + (460 * i) / 70,
+    -500 + 50 * i,
+  ]);
+  const [bare, dense] = [
+    await rows({ ...view, line: ends }),
+    await rows({ ...view, line: between }),
+  ];
+  expect(Math.abs(sum(bare) / sum(dense) - 1)).toBeLessThan(0.03);
+});

@@ -53,35 +53,48 @@ varying float vAlongM;
 varying float vDrawnPx;
 varying float vFactor;
 varying float vHalo;
-varying float vPixelM;
-varying float vStartPixelM;
-varying float vDistM;
+varying vec3 vFromEye;
+varying float vStartM;
+varying float vPixelAngle;
 
-float pixelM(float distM) {
-  return 2.0 * distM / (projectionMatrix[1][1] * max(res.y, 1.0));
-}
-vec2 screenPx(vec4 clip) {
-  return clip.xy / max(clip.w, 0.001) * 0.5 * res;
+/** Metres before the viewer where lines that run on behind are cut off, out of sight. */
+const float CUT_M = 1.0;
+
+vec3 fromEye(vec3 raw) {
+  return curveWorld(onGround(raw)) - cameraPosition;
 }
 
 void main() {
   vec4 here = project(lifted(onGround(position)));
-  vec2 run = screenPx(project(lifted(onGround(pNext)))) - screenPx(project(lifted(onGround(pPrev))));
-  float runPx = length(run);
-  vec2 dir = runPx > 1e-4 ? run / runPx : vec2(1.0, 0.0);
+  vec4 next = project(lifted(onGround(pNext)));
+  vec4 prev = project(lifted(onGround(pPrev)));
+  // Not divided by either w, so that it holds for a line that runs on behind the viewer.
+  vec2 run = 0.5 * res * (next.xy * prev.w - prev.xy * next.w);
+  float size = length(run);
+  vec2 dir = size > 1e-4 * abs(next.w * prev.w) ? run / size : vec2(1.0, 0.0);
   // One device pixel more on each side, for the soft edge.
   float drawnPx = width * aux.x + 2.0 / max(pr, 0.5);
+  // A strip that crossed the viewer's plane would open into a wedge.
+  bool isPrevSeen = prev.w > CUT_M;
+  float cutOff = 0.0;
+  vec3 seen = position;
+  if (here.w < CUT_M && isPrevSeen != (next.w > CUT_M)) {
+    vec4 seenClip = isPrevSeen ? prev : next;
+    seen = isPrevSeen ? pPrev : pNext;
+    cutOff = (CUT_M - here.w) / (seenClip.w - here.w);
+    here = mix(here, seenClip, cutOff);
+  }
   here.xy += vec2(-dir.y, dir.x) * (side * drawnPx + 2.0 * poff) / res * here.w;
   gl_Position = here;
 
-  vDistM = distance(cameraPosition, curveWorld(onGround(position)));
-  vPixelM = pixelM(vDistM);
-  vStartPixelM = pixelM(distance(cameraPosition, curveWorld(onGround(pStart))));
-  vSide = side;
+  vFromEye = mix(fromEye(position), fromEye(seen), cutOff);
+  vStartM = length(fromEye(pStart));
+  vPixelAngle = 2.0 / (projectionMatrix[1][1] * max(res.y, 1.0));
+  vSide = side * here.w;
   vColor = pcol;
   vFactor = aux.x;
   vPattern = aux.y;
-  vAlongM = aux.z;
+  vAlongM = aux.z + cutOff * distance(position.xz, seen.xz) * (isPrevSeen ? -1.0 : 1.0);
   vHalo = aux.w;
   vDrawnPx = drawnPx;
 }`;
@@ -103,9 +116,10 @@ varying float vAlongM;
 varying float vDrawnPx;
 varying float vFactor;
 varying float vHalo;
-varying float vPixelM;
-varying float vStartPixelM;
-varying float vDistM;
+varying vec3 vFromEye;
+varying float vStartM;
+/** Times the distance, the metres that a CSS pixel covers. */
+varying float vPixelAngle;
 
 bool isPattern(float code) {
   return abs(vPattern - code) < 0.5;
@@ -115,14 +129,14 @@ bool isPattern(float code) {
  * distance would stretch and squeeze the pattern, the more the longer the line.
  */
 float periodM(float periodPx) {
-  return periodPx * vStartPixelM * exp2(round(log2(vPixelM / vStartPixelM)));
+  return periodPx * vPixelAngle * vStartM * exp2(round(log2(length(vFromEye) / vStartM)));
 }
 float phase(float periodPx) {
   return fract(vAlongM / periodM(periodPx));
 }
 /** CSS pixels from the middle of the nearest tick. */
 float tickPx(float periodPx) {
-  return abs(phase(periodPx) - 0.5) * periodM(periodPx) / vPixelM;
+  return abs(phase(periodPx) - 0.5) * periodM(periodPx) / (vPixelAngle * length(vFromEye));
 }
 /** How much of a pixel lies inside an edge that is this many CSS pixels away. */
 float inside(float px) {
@@ -131,7 +145,8 @@ float inside(float px) {
 
 void main() {
   if (vFactor < 0.001) discard;
-  float px = abs(vSide) * 0.5 * vDrawnPx;
+  // The strip is flat on the screen, not a road that narrows with distance.
+  float px = abs(vSide * gl_FragCoord.w) * 0.5 * vDrawnPx;
   float halfPx = 0.5 * width * vFactor;
   float cover = inside(halfPx - px);
 
@@ -151,7 +166,7 @@ void main() {
     cover *= 0.65;
   }
 
-  float a = cover * (1.0 - smoothstep(fadeNear, fadeFar, vDistM));
+  float a = cover * (1.0 - smoothstep(fadeNear, fadeFar, length(vFromEye)));
   if (a < 0.004) discard;
   vec3 c = usePcol > 0.5 ? vColor : mix(color, haloColor, step(0.5, vHalo));
   if (usePcol > 0.5 && vPattern > 7.5) {
