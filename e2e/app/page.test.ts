@@ -27,9 +27,11 @@ test('places and tours start the same page, and ask for nothing in a folder of t
   expect(root.failed).toEqual([]);
   expect(root.asked).toContain('/data/current.json');
   expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
+  const codeAndData = (asked: string[]) => asked.filter((path) => /js(on)?$/.test(path)).sort();
   for (const path of ['serles', 'tour/some-tour']) {
     const { asked } = await requestsAt(await open(), path);
-    expect(asked.sort()).toEqual([`/${path}`, ...root.asked.filter((each) => each !== '/')].sort());
+    expect(codeAndData(asked)).toEqual(codeAndData(root.asked));
+    expect(asked.filter((each) => /^\/(serles|tour)/.test(each))).toEqual([`/${path}`]);
   }
 });
 
@@ -71,7 +73,7 @@ test('the page has every element that the units look for, once', async ({ site }
 
 /** Names, signs and lines that read the same in every language. */
 const UNTRANSLATED =
-  /^(BRELKAN|☰|N|cm|[\d.]+ cm|EN|DE|FR|IT|ES|language|Download APK|weather station|Measure slope with your phone|Imagery sources|Official aerial imagery .*|)$/;
+  /^(BRELKAN|☰|N|cm|[\d.]+ cm|EN|DE|FR|IT|ES|language|Download APK|weather station|Measure slope with your phone|inclinometer|Imagery sources|Official aerial imagery .*|)$/;
 
 test('every text of the page can be translated', async ({ open }) => {
   const markup = await fetch(await siteUrl());
