@@ -29,7 +29,7 @@ const CASES: Record<string, [Case, picture: string | null, asked: string[]]> = {
     ['aerial/0000000000003003', 'satellite/13/1/1'],
   ],
   'the next source when one is too slow': [
-    { tile: [12, 1, 1], answers: { aerial: { ...red, waitMs: 2000 }, satellite: blue } },
+    { tile: [12, 1, 1], answers: { aerial: { ...red, waitMs: 6000 }, satellite: blue } },
     'eox 256 blue blue',
     ['aerial/000000000003', 'satellite/12/1/1'],
   ],
@@ -54,7 +54,7 @@ const CASES: Record<string, [Case, picture: string | null, asked: string[]]> = {
     ['winter/12/4/4'],
   ],
   'summer when winter is too slow': [
-    { tile: [12, 5, 5], winter: true, answers: { winter: { waitMs: 2000 }, aerial: red } },
+    { tile: [12, 5, 5], winter: true, answers: { winter: { waitMs: 6000 }, aerial: red } },
     'bing 256 red red',
     ['winter/12/5/5', 'aerial/000000000303'],
   ],
