@@ -102,3 +102,10 @@ test('a line that ends behind the viewer keeps its width', async ({ lab }) => {
   ];
   expect(Math.abs(sum(bare) / sum(dense) - 1)).toBeLessThan(0.03);
 });
+
+test('a line keeps its width from hairpin to hairpin', async ({ lab }) => {
+  const line = [-100, -50, 0, 50, 100].map((z, i): [number, number] => [i % 2 ? 80 : -80, z]);
+  const covered = sum(await load(lab)({ line, ridgeM: 0, eye: [500, 0] }));
+  const lengthPx = (4 * Math.hypot(160, 50) * 128) / (2 * 500 * Math.tan((23 * Math.PI) / 180));
+  expect(covered / lengthPx).toBeCloseTo(3.6, 0);
+});

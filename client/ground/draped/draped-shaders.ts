@@ -60,6 +60,16 @@ varying float vPixelAngle;
 /** Metres before the viewer where lines that run on behind are cut off, out of sight. */
 const float CUT_M = 1.0;
 
+/**
+ * The direction on the screen, and the length in CSS pixels. Not divided by either w before, so that it
+ * holds for a line that runs on behind the viewer.
+ */
+vec3 runPx(vec4 from, vec4 to) {
+  vec2 run = 0.5 * res * (to.xy * from.w - from.xy * to.w);
+  float size = length(run);
+  float px = size / max(abs(from.w * to.w), 1e-6);
+  return px > 1e-4 ? vec3(run / size, px) : vec3(0.0);
+}
 vec3 fromEye(vec3 raw) {
   return curveWorld(onGround(raw)) - cameraPosition;
 }
@@ -68,12 +78,19 @@ void main() {
   vec4 here = project(lifted(onGround(position)));
   vec4 next = project(lifted(onGround(pNext)));
   vec4 prev = project(lifted(onGround(pPrev)));
-  // Not divided by either w, so that it holds for a line that runs on behind the viewer.
-  vec2 run = 0.5 * res * (next.xy * prev.w - prev.xy * next.w);
-  float size = length(run);
-  vec2 dir = size > 1e-4 * abs(next.w * prev.w) ? run / size : vec2(1.0, 0.0);
   // One device pixel more on each side, for the soft edge.
   float drawnPx = width * aux.x + 2.0 / max(pr, 0.5);
+  vec3 before = runPx(prev, here);
+  vec3 after = runPx(here, next);
+  // Pieces shorter than the line is wide hardly turn it, or a track's jitter would make it bristle.
+  float beforePx = min(before.z, drawnPx);
+  float afterPx = min(after.z, drawnPx);
+  vec2 dir = before.xy * beforePx + after.xy * afterPx;
+  dir = length(dir) > 1e-4 ? normalize(dir) : vec2(1.0, 0.0);
+  // In a bend both edges reach farther out, so that the pieces beside it keep their width.
+  float bend = beforePx > afterPx ? dot(dir, before.xy) : dot(dir, after.xy);
+  float most = 1.0 + 2.0 * pow(min(beforePx, afterPx) / drawnPx, 2.0);
+  float reach = min(1.0 / max(bend, 0.01), most);
   // A strip that crossed the viewer's plane would open into a wedge.
   bool isPrevSeen = prev.w > CUT_M;
   float cutOff = 0.0;
@@ -84,7 +101,7 @@ void main() {
     cutOff = (CUT_M - here.w) / (seenClip.w - here.w);
     here = mix(here, seenClip, cutOff);
   }
-  here.xy += vec2(-dir.y, dir.x) * (side * drawnPx + 2.0 * poff) / res * here.w;
+  here.xy += vec2(-dir.y, dir.x) * reach * (side * drawnPx + 2.0 * poff) / res * here.w;
   gl_Position = here;
 
   vFromEye = mix(fromEye(position), fromEye(seen), cutOff);
