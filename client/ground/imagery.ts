@@ -32,12 +32,13 @@ const WINTER_BOX: GeoBox = [10.0, 46.7, 12.1, 47.7];
 /** A byte a tile: larger bitmaps would make large textures. */
 const COVERAGE_MAX = 256;
 
-const builtIn = ({ aerial = '', satellite = '' }: Services): Record<string, ImageryProvider> => ({
+/** A service that is not named has no address, and is not asked. */
+export const builtIn = ({ aerial, satellite }: Services): Record<string, ImageryProvider> => ({
   [PRIMARY]: {
     id: PRIMARY,
     name: 'Bing aerial',
     label: 'Aerial imagery',
-    url: `${aerial}/tiles/a{q}.jpeg?g=15292&n=z&prx=1`,
+    url: aerial ? `${aerial}/tiles/a{q}.jpeg?g=15292&n=z&prx=1` : '',
     addressing: 'quadkey',
     maxZoom: 19,
     attribution: 'Imagery © Microsoft',
@@ -47,7 +48,7 @@ const builtIn = ({ aerial = '', satellite = '' }: Services): Record<string, Imag
     id: FALLBACK,
     name: 'Sentinel-2 cloudless 2025 (EOX)',
     label: 'Satellite imagery',
-    url: `${satellite}/wmts/1.0.0/s2cloudless-2025_3857/default/g/{z}/{y}/{x}.jpg`,
+    url: satellite ? `${satellite}/wmts/1.0.0/s2cloudless-2025_3857/default/g/{z}/{y}/{x}.jpg` : '',
     addressing: 'zyx',
     maxZoom: 13,
     attribution:

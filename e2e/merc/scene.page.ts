@@ -8,8 +8,9 @@ import type { Services } from '../../client/core/services.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
 import { CellStore } from '../../client/ground/cell-store.ts';
-import { FALLBACK, Imagery, PRIMARY, PROVIDERS } from '../../client/ground/imagery.ts';
+import { builtIn, Imagery, PROVIDERS } from '../../client/ground/imagery.ts';
 import { LAYER_SNOW } from '../../client/ground/layer-codes.ts';
+import { createUploads } from '../../client/ground/uploads.ts';
 import { MercScene } from '../../client/merc/scene.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
 import { CMAPS } from '../../client/shading/ramps.ts';
@@ -18,14 +19,12 @@ const MAGENTA = 0xff00ff;
 const WAIT_MS = 45_000;
 const SKIRT_INDICES = 4 * 128 * 6;
 
-/** The blank page names no services: the addresses have no host yet. */
-export function useServices({ aerial, satellite }: Services): void {
-  for (const [id, origin] of Object.entries({ [PRIMARY]: aerial, [FALLBACK]: satellite })) {
-    PROVIDERS[id] = { ...PROVIDERS[id], url: `${origin}${PROVIDERS[id].url}` };
-  }
+/** The blank page names none. */
+export function useServices(services: Services): void {
+  Object.assign(PROVIDERS, builtIn(services));
 }
 
-const imagery = new Imagery();
+const imagery = new Imagery(createUploads(browserRuntime));
 
 let shown: ReturnType<typeof start> | undefined;
 

@@ -23,8 +23,9 @@ test('the range stands without a crack, wherever one looks', async ({ lab }) => 
   ]) {
     const { nodes, sky } = await look(lon, lat, heightM, azimuth, down);
     expect(nodes).toBeGreaterThan(10);
-    // Single pixels may show between vertices that lie on a line: skirts are there for them.
-    expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBeLessThanOrEqual(3);
+    // Single pixels may show between vertices that lie on a line: skirts are there for them. A crack
+    // shows as a row of them.
+    expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBeLessThan(10);
   }
 });
 

@@ -133,6 +133,7 @@ async function fetchEox(
   deadlineMs: number,
 ): Promise<LoadedPicture> {
   const source = PROVIDERS[FALLBACK];
+  if (!source.url) throw noTile(`${FALLBACK} is not configured`);
   const at = tileFile(z, x, y, source.maxZoom ?? FALLBACK_MAX_Z);
   const file = await satelliteFiles.get(tileUrl(source, at.z, at.x, at.y), signal, deadlineMs);
   signal?.throwIfAborted();
@@ -154,10 +155,11 @@ export async function loadBasePicture(
   y: number,
   { signal, alive, baseProv, deadlineMs }: BaseRequest,
 ): Promise<LoadedPicture> {
-  const attempts = [(timed: AbortSignal) => fetchBing(z, x, y, timed)];
+  const attempts: ((timed: AbortSignal) => Promise<LoadedPicture>)[] = [];
   if (baseProv && baseProv.id !== PRIMARY) {
-    attempts.unshift((timed) => fetchNational(baseProv, z, x, y, timed));
+    attempts.push((timed) => fetchNational(baseProv, z, x, y, timed));
   }
+  if (PROVIDERS[PRIMARY].url) attempts.push((timed) => fetchBing(z, x, y, timed));
   for (const attempt of attempts) {
     try {
       return await withDeadline(signal, deadlineMs, attempt);
