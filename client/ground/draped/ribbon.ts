@@ -34,6 +34,11 @@ const ATTRIBUTES = {
 /** Room for the points that the surface cut puts in. */
 const SPARE = 1.25;
 const MOST_SPARE = 4;
+/**
+ * `ahead` of a first build: the surface cut about doubles the points of most lines, and what it replaces
+ * stays where it is. Moving all lines in the middle of it would hold up a frame.
+ */
+const CUT_AHEAD = 1.8;
 
 interface Strip {
   /** Its first vertex. */
@@ -70,7 +75,11 @@ export class Ribbon {
    * Draws these lines, later ones over earlier. Without `changed` every line is written anew. `ahead` tells
    * how many times as many lines as changed now may still change.
    */
-  set(lines: readonly DrapedPolyState[], changed?: ReadonlySet<DrapedPolyState>, ahead = 0): void {
+  set(
+    lines: readonly DrapedPolyState[],
+    changed?: ReadonlySet<DrapedPolyState>,
+    ahead = changed ? 0 : CUT_AHEAD,
+  ): void {
     if (!changed) this.#strips.clear();
     let added = 0;
     for (const line of lines) {
