@@ -4,6 +4,7 @@ import { GLSL3, ShaderMaterial, type Texture } from 'three';
 import { CURVE_GLSL } from '../geo/globe-bend.ts';
 import type { UnitRect, WorldRect } from '../geo/rectangles.ts';
 import { TILE_FRAG } from './shader/tile-frag.ts';
+import { groundVaryings } from './shader/varyings.ts';
 import {
   MESH_UNIFORMS,
   type MeshUniforms,
@@ -28,12 +29,7 @@ uniform float exag;
 uniform float ovTerr;
 uniform float ovDrop;
 ${CURVE_GLSL}
-out vec2 vUv;
-out vec2 vUvT;
-out vec3 vWorld;
-out float vH;
-out vec2 vLocal;
-out vec3 vCurved;
+${groundVaryings('out')}
 void main() {
   vUv = uv;
   vUvT = (uv * hN + 0.5) / (hN + 1.0);

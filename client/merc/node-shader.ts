@@ -1,5 +1,6 @@
 // The vertex shader of a node: lifts the shared grid onto the node's heights, and places its rows.
 import { CURVE_GLSL } from '../geo/globe-bend.ts';
+import { groundVaryings } from '../ground/shader/varyings.ts';
 
 export const MERC_VERT = `precision highp float;
 precision highp int;
@@ -24,12 +25,7 @@ uniform float exag;
 uniform float ovTerr;
 uniform float ovDrop;
 ${CURVE_GLSL}
-out vec2 vUv;
-out vec2 vUvT;
-out vec3 vWorld;
-out float vH;
-out vec2 vLocal;
-out vec3 vCurved;
+${groundVaryings('out')}
 const int N = 128;
 uint codeAt(usampler2D tex, ivec2 p) { return texelFetch(tex, clamp(p, ivec2(0), ivec2(N)), 0).r; }
 /** Whether there is data is a flag of its own: some phones compile tests for NaN away. */

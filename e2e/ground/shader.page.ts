@@ -22,6 +22,7 @@ import { gridGeometry } from '../../client/ground/grid-geometry.ts';
 import { LAYER_AVALANCHE, LAYER_POWDER } from '../../client/ground/layer-codes.ts';
 import { tileMaterial } from '../../client/ground/overview-material.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
+import { groundVaryings } from '../../client/ground/shader/varyings.ts';
 import {
   MESH_UNIFORMS,
   makeUniforms,
@@ -37,7 +38,7 @@ const SIDE_PX = 64;
 const N = 128;
 const SIDE_M = 1280;
 
-const VERTEX = `out vec2 vUv; out vec2 vUvT; out vec3 vWorld; out float vH; out vec2 vLocal; out vec3 vCurved;
+const VERTEX = `${groundVaryings('out')}
 uniform vec4 rect;
 uniform float heightM;
 void main() {

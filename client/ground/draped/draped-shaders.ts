@@ -35,6 +35,18 @@ vec4 project(vec3 world) {
   return projectionMatrix * vec4(mat3(viewMatrix) * (towardEye(world) - cameraPosition), 1.0);
 }`;
 
+const LINE_VARYINGS = `varying float vSide;
+varying vec3 vColor;
+varying float vPattern;
+varying float vAlongM;
+varying float vDrawnPx;
+varying float vFactor;
+varying float vHalo;
+varying vec3 vFromEye;
+varying float vStartM;
+/** Times the distance, the metres that a CSS pixel covers. */
+varying float vPixelAngle;`;
+
 export const LINE_VERT = `${PLACE_GLSL}
 uniform vec2 res;
 uniform float pr;
@@ -46,16 +58,7 @@ attribute float poff;
 attribute vec3 pcol;
 attribute vec4 aux;
 attribute vec3 pStart;
-varying float vSide;
-varying vec3 vColor;
-varying float vPattern;
-varying float vAlongM;
-varying float vDrawnPx;
-varying float vFactor;
-varying float vHalo;
-varying vec3 vFromEye;
-varying float vStartM;
-varying float vPixelAngle;
+${LINE_VARYINGS}
 
 /** Metres before the viewer where lines that run on behind are cut off, out of sight. */
 const float CUT_M = 1.0;
@@ -126,17 +129,7 @@ uniform float tickPad;
 uniform vec3 haloColor;
 uniform float fadeNear;
 uniform float fadeFar;
-varying float vSide;
-varying vec3 vColor;
-varying float vPattern;
-varying float vAlongM;
-varying float vDrawnPx;
-varying float vFactor;
-varying float vHalo;
-varying vec3 vFromEye;
-varying float vStartM;
-/** Times the distance, the metres that a CSS pixel covers. */
-varying float vPixelAngle;
+${LINE_VARYINGS}
 
 bool isPattern(float code) {
   return abs(vPattern - code) < 0.5;

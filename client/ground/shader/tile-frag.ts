@@ -23,6 +23,7 @@ import { FINISH_GLSL } from './finish.ts';
 import { GROUND_COLOUR_GLSL } from './ground-colour.ts';
 import { HEIGHTS_GLSL } from './heights.ts';
 import { LIGHTING_GLSL } from './lighting.ts';
+import { groundVaryings } from './varyings.ts';
 
 const declare = (table: Readonly<Record<string, UniformRow>>) =>
   Object.entries(table)
@@ -51,12 +52,7 @@ ${declare(NODE_UNIFORMS)}
 ${declare(MESH_UNIFORMS)}
 #endif
 ${CODES}
-in vec2 vUv; // from the mesh's north-west corner
-in vec2 vUvT; // the same on the centres of height texels
-in vec3 vWorld; // flat: x east, z south
-in float vH; // metres, never exaggerated
-in vec2 vLocal; // metres from the corner, east and south
-in vec3 vCurved; // as drawn, bent onto the globe
+${groundVaryings('in')}
 out vec4 fragColor;
 ${HEIGHTS_GLSL}
 ${GROUND_COLOUR_GLSL}

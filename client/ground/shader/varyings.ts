@@ -1,0 +1,9 @@
+/** What a vertex shader of the ground hands to `TILE_FRAG`: GLSL, for either side. */
+export const groundVaryings = (
+  way: 'in' | 'out',
+) => `${way} vec2 vUv; // from the mesh's north-west corner
+${way} vec2 vUvT; // the same on the centres of height texels
+${way} vec3 vWorld; // flat: x east, z south
+${way} float vH; // metres, never exaggerated
+${way} vec2 vLocal; // metres from the corner, east and south
+${way} vec3 vCurved; // as drawn, bent onto the globe`;
