@@ -7,6 +7,7 @@ const ENTRIES = {
   start: 'local/start.ts',
   'make-world': 'sample/make-world.ts',
   'world-worker': 'sample/world-worker.ts',
+  'bake-worker': 'sample/bake-worker.ts',
   'draw-ground': 'sample/draw-ground.ts',
   bench: 'bench/bench.ts',
 };

@@ -4,9 +4,11 @@
 //     [lon lat distM az tilt]   where the camera looks, from how far, and how (degrees)
 import { writeFileSync } from 'node:fs';
 import { encodePng } from './formats/png.ts';
+import { unbakedStrips } from './ground/areas.ts';
+import { writeStrip } from './ground/bake.ts';
 import { bilinear, METRES_PER_DEGREE, makeGrid } from './ground/grid.ts';
 import { RANGES } from './ground/lines.ts';
-import { openGround, unbakedStrips, writeStrip } from './ground/open-ground.ts';
+import { openGround, readRelief } from './ground/open-ground.ts';
 import type { Ground } from './stage.ts';
 
 const WIDTH = 1440;
@@ -150,7 +152,7 @@ function drawView(ground: Ground, paint: Paint, [lon, lat, distM, az, tilt]: num
 
 const [folder, picture, ...numbers] = process.argv.slice(2);
 for (const strip of unbakedStrips(folder)) writeStrip(folder, strip);
-const ground = openGround(folder);
+const ground = openGround(readRelief(folder));
 const [lon, lat, ...view] = numbers.map(Number);
 const [w, s, e, n] = RANGES[0].bounds;
 const pixels =

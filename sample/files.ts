@@ -8,7 +8,11 @@ import type { World } from './stage.ts';
 export const exists = ({ folder }: World, path: string) => existsSync(join(folder, path));
 
 /** Tells the file's size. A running site may read the old file until the new one is whole. */
-export function writeBytes({ folder }: World, path: string, bytes: Uint8Array): number {
+export function writeBytes(
+  { folder }: Pick<World, 'folder'>,
+  path: string,
+  bytes: Uint8Array,
+): number {
   const file = join(folder, path);
   const draft = join(dirname(file), `.${process.pid}-${threadId}`);
   mkdirSync(dirname(file), { recursive: true });

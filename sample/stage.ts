@@ -1,10 +1,13 @@
 // How the sample world is written: stage after stage, each spreading its work over all cores.
 
+/** Heights of each area, in the order of the areas. */
+export type Relief = readonly Float32Array[];
+
 export interface World {
   /** Where the published files go: `terrain/`, `data/` and so on lie in it. */
   readonly folder: string;
-  /** Where the baked relief lies. */
-  readonly groundFolder: string;
+  /** The mountains as they were baked, in memory that all threads share. */
+  readonly relief: Relief;
   /** Today in Vienna, YYYY-MM-DD; every date of the world is counted from it. */
   readonly today: string;
   /** Moment of writing, for the few files that bear one. Milliseconds since 1970. */

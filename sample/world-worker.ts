@@ -1,7 +1,7 @@
 // One thread of the sample world's writers and painters.
 import { parentPort } from 'node:worker_threads';
 import { encodePng } from './formats/png.ts';
-import { openGround, writeStrip } from './ground/open-ground.ts';
+import { openGround } from './ground/open-ground.ts';
 import { PICTURE_PX, paintTile } from './pictures/paint.ts';
 import type { Ground } from './stage.ts';
 import { STAGES } from './stages.ts';
@@ -10,8 +10,8 @@ import type { Job } from './threads.ts';
 let ground: Ground | undefined;
 
 function answer(job: Job): unknown {
-  if (job.kind === 'bake') return writeStrip(job.world.groundFolder, job.strip);
-  ground ??= openGround(job.world.groundFolder);
+  if (job.kind === 'bake') throw new Error('mountains have a thread of their own');
+  ground ??= openGround(job.world.relief);
   if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
   return encodePng(paintTile(ground, ...job.tile, job.look), PICTURE_PX, PICTURE_PX, 4);
 }

@@ -3,63 +3,82 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { viennaDay } from '../client/core/days/vienna-clock.ts';
 import { sha256 } from './files.ts';
-import { unbakedStrips } from './ground/open-ground.ts';
+import { unbakedStrips } from './ground/areas.ts';
+import { readRelief } from './ground/open-ground.ts';
 import type { World } from './stage.ts';
 import { STAGES } from './stages.ts';
-import { type Job, startThreads, type Threads } from './threads.ts';
+import { type Job, startThreads } from './threads.ts';
 
 export type Report = (stage: string, done: number, total: number) => void;
 
-/** `script` is the built thread; another build of it means another world. */
+/** `script` is the built thread, beside the one that bakes the mountains. */
 export async function writeWorld(
   root: string,
   script: URL,
   nowMs: number,
   report: Report = () => {},
 ): Promise<World> {
-  const folder = join(root, 'world');
-  const groundFolder = join(root, 'ground');
-  const edition = sha256(readFileSync(script)).slice(0, 16);
-  const stamp = join(root, 'edition');
-  if (readText(stamp) !== edition) {
-    for (const old of [folder, groundFolder, join(root, 'pictures')]) {
-      rmSync(old, { recursive: true, force: true });
-    }
-    mkdirSync(root, { recursive: true });
-    writeFileSync(stamp, edition);
-  }
-  const world: World = { folder, groundFolder, today: viennaDay(nowMs), nowMs };
+  const baker = new URL('./bake-worker.js', script);
+  keepOnlyIfMadeBy([baker], root, 'ground');
+  keepOnlyIfMadeBy([baker, script], root, 'world', 'pictures');
 
-  let threads: Threads | undefined;
-  async function run(name: string, jobs: Job[]): Promise<unknown[]> {
-    if (!jobs.length) return [];
-    threads ??= startThreads(script);
-    const { ask } = threads;
-    let done = 0;
-    report(name, done, jobs.length);
-    return Promise.all(
-      jobs.map(async (job) => {
-        const answer = await ask(job);
-        report(name, ++done, jobs.length);
-        return answer;
-      }),
-    );
-  }
+  const ground = join(root, 'ground');
+  const strips = unbakedStrips(ground).map(
+    (strip): Job => ({ kind: 'bake', strip, folder: ground }),
+  );
+  await runAll(baker, [{ name: 'mountains', plan: () => strips }], report);
+  const world: World = {
+    folder: join(root, 'world'),
+    relief: readRelief(ground),
+    today: viennaDay(nowMs),
+    nowMs,
+  };
+  const stages = STAGES.map(({ name, plan, finish }, index) => ({
+    name,
+    plan: () => plan(world).map((task): Job => ({ kind: 'stage', index, task, world })),
+    finish: (results: unknown[]) => finish?.(results, world),
+  }));
+  await runAll(script, stages, report);
+  return world;
+}
+
+interface Work {
+  name: string;
+  plan(): Job[];
+  finish?(results: unknown[]): void;
+}
+
+/** One after the other, each on all cores. Without any job no thread starts. */
+async function runAll(script: URL, works: readonly Work[], report: Report): Promise<void> {
+  let threads: ReturnType<typeof startThreads> | undefined;
   try {
-    const strips = unbakedStrips(groundFolder);
-    await run(
-      'mountains',
-      strips.map((strip): Job => ({ kind: 'bake', strip, world })),
-    );
-    for (const [index, stage] of STAGES.entries()) {
-      const jobs = stage.plan(world).map((task): Job => ({ kind: 'stage', index, task, world }));
-      const results = await run(stage.name, jobs);
-      stage.finish?.(results, world);
+    for (const { name, plan, finish } of works) {
+      const jobs = plan();
+      let done = 0;
+      if (jobs.length) report(name, done, jobs.length);
+      const results = await Promise.all(
+        jobs.map(async (job) => {
+          threads ??= startThreads(script);
+          const result = await threads.ask(job);
+          report(name, ++done, jobs.length);
+          return result;
+        }),
+      );
+      finish?.(results);
     }
   } finally {
     await threads?.close();
   }
-  return world;
+}
+
+/** Another build of the scripts makes other files: what an older one wrote goes. */
+function keepOnlyIfMadeBy(scripts: readonly URL[], root: string, ...folders: string[]): void {
+  const edition = sha256(...scripts.map((script) => readFileSync(script))).slice(0, 16);
+  const stamp = join(root, `${folders[0]}.edition`);
+  if (readText(stamp) === edition) return;
+  for (const folder of folders) rmSync(join(root, folder), { recursive: true, force: true });
+  mkdirSync(root, { recursive: true });
+  writeFileSync(stamp, edition);
 }
 
 function readText(file: string): string {

@@ -29,6 +29,7 @@ const STEP = 0.4;
 /** Turned aside from straight down, though never uphill, the channels find together. */
 const MOST_TURN = 1.15;
 const MOST_STEPS = 3000;
+const MOST_STEPS_DRY = 30;
 
 interface Terrain {
   /** Falls to the valleys without any hollow. */
@@ -50,28 +51,35 @@ export function traceChannels(
   const isNear = new Uint8Array(cols * rows);
   const reach = Math.round(ROOM * spacing);
 
-  function trace(channel: Channel, startX: number, startY: number): void {
+  /** Goes down from a place; false if it finds no way out, as between two crests that nearly touch. */
+  function follow(channel: Channel, startX: number, startY: number): boolean {
     let [x, y] = [startX, startY];
     for (let step = 0; step < MOST_STEPS; step++) {
-      if (x < 1 || y < 1 || x > cols - 2 || y > rows - 2) break;
+      if (x < 1 || y < 1 || x > cols - 2 || y > rows - 2) return true;
       const at = Math.round(y) * cols + Math.round(x);
       channel.joins = owners.get(at);
-      if (channel.joins) break;
+      if (channel.joins) return true;
       if (channel.x.length || isSource(at)) {
         channel.x.push(x);
         channel.y.push(y);
-      }
-      if (isValley(at)) break;
+      } else if (step > MOST_STEPS_DRY) return false;
+      if (isValley(at)) return true;
       const east = bilinear(slope, x + 0.7, y) - bilinear(slope, x - 0.7, y);
       const south = bilinear(slope, x, y + 0.7) - bilinear(slope, x, y - 0.7);
       const steepness = Math.hypot(east, south);
-      if (steepness < 1e-6) break;
+      if (steepness < 1e-6) return false;
       const turn = MOST_TURN * Math.tanh(2 * fractal(x / 38, y / 38, 2, 31));
       const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
       x -= (STEP * (east * cos - south * sin)) / steepness;
       y -= (STEP * (east * sin + south * cos)) / steepness;
     }
-    if (!channel.x.length) return;
+    return false;
+  }
+
+  function trace(channel: Channel, startX: number, startY: number): void {
+    const hasArrived = follow(channel, startX, startY) || channel.knownM.length > 0;
+    if (!hasArrived || !channel.x.length) return;
+    while (channel.load.length < channel.x.length) channel.load.push(0);
     channel.x.forEach((placeX, i) => {
       const col = Math.round(placeX);
       const row = Math.round(channel.y[i]);
@@ -104,10 +112,9 @@ export function traceChannels(
   }
   // The youngest first, since a channel joins an older one.
   channels.reverse();
-  for (const { x, load, joins } of channels) {
-    for (let i = 1; i < x.length; i++) load[i] = (load[i] ?? 0) + load[i - 1];
-    if (joins)
-      joins.channel.load[joins.at] = (joins.channel.load[joins.at] ?? 0) + load[x.length - 1];
+  for (const { load, joins } of channels) {
+    for (let i = 1; i < load.length; i++) load[i] += load[i - 1];
+    if (joins) joins.channel.load[joins.at] += load[load.length - 1];
   }
   return channels;
 }

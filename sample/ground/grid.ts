@@ -15,26 +15,24 @@ export const METRES_PER_DEGREE = 111_320;
 /** A degree of longitude for all noise, near enough in both ranges. */
 export const EAST_M = 76_000;
 
-export function makeGrid(
+/** Where the samples lie. */
+export function layOut(
   [w, s, e, n]: readonly [number, number, number, number],
   stepM: number,
-): Grid {
+): Omit<Grid, 'values'> {
   const middle = ((s + n) / 2) * (Math.PI / 180);
   const cols = Math.round(((e - w) * METRES_PER_DEGREE * Math.cos(middle)) / stepM) + 1;
   const rows = Math.round(((n - s) * METRES_PER_DEGREE) / stepM) + 1;
-  return {
-    w,
-    n,
-    stepLon: (e - w) / (cols - 1),
-    stepLat: (n - s) / (rows - 1),
-    cols,
-    rows,
-    values: new Float32Array(cols * rows),
-  };
+  return { w, n, stepLon: (e - w) / (cols - 1), stepLat: (n - s) / (rows - 1), cols, rows };
+}
+
+export function makeGrid(bounds: readonly [number, number, number, number], stepM: number): Grid {
+  const layout = layOut(bounds, stepM);
+  return { ...layout, values: new Float32Array(layout.cols * layout.rows) };
 }
 
 /** The rows from `first` to before `last`, empty. */
-export function cutRows(grid: Grid, first: number, last: number): Grid {
+export function cutRows(grid: Omit<Grid, 'values'>, first: number, last: number): Grid {
   const rows = last - first;
   const values = new Float32Array(grid.cols * rows);
   return { ...grid, n: grid.n - first * grid.stepLat, rows, values };
@@ -89,6 +87,24 @@ export function bicubic(grid: Grid, x: number, y: number): number {
     ((4 - 3 * v) * v + 1) * v * 0.5 * c +
     (v - 1) * v * v * 0.5 * d
   );
+}
+
+/** Visits the samples in a circle; `away` is 1 at its rim. */
+export function forAround(
+  { cols, rows }: Grid,
+  x: number,
+  y: number,
+  reach: number,
+  visit: (at: number, col: number, row: number, away: number) => void,
+): void {
+  const right = Math.min(cols - 1, Math.floor(x + reach));
+  const bottom = Math.min(rows - 1, Math.floor(y + reach));
+  for (let row = Math.max(0, Math.ceil(y - reach)); row <= bottom; row++) {
+    for (let col = Math.max(0, Math.ceil(x - reach)); col <= right; col++) {
+      const away = Math.hypot(col - x, row - y) / reach;
+      if (away < 1) visit(row * cols + col, col, row, away);
+    }
+  }
 }
 
 /** The mean over a square of 2 * radius + 1 samples, in place; three times comes near a bell. */

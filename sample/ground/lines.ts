@@ -185,7 +185,7 @@ export interface NamedPoint {
 
 export type GroundLine = readonly NamedPoint[];
 
-function parse(text: string): GroundLine[] {
+export function parseLines(text: string): GroundLine[] {
   return text
     .trim()
     .split('\n')
@@ -229,11 +229,11 @@ export interface Range {
 export const RANGES: readonly Range[] = [
   {
     id: 'alps',
-    bounds: [10.42, 46.5, 11.83, 47.5],
-    crests: parse(CRESTS),
-    valleys: parse(VALLEYS),
-    ice: parse(ICE),
-    places: parse(PLACES).flat(),
+    bounds: [10.42, 46.47, 11.83, 47.53],
+    crests: parseLines(CRESTS),
+    valleys: parseLines(VALLEYS),
+    ice: parseLines(ICE),
+    places: parseLines(PLACES).flat(),
     lakes: [
       {
         name: 'Rifflsee',
@@ -276,9 +276,9 @@ export const RANGES: readonly Range[] = [
   {
     id: 'pyrenees',
     bounds: [0.45, 42.5, 0.85, 42.9],
-    crests: parse(PYRENEES_CRESTS),
-    valleys: parse(PYRENEES_VALLEYS),
-    ice: parse(PYRENEES_ICE),
+    crests: parseLines(PYRENEES_CRESTS),
+    valleys: parseLines(PYRENEES_VALLEYS),
+    ice: parseLines(PYRENEES_ICE),
     places: [],
     lakes: [],
   },

@@ -1,62 +1,52 @@
 // The one source of all heights of the sample world.
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Ground } from '../stage.ts';
-import { AREAS, type Area, bakeStrip, type Strip, stripsOf } from './bake.ts';
+import type { Ground, Relief } from '../stage.ts';
+import { AREAS, type Area, fileOf, stripsOf } from './areas.ts';
 import { createFarGround } from './far.ts';
-import { type Grid, METRES_PER_DEGREE, makeGrid } from './grid.ts';
+import { layOut, METRES_PER_DEGREE } from './grid.ts';
 import { type Lake, RANGES } from './lines.ts';
 import { noise } from './noise.ts';
 import { surfaceM } from './surface.ts';
 
-const fileOf = (folder: string, { area, first }: Strip) =>
-  join(folder, `${area.name}-${first}.f32`);
-
-/** The strips that are still missing. */
-export const unbakedStrips = (folder: string): Strip[] =>
-  AREAS.flatMap(stripsOf).filter((strip) => !existsSync(fileOf(folder, strip)));
-
-export function writeStrip(folder: string, strip: Strip): void {
-  const file = fileOf(folder, strip);
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(`${file}.part`, bakeStrip(strip));
-  renameSync(`${file}.part`, file);
-}
-
-interface Piece extends Area {
-  readonly grid: Grid;
-}
-
-function readArea(folder: string, area: Area): Piece {
-  const grid = makeGrid(area.bounds, area.stepM);
-  for (const strip of stripsOf(area)) {
-    const bytes = readFileSync(fileOf(folder, strip));
-    new Uint8Array(grid.values.buffer).set(bytes, 4 * strip.first * grid.cols);
-  }
-  return { ...area, grid };
-}
-
-/** What an area's edge cut off is missing there, so it fades in behind its rim. Degrees. */
-const RIM_DEG = 0.015;
-const FADE_DEG = 0.03;
-
-function shareOf([w, s, e, n]: Area['bounds'], lon: number, lat: number): number {
-  const inside = Math.min(lon - w, e - lon, lat - s, n - lat) - RIM_DEG;
-  return inside <= 0 ? 0 : inside >= FADE_DEG ? 1 : inside / FADE_DEG;
-}
-
 /** `folder` holds all strips. */
-export function openGround(folder: string): Ground {
-  const far = createFarGround();
+export const readRelief = (folder: string): Relief =>
+  AREAS.map((area) => {
+    const { cols, rows } = layOut(area.bounds, area.stepM);
+    const bytes = new Uint8Array(new SharedArrayBuffer(4 * cols * rows));
+    for (const strip of stripsOf(area)) {
+      bytes.set(readFileSync(join(folder, fileOf(strip))), 4 * strip.first * cols);
+    }
+    return new Float32Array(bytes.buffer);
+  });
+
+const DETAILED = AREAS.slice(1);
+
+/** Ridges at an area's edge lack what was cut off, so it fades in behind a rim. */
+const RIM_DEG = 0.015;
+const FADE_SAMPLES = 110;
+
+function shareOf({ bounds: [w, s, e, n], stepM }: Area, lon: number, lat: number): number {
+  const inside = Math.min(lon - w, e - lon, lat - s, n - lat) - RIM_DEG;
+  if (inside <= 0) return 0;
+  return Math.min(1, (inside * METRES_PER_DEGREE) / (FADE_SAMPLES * stepM));
+}
+
+export function openGround(relief: Relief): Ground {
+  const [farGrid, ...grids] = AREAS.map(({ bounds, stepM }, i) => ({
+    ...layOut(bounds, stepM),
+    values: relief[i],
+  }));
+  const far = createFarGround(farGrid);
   // The finest first.
-  const pieces = AREAS.map((area) => readArea(folder, area)).reverse();
+  const pieces = grids.map((grid, i) => ({ ...DETAILED[i], grid })).reverse();
 
   function dryM(lon: number, lat: number): number {
     let height = 0;
     let missing = 1;
-    for (const { bounds, grid } of pieces) {
-      const share = missing * shareOf(bounds, lon, lat);
-      if (share > 0) height += share * surfaceM(grid, lon, lat);
+    for (const piece of pieces) {
+      const share = missing * shareOf(piece, lon, lat);
+      if (share > 0) height += share * surfaceM(piece.grid, lon, lat);
       missing -= share;
       if (missing < 1e-9) return height;
     }
@@ -73,13 +63,12 @@ export function openGround(folder: string): Ground {
     },
     isWater(lon, lat) {
       const lake = lakeAt(lon, lat);
-      return lake ? lake.shoreM <= 0 : isFar(lon, lat) && far.isSea(lon, lat);
+      return lake ? lake.shoreM <= 0 : isFar(lon, lat) && far.isWater(lon, lat);
     },
   };
 }
 
-const isFar = (lon: number, lat: number) =>
-  RANGES.every(({ bounds }) => shareOf(bounds, lon, lat) === 0);
+const isFar = (lon: number, lat: number) => DETAILED.every((area) => shareOf(area, lon, lat) === 0);
 
 const LAKES = RANGES.flatMap(({ lakes }) => lakes);
 const SHORE_M = 120;

@@ -41,7 +41,7 @@ export function planRange(range: Range): Plan {
   const outline = makeGrid(range.bounds, STEP_M);
   const { cols, w, n, stepLon, stepLat } = outline;
   const crests = wind(range.crests, 0.25, 0.05);
-  const valleys = wind(range.valleys, 0.14, 0);
+  const valleys = wind(range.valleys, 0.14);
   const crest = findNearest(crests, outline);
   const valley = findValley(valleys, crests, outline);
   const over = (values: Float32Array): Grid => ({ ...outline, values });
@@ -67,7 +67,7 @@ export function planRange(range: Range): Plan {
         crest.distanceM[at] > 420 + 350 * noiseAt(at % cols, Math.floor(at / cols), 2500, 12),
       isValley: (at) => fromFloorM(valley, at) === 0,
     },
-    range.ice.map((line) => wind([line], 0.1, 0).map(toGrid)),
+    range.ice.map((line) => wind([line], 0.1).map(toGrid)),
     CHANNEL_SPACING_M / STEP_M,
   );
 

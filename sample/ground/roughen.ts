@@ -1,5 +1,5 @@
 // Makes smooth hollows look like weathered rock, and puts the summits where their names are.
-import { bilinear, blur, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
+import { bilinear, blur, EAST_M, forAround, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import type { NamedPoint } from './lines.ts';
 import { fractal } from './noise.ts';
 import type { Point } from './skeleton.ts';
@@ -105,24 +105,6 @@ export function standOut(grid: Grid, summits: readonly NamedPoint[]): void {
       const over = values[at] - (topM - 0.12 * away * ALONE_M);
       if (over > 0) values[at] -= over * 0.85 * Math.min(1, 4 * (1 - away));
     });
-  }
-}
-
-/** Visits the samples in a circle; `away` is 1 at its rim. */
-export function forAround(
-  { cols, rows }: Grid,
-  x: number,
-  y: number,
-  reach: number,
-  visit: (at: number, col: number, row: number, away: number) => void,
-): void {
-  const right = Math.min(cols - 1, Math.floor(x + reach));
-  const bottom = Math.min(rows - 1, Math.floor(y + reach));
-  for (let row = Math.max(0, Math.ceil(y - reach)); row <= bottom; row++) {
-    for (let col = Math.max(0, Math.ceil(x - reach)); col <= right; col++) {
-      const away = Math.hypot(col - x, row - y) / reach;
-      if (away < 1) visit(row * cols + col, col, row, away);
-    }
   }
 }
 

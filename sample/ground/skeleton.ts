@@ -20,7 +20,12 @@ const SPACING_M = 25;
  * Between two of its points a line strays to the sides and hangs through, both by a share of their
  * distance.
  */
-export function wind(lines: readonly GroundLine[], stray: number, sag: number): Point[] {
+export function wind(
+  lines: readonly GroundLine[],
+  stray: number,
+  sag = 0,
+  spacingM = SPACING_M,
+): Point[] {
   return lines.flatMap((line) =>
     line.slice(1).flatMap((end, i) => {
       const start = line[i];
@@ -29,7 +34,7 @@ export function wind(lines: readonly GroundLine[], stray: number, sag: number): 
       const northM = (end.lat - start.lat) * METRES_PER_DEGREE;
       const lengthM = Math.hypot(eastM, northM);
       const seed = Math.round(1000 * (start.lon + end.lat));
-      const steps = Math.ceil(lengthM / SPACING_M);
+      const steps = Math.ceil(lengthM / spacingM);
       return Array.from({ length: steps + 1 }, (_, step) => {
         const t = step / steps;
         const free = Math.sin(Math.PI * t);

@@ -23,7 +23,7 @@ const CELLS = ['E0110_N0469', 'E0006_N0426'];
 const folder = mkdtempSync(join(tmpdir(), 'snow-'));
 const world: World = {
   folder,
-  groundFolder: '',
+  relief: [],
   today: '2027-01-20',
   nowMs: Date.UTC(2027, 0, 20, 9),
 };
