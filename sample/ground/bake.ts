@@ -2,7 +2,7 @@
 import { writeBytes } from '../files.ts';
 import { fileOf, type Strip } from './areas.ts';
 import { bakeFar } from './bake-far.ts';
-import { cutRows, type Grid, makeGrid } from './grid.ts';
+import { cutRows, layOut } from './grid.ts';
 import { addGullies } from './gullies.ts';
 import { hollowOut, type Plan } from './hollow.ts';
 import type { NamedPoint, Range } from './lines.ts';
@@ -22,10 +22,10 @@ export function bakeStrip({ area, first, last }: Strip): Float32Array {
   if (!range) return bakeFar(area);
   const plan = plans.get(range.id) ?? planRange(range);
   plans.set(range.id, plan);
-  const whole = makeGrid(bounds, stepM);
+  const whole = layOut(bounds, stepM);
   const margin = Math.ceil(MARGIN_M / stepM);
   const top = Math.max(0, first - margin);
-  const relief: Grid = cutRows(whole, top, Math.min(whole.rows, last + margin));
+  const relief = cutRows(whole, top, Math.min(whole.rows, last + margin));
   hollowOut(plan, relief);
   const summits = summitsOf(range);
   roughen(relief, summits);

@@ -48,6 +48,16 @@ export function placeIn(outer: Grid, inner: Grid) {
   };
 }
 
+/** The points that lie on the grid, with their places on it. */
+export function pointsOn<P extends { readonly lon: number; readonly lat: number }>(
+  { w, n, stepLon, stepLat, cols, rows }: Grid,
+  points: readonly P[],
+): (P & { x: number; y: number })[] {
+  return points
+    .map((point) => ({ ...point, x: (point.lon - w) / stepLon, y: (n - point.lat) / stepLat }))
+    .filter(({ x, y }) => x >= 0 && y >= 0 && x <= cols - 1 && y <= rows - 1);
+}
+
 const clampTo = (value: number, most: number) => Math.min(most, Math.max(0, value));
 
 export function bilinear({ values, cols, rows }: Grid, x: number, y: number): number {

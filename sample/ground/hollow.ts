@@ -2,14 +2,15 @@
 // what stood, as sharp ridges.
 import type { Channel } from './channels.ts';
 import { bilinear, blur, type Grid, METRES_PER_DEGREE, placeIn } from './grid.ts';
+import type { NamedPoint } from './lines.ts';
 import { fractal } from './noise.ts';
 import { NONE, spreadParabolas } from './parabolas.ts';
-import { findNearest, floorHalfWidthM, type Point } from './skeleton.ts';
+import { findNearest, floorHalfWidthM } from './skeleton.ts';
 import { holdSlopes } from './slopes.ts';
 
 export interface Plan {
-  readonly crests: readonly Point[];
-  readonly valleys: readonly Point[];
+  readonly crests: readonly NamedPoint[];
+  readonly valleys: readonly NamedPoint[];
   /** Their places are samples of `firmness`. */
   readonly channels: readonly Channel[];
   /** The steepest that the rock holds, metres a metre. */

@@ -1,11 +1,9 @@
-// Lower envelope of parabolas over a grid. Standing on the sources, it tells the nearest source and its
-// distance; standing on a relief, it fills every hollow that is narrower than the parabola, as ice and
-// scree do, and leaves the ridges sharp.
+// Lower envelope of parabolas over a grid: bowls along channels, with sharp ridges where they meet. From
+// sources at height 0 it tells the distance, too.
+import type { Grid } from './grid.ts';
 
-export interface Shape2 {
-  readonly cols: number;
-  readonly rows: number;
-}
+/** The height where nothing is given. */
+export const NONE = 1e20;
 
 /**
  * Sets every value to the least of (value + bend * distance²) over its row and column, in place; the
@@ -13,7 +11,7 @@ export interface Shape2 {
  */
 export function spreadParabolas(
   values: Float32Array,
-  { cols, rows }: Shape2,
+  { cols, rows }: Pick<Grid, 'cols' | 'rows'>,
   bend: number,
   origin?: Int32Array,
 ): void {
@@ -56,21 +54,4 @@ export function spreadParabolas(
   }
   for (let col = 0; col < cols; col++) pass(col, cols, rows);
   for (let row = 0; row < rows; row++) pass(row * cols, 1, cols);
-}
-
-export const NONE = 1e20;
-
-/** Fills hollows up to a bowl whose floor bends with this radius. Ridges keep their height. */
-export function fillHollows(
-  values: Float32Array,
-  shape: Shape2,
-  stepM: number,
-  radiusM: number,
-): Float32Array {
-  const bend = (stepM * stepM) / (2 * radiusM);
-  const filled = values.map((value) => -value);
-  spreadParabolas(filled, shape, bend);
-  for (let at = 0; at < filled.length; at++) filled[at] = -filled[at];
-  spreadParabolas(filled, shape, bend);
-  return filled;
 }

@@ -1,5 +1,5 @@
 // Makes a relief pass through given points.
-import { forAround, type Grid, METRES_PER_DEGREE } from './grid.ts';
+import { forAround, type Grid, METRES_PER_DEGREE, pointsOn } from './grid.ts';
 import type { NamedPoint } from './lines.ts';
 import { surfaceM } from './surface.ts';
 
@@ -10,11 +10,9 @@ const STAYS = 0.08;
 
 /** Lifts and lowers the ground until it passes through every point. */
 export function passThrough(grid: Grid, points: readonly NamedPoint[]): void {
-  const { cols, rows, w, n, stepLon, stepLat, values } = grid;
-  const stepM = stepLat * METRES_PER_DEGREE;
-  const within = points
-    .map((point) => ({ ...point, x: (point.lon - w) / stepLon, y: (n - point.lat) / stepLat }))
-    .filter(({ x, y }) => x > 2 && y > 2 && x < cols - 3 && y < rows - 3);
+  const { values } = grid;
+  const stepM = grid.stepLat * METRES_PER_DEGREE;
+  const within = pointsOn(grid, points);
   const weight = new Float32Array(values.length);
   const change = new Float32Array(values.length);
   for (const reachM of REACHES_M) {

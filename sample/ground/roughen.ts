@@ -1,8 +1,15 @@
 // Makes smooth hollows look like weathered rock, and puts the summits where their names are.
-import { bilinear, blur, EAST_M, forAround, type Grid, METRES_PER_DEGREE } from './grid.ts';
+import {
+  bilinear,
+  blur,
+  EAST_M,
+  forAround,
+  type Grid,
+  METRES_PER_DEGREE,
+  pointsOn,
+} from './grid.ts';
 import type { NamedPoint } from './lines.ts';
 import { fractal } from './noise.ts';
-import type { Point } from './skeleton.ts';
 
 /** Ridges gain so much on what stands out of its surroundings, here more and there less. */
 const SHARPER = 0.6;
@@ -32,10 +39,7 @@ export function roughen(grid: Grid, summits: readonly NamedPoint[]): void {
       southward[at] = stray(col, row, 51);
     }
   }
-  for (const { lon, lat } of summits) {
-    const x = (lon - w) / stepLon;
-    const y = (n - lat) / stepLat;
-    if (x < 0 || y < 0 || x > cols - 1 || y > rows - 1) continue;
+  for (const { x, y } of pointsOn(grid, summits)) {
     let top = [x, y];
     let highest = bilinear(grid, x, y);
     forAround(grid, x, y, SEARCH_M / stepM, (at, col, row) => {
@@ -66,15 +70,13 @@ const CREST_SEARCH_M = 270;
 const STAYS = 0.003;
 
 /** Lifts and lowers the ground along the crests to their heights, so that summits stand out. */
-export function levelCrests(grid: Grid, crests: readonly Point[]): void {
-  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
-  const stepM = stepLat * METRES_PER_DEGREE;
+export function levelCrests(grid: Grid, crests: readonly NamedPoint[]): void {
+  const { values, cols } = grid;
+  const stepM = grid.stepLat * METRES_PER_DEGREE;
   const weight = new Float32Array(values.length);
   const offM = new Float32Array(values.length);
-  for (const { lon, lat, heightM } of crests) {
-    const col = Math.round((lon - w) / stepLon);
-    const row = Math.round((n - lat) / stepLat);
-    if (col < 0 || row < 0 || col >= cols || row >= rows) continue;
+  for (const { x, y, heightM } of pointsOn(grid, crests)) {
+    const [col, row] = [Math.round(x), Math.round(y)];
     const at = row * cols + col;
     if (weight[at]) continue;
     let topM = 0;
@@ -90,20 +92,19 @@ export function levelCrests(grid: Grid, crests: readonly Point[]): void {
   for (let at = 0; at < values.length; at++) values[at] += offM[at] / (weight[at] + STAYS);
 }
 
-/** How far around a summit nothing is higher. */
+/** Around a summit, so far and with so much fall, hardly anything is left that stands higher. */
 const ALONE_M = 750;
+const ALONE_FALL = 0.12;
+const HARDLY = 0.15;
 
 export function standOut(grid: Grid, summits: readonly NamedPoint[]): void {
-  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
-  const stepM = stepLat * METRES_PER_DEGREE;
-  for (const { lon, lat } of summits) {
-    const x = (lon - w) / stepLon;
-    const y = (n - lat) / stepLat;
-    if (x < 0 || y < 0 || x > cols - 1 || y > rows - 1) continue;
+  const { values } = grid;
+  const reach = ALONE_M / (grid.stepLat * METRES_PER_DEGREE);
+  for (const { x, y } of pointsOn(grid, summits)) {
     const topM = bilinear(grid, x, y);
-    forAround(grid, x, y, ALONE_M / stepM, (at, _col, _row, away) => {
-      const over = values[at] - (topM - 0.12 * away * ALONE_M);
-      if (over > 0) values[at] -= over * 0.85 * Math.min(1, 4 * (1 - away));
+    forAround(grid, x, y, reach, (at, _col, _row, away) => {
+      const overM = values[at] - (topM - ALONE_FALL * away * ALONE_M);
+      if (overM > 0) values[at] -= overM * (1 - HARDLY) * Math.min(1, 4 * (1 - away));
     });
   }
 }

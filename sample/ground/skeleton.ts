@@ -1,21 +1,16 @@
 // The named crests and valleys as they wind over the ground, and the nearest of them for every place.
 import { type Grid, METRES_PER_DEGREE } from './grid.ts';
-import type { GroundLine } from './lines.ts';
+import type { GroundLine, NamedPoint } from './lines.ts';
 import { fractal } from './noise.ts';
 import { NONE, spreadParabolas } from './parabolas.ts';
 import { holdSlopes } from './slopes.ts';
-
-export interface Point {
-  readonly lon: number;
-  readonly lat: number;
-  readonly heightM: number;
-}
 
 /** Half the width of a valley's flat floor: rivers filled the low ones. */
 export const floorHalfWidthM = (heightM: number) =>
   Math.min(1100, Math.max(90, 1350 - 0.85 * heightM));
 
 const SPACING_M = 25;
+
 /**
  * Between two of its points a line strays to the sides and hangs through, both by a share of their
  * distance.
@@ -25,7 +20,7 @@ export function wind(
   stray: number,
   sag = 0,
   spacingM = SPACING_M,
-): Point[] {
+): NamedPoint[] {
   return lines.flatMap((line) =>
     line.slice(1).flatMap((end, i) => {
       const start = line[i];
@@ -57,7 +52,7 @@ export interface Nearest {
 }
 
 /** Sets the points' samples to 0 and all others beyond reach; tells the heights at the points. */
-function mark(points: readonly Point[], { cols, rows, w, n, stepLon, stepLat }: Grid) {
+function mark(points: readonly NamedPoint[], { cols, rows, w, n, stepLon, stepLat }: Grid) {
   const distanceM = new Float32Array(cols * rows).fill(NONE);
   const heights = new Float32Array(cols * rows);
   const origin = new Int32Array(cols * rows);
@@ -82,7 +77,7 @@ function heightsAt(origin: Int32Array, heights: Float32Array): Float32Array {
 }
 
 /** How far the nearest of the points lies from every sample, and how high. */
-export function findNearest(points: readonly Point[], grid: Grid): Nearest {
+export function findNearest(points: readonly NamedPoint[], grid: Grid): Nearest {
   const { distanceM, heights, origin } = mark(points, grid);
   spreadParabolas(distanceM, grid, 1, origin);
   const stepM = grid.stepLat * METRES_PER_DEGREE;
@@ -94,8 +89,8 @@ const WALL_M = 1e6;
 
 /** The same for the valley that a place drains to: the way there crosses no crest. */
 export function findValley(
-  valleys: readonly Point[],
-  crests: readonly Point[],
+  valleys: readonly NamedPoint[],
+  crests: readonly NamedPoint[],
   grid: Grid,
 ): Nearest {
   const { distanceM, heights, origin } = mark(valleys, grid);

@@ -1,9 +1,5 @@
 // Heights that rise from where they are given, no faster than the ground allows, in any direction.
-
-interface Shape2 {
-  readonly cols: number;
-  readonly rows: number;
-}
+import type { Grid } from './grid.ts';
 
 /**
  * Lowers every value to what its neighbours allow: `rise` is the most between samples. Four sweeps carry
@@ -11,7 +7,7 @@ interface Shape2 {
  */
 export function holdSlopes(
   values: Float32Array,
-  { cols, rows }: Shape2,
+  { cols, rows }: Pick<Grid, 'cols' | 'rows'>,
   rise: Float32Array,
   sweeps = 4,
   origin?: Int32Array,
