@@ -59,9 +59,9 @@ function createPaint(ground: Ground, sun: Triple): Paint {
       if (x < 0 || y < 0 || x > shadow.cols - 1 || y > shadow.rows - 1) continue;
       inSun = 1 - between(bilinear(shadow, x, y) - here, 0, 25);
     }
-    let colour = ground.isWater(lon, lat) ? WATER : rise < 0.17 && here < 2000 ? MEADOW : FOREST;
-    if (here > 1900) colour = mix(colour, SNOW, between(here, 1900, 2150));
-    colour = mix(colour, ROCK, between(rise, 0.85, 1.25));
+    let colour = rise < 0.17 ? MEADOW : FOREST;
+    colour = mix(colour, SNOW, between(here, 1900, 2150));
+    colour = ground.isWater(lon, lat) ? WATER : mix(colour, ROCK, between(rise, 0.85, 1.25));
     const direct = 0.95 * Math.max(0, facing) * inSun;
     return [
       colour[0] * (0.27 + direct),

@@ -19,11 +19,11 @@ export interface Plan {
 
 /** Below the ice only larger brooks cut in; ice left bowls, the wider the more sources it had. */
 const BOWLS = [
-  { fromM: 0, load: 0, radiusM: 1300 },
+  { fromM: 0, load: 0, radiusM: 1000 },
   { fromM: 0, load: 3, radiusM: 500 },
-  { fromM: 1950, load: 0, radiusM: 700 },
-  { fromM: 1950, load: 3, radiusM: 1100 },
-  { fromM: 1950, load: 8, radiusM: 1800 },
+  { fromM: 2100, load: 0, radiusM: 700 },
+  { fromM: 2100, load: 3, radiusM: 1100 },
+  { fromM: 2100, load: 8, radiusM: 1800 },
 ];
 const TROUGH_RADIUS_M = 250;
 const FLOOR_SMOOTH_M = 90;

@@ -73,10 +73,13 @@ const isFar = (lon: number, lat: number) => DETAILED.every((area) => shareOf(are
 const LAKES = RANGES.flatMap(({ lakes }) => lakes);
 const SHORE_M = 120;
 
+/** How much the shore winds, as a share of the lake's size. */
+const RAGGED = 0.25;
+
 function lakeAt(lon: number, lat: number) {
   for (const lake of LAKES) {
     const north = (lat - lake.lat) * METRES_PER_DEGREE;
-    const reach = lake.halfLengthM + SHORE_M;
+    const reach = (1 + RAGGED) * lake.halfLengthM + SHORE_M;
     if (north > reach || north < -reach) continue;
     const east = (lon - lake.lon) * METRES_PER_DEGREE * Math.cos((lake.lat * Math.PI) / 180);
     if (east > reach || east < -reach) continue;
@@ -86,13 +89,12 @@ function lakeAt(lon: number, lat: number) {
   return undefined;
 }
 
-/** Roughly metres from the shore, negative on the water. */
+/** Metres from the shore on the way to the lake's middle, negative on the water. */
 function shoreDistanceM(lake: Lake, east: number, north: number): number {
   const bearing = lake.bearingDeg * (Math.PI / 180);
   const along = east * Math.sin(bearing) + north * Math.cos(bearing);
   const across = east * Math.cos(bearing) - north * Math.sin(bearing);
-  const ragged = 1 + 0.25 * noise(along / 300, across / 300, 3);
-  return (
-    (Math.hypot(along / lake.halfLengthM, across / lake.halfWidthM) - ragged) * lake.halfWidthM
-  );
+  const away = Math.hypot(along / lake.halfLengthM, across / lake.halfWidthM);
+  const shore = 1 + RAGGED * noise(along / 300, across / 300, 3);
+  return away > 0 ? (1 - shore / away) * Math.hypot(along, across) : -lake.halfWidthM;
 }
