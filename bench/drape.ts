@@ -42,18 +42,19 @@ export async function benchRedrape(): Promise<{ name: string; value: string }[]>
 }
 
 export async function benchSurfaceCut(): Promise<{ name: string; value: string }[]> {
-  const cut = () => {
+  const cut = async () => {
     const layer = layerOf(2000);
     const slices: number[] = [];
     for (let done = false; !done; ) {
       const startMs = performance.now();
       done = layer.cutStep({ heightAt: ground, tol: 1, epoch: 0 }, null, SLICE_MS).done;
       slices.push(performance.now() - startMs);
+      await new Promise((next) => setTimeout(next)); // one a frame, as on the page
     }
     return slices.sort((a, b) => a - b);
   };
-  cut();
-  const slices = cut();
+  await cut();
+  const slices = await cut();
   const total = slices.reduce((a, b) => a + b, 0);
   return [
     { name: 'Cutting 2000 lines', value: `${total.toFixed(0)} ms in ${slices.length} slices` },

@@ -57,8 +57,9 @@ function start(width: number, height: number, fadeMs: number) {
 
 export interface Shot {
   nodes: number;
-  /** Pixels that show the sky's magenta. */
+  /** Pixels that show the sky's magenta, and those of them that touch another: a crack is a row. */
   sky: number;
+  skyRows: number;
   /** Mean of the ground's colours, from 0 to 255. */
   ground: [red: number, green: number, blue: number];
 }
@@ -96,14 +97,20 @@ export async function look(
   const pixels = new Uint8Array(4 * width * height);
   gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
   let sky = 0;
+  let skyRows = 0;
+  const isSky = (at: number) => pixels[at] > 250 && pixels[at + 1] < 5 && pixels[at + 2] > 250;
+  const around = [-width - 1, -width, -width + 1, -1, 1, width - 1, width, width + 1];
   const sums = [0, 0, 0];
   for (let at = 0; at < pixels.length; at += 4) {
-    const [r, g, b] = pixels.subarray(at, at + 3);
-    if (r > 250 && g < 5 && b > 250) sky++;
-    else for (const [i, channel] of [r, g, b].entries()) sums[i] += channel;
+    if (!isSky(at)) {
+      for (const i of sums.keys()) sums[i] += pixels[at + i];
+      continue;
+    }
+    sky++;
+    if (around.some((step) => isSky(at + 4 * step))) skyRows++;
   }
   const [red, green, blue] = sums.map((sum) => sum / (width * height - sky));
-  return { nodes: merc.nodes.size, sky, ground: [red, green, blue] };
+  return { nodes: merc.nodes.size, sky, skyRows, ground: [red, green, blue] };
 }
 
 /** Lays a day's snow over all cells that have some. */

@@ -21,11 +21,11 @@ test('the range stands without a crack, wherever one looks', async ({ lab }) => 
     [11.15, 46.99, 3900, 20, 50],
     [11.3, 46.95, 20_000, 300, 70],
   ]) {
-    const { nodes, sky } = await look(lon, lat, heightM, azimuth, down);
+    const { nodes, sky, skyRows } = await look(lon, lat, heightM, azimuth, down);
     expect(nodes).toBeGreaterThan(10);
-    // Single pixels may show between vertices that lie on a line: skirts are there for them. A crack
-    // shows as a row of them.
-    expect(sky, `from ${lon} ${lat} at ${heightM} m`).toBeLessThan(10);
+    // Single pixels may show between vertices that lie on a line: skirts are there for them.
+    const place = `from ${lon} ${lat} at ${heightM} m`;
+    expect([skyRows, sky < 10], place).toEqual([0, true]);
   }
 });
 

@@ -255,6 +255,8 @@ export class Draped {
     const startMs = performance.now();
     const first = this._cutI;
     const changed = new Set<CutLine>();
+    // A slice of few lines tells too little of the next.
+    const cutMs = budgetMs - Math.max(this.#buildMs, 0.45 * budgetMs);
     this.#surface.prepare();
     this.#tunnel.prepare();
     while (this._cutI < this.polys.length) {
@@ -262,7 +264,7 @@ export class Draped {
       if (line.x && refine(line, ground, heightAt ?? ground.heightAt, frame, this.cut)) {
         changed.add(line);
       }
-      if (performance.now() - startMs + this.#buildMs >= budgetMs) break;
+      if (performance.now() - startMs >= cutMs) break;
     }
     const left = this.polys.length - this._cutI;
     const ahead = left / (this._cutI - first);

@@ -4,7 +4,7 @@ import { coverageMask } from '../../ground/coverage-mask.ts';
 import type { TileBitmap, WinterIndex } from '../../ground/imagery-registry.ts';
 import { type PictureSource, tileFile } from './tile-file.ts';
 
-export const WINTER_MIN_Z = 10;
+const WINTER_MIN_Z = 10;
 export const WINTER_MAX_Z = 17;
 
 /** By level. */

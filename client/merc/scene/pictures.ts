@@ -121,7 +121,7 @@ function setPicture(
 }
 
 /** Which source drew a picture, and how fine it is: from red at level 11 to violet at 18. */
-export function dbgColour(source: string | null, z: number): Vector4 {
+function dbgColour(source: string | null, z: number): Vector4 {
   if (!source) return new Vector4(0, 0, 0, 0);
   if (source === FALLBACK) return new Vector4(0, 0, 0, 0.7);
   if (source === 'winter') return new Vector4(1, 1, 1, 0.35);

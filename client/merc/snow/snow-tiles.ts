@@ -6,9 +6,9 @@ import type { SnowDay, SnowPictures } from '../../ground/cell-source.ts';
 import { FIELD_SIZE } from '../field-plan.ts';
 import { fetchPackedTile, type Halves } from './packed-tile.ts';
 
-export const SNOW_ZMIN = 7;
+const SNOW_ZMIN = 7;
 /** Deeper nodes show a part of a tile of this level. */
-export const SNOW_ZMAX = 13;
+const SNOW_ZMAX = 13;
 const FAIL_RETRY_MS = 15_000;
 /** Past the time itself, so that the tile may be asked for then. */
 const RETRY_MARGIN_MS = 5;
