@@ -13,25 +13,34 @@
 //   caches.ts     what is kept, and which reads are held back while the camera moves
 //   budgets.ts    changing both limits while the scene lives
 //   census.ts     what it draws and costs; starting over after a lost context; the end
+//   report.ts     how well a view's ground and snow are what it wants
 //
 // Rules that know no scene lie beside this file, as do the records that both share.
 import type { Object3D, PerspectiveCamera } from 'three';
+import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { DrawnGround, GroundRay } from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { MercNode } from './node.ts';
-import { cachesOf, setBudgets, setShotMode } from './scene/budgets.ts';
+import { setBudgets, setShotMode } from './scene/budgets.ts';
+import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
 import { loadMeta } from './scene/meta.ts';
-import { removeNode, tick } from './scene/nodes.ts';
+import { tick } from './scene/nodes.ts';
 import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';
+import { isPreOnly, preload } from './scene/preload.ts';
 import * as queries from './scene/queries.ts';
+import {
+  type MercReport,
+  mercReport,
+  type ReportContext,
+  type ReportOptions,
+} from './scene/report.ts';
 import { areHeightsInUse } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
 import { update } from './scene/update.ts';
-import { clearSeamMemo } from './seams.ts';
 
 export class MercScene implements DrawnGround {
   readonly #state: SceneState;
@@ -142,17 +151,37 @@ export class MercScene implements DrawnGround {
     releaseReveal(this.#state, gate);
   }
 
+  /** Whether a read serves only a view that is not there yet. */
+  preOnly(tag: JobTag): boolean {
+    return isPreOnly(this.#state, tag);
+  }
+
+  /** Reads for where the camera is going to be; answers how many reads it started. */
+  preload(
+    camera: PerspectiveCamera,
+    viewH: number,
+    exag = 1,
+    fogFar = 400_000,
+    imgOn = true,
+  ): number {
+    return preload(this.#state, { camera, viewH, exag, fogFar, imgOn });
+  }
+
+  /** How well the ground and snow in view are what the view wants. */
+  report(context: ReportContext, options?: ReportOptions): MercReport {
+    return mercReport(this.#state, context, options);
+  }
+
+  stats(): MercStats {
+    return stats(this.#state);
+  }
+
+  /** After a lost graphics context has come back. */
+  resetGL(): void {
+    resetGL(this.#state);
+  }
+
   dispose(): void {
-    const s = this.#state;
-    s.disposed = true;
-    for (const cancel of [s.cancelReplan, s.cancelRetry, s.cancelSettle, s.cancelSurface])
-      cancel?.();
-    for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
-    s.fields.reveal?.cancel();
-    for (const read of s.pictures.reads.values()) read.abort();
-    for (const cache of cachesOf(s)) cache.clear();
-    s.seamAtlas?.texture.dispose();
-    clearSeamMemo();
-    s.group.removeFromParent();
+    dispose(this.#state);
   }
 }

@@ -36,6 +36,8 @@ export interface JobTag {
   hole?: boolean;
   spec?: boolean;
   firstPic?: boolean;
+  /** Of a node's picture. */
+  key?: string;
   pre?: boolean;
   /** Background work of the avalanche layer: starts only when nothing else is wanted. */
   avyIdle?: boolean;

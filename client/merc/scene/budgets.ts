@@ -42,6 +42,7 @@ export function setShotMode(s: SceneState, options: MercShotOptions | null): voi
     f: options?.fieldsCap ?? s.baseCaps.f,
   });
   s.selection = null;
+  s.heightPlan.wanted = null;
   if (!options) trimCaches(s);
   s.changed();
 }

@@ -34,7 +34,6 @@ export interface FieldState {
   pending: boolean;
   readonly memos: Map<string, FieldMemo>;
   reveal: RevealGate | null;
-  composed: number;
 }
 
 export const makeFieldState = (
@@ -52,5 +51,4 @@ export const makeFieldState = (
   pending: false,
   memos: new Map(),
   reveal: null,
-  composed: 0,
 });

@@ -94,12 +94,15 @@ export function syncFields(s: SceneState, cam: Vector3 | null): void {
   const hasNews = cellSource.fieldsRev !== fields.seenRev || snowRev !== fields.seenSnowRev;
   fields.seenRev = cellSource.fieldsRev;
   fields.seenSnowRev = snowRev;
-  const waiting = [...s.nodes.values()].filter((node) => {
+  let isWaiting = false;
+  for (const node of s.nodes.values()) {
     if (hasNews) node._needsFieldSync = true;
-    return node._needsFieldSync || !node.fieldInit;
-  });
-  if (waiting.length) new FieldPass(s, cellSource, epochOf(s)).run(inOrder(waiting, cam));
-  else fields.pending = false;
+    isWaiting ||= node._needsFieldSync || !node.fieldInit;
+  }
+  if (isWaiting) {
+    const waiting = [...s.nodes.values()].filter((node) => node._needsFieldSync || !node.fieldInit);
+    new FieldPass(s, cellSource, epochOf(s)).run(inOrder(waiting, cam));
+  } else fields.pending = false;
   checkReveal(s);
 }
 
@@ -144,6 +147,12 @@ class FieldPass {
     }
     const s = this.#s;
     s.fields.pending = hasMore;
+    if (this.#builds) {
+      const { fields } = s.counts;
+      fields.frames++;
+      fields.lastFrameResamples = this.#builds;
+      fields.lastFrameMs = Math.round(100 * (s.now() - this.#startMs)) / 100;
+    }
     if (hasBound) {
       s.fields.textures.trim();
       s.fields.landcover.trim();
@@ -167,7 +176,13 @@ class FieldPass {
   #fieldOf(node: MercNode, plan: NodeFieldPlan, name: FieldName) {
     const { z, x, y } = node;
     const made = this.#source.snowTiles?.nodeField(name === 'fieldA' ? 'A' : 'B', z, x, y);
-    if (made) return { sig: made.sig, halves: () => made.u16 };
+    if (made) {
+      const halves = () => {
+        this.#s.counts.fields.snowTiles++;
+        return made.u16;
+      };
+      return { sig: made.sig, halves };
+    }
     return {
       sig: nodeSignature(plan, this.#cellAt, name, this.#idOf),
       halves: () => resampleNodeField(plan, this.#cellAt, name),
@@ -232,11 +247,22 @@ class FieldPass {
     const isOver = this.#builds >= BUILDS || this.#s.now() - this.#startMs >= BUILD_MS;
     if (this.#builds > 0 && isOver) return NOT_READY;
     this.#builds++;
-    const entry = makeEntry(entryKey, make());
+    const entry = makeEntry(entryKey, this.#timed(make));
     cache.set(entryKey, entry);
     if (!this.#s.options.upload) return { ready: true, entry };
     void this.#upload(node, entry, cache);
     return NOT_READY;
+  }
+
+  #timed<Made>(make: () => Made): Made {
+    const startMs = this.#s.now();
+    const made = make();
+    const ms = this.#s.now() - startMs;
+    const { fields } = this.#s.counts;
+    fields.resamples++;
+    fields.ms += ms;
+    fields.maxMs = Math.max(fields.maxMs, ms);
+    return made;
   }
 
   async #upload(node: MercNode, entry: NodeTexEntry, cache: MercLRU<NodeTexEntry>): Promise<void> {
@@ -354,6 +380,7 @@ export function seedFields(s: SceneState, node: MercNode): boolean {
     u.ovTile.value = memo.ovTile;
     node.fieldSeed = true;
     node.fieldEpoch = epoch;
+    s.counts.fields.seeds++;
     return true;
   }
   return false;
@@ -435,7 +462,7 @@ export function composeMergeFields(
     epoch,
     ovTile: Math.min(...memos.map(({ memo }) => memo.ovTile)),
   });
-  s.fields.composed++;
+  s.counts.merge.composed++;
 }
 
 /** Opens the gate, or answers the open one. What waits is shown at the latest every `maxMs`. */

@@ -9,6 +9,7 @@ import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
 import { loadHeights } from '../load-heights.ts';
 import type { MercNode } from '../node.ts';
 import { remember } from '../remember.ts';
+import { countAt } from './counts.ts';
 import { armRetry, noteLatency } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 
@@ -141,7 +142,13 @@ export function fetchHeights(s: SceneState, z: number, x: number, y: number): vo
 
 async function readHeights(s: SceneState, z: number, x: number, y: number, tileKey: string) {
   const { prepare, upload, readRaster } = s.options;
-  const alive = () => !s.disposed && s.wantedHeights.has(tileKey);
+  const alive = () => !s.disposed && s.heightsWant(tileKey) !== undefined;
+  const { heightsOut, heightsSeen, requests } = s.counts;
+  countAt(requests.heights, z);
+  heightsOut.issued++;
+  const seen = heightsSeen.get(tileKey);
+  if (seen === 'stored') heightsOut.refetchAfterEvict++;
+  else if (seen === 'discarded') heightsOut.refetchAfterDiscard++;
   const settle = () => {
     s.heightsPending.delete(tileKey);
     s.changed();
@@ -164,7 +171,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
       read: readRaster,
       codec: s.heightCodec,
       alive,
-      tag: { z, x, y, ...s.wantedHeights.get(tileKey), merc: true, kind: 'merc-h' },
+      tag: { z, x, y, ...s.heightsWant(tileKey), merc: true, kind: 'merc-h' },
       onStart: () => {
         startMs = s.now();
       },
@@ -195,6 +202,9 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     s.uploadPending--;
     if (!isUploaded || !alive()) {
       made.tex.dispose();
+      if (s.disposed) return;
+      heightsOut.discarded++;
+      remember(heightsSeen, tileKey, 'discarded');
       if (!alive()) return;
       if (wasDropped) settle();
       else fail();
@@ -202,12 +212,16 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     }
     s.failedHeights.delete(tileKey);
     s.missing404.delete(tileKey);
+    s.counts.bytes += made.heights.bytes;
+    heightsOut.stored++;
+    remember(heightsSeen, tileKey, 'stored');
     store(s, z, x, y, tileKey, made);
     settle();
   } catch (error) {
     if (s.disposed) return;
     const { stale, aborted, name } = error as { stale?: boolean; aborted?: boolean; name?: string };
     if (stale) {
+      s.preload.heights.delete(tileKey);
       if (alive()) settle();
     } else if (!aborted && name !== 'AbortError') fail();
   }

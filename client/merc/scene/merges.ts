@@ -71,10 +71,14 @@ function waitsForPicture(s: SceneState, target: string, leaving: readonly MercNo
   const merge = s.merges.get(target);
   if (!merge || !s.imgOn || !merge.inView) return false;
   const waitedMs = s.now() - merge.startMs;
-  if (waitedMs >= HOLD_MS) return false;
+  if (waitedMs >= HOLD_MS) {
+    s.counts.merge.timedOut++;
+    return false;
+  }
   const tile = parseKey(target);
   const shownZ = Math.max(...leaving.map(({ picZ }) => picZ));
   if (finestPictureZ(s, ...tile) >= Math.min(tile[0], shownZ)) return false;
+  s.counts.merge.held++;
   merge.cancel ??= s.options.clock.after(HOLD_MS - waitedMs + HOLD_MARGIN_MS, () => {
     merge.cancel = undefined;
     s.wakeMerge(target);

@@ -10,6 +10,10 @@ export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
   const { clock } = s.options;
   const abort = new AbortController();
   const cancel = clock.after(TIMEOUT_MS, () => abort.abort());
+  s.cancelMeta = () => {
+    cancel();
+    abort.abort();
+  };
   try {
     const { heightRoot, heightCodec, cov, manifest } = await loadMercRelease(
       s.heightRoot,
@@ -22,9 +26,8 @@ export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
     if (s.disposed) return;
     console.warn('merc metadata failed:', error);
     const firstMs = Math.min(FIRST_WAIT_MS, s.retryMs);
-    clock.after(Math.min(LONGEST_WAIT_MS, firstMs * 2 ** failures), () => {
-      if (!s.disposed) void loadMeta(s, failures + 1);
-    });
+    const waitMs = Math.min(LONGEST_WAIT_MS, firstMs * 2 ** failures);
+    s.cancelMeta = clock.after(waitMs, () => void loadMeta(s, failures + 1));
   } finally {
     cancel();
   }

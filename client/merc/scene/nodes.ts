@@ -236,6 +236,8 @@ export function createNode(
     Math.hypot(width, depth) / 2,
   );
   bindHeights(s, node, entry, source[0]);
+  if (source[0] === z) s.counts.hShare.ownCreated++;
+  else s.counts.hShare.sharedCreated++;
   s.options.onMaterial?.(uniforms, rect);
   s.nodes.set(nodeKey, node);
   seedFields(s, node);

@@ -23,6 +23,7 @@ import { BMP_OPTS, type LoadedPicture } from '../pictures/base-picture.ts';
 import { loadPicture } from '../pictures/load-picture.ts';
 import { remember } from '../remember.ts';
 import type { PictureRequest } from '../requests.ts';
+import { countAt } from './counts.ts';
 import type { PictureEntry } from './picture-state.ts';
 import {
   baseProviderFor,
@@ -53,6 +54,7 @@ export function fetchPicture(s: SceneState, request: PictureRequest): void {
   const { reads } = s.pictures;
   reads.get(request.key)?.abort();
   const controller = new AbortController();
+  countAt(s.counts.requests.pictures, request.z);
   reads.set(request.key, controller);
   void readPicture(s, request, controller.signal).then((isStored) => {
     if (reads.get(request.key) === controller) reads.delete(request.key);
@@ -64,7 +66,7 @@ export function fetchPicture(s: SceneState, request: PictureRequest): void {
 
 export function abortDroppedPictures(s: SceneState): void {
   for (const [pictureKey, read] of s.pictures.reads) {
-    if (s.wantedPics.has(pictureKey)) continue;
+    if (s.pictureWant(pictureKey)) continue;
     read.abort();
     s.pictures.reads.delete(pictureKey);
   }
@@ -82,7 +84,7 @@ async function readPicture(
   const alive = () =>
     !s.disposed &&
     !signal.aborted &&
-    s.wantedPics.has(pictureKey) &&
+    s.pictureWant(pictureKey) !== undefined &&
     pictureTail(s, z, x, y) === tail;
   const rest = () => remember(s.failedPics, pictureKey, s.now() + FAILED_WAITS * s.retryMs);
   /** Without a new picture: nodes fall back on what there is. */
@@ -119,6 +121,7 @@ async function readPicture(
       end();
       return false;
     }
+    s.counts.bytes += picture._bytes;
     imagery?._use(picture._baseProv ?? picture._prov);
     const storedKey = missedWinter ? summerKey : pictureKey;
     s.uploadPending++;
@@ -154,8 +157,10 @@ async function readPicture(
     return true;
   } catch (error) {
     if (!alive()) return false;
-    if (isStale(error)) s.changed();
-    else if ((error as Error).name !== 'AbortError') rest();
+    if (isStale(error)) {
+      s.preload.pictures.delete(pictureKey);
+      s.changed();
+    } else if ((error as Error).name !== 'AbortError') rest();
     return false;
   }
 }
@@ -264,6 +269,7 @@ async function compress(
       anisotropy,
       SRGBColorSpace,
     );
+    texture.userData.bytes = encoded.mips.reduce((sum, { data }) => sum + data.byteLength, 0);
     texture.needsUpdate = true;
     return texture;
   } catch {

@@ -81,6 +81,7 @@ export function applyBestPicture(
   if (!found) return false;
   setPicture(s, node, found, subRect(z, x, y, found.z), fade);
   node.picSeasonFallback = standIn !== undefined;
+  if (standIn) s.counts.seasonFallbacks++;
   return true;
 }
 
@@ -169,7 +170,10 @@ export function unregisterPictureUser(s: SceneState, node: MercNode): void {
 export function pictureArrived(s: SceneState, tileKey: string): void {
   s.wakeMerge(tileKey);
   if (!s.imgOn) return;
-  for (const node of s.pictures.users.get(tileKey) ?? []) applyBestPicture(s, node);
+  for (const node of s.pictures.users.get(tileKey) ?? []) {
+    s.counts.passes.pictureUsers++;
+    applyBestPicture(s, node);
+  }
 }
 
 const showsPicture = ({ mat: { uniforms } }: MercNode, { tex }: PictureEntry) =>

@@ -5,6 +5,8 @@ import {
   Group,
   type IUniform,
   type Object3D,
+  type Quaternion,
+  type Vector3,
   type WebGLRenderer,
 } from 'three';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
@@ -33,8 +35,10 @@ import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
 import type { SeamAtlas } from '../seam-atlas.ts';
+import { makeCounts } from './counts.ts';
 import { type FieldState, makeFieldState } from './field-state.ts';
 import { makePictureState, type PictureState } from './picture-state.ts';
+import { makePoseKey, type PoseKey } from './pose-key.ts';
 
 const MEMO_MAX = 40_000;
 const HIGHEST_M = 4800;
@@ -95,6 +99,12 @@ export interface UniformFade {
   readonly done: (() => void) | undefined;
 }
 
+/** Read ahead for a view that is not there yet. */
+export interface PreloadWant<Request> {
+  readonly untilMs: number;
+  readonly request: Request;
+}
+
 /** Budgets by device; the last is Low performance mode. */
 export function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', nodes?: number): MercCaps {
   const maxNodes = nodes ?? { desktop: 420, phone: 240, lowPerf: 160 }[tier];
@@ -105,6 +115,10 @@ export function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', nodes?: number): 
     f: 2 * maxNodes + 128,
   };
 }
+
+/** How pictures are held: compressed, where the device samples that and somebody can do it. */
+export const chooseFormat = ({ gpuFormat, encoder, renderer }: MercSceneOptions): FormatName =>
+  gpuFormat ?? (encoder ? pickSRGBFormat(renderer?.getContext() as WebGL2RenderingContext) : 'raw');
 
 export class SceneState {
   readonly options: MercSceneOptions;
@@ -147,15 +161,18 @@ export class SceneState {
   flying = false;
   imgOn = true;
   inViewCount = 0;
-  lastPose = '';
+  /** Of this call of `update`, and of the last full pass. */
+  readonly pose = makePoseKey();
+  readonly lastPose = makePoseKey();
   wanted: WantedCut | null = null;
   wantedRev = 0;
   selection: {
-    key: string;
-    lens: string;
+    pose: PoseKey;
+    /** `boundsRev`; landed heights leave the nodes of a still picture alone. */
+    bounds: number | 'shot';
     atMs: number;
-    cam: readonly number[];
-    turn: readonly number[];
+    cam: Vector3;
+    turn: Quaternion;
     nearestM: number;
   } | null = null;
   cancelReplan: (() => void) | undefined;
@@ -196,7 +213,13 @@ export class SceneState {
   readonly missing404 = new Map<string, number>();
   readonly failedHeights = new Map<string, number>();
   readonly failedPics = new Map<string, number>();
+  readonly preload = {
+    heights: new Map<string, PreloadWant<HeightsRequest>>(),
+    pictures: new Map<string, PreloadWant<PictureRequest>>(),
+  };
   uploadPending = 0;
+  readonly counts = makeCounts();
+  cancelMeta: (() => void) | undefined;
   cancelRetry: (() => void) | undefined;
 
   // Requests are held back while the camera moves too fast for them.
@@ -207,7 +230,7 @@ export class SceneState {
   cancelSettle: (() => void) | undefined;
   wasFlying = false;
   flightEndedMs = Number.NEGATIVE_INFINITY;
-  lastPass: { atMs: number; cam: readonly number[] } | null = null;
+  lastPass: { atMs: number; cam: Vector3 } | null = null;
 
   readonly heightsCache: MercLRU<HeightsEntry>;
   readonly fields: FieldState;
@@ -244,12 +267,9 @@ export class SceneState {
     this.baseCaps = { ...caps, h: options.heightsCap ?? caps.h, hBudget: this.hBudget };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
     this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
-    const format = options.encoder
-      ? pickSRGBFormat(options.renderer?.getContext() as WebGL2RenderingContext)
-      : 'raw';
     this.pictures = makePictureState(
       new MercLRU(this.baseCaps.p),
-      options.gpuFormat ?? format,
+      chooseFormat(options),
       options.imagery?.provRev ?? 0,
     );
     this.cov = options.cov ?? null;
@@ -274,6 +294,19 @@ export class SceneState {
   /** Merges complete only inside a pass: here it is only asked for. */
   wakeMerge(target: string): void {
     if (!this.disposed && this.merges.has(target)) this.wake();
+  }
+
+  /** What a tile of heights is wanted for now, or by a view to come. */
+  heightsWant(key: string): HeightsRequest | undefined {
+    return this.wantedHeights.get(key) ?? this.#ahead(this.preload.heights.get(key));
+  }
+
+  pictureWant(key: string): PictureRequest | undefined {
+    return this.wantedPics.get(key) ?? this.#ahead(this.preload.pictures.get(key));
+  }
+
+  #ahead<Request>(want: PreloadWant<Request> | undefined): Request | undefined {
+    return want && want.untilMs > this.now() ? want.request : undefined;
   }
 
   /** An ancestor tile of a level, if the heights of it are at hand. */

@@ -1,7 +1,7 @@
 // A frame's pass: which nodes the view wants, which of them can be drawn, and what has to be read.
 import { Box3, Frustum, type PerspectiveCamera, Vector3 } from 'three';
 import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
-import type { MercView } from '../cut.ts';
+import type { MercView, WantedCut } from '../cut.ts';
 import { drawnSet } from '../drawn-set.ts';
 import type { MercNode } from '../node.ts';
 import { frustumOf, pxPerM } from '../screen-size.ts';
@@ -9,15 +9,18 @@ import { bindSeamAtlas } from '../seam-atlas.ts';
 import { updateSeams } from '../seams.ts';
 import { selectNodes } from '../select-nodes.ts';
 import { trimCaches } from './budgets.ts';
+import type { Phase } from './counts.ts';
 import { syncFields } from './fields.ts';
 import { fetchHeights, heightsBudget, planHeights, sourceAt, sourceFor } from './heights.ts';
 import { advanceMerges, endMerge, startLeaving, stopLeaving } from './merges.ts';
 import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './nodes.ts';
 import { abortDroppedPictures } from './picture-reads.ts';
 import { requestPictures } from './picture-requests.ts';
-import { syncProviders } from './pictures.ts';
+import { baseProviderFor, syncProviders } from './pictures.ts';
+import { isSameLens, isSamePose, isSameView, readPose } from './pose-key.ts';
 import { armRetry, isTooLate, updateCap } from './request-cap.ts';
 import type { SceneState } from './state.ts';
+import { viewOf } from './view.ts';
 
 const REPLAN_MS = 80;
 /** The camera has jumped: metres, a share of the way to the nearest node, or the cosine of half a turn. */
@@ -43,11 +46,15 @@ const frustum = new Frustum();
 const scratchBox = new Box3();
 const scratchPoint = new Vector3();
 
-const rounded = (values: readonly number[], digits: number) =>
-  values.map((each) => each.toFixed(digits)).join();
-
-const distance = (a: readonly number[], b: readonly number[]) =>
-  Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+/** Tells the time since the last phase ended. */
+function stopwatch(s: SceneState): (phase: Phase) => void {
+  let fromMs = s.now();
+  return (phase) => {
+    const nowMs = s.now();
+    s.counts.phaseMs[phase] += nowMs - fromMs;
+    fromMs = nowMs;
+  };
+}
 
 export function update(s: SceneState, look: Look): void {
   if (!s.cov || s.disposed || !s.group.visible) {
@@ -58,47 +65,39 @@ export function update(s: SceneState, look: Look): void {
     armRetry(s);
     return;
   }
-  const { camera, viewH, exag, fogFar } = look;
+  const { camera, viewH, exag } = look;
   camera.updateMatrixWorld();
-  const lens = rounded([viewH, ...[0, 5, 8, 9].map((i) => camera.projectionMatrix.elements[i])], 6);
-  const view = [
-    rounded(camera.position.toArray(), 2),
-    rounded(camera.quaternion.toArray(), 4),
-    lens,
-    rounded([exag], 4),
-    rounded([fogFar, camera.near, camera.far], 0),
-  ].join('|');
   const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
   if (s.pictures.provRev !== (s.options.imagery?.provRev ?? 0)) syncProviders(s);
-  const pose = [view, heightsBudget(s), look.imgOn, maxSegPx.toFixed(2), s.shot !== null].join('|');
-  if (!s.dirty && pose === s.lastPose) {
+  readPose(s.pose, look, heightsBudget(s), maxSegPx, s.shot !== null);
+  const moved = !isSamePose(s.pose, s.lastPose);
+  if (!s.dirty && !moved) {
     syncFields(s, camera.position);
     return;
   }
 
   const nowMs = s.now();
-  const cam = camera.position.toArray();
-  const moved = pose !== s.lastPose;
   const sinceMs = s.lastPass ? nowMs - s.lastPass.atMs : 0;
   const isRecent = moved && s.lastPass !== null && sinceMs > 0 && sinceMs < SPEED_MS;
-  updateCap(
-    s,
-    moved,
-    isRecent ? (1000 * distance(cam, s.lastPass?.cam ?? cam)) / sinceMs : 0,
-    nowMs,
-  );
-  s.lastPass = { atMs: nowMs, cam };
+  const wayM = isRecent && s.lastPass ? camera.position.distanceTo(s.lastPass.cam) : 0;
+  updateCap(s, moved, isRecent ? (1000 * wayM) / sinceMs : 0, nowMs);
+  s.lastPass = { atMs: nowMs, cam: camera.position.clone() };
   s.dirty = false;
-  s.lastPose = pose;
+  s.lastPose.set(s.pose);
   const wereOn = s.imgOn;
   s.imgOn = look.imgOn;
 
+  const ended = stopwatch(s);
+  s.counts.passes.passes++;
   frustumOf(camera, frustum);
   const K = pxPerM(camera, viewH);
-  select(s, look, { view, lens, nowMs, cam, K });
+  select(s, look, K, nowMs);
+  ended('select');
   if (!s.wanted) return;
   planHeights(s, s.wanted);
+  ended('plan');
   const { drawn, missing } = resolveDrawn(s);
+  ended('drawn');
 
   const sourcesBefore = new Map<string, number>();
   for (const node of s.nodes.values()) if (!node.leaving) sourcesBefore.set(node.key, node.srcZ);
@@ -110,10 +109,13 @@ export function update(s: SceneState, look: Look): void {
     const parentZ = parent ? sourcesBefore.get(key(...parent)) : undefined;
     createNode(s, spec, exag, parentZ !== undefined, parentZ);
   }
+  ended('nodes');
   indexDrawn(s);
   const refine = refineDrawn(s);
   joinSeams(s);
+  ended('flags');
   const heightsIssued = requestHeights(s, missing, refine, K, camera.position, exag);
+  ended('request');
   const indexChanged = cull(s, { K, exag, maxSegPx }, camera.position);
   const surfaceChanged = s.surfRev !== s.surfSeen;
   s.surfSeen = s.surfRev;
@@ -122,83 +124,76 @@ export function update(s: SceneState, look: Look): void {
     s.options.onSurface?.();
   }
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
+  ended('cull');
   syncFields(s, camera.position);
   if (surfaceChanged || released) trimCaches(s);
   armRetry(s);
+  ended('fields');
   if (heightsIssued || issued) s.options.onResort?.();
 }
 
 /** Chooses the cut anew at most every 80 ms, unless the camera jumped. */
-function select(
-  s: SceneState,
-  { camera, exag, fogFar }: Look,
-  now: { view: string; lens: string; nowMs: number; cam: readonly number[]; K: number },
-): void {
-  const selectionKey = `${now.view}|${s.shot ? 'shot' : s.boundsRev}`;
+function select(s: SceneState, { camera, exag, fogFar }: Look, K: number, nowMs: number): void {
+  const bounds = s.shot ? 'shot' : s.boundsRev;
   const last = s.selection;
-  if (last?.key === selectionKey) return;
-  const turn = camera.quaternion.toArray();
-  const elapsedMs = last ? now.nowMs - last.atMs : Infinity;
-  const dot = last ? Math.abs(turn.reduce((sum, each, i) => sum + each * last.turn[i], 0)) : 0;
-  const hasJumped =
-    last !== null &&
-    (distance(now.cam, last.cam) > Math.max(JUMP_M, JUMP_SHARE * last.nearestM) || dot < JUMP_TURN);
-  if (last && elapsedMs < REPLAN_MS && last.lens === now.lens && !hasJumped) {
-    s.cancelReplan ??= s.options.clock.after(Math.ceil(REPLAN_MS - elapsedMs), () => {
-      s.cancelReplan = undefined;
-      s.changed();
-    });
-    return;
+  if (last && last.bounds === bounds && isSameView(s.pose, last.pose)) return;
+  if (last) {
+    const elapsedMs = nowMs - last.atMs;
+    const hasJumped =
+      camera.position.distanceTo(last.cam) > Math.max(JUMP_M, JUMP_SHARE * last.nearestM) ||
+      Math.abs(camera.quaternion.dot(last.turn)) < JUMP_TURN;
+    if (elapsedMs < REPLAN_MS && isSameLens(s.pose, last.pose) && !hasJumped) {
+      s.cancelReplan ??= s.options.clock.after(Math.ceil(REPLAN_MS - elapsedMs), () => {
+        s.cancelReplan = undefined;
+        s.changed();
+      });
+      return;
+    }
   }
   s.cancelReplan?.();
   s.cancelReplan = undefined;
-  const mercView: MercView = {
-    cam: [now.cam[0], now.cam[1], now.cam[2]],
-    K: now.K,
-    exag,
-    maxDist: fogFar,
-    toWorld: (lon, lat) => s.frame.toWorld(lon, lat),
-    inFrustum({ min, max }) {
-      scratchBox.min.set(...min);
-      scratchBox.max.set(...max);
-      return frustum.intersectsBox(scratchBox);
-    },
-    zRange: s.zRangeOf,
-    rectOf: s.rectOf,
-  };
-  const cov = s.cov as NonNullable<SceneState['cov']>;
-  const { splitPx, mergeFrac, maxZ, rootZ, maxNodes } = s;
-  const cut = selectNodes(mercView, cov, {
-    splitPx,
-    mergeFrac,
-    maxZ,
-    rootZ,
-    maxNodes,
-    prevSplit: s.wanted?.split,
-  });
+  const cut = chooseCut(s, viewOf(s, camera, frustum, K, exag, fogFar), camera);
+  s.counts.passes.selections++;
   const before = s.wanted?.leaves;
   const isSame =
     before?.length === cut.leaves.length &&
     cut.leaves.every((leaf, i) => leaf.key === before[i].key);
   if (!isSame) s.wantedRev++;
   s.wanted = cut;
-  const inView = cut.leaves.filter((leaf) => leaf.inView).map((leaf) => leaf.dist);
-  const nearestM = inView.reduce((least, each) => Math.min(least, each), Infinity);
+  let nearestM = Infinity;
+  for (const leaf of cut.leaves) if (leaf.inView) nearestM = Math.min(nearestM, leaf.dist);
   s.selection = {
-    key: selectionKey,
-    lens: now.lens,
-    atMs: now.nowMs,
-    cam: now.cam,
-    turn,
+    pose: s.pose.slice(),
+    bounds,
+    atMs: nowMs,
+    cam: camera.position.clone(),
+    turn: camera.quaternion.clone(),
     nearestM,
   };
+}
+
+function chooseCut(s: SceneState, view: MercView, camera: PerspectiveCamera): WantedCut {
+  const cov = s.cov as NonNullable<SceneState['cov']>;
+  const { splitPx, mergeFrac, maxZ, rootZ, maxNodes, shot, imgOn } = s;
+  const prevSplit = s.wanted?.split;
+  if (!shot?.selectNodes) {
+    return selectNodes(view, cov, { splitPx, mergeFrac, maxZ, rootZ, maxNodes, prevSplit });
+  }
+  const merc = {
+    imgOn,
+    _baseProviderFor: (z: number, x: number, y: number) => baseProviderFor(s, z, x, y),
+  };
+  return shot.selectNodes(view, cov, { maxZ, rootZ, maxNodes, camera, merc });
 }
 
 function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
   let leaving = 0;
   for (const node of s.nodes.values()) if (node.leaving) leaving++;
   const signature = [s.wantedRev, s.resRev, s.surfRev, s.planRev, leaving].join();
-  if (s.drawnSet?.signature === signature) return s.drawnSet;
+  if (s.drawnSet?.signature === signature) {
+    s.counts.passes.drawnHit++;
+    return s.drawnSet;
+  }
   const isDrawn = (nodeKey: string) => s.nodes.get(nodeKey)?.leaving === false;
   const isReady = (nodeKey: string) => {
     const node = s.nodes.get(nodeKey);
@@ -276,6 +271,7 @@ function refineDrawn(s: SceneState): Tile[] {
     const before = { entry: node.hSrc, pRect: node.hRect };
     const mayMorph = s.fadeMs > 0 && node.mat.uniforms.morph.value >= 1 && !before.entry.dead;
     bindHeights(s, node, entry, source[0]);
+    s.counts.hShare.rebinds++;
     if (mayMorph) morphFrom(s, node, before);
   }
   indexDrawn(s);

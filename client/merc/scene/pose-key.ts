@@ -1,0 +1,62 @@
+// All numbers that a pass follows from, in one array, so that a frame in which nothing moved is told
+// without making anything. Rounded: a camera that trembles by less than can be seen stands still.
+import type { PerspectiveCamera } from 'three';
+
+const LENS = 5;
+const VIEW = 16;
+const ALL = 20;
+
+export type PoseKey = Float64Array;
+
+export const makePoseKey = (): PoseKey => new Float64Array(ALL).fill(Number.NaN);
+
+export interface PoseParts {
+  readonly camera: PerspectiveCamera;
+  readonly viewH: number;
+  readonly exag: number;
+  readonly fogFar: number;
+  readonly imgOn: boolean;
+}
+
+const round = (value: number, parts: number) => Math.round(value * parts) / parts;
+
+export function readPose(
+  out: PoseKey,
+  { camera, viewH, exag, fogFar, imgOn }: PoseParts,
+  budgetPx: number,
+  maxSegPx: number,
+  isShot: boolean,
+): void {
+  const { position, quaternion, projectionMatrix, near, far } = camera;
+  const { elements } = projectionMatrix;
+  out[0] = viewH;
+  out[1] = round(elements[0], 1e6);
+  out[2] = round(elements[5], 1e6);
+  out[3] = round(elements[8], 1e6);
+  out[4] = round(elements[9], 1e6);
+  out[5] = round(position.x, 100);
+  out[6] = round(position.y, 100);
+  out[7] = round(position.z, 100);
+  out[8] = round(quaternion.x, 1e4);
+  out[9] = round(quaternion.y, 1e4);
+  out[10] = round(quaternion.z, 1e4);
+  out[11] = round(quaternion.w, 1e4);
+  out[12] = round(exag, 1e4);
+  out[13] = Math.round(fogFar);
+  out[14] = Math.round(near);
+  out[15] = Math.round(far);
+  out[16] = budgetPx;
+  out[17] = imgOn ? 1 : 0;
+  out[18] = round(maxSegPx, 100);
+  out[19] = isShot ? 1 : 0;
+}
+
+function isSame(a: PoseKey, b: PoseKey, upTo: number): boolean {
+  for (let i = 0; i < upTo; i++) if (a[i] !== b[i]) return false;
+  return true;
+}
+
+/** Everything; where the camera is and what it sees; how it projects. */
+export const isSamePose = (a: PoseKey, b: PoseKey) => isSame(a, b, ALL);
+export const isSameView = (a: PoseKey, b: PoseKey) => isSame(a, b, VIEW);
+export const isSameLens = (a: PoseKey, b: PoseKey) => isSame(a, b, LENS);
