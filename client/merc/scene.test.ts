@@ -1,0 +1,160 @@
+import { type Material, PerspectiveCamera, Scene, type Texture } from 'three';
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../core/fake-runtime.ts';
+import type { NqDecodeResult } from '../core/raster/nq1.ts';
+import { Frame } from '../geo/frame.ts';
+import { SAMPLES } from '../geo/mercator.ts';
+import { REGIONS } from '../geo/regions.ts';
+import { sharedUniforms } from '../ground/terrain-uniforms.ts';
+import { MercCoverage } from './merc-coverage.ts';
+import type { MercSceneOptions } from './scene/state.ts';
+import { MercScene } from './scene.ts';
+
+const VIEW_H = 700;
+
+/** Ground of one height, 0 for a tile that the server lacks, or an answer that never comes. */
+type Answer = number | 'broken' | 'late';
+
+function alpsOver(answer: (z: number) => Answer = () => 1500, options?: Partial<MercSceneOptions>) {
+  const runtime = fakeRuntime();
+  const frame = new Frame(REGIONS.alps.frame);
+  const parent = new Scene();
+  const asked: string[] = [];
+  const readRaster = async (url: string): Promise<NqDecodeResult> => {
+    asked.push(url);
+    const [z] = (/\d+\/\d+\/\d+/.exec(url)?.[0] ?? '').split('/').map(Number);
+    const heightM = answer(z);
+    if (heightM === 'late') return new Promise(() => {});
+    if (heightM === 'broken') throw new Error('broken');
+    if (!heightM) throw Object.assign(new Error('not there'), { status: 404 });
+    const count = SAMPLES * SAMPLES;
+    const frames = [new Uint16Array(count).fill(heightM * 10 + 1), new Uint16Array(count)];
+    const [w, h, bits, scale, offset] = [SAMPLES, SAMPLES, 16, 0.1, 0];
+    return { w, h, bits, scale, offset, frames, stats: null, decodeMs: 0, bytes: 2 * count };
+  };
+  const cov = new MercCoverage({
+    regions: { alps: [5, 43.5, 16.5, 48.3] },
+    coverage: { z: 12, fine_maxz: 14, tiles: [] },
+  });
+  const merc = new MercScene(parent, frame, sharedUniforms(), {
+    readRaster,
+    clock: runtime,
+    cov,
+    ...options,
+  });
+  const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
+  const place = (lon: number, lat: number, heightM: number, azimuthDeg = 0) => {
+    const [x, z] = frame.toWorld(lon, lat);
+    const azimuth = (azimuthDeg * Math.PI) / 180;
+    camera.position.set(x, heightM, z);
+    camera.lookAt(x + Math.sin(azimuth), heightM - 0.8, z - Math.cos(azimuth));
+  };
+  const drawFrames = async (count: number, ms = 50) => {
+    for (let i = 0; i < count; i++) {
+      merc.tick(runtime.ticksMs());
+      merc.update(camera, VIEW_H, 1, 150_000, false);
+      await runtime.advance(ms);
+    }
+  };
+  return { runtime, parent, merc, camera, place, drawFrames, asked };
+}
+
+test("an hour's flight stays within the caps, and nothing is left of it in the end", async () => {
+  const alive = { textures: new Set<Texture>(), materials: new Set<Material>() };
+  const { merc, parent, place, drawFrames, runtime } = alpsOver(undefined, { phone: true });
+  const watch = <Kind extends Material | Texture>(all: Set<Kind>, each: Kind) => {
+    if (all.has(each)) return;
+    all.add(each);
+    const gone = () => {
+      all.delete(each);
+      (each as Material).removeEventListener('dispose', gone);
+    };
+    (each as Material).addEventListener('dispose', gone);
+  };
+  let most = { nodes: 0, heights: 0 };
+  for (let second = 0; second < 3600; second += 12) {
+    const way = second / 3600;
+    const heightM = 3500 + 14_000 * Math.abs(Math.sin(40 * way));
+    place(6 + 9 * way, 46.3 + Math.sin(9 * way), heightM, 700 * way);
+    await drawFrames(2, 2000);
+    for (const { mat, hSrc } of merc.nodes.values()) {
+      watch(alive.materials, mat);
+      watch(alive.textures, hSrc.tex);
+    }
+    const { nodes, heights } = merc.stats();
+    most = { nodes: Math.max(most.nodes, nodes), heights: Math.max(most.heights, heights) };
+  }
+  expect(most.nodes).toBeGreaterThan(100);
+  // Nodes that leave stay for a moment beside those that take their place.
+  expect(most.nodes).toBeLessThan(2 * 240);
+  expect(most.heights).toBeLessThanOrEqual(320);
+  expect(alive.textures.size).toBeLessThanOrEqual(320);
+
+  merc.dispose();
+  expect([alive.textures.size, alive.materials.size, parent.children.length]).toEqual([0, 0, 0]);
+  await runtime.advance(60_000);
+  expect(runtime.waiting()).toBe(0);
+}, 30_000);
+
+test('a resting camera gets its ground although tiles were missing or broken at first', async () => {
+  let isWell = false;
+  const { merc, place, drawFrames } = alpsOver((z) => (isWell || z < 8 ? 1500 : 'broken'));
+  place(11, 47, 6000);
+  await drawFrames(40);
+  const finest = () => Math.max(...[...merc.nodes.values()].map(({ srcZ }) => srcZ));
+  expect(finest()).toBe(7);
+  isWell = true;
+  await drawFrames(40, 500);
+  expect(finest()).toBeGreaterThan(10);
+});
+
+test('a frame in which nothing moved plans nothing', async () => {
+  const { merc, place, drawFrames } = alpsOver();
+  place(11, 47, 6000);
+  await drawFrames(60);
+  const { passes } = merc.stats().phaseMs;
+  await drawFrames(60);
+  expect(merc.stats().phaseMs.passes).toBe(passes);
+});
+
+test('the destination of a flight is read ahead, behind all that the view wants', async () => {
+  const { merc, camera, place, drawFrames, runtime, asked } = alpsOver();
+  place(7, 46, 6000);
+  await drawFrames(40);
+  const before = new Set(asked);
+  const there = camera.clone();
+  const [x, z] = new Frame(REGIONS.alps.frame).toWorld(13, 47.2);
+  there.position.set(x, 6000, z);
+  there.updateMatrixWorld();
+  const started = merc.preload(there, VIEW_H, 1, 150_000, false);
+  expect(started).toBeGreaterThan(10);
+  expect(merc.preload(there, VIEW_H, 1, 150_000, false)).toBe(0);
+  await runtime.advance(100);
+  const ahead = asked.filter((url) => !before.has(url));
+  expect(ahead).toHaveLength(started);
+  expect(merc.preOnly({ kind: 'merc-h', pre: true, z: 12, x: 1, y: 1 })).toBe(true);
+
+  place(13, 47.2, 6000);
+  camera.quaternion.copy(there.quaternion);
+  await drawFrames(3);
+  const asksAgain = asked.slice(before.size + started).filter((url) => ahead.includes(url));
+  expect(asksAgain).toEqual([]);
+});
+
+test('a still picture plans anew at once with budgets of its own, and gives them back', async () => {
+  const { merc, place, drawFrames } = alpsOver();
+  place(11, 47, 4000);
+  await drawFrames(60);
+  const usual = merc.nodes.size;
+  merc.setBudgets({ maxNodes: 60, h: 100, p: 90, f: 200 });
+  await drawFrames(60);
+  const few = merc.nodes.size;
+  merc.setShotMode({ maxNodes: 900, hBudget: 0, heightsCap: 1800 });
+  await drawFrames(80);
+  expect(few).toBeLessThan(0.7 * usual);
+  expect(merc.nodes.size).toBeGreaterThan(1.2 * few);
+  merc.setShotMode(null);
+  await drawFrames(80);
+  expect(merc.nodes.size).toBeLessThan(0.7 * usual);
+  expect(merc.stats().heights).toBeLessThanOrEqual(100);
+});
