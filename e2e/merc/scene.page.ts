@@ -1,5 +1,14 @@
 // Runs in the page: the terrain scene over the sample world, on a small canvas.
-import { PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three';
+import {
+  FloatType,
+  GLSL3,
+  PerspectiveCamera,
+  Scene,
+  ShaderMaterial,
+  Vector3,
+  WebGLRenderer,
+  WebGLRenderTarget,
+} from 'three';
 import type { ProductIndex } from '../../client/core/forecast-data.ts';
 import { nq } from '../../client/core/raster/nq.ts';
 import type { NqRequest } from '../../client/core/raster/nq-pool.ts';
@@ -10,6 +19,7 @@ import { REGIONS } from '../../client/geo/regions.ts';
 import { CellStore } from '../../client/ground/cell-store.ts';
 import { builtIn, Imagery, PROVIDERS } from '../../client/ground/imagery.ts';
 import { LAYER_SNOW } from '../../client/ground/layer-codes.ts';
+import { groundVaryings } from '../../client/ground/shader/varyings.ts';
 import { createUploads } from '../../client/ground/uploads.ts';
 import { MercScene } from '../../client/merc/scene.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
@@ -17,6 +27,8 @@ import { CMAPS } from '../../client/shading/ramps.ts';
 
 const MAGENTA = 0xff00ff;
 const WAIT_MS = 45_000;
+/** Long enough to stay in the middle of it. */
+export const FADE_MS = 100_000;
 const SKIRT_INDICES = 4 * 128 * 6;
 
 /** The blank page names none. */
@@ -27,6 +39,10 @@ export function useServices(services: Services): void {
 const imagery = new Imagery(createUploads(browserRuntime));
 
 let shown: ReturnType<typeof start> | undefined;
+/** By which the scene's time runs ahead of the page's. */
+let aheadMs = 0;
+
+const now = () => browserRuntime.ticksMs() + aheadMs;
 
 function start(width: number, height: number, fadeMs: number) {
   const renderer = new WebGLRenderer({ antialias: false, preserveDrawingBuffer: true });
@@ -45,7 +61,7 @@ function start(width: number, height: number, fadeMs: number) {
   const merc = new MercScene(scene, frame, cells.shared, {
     cellSource: cells,
     readRaster: (url, request) => nq.load(url, request),
-    clock: browserRuntime,
+    clock: { ...browserRuntime, ticksMs: now },
     root: '/terrain/merc',
     fadeMs,
     renderer,
@@ -57,11 +73,26 @@ function start(width: number, height: number, fadeMs: number) {
 
 export interface Shot {
   nodes: number;
-  /** Pixels that show the sky's magenta, and those of them that touch another: a crack is a row. */
+  /** Pixels that show the sky's magenta, and those of them that touch two others: a crack is a row. */
   sky: number;
   skyRows: number;
   /** Mean of the ground's colours, from 0 to 255. */
   ground: [red: number, green: number, blue: number];
+}
+
+function place(
+  lon: number,
+  lat: number,
+  heightM: number,
+  azimuthDeg: number,
+  downDeg: number,
+): void {
+  if (!shown) throw new Error('look first');
+  const { camera, frame } = shown;
+  const [x, z] = frame.toWorld(lon, lat);
+  camera.position.set(x, heightM, z);
+  const [az, down] = [(azimuthDeg * Math.PI) / 180, (downDeg * Math.PI) / 180];
+  camera.lookAt(x + Math.sin(az), heightM - Math.tan(down), z - Math.cos(az));
 }
 
 /** Draws a view until nothing more comes for it. */
@@ -73,24 +104,30 @@ export async function look(
   downDeg: number,
   [width, height]: [number, number] = [320, 220],
   withPictures = false,
+  fadeMs = 0,
 ): Promise<Shot> {
-  shown ??= start(width, height, 0);
-  const { renderer, scene, merc, frame } = shown;
-  const { camera } = shown;
-  const [x, z] = frame.toWorld(lon, lat);
-  camera.position.set(x, heightM, z);
-  const [az, down] = [(azimuthDeg * Math.PI) / 180, (downDeg * Math.PI) / 180];
-  camera.lookAt(x + Math.sin(az), heightM - Math.tan(down), z - Math.cos(az));
+  shown ??= start(width, height, fadeMs);
+  const { merc, camera } = shown;
+  place(lon, lat, heightM, azimuthDeg, downDeg);
   const endMs = performance.now() + WAIT_MS;
   for (let still = 0; still < 3 && performance.now() < endMs; ) {
-    merc.tick(performance.now());
+    if (fadeMs) aheadMs += fadeMs;
+    merc.tick(now());
     merc.update(camera, height, 1, 150_000, withPictures, 8);
     still = merc.pendingCount() || merc.dirty || !merc.nodes.size ? 0 : still + 1;
     await new Promise((done) => setTimeout(done, 30));
   }
-  // Skirts would hide a crack.
+  return draw();
+}
+
+/** Skirts would hide a crack. */
+function draw(withSkirts = false): Shot {
+  if (!shown) throw new Error('look first');
+  const { renderer, scene, merc, camera } = shown;
+  const { width, height } = renderer.domElement;
   for (const { mesh } of merc.nodes.values()) {
-    mesh.geometry.setDrawRange(0, (mesh.geometry.index?.count ?? 0) - SKIRT_INDICES);
+    const count = mesh.geometry.index?.count ?? 0;
+    mesh.geometry.setDrawRange(0, count - (withSkirts ? 0 : SKIRT_INDICES));
   }
   renderer.render(scene, camera);
   const gl = renderer.getContext();
@@ -107,10 +144,49 @@ export async function look(
       continue;
     }
     sky++;
-    if (around.some((step) => isSky(at + 4 * step))) skyRows++;
+    if (around.filter((step) => isSky(at + 4 * step)).length > 1) skyRows++;
   }
   const [red, green, blue] = sums.map((sum) => sum / (width * height - sky));
   return { nodes: merc.nodes.size, sky, skyRows, ground: [red, green, blue] };
+}
+
+/**
+ * Flies on from the last view, turning, without waiting for the ground. Answers the sky that its frames
+ * showed in all: pixels of rows without the skirts, and any pixel with them.
+ */
+export async function fly(frames: number, metresAFrame: number): Promise<[number, number]> {
+  if (!shown) throw new Error('look first');
+  const { merc, camera, renderer } = shown;
+  let [bare, whole] = [0, 0];
+  for (let frame = 0; frame < frames; frame++) {
+    const ahead = camera.getWorldDirection(new Vector3()).setY(0).setLength(metresAFrame);
+    camera.position.add(ahead);
+    camera.position.y = 7500 + 3500 * Math.sin(frame / 9);
+    camera.rotateOnWorldAxis(new Vector3(0, 1, 0), 0.04);
+    merc.tick(now());
+    merc.update(camera, renderer.domElement.height, 1, 150_000, false, 2);
+    bare += draw().skyRows;
+    whole += draw(true).sky;
+    await new Promise((done) => setTimeout(done, 30));
+  }
+  return [bare, whole];
+}
+
+/** Takes the graphics context away and gives it back, as browsers do to pages in the background. */
+export async function loseContext(): Promise<void> {
+  if (!shown) throw new Error('look first');
+  const { renderer, merc } = shown;
+  const heard = (event: string) =>
+    new Promise((done) => renderer.domElement.addEventListener(event, done, { once: true }));
+  const lost = heard('webglcontextlost');
+  renderer.forceContextLoss();
+  await lost;
+  // Only once the event is over may the context return.
+  await new Promise((done) => setTimeout(done, 50));
+  const restored = heard('webglcontextrestored');
+  renderer.forceContextRestore();
+  await restored;
+  merc.resetGL();
 }
 
 /** Lays a day's snow over all cells that have some. */
@@ -154,6 +230,71 @@ export function picks(): Pick[] {
     }
   }
   return all;
+}
+
+const WHERE_FRAG = `precision highp float;
+${groundVaryings('in')}
+out vec4 where;
+void main() { where = vec4(vWorld.x, vH, vWorld.z, 1.0); }`;
+
+/**
+ * How far the ground drawn in a pixel lies from the ground picked there, in pixels, for every eighth
+ * pixel each way. The nodes' own vertices are drawn, but each pixel tells its place instead of a colour.
+ */
+export function pickErrors(maxSegPx: number): number[] {
+  if (!shown) throw new Error('look first');
+  const { renderer, scene, merc, camera } = shown;
+  const { width, height } = renderer.domElement;
+  merc.update(camera, height, 1, 150_000, false, maxSegPx);
+  const own = [...merc.nodes.values()].map(({ mesh, mat }) => ({ mesh, mat }));
+  for (const { mesh, mat } of own) {
+    const { vertexShader, uniforms, defines } = mat;
+    const fragmentShader = WHERE_FRAG;
+    const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
+    mesh.material = new ShaderMaterial(options);
+  }
+  const target = new WebGLRenderTarget(width, height, { type: FloatType });
+  renderer.setRenderTarget(target);
+  renderer.render(scene, camera);
+  const drawn = new Float32Array(4 * width * height);
+  renderer.readRenderTargetPixels(target, 0, 0, width, height, drawn);
+  renderer.setRenderTarget(null);
+  target.dispose();
+  for (const { mesh, mat } of own) {
+    (mesh.material as ShaderMaterial).dispose();
+    mesh.material = mat;
+  }
+  const errors: number[] = [];
+  const cam = camera.position;
+  const pixelRad = (camera.fov * Math.PI) / 180 / height;
+  for (let row = 4; row < height; row += 8) {
+    for (let column = 4; column < width; column += 8) {
+      const [x, h, z] = drawn.subarray(4 * (row * width + column));
+      const across = (2 * (column + 0.5)) / width - 1;
+      const direction = new Vector3(across, (2 * (row + 0.5)) / height - 1, 0.5)
+        .unproject(camera)
+        .sub(cam);
+      const hit = merc.intersect({ origin: cam, direction });
+      const pixelM = pixelRad * Math.hypot(x - cam.x, h - cam.y, z - cam.z);
+      errors.push(hit ? Math.hypot(hit.x - x, hit.h - h, hit.z - z) / pixelM : Infinity);
+    }
+  }
+  return errors;
+}
+
+/** Rises from the last view until nodes are half way to the coarser surface that takes over. */
+export async function startMerge(heightM: number): Promise<number> {
+  if (!shown) throw new Error('look first');
+  const { merc, camera, renderer } = shown;
+  camera.position.y = heightM;
+  const leaving = () => [...merc.nodes.values()].filter((node) => node.leaving).length;
+  for (let pass = 0; pass < 200 && !leaving(); pass++) {
+    merc.update(camera, renderer.domElement.height, 1, 150_000, false, 2);
+    await new Promise((done) => setTimeout(done, 30));
+  }
+  aheadMs += FADE_MS / 2;
+  merc.tick(now());
+  return leaving();
 }
 
 /** Nodes in view that show no picture, a coarser tile's, and their own. */

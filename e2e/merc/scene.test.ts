@@ -29,6 +29,39 @@ test('the range stands without a crack, wherever one looks', async ({ lab }) => 
   }
 });
 
+test('a long flight meets no hole, though tiles come late, broken or not at all', async ({
+  lab,
+}) => {
+  await serveWorld(lab);
+  const { look, fly } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  await look(11.0, 47.05, 7000, 200, 55, [240, 160]);
+  let asked = 0;
+  await lab.page.context().route(/\/terrain\/merc\/.*\/\d+\.nq/, async (route) => {
+    asked++;
+    if (asked % 7 === 0) return route.abort();
+    if (asked % 11 === 0) return route.fulfill({ status: 404 });
+    if (asked % 13 === 0) return route.fulfill({ status: 200, body: 'not a tile' });
+    if (asked % 3 === 0) await new Promise((done) => setTimeout(done, 700));
+    return route.fallback();
+  });
+  expect(await fly(60, 1200)).toEqual([0, 0]);
+  expect(asked).toBeGreaterThan(20);
+});
+
+test('the picture comes back after a lost graphics context', async ({ lab }) => {
+  await serveWorld(lab);
+  const { look, snow, loseContext } =
+    lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  const above = [11.0, 46.95, 9000, 180, 60] as const;
+  await look(...above);
+  const manifest = await (await fetch(new URL('data/current.json', await siteUrl()))).json();
+  const { dates, today } = manifest as ForecastManifest;
+  await snow(dates[today ?? ''].dezorozer_30m?.path ?? '');
+  const before = await look(...above);
+  await loseContext();
+  expect(await look(...above)).toEqual(before);
+});
+
 test("a day's snow lies on the ground", async ({ lab }) => {
   await serveWorld(lab);
   const { look, snow } = lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
@@ -51,6 +84,24 @@ test('a pick hits the ground that is drawn, and knows its slope', async ({ lab }
   expect(Math.max(...found.map(({ offM }) => offM))).toBeLessThan(0.01);
   const slopes = found.map(({ slopeDeg }) => slopeDeg);
   expect([Math.min(...slopes) >= 0, Math.max(...slopes) > 20]).toEqual([true, true]);
+});
+
+test('a pick finds what the pixel shows, at every density and in the middle of a merge', async ({
+  lab,
+}) => {
+  await serveWorld(lab);
+  const { look, pickErrors, startMerge } =
+    lab.load<typeof import('./scene.page.ts')>('e2e/merc/scene.page.ts');
+  const fadeMs = 100_000;
+  await look(11.05, 46.98, 5000, 200, 45, [320, 220], false, fadeMs);
+  /** Beside a crest, a pixel's ray may pass it by a hair. */
+  const share = (errors: readonly number[]) =>
+    errors.filter((each) => each < 0.2).length / errors.length;
+  for (const maxSegPx of [0, 2, 40]) {
+    expect(share(await pickErrors(maxSegPx))).toBeGreaterThan(0.98);
+  }
+  expect(await startMerge(9000)).toBeGreaterThan(3);
+  expect(share(await pickErrors(2))).toBeGreaterThan(0.98);
 });
 
 test('the ground wears its pictures, and lets go of them when they are off', async ({ lab }) => {
