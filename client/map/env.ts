@@ -4,6 +4,7 @@
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { CellTile } from '../ground/cell-tile.ts';
+import type { CheckedUploadQueue } from '../ground/uploads.ts';
 import type { AppState, LayerId } from './app-state.ts';
 import type { MapCommands } from './mapview.ts';
 import type { BackgroundControl } from './ports/background.ts';
@@ -31,6 +32,8 @@ export interface MapSettings {
   readonly q: URLSearchParams;
   $(id: 'view' | 'ctlOverview'): HTMLElement;
   readonly runtime: Runtime;
+  /** The page's one way to the GPU, which imagery shares. */
+  readonly uploads: CheckedUploadQueue;
   readonly splash: Splash;
   /** Roots of the terrain release and of its tiles, without a final slash. */
   readonly TERRAIN: string;

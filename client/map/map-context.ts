@@ -1,12 +1,16 @@
 // What the map's own files share: the handle that they make together, and what only they ask of each
 // other. Each file takes this record and answers its share of it; index.ts puts the shares together.
 // `now` is a frame's time. What a loop step runs answers whether the scene must be drawn.
+import type { Vector3 } from 'three';
+import type { Region } from '../geo/regions.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { MercCaps } from '../merc/budgets.ts';
+import type { CellEntry } from './app-state.ts';
 import type { MapEnv } from './env.ts';
 import type { FlightOptions, PlannedView } from './flight.ts';
 import type { MapHandle, PlanParameters } from './map-handle.ts';
-import type { MapCommands } from './mapview.ts';
+import type { FrameNews, MapCommands } from './mapview.ts';
+import type { SkyMarks } from './ports/sky.ts';
 import type { WantedPose } from './pose.ts';
 
 /** In the order in which a step runs them. */
@@ -45,6 +49,13 @@ export interface SharedMotion {
   /** Metres above the sea, or NaN. */
   cameraGroundAt(x: number, z: number): number;
   isGliding(): boolean;
+  /** Exaggeration and flatness take their values for a view from `d` metres at once, without an ease. */
+  settleRelief(d: number): void;
+  /**
+   * Look point and camera of a pose. Heights are exaggerated by `exag`, the present factor when it is not
+   * given.
+   */
+  poseEnds(pose: WantedPose, exag?: number): { target: Vector3; camera: Vector3 };
 }
 
 export interface SharedPlan {
@@ -52,6 +63,8 @@ export interface SharedPlan {
   groundHit(ray: GroundRay): GroundHit | null;
   /** The drawn ground has changed. */
   scheduleSurfaceRedrape(): void;
+  /** Cells and fill blocks of a range, as the terrain index lists them. */
+  cellsOf(region: Region): CellEntry[];
   mercPreload(view: PlannedView): void;
   resortQueue(): void;
   farDetailFor(d: number, first?: boolean): boolean;
@@ -59,9 +72,29 @@ export interface SharedPlan {
 
 /** What the device may spend, by its tier, its heat and Low performance mode. */
 export interface PictureBudget {
-  readonly thermalTier: 0 | 1 | 2;
+  thermalTier: 0 | 1 | 2;
   effectivePixelRatio(): number;
   nodesCaps(): MercCaps;
+}
+
+/** How the screenshot mode hears of the loop. `now` defaults to its own clock's time. */
+export interface ShotLoop {
+  readonly shotLoop: {
+    onCameraMove(now?: number): void;
+    onContentChange(now?: number): void;
+    /** On every step in which the camera rests. */
+    tick(now: number): void;
+    onFrameDrawn(now: number): void;
+    /** Ends a shot, and waits for the next rest of the camera. */
+    cancel(): void;
+  };
+}
+
+/** What only the loop uses. */
+export interface LoopParts {
+  readonly skyMarks: SkyMarks;
+  /** To the subscribers of the map view. */
+  deliverFrame(news: FrameNews): void;
 }
 
 export interface MapContext
@@ -71,6 +104,8 @@ export interface MapContext
     ViewCommands,
     SharedMotion,
     SharedPlan,
-    PictureBudget {
+    PictureBudget,
+    LoopParts,
+    ShotLoop {
   readonly env: MapEnv;
 }

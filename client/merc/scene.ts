@@ -16,13 +16,15 @@
 //   report.ts     how well a view's ground and snow are what it wants
 //
 // Rules that know no scene lie beside this file, as do the records that both share.
-import type { Object3D, PerspectiveCamera } from 'three';
+import type { Object3D, PerspectiveCamera, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
-import type { DrawnGround, GroundRay } from '../ground/ground-questions.ts';
+import type { DrawnGround, GroundRay, HeightFunction } from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
+import type { CoverageQuestions } from './coverage.ts';
 import type { MercNode } from './node.ts';
+import { avyNearTiles } from './scene/avalanche.ts';
 import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
@@ -67,6 +69,41 @@ export class MercScene implements DrawnGround {
 
   get nodes(): ReadonlyMap<string, MercNode> {
     return this.#state.nodes;
+  }
+
+  /** Null until the release is known. */
+  get cov(): CoverageQuestions | null {
+    return this.#state.cov;
+  }
+
+  /** A flight is under way: written by the map. */
+  get flying(): boolean {
+    return this.#state.flying;
+  }
+
+  set flying(is: boolean) {
+    this.#state.flying = is;
+  }
+
+  /** Pictures are drawn; what fades or morphs; the gate that is open for new snow. */
+  get imgOn(): boolean {
+    return this.#state.imgOn;
+  }
+
+  get anims(): { readonly size: number } {
+    return this.#state.fades;
+  }
+
+  get reveal(): RevealGate | null {
+    return this.#state.fields.reveal;
+  }
+
+  get _capsFull(): MercCaps {
+    return this.#state.capsFull;
+  }
+
+  get _capsLowPerf(): MercCaps {
+    return this.#state.capsLowPerf;
   }
 
   get surfaceRevision(): number {
@@ -141,6 +178,9 @@ export class MercScene implements DrawnGround {
   drawnStepAt = (x: number, z: number) => queries.drawnStepAt(this.#state, x, z);
   drawnSpacingAt = (x: number, z: number) => queries.drawnSpacingAt(this.#state, x, z);
   intersect = (ray: GroundRay, exag?: number) => queries.intersect(this.#state, ray, exag);
+
+  avyNearTiles = (camera: Vector3Like, heightAt: HeightFunction) =>
+    avyNearTiles(this.#state, camera, heightAt);
 
   /** Nodes that get their first snow from now on wait for each other, until the gate is released. */
   holdReveal(maxMs?: number): RevealGate {

@@ -83,7 +83,10 @@ export interface MercSceneOptions {
   readonly rootZ?: number;
   readonly maxZ?: number;
   readonly maxNodes?: number;
+  /** Entries kept, in place of the device's. */
   readonly heightsCap?: number;
+  readonly picturesCap?: number;
+  readonly fieldsCap?: number;
   readonly deepFirst?: boolean;
   readonly speedCap?: boolean;
   /** The unit of all waits after a failure. */
@@ -264,7 +267,13 @@ export class SceneState {
     const caps = options.lowPerf ? this.capsLowPerf : this.capsFull;
     this.maxNodes = caps.maxNodes;
     this.hBudget = options.heightsBudgetPx ?? HEIGHTS_BUDGET_PX;
-    this.baseCaps = { ...caps, h: options.heightsCap ?? caps.h, hBudget: this.hBudget };
+    this.baseCaps = {
+      ...caps,
+      h: options.heightsCap ?? caps.h,
+      p: options.picturesCap ?? caps.p,
+      f: options.fieldsCap ?? caps.f,
+      hBudget: this.hBudget,
+    };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
     this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
     this.pictures = makePictureState(
