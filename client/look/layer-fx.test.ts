@@ -1,0 +1,36 @@
+import { Texture, Vector2 } from 'three';
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../core/fake-runtime.ts';
+import { LAYER_SLOPE, LAYER_SNOW } from '../ground/layer-codes.ts';
+import { sharedUniforms } from '../ground/terrain-uniforms.ts';
+import { createLayerFx } from './layer-fx.ts';
+
+test('the old layer fades under the new one, and a turn of mind fades back from where it is', async () => {
+  const clock = fakeRuntime();
+  let shared = sharedUniforms();
+  const fx = createLayerFx({ getShared: () => shared, clock });
+  const at = async (ms: number) => {
+    await clock.advance(ms);
+    return fx.tick(clock.ticksMs());
+  };
+  fx.target(0, 0);
+  shared.layerMode.value = LAYER_SLOPE;
+  const cmap = new Texture();
+  fx.cross({ mode: LAYER_SNOW, cmap, vrange: new Vector2(0, 3), opacity: 0.78 });
+  expect([shared.prevMix.value, shared.prevMode.value]).toEqual([1, LAYER_SNOW]);
+  expect(await at(75)).toBe(true);
+  expect(shared.prevMix.value).toBeCloseTo(0.84375);
+  expect([await at(225), shared.prevMix.value, await at(16)]).toEqual([true, 0, false]);
+
+  fx.target(1, 0);
+  await at(100);
+  fx.target(0, 0);
+  expect(shared.topoMix.value).toBeCloseTo(0.2593, 3);
+  await at(150);
+  expect(shared.topoMix.value).toBeCloseTo(0.1296, 3);
+
+  // Another range's ground starts on the new look.
+  shared = sharedUniforms();
+  fx.target(1, 0);
+  expect(shared.topoMix.value).toBe(1);
+});

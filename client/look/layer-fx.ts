@@ -1,0 +1,87 @@
+// Fades between data layers and between backgrounds, which otherwise jump.
+import type { Clock } from '../core/runtime.ts';
+import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
+import type { LayerFx } from '../map/ports/crossfader.ts';
+import { clamp01, smooth } from '../shading/colour.ts';
+
+const FADE_MS = 300;
+
+/** The leaving layer's share, the Topo look and that of imagery alone. */
+const CHANNELS = { prev: 'prevMix', topo: 'topoMix', photo: 'photoMix' } as const;
+
+interface Channel {
+  now: number;
+  from: number;
+  to: number;
+  startMs: number;
+}
+
+export interface LayerFxOptions {
+  /** Of the range on the screen. */
+  getShared(): SharedUniforms | null | undefined;
+  /** The reader prefers less motion. */
+  reduced?(): boolean;
+  readonly clock: Pick<Clock, 'ticksMs'>;
+}
+
+export function createLayerFx({ getShared, reduced, clock }: LayerFxOptions): LayerFx {
+  const atRest = (): Channel => ({ now: 0, from: 0, to: 0, startMs: 0 });
+  const channels = { prev: atRest(), topo: atRest(), photo: atRest() };
+  const all = Object.keys(CHANNELS) as (keyof typeof CHANNELS)[];
+  let bound: SharedUniforms | null = null;
+  let wasSnap = false;
+
+  const jump = (channel: Channel, to: number) => Object.assign(channel, { now: to, from: to, to });
+  const fade = (channel: Channel, to: number) =>
+    Object.assign(channel, { from: channel.now, to, startMs: clock.ticksMs() });
+
+  function write(shared: SharedUniforms): void {
+    for (const name of all) shared[CHANNELS[name]].value = channels[name].now;
+  }
+
+  return {
+    target(topo, photo, snap = false) {
+      const shared = getShared();
+      if (!shared) return;
+      const isHard = snap || wasSnap || reduced?.() === true || shared !== bound;
+      wasSnap = snap;
+      bound = shared;
+      for (const [channel, to] of [
+        [channels.topo, topo],
+        [channels.photo, photo],
+      ] as const) {
+        if (isHard) jump(channel, to);
+        else if (channel.to !== to) fade(channel, to);
+      }
+      if (isHard) jump(channels.prev, 0);
+      write(shared);
+    },
+
+    cross(leaving) {
+      const shared = getShared();
+      if (!shared || reduced?.() || leaving.mode === shared.layerMode.value) return;
+      shared.prevMode.value = leaving.mode;
+      shared.prevOpacity.value = leaving.opacity;
+      shared.cmapP.value = leaving.cmap;
+      shared.vrangeP.value.copy(leaving.vrange);
+      fade(jump(channels.prev, 1), 0);
+      write(shared);
+    },
+
+    tick(nowMs) {
+      const shared = getShared();
+      if (!shared) return false;
+      let isMoving = false;
+      for (const name of all) {
+        const channel = channels[name];
+        if (channel.now === channel.to) continue;
+        isMoving = true;
+        // A frame's time may lie before the fade's start.
+        const k = clamp01((nowMs - channel.startMs) / FADE_MS);
+        channel.now = k >= 1 ? channel.to : channel.from + (channel.to - channel.from) * smooth(k);
+      }
+      if (isMoving) write(shared);
+      return isMoving;
+    },
+  };
+}

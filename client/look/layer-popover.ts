@@ -1,0 +1,235 @@
+// The desktop's layers menu: four headings that tell what is chosen, each with a flyout that opens by
+// hover, tap or keyboard. What lies in the flyouts is others'.
+import { number, t } from '../core/language/i18n.ts';
+import type { Clock } from '../core/runtime.ts';
+import type { LayerSelector } from '../map/ports/layer-selector.ts';
+import { BACKGROUND, SNOW, TERRAIN } from './layer-tables.ts';
+
+const OPEN_MS = 55;
+const SWITCH_MS = 130;
+const CLOSE_MS = 100;
+
+/** CSS pixels: to the window's edge, the least height of a flyout, between rows, around a flyout. */
+const MARGIN = 10;
+const LEAST_HEIGHT = 44;
+const ROW_GAP = 2;
+const FLYOUT_GAP = 4;
+const ABOVE_BAR = 6;
+
+const NAMES = ['Snow', 'Terrain', 'Background', 'Goodies'] as const;
+const LAST = NAMES.length - 1;
+
+type Trigger = 'hover' | 'touch' | 'keyboard';
+type Shown = Parameters<LayerSelector['sync']>[0];
+
+interface Group {
+  readonly row: HTMLElement;
+  readonly heading: HTMLElement;
+  readonly flyout: HTMLElement;
+}
+
+export interface LayerPopoverOptions {
+  readonly clock: Pick<Clock, 'after'>;
+  /** The layout of phones. */
+  readonly phone: Pick<MediaQueryList, 'matches'>;
+  /** The day bar, which flyouts stay clear of. */
+  readonly bar: HTMLElement;
+}
+
+function summaries({ snow, terrain, background, goodies }: Shown): string[] {
+  return [
+    t(SNOW[snow]),
+    t(TERRAIN[terrain]),
+    t(BACKGROUND[background]),
+    t('{n} on', { n: number(goodies) }),
+  ];
+}
+
+export function createLayerSelector(
+  root: HTMLElement,
+  { clock, phone, bar }: LayerPopoverOptions,
+): LayerSelector {
+  const groups: Group[] = [...root.querySelectorAll<HTMLElement>('.layer-category')].map((row) => {
+    const heading = row.querySelector<HTMLElement>('.layer-heading');
+    const flyout = row.querySelector<HTMLElement>('.layer-flyout');
+    if (!heading || !flyout) throw new Error('a layer category without heading or flyout');
+    return { row, heading, flyout };
+  });
+  let open = -1;
+  let trigger: Trigger | null = null;
+  let isHoverHeld = false;
+  let cancelTimer: (() => void) | undefined;
+  let shown: Shown | null = null;
+
+  function stopTimer(): void {
+    cancelTimer?.();
+    cancelTimer = undefined;
+  }
+
+  function later(ms: number, run: () => void): void {
+    stopTimer();
+    cancelTimer = clock.after(ms, run);
+  }
+
+  function paint(): void {
+    if (!shown) return;
+    const texts = summaries(shown);
+    groups.forEach(({ heading }, i) => {
+      const label = document.createElement('span');
+      const summary = document.createElement('span');
+      summary.textContent = ` · ${texts[i]}`;
+      if (i === LAST && open === LAST) {
+        summary.style.visibility = 'hidden';
+        summary.ariaHidden = 'true';
+      }
+      label.append(t(NAMES[i]), summary);
+      const chevron = document.createElement('span');
+      chevron.className = 'layer-chevron';
+      chevron.ariaHidden = 'true';
+      chevron.textContent = '›';
+      heading.replaceChildren(label, chevron);
+    });
+  }
+
+  /** Beside its row, clear of the day bar. */
+  function placeOnPhone({ row, flyout }: Group): void {
+    root.style.removeProperty('--rise');
+    root.style.removeProperty('--fall');
+    const box = row.getBoundingClientRect();
+    const floor = Math.max(box.bottom, bar.getBoundingClientRect().top - ABOVE_BAR);
+    flyout.style.setProperty('--fly-left', `${box.right}px`);
+    flyout.style.setProperty('--fly-height', `${Math.max(LEAST_HEIGHT, floor - MARGIN)}px`);
+    const top = Math.max(MARGIN, Math.min(box.top, floor - flyout.offsetHeight));
+    flyout.style.setProperty('--fly-y', `${Math.round(top - box.top)}px`);
+  }
+
+  /** Inside the column, whose other rows make way: the last above its heading, the others below. */
+  function placeInColumn({ row, flyout }: Group, i: number): void {
+    const box = row.getBoundingClientRect();
+    const rowPx = box.height + ROW_GAP;
+    const isAbove = i === LAST;
+    const room = isAbove
+      ? box.top - MARGIN - rowPx * i
+      : innerHeight - MARGIN - box.bottom - rowPx * (LAST - i);
+    const most = Math.max(LEAST_HEIGHT, Math.floor(room - ABOVE_BAR));
+    flyout.style.setProperty('--fly-height', `${most}px`);
+    const height = flyout.offsetHeight;
+    flyout.style.setProperty('--fly-y', `${isAbove ? -height : box.height}px`);
+    const rise = isAbove ? height + FLYOUT_GAP : i > 0 ? MARGIN : 0;
+    root.style.setProperty('--rise', `${rise}px`);
+    root.style.setProperty('--fall', `${isAbove ? 0 : height + FLYOUT_GAP}px`);
+  }
+
+  function place(): void {
+    if (open < 0) return;
+    if (phone.matches) placeOnPhone(groups[open]);
+    else placeInColumn(groups[open], open);
+  }
+
+  function show(next: number, by: Trigger | null): void {
+    stopTimer();
+    const isHover = by === 'hover' && open >= 0 && next !== open && !phone.matches;
+    const topBefore = isHover ? groups[next].row.getBoundingClientRect().top : 0;
+    open = next;
+    trigger = by;
+    root.toggleAttribute('data-expanded', open >= 0);
+    if (open < 0 || phone.matches) {
+      for (const name of ['--rise', '--fall', '--anchor-offset']) root.style.removeProperty(name);
+    }
+    groups.forEach(({ row, heading, flyout }, i) => {
+      row.classList.toggle('before', open >= 0 && i < open);
+      row.classList.toggle('after', open >= 0 && i > open);
+      flyout.hidden = i !== open;
+      heading.ariaExpanded = String(i === open);
+    });
+    if (isHover) {
+      // The column centres itself anew: the heading under the mouse stays there.
+      const moved = topBefore - groups[next].row.getBoundingClientRect().top;
+      const offset = Number.parseFloat(root.style.getPropertyValue('--anchor-offset')) || 0;
+      root.style.setProperty('--anchor-offset', `${offset + moved}px`);
+    }
+    paint();
+    place();
+  }
+
+  const close: LayerSelector['close'] = ({ restore = false, suppressHover = false } = {}) => {
+    if (open < 0) return false;
+    const { heading } = groups[open];
+    show(-1, null);
+    isHoverHeld = suppressHover;
+    if (restore) heading.focus({ preventScroll: true });
+    return true;
+  };
+
+  function enter(i: number): void {
+    if (isHoverHeld || trigger === 'keyboard' || open === i) return;
+    later(open < 0 ? OPEN_MS : SWITCH_MS, () => show(i, 'hover'));
+  }
+
+  const isMouse = ({ pointerType }: PointerEvent) => pointerType === 'mouse';
+
+  function triggerOf(event: MouseEvent): Trigger {
+    if (event.detail === 0) return 'keyboard';
+    const kind = (event as Partial<PointerEvent>).pointerType;
+    if (kind) return kind === 'mouse' ? 'hover' : 'touch';
+    return matchMedia('(hover: hover) and (pointer: fine)').matches ? 'hover' : 'touch';
+  }
+
+  groups.forEach(({ heading, flyout }, i) => {
+    heading.addEventListener('pointerenter', (event) => {
+      if (isMouse(event)) enter(i);
+    });
+    heading.addEventListener('pointerleave', stopTimer);
+    flyout.addEventListener('pointerenter', stopTimer);
+    heading.addEventListener('click', (event) => {
+      const by = triggerOf(event);
+      if (open === i && (trigger !== 'hover' || by === 'keyboard')) close({ suppressHover: true });
+      else show(i, by);
+    });
+    heading.addEventListener('keydown', (event) => {
+      if (event.key !== 'ArrowRight' && event.key !== 'ArrowDown') return;
+      event.preventDefault();
+      show(i, 'keyboard');
+      flyout.querySelector<HTMLElement>('button:not(:disabled)')?.focus();
+    });
+  });
+  root.addEventListener('pointerenter', stopTimer);
+  root.addEventListener('pointerleave', (event) => {
+    if (!isMouse(event)) return;
+    isHoverHeld = false;
+    if (trigger === 'hover') later(CLOSE_MS, () => close());
+  });
+  root.addEventListener('pointermove', (event) => {
+    if (!isHoverHeld || !isMouse(event)) return;
+    isHoverHeld = false;
+    const i = groups.findIndex(({ heading }) => heading.contains(event.target as Node));
+    if (i >= 0) enter(i);
+  });
+  root.addEventListener('focusout', ({ relatedTarget }) => {
+    const isInside = relatedTarget instanceof Node && root.contains(relatedTarget);
+    if (trigger === 'keyboard' && !isInside) close();
+  });
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (!root.contains(target as Node)) close();
+    },
+    { capture: true },
+  );
+  window.addEventListener('resize', place);
+  new ResizeObserver(place).observe(root);
+
+  return {
+    close,
+    toggle() {
+      if (close({ restore: true })) return;
+      show(0, 'keyboard');
+      groups[0].heading.focus();
+    },
+    sync(state) {
+      shown = state;
+      paint();
+      place();
+    },
+  };
+}

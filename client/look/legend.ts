@@ -1,0 +1,114 @@
+// The legend: a colour bar with its title, tags, labels and note, and the tick that follows the pointer.
+import { cssGradient, type Ramp } from '../shading/colour.ts';
+import { fmt } from './format.ts';
+
+/** Texts are shown as they are, never as markup. */
+export interface LegendSpec {
+  readonly title: string;
+  /** For phones; the page's styles choose. */
+  readonly short?: string;
+  readonly tags?: readonly (readonly [text: string, cls: string])[];
+  /** Classes side by side, each labelled at its middle. */
+  readonly bands?: readonly { readonly label: string }[];
+  /** The bar's CSS background, in place of the ramp's. */
+  readonly barBg?: string;
+  readonly cmap?: Ramp;
+  /** Values at the bar's ends. */
+  readonly vmin?: number;
+  readonly vmax?: number;
+  /** Where a value lies, 0 to 1, on a bar whose axis is not even. */
+  tickX?(value: number): number;
+  readonly ticks?: readonly (readonly [value: number, text: string])[];
+  labelFn?(value: number): string;
+  readonly dec?: number;
+  readonly note?: string;
+}
+
+export type LegendScale = Pick<LegendSpec, 'vmin' | 'vmax' | 'tickX'>;
+
+function make(cls: string, text?: string, tag = 'div'): HTMLElement {
+  const element = document.createElement(tag);
+  element.className = cls;
+  if (text !== undefined) element.textContent = text;
+  return element;
+}
+
+function at(element: HTMLElement, share: number): HTMLElement {
+  element.style.left = `${100 * share}%`;
+  return element;
+}
+
+function placeOf({ vmin = 0, vmax = 1, tickX }: LegendScale, value: number): number {
+  return tickX ? tickX(value) : (value - vmin) / (vmax - vmin);
+}
+
+function head({ title, short, tags = [] }: LegendSpec): HTMLElement {
+  const line = make('lg-head');
+  const name = make('lg-title', short === undefined ? title : undefined);
+  if (short !== undefined) {
+    name.append(make('lg-short', short, 'span'), make('lg-long', title, 'span'));
+  }
+  line.append(name, ...tags.map(([text, cls]) => make(`tag ${cls}`.trim(), text, 'span')));
+  return line;
+}
+
+function bandBar({ bands = [], barBg }: LegendSpec): HTMLElement[] {
+  const bar = make('lg-bar');
+  bar.style.background = barBg ?? '';
+  const labels = make('lg-labels ticks lg-bandlab');
+  labels.append(
+    ...bands.map(({ label }, i) => at(make('lg-tk', label, 'span'), (i + 0.5) / bands.length)),
+  );
+  return [bar, labels];
+}
+
+function rampBar(spec: LegendSpec, cmap: Ramp): HTMLElement[] {
+  const { barBg, vmin = 0, vmax = 1, ticks, labelFn, dec = 1 } = spec;
+  const bar = make('lg-bar');
+  bar.style.background = barBg ?? cssGradient(cmap);
+  const labels = make(ticks ? 'lg-labels ticks' : 'lg-labels');
+  const plain = (value: number) => labelFn?.(value) ?? fmt(value, dec);
+  const texts = ticks
+    ? ticks.map(([value, text]) => at(make('lg-tk', text, 'span'), placeOf(spec, value)))
+    : [vmin, (vmin + vmax) / 2, vmax].map((value) => make('', plain(value), 'span'));
+  labels.append(...texts);
+  const hasZero = vmin < 0 && vmax > 0 && (!ticks || ticks.some(([value]) => value === 0));
+  if (hasZero) {
+    bar.append(at(make('lg-zero', undefined, 'i'), placeOf(spec, 0)));
+    if (!ticks) labels.append(at(make('lg-zero-lab', '0', 'span'), placeOf(spec, 0)));
+  }
+  return [bar, labels];
+}
+
+/** Null hides the legend. Its glass stays. */
+export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
+  for (const child of [...node.childNodes]) {
+    const isGlass = child instanceof HTMLElement && child.matches('.lg-under, .lg-plate');
+    if (!isGlass) child.remove();
+  }
+  node.hidden = !spec;
+  if (!spec) return;
+  node.append(head(spec));
+  if (spec.bands) node.append(...bandBar(spec));
+  else if (spec.cmap) node.append(...rampBar(spec, spec.cmap));
+  if (spec.note) node.append(make('lg-note', spec.note));
+}
+
+/** Marks a value on the bar; null takes the mark away. */
+export function legendTick(
+  node: HTMLElement,
+  scale: LegendScale | null,
+  value: number | null,
+): void {
+  const bar = [...node.children].find((child) => child.matches('.lg-bar:not(.lg-bar-far)'));
+  if (!bar) return;
+  let tick = bar.querySelector<HTMLElement>('.lg-tick');
+  if (!tick) {
+    tick = make('lg-tick', undefined, 'i');
+    bar.append(tick);
+  }
+  const isShown =
+    scale !== null && value !== null && Number.isFinite(value) && scale.vmax !== scale.vmin;
+  tick.classList.toggle('on', isShown);
+  if (isShown) at(tick, Math.min(1, Math.max(0, placeOf(scale, value))));
+}
