@@ -2,6 +2,7 @@
 import type { DayRow } from '../core/forecast-data.ts';
 import type { Region } from '../geo/regions.ts';
 import type { SnowLayer, TerrainCover } from '../map/app-state.ts';
+import type { LayerSnapshot } from '../map/ports/crossfader.ts';
 import { type OrderedSlots, orderedSlots } from './ordered-slots.ts';
 
 export interface NewDay {
@@ -54,6 +55,8 @@ export interface NewLayer {
   readonly terrain: TerrainCover;
   /** What was on before. */
   readonly leaving: { readonly layer: SnowLayer; readonly terrain: TerrainCover };
+  /** How that looked; null before a range is built. */
+  readonly picture: LayerSnapshot | null;
 }
 
 /** The old layer fades once the new one is drawn and named. */

@@ -1,0 +1,199 @@
+// The buttons of layers, wherever they stand: the desktop's bar, its layers menu and the phone's sheet.
+import { number, t } from '../../core/language/i18n.ts';
+import { clickPick, layerOptions, SNOW, TERRAIN } from '../../look/layer-tables.ts';
+import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
+import { layerSwatch } from '../../shading/ramps.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { writeLayerAddress } from './layer-address.ts';
+import { OV_DISABLED_TERRAINS } from './layer-choice.ts';
+import { paintOpacitySlider, wireOpacitySlider } from './opacity-slider.ts';
+
+const DAYS = [1, 2, 3, 4, 5];
+
+function optionsOf(group: 'snow' | 'terrain'): HTMLElement[] {
+  const isSnow = group === 'snow';
+  const buttons = layerOptions(isSnow ? SNOW : TERRAIN, isSnow ? 'layer' : 'terrain');
+  for (const button of buttons) {
+    const swatch = layerSwatch(group, button.dataset.layer ?? button.dataset.terrain ?? '');
+    if (swatch) button.style.setProperty('--swatch', swatch);
+  }
+  return buttons;
+}
+
+/** One set of days to look back, painted by `paintDays` wherever it stands. */
+function dayRow(): HTMLElement[] {
+  return DAYS.map((days) => {
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.className = 'chip';
+    button.dataset.days = String(days);
+    button.ariaLabel = t(days === 1 ? '{n} day' : '{n} days', { n: number(days) });
+    button.textContent = number(days);
+    return button;
+  });
+}
+
+export function createLayerButtons(ctx: ShellContext) {
+  const { $, S } = ctx;
+  const hosts = ['bar', 'layerMenu', 'sheetLayers'] as const;
+  const picker = $('layerSince');
+  const phoneDays = document.createElement('div');
+  const phoneLine = document.createElement('p');
+
+  const all = (selector: string) =>
+    hosts.flatMap((id) => [...$(id).querySelectorAll<HTMLButtonElement>(selector)]);
+  const buttons = () => all('button[data-layer], button[data-terrain]');
+
+  function build(): void {
+    $('layerSeg').replaceChildren(...optionsOf('snow'));
+    $('terrainSeg').replaceChildren(...optionsOf('terrain'));
+    for (const [flyout, sheet, group] of [
+      ['layerSnow', 'lpSnow', 'snow'],
+      ['layerTerrain', 'lpTerrain', 'terrain'],
+    ] as const) {
+      const tiles = document.createElement('div');
+      tiles.className = 'tiles';
+      tiles.append(...optionsOf(group));
+      $(flyout).replaceChildren(tiles);
+      $(sheet).replaceChildren(...optionsOf(group));
+    }
+    const flyoutDays = document.createElement('div');
+    flyoutDays.className = 'days chips';
+    flyoutDays.append(...dayRow());
+    $('layerSnow').append(flyoutDays);
+
+    const from = document.createElement('span');
+    from.textContent = t('Zuvere from the last');
+    const unit = document.createElement('span');
+    unit.textContent = t('days');
+    picker.replaceChildren(from, ...dayRow(), unit);
+
+    phoneDays.className = 'days chips';
+    phoneDays.append(...dayRow());
+    phoneLine.className = 'hint';
+    $('lpSnow').after(phoneDays, phoneLine);
+  }
+
+  function setPicker(isOpen: boolean): void {
+    if (picker.hidden === !isOpen) return;
+    picker.hidden = !isOpen;
+    ctx.updateLabelInsets();
+  }
+
+  function pressSnow(id: string, isInBar: boolean): void {
+    // Pressed once more, the bar's Zuvere opens its window of days.
+    if (isInBar && id === 'powder' && S.layer === 'powder') setPicker(picker.hidden === true);
+    else ctx.setDataLayer('snow', clickPick(S.layer, id) as SnowLayer, 'off');
+  }
+
+  function press(button: HTMLButtonElement): void {
+    const { layer, terrain, days } = button.dataset;
+    if (days) {
+      ctx.setSince(Number(days));
+      setPicker(false);
+    } else if (layer) pressSnow(layer, $('bar').contains(button));
+    // While a snow layer is on, the cover's Off is lit already.
+    else if (terrain && !(terrain === 'off' && S.layer !== 'off')) {
+      ctx.setDataLayer('terrain', 'off', clickPick(S.terrain, terrain) as TerrainCover);
+    }
+  }
+
+  function listen(): void {
+    for (const id of hosts) {
+      $(id).addEventListener('click', ({ target }) => {
+        const button = (target as Element).closest<HTMLButtonElement>(
+          'button[data-layer], button[data-terrain], button[data-days]',
+        );
+        if (button) press(button);
+      });
+    }
+    document.addEventListener(
+      'pointerdown',
+      ({ target }) => {
+        if (!$('layerSeg').parentElement?.contains(target as Node)) setPicker(false);
+      },
+      { capture: true },
+    );
+    document.addEventListener(
+      'keydown',
+      (event) => {
+        if (event.key !== 'Escape' || picker.hidden) return;
+        event.stopPropagation(); // it would close a sheet too
+        setPicker(false);
+      },
+      { capture: true },
+    );
+    for (const id of ['layerOpacity', 'lpOpacity'] as const) {
+      wireOpacitySlider($(id), {
+        set: (percent) => ctx.setLayerOpacity(percent),
+        settled: () => writeLayerAddress(ctx),
+      });
+    }
+  }
+
+  function paintDays(): void {
+    for (const button of all('button[data-days]')) {
+      const isOn = Number(button.dataset.days) === S.since;
+      button.classList.toggle('on', isOn);
+      button.ariaPressed = String(isOn);
+    }
+    const isZuvere = S.layer === 'powder';
+    phoneDays.hidden = !isZuvere;
+    phoneLine.hidden = isZuvere;
+    phoneLine.textContent =
+      S.layer === 'snow'
+        ? t(
+            'Total snow depth: what has fallen and stayed since 1 October, after melt and settling.',
+          )
+        : t('Pick Zuvere or Depth to show snow.');
+    if (!isZuvere) setPicker(false);
+  }
+
+  function paintOpacity(): void {
+    for (const id of ['layerOpacity', 'lpOpacity'] as const) {
+      $(id).disabled = S.terrain === 'off';
+      paintOpacitySlider($(id), S.terrainOpacity, S.terrain);
+    }
+    $('layerOp').hidden = S.terrain === 'off';
+    $('lpOp').classList.toggle('idle', S.terrain === 'off');
+  }
+
+  function paintLayerSummaries(): void {
+    const rows = [...$('overlayRows').querySelectorAll('.ov-row')];
+    const on = rows.filter((row) => row.ariaChecked === 'true').length;
+    ctx.neighbours.layerSelector.sync({
+      snow: S.layer,
+      terrain: S.terrain,
+      background: ctx.env.season.shown,
+      goodies: on,
+    });
+    const count = document.createElement('span');
+    count.className = 'goodies-n';
+    count.textContent = number(on);
+    $('goodiesN').replaceChildren(count, `/${number(rows.length)}`);
+  }
+
+  function paintButtons(): void {
+    const isOverview = ctx.map.ovShowing();
+    for (const button of buttons()) {
+      const { layer, terrain } = button.dataset;
+      const isOn =
+        layer === 'off'
+          ? S.layer === 'off' && S.terrain === 'off'
+          : (layer ?? terrain) === (layer === undefined ? S.terrain : S.layer);
+      button.classList.toggle('on', isOn);
+      button.ariaPressed = String(isOn);
+      const isOff = isOverview && OV_DISABLED_TERRAINS.includes(terrain as TerrainCover);
+      button.disabled = isOff;
+      button.ariaDisabled = String(isOff);
+      button.classList.toggle('ov-disabled', isOff);
+    }
+    paintOpacity();
+    paintLayerSummaries();
+    paintDays();
+  }
+
+  build();
+  listen();
+  return { buttons, paintButtons, paintDays, paintOpacity, paintLayerSummaries };
+}

@@ -1,0 +1,157 @@
+// The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
+// ground.
+import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { writeLayerAddress } from './layer-address.ts';
+
+/** The relief of the whole range is too coarse for these. */
+export const OV_DISABLED_TERRAINS: readonly TerrainCover[] = ['slope', 'landcover'];
+
+const MOST_DAYS = 5;
+
+type Choice = Pick<AppState, 'primary' | 'layer' | 'terrain'>;
+
+const isSnow = (id: LayerId): id is Exclude<SnowLayer, 'off'> => id === 'snow' || id === 'powder';
+
+/** What a single id means; "off" is no data layer. */
+function choiceOf(id: LayerId): Choice {
+  if (id === 'off' || isSnow(id)) return { primary: 'snow', layer: id, terrain: 'off' };
+  return { primary: 'terrain', layer: 'off', terrain: id };
+}
+
+export type LayerChoice = Pick<
+  ShellContext,
+  'setDataLayer' | 'setSince' | 'setLayerParams' | 'setLayerOpacity' | 'syncOverviewTerrain'
+> & {
+  setLayer(id: LayerId): void;
+};
+
+export function createLayerChoice(
+  ctx: ShellContext,
+  pulse: { clearAvyIntroPulse(): void },
+  paint: { buttons(): void; opacity(): void; days(): void },
+): LayerChoice {
+  const { S, news, runtime } = ctx;
+  let wasOverview = false;
+
+  const setDataLayer: LayerChoice['setDataLayer'] = (primary, layer, terrain, persist = true) => {
+    const isTooCoarse = ctx.map.ovShowing() && OV_DISABLED_TERRAINS.includes(terrain);
+    const next: Choice = isTooCoarse
+      ? { primary: 'snow', layer: 'off', terrain: 'off' }
+      : { primary, layer, terrain };
+    if (next.terrain === 'avalanche') pulse.clearAvyIntroPulse();
+    const leaving = { layer: S.layer, terrain: S.terrain };
+    const picture = ctx.map.layerSnapshot();
+    Object.assign(S, next);
+    if (persist) {
+      runtime.local.write('brelkan.mode', next.primary);
+      runtime.local.write('brelkan.layer', next.layer);
+      runtime.local.write('brelkan.terrain', next.terrain);
+    }
+    news.layer.tell({ layer: next.layer, terrain: next.terrain, leaving, picture });
+  };
+
+  const setLayerParams: LayerChoice['setLayerParams'] = ({ searchParams }) => {
+    const { layer, terrain, primary, since, terrainOpacity } = S;
+    const put = (key: string, value: string | null) => {
+      if (value === null) searchParams.delete(key);
+      else searchParams.set(key, value);
+    };
+    put('layer', layer);
+    put('terr', terrain === 'off' ? null : terrain);
+    put('mode', primary === 'terrain' && terrain === 'off' ? 'terrain' : null);
+    put('since', String(since));
+    if (primary === 'terrain' || searchParams.has('opacity')) put('opacity', `${terrainOpacity}`);
+  };
+
+  news.layer.on('buttons', paint.buttons);
+  news.layer.on('chrome', () => ctx.syncChromeState());
+  news.layer.on('address', () => writeLayerAddress(ctx));
+  news.layer.on('uniforms', () => ctx.map.applyLayerUniforms());
+  news.layer.on('depthScale', ({ layer }) => {
+    if (layer === 'snow') ctx.setDepthScaleNow();
+  });
+  news.layer.on('landcover', ({ terrain, leaving }) => {
+    if (terrain === 'landcover') void readLandcover();
+    else if (leaving.terrain === 'landcover') {
+      for (const cell of S.ts?.tiles.values() ?? []) void cell.setLandcover(false);
+    }
+  });
+  news.layer.on('avalanche', ({ terrain, leaving }) => {
+    const { avalanche } = ctx.neighbours;
+    if (terrain === 'avalanche') avalanche.ensureAvalanche();
+    else if (leaving.terrain === 'avalanche') {
+      for (const cell of S.ts?.tiles.values() ?? []) void cell.setAvalanche(false);
+      avalanche.stopAvyNearTimer();
+    }
+    avalanche.syncAvyIdleState();
+    avalanche.avyOvSync();
+  });
+  news.layer.on('legend', () => {
+    ctx.env.updateLegend();
+    ctx.map.poke();
+  });
+  news.layer.on('crossfade', ({ picture }) => {
+    if (picture) ctx.map.layerCross(picture);
+  });
+  news.layer.on('fields', ({ layer, terrain, leaving }) => {
+    const needsCells = (cover: TerrainCover) => cover === 'landcover' || cover === 'avalanche';
+    if (layer !== leaving.layer) {
+      ctx.relayer();
+      ctx.schedulePrefetch();
+      ctx.ovBase();
+    } else if (needsCells(terrain) || needsCells(leaving.terrain)) void ctx.map.updateLOD();
+  });
+  news.layer.on('spot', () => ctx.neighbours.spot.refreshReadout());
+  news.layer.on('topo', () => ctx.env.topo.refresh());
+
+  async function readLandcover(): Promise<void> {
+    const index = await S.ts?.landCover.index();
+    S.lcIx = index ?? false;
+    if (S.terrain === 'landcover') ctx.env.updateLegend();
+  }
+
+  const setLayer = (id: LayerId) => {
+    const { primary, layer, terrain } = choiceOf(id);
+    setDataLayer(primary, layer, terrain);
+  };
+
+  return {
+    setDataLayer,
+    setLayer,
+    setLayerParams,
+
+    setSince(days) {
+      const since = Math.min(MOST_DAYS, Math.max(1, Math.trunc(days) || 1));
+      if (since === S.since) return;
+      S.since = since;
+      paint.days();
+      runtime.local.write('brelkan.since', String(since));
+      writeLayerAddress(ctx);
+      ctx.env.updateLegend();
+      // No snow of the old window is ever shown under the new one's name.
+      ctx.refields();
+      ctx.neighbours.spot.refreshReadout();
+      ctx.ovBase();
+      ctx.neighbours.tourEd.refreshSnow();
+      ctx.schedulePrefetch();
+    },
+
+    setLayerOpacity(percent, persist = true) {
+      S.terrainOpacity = percent;
+      ctx.map.applyLayerUniforms();
+      paint.opacity();
+      if (persist) runtime.local.write('brelkan.terrainOpacity', String(percent));
+      ctx.map.poke();
+    },
+
+    syncOverviewTerrain() {
+      const isOverview = ctx.map.ovShowing();
+      if (isOverview && OV_DISABLED_TERRAINS.includes(S.terrain)) setLayer('off');
+      if (!isOverview) pulse.clearAvyIntroPulse();
+      if (isOverview === wasOverview) return;
+      wasOverview = isOverview;
+      paint.buttons();
+    },
+  };
+}

@@ -1,0 +1,115 @@
+// Legend, colours and depth scale of the shown layer: they change together, so that a colour always means
+// what the legend says.
+import { language, number } from '../../core/language/i18n.ts';
+import { metric, unit } from '../../core/language/units.ts';
+import type { LegendSpec } from '../../look/legend.ts';
+import { renderLegend } from '../../look/legend.ts';
+import { POWDER_GAIN, POWDER_MELT } from '../../shading/ramps.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
+import { type LegendFacts, legendSpec } from './legend-spec.ts';
+
+/** Metres at full colour before any snow has come. */
+const START_TOP_M = 1.5;
+
+export interface LayerLookParts {
+  /** The colour table's texture. */
+  ramp(name: 'snow' | 'powder'): Parameters<ShellContext['map']['setColorScale']>[0];
+  depthLabel(topM: number): (metres: number) => string;
+  modelNote(): string;
+}
+
+export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
+  const { $, S, runtime } = ctx;
+  /** Tops by data root and day, so that stepping back and forth does not flicker. */
+  const used = new Map<string, number>();
+  let topM = START_TOP_M;
+  let drawn = '';
+
+  const dayKey = () => `${S.dataRoot}|${ctx.env.row()?.date}`;
+
+  function cellDepths(): number[] {
+    const depths: number[] = [];
+    for (const { fieldA } of S.ts?.tiles.values() ?? []) {
+      if (fieldA?.stats) depths.push(fieldA.stats.p90);
+    }
+    return depths;
+  }
+
+  function bindColours(): void {
+    if (S.layer === 'snow') ctx.map.setColorScale(parts.ramp('snow'), 0, topM);
+    else if (S.layer === 'powder') {
+      ctx.map.setColorScale(parts.ramp('powder'), -POWDER_MELT, POWDER_GAIN);
+    }
+  }
+
+  function applyDepthScale(): void {
+    if (S.layer !== 'snow') return;
+    const next = depthTop({
+      cellDepthsM: cellDepths(),
+      overviewDepthM: S.ov?.image.stats?.p90,
+      usedM: used.get(dayKey()),
+      presentM: topM,
+    });
+    used.set(dayKey(), next);
+    if (next === topM) return;
+    topM = next;
+    updateLegend();
+    ctx.map.poke();
+  }
+
+  const scale: DepthScale = createDepthScale(runtime, applyDepthScale);
+
+  function facts(): LegendFacts {
+    const { avalanche } = ctx.neighbours;
+    return {
+      layer: S.layer,
+      terrain: S.terrain,
+      row: ctx.env.row(),
+      since: S.since,
+      baseRow: ctx.env.prevRowOf(S.dateIdx, S.since),
+      depthTopM: topM,
+      depthText: parts.depthLabel(topM),
+      stationsDay: S.showStations ? (S.stationsDay?.date ?? null) : null,
+      modelNote: parts.modelNote(),
+      landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
+      avalancheNote: avalanche.avyLoading ? '…' : '',
+    };
+  }
+
+  function show(spec: LegendSpec): void {
+    const legend = $('legend');
+    S.legend =
+      spec.vmin === undefined || spec.vmax === undefined
+        ? null
+        : { vmin: spec.vmin, vmax: spec.vmax, tickX: spec.tickX };
+    if (S.layer !== 'off') {
+      renderLegend(legend, spec);
+      return;
+    }
+    // The snow's own tick must find no bar while a cover is shown.
+    renderLegend(legend, null);
+    legend.hidden = false;
+    const cover = document.createElement('div');
+    cover.className = 'lg-terrain';
+    legend.append(cover);
+    renderLegend(cover, spec);
+  }
+
+  /** Writes only what has changed: it runs with every pass of a moving map. */
+  function updateLegend(): void {
+    bindColours();
+    const now = facts();
+    const spec = legendSpec(now);
+    if (!spec) {
+      S.legend = null;
+      return;
+    }
+    const key = JSON.stringify([spec, now.depthText(topM), metric(), unit(), language, number(1)]);
+    if (key === drawn) return;
+    drawn = key;
+    show(spec);
+  }
+
+  return { ...scale, updateLegend, bindColours };
+}

@@ -1,0 +1,153 @@
+// What the legend says of the layer on the map. Pure.
+import { fmtDate } from '../../core/days/calendar.ts';
+import { bySentence } from '../../core/days/dates.ts';
+import type { DayRow } from '../../core/forecast-data.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { tick } from '../../core/language/units.ts';
+import type { LegendSpec } from '../../look/legend.ts';
+import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
+import { avySwatch } from '../../shading/avy-classes.ts';
+import {
+  ASPECT_WHEEL,
+  aspectSwatch,
+  CMAPS,
+  LANDCOVER_CLASSES,
+  landcoverSwatch,
+  POWDER_GAIN,
+  POWDER_NEG_FLOOR_CM,
+  powderBarCss,
+  powderBarX,
+} from '../../shading/ramps.ts';
+import { SLOPE_BANDS, slopeSwatch } from '../../shading/slope.ts';
+
+export interface LegendFacts {
+  readonly layer: SnowLayer;
+  readonly terrain: TerrainCover;
+  /** Null before the first day is shown. */
+  readonly row: DayRow | null;
+  readonly since: number;
+  /** The day that a change is counted from; null when it is not among the calendar's. */
+  readonly baseRow: DayRow | null;
+  /** Metres at full colour, and the text of a depth on that scale. */
+  readonly depthTopM: number;
+  depthText(metres: number): string;
+  /** The graded day, while stations are on the map. */
+  readonly stationsDay: string | null;
+  /** Ends the note; "" for nothing to say. */
+  readonly modelNote: string;
+  /** Credit of the land cover; false for none published, null while nobody knows. */
+  readonly landcover: string | false | null;
+  readonly avalancheNote: string;
+}
+
+const LANDCOVER_NAMES = [
+  'Trees',
+  'Shrubs',
+  'Grass',
+  'Crops',
+  'Built-up',
+  'Bare rock',
+  'Snow and ice',
+  'Water',
+  'Wetland',
+  'Moss, lichen',
+];
+
+const until = ({ row }: LegendFacts) => (row ? bySentence(row.date) : '');
+
+function tags({ row, stationsDay }: LegendFacts): [string, string][] {
+  if (!row) return [];
+  const kind =
+    row.rel === 0 ? 'forecast for tonight' : row.rel > 0 ? 'forecast' : 'model, not measured';
+  const all: [string, string][] = [[t(kind), '']];
+  if (stationsDay) all.push([`${t('station error')} · ${fmtDate(stationsDay)}`, 'st']);
+  return all;
+}
+
+function depth(facts: LegendFacts): LegendSpec {
+  const note = t(
+    'Model snow depth at the end of the day. The colour scale adjusts to the deepest cells as they load.',
+  );
+  return {
+    title: `${t('Snow depth')} ${until(facts)}`.trim(),
+    short: t('Depth'),
+    tags: tags(facts),
+    cmap: CMAPS.snow,
+    vmin: 0,
+    vmax: facts.depthTopM,
+    labelFn: facts.depthText,
+    note: note + facts.modelNote,
+  };
+}
+
+function change(facts: LegendFacts): LegendSpec {
+  const { row, baseRow, since, modelNote } = facts;
+  const days = t(since === 1 ? '{n} day' : '{n} days', { n: number(since) });
+  const cmTick = (cm: number): [number, string] => [
+    cm / 100,
+    tick(cm / 100, cm === 120 ? `${number(cm)} cm` : number(cm)),
+  ];
+  const note =
+    baseRow && !baseRow.any
+      ? t('No data for {date}. Pick another day, shorten the window, or switch to Depth.', {
+          date: fmtDate(baseRow.date),
+        })
+      : row &&
+        baseRow &&
+        t('Change in modelled snow depth from {start} to {end}. Orange shows settling and melt.', {
+          start: fmtDate(baseRow.date),
+          end: fmtDate(row.date),
+        });
+  return {
+    title: `${t('Zuvere')} ${until(facts)}`.trim(),
+    short: t('Zuvere'),
+    tags: [[days, ''], ...tags(facts)],
+    cmap: CMAPS.powder,
+    barBg: powderBarCss(),
+    vmin: POWDER_NEG_FLOOR_CM / 100,
+    vmax: POWDER_GAIN,
+    tickX: (metres) => powderBarX(100 * metres),
+    ticks: [POWDER_NEG_FLOOR_CM, 0, 20, 40, 80, 120].map(cmTick),
+    note: note ? note + modelNote : undefined,
+  };
+}
+
+const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => LegendSpec> = {
+  slope: () => ({
+    title: t('Slope'),
+    bands: SLOPE_BANDS.map(({ label }) => ({ label })),
+    barBg: slopeSwatch(),
+    vmin: 0,
+    vmax: SLOPE_BANDS.length,
+    note: t('from the terrain, in degrees'),
+  }),
+  aspect: () => ({
+    title: t('Aspect'),
+    bands: ASPECT_WHEEL.map(({ label }) => ({ label: t(label) })),
+    barBg: aspectSwatch(),
+    vmin: 0,
+    vmax: ASPECT_WHEEL.length,
+    note: t('the direction the slope faces; flat ground is blank'),
+  }),
+  landcover: ({ landcover }) => ({
+    title: t('Land cover'),
+    bands: LANDCOVER_CLASSES.map((_, i) => ({ label: t(LANDCOVER_NAMES[i]) })),
+    barBg: landcoverSwatch(),
+    note: landcover === false ? t('Land cover tiles are not published yet.') : (landcover ?? ''),
+  }),
+  avalanche: ({ avalancheNote }) => ({
+    title: t('Avalanche'),
+    bands: ['low', 'elevated', 'high'].map((label) => ({ label: t(label) })),
+    barBg: avySwatch(),
+    vmin: 0,
+    vmax: 3,
+    note: avalancheNote,
+  }),
+};
+
+/** Null with no layer on: the legend slides away with what it last said. */
+export function legendSpec(facts: LegendFacts): LegendSpec | null {
+  if (facts.layer === 'snow') return depth(facts);
+  if (facts.layer === 'powder') return change(facts);
+  return facts.terrain === 'off' ? null : COVERS[facts.terrain](facts);
+}
