@@ -48,6 +48,8 @@ export interface Stations {
   /** Sets the markers on the drawn ground. */
   refreshStationHeights(): void;
   renderStationList(): void;
+  /** How right the forecast was; null for no file. */
+  renderAccuracy(host: HTMLElement, file: unknown, options: { variant: 'chip' | 'card' }): void;
   openStationsSheet(): void;
   clearStationHighlight(): void;
   /** Shifts the picture so that the look point stays clear of an open card. */
@@ -59,6 +61,7 @@ export const NO_STATIONS: Stations = {
   buildStations: () => {},
   refreshStationHeights: () => {},
   renderStationList: () => {},
+  renderAccuracy: () => {},
   openStationsSheet: () => {},
   clearStationHighlight: () => {},
   frameAboveCard: () => {},

@@ -1,0 +1,61 @@
+// The address of the view on the screen: for the Share button, and for starting anew on the same view.
+import { stateUrl, urlState } from '../../core/address/urlstate.ts';
+import { OV_DEFAULT } from '../../core/address/viewhash.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+const REST_MS = 600;
+/** From this bend on the picture is the globe. */
+const GLOBE_K = 0.5;
+
+/** Label groups are on unless somebody says otherwise. */
+const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id] === true;
+
+export function createViewAddress(ctx: ShellContext) {
+  const { S, runtime } = ctx;
+  let isArmed = false;
+  let cancel: (() => void) | undefined;
+
+  function viewUrl(): URL {
+    const address = stateUrl();
+    ctx.setLayerParams(address);
+    const { searchParams } = address;
+    const put = (key: string, value: string | null) => {
+      if (value === null) searchParams.delete(key);
+      else searchParams.set(key, value);
+    };
+    put('bg', ctx.env.season.mode === 'topo' ? 'topo' : null);
+    for (const [id, isOn] of Object.entries(ctx.neighbours.mapOv.shareState())) {
+      put(id, isOn === isOnByDefault(id) ? null : isOn ? '1' : '0');
+    }
+    put('region', S.region?.id ?? null);
+    const { lon, lat, d, az, tilt } = ctx.map.cameraPose();
+    put('lon', lon.toFixed(4));
+    put('lat', lat.toFixed(4));
+    put('d', d.toFixed(0));
+    put('az', az.toFixed(0));
+    put('tilt', tilt.toFixed(1));
+    return address;
+  }
+
+  function writeCameraUrl(): void {
+    if (!isArmed || !S.frame) return;
+    urlState.set('region', S.region?.id ?? null);
+    const isFar = ctx.map.ovShowing() || S.gk > GLOBE_K;
+    urlState.setCamera(isFar ? null : ctx.map.cameraPose());
+  }
+
+  ctx.map.onCameraChange(() => {
+    if (!isArmed) return;
+    cancel?.();
+    cancel = runtime.after(REST_MS, writeCameraUrl);
+  });
+
+  return {
+    viewUrl,
+    writeCameraUrl,
+    /** Where the start put the camera is no news: only moves from now on are written. */
+    armCameraUrl(): void {
+      isArmed = true;
+    },
+  };
+}

@@ -1,0 +1,133 @@
+// How current the forecast on the screen is. Pure.
+import {
+  fmtDate,
+  fmtDateTime,
+  fmtTime,
+  hoursAgo,
+  innsbruckToday,
+  runInfo,
+} from '../../core/days/calendar.ts';
+import { runSentence } from '../../core/days/dates.ts';
+import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
+import { number, t } from '../../core/language/i18n.ts';
+
+const OLD_H = 14;
+const STALE_H = 36;
+
+export interface FreshnessFacts {
+  readonly current: ForecastManifest;
+  readonly rows: readonly DayRow[];
+  readonly fixture: boolean;
+  readonly offline: boolean;
+  readonly nowMs: number;
+}
+
+/** Green, orange, red, and grey for offline. */
+export type Dot = '' | 'warn' | 'bad' | 'off';
+
+export interface Freshness {
+  readonly dot: Dot;
+  /** Put before the line. */
+  readonly isOffline: boolean;
+  readonly strong: string;
+  readonly rest: string;
+}
+
+const SHORT = { day: 'numeric', month: 'short' } as const;
+
+function online({ current, rows, fixture, nowMs }: FreshnessFacts): Omit<Freshness, 'isOffline'> {
+  if (fixture)
+    return { dot: 'warn', strong: t('fixture'), rest: ` · ${t('no forecast published yet')}` };
+  const { generated = '', latest_run } = current;
+  const { label, date } = runInfo(latest_run);
+  const run = date ? `, ${fmtDate(date, SHORT)}` : '';
+  const today = rows.find(({ date }) => date === innsbruckToday(nowMs));
+  if (!today?.any) {
+    return {
+      dot: 'bad',
+      strong: t('no run for today'),
+      rest: ` · ${t('last {run}', { run: label + run })}`,
+    };
+  }
+  const ageH = hoursAgo(generated, nowMs);
+  // A forecast of unknown age is not a fresh one.
+  if (ageH === undefined) return { dot: 'warn', strong: label, rest: run };
+  if (ageH > STALE_H) {
+    const rest = ` · ${t('published {date}', { date: fmtDateTime(generated) })}`;
+    return { dot: 'bad', strong: t('stale'), rest };
+  }
+  if (ageH > OLD_H) {
+    const rest = `${run} · ${t('{n} h old', { n: number(Math.round(ageH)) })}`;
+    return { dot: 'warn', strong: label, rest };
+  }
+  const rest = `${run} · ${t('published {date}', { date: fmtTime(generated) })}`;
+  return { dot: '', strong: label, rest };
+}
+
+export function freshness(facts: FreshnessFacts): Freshness {
+  const found = online(facts);
+  const isOffline = facts.offline && !facts.fixture;
+  return { ...found, isOffline, dot: isOffline && found.dot === '' ? 'off' : found.dot };
+}
+
+/** One line of the list: a name, what matters, and the rest. */
+export interface StaleLine {
+  readonly name: string;
+  readonly strong?: string;
+  readonly rest?: string;
+}
+
+const datesOf = (rows: readonly DayRow[]) =>
+  rows.map(({ date }) => fmtDate(date, SHORT)).join(', ') || '–';
+
+function runLine({ current, nowMs }: FreshnessFacts): StaleLine {
+  const { generated = '', latest_run } = current;
+  const { label, date } = runInfo(latest_run);
+  const ageH = hoursAgo(generated, nowMs);
+  const published = t('published {date}', {
+    date: ageH === undefined ? '–' : fmtDateTime(generated),
+  });
+  const age =
+    ageH === undefined
+      ? ''
+      : ` · ${ageH < 1 ? t('under an hour old') : t('{n} h old', { n: number(Math.round(ageH)) })}`;
+  return {
+    name: `${t('Latest run')}: `,
+    strong: `${label}, ${date ? fmtDate(date) : '–'}`,
+    rest: ` (${latest_run ?? '–'}) · ${published}${age}`,
+  };
+}
+
+/** The run, then what every day of the calendar has. */
+export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleLine[] } {
+  const { rows, fixture, nowMs } = facts;
+  const todayIso = innsbruckToday(nowMs);
+  const ahead = rows.filter(({ rel }) => rel > 0);
+  const missing = ahead.filter(({ any }) => !any);
+  const today = rows.find(({ date }) => date === todayIso);
+  const past = rows.filter(({ rel, any }) => rel <= 0 && !any);
+  const coarse = rows.filter((row) => row.any && !row.fine);
+  const days: StaleLine[] = [
+    {
+      name: `${t('Forecast days published')}: `,
+      strong: t('{n} of {total}', {
+        n: number(ahead.length - missing.length),
+        total: number(ahead.length),
+      }),
+      rest: `${missing.length ? ` (${t('missing')}: ${datesOf(missing)})` : ''}.`,
+    },
+    {
+      name: `${t('Today')} (${fmtDate(todayIso)}): `,
+      rest: `${
+        today?.fine
+          ? `30 m · ${runSentence(today.fine)}`
+          : t(today?.coarse ? 'coarse 120 m only' : 'not published')
+      }.`,
+    },
+    { name: `${t('Archive days missing')}: `, rest: `${datesOf(past)}.` },
+    { name: `${t('Coarse-only days')}: `, rest: `${datesOf(coarse)}.` },
+  ];
+  if (fixture)
+    days.push({ name: t('FIXTURE: the archival 2025-26 render re-dated, not a forecast') });
+  return { run: runLine(facts), days };
+}
