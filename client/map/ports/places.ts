@@ -39,8 +39,6 @@ export interface PlacePose {
 }
 
 export interface Places {
-  /** The range to open on, by where the visitor seems to be. Never rejects. */
-  regionFromIP(timeoutMs?: number): Promise<RegionId>;
   loadSearchIndex(options?: { all?: boolean; region?: RegionId }): Promise<readonly PlaceRow[]>;
   resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
   /** The range's labels and first search rows, after the first paint. */
@@ -52,7 +50,6 @@ export interface Places {
 }
 
 export const NO_PLACES: Places = {
-  regionFromIP: async () => 'alps',
   loadSearchIndex: async () => [],
   resolvePlace: () => ({ place: null, suggestions: [] }),
   loadPlaces: async () => {},

@@ -1,0 +1,268 @@
+// From the address to a drawn forecast: range, day, ground, camera and the first plan behind the loading
+// screen, then all that can wait for the first paint.
+import { slugFromPath } from '../../core/address/place-slug.ts';
+import { BASE, urlState, viewQuery } from '../../core/address/urlstate.ts';
+import { fmtDate, innsbruckToday } from '../../core/days/calendar.ts';
+import { pickDayIndex } from '../../core/days/dates.ts';
+import type { ForecastManifest } from '../../core/forecast-data.ts';
+import { t } from '../../core/language/i18n.ts';
+import { openModal } from '../../core/language/unit-card.ts';
+import { declared } from '../../core/language/units.ts';
+import { fetchJSON, type ReadMeta } from '../../core/net/fetches.ts';
+import { net } from '../../core/net/net.ts';
+import { readServices } from '../../core/services.ts';
+import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
+import { TERRAIN } from '../../look/layer-tables.ts';
+import { flyDist } from '../../map/fly-dist.ts';
+import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { mb, type Splash } from '../splash.ts';
+import { takeEarly } from './early.ts';
+import { fetchLiveCurrent, type ManifestChoice } from './manifest.ts';
+import { regionFromIP } from './range-by-ip.ts';
+import { loadTerrainIndex } from './terrain-index-load.ts';
+
+export interface BootParts {
+  readonly splash: Splash;
+  rowsOf(current: ForecastManifest): ShellContext['S']['rows'];
+  /** Settles when the station-corrected tree has come or takes too long. */
+  waitForIngest(): Promise<void>;
+  noteSource(meta: ReadMeta): void;
+  loadAccuracy(): Promise<void>;
+  /** The quiet locate of a page that has just opened. */
+  locate(): Promise<unknown>;
+  armCameraUrl(): void;
+  /** The network is so slow that the reader gets Topo. */
+  mayStartSlow(): void;
+  startAvyIntroPulse(): void;
+}
+
+const CAMERA_URL_MS = 2500;
+const RETRY_MS = 20_000;
+
+interface AddressCamera {
+  readonly lon?: number;
+  readonly lat?: number;
+  readonly d?: number;
+  readonly az?: number;
+  readonly tilt?: number;
+}
+
+/** A place outside the Earth counts as none. */
+export function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
+  const read = (key: string) => {
+    const text = query.get(key);
+    const value = text === null || text.trim() === '' ? Number.NaN : Number(text);
+    return Number.isFinite(value) ? value : undefined;
+  };
+  const [lon, lat] = [read('lon'), read('lat')];
+  const isOnEarth =
+    lon !== undefined && lat !== undefined && Math.abs(lon) <= 180 && Math.abs(lat) <= 90;
+  const place = isOnEarth ? { lon, lat } : {};
+  return { ...place, d: read('d'), az: read('az'), tilt: read('tilt') };
+}
+
+const isRange = (id: string | null): id is RegionId => id !== null && Object.hasOwn(REGIONS, id);
+
+export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<void> {
+  const { $, S, q, roots, runtime, map, neighbours } = ctx;
+  const { splash } = parts;
+  const { places, placeNav, search, phone } = neighbours;
+  const camera = cameraOf(q);
+
+  async function pickRange(): Promise<RegionId> {
+    const named = q.get('region');
+    if (isRange(named)) return named;
+    if (camera.lon !== undefined) return regionOfLon(camera.lon);
+    return regionFromIP({ runtime, service: readServices().ipPosition ?? null });
+  }
+
+  /** The place that the path names, if it does; null when nothing is known of places now. */
+  async function findPlace(range: Promise<RegionId>): Promise<SlugResolution | null> {
+    const slug = slugFromPath(location.pathname, BASE);
+    if (slug === null) return null;
+    try {
+      const rows = await places.loadSearchIndex({ all: true, region: await range });
+      return rows.length ? places.resolvePlace(rows, slug) : null;
+    } catch (error) {
+      console.warn('place index unavailable for the address', error);
+      return null;
+    }
+  }
+
+  /** For as long as it takes: a train leaves its tunnel. */
+  async function forecast(): Promise<ManifestChoice> {
+    for (;;) {
+      try {
+        return await readForecast();
+      } catch (error) {
+        console.error(error);
+        const words = t(
+          'Check your connection. The snow comes back as soon as the forecast can load.',
+        );
+        splash.fail(`Could not load the forecast: the forecast tree did not answer. ${words}`);
+        await new Promise<void>((again) => {
+          window.addEventListener('online', () => again(), { once: true });
+          runtime.after(RETRY_MS, again);
+        });
+        $('splashErr').hidden = true;
+      }
+    }
+  }
+
+  async function readForecast(): Promise<ManifestChoice> {
+    const meta: ReadMeta = {};
+    try {
+      const choice = await fetchLiveCurrent(roots, { early: takeEarly, meta });
+      parts.noteSource(meta);
+      return choice;
+    } catch (error) {
+      const isMissing = (error as { status?: number }).status === 404 && !q.get('data');
+      if (!isMissing) throw error;
+    }
+    const root = roots.DATA_FIXTURE;
+    const current = await fetchJSON(`${root}/current.json`, 'fixtures', { cache: 'no-cache' });
+    return { current: { ...(current as ForecastManifest), fixture: true }, root };
+  }
+
+  function placeCamera(region: Region, place: PlaceRow | null): void {
+    const { lon, lat, az, tilt } = camera;
+    const { minDistance, maxDistance } = map.controls;
+    const d =
+      camera.d === undefined ? undefined : Math.min(maxDistance, Math.max(minDistance, camera.d));
+    if (lon !== undefined && lat !== undefined) map.homeCamera(region, lon, lat, d, az, tilt);
+    else if (place) {
+      const h = place.kind === 'peak' && place.ele ? place.ele : undefined;
+      const dist = d ?? flyDist(place.kind);
+      map.homeCamera(region, place.lon, place.lat, dist, az, tilt, h);
+    } else map.homeCamera(region);
+  }
+
+  const layerName = () => {
+    if (S.layer === 'snow') return t('Snow depth');
+    if (S.layer === 'powder') return t('Zuvere');
+    return t(S.terrain === 'off' ? 'The map' : TERRAIN[S.terrain]);
+  };
+
+  async function drawFirstDay(index: number): Promise<void> {
+    const row = S.rows[index];
+    splash.step(
+      'snow',
+      row?.any ? `${layerName()}, ${fmtDate(row.date)}` : t('No published day yet'),
+    );
+    S.firstPass = true;
+    try {
+      await ctx.setDate(index, { fromUser: false });
+    } finally {
+      S.firstPass = false;
+    }
+    splash.step('snow', null, 'ok');
+    if (!row?.any) {
+      splash.step('none', t('No day has been published. Showing the terrain without snow.'), 'ok');
+    }
+  }
+
+  /** Small things that must not cover a working map when they fail. */
+  function afterFirstPaint(found: SlugResolution | null, index: number): void {
+    const todayIso = innsbruckToday(runtime.nowMs());
+    const place = found?.place ?? null;
+    const steps: (() => unknown)[] = [
+      () => runtime.after(CAMERA_URL_MS, parts.armCameraUrl),
+      () => {
+        const ms = Math.round(runtime.ticksMs());
+        console.info(`forecast: first paint ${mb(net.done)} (${ms} ms)`);
+      },
+      () => showPlaces(found, place),
+      () => {
+        if (!declared() && camera.lon === undefined && !q.get('place')) openModal();
+      },
+      parts.locate,
+      () => {
+        if (q.get('stations_sheet') === '1') neighbours.stations.openStationsSheet();
+      },
+      () => map.updateLOD(),
+      () => {
+        const today = S.rows.find(({ date }) => date === todayIso);
+        if (
+          index < 0 ||
+          S.rows[index]?.date === todayIso ||
+          q.get('date') ||
+          today?.any !== false
+        ) {
+          return;
+        }
+        const line = $('datePill').querySelector<HTMLElement>('.small');
+        const text = t('Today ({date}) is unpublished. Showing the latest available day.', {
+          date: fmtDate(todayIso),
+        });
+        if (line) neighbours.sunControls.runLine(line, text, true);
+      },
+    ];
+    for (const step of steps) {
+      void Promise.resolve()
+        .then(step)
+        .catch((error: unknown) => console.error('after the first paint:', error));
+    }
+  }
+
+  async function showPlaces(found: SlugResolution | null, place: PlaceRow | null): Promise<void> {
+    await places.loadPlaces();
+    const { d, az, tilt } = camera;
+    if (place) {
+      const fly = az === undefined || tilt === undefined;
+      await places.showPlace(place, { fly, pose: { d, tilt } });
+    } else if (found) placeNav.garbage(slugFromPath(location.pathname, BASE) ?? '', found);
+  }
+
+  async function start(): Promise<void> {
+    splash.step('boot', t("Finding today's forecast"));
+    const range = pickRange();
+    const placeRead = findPlace(range);
+    void loadTerrainIndex(ctx);
+    const { current, root } = await forecast();
+    S.current = current;
+    S.dataRoot = root;
+    S.fixture = current.fixture === true;
+    map.loadSky();
+    $('ribbon').hidden = !S.fixture;
+    $('ribbon').textContent = t('FIXTURE: the archival 2025-26 render re-dated, not a forecast');
+    if (!S.fixture) await parts.waitForIngest();
+    S.rows = parts.rowsOf(current);
+    splash.step('boot', null, 'ok');
+    const index = pickDayIndex(S.rows, innsbruckToday(runtime.nowMs()), q.get('date'));
+
+    const found = await placeRead;
+    const place = found?.place ?? null;
+    if (found && !place) {
+      viewQuery().delete('place');
+      urlState.slug = null;
+    }
+    const id = place ? regionOfLon(place.lon) : await range;
+    map.buildRegion(id);
+    search.setRegion(id);
+    const region = REGIONS[id];
+    placeCamera(region, place);
+    if (place) {
+      map.setLoadFocus(place);
+      placeNav.bootResolved(place, slugFromPath(location.pathname, BASE) ?? '');
+    }
+    ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
+    ctx.updateFreshness();
+    void parts.loadAccuracy();
+    await drawFirstDay(index);
+    parts.mayStartSlow();
+    splash.hide();
+    map.poke();
+    if (phone.nativeOn()) phone.bootOk();
+    afterFirstPaint(found, index);
+  }
+
+  return async () => {
+    try {
+      await start();
+    } catch (error) {
+      console.error(error);
+      splash.fail(`Could not load the forecast: ${(error as Error).message}`);
+    }
+  };
+}

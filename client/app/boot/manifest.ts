@@ -1,0 +1,144 @@
+// The forecast's manifest: reading it at the start, and again while the page stays open.
+import { innsbruckToday } from '../../core/days/calendar.ts';
+import { pickDayIndex } from '../../core/days/dates.ts';
+import type { ForecastManifest } from '../../core/forecast-data.ts';
+import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
+import { createRefreshGuard, isOlder, isOlderRun, pickBetaData } from '../../core/net/stale.ts';
+import type { DataRoots, ShellContext } from '../shell-context.ts';
+import type { takeEarly } from './early.ts';
+
+/** For both publishers together, where two are compared. */
+const COMPARED_MS = 12_000;
+
+export interface ManifestChoice {
+  readonly current: ForecastManifest;
+  /** Of the tree that it came from. */
+  readonly root: string;
+  readonly source?: 'beta' | 'live';
+  readonly betaUnavailable?: boolean;
+}
+
+export interface ManifestOptions {
+  /** Takes over what the page asked for before any module ran. */
+  readonly early?: typeof takeEarly;
+  /** Is told where the answer came from. */
+  readonly meta?: ReadMeta;
+}
+
+async function readManifest(
+  root: string,
+  options: ReadOptions,
+  response?: Promise<Response>,
+): Promise<ForecastManifest> {
+  const url = `${root}/current.json`;
+  const read = fetchJSON(url, 'current.json', { cache: 'no-cache', ...options, response });
+  return (await read) as ForecastManifest;
+}
+
+/** Rejects when no usable manifest came. */
+export async function fetchLiveCurrent(
+  { DATA_LIVE, DATA_BETA }: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>,
+  { early, meta }: ManifestOptions = {},
+): Promise<ManifestChoice> {
+  const ofLive = early?.('current', `${DATA_LIVE}/current.json`);
+  if (!DATA_BETA) {
+    return { current: await readManifest(DATA_LIVE, { meta }, ofLive), root: DATA_LIVE };
+  }
+  const signal = AbortSignal.timeout(COMPARED_MS);
+  const metas = { beta: {} as ReadMeta, live: {} as ReadMeta };
+  const ofBeta = early?.('currentBeta', `${DATA_BETA}/current.json`);
+  const [beta, live] = await Promise.allSettled([
+    readManifest(DATA_BETA, { signal, meta: metas.beta }, ofBeta),
+    readManifest(DATA_LIVE, { signal, meta: metas.live }, ofLive),
+  ]);
+  const answerOf = (read: PromiseSettledResult<ForecastManifest>) =>
+    read.status === 'fulfilled' ? read.value : null;
+  const choice = pickBetaData(answerOf(beta), answerOf(live), DATA_BETA, DATA_LIVE);
+  if (choice) {
+    Object.assign(meta ?? {}, metas[choice.source]);
+    return choice;
+  }
+  for (const read of [live, beta]) if (read.status === 'rejected') throw read.reason;
+  throw new Error('neither data source returned a usable forecast manifest');
+}
+
+/** From a saved copy, or with no network at all. */
+export const isOfflineCopy = ({ fromSWCache, fromOffline }: ReadMeta): boolean =>
+  fromSWCache === true || fromOffline === true;
+
+export interface RefreshParts {
+  /** The calendar's rows of the manifest in use. */
+  rowsOf(current: ForecastManifest): ShellContext['S']['rows'];
+  invalidateDateList(): void;
+  updateFreshness(): void;
+  loadAccuracy(): Promise<void>;
+}
+
+export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
+  const { S, roots } = ctx;
+  const guard = createRefreshGuard();
+  /** Whether the manifest in use is a saved copy: only a new one ends that. */
+  let isSaved = false;
+
+  function setOffline(): void {
+    S.offline = isSaved || !navigator.onLine;
+    parts.updateFreshness();
+  }
+
+  function isOutdated({ current, root, betaUnavailable }: ManifestChoice): boolean {
+    const shown = S.current as ForecastManifest;
+    if (!roots.DATA_BETA) return isOlder(current, shown);
+    const leavesBeta = betaUnavailable === true && S.dataRoot === roots.DATA_BETA;
+    return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
+  }
+
+  /** The shown day stays, wherever it lies in the new calendar. */
+  function apply({ current, root }: ManifestChoice): void {
+    if (root !== S.dataRoot) {
+      S.dataRoot = root;
+      for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) image.setDataRoot(root);
+    }
+    const { wxPreview } = ctx.neighbours;
+    const kept = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+    const date = S.rows[kept]?.date;
+    S.current = current;
+    S.rows = parts.rowsOf(current);
+    S.indexes = new Map();
+    S.stationsByDate = new Map();
+    parts.invalidateDateList();
+    parts.updateFreshness();
+    void parts.loadAccuracy();
+    ctx.map.loadSky();
+    const index = pickDayIndex(S.rows, innsbruckToday(ctx.runtime.nowMs()), date);
+    wxPreview.rebase(index);
+    void ctx.setDate(index, { fromUser: false });
+  }
+
+  return {
+    noteSource(meta: ReadMeta): void {
+      isSaved = isOfflineCopy(meta);
+      S.offline = isSaved || !navigator.onLine;
+    },
+
+    async refreshCurrent(): Promise<void> {
+      if (!S.current || S.fixture) return;
+      const generation = guard.begin();
+      const meta: ReadMeta = {};
+      let choice: ManifestChoice;
+      try {
+        choice = await fetchLiveCurrent(roots, { meta });
+      } catch {
+        if (guard.owns(generation) && !navigator.onLine) setOffline();
+        return;
+      }
+      if (!guard.owns(generation) || isOutdated(choice)) return;
+      isSaved = isOfflineCopy(meta);
+      setOffline();
+      if (choice.root === S.dataRoot && choice.current.generated === S.current.generated) return;
+      apply(choice);
+    },
+
+    /** Being connected again does not make a saved copy new. */
+    setOffline,
+  };
+}

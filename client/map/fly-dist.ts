@@ -1,0 +1,16 @@
+// How far from a place a flight to it ends.
+
+const BY_KIND: Readonly<Record<string, number>> = {
+  peak: 7000,
+  ski: 11_000,
+  town: 9000,
+  village: 7000,
+  hut: 4500,
+  glacier: 8000,
+  valley: 20_000,
+  pass: 5000,
+  lake: 5000,
+};
+
+/** Metres to the look point. */
+export const flyDist = (kind: string): number => BY_KIND[kind] ?? 8000;
