@@ -2,7 +2,7 @@
 import { takeEarly } from './app/boot/early.ts';
 import { dataRoots } from './app/data-roots.ts';
 import { elementFinder } from './app/page-elements.ts';
-import { createSplash } from './app/splash.ts';
+import { createSplash } from './app/progress/splash.ts';
 import { fmtDate, innsbruckToday } from './core/days/calendar.ts';
 import type { ForecastManifest } from './core/forecast-data.ts';
 import { installLanguage, t } from './core/language/i18n.ts';

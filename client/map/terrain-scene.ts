@@ -27,6 +27,8 @@ export interface MapTerrainScene extends DrawnGround {
   sourceResAt(x: number, z: number): number;
   availableResAt(x: number, z: number): number;
   availableSourceResAt(x: number, z: number): number;
+  /** The finest of the release, and where. */
+  finestAnywhere(): { readonly res: number; readonly place: string } | null;
 
   /** Once a loop step; true when the frame must be drawn. */
   tick(now: number): boolean;

@@ -1,5 +1,5 @@
 import { elementFinder } from '../../client/app/page-elements.ts';
-import { createSplash } from '../../client/app/splash.ts';
+import { createSplash } from '../../client/app/progress/splash.ts';
 import { fakeRuntime } from '../../client/core/fake-runtime.ts';
 
 function makeSplash(loaded = 0, expected = loaded) {

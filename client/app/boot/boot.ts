@@ -15,8 +15,8 @@ import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regi
 import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
+import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { mb, type Splash } from '../splash.ts';
 import { takeEarly } from './early.ts';
 import { fetchLiveCurrent, type ManifestChoice } from './manifest.ts';
 import { regionFromIP } from './range-by-ip.ts';

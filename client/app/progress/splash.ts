@@ -1,8 +1,8 @@
 // The loading screen: its steps, how much has come, and the only place where a failed start is told.
-import { number, t } from '../core/language/i18n.ts';
-import type { Net } from '../core/net/net.ts';
-import type { Clock } from '../core/runtime.ts';
-import type { FindElement } from './page-elements.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { Net } from '../../core/net/net.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { FindElement } from '../page-elements.ts';
 
 const MB = 1e6;
 /** Longer than the cover takes to fade. */

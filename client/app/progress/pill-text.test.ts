@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { type PillFacts, pillView } from './pill-text.ts';
+
+const file = (label: string, w: number, got = 0, total = 0) => ({ label, w, got, total });
+const facts = (rest: Partial<PillFacts>): PillFacts => ({
+  files: [],
+  note: '',
+  shot: null,
+  bitsPerSecond: undefined,
+  ...rest,
+});
+
+test.each<[string, PillFacts, string | undefined]>([
+  ['nothing', facts({}), undefined],
+  ['the note on the ground', facts({ note: '30 m terrain' }), '30 m terrain'],
+  [
+    'ground that loads, before the note',
+    facts({ note: '30 m terrain', files: [file('5 m terrain', 2e6), file('snow', 1e6, 1, 2)] }),
+    'Loading 5 m terrain… · snow · 2.5 MB left',
+  ],
+  [
+    'the two largest, and the speed',
+    facts({ files: [file('a', 1e5), file('b', 3e5), file('c', 2e5)], bitsPerSecond: 8e6 }),
+    'b, c · 600 kB left · 8 Mbit/s',
+  ],
+  ['a transfer of unknown size', facts({ files: [file('snow', 0)] }), 'snow · 0 kB left'],
+  [
+    'a view that sharpens',
+    facts({ shot: { status: 'loading', pending: 3 }, files: [file('x', 1e6, 1, 4)] }),
+    'Sharpening view… · 750 kB left',
+  ],
+  [
+    'a sharp view',
+    facts({ shot: { status: 'ready', pixelRatio: 3, readyMs: 1 } }),
+    'Sharpest view ready',
+  ],
+])('the pill tells of %s', (_, given, text) => {
+  expect(pillView(given)?.text).toBe(text);
+});

@@ -1,0 +1,79 @@
+// What the download pill says. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import type { NetFile } from '../../core/net/net.ts';
+import { terrainLabelRes, terrainNote } from '../../ground/terrain-note.ts';
+import type { ShotIndicator } from '../../map/shot-indicator.ts';
+import { linkSpeed, mb } from './splash.ts';
+
+const MOST_LABELS = 2;
+
+type Download = Pick<NetFile, 'w' | 'got' | 'total' | 'label'>;
+
+export interface PillFacts {
+  /** In flight. */
+  readonly files: readonly Download[];
+  /** The terrain's fineness, told while it is news; "" for none. */
+  readonly note: string;
+  readonly shot: ShotIndicator | null;
+  readonly bitsPerSecond: number | undefined;
+}
+
+export interface PillView {
+  readonly text: string;
+  readonly look: 'busy' | 'note' | 'ready';
+}
+
+function leftOf({ w, got, total }: Download): number {
+  const weight = w || got;
+  return total > 0 ? weight * Math.max(0, 1 - got / total) : weight;
+}
+
+const sumLeft = (files: readonly Download[]) => files.reduce((sum, file) => sum + leftOf(file), 0);
+
+/**
+ * Metres of the finest near terrain that loads; null for terrain that names none, undefined when no
+ * near terrain loads.
+ */
+export function terrainLoadingRes(
+  files: readonly Pick<NetFile, 'label'>[],
+): number | null | undefined {
+  const spacings = files.map(({ label }) => terrainLabelRes(label));
+  const named = spacings.filter((each): each is number => typeof each === 'number');
+  if (named.length) return Math.min(...named);
+  return spacings.includes(null) ? null : undefined;
+}
+
+/** The labels with the most left to load. */
+function largest(files: readonly Download[], count: number): string[] {
+  const left = new Map<string, number>();
+  for (const file of files) {
+    if (terrainLabelRes(file.label) !== undefined || !file.label) continue;
+    left.set(file.label, (left.get(file.label) ?? 0) + leftOf(file));
+  }
+  return [...left]
+    .sort(([, a], [, b]) => b - a)
+    .slice(0, count)
+    .map(([label]) => t(label));
+}
+
+/** Null hides the pill. */
+export function pillView({ files, note, shot, bitsPerSecond }: PillFacts): PillView | null {
+  if (shot?.status === 'ready') return { text: t('Sharpest view ready'), look: 'ready' };
+  const leftBytes = sumLeft(files);
+  const left = t('{size} left', { size: mb(leftBytes) });
+  if (shot) {
+    const text = t('Sharpening view…');
+    return { text: leftBytes > 0 ? `${text} · ${left}` : text, look: 'busy' };
+  }
+  const terrain = terrainLoadingRes(files);
+  // News of the ground outranks what loads in the background, but not the ground itself.
+  if (note && terrain === undefined) return { text: note, look: 'note' };
+  if (!files.length) return null;
+  const lead =
+    terrain === undefined
+      ? null
+      : terrainNote({ loading: true, loadingRes: terrain }, t, (value) => number(value));
+  const labels = largest(files, terrain === undefined ? MOST_LABELS : 1).join(', ');
+  const head = [lead, labels].filter(Boolean).join(' · ') || t('loading');
+  return { text: [head, left, linkSpeed(bitsPerSecond)].filter(Boolean).join(' · '), look: 'busy' };
+}

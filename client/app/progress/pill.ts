@@ -1,0 +1,125 @@
+// The small line above the bar that says what is loading, and how fine the ground is where one looks.
+import { number, t } from '../../core/language/i18n.ts';
+import type { Net } from '../../core/net/net.ts';
+import { mercTerrainStatus, roundRes, terrainNote } from '../../ground/terrain-note.ts';
+import type { ShotIndicator } from '../../map/shot-indicator.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { pillView, terrainLoadingRes } from './pill-text.ts';
+
+const HIDE_MS = 400;
+const NOTE_MS = 3000;
+const LOOK_MS = 500;
+/** Coarser ground is no news. */
+const COARSEST_M = 31;
+
+export function createPill(
+  ctx: ShellContext,
+  net: Pick<Net, 'files' | 'bps'>,
+  splash: { readonly active: boolean },
+) {
+  const { $, S, runtime } = ctx;
+  const pill = $('pill');
+  let isAsked = false;
+  let cancelHide: (() => void) | undefined;
+  let shot: ShotIndicator | null = null;
+  let note = '';
+  let noteUntilMs = 0;
+
+  const files = () => [...net.files.values()];
+
+  function hide(): void {
+    const wasReady = pill.classList.contains('shot-ready');
+    const clear = () => pill.classList.remove('on', 'note', 'shot-ready');
+    cancelHide?.();
+    cancelHide = undefined;
+    if (wasReady) clear();
+    else cancelHide = runtime.after(HIDE_MS, clear);
+  }
+
+  function paint(): void {
+    isAsked = false;
+    const isNews = note !== '' && runtime.ticksMs() < noteUntilMs;
+    const view = splash.active
+      ? null
+      : pillView({ files: files(), note: isNews ? note : '', shot, bitsPerSecond: net.bps() });
+    if (!view) {
+      hide();
+      return;
+    }
+    cancelHide?.();
+    cancelHide = undefined;
+    $('pillText').textContent = view.text;
+    pill.classList.add('on');
+    pill.classList.toggle('note', view.look === 'note');
+    pill.classList.toggle('shot-ready', view.look === 'ready');
+  }
+
+  function pillUpdate(): void {
+    if (isAsked) return;
+    isAsked = true;
+    runtime.nextFrame(paint);
+  }
+
+  let last = { drawnM: Number.NaN, pose: '', still: 0 };
+
+  function groundStatus() {
+    const { merc } = S;
+    if (!merc?.cov || splash.active || ctx.map.ovShowing()) return null;
+    const { x, z } = ctx.map.target();
+    return mercTerrainStatus({
+      drawn: merc.sourceResAt(x, z),
+      finest: merc.availableSourceResAt(x, z),
+      pending: merc.pendingCount() > 0,
+    });
+  }
+
+  /** Tells how fine the ground is once the camera rests and nothing more comes for it. */
+  function lookAtGround(): void {
+    if (document.hidden || !S.merc || !S.frame || shot) return;
+    const { lon, lat, d, az, tilt } = ctx.map.cameraPose();
+    const pose = [
+      lon.toFixed(6),
+      lat.toFixed(6),
+      d.toFixed(1),
+      az.toFixed(2),
+      tilt.toFixed(2),
+    ].join();
+    const isBusy = ctx.map.camMoving() || ctx.map.lodTimer !== null || S.lodBusy > 0;
+    const isStill = pose === last.pose && !isBusy && terrainLoadingRes(files()) === undefined;
+    last = { ...last, pose, still: isStill ? last.still + 1 : 0 };
+    if (last.still < 2) return;
+    const status = groundStatus();
+    if (!status || status.pending || !(status.drawn > 0)) return;
+    const drawnM = roundRes(status.drawn);
+    if (drawnM === last.drawnM) return;
+    last = { ...last, drawnM };
+    if (status.drawn > COARSEST_M) return;
+    const elsewhere = S.merc.finestAnywhere();
+    note =
+      terrainNote({ ...status, elsewhere }, t, (value) =>
+        number(value, { maximumFractionDigits: 1 }),
+      ) ?? '';
+    noteUntilMs = runtime.ticksMs() + NOTE_MS;
+    pillUpdate();
+    runtime.after(NOTE_MS + 50, pillUpdate);
+  }
+
+  (function again() {
+    runtime.after(LOOK_MS, () => {
+      try {
+        lookAtGround();
+      } catch {
+        // A line of text costs nobody the map.
+      }
+      again();
+    });
+  })();
+
+  return {
+    pillUpdate,
+    onShotState(indicator: ShotIndicator | null): void {
+      shot = indicator;
+      pillUpdate();
+    },
+  };
+}
