@@ -1,0 +1,212 @@
+// A day in one look: the middle of the models, so that none of them can swing it.
+import type { ParsedEnsemble, ParsedForecast, Series } from './answers.ts';
+import { MODELS, type ModelId } from './models.ts';
+import {
+  dailySums,
+  meanDirection,
+  median,
+  quantile,
+  sortedFinite,
+  totalBetween,
+} from './series.ts';
+import { roundUp } from './time-axis.ts';
+
+/** Degrees Celsius above which some of the water is rain. */
+const WARM_C = 0.5;
+/** Centimetres of snow that a millimetre of water makes. */
+const SNOW_CM = 0.7;
+const WET_MM = 1.5;
+const RAIN_MM = 0.5;
+/** Hours in which people ski. */
+const FROM_H = 7;
+const TO_H = 17;
+/** Runs from which a likely range says something. */
+const LEAST_RUNS = 10;
+const HAIR_H = 1e-6;
+
+export type WindWord = 'calm' | 'breezy' | 'windy' | 'stormy' | '';
+export type SkyKind = 'snow' | 'rain' | 'mix' | 'sun' | 'partly' | 'cloudy' | 'overcast' | '';
+
+export interface LikelyRange {
+  readonly p10: number;
+  readonly p90: number;
+  readonly n: number;
+}
+
+/** Medians over the models unless said otherwise; NaN for nothing known. */
+export interface DayGlance {
+  /** On the axis. */
+  readonly d: number;
+  readonly iso: string;
+  /** Centimetres, with the least and the most that a model says. */
+  readonly snow: number;
+  readonly lo: number;
+  readonly hi: number;
+  /** Millimetres of water, as rain and in all. */
+  readonly rain: number;
+  readonly precip: number;
+  readonly likely: LikelyRange | null;
+  readonly tmin: number;
+  readonly tmax: number;
+  /** The strongest while people ski, km/h, and degrees that it comes from. */
+  readonly wind: number;
+  readonly gust: number;
+  readonly word: WindWord;
+  readonly dir: number;
+  /** Percent, while people ski. */
+  readonly cloud: number;
+  readonly kind: SkyKind;
+  /** Of the day's 24, that the answer covers. */
+  readonly hours: number;
+  readonly complete: boolean;
+  /** Hours. */
+  readonly sun: number;
+  /** Whether the models agree on the snow. */
+  readonly agree: boolean;
+}
+
+/** Gusts count by themselves: they stop lifts. */
+export function windWord(wind: number, gust: number): WindWord {
+  if (Number.isNaN(wind) && Number.isNaN(gust)) return '';
+  const [w, g] = [wind || 0, gust || 0];
+  if (w >= 45 || g >= 80) return 'stormy';
+  if (w >= 25 || g >= 55) return 'windy';
+  return w >= 12 || g >= 35 ? 'breezy' : 'calm';
+}
+
+export const warmDay = (temp: Series, x: Series, d: number): boolean =>
+  temp.some((value, i) => value > WARM_C && x[i] >= d && x[i] < d + 1);
+
+/** The whole day, its last midnight left out, or the skiing hours with both ends. */
+function extremes(values: Series, x: Series, d: number, isSkiing = false): [number, number] {
+  const [from, to] = isSkiing ? [FROM_H, TO_H + HAIR_H] : [0, 24 - HAIR_H];
+  const inside = values.filter((value, i) => {
+    const hour = 24 * (x[i] - d);
+    return !Number.isNaN(value) && hour >= from - HAIR_H && hour <= to;
+  });
+  return inside.length ? [Math.min(...inside), Math.max(...inside)] : [Number.NaN, Number.NaN];
+}
+
+function skyKind(precip: number, snow: number, rain: number, cloud: number): SkyKind {
+  if (precip >= WET_MM) {
+    const share = Math.min(1, (snow || 0) / (SNOW_CM * precip));
+    if (share > 0.7 || !(rain >= RAIN_MM)) return 'snow';
+    return share < 0.3 ? 'rain' : 'mix';
+  }
+  if (Number.isNaN(cloud)) return '';
+  if (cloud < 25) return 'sun';
+  if (cloud < 60) return 'partly';
+  return cloud < 88 ? 'cloudy' : 'overcast';
+}
+
+function likelySnow(ensemble: ParsedEnsemble | null, x: Series, d: number): LikelyRange | null {
+  const totals = Object.values(ensemble?.models ?? {}).flatMap(({ members }) =>
+    members.snow.map((run) => totalBetween(run, x, d, d + 1)),
+  );
+  const sorted = sortedFinite(totals);
+  if (sorted.length < LEAST_RUNS) return null;
+  return { p10: quantile(sorted, 0.1), p90: quantile(sorted, 0.9), n: sorted.length };
+}
+
+export function dayGlance(
+  { days, x, models }: ParsedForecast,
+  ensemble: ParsedEnsemble | null,
+  from = 0,
+): DayGlance[] {
+  const all = Object.values(models).map((series) => ({
+    series,
+    snow: dailySums(series.snow, x, days.length),
+    precip: dailySums(series.precip, x, days.length),
+  }));
+  const endX = x[x.length - 1] ?? 0;
+  return days.slice(Math.max(0, from)).map((iso, i): DayGlance => {
+    const d = Math.max(0, from) + i;
+    const snows = sortedFinite(all.map(({ snow }) => snow[d]));
+    const snow = median(snows);
+    const [lo, hi] = [snows[0] ?? Number.NaN, snows.at(-1) ?? Number.NaN];
+    const rain = median(
+      all.map((each) => {
+        if (Number.isNaN(each.precip[d])) return Number.NaN;
+        if (!warmDay(each.series.temp, x, d)) return 0;
+        return Math.max(0, each.precip[d] - (each.snow[d] || 0) / SNOW_CM);
+      }),
+    );
+    const precip = median(all.map((each) => each.precip[d]));
+    const temps = all.map(({ series }) => extremes(series.temp, x, d));
+    const winds = all.map(({ series }) => {
+      const [, wind] = extremes(series.wind, x, d, true);
+      const [, gust] = extremes(series.gust, x, d, true);
+      return { wind, gust: Number.isNaN(wind) ? gust : Math.max(gust, wind) };
+    });
+    const skiing = x.flatMap((at, hour) => {
+      const h = roundUp(24 * (at - d));
+      return h >= FROM_H && h <= TO_H ? [hour] : [];
+    });
+    const cloud = median(
+      all.map(({ series }) => {
+        const known = skiing.map((hour) => series.cloud[hour]).filter(Number.isFinite);
+        return known.reduce((sum, value) => sum + value, 0) / (known.length || Number.NaN);
+      }),
+    );
+    const hourly = (name: 'dir' | 'wind') =>
+      all.flatMap(({ series }) => skiing.map((hour) => series[name][hour]));
+    const [wind, gust] = [median(winds.map((w) => w.wind)), median(winds.map((w) => w.gust))];
+    const hours = Math.min(24, Math.max(0, 24 * (endX - d)));
+    return {
+      d,
+      iso,
+      snow,
+      lo,
+      hi,
+      rain,
+      precip,
+      likely: likelySnow(ensemble, x, d),
+      tmin: median(temps.map(([low]) => low)),
+      tmax: median(temps.map(([, high]) => high)),
+      wind,
+      gust,
+      word: windWord(wind, gust),
+      dir: meanDirection(hourly('dir'), hourly('wind')),
+      cloud,
+      kind: skyKind(precip, snow, rain, cloud),
+      hours,
+      complete: hours >= 24 - HAIR_H,
+      sun: median(all.map(({ series }) => totalBetween(series.sun, x, d, d + 1) / 3600)),
+      agree: !(hi - lo > Math.max(3, 0.5 * snow)),
+    };
+  });
+}
+
+/** Whole numbers that are never below 0: "8–12", or "9" when both ends are. */
+export function rangeTxt(a: number, b: number): string {
+  const [x, y] = [a, b].map((value) => Math.max(0, roundUp(value)));
+  return x === y ? String(x) : `${x}–${y}`;
+}
+
+export interface SunSpread {
+  readonly models: readonly (LikelyRange & { readonly id: ModelId; readonly p50: number })[];
+  readonly all: (LikelyRange & { readonly p50: number }) | null;
+}
+
+/** Hours of sun of one day over the runs of each ensemble, and of all together. */
+export function sunSpread(
+  ensemble: ParsedEnsemble,
+  x: Series,
+  d: number,
+  minPool = LEAST_RUNS,
+): SunSpread {
+  const pool: number[] = [];
+  const spread = (sorted: Series) => ({
+    n: sorted.length,
+    p10: quantile(sorted, 0.1),
+    p50: quantile(sorted, 0.5),
+    p90: quantile(sorted, 0.9),
+  });
+  const models = MODELS.flatMap(({ id }) => {
+    const runs = ensemble.models[id]?.members.sun ?? [];
+    const hours = sortedFinite(runs.map((run) => totalBetween(run, x, d, d + 1) / 3600));
+    pool.push(...hours);
+    return hours.length ? [{ id, ...spread(hours) }] : [];
+  });
+  return { models, all: pool.length >= minPool ? spread(sortedFinite(pool)) : null };
+}

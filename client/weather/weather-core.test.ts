@@ -1,0 +1,194 @@
+import { expect, test } from 'vitest';
+import { parseEnsemble, parseForecast } from './answers.ts';
+import { changeColor, niceScale } from './chart-scale.ts';
+import { dayGlance, rangeTxt, sunSpread, windWord } from './day-glance.ts';
+import { extendDepth, projectDepth } from './depth-projection.ts';
+import { pisteCells, sampleLine } from './piste-cells.ts';
+import { buildUrls, cacheKey, roundPoint } from './requests.ts';
+import { dailyBands, dailyHours, dailyMeans, dailySums, meanDirection, valueAt } from './series.ts';
+import { timeX } from './time-axis.ts';
+
+/** Hourly stamps from the first midnight, as the service writes them. */
+const stamps = (hours: number, start = '2027-01-18') =>
+  Array.from({ length: hours }, (_, hour) =>
+    new Date(Date.parse(`${start}T00:00Z`) + hour * 3_600_000).toISOString().slice(0, 16),
+  );
+
+const hourly = (hours: number, series: Record<string, number | (number | null)[]>) => ({
+  utc_offset_seconds: 3600,
+  elevation: 2350,
+  hourly: {
+    time: stamps(hours),
+    ...Object.fromEntries(
+      Object.entries(series).map(([name, value]) => [
+        name,
+        typeof value === 'number' ? new Array(hours).fill(value) : value,
+      ]),
+    ),
+  },
+});
+
+test('a point is asked for to a kilometre and ten metres, and kept by fifty', () => {
+  expect(cacheKey(47.2683, 11.3932, 2347)).toBe('47.27,11.39,2350');
+  expect(cacheKey(47.2683, -0.004, Number.NaN)).toBe('47.27,0.00,dem');
+  expect(roundPoint(47, -0.125, 12)).toEqual({ lat: 47, lon: -0.12, ele: 10 });
+  const { forecast, ensemble } = buildUrls(47.2683, -0.004, 2347, { today: '2027-01-20' });
+  expect(forecast).toContain('latitude=47.27&longitude=0&elevation=2350&start_date=2027-01-18');
+  expect(forecast).toContain(
+    'end_hour=2027-01-25T00:00&timezone=Europe%2FVienna&models=ecmwf_ifs025,',
+  );
+  expect(ensemble).toMatch(/models=ecmwf_ifs025,icon_seamless,gfs025&hourly=temperature_2m,/);
+  expect(buildUrls(47, 11, Number.NaN).forecast).not.toContain('elevation');
+});
+
+test('a day of 23 or 25 hours moves no other day', () => {
+  expect(timeX('2027-03-29T12:00', '2027-03-27')).toBe(2.5);
+  expect(timeX('2027-10-31T02:30', '2027-10-30')).toBeCloseTo(1 + 2.5 / 24);
+});
+
+test('a closed week has seven days, and only models that answered', () => {
+  const answer = hourly(169, {
+    snowfall_icon_seamless: 1,
+    temperature_2m_gfs_seamless: [null, -3],
+    snow_depth_meteofrance_seamless: 1,
+  });
+  const forecast = parseForecast(answer);
+  expect([forecast.days.length, forecast.days[6], forecast.elevation]).toEqual([
+    7,
+    '2027-01-24',
+    2350,
+  ]);
+  expect(Object.keys(forecast.models)).toEqual(['icon', 'gfs']);
+  const { snow } = forecast.models.icon ?? {};
+  expect(dailySums(snow ?? [], forecast.x, 7)).toEqual(new Array(7).fill(24));
+  expect(dailyHours(snow ?? [], forecast.x, 7).map(Math.round)).toEqual(new Array(7).fill(24));
+  expect(() => parseForecast({ hourly: { time: [] } })).toThrow('the forecast answer has no hours');
+});
+
+test('an answer that ends an hour early leaves its last day open', () => {
+  const { x, days, models } = parseForecast(hourly(48, { snowfall_icon_seamless: 1 }));
+  expect(dailyHours(models.icon?.snow ?? [], x, 2).map(Math.round)).toEqual([24, 23]);
+  const [first, last] = dayGlance(
+    { ...parseForecast(hourly(48, { snowfall_icon_seamless: 1 })) },
+    null,
+  );
+  expect([days.length, first.complete, last.complete, last.snow]).toEqual([2, true, false, 23]);
+});
+
+test('runs of an ensemble lie on the times of the forecast', () => {
+  const { times, x } = parseForecast(hourly(49, { snowfall_icon_seamless: 1 }));
+  const runs = Object.fromEntries(
+    Array.from({ length: 11 }, (_, run) => [
+      run
+        ? `snowfall_member${String(run).padStart(2, '0')}_icon_seamless_eps`
+        : 'snowfall_icon_seamless_eps',
+      run,
+    ]),
+  );
+  const answer = hourly(25, { ...runs, snowfall_member50_icon_seamless_eps: [null] });
+  const { models } = parseEnsemble(answer, { times });
+  expect([Object.keys(models), models.icon?.n]).toEqual([['icon'], 11]);
+  const { p10, p50, p90 } = dailyBands(models.icon?.members.snow ?? [], x, 2);
+  expect([p10[0], p50[0], p90[0], p50[1]]).toEqual([24, 120, 216, Number.NaN]);
+});
+
+test('values between stamps, at them and beside gaps', () => {
+  const [values, x] = [
+    [1, Number.NaN, 3, 5],
+    [0, 1 / 24, 2 / 24, 3 / 24],
+  ];
+  const at = (hour: number, accumulated = false) => valueAt(values, x, hour / 24, accumulated);
+  expect([at(0), at(1), at(1.5), at(2.5), at(9)]).toEqual([1, Number.NaN, 3, 4, 5]);
+  expect([at(2, true), at(2.5, true), at(4, true)]).toEqual([3, 5, Number.NaN]);
+  expect(dailyMeans([10, 20], [0.5, 1], 1)).toEqual([10]);
+  expect(meanDirection([90, 270])).toBeNaN();
+  expect(Math.round(meanDirection([350, 10])) % 360).toBe(0);
+});
+
+test.each([
+  [20.4, 1, 4, 25, 5],
+  [20.4, 1, 3, 30, 10],
+  [47, 20, 3, 60, 20],
+  [101, 20, 3, 150, 50],
+  [0, 4, 4, 4, 1],
+])('a scale over %d ends well', (max, floor, count, top, step) => {
+  expect(niceScale(max, floor, count)).toEqual({ top, step });
+});
+
+test.each([
+  [0.004, 'rgb(203,213,225)'],
+  [0.08, 'rgb(59,130,246)'],
+  [-0.025, 'rgb(252,188,99)'],
+  [2, 'rgb(255,64,129)'],
+])('a change of %d m has its colour', (metres, colour) => {
+  expect(changeColor(metres)).toBe(colour);
+});
+
+/** One model, the same every hour, over one closed day. */
+function glance(series: Record<string, number | (number | null)[]>) {
+  const named = Object.entries(series).map(([name, value]) => [`${name}_icon_seamless`, value]);
+  return dayGlance(parseForecast(hourly(25, Object.fromEntries(named))), null)[0];
+}
+
+test.each([
+  ['snow', { precipitation: 5 / 24, snowfall: 3.6 / 24, temperature_2m: 1 }, 'snow'],
+  ['warm water', { precipitation: 5 / 24, snowfall: 0, temperature_2m: 3 }, 'rain'],
+  ['cold water', { precipitation: 2 / 24, snowfall: 0.2 / 24, temperature_2m: 0.5 }, 'snow'],
+  ['few clouds', { cloud_cover: 24 }, 'sun'],
+  ['clouds', { cloud_cover: 60 }, 'cloudy'],
+  ['a closed sky', { cloud_cover: 88 }, 'overcast'],
+  ['nothing known', { temperature_2m: 3 }, ''],
+])('a day with %s', (_, series, kind) => {
+  expect(glance(series).kind).toBe(kind);
+});
+
+test('wind and ranges in words', () => {
+  expect([windWord(10, 36), windWord(Number.NaN, 80), windWord(Number.NaN, Number.NaN)]).toEqual([
+    'breezy',
+    'stormy',
+    '',
+  ]);
+  expect([rangeTxt(8.4, 12.2), rangeTxt(8.6, 9.4), rangeTxt(-1, 2)]).toEqual(['8–12', '9', '0–2']);
+});
+
+test('a likely range of sun needs ten runs', () => {
+  const x = stamps(25).map((_, hour) => hour / 24);
+  const runs = (n: number) => new Array(n).fill(x.map(() => 1800));
+  const spread = (n: number) =>
+    sunSpread(
+      {
+        n: 25,
+        models: {
+          icon: { n, members: { temp: [], precip: [], snow: [], wind: [], sun: runs(n) } },
+        },
+      },
+      x,
+      0,
+    );
+  expect([spread(9).all, spread(9).models[0].n, spread(10).all?.p50]).toEqual([null, 9, 12]);
+});
+
+test("another model's water changes our fresh snow, and never our settling", () => {
+  const start = { start: 1 };
+  expect(projectDepth([100, 110], [0, 10], [0, 2], undefined, start)).toEqual([100, 102]);
+  expect(projectDepth([100, 100], [0, 0.5], [0, 4], [0, -3], start)).toEqual([100, 103.5]);
+  expect(projectDepth([100, 100], [0, 0.5], [0, 4], [0, 3], start)).toEqual([100, 100]);
+  expect(projectDepth([100, 90], [0, 5], [0, 9], undefined, start)).toEqual([100, 90]);
+  expect(projectDepth([100, 110], [0, 9], [0, 0], undefined, { start: 0 })).toEqual([100, 110]);
+  const gap = Number.NaN;
+  expect(extendDepth([100, 110, 108, gap, gap], [0, 10, 0, 10, gap], undefined, start)).toEqual([
+    100,
+    110,
+    108,
+    117,
+    gap,
+  ]);
+});
+
+test('runs are sampled along their length, a point a square', () => {
+  const metre = 1 / 111_320;
+  const line = { lon: [0, 0], lat: [0, 100 * metre] };
+  expect(sampleLine(line).map(([, lat]) => Math.round(lat / metre))).toEqual([0, 30, 60, 90, 100]);
+  const long = { lon: [0, 0], lat: [0, 36_000 * metre] };
+  expect([pisteCells([line, line]).length, pisteCells([long]).length]).toEqual([4, 500]);
+});
