@@ -8,6 +8,8 @@ export const servicesAt = (origin: string): Services => ({
     ['austria', 'swisstopo', 'italybz', 'bavaria', 'bw-dop20', 'ign'].map((id) => [id, origin]),
   ),
   ipPosition: origin,
+  weather: origin,
+  ensembles: origin,
 });
 
 const MARKER = '<!-- services -->';

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
+import { ensemble, forecast } from '../sample/services/weather.ts';
 import { startThreads, type Threads } from '../sample/threads.ts';
 import { type Report, writeWorld } from '../sample/write-world.ts';
 import { type Handler, type LocalServer, listen } from './http.ts';
@@ -67,7 +68,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       },
       join(sample, 'pictures'),
     );
-    answerServices = createServices([position, ...pictureServices(paint)]);
+    answerServices = createServices([position, forecast, ensemble, ...pictureServices(paint)]);
     answerPage = createSite(
       { page, world: world.folder, published },
       servicesAt(servers[1].origin),

@@ -11,6 +11,9 @@ export interface Services {
   orthophotos?: Readonly<Record<string, string>>;
   /** Position by IP address, to pick the mountain range of a first visit. */
   ipPosition?: string;
+  /** Weather of a point by several models, and by each model's runs. */
+  weather?: string;
+  ensembles?: string;
 }
 
 /** Id of the element that holds the record, as JSON. */

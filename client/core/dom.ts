@@ -1,0 +1,29 @@
+// Makes elements from data: texts become text, never markup.
+
+type Child = Node | string | null | false | undefined;
+
+const present = (child: Child): child is Node | string => Boolean(child);
+
+export function h<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  cls = '',
+  ...children: readonly Child[]
+): HTMLElementTagNameMap[Tag] {
+  const element = document.createElement(tag);
+  if (cls) element.className = cls;
+  element.append(...children.filter(present));
+  return element;
+}
+
+type Attributes = Readonly<Record<string, string | number>>;
+
+export function svg<Tag extends keyof SVGElementTagNameMap>(
+  tag: Tag,
+  attributes: Attributes = {},
+  ...children: readonly Child[]
+): SVGElementTagNameMap[Tag] {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', tag);
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+  element.append(...children.filter(present));
+  return element;
+}

@@ -1,0 +1,119 @@
+// New snow a day: a bar for each model, a whisker for the likely range of its runs, a drop where it also
+// has rain.
+import { svg } from '../../core/dom.ts';
+import { niceScale } from '../chart-scale.ts';
+import { rangeTxt, warmDay } from '../day-glance.ts';
+import { dailyBands, dailySums, quantile, sortedFinite, totalBetween } from '../series.ts';
+import type { Layout } from './layout.ts';
+import { type Chart, Plot } from './plot.ts';
+import { atLeast, longDay, short, snowTxt } from './words.ts';
+
+const SNOW_CM = 0.7;
+const LEAST_BAR_CM = 0.04;
+const LEAST_WHISKER_CM = 0.3;
+const LEAST_RUNS = 10;
+export const RAIN_BLUE = '#7dd3fc';
+
+function drop(x: number, y: number, title: string): SVGElement {
+  const d = `M${x} ${y - 4}c1.7 2.3 2.6 3.6 2.6 4.9a2.6 2.6 0 0 1-5.2 0c0-1.3.9-2.6 2.6-4.9z`;
+  const look = { fill: RAIN_BLUE, stroke: 'rgba(15,23,42,.7)', 'stroke-width': 0.8 };
+  return svg('path', { d, ...look }, svg('title', {}, title));
+}
+
+export function snowChart(layout: Layout): Chart {
+  const { fc, ens, vis, nD, dw, X, days, partial, endTxt } = layout;
+  const { x } = fc;
+  const daily = vis.map((model) => {
+    const series = fc.models[model.id]!;
+    const runs = ens?.models[model.id]?.members.snow;
+    return {
+      model,
+      temp: series.temp,
+      snow: dailySums(series.snow, x, nD),
+      water: dailySums(series.precip, x, nD),
+      band: runs?.length ? dailyBands(runs, x, nD) : null,
+    };
+  });
+  const most = Math.max(
+    0,
+    ...daily.flatMap(({ snow, band }) => [...snow, ...(band?.p90 ?? [])]).filter(Number.isFinite),
+  );
+  const { top, step } = niceScale(1.05 * most, 4, 4);
+  const plot = new Plot(
+    layout,
+    {
+      id: 'pr',
+      label: 'new snow per day by model, with the likely range',
+      top: 8,
+      bottom: 122,
+      from: 4,
+    },
+    { low: 0, high: top, step, over: 0.04 },
+  );
+  plot.axis((value) => `${short(value)} cm`);
+  const margin = Math.min(5, 0.12 * dw);
+  const slot = (dw - 2 * margin) / Math.max(1, daily.length);
+  const base = plot.y(0);
+
+  daily.forEach(({ model, temp, snow, water, band }, i) => {
+    const { color } = model;
+    for (let day = 0; day < nD; day++) {
+      const middle = X(day) + margin + (i + 0.5) * slot;
+      const cm = snow[day];
+      const hasBar = cm > LEAST_BAR_CM;
+      const y = hasBar ? Math.min(plot.y(cm), base - 1) : base;
+      if (hasBar) {
+        const width = Math.max(2.5, 0.62 * slot);
+        const at = { x: middle - width / 2, y, width, height: base - y, rx: 1.2 };
+        plot.add(
+          svg('rect', { ...at, fill: color, stroke: 'rgba(15,23,42,.6)', 'stroke-width': 0.6 }),
+        );
+      }
+      if (band && !partial[day] && band.p90[day] > LEAST_WHISKER_CM) {
+        const [high, low] = [plot.y(band.p90[day]), plot.y(Math.max(0, band.p10[day]))];
+        const half = Math.max(3, 0.42 * slot);
+        const cap = (row: number) => `M${middle - half} ${row}h${2 * half}`;
+        const d = `M${middle} ${high}V${low}${cap(high)}${cap(low)}`;
+        for (const [stroke, width] of [
+          ['rgba(15,23,42,.75)', 3],
+          [color, 1.3],
+        ] as const) {
+          plot.add(svg('path', { d, stroke, 'stroke-width': width, 'stroke-linecap': 'round' }));
+        }
+      }
+      const rainMm = (water[day] || 0) - (cm || 0) / SNOW_CM;
+      if (rainMm >= 1 && warmDay(temp, x, day)) {
+        plot.add(drop(middle, y - 5, `${model.short} also has ${rainMm.toFixed(1)} mm of rain`));
+      }
+    }
+  });
+
+  /** Of all runs of the shown models together. */
+  function likely(day: number): string | undefined {
+    if (partial[day]) return undefined;
+    const runs = vis.flatMap(({ id }) => ens?.models[id]?.members.snow ?? []);
+    const totals = sortedFinite(runs.map((run) => totalBetween(run, x, day, day + 1)));
+    const p90 = quantile(totals, 0.9);
+    if (totals.length < LEAST_RUNS || !(p90 >= 0.5)) return undefined;
+    return `likely ${rangeTxt(quantile(totals, 0.1), p90)} cm (8 of 10 runs)`;
+  }
+
+  return {
+    id: 'pr',
+    picture: plot.finish(),
+    tip(at) {
+      const day = Math.floor(at);
+      const { complete, iso } = days[day];
+      return {
+        head: longDay(iso),
+        sub: complete ? 'new snow that day' : `new snow so far, the forecast ends at ${endTxt}`,
+        rows: daily.map(({ model, snow }) => {
+          const cm = snow[day];
+          const value = Number.isNaN(cm) ? '–' : `${atLeast(cm, complete)}${snowTxt(cm)} cm`;
+          return { model, value };
+        }),
+        foot: likely(day),
+      };
+    },
+  };
+}

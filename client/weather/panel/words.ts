@@ -1,0 +1,47 @@
+// How the weather panel writes its numbers. Its texts are English whatever the page's language; names of
+// days and numbers follow the page.
+import { locale, number } from '../../core/language/i18n.ts';
+import { roundUp } from '../time-axis.ts';
+
+const MINUS = '−';
+
+/** A calendar day has no time zone: it is named at its own noon. */
+export const dayName = (
+  iso: string,
+  options: Intl.DateTimeFormatOptions = { weekday: 'short' },
+): string =>
+  new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' }).format(
+    new Date(`${iso}T12:00:00Z`),
+  );
+
+export const longDay = (iso: string) =>
+  dayName(iso, { weekday: 'long', day: 'numeric', month: 'short' });
+
+/** Time of day of a place on the axis, to a quarter of an hour; a day's end is "24:00". */
+export function clock(x: number): string {
+  const minutes = 15 * Math.round((1440 * (x - Math.floor(x))) / 15);
+  const two = (value: number) => String(value).padStart(2, '0');
+  return `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
+}
+
+export const fmtM = (metres: number) => `${number(10 * roundUp(metres / 10))} m`;
+
+export function deg(celsius: number): string {
+  const whole = Math.round(celsius) || 0;
+  return `${whole < 0 ? MINUS : ''}${Math.abs(whole)}°`;
+}
+
+/** Centimetres of new snow. */
+export function snowTxt(cm: number): string {
+  if (cm < 0.5) return '0';
+  return cm < 9.5 ? cm.toFixed(1).replace(/\.0$/, '') : String(roundUp(cm));
+}
+
+/** Without a trailing ".0". */
+export const short = (value: number) => value.toFixed(1).replace(/\.0$/, '');
+
+/** Before a day's total that still grows. */
+export const atLeast = (value: number, isComplete: boolean) =>
+  !isComplete && value >= 0.5 ? '≥' : '';
+
+export const hoursTxt = (hours: number) => `${hours < 0.5 ? 0 : Math.round(hours)} h`;

@@ -1,0 +1,137 @@
+// The weather of the sample's own snow: four models that differ a little, and their ensembles. Numbers
+// follow from day, hour and run alone, so that every answer repeats.
+import { newSnowCm } from '../snow/weather.ts';
+import type { StandIn } from './stand-ins.ts';
+
+const HOUR_MS = 3_600_000;
+const DAY_H = 24;
+/** Centimetres of snow a millimetre of water, and metres a degree. */
+const SNOW_CM = 0.9;
+const LAPSE_M = 154;
+
+/** Between -1 and 1, the same for the same numbers. */
+function noise(...seeds: readonly number[]): number {
+  const mixed = seeds.reduce((sum, seed, i) => sum + seed * (12.9898 + 65.233 * i), 0);
+  const value = Math.sin(mixed) * 43758.5453;
+  return 2 * (value - Math.floor(value)) - 1;
+}
+
+/** The same, without jumps from hour to hour. */
+function smoothNoise(hour: number, ...seeds: readonly number[]): number {
+  const span = 6;
+  const at = Math.floor(hour / span);
+  const k = hour / span - at;
+  const ease = k * k * (3 - 2 * k);
+  return noise(at, ...seeds) * (1 - ease) + noise(at + 1, ...seeds) * ease;
+}
+
+/** `hour` counts from 1970, by the clock on the wall; `run` tells models and their members apart. */
+function weatherAt(hour: number, heightM: number, run: number) {
+  const day = Math.floor(hour / DAY_H);
+  const time = hour % DAY_H;
+  const spread = 1 + 0.25 * noise(day, run);
+  // Storms last from the evening before to the afternoon.
+  const fall = newSnowCm(day, 2500) * Math.max(0, Math.sin(((time + 5) / 22) * Math.PI)) * spread;
+  const isStormy = fall > 1;
+  const freezingM = 1300 + 500 * smoothNoise(hour / 4, 3) + 120 * noise(day, run, 5) - 9 * fall;
+  const sunny = Math.max(0, Math.sin(((time - 6) / 12) * Math.PI));
+  const temp = (freezingM - heightM) / LAPSE_M + (isStormy ? 0 : 3.5 * sunny - 1.5);
+  const precip = Math.max(0, fall * (0.085 + 0.03 * smoothNoise(hour, run, 7)));
+  const cloud = isStormy
+    ? 96
+    : Math.max(0, Math.min(100, 38 + 55 * smoothNoise(hour / 3, run, 11)));
+  const wind = Math.max(2, 9 + 0.9 * fall + 9 * smoothNoise(hour, run, 13) + heightM / 500);
+  return {
+    temperature_2m: temp,
+    precipitation: precip,
+    snowfall: temp < 0.5 ? precip * SNOW_CM : 0,
+    wind_speed_10m: wind,
+    wind_gusts_10m: wind * (1.7 + 0.3 * smoothNoise(hour, run, 17)),
+    wind_direction_10m: (290 + 70 * smoothNoise(hour / 5, 19) + 12 * noise(day, run) + 360) % 360,
+    cloud_cover: cloud,
+    sunshine_duration: sunny > 0.1 ? 36 * (100 - cloud) : 0,
+    freezing_level_height: freezingM + 350,
+    snow_depth: Math.max(0, 0.4 + heightM / 1500 + 0.15 * noise(run, 23)),
+  };
+}
+
+type Variable = keyof ReturnType<typeof weatherAt>;
+
+/** What the service does not have of a model. */
+const WITHOUT: Readonly<Record<string, readonly Variable[]>> = {
+  ecmwf_ifs025: ['freezing_level_height'],
+  meteofrance_seamless: ['freezing_level_height', 'snow_depth'],
+};
+
+/** How an ensemble's model is called in its answer. */
+const ENSEMBLES: Readonly<Record<string, string>> = {
+  ecmwf_ifs025: 'ecmwf_ifs025_ensemble',
+  icon_seamless: 'icon_seamless_eps',
+  gfs025: 'ncep_gefs025',
+};
+const RUNS = 20;
+
+const modelsOf = ({ searchParams }: URL) => (searchParams.get('models') ?? '').split(',');
+
+const round = (value: number) => Math.round(10 * value) / 10;
+
+function hoursOf({ searchParams }: URL): { times: string[]; hours: number[] } {
+  const [from, to] = ['start_hour', 'end_hour'].map((key) =>
+    Date.parse(`${searchParams.get(key)}:00Z`),
+  );
+  const count = Math.min(400, (to - from) / HOUR_MS + 1) || 0;
+  const stamps = Array.from({ length: count }, (_, i) => from + i * HOUR_MS);
+  return {
+    times: stamps.map((ms) => new Date(ms).toISOString().slice(0, 16)),
+    hours: stamps.map((ms) => ms / HOUR_MS),
+  };
+}
+
+function answer(url: URL, runs: readonly (readonly [ending: string, run: number, api: string])[]) {
+  const { searchParams } = url;
+  const heightM = Number(searchParams.get('elevation') ?? 2000);
+  const names = (searchParams.get('hourly') ?? '').split(',') as Variable[];
+  const { times, hours } = hoursOf(url);
+  const hourly: Record<string, unknown> = { time: times };
+  for (const [ending, run, api] of runs) {
+    const all = hours.map((hour) => weatherAt(hour, heightM, run));
+    for (const name of names) {
+      const isMissing = WITHOUT[api]?.includes(name);
+      // Members are numbered between the quantity and the model.
+      hourly[`${name}_${ending}`] = all.map((each) => (isMissing ? null : round(each[name])));
+    }
+  }
+  return Response.json({
+    latitude: Number(searchParams.get('latitude')),
+    longitude: Number(searchParams.get('longitude')),
+    elevation: heightM,
+    utc_offset_seconds: 3600,
+    hourly,
+  });
+}
+
+export const forecast: StandIn = {
+  name: 'weather',
+  isAsked: ({ pathname }) => pathname === '/v1/forecast',
+  answer: async (url) =>
+    answer(
+      url,
+      modelsOf(url).map((api, i) => [api, i, api]),
+    ),
+};
+
+export const ensemble: StandIn = {
+  name: 'ensemble',
+  isAsked: ({ pathname }) => pathname === '/v1/ensemble',
+  answer: async (url) =>
+    answer(
+      url,
+      modelsOf(url).flatMap((api, i) =>
+        Array.from({ length: RUNS }, (_, member) => {
+          const key = ENSEMBLES[api] ?? api;
+          const number = String(member).padStart(2, '0');
+          return [member ? `member${number}_${key}` : key, 100 * (i + 1) + member, api] as const;
+        }),
+      ),
+    ),
+};
