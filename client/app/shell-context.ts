@@ -85,6 +85,9 @@ export interface SheetCommands {
   closeSheets(except?: SheetId | readonly SheetId[]): void;
   syncScrim(): void;
   syncMenuBtn(): void;
+  /** Right before it is shown, and when it has closed; for as long as the page lives. */
+  onSheetOpening(id: SheetId, run: () => void): void;
+  onSheetClosed(id: SheetId, run: () => void): void;
 }
 
 export interface ChromeCommands {

@@ -1,0 +1,32 @@
+// Controls of subsystems that this build lacks are not shown.
+import { NO_OVERLAYS } from '../../map/ports/extras.ts';
+import { NO_MEASURE_TOOL } from '../../map/ports/measure.ts';
+import { NO_SEARCH } from '../../map/ports/place-navigation.ts';
+import { NO_REPORTS } from '../../map/ports/reports.ts';
+import { NO_SNOW_RANKING } from '../../map/ports/snow-ranking.ts';
+import { NO_STATIONS } from '../../map/ports/stations.ts';
+import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
+import { NO_TOUR_VIEW } from '../../map/ports/tours.ts';
+import type { Neighbours } from '../neighbours.ts';
+
+const STAND_INS = [
+  ['search', NO_SEARCH, '#searchBtn'],
+  [
+    'mapOv',
+    NO_OVERLAYS,
+    '#goodiesBtn, #passRow, .layer-category:has(#layerGoodies), .lp-sec:has(#lpGoodies)',
+  ],
+  ['ranking', NO_SNOW_RANKING, '#mDumps'],
+  ['stations', NO_STATIONS, '#mStations'],
+  ['measure', NO_MEASURE_TOOL, '#mGpx, #spotMeasure'],
+  ['tourEd', NO_TOUR_EDITOR, '#mTour, #spotTour'],
+  ['tourView', NO_TOUR_VIEW, '#mFind'],
+  ['reportsCtl', NO_REPORTS, '#spotReport'],
+] as const satisfies readonly (readonly [keyof Neighbours, object, string])[];
+
+export function hideAbsentControls(neighbours: Neighbours): void {
+  for (const [name, standIn, controls] of STAND_INS) {
+    if (neighbours[name] !== standIn) continue;
+    for (const control of document.querySelectorAll<HTMLElement>(controls)) control.hidden = true;
+  }
+}

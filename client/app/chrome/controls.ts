@@ -1,0 +1,44 @@
+// Connects the page's controls with what they do, once the shell is whole.
+import { installHotkeys } from '../keys/install.ts';
+import { createHistorySteps } from '../sheets/history-steps.ts';
+import { createLayersSheet } from '../sheets/layers-sheet.ts';
+import { installSheetEndings } from '../sheets/sheet-endings.ts';
+import { createSheetGestures } from '../sheets/sheet-gestures.ts';
+import type { Sheets } from '../sheets/sheets.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { hideAbsentControls } from './absent-controls.ts';
+import { createDatePillFit } from './date-pill-fit.ts';
+import { hotkeyApi } from './hotkey-api.ts';
+import { createLayerPops } from './layer-pops.ts';
+import { createLayout } from './layout.ts';
+import { createMenu } from './menu.ts';
+import { createSettings, type SettingsParts } from './settings.ts';
+import { createSlowNet, type SlowNetParts } from './slow-net.ts';
+
+export interface ControlsParts extends SettingsParts, SlowNetParts {
+  readonly sheets: Pick<Sheets, 'isSheetOpen' | 'menuPanel'>;
+}
+
+export function installControls(ctx: ShellContext, parts: ControlsParts) {
+  const { $, REDUCED, runtime } = ctx;
+  const layersSheet = createLayersSheet(ctx);
+  createHistorySteps(ctx);
+  installSheetEndings(ctx, layersSheet);
+  createSheetGestures(ctx);
+  const pops = createLayerPops(ctx, layersSheet);
+  const { toggleHelp } = createMenu(ctx, parts.sheets);
+  const { toggleSnow } = createSettings(ctx, parts);
+  const { autoSlowNet } = createSlowNet(ctx, parts);
+  $('ctlNorth').addEventListener('click', () => ctx.map.faceNorth(REDUCED));
+  $('ctlOverview').addEventListener('click', () => ctx.map.flyToOverview());
+  hideAbsentControls(ctx.neighbours);
+  pops.placeLayerNodes();
+  createLayout(ctx, { ...pops, layersSheet });
+  createDatePillFit(ctx);
+  installHotkeys(
+    hotkeyApi(ctx, { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers }),
+    $,
+    runtime,
+  );
+  return { autoSlowNet };
+}

@@ -1,0 +1,41 @@
+// Phones show both lines of the date pill whole, however small.
+import type { ShellContext } from '../shell-context.ts';
+
+const LEAST_FONT_PX = 8;
+const MOST_PASSES = 4;
+
+export function createDatePillFit({
+  $,
+  mqPhone,
+  runtime,
+}: Pick<ShellContext, '$' | 'mqPhone' | 'runtime'>): void {
+  const pill = $('datePill');
+  let cancel: (() => void) | undefined;
+
+  function fitDatePill(): void {
+    for (const line of pill.querySelectorAll<HTMLElement>('.big, .small')) {
+      line.style.fontSize = '';
+      if (!mqPhone.matches) continue;
+      // A text's width does not quite follow its size, so it takes a few passes.
+      for (let pass = 0; pass < MOST_PASSES; pass++) {
+        const { clientWidth, scrollWidth } = line;
+        const sizePx = Number.parseFloat(getComputedStyle(line).fontSize);
+        if (!clientWidth || scrollWidth <= clientWidth + 0.5 || sizePx <= LEAST_FONT_PX) break;
+        const fitting = (sizePx * clientWidth) / scrollWidth - 0.2;
+        line.style.fontSize = `${Math.max(LEAST_FONT_PX, fitting).toFixed(1)}px`;
+      }
+    }
+  }
+
+  // Day, clock and warnings are written by several.
+  new MutationObserver(fitDatePill).observe(pill, {
+    childList: true,
+    characterData: true,
+    subtree: true,
+  });
+  window.addEventListener('resize', () => {
+    cancel?.();
+    cancel = runtime.nextFrame(fitDatePill);
+  });
+  fitDatePill();
+}

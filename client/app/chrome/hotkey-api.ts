@@ -1,0 +1,38 @@
+// What the keyboard's shortcuts ask of the shell.
+import type { HotkeyApi } from '../keys/hotkeys.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+export function hotkeyApi(
+  ctx: ShellContext,
+  parts: Pick<HotkeyApi, 'toggleSnow' | 'toggleHelp' | 'toggleLayers'>,
+): HotkeyApi {
+  const { $, S, neighbours } = ctx;
+
+  function measureAt(x: number, y: number): boolean {
+    if (ctx.env.reportingMap() || !S.ts) return false;
+    ctx.map.aimRay(x, y);
+    const hit = ctx.map.pickAimed();
+    return hit !== null && neighbours.measure.start(hit);
+  }
+
+  function closeTopmost(): void {
+    const { layerSelector, measure, mapOv, spot } = neighbours;
+    const restore = $('layerMenu').contains(document.activeElement);
+    const isDone =
+      layerSelector.close({ restore, suppressHover: true }) || measure.escape() || mapOv.dismiss();
+    if (isDone) return;
+    ctx.closeSheets();
+    spot.closeReadout();
+  }
+
+  return {
+    ...parts,
+    camKey: (action) => ctx.map.gestures.camKey(action),
+    isMap: (element) => ctx.map.isMapTarget(element),
+    toast: (text) => ctx.env.toast(text),
+    helpEl: $('helpBody'),
+    search: () => neighbours.search.open(),
+    measureAt,
+    escape: closeTopmost,
+  };
+}

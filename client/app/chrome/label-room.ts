@@ -1,0 +1,85 @@
+// Keeps the names on the map clear of the page's bars and panels.
+import type { ScreenBox } from '../../map/ports/glass.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { dockPx } from './dock.ts';
+import type { Scale } from './scale.ts';
+
+const PANELS = [
+  'sheetSpot',
+  'sheetMeasure',
+  'sheetMenu',
+  'sheetTrust',
+  'sheetTour',
+  'sheetSkiArea',
+  'sheetPlace',
+  'sheetStation',
+] as const;
+
+/** The scale and the gap below it. */
+const SCALE_PX = 40;
+const GAP_PX = 8;
+
+export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>) {
+  const { $, mqPhone } = ctx;
+  const { body } = document;
+
+  function boxes(): ScreenBox[] {
+    const taken: ScreenBox[] = [];
+    if (!body.matches('.lpanel-open')) {
+      const { left, top, right, bottom } = $('layerMenu').getBoundingClientRect();
+      if (bottom > top) taken.push([left, top, right, bottom]);
+    }
+    for (const id of PANELS) {
+      const panel = $(id);
+      if (!panel.matches('.open')) continue;
+      // Where it will rest, not where its slide is now.
+      const { offsetLeft: left, offsetTop: top, offsetWidth, offsetHeight } = panel;
+      taken.push([left, top, left + offsetWidth, top + offsetHeight]);
+    }
+    if (body.matches('.dock-b')) {
+      taken.push([0, innerHeight - dockPx('--tqB'), innerWidth, innerHeight]);
+    }
+    return taken;
+  }
+
+  function topPx(): number {
+    const { snow, terrain } = body.dataset;
+    const isLegendAway = snow === 'off' && terrain === 'off';
+    const shown = isLegendAway
+      ? (['topleft', 'menuBtn', 'searchBtn', 'ribbon'] as const)
+      : (['top'] as const);
+    const bottoms = shown.map((id) => $(id).getBoundingClientRect()).filter((box) => box.height);
+    return Math.max(0, ...bottoms.map(({ bottom }) => bottom));
+  }
+
+  /** Phones have their own place for the pill. */
+  function liftPill(): void {
+    const picker = $('layerSince').getBoundingClientRect();
+    const bar = $('bar').getBoundingClientRect();
+    const px = Math.max(
+      scale.isShown ? SCALE_PX : 0,
+      picker.height ? bar.top - picker.top + GAP_PX : 0,
+    );
+    const isLifted = px > 0 && !mqPhone.matches;
+    $('pill').style.bottom = isLifted ? `calc(var(--aboveBar) + ${Math.round(px)}px)` : '';
+  }
+
+  return {
+    syncLabelAvoid(): void {
+      ctx.env.labels.avoid = mqPhone.matches ? null : boxes();
+      ctx.map.poke();
+    },
+    updateLabelInsets(): void {
+      const { labels } = ctx.env;
+      if (ctx.env.reportingMap()) {
+        labels.insetTop = 0;
+        labels.insetBottom = innerHeight / 2;
+      } else {
+        labels.insetTop = topPx();
+        labels.insetBottom = innerHeight - $('bar').getBoundingClientRect().top;
+        liftPill();
+      }
+      ctx.map.poke();
+    },
+  };
+}

@@ -1,0 +1,99 @@
+// Where the map's extras and layers are chosen: a sheet on phones, a popover on the desktop's bar.
+
+import type { LayersSheet } from '../sheets/layers-sheet.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { goodiesPlace } from './goodies-place.ts';
+
+export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet, 'open'>) {
+  const { $, runtime, mqPhone } = ctx;
+  const pop = $('goodiesPop');
+  const button = $('goodiesBtn');
+
+  function layerPop(open: boolean): void {
+    if (!open || !mqPhone.matches) {
+      ctx.closeSheet('sheetLayers');
+      return;
+    }
+    layersSheet.open();
+    ctx.openSheet('sheetLayers');
+    ctx.neighbours.mapOv.menuOpened();
+  }
+
+  function placeGoodiesPop(): void {
+    if (pop.hidden) return;
+    const bar = $('bar').getBoundingClientRect();
+    const { width, left, bottom, isCompact } = goodiesPlace(bar, innerWidth, innerHeight);
+    Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
+    pop.classList.toggle('gp-compact', isCompact);
+  }
+
+  function goodiesPop(open: boolean): void {
+    const isShown = open && !mqPhone.matches;
+    if (isShown === !pop.hidden) return;
+    pop.hidden = !isShown;
+    button.ariaExpanded = String(isShown);
+    button.classList.toggle('on', isShown);
+    if (!isShown) return;
+    ctx.neighbours.mapOv.menuOpened();
+    window.dispatchEvent(new Event('lg-rescan'));
+    placeGoodiesPop();
+  }
+
+  /** The extras' rows move with their switches as they are. */
+  function placeLayerNodes(): void {
+    const host = mqPhone.matches
+      ? $('lpGoodies')
+      : button.checkVisibility()
+        ? pop
+        : $('layerGoodies');
+    const rows = $('overlayRows');
+    if (rows.parentElement === host) return;
+    const focused = document.activeElement;
+    host.append(rows);
+    if (focused instanceof HTMLElement && rows.contains(focused)) focused.focus();
+  }
+
+  $('ctlLayers').addEventListener('click', (event) => {
+    event.stopPropagation();
+    layerPop(!$('sheetLayers').matches('.open'));
+  });
+  button.addEventListener('click', (event) => {
+    event.stopPropagation();
+    goodiesPop(pop.hidden === true);
+  });
+  for (const type of ['pointerdown', 'focusin']) {
+    $('layerMenu').addEventListener(type, () => ctx.neighbours.mapOv.menuOpened(), { once: true });
+  }
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (!(target as Element).closest('#goodiesPop, #goodiesBtn, .cb-list')) goodiesPop(false);
+    },
+    { capture: true },
+  );
+  document.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || pop.hidden) return;
+      event.stopPropagation(); // it would close a sheet too
+      goodiesPop(false);
+    },
+    { capture: true },
+  );
+  window.addEventListener('resize', () => runtime.nextFrame(placeGoodiesPop));
+
+  return {
+    placeLayerNodes,
+    closeLayerPops(): void {
+      layerPop(false);
+      goodiesPop(false);
+    },
+    /** What the layers key does. */
+    toggleLayers(): void {
+      if (mqPhone.matches) layerPop(!$('sheetLayers').matches('.open'));
+      else if (button.checkVisibility()) goodiesPop(pop.hidden === true);
+      else if ($('ctlLayers').checkVisibility()) $('ctlLayers').click();
+      else if ($('layerMenu').checkVisibility()) ctx.neighbours.layerSelector.toggle();
+    },
+  };
+}

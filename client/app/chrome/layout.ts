@@ -1,0 +1,60 @@
+// Follows the window: its size, and the border between the layouts of phones and desktops.
+
+import type { LayersSheet } from '../sheets/layers-sheet.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+export interface LayoutParts {
+  readonly layersSheet: Pick<LayersSheet, 'refresh'>;
+  /** The rows of the map's extras go where the layout has them. */
+  placeLayerNodes(): void;
+  closeLayerPops(): void;
+}
+
+export function createLayout(ctx: ShellContext, parts: LayoutParts): void {
+  const { $, mqPhone } = ctx;
+  const root = document.documentElement;
+  let wasPhone = mqPhone.matches;
+
+  function syncPanelVars(): void {
+    const { bottom } = $('top').getBoundingClientRect();
+    root.style.setProperty('--topB', `${Math.round(bottom)}px`);
+    root.style.setProperty('--lpH', `${mqPhone.matches ? 0 : $('layerMenu').offsetHeight}px`);
+    ctx.syncLabelAvoid();
+    ctx.updateLabelInsets();
+  }
+
+  function crossOver(isPhone: boolean): void {
+    const { spot, layerSelector } = ctx.neighbours;
+    const isCard = ctx.overlays.open.has('readout');
+    if (spot.pinned && (spot.spotOpen() || (isPhone && isCard))) {
+      spot.presentSpot(isPhone ? 'peek' : 'panel');
+    }
+    layerSelector.close();
+    parts.closeLayerPops();
+    parts.placeLayerNodes();
+    ctx.env.updateLegend();
+    ctx.syncScrim();
+  }
+
+  function onLayout(): void {
+    const { spot } = ctx.neighbours;
+    const isPhone = mqPhone.matches;
+    parts.layersSheet.refresh();
+    if (isPhone !== wasPhone) {
+      wasPhone = isPhone;
+      crossOver(isPhone);
+    } else if (spot.pinned && !isPhone && ctx.overlays.open.has('readout')) {
+      spot.floatReadout();
+    }
+    syncPanelVars();
+  }
+
+  const panels = new ResizeObserver(syncPanelVars);
+  panels.observe($('top'));
+  panels.observe($('layerMenu'));
+  new ResizeObserver(() => {
+    document.body.style.setProperty('--peekH', `${$('sheetSpot').offsetHeight}px`);
+  }).observe($('sheetSpot'));
+  window.addEventListener('resize', onLayout);
+  mqPhone.addEventListener('change', onLayout);
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import type { KeyPress } from './find-row.ts';
+import { helpHTML } from './help-page.ts';
+import { conflicts, findRow } from './hotkeys.ts';
+import { labelOf, setKeyboardLayout } from './key-labels.ts';
+import { nextOpacity } from './page-actions.ts';
+import { tooltipPlace } from './tooltip-place.ts';
+
+/** "S+", "C+", "M+" and "A+" in front hold Shift, Control, Command and Alt. */
+function press(text: string): string | undefined {
+  const [keys, code = ''] = text.split(' ');
+  const held = new Set(keys.match(/[SCMA](?=\+.)/g));
+  const event: KeyPress = {
+    code,
+    key: keys.replace(/^([SCMA]\+)*/, ''),
+    shiftKey: held.has('S'),
+    ctrlKey: held.has('C'),
+    metaKey: held.has('M'),
+    altKey: held.has('A'),
+  };
+  return findRow(event)?.id;
+}
+
+test.each([
+  ['w KeyW', 'pan-fwd'],
+  ['S+W KeyW', 'tilt-up'],
+  ['S+! Digit1', 'ov-pistes'],
+  ['6 Digit6', 'depth'],
+  ['C+k KeyK', 'search'],
+  ['M+K KeyK', 'search'],
+  ['C+w KeyW', undefined],
+  ['A+w KeyW', undefined],
+  ['k KeyK', undefined],
+  ['S+? Slash', 'help'],
+  // A German keyboard: Y and Z have changed places, and "?" and "/" stand on other keys.
+  ['y KeyZ', 'zoom-in'],
+  ['S+? Minus', 'help'],
+  ['S+/ Digit7', 'ov-winter'],
+  // A French one types "-" with the key of the 6.
+  ['- Digit6', 'zoom-out'],
+])('%s means %s', (keys, id) => {
+  expect(press(keys)).toBe(id);
+});
+
+test('no press means two things', () => {
+  expect(conflicts()).toEqual([]);
+});
+
+test('the help page has a line for every shortcut, with the letters that are printed on the keys', () => {
+  const keyboard = helpHTML().split('<h3>').slice(2);
+  const lines = keyboard.flatMap((section) => section.match(/<li>.*?<\/li>/g) ?? []);
+  expect([keyboard.length, lines.length]).toEqual([6, 47]);
+  expect(lines[0]).toBe('<li>Press <kbd>W</kbd> to pan the map forward, away from you.</li>');
+  expect(lines).toContain(
+    '<li>Press <kbd>Shift+F</kbd>, <kbd>/</kbd> or <kbd>Ctrl+K</kbd> to search for a peak, hut, ski area or town.</li>',
+  );
+  setKeyboardLayout(new Map([['KeyZ', 'y']]));
+  expect(helpHTML()).toContain('Press <kbd>Y</kbd>, <kbd>+</kbd> or <kbd>=</kbd> to zoom in.');
+  expect(labelOf({ code: 'KeyZ', shift: true })).toBe('Shift+Y');
+});
+
+test('opacity steps down and round again', () => {
+  expect([100, 75, 50, 25, 60, 37].map(nextOpacity)).toEqual([75, 50, 25, 100, 25, 100]);
+});
+
+test.each([
+  ['below', { left: 100, top: 20 }, { x: 70, y: 70 }],
+  ['above, near the foot', { left: 100, top: 740 }, { x: 70, y: 706 }],
+  ['left, near the right edge', { left: 900, top: 300 }, { x: 790, y: 308 }],
+  ['inside the window', { left: 0, top: 20 }, { x: 8, y: 70 }],
+])('a tooltip stands %s', (_, { left, top }, place) => {
+  const control = { left, top, width: 40, height: 40, bottom: top + 40 };
+  expect(tooltipPlace(control, { width: 100, height: 24 }, 1000, 800)).toEqual(place);
+});

@@ -1,0 +1,61 @@
+// Listens for the page's shortcuts, and tells them in tooltips and on the help page.
+import type { Clock } from '../../core/runtime.ts';
+import type { FindElement } from '../page-elements.ts';
+import { installFullscreen } from './fullscreen.ts';
+import { helpHTML } from './help-page.ts';
+import { act, conflicts, findRow, type HotkeyApi, type HotkeyContext } from './hotkeys.ts';
+import { type KeyboardLayout, setKeyboardLayout } from './key-labels.ts';
+import { tagControls, watchControls } from './tag-controls.ts';
+import { installTooltip } from './tooltip.ts';
+
+type LayoutNavigator = Navigator & { keyboard?: { getLayoutMap?(): Promise<KeyboardLayout> } };
+
+let isInstalled = false;
+
+/** For controls that have changed what they add to their tooltip. */
+export function refreshTips(): void {
+  if (isInstalled) tagControls();
+}
+
+const isTyping = ({ target }: KeyboardEvent) =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target.matches('input, select, textarea'));
+
+export function installHotkeys(api: HotkeyApi, $: FindElement, clock: Pick<Clock, 'after'>): void {
+  const claimed = conflicts();
+  if (claimed.length) console.warn('hotkeys: one key on two rows:', claimed);
+
+  let mouse: HotkeyContext['mouse'] = null;
+  window.addEventListener(
+    'pointermove',
+    ({ pointerType, clientX: x, clientY: y }) => {
+      if (pointerType === 'mouse') mouse = { x, y };
+    },
+    { passive: true },
+  );
+
+  window.addEventListener('keydown', (event) => {
+    if (event.isComposing || isTyping(event) || !$('units').hidden) return;
+    const row = findRow(event);
+    if (!row || (event.repeat && !row.repeat)) return;
+    if (!row.passive) event.preventDefault();
+    act(row, { api, mouse });
+  });
+
+  function write(): void {
+    tagControls();
+    if (api.helpEl) api.helpEl.innerHTML = helpHTML();
+  }
+  isInstalled = true;
+  installFullscreen($('ctlFull'), tagControls);
+  write();
+  watchControls(tagControls);
+  installTooltip($('hkTip'), clock);
+  (navigator as LayoutNavigator).keyboard?.getLayoutMap?.().then(
+    (map) => {
+      setKeyboardLayout(map);
+      write();
+    },
+    () => {}, // the keys keep the names of their places
+  );
+}

@@ -1,0 +1,31 @@
+// What is printed on a shortcut's keys. Pure, but for the layout that the browser may tell.
+import type { KeySpec } from './find-row.ts';
+
+/** The character on each key by its place, where the browser tells it. */
+export type KeyboardLayout = Pick<ReadonlyMap<string, string>, 'get'>;
+
+let layout: KeyboardLayout | undefined;
+
+export function setKeyboardLayout(map: KeyboardLayout): void {
+  layout = map;
+}
+
+/** "KeyW" and "Digit1" are named after what most keyboards have there. */
+const plainCode = (code = '') => code.replace(/^(Key|Digit)(?=.$)/, '');
+
+const upper = (text: string) => (text.length === 1 ? text.toUpperCase() : text);
+
+function printed({ label, key, code }: KeySpec): string {
+  if (label !== undefined) return label;
+  if (key !== undefined) return upper(key);
+  const own = layout?.get(code ?? '');
+  return own?.length === 1 ? upper(own) : plainCode(code);
+}
+
+export const labelOf = (spec: KeySpec): string => (spec.shift ? 'Shift+' : '') + printed(spec);
+
+export const labelsOf = (specs: readonly KeySpec[]): string[] => [...new Set(specs.map(labelOf))];
+
+/** As assistive technology wants it. */
+export const ariaKeys = ({ ctrl, shift, key, code }: KeySpec): string =>
+  (ctrl ? 'Control+' : '') + (shift ? 'Shift+' : '') + (key ?? plainCode(code));

@@ -1,0 +1,69 @@
+// What a step back or forward in the browser's history does, and the phone's back button.
+import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { addOverlayEntry } from './overlay-entry.ts';
+
+const UNDONE_MS = 1200;
+
+export function createHistorySteps(ctx: ShellContext) {
+  const { overlays } = ctx;
+
+  /** While somebody paints a tour by finger, the back button takes back a stroke. */
+  function tourBackUndo(): boolean {
+    const { tourEd, phone } = ctx.neighbours;
+    const isByFinger =
+      phone.nativeOn() ||
+      ctx.mqPhone.matches ||
+      tourEd.touchUsed ||
+      matchMedia('(pointer: coarse)').matches;
+    const isAlone = overlays.open.size === 1 && overlays.open.has('sheetTour');
+    const isPainting = tourEd.active && tourEd.tool === 'paint' && tourEd.canUndo;
+    if (!isPainting || !isAlone || !isByFinger || !tourEd.undo()) return false;
+    ctx.env.toast(t('undone'), UNDONE_MS);
+    return true;
+  }
+
+  function closeAll(): void {
+    const { spot, mapOv, search } = ctx.neighbours;
+    overlays.entry = false;
+    ctx.closeSheets();
+    spot.closeReadout();
+    mapOv.closeCard({ fromHistory: true });
+    search.close({ fromHistory: true });
+    overlays.finder?.close({ fromHistory: true });
+  }
+
+  /** `hash` is the entry's own, from before anything rewrote it. */
+  function step(hash: string): void {
+    const { placeNav } = ctx.neighbours;
+    if (overlays.backPending) {
+      overlays.backPending = false;
+      if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
+      placeNav.flushDeferred();
+    } else if (!overlays.entry) {
+      void placeNav.onPop(hash);
+    } else if (!overlays.finder?.isOpen && tourBackUndo()) {
+      addOverlayEntry(overlays, history);
+    } else closeAll();
+  }
+
+  /** The entry that a step lands on may name an older day and layer. */
+  function syncUrl(): void {
+    const address = stateUrl();
+    const row = ctx.env.row();
+    if (row) address.searchParams.set('date', row.date);
+    ctx.setLayerParams(address);
+    commitUrl(address);
+    ctx.neighbours.mapOv.syncUrl();
+    ctx.env.season.syncUrl();
+  }
+
+  window.addEventListener('popstate', () => {
+    step(location.hash);
+    syncUrl();
+  });
+  ctx.neighbours.phone.setBackHandler(tourBackUndo);
+
+  return { tourBackUndo };
+}

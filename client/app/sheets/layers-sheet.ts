@@ -1,0 +1,129 @@
+// The phone's layers sheet: it stops at a peek that ends halfway through a row, and at its full height.
+import { settleHeight, sheetHeights } from '../../map/sheetsnap.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { followFinger } from './finger-drag.ts';
+import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
+
+type Stop = 'peek' | 'full';
+
+const SNAP_MS = 260;
+const LEAST_PX = 80;
+const CLOSE_PX = 80;
+
+export interface LayersSheet {
+  /** Before the sheet opens. */
+  open(): void;
+  /** The window has another size. */
+  refresh(): void;
+  reset(): void;
+  heights(): { readonly peek: number; readonly full: number };
+}
+
+export function createLayersSheet(ctx: ShellContext): LayersSheet {
+  const { $, runtime, mqPhone } = ctx;
+  const sheet = $('sheetLayers');
+  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
+  let heights = { peek: 0, full: 0 };
+  let cancelSnap: (() => void) | undefined;
+
+  function measure(): void {
+    sheet.style.height = '';
+    const { top: sheetTop } = sheet.getBoundingClientRect();
+    const boxOf = (selector: string) => {
+      const { top = 0, height = 0 } = sheet.querySelector(selector)?.getBoundingClientRect() ?? {};
+      return { top: top - sheetTop + sheet.scrollTop, height };
+    };
+    const row = boxOf('[data-ov="winter"]');
+    const card = boxOf(':scope > :is(.lp-sec, .mset)');
+    heights = sheetHeights({
+      top: row.height > 0 ? row.top + row.height / 2 : card.top,
+      rowH: row.height > 0 ? 0 : card.height,
+      contentH: sheet.scrollHeight,
+      vh: innerHeight,
+    });
+  }
+
+  function stopAt(stop: Stop, isAnimated: boolean): void {
+    cancelSnap?.();
+    if (!heights.full) measure();
+    if (mqLandscape.matches || heights.full <= heights.peek + 1) {
+      sheet.style.height = '';
+      return;
+    }
+    sheet.classList.toggle('snap', isAnimated);
+    if (isAnimated) {
+      cancelSnap = runtime.after(SNAP_MS, () => sheet.classList.remove('snap'));
+    }
+    sheet.style.height = `${Math.round(heights[stop])}px`;
+    sheet.dataset.snap = stop;
+  }
+
+  function settle(releasedPx: number): void {
+    const { peek, full } = heights;
+    const { stop, h } = settleHeight({ peek, full, h: releasedPx });
+    if (stop === 'close') ctx.closeSheets();
+    else if (stop) stopAt(stop, true);
+    else {
+      sheet.style.height = `${h}px`;
+      sheet.dataset.snap = h - peek < (full - peek) / 2 ? 'peek' : 'full';
+    }
+  }
+
+  let isHandle = false;
+  let startPx = 0;
+  let movedPx = 0;
+  const draggedPx = (dy: number) => Math.max(LEAST_PX, Math.min(heights.full, startPx - dy));
+
+  followFinger(sheet, {
+    begins(event) {
+      const { top, height } = sheet.getBoundingClientRect();
+      isHandle = event.clientY - top <= HANDLE_PX;
+      const begins =
+        mqPhone.matches &&
+        !mqLandscape.matches &&
+        sheet.matches('.open') &&
+        !isControl(event) &&
+        (isHandle || sheet.scrollTop <= 0);
+      if (!begins) return false;
+      if (!heights.full) measure();
+      startPx = height;
+      movedPx = 0;
+      sheet.classList.add('drag');
+      return true;
+    },
+    moves(_, dy) {
+      movedPx = dy;
+      if (isHandle) sheet.style.height = `${draggedPx(dy)}px`;
+      else sheet.style.transform = dy > 0 ? `translateY(${dy}px)` : '';
+    },
+    ends(_, dy) {
+      sheet.classList.remove('drag');
+      sheet.style.transform = '';
+      if (isHandle) settle(draggedPx(dy));
+      else if (dy > CLOSE_PX) ctx.closeSheets();
+    },
+    holdsPage: () => isHandle || movedPx > 0,
+  });
+
+  return {
+    open() {
+      measure();
+      stopAt('peek', false);
+      sheet.scrollTop = 0;
+    },
+    refresh() {
+      if (!sheet.matches('.open')) return;
+      const stop = sheet.dataset.snap === 'full' ? 'full' : 'peek';
+      measure();
+      stopAt(stop, false);
+    },
+    /** Keeps its height while it slides out: `open` measures anew. */
+    reset() {
+      cancelSnap?.();
+      sheet.classList.remove('snap', 'drag');
+      sheet.style.transform = '';
+      delete sheet.dataset.snap;
+    },
+    heights: () => heights,
+  };
+}

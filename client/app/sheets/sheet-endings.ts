@@ -1,0 +1,44 @@
+// What ends when a sheet closes. Whoever owns a panel that is not here adds its own ending.
+import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { LayersSheet } from './layers-sheet.ts';
+
+/** The step back that closing the last overlay causes has landed by then. */
+export const AFTER_BACK_MS = 400;
+
+export function installSheetEndings(
+  ctx: ShellContext,
+  layersSheet: Pick<LayersSheet, 'reset'>,
+): void {
+  const { $, S, neighbours, runtime, onSheetClosed } = ctx;
+
+  onSheetClosed('sheetStation', () => {
+    S.selectedStation = null;
+    neighbours.stations.clearStationHighlight();
+    neighbours.stations.frameAboveCard();
+  });
+  onSheetClosed('sheetStations', () => {
+    const address = stateUrl();
+    address.searchParams.delete('stations_sheet');
+    commitUrl(address);
+  });
+  onSheetClosed('sheetReport', () => neighbours.reportsCtl.close());
+  onSheetClosed('sheetLayers', layersSheet.reset);
+  onSheetClosed('sheetSpot', () => {
+    neighbours.spot.clearSpot();
+    $('sheetSpot').style.transform = '';
+  });
+  onSheetClosed('sheetMeasure', () => {
+    neighbours.measure.end();
+    if (!neighbours.tourView.tv.switching) neighbours.tourView.endTourView();
+  });
+  onSheetClosed('sheetPlace', () => neighbours.mapOv.panelClosed());
+  onSheetClosed('sheetTour', () => {
+    const { tourEd, tourView } = neighbours;
+    tourEd.close();
+    if (tourView.tv.switching) return;
+    tourView.syncTourWords();
+    tourView.leaveTourLink();
+    runtime.after(AFTER_BACK_MS, tourView.leaveTourLink);
+  });
+}

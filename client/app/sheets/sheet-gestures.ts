@@ -1,0 +1,131 @@
+// Sheets that a finger moves: pulled down to close, the menu's drawer swept away, the spot raised and
+// lowered.
+import { dragLeft } from '../../map/sheetsnap.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { type FingerDrag, followFinger } from './finger-drag.ts';
+import { isLeftPanel } from './sheet-rules.ts';
+
+/** A phone on its side: there sheets are panels that nobody pulls. */
+export const LANDSCAPE_PHONE =
+  '(orientation:landscape) and (max-height:500px) and (pointer:coarse)';
+
+/** The height from a sheet's top that it is pulled by. */
+export const HANDLE_PX = 48;
+const CLOSE_PX = 60;
+const AXIS_PX = 8;
+const TAP_PX = 8;
+const FLICK_PX = 30;
+const FOLLOW_PX = 6;
+/** The click that follows a touch comes within this time. */
+const CLICK_MS = 500;
+
+/** Moved in ways of their own. */
+const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour'];
+
+const isOpen = (sheet: Element) => sheet.classList.contains('open');
+
+export const isControl = ({ target }: Event): boolean =>
+  target instanceof Element && target.closest('button, input, a') !== null;
+
+export function createSheetGestures(ctx: ShellContext): void {
+  const { $, mqPhone, runtime } = ctx;
+  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
+
+  function release(sheet: HTMLElement): void {
+    sheet.classList.remove('drag');
+    sheet.style.transform = '';
+  }
+
+  function pullDown(sheet: HTMLElement): FingerDrag {
+    const lpanel = sheet.matches('.lpanel');
+    const { id } = sheet;
+    let pulledPx = 0;
+    return {
+      begins(event) {
+        const isDrawer = isLeftPanel({ id, lpanel, mpanel: false, peek: false }, mqPhone.matches);
+        const fromTop = event.clientY - sheet.getBoundingClientRect().top;
+        const begins =
+          isOpen(sheet) &&
+          !isDrawer &&
+          !mqLandscape.matches &&
+          !isControl(event) &&
+          fromTop <= HANDLE_PX;
+        if (begins) sheet.classList.add('drag');
+        pulledPx = 0;
+        return begins;
+      },
+      moves(_, dy) {
+        pulledPx = Math.max(0, dy);
+        // Desktops centre a sheet by a shift.
+        const x = mqPhone.matches ? '0' : '-50%';
+        sheet.style.transform = `translate(${x}, ${pulledPx}px)`;
+      },
+      ends(_, dy) {
+        release(sheet);
+        if (dy > CLOSE_PX) ctx.closeSheets();
+      },
+      holdsPage: () => pulledPx > 0,
+    };
+  }
+
+  function sweepAway(drawer: HTMLElement): FingerDrag {
+    let axis: 'x' | 'y' | undefined;
+    return {
+      begins() {
+        axis = undefined;
+        return mqPhone.matches && !mqLandscape.matches && isOpen(drawer);
+      },
+      moves(dx, dy) {
+        const [across, along] = [Math.abs(dx), Math.abs(dy)];
+        if (!axis && Math.max(across, along) >= AXIS_PX) axis = across > along ? 'x' : 'y';
+        if (axis !== 'x') return;
+        drawer.classList.add('drag');
+        drawer.style.transform = `translateX(${dragLeft(dx).offset}px)`;
+      },
+      ends(dx) {
+        if (axis !== 'x') return;
+        release(drawer);
+        if (dragLeft(dx).close) ctx.closeSheets();
+      },
+      holdsPage: () => axis === 'x',
+    };
+  }
+
+  function raiseSpot(): void {
+    const sheet = $('sheetSpot');
+    const isPeek = () => sheet.classList.contains('peek');
+    const toggle = () => ctx.neighbours.spot.setSpotBig(isPeek());
+    let tappedMs = Number.NEGATIVE_INFINITY;
+
+    followFinger($('spotGrab'), {
+      begins: ({ target }) =>
+        mqPhone.matches && isOpen(sheet) && !(target as Element).closest('.coords, .x'),
+      moves(_, dy) {
+        const isFollowing = dy > FOLLOW_PX;
+        sheet.classList.toggle('drag', isFollowing);
+        sheet.style.transform = isFollowing ? `translateY(${dy}px)` : '';
+      },
+      ends(_, dy, isReleased) {
+        release(sheet);
+        if (Math.abs(dy) <= TAP_PX) {
+          if (!isReleased) return;
+          tappedMs = runtime.ticksMs();
+          toggle();
+        } else if (dy < -FLICK_PX) ctx.neighbours.spot.setSpotBig(true);
+        else if (dy <= FLICK_PX) return;
+        else if (isPeek()) ctx.closeSheets();
+        else ctx.neighbours.spot.setSpotBig(false);
+      },
+      holdsPage: () => true,
+    });
+    $('spotUp').addEventListener('click', () => {
+      if (runtime.ticksMs() - tappedMs > CLICK_MS) toggle();
+    });
+  }
+
+  for (const sheet of document.querySelectorAll<HTMLElement>('.sheet')) {
+    if (!OTHERS.includes(sheet.id)) followFinger(sheet, pullDown(sheet));
+  }
+  followFinger($('sheetMenu'), sweepAway($('sheetMenu')));
+  raiseSpot();
+}

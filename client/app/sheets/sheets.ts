@@ -1,0 +1,202 @@
+// The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
+
+import type { SheetId } from '../page-elements.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { isLeftPanel, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
+
+/** Longer than a drawer takes to slide out. */
+const CLOSING_MS = 450;
+/** What a transition may be late before the sheet is shut without it. */
+const LATE_MS = 500;
+
+const allSheets = () => [...document.querySelectorAll<HTMLElement>('.sheet')];
+const isOpen = (sheet: Element) => sheet.classList.contains('open');
+
+type Listeners = Map<SheetId, Set<() => void>>;
+
+export type Sheets = Pick<
+  ShellContext,
+  | 'openSheet'
+  | 'closeSheet'
+  | 'closeSheets'
+  | 'syncScrim'
+  | 'syncMenuBtn'
+  | 'onSheetOpening'
+  | 'onSheetClosed'
+> & {
+  isSheetOpen(id: SheetId): boolean;
+  /** A panel that was built after the start joins the menu's own. */
+  registerMenuPanel(id: SheetId): void;
+  /** The open panel of the menu, and whether it was opened from the menu. */
+  menuPanel(): { readonly id: SheetId; readonly isFromMenu: boolean } | null;
+};
+
+export function createSheets(ctx: ShellContext): Sheets {
+  const { $, mqPhone, runtime } = ctx;
+  const menuPanels = new Set<string>(
+    [...document.querySelectorAll('.sheet.mpanel')].map(({ id }) => id),
+  );
+  const opening: Listeners = new Map();
+  const closed: Listeners = new Map();
+  /** Takes back what is to happen after a sheet has slid out. */
+  const pending = new WeakMap<HTMLElement, () => void>();
+  /** Who gets the keyboard's focus back. */
+  const openers = new WeakMap<HTMLElement, HTMLElement>();
+  let fromMenu = false;
+
+  const factsOf = (sheet: HTMLElement): SheetFacts => ({
+    id: sheet.id,
+    lpanel: sheet.classList.contains('lpanel'),
+    mpanel: menuPanels.has(sheet.id),
+    peek: sheet.classList.contains('peek'),
+  });
+  const isDrawer = (sheet: HTMLElement) => isLeftPanel(factsOf(sheet), mqPhone.matches);
+  const isSheetOpen = (id: SheetId) => document.getElementById(id)?.matches('.open') === true;
+
+  function listen(listeners: Listeners, id: SheetId, run: () => void): void {
+    const heard = listeners.get(id) ?? new Set();
+    listeners.set(id, heard.add(run));
+  }
+
+  function tell(listeners: Listeners, id: SheetId): void {
+    for (const run of listeners.get(id) ?? []) run();
+  }
+
+  function unshut(sheet: HTMLElement): void {
+    pending.get(sheet)?.();
+    sheet.classList.remove('shut', 'closing');
+  }
+
+  /** A sheet that has slid out costs no drawing. */
+  function shutLater(sheet: HTMLElement): void {
+    pending.get(sheet)?.();
+    const { transitionDuration, transitionDelay } = getComputedStyle(sheet);
+    const waitMs = 1000 * secsMax(transitionDuration, transitionDelay);
+    const life = new AbortController();
+    const shut = () => {
+      life.abort();
+      sheet.classList.remove('closing');
+      sheet.classList.toggle('shut', !isOpen(sheet));
+    };
+    const cancelTimer = runtime.after(waitMs && waitMs + LATE_MS, shut);
+    life.signal.addEventListener('abort', cancelTimer);
+    pending.set(sheet, () => life.abort());
+    if (!waitMs) return;
+    sheet.addEventListener(
+      'transitionend',
+      ({ target, propertyName }) => {
+        if (target === sheet && propertyName === 'transform') shut();
+      },
+      { signal: life.signal },
+    );
+    if (mqPhone.matches || !sheet.matches('.lpanel:not(.instant)')) return;
+    sheet.classList.add('closing');
+    const cancelClosing = runtime.after(CLOSING_MS, () => sheet.classList.remove('closing'));
+    life.signal.addEventListener('abort', cancelClosing);
+  }
+
+  function noteOpener(sheet: HTMLElement): void {
+    const focused = document.activeElement;
+    const isByKeys = focused instanceof HTMLElement && focused.matches(':focus-visible');
+    if (isByKeys && !sheet.contains(focused)) openers.set(sheet, focused);
+  }
+
+  /** Unless the focus has gone elsewhere meanwhile. */
+  function giveFocusBack(sheet: HTMLElement): void {
+    const opener = openers.get(sheet);
+    openers.delete(sheet);
+    const focused = document.activeElement;
+    if (!opener || (focused !== document.body && !sheet.contains(focused))) return;
+    const isReachable = opener.checkVisibility() && !opener.closest('.sheet:not(.open)');
+    (isReachable ? opener : $('menuBtn')).focus({ preventScroll: true });
+  }
+
+  function openSheet(id: SheetId, keep: readonly SheetId[] = []): void {
+    const sheet = document.getElementById(id);
+    if (!sheet) return;
+    if (id === 'sheetMenu') fromMenu = false;
+    else if (menuPanels.has(id)) fromMenu = isSheetOpen('sheetMenu');
+    const drawers = allSheets().filter((each) => each.matches('.lpanel'));
+    const isSwap =
+      isDrawer(sheet) && drawers.some((each) => each !== sheet && isOpen(each) && isDrawer(each));
+    if (isSwap) for (const drawer of drawers) drawer.classList.add('instant');
+    if (!isOpen(sheet)) noteOpener(sheet);
+    tell(opening, id);
+    closeSheets([id, ...keep]);
+    ctx.neighbours.search.close();
+    unshut(sheet);
+    sheet.classList.add('open');
+    ctx.overlays.opened(id);
+    syncMenuBtn();
+    syncScrim();
+    if (!isSwap) return;
+    // The first frame still draws the drawer in its old place.
+    runtime.nextFrame(() =>
+      runtime.nextFrame(() => {
+        for (const drawer of drawers) drawer.classList.remove('instant');
+      }),
+    );
+  }
+
+  function closeSheet(id: SheetId): void {
+    const sheet = document.getElementById(id);
+    if (sheet && isOpen(sheet)) {
+      sheet.classList.remove('open');
+      shutLater(sheet);
+      giveFocusBack(sheet);
+      tell(closed, id);
+      ctx.overlays.closed(id);
+      syncScrim();
+    }
+    syncMenuBtn();
+  }
+
+  function closeSheets(except: SheetId | readonly SheetId[] = []): void {
+    const kept: readonly string[] = typeof except === 'string' ? [except] : except;
+    for (const { id } of allSheets()) if (!kept.includes(id)) closeSheet(id as SheetId);
+    syncMenuBtn();
+  }
+
+  function syncScrim(): void {
+    const look = pageLook(allSheets().filter(isOpen).map(factsOf), mqPhone.matches);
+    for (const [name, isOn] of Object.entries(look.scrim)) $('scrim').classList.toggle(name, isOn);
+    for (const [name, isOn] of Object.entries(look.body)) {
+      document.body.classList.toggle(name, isOn);
+    }
+    ctx.syncLabelAvoid();
+  }
+
+  function syncMenuBtn(): void {
+    const isAnyOpen = [...menuPanels].some((id) => isSheetOpen(id as SheetId));
+    $('menuBtn').ariaExpanded = String(isAnyOpen);
+    $('ctlLayers').ariaExpanded = String(isSheetOpen('sheetLayers'));
+  }
+
+  for (const sheet of allSheets()) sheet.classList.toggle('shut', !isOpen(sheet));
+  document.addEventListener('click', ({ target }) => {
+    if ((target as Element).closest('.sheet .x')) closeSheets();
+  });
+  $('scrim').addEventListener('click', () => {
+    const isBigSpot = isSheetOpen('sheetSpot') && !$('sheetSpot').matches('.peek');
+    if (mqPhone.matches && isBigSpot) ctx.neighbours.spot.setSpotBig(false);
+    else closeSheets();
+  });
+
+  return {
+    openSheet,
+    closeSheet,
+    closeSheets,
+    syncScrim,
+    syncMenuBtn,
+    isSheetOpen,
+    onSheetOpening: (id, run) => listen(opening, id, run),
+    onSheetClosed: (id, run) => listen(closed, id, run),
+    registerMenuPanel: (id) => void menuPanels.add(id),
+    menuPanel() {
+      const id = [...menuPanels].find(
+        (each) => each !== 'sheetMenu' && isSheetOpen(each as SheetId),
+      );
+      return id ? { id: id as SheetId, isFromMenu: fromMenu } : null;
+    },
+  };
+}
