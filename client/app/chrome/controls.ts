@@ -8,6 +8,7 @@ import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { hideAbsentControls } from './absent-controls.ts';
 import { createDatePillFit } from './date-pill-fit.ts';
+import { createDayControls } from './day-controls.ts';
 import { hotkeyApi } from './hotkey-api.ts';
 import { createLayerPops } from './layer-pops.ts';
 import { createLayout } from './layout.ts';
@@ -29,6 +30,7 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { toggleHelp } = createMenu(ctx, parts.sheets);
   const { toggleSnow } = createSettings(ctx, parts);
   const { autoSlowNet } = createSlowNet(ctx, parts);
+  const { stepDay } = createDayControls(ctx);
   $('ctlNorth').addEventListener('click', () => ctx.map.faceNorth(REDUCED));
   $('ctlOverview').addEventListener('click', () => ctx.map.flyToOverview());
   hideAbsentControls(ctx.neighbours);
@@ -40,5 +42,5 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
     $,
     runtime,
   );
-  return { autoSlowNet };
+  return { autoSlowNet, stepDay };
 }

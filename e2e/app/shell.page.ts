@@ -1,0 +1,136 @@
+// Runs in the page: the shell's panels and controls around a map that only notes what it is asked.
+import '../../client/styles/look.css';
+import '../../client/styles/page.css';
+import { createChrome } from '../../client/app/chrome/chrome.ts';
+import { installControls } from '../../client/app/chrome/controls.ts';
+import { createToast } from '../../client/app/chrome/toast.ts';
+import { noNeighbours } from '../../client/app/neighbours.ts';
+import { elementFinder } from '../../client/app/page-elements.ts';
+import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
+import { createSheets } from '../../client/app/sheets/sheets.ts';
+import type { ShellContext } from '../../client/app/shell-context.ts';
+import { browserRuntime } from '../../client/core/runtime.ts';
+import html from '../../client/index.html?raw';
+import { noLabels } from '../../client/map/ports/labels.ts';
+import { NO_REGION_PLACES, NO_TOPO_LABELS } from '../../client/map/ports/name-layers.ts';
+
+const asked: string[] = [];
+const painted = { canUndo: 0 };
+
+/** Notes the call; the answer is what most of the map's answers are. */
+const note =
+  (name: string) =>
+  (...args: unknown[]) => {
+    asked.push([name, ...args].join(' '));
+    return false;
+  };
+
+function fakeMap() {
+  const own: Record<string, unknown> = {
+    flatCur: 0,
+    gestures: { camKey: note('camKey') },
+    shotMode: { setEnabled: note('shotMode') },
+    isMapTarget: (element: Element | null) => element?.id === 'view',
+    polarAngle: () => 0,
+    cameraFov: () => 46,
+    viewDistance: () => 20_000,
+    poke: () => {},
+  };
+  return new Proxy(own, { get: (map, name: string) => map[name] ?? note(name) });
+}
+
+let ctx: ShellContext;
+let afterRender: ShellContext['env']['afterRender'];
+
+export function start(): void {
+  const page = new DOMParser().parseFromString(html, 'text/html');
+  document.head.append(page.querySelector('meta[name=viewport]')!);
+  document.body.replaceChildren(...page.body.children);
+  const $ = elementFinder(document);
+  $('splash').remove();
+  $('datePill').innerHTML =
+    '<span class="big">Today · Wed 23 Dec</span><span class="small"></span>';
+  $('dateList').innerHTML = '<button type="button" class="drow lrow on">Today</button>';
+  $('fresh').innerHTML = '<i class="dot warn"></i><span>evening run</span>';
+  const neighbours = noNeighbours(browserRuntime);
+  neighbours.tourEd = {
+    ...neighbours.tourEd,
+    active: true,
+    tool: 'paint',
+    get canUndo() {
+      return painted.canUndo > 0;
+    },
+    undo: () => painted.canUndo-- > 0,
+  };
+  neighbours.spot = {
+    ...neighbours.spot,
+    setSpotBig(isBig) {
+      $('sheetSpot').classList.toggle('peek', !isBig);
+      ctx.syncScrim();
+    },
+  };
+  const made: Record<string, unknown> = {
+    $,
+    neighbours,
+    runtime: browserRuntime,
+    q: new URLSearchParams(),
+    mqPhone: matchMedia(
+      '(max-width:700px), (orientation:landscape) and (max-height:500px) and (pointer:coarse)',
+    ),
+    REDUCED: matchMedia('(prefers-reduced-motion: reduce)').matches,
+    S: { layer: 'snow', terrain: 'off', region: { id: 'alps' }, rows: [1, 2, 3], dateIdx: 1 },
+    QUALITY: { slowNet: false },
+    map: fakeMap(),
+    overlays: createOpenOverlays(history),
+    setDate: note('setDate'),
+    setLayerParams: () => {},
+    switchRegion: note('switchRegion'),
+    schedulePrefetch: () => {},
+  };
+  made.env = {
+    labels: noLabels(),
+    topo: NO_TOPO_LABELS,
+    regionPlaces: NO_REGION_PLACES,
+    season: { syncUrl: () => {} },
+    row: () => ({ date: '2026-12-23' }),
+    toast: createToast({ $, runtime: browserRuntime }),
+    reportingMap: () => false,
+    lowPerf: () => false,
+    updateLegend: () => {},
+  };
+  ctx = made as unknown as ShellContext;
+  const sheets = createSheets(ctx);
+  const chrome = createChrome(ctx, { compass: { update: () => false }, paintMe: () => {} });
+  ({ afterRender } = chrome);
+  Object.assign(ctx, sheets, chrome);
+  installControls(ctx, {
+    sheets,
+    downloads: { setSlow: () => {} },
+    stopPrefetch: () => {},
+    setLowPerf: note('setLowPerf'),
+    toggleIngest: () => {},
+    loadFpsMeter: () => new Promise(() => {}),
+  });
+  ctx.syncChromeState();
+}
+
+type SheetId = Parameters<ShellContext['openSheet']>[0];
+
+export const open = (id: SheetId) => ctx.openSheet(id);
+export const paint = (strokes: number) => {
+  painted.canUndo = strokes;
+};
+export const takeAsked = () => asked.splice(0);
+
+/** The open sheets, the scrim's classes and how many entries the history has. */
+export function state() {
+  const openSheets = [...document.querySelectorAll('.sheet.open')].map(({ id }) => id);
+  return { open: openSheets.join(' '), scrim: ctx.$('scrim').className, entries: history.length };
+}
+
+/** The scale after a frame of a map that is so flat. */
+export function scaleAt(flat: number) {
+  ctx.map.flatCur = flat;
+  afterRender(0);
+  return ctx.$('scale').matches('.on') ? ctx.$('scale').textContent : null;
+}

@@ -1,0 +1,185 @@
+import type { Page } from 'playwright-core';
+import { expect, labIn, test } from '../harness.ts';
+
+const PHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
+const DESKTOP = { viewport: { width: 1280, height: 800 } };
+
+async function shellIn(page: Page) {
+  const shell = (await labIn(page)).load<typeof import('./shell.page.ts')>('e2e/app/shell.page.ts');
+  await shell.start();
+  return shell;
+}
+
+/** A finger on the glass, from one point to another. */
+async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, number]) {
+  const session = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', points: [number, number][]) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([px, py]) => ({ x: px, y: py })),
+    });
+  await send('touchStart', [[x, y]]);
+  for (let step = 1; step <= 8; step++) {
+    await send('touchMove', [[x + ((toX - x) * step) / 8, y + ((toY - y) * step) / 8]]);
+  }
+  await send('touchEnd', []);
+  await session.detach();
+}
+
+const settled = (page: Page) => page.waitForTimeout(500);
+
+test('the back button closes what is open, and closing leaves no entry behind', async ({
+  open,
+}) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  const { entries } = await shell.state();
+  await page.click('#menuBtn');
+  await page.click('#mHelp');
+  expect(await shell.state()).toMatchObject({ open: 'sheetHelp', entries: entries + 1 });
+  await page.goBack();
+  expect((await shell.state()).open).toBe('');
+  await page.click('#menuBtn');
+  await page.click('#sheetMenu .x');
+  await settled(page);
+  expect(await page.evaluate(() => history.state)).toBeNull();
+  expect(await page.evaluate(() => location.hash)).toContain('2026-12-23');
+  await shell.open('sheetTrust');
+  await page.evaluate(() => document.querySelector<HTMLElement>('#sheetTrust .x')!.click());
+  await shell.open('sheetDates'); // before the step back has landed
+  await settled(page);
+  expect(await shell.state()).toMatchObject({ open: 'sheetDates', entries: entries + 1 });
+  expect(await page.evaluate(() => history.state)).toEqual({ brelkanOverlay: 1 });
+});
+
+test('while a tour is painted by finger, back takes back strokes first', async ({ open }) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  await shell.open('sheetTour');
+  await shell.paint(1);
+  await page.evaluate(() => history.back());
+  await settled(page);
+  expect((await shell.state()).open).toBe('sheetTour');
+  expect(await page.textContent('#toast')).toBe('undone');
+  await page.evaluate(() => history.back());
+  await settled(page);
+  expect((await shell.state()).open).toBe('');
+});
+
+test('a drawer changes what it shows in place, and the menu button leads back', async ({
+  open,
+}) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  await page.click('#menuBtn');
+  await settled(page);
+  await page.click('#mTrust');
+  const { x, width } = (await page.locator('#sheetTrust').boundingBox())!;
+  expect([x, width]).toEqual([0, 400]);
+  expect(await shell.state()).toMatchObject({ open: 'sheetTrust', scrim: '' });
+  await page.click('#menuBtn');
+  expect((await shell.state()).open).toBe('sheetMenu');
+  await page.click('#menuBtn');
+  await settled(page);
+  expect((await shell.state()).open).toBe('');
+  expect(await page.locator('.sheet:not(.shut)').count()).toBe(0);
+});
+
+test('keys reach the list of days and come back to its button', async ({ open }) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.id || document.activeElement?.className);
+  await page.focus('#datePill');
+  await page.keyboard.press('Enter');
+  expect(await focused()).toContain('drow');
+  await page.keyboard.press('Escape');
+  expect([(await shell.state()).open, await focused()]).toEqual(['', 'datePill']);
+  await page.keyboard.press('v');
+  await page.keyboard.press('Shift+W');
+  expect(await shell.takeAsked()).toEqual(expect.arrayContaining(['setDate 2', 'camKey tilt-up']));
+  await page.keyboard.press('?');
+  expect((await shell.state()).open).toBe('sheetHelp');
+  await page.keyboard.press('Shift+A');
+  await page.focus('#thrSlider');
+  await page.keyboard.press('w');
+  expect(await shell.takeAsked()).not.toContain('camKey pan-forward');
+});
+
+test('a tooltip names the key, on the left of controls at the right edge', async ({ open }) => {
+  const page = await open(DESKTOP);
+  await shellIn(page);
+  await page.hover('#ctlShare');
+  expect(await page.textContent('#hkTip.on')).toBe('Share this view (Shift+C)');
+  const tip = (await page.locator('#hkTip').boundingBox())!;
+  const control = (await page.locator('#ctlShare').boundingBox())!;
+  expect(control.x - tip.x - tip.width).toBeCloseTo(10, 0);
+  await page.mouse.move(600, 300);
+  expect(await page.locator('#hkTip.on').count()).toBe(0);
+});
+
+test("a finger moves a phone's sheets", async ({ open }) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  const openSheet = async () => (await shell.state()).open;
+  const topOf = async (id: string) => (await page.locator(id).boundingBox())!.y;
+
+  await shell.open('sheetDates');
+  await settled(page);
+  const top = await topOf('#sheetDates');
+  await drag(page, [150, top + 20], [150, top + 75]);
+  expect(await openSheet()).toBe('sheetDates');
+  await settled(page);
+  await drag(page, [150, top + 60], [150, top + 200]);
+  expect(await openSheet()).toBe('sheetDates');
+  await settled(page);
+  await drag(page, [150, top + 20], [150, top + 90]);
+  expect(await openSheet()).toBe('');
+  await settled(page);
+
+  await page.tap('#menuBtn');
+  await settled(page);
+  await drag(page, [250, 400], [200, 405]);
+  expect(await openSheet()).toBe('sheetMenu');
+  await drag(page, [250, 400], [150, 410]);
+  expect(await openSheet()).toBe('');
+  await settled(page);
+
+  await shell.open('sheetSpot');
+  await settled(page);
+  await page.tap('#scrim', { position: { x: 200, y: 60 } });
+  expect(await page.locator('#sheetSpot.peek.open').count()).toBe(1);
+  await settled(page);
+  const peekTop = await topOf('#sheetSpot');
+  await drag(page, [150, peekTop + 20], [150, peekTop - 40]);
+  expect(await page.locator('#sheetSpot.open:not(.peek)').count()).toBe(1);
+});
+
+test("the phone's layers sheet stays where a finger leaves it", async ({ open }) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  await page.tap('#ctlLayers');
+  await settled(page);
+  const sheet = page.locator('#sheetLayers');
+  const height = async () => Math.round((await sheet.boundingBox())!.height);
+  const peek = await height();
+  const pull = async (dy: number) => {
+    const { y } = (await sheet.boundingBox())!;
+    await drag(page, [120, y + 20], [120, y + 20 + dy]);
+    await settled(page);
+  };
+  await pull(-50);
+  expect(await height()).toBe(peek + 50);
+  await pull(45);
+  expect(await height()).toBe(peek);
+  await pull(peek * 0.4);
+  expect((await shell.state()).open).toBe('');
+});
+
+test('the scale shows on a flat map alone', async ({ open }) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  expect(await shell.scaleAt(0)).toBeNull();
+  expect(await shell.scaleAt(1)).toBe('4 km');
+  expect(await page.locator('body.map2d').count()).toBe(1);
+});
