@@ -17,6 +17,7 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
 
   function fitBar(): void {
     bar.style.zoom = '';
+    bar.style.removeProperty('--barZ');
     if (mqPhone.matches) {
       body.classList.toggle('bar-wide', false);
       return;

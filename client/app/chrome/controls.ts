@@ -1,4 +1,5 @@
 // Connects the page's controls with what they do, once the shell is whole.
+import { wire as wireUnitCard } from '../../core/language/unit-card.ts';
 import { installHotkeys } from '../keys/install.ts';
 import { createHistorySteps } from '../sheets/history-steps.ts';
 import { createLayersSheet } from '../sheets/layers-sheet.ts';
@@ -22,6 +23,7 @@ export interface ControlsParts extends SettingsParts, SlowNetParts {
 
 export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { $, REDUCED, runtime } = ctx;
+  wireUnitCard();
   const layersSheet = createLayersSheet(ctx);
   createHistorySteps(ctx);
   installSheetEndings(ctx, layersSheet);

@@ -1,5 +1,6 @@
 // Keeps the names on the map clear of the page's bars and panels.
 import type { ScreenBox } from '../../map/ports/glass.ts';
+import { LANDSCAPE_PHONE } from '../sheets/sheet-gestures.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { dockPx } from './dock.ts';
 import type { Scale } from './scale.ts';
@@ -21,6 +22,7 @@ const GAP_PX = 8;
 
 export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>) {
   const { $, mqPhone } = ctx;
+  const mqLandscape = matchMedia(LANDSCAPE_PHONE);
   const { body } = document;
 
   function boxes(): ScreenBox[] {
@@ -52,7 +54,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     return Math.max(0, ...bottoms.map(({ bottom }) => bottom));
   }
 
-  /** Phones have their own place for the pill. */
+  /** On a phone held upright, the styles place the pill. */
   function liftPill(): void {
     const picker = $('layerSince').getBoundingClientRect();
     const bar = $('bar').getBoundingClientRect();
@@ -60,7 +62,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
       scale.isShown ? SCALE_PX : 0,
       picker.height ? bar.top - picker.top + GAP_PX : 0,
     );
-    const isLifted = px > 0 && !mqPhone.matches;
+    const isLifted = px > 0 && (!mqPhone.matches || mqLandscape.matches);
     $('pill').style.bottom = isLifted ? `calc(var(--aboveBar) + ${Math.round(px)}px)` : '';
   }
 

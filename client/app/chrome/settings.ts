@@ -59,7 +59,13 @@ export function createSettings(ctx: ShellContext, parts: SettingsParts) {
       return;
     }
     if (meter) return;
-    const make = await parts.loadFpsMeter();
+    let make: Awaited<ReturnType<SettingsParts['loadFpsMeter']>>;
+    try {
+      make = await parts.loadFpsMeter();
+    } catch (error) {
+      console.warn('frame meter', error);
+      return setFpsMeter(false);
+    }
     // The switch may have been turned while the code was on its way.
     if (!isOn('fpsShow') || meter) return;
     meter = make(() => `${S.ts?.tiles.size ?? 0} cells, ${S.merc?.stats().drawn ?? 0} nodes drawn`);

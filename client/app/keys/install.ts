@@ -7,6 +7,7 @@ import { act, conflicts, findRow, type HotkeyApi, type HotkeyContext } from './h
 import { type KeyboardLayout, setKeyboardLayout } from './key-labels.ts';
 import { tagControls, watchControls } from './tag-controls.ts';
 import { installTooltip } from './tooltip.ts';
+import './help-page.css';
 
 type LayoutNavigator = Navigator & { keyboard?: { getLayoutMap?(): Promise<KeyboardLayout> } };
 
