@@ -187,7 +187,6 @@ export function createLoop(ctx: MapContext): LoopShare {
         ctx.shotLoop.onCameraMove(cameraMovedMs);
       }
       ctx.scheduleCameraLOD();
-      ctx.resortQueue();
     });
     let heard = 0;
     net.on(({ doneUser, userFiles }) => {

@@ -2,6 +2,7 @@
 // other. Each file takes this record and answers its share of it; index.ts puts the shares together.
 // `now` is a frame's time. What a loop step runs answers whether the scene must be drawn.
 import type { Vector3 } from 'three';
+import type { JobTag } from '../core/net/job-tag.ts';
 import type { Region } from '../geo/regions.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { MercCaps } from '../merc/budgets.ts';
@@ -87,6 +88,8 @@ export interface ShotLoop {
     onFrameDrawn(now: number): void;
     /** Ends a shot, and waits for the next rest of the camera. */
     cancel(): void;
+    /** Order of the scene's downloads while a shot loads; null at other times. */
+    jobPriority?(tag: JobTag, inView: boolean, distM: number): number | null;
   };
 }
 

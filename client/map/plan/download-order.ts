@@ -1,0 +1,94 @@
+// Keeps the page's downloads in the order that the view asks for while the camera moves.
+import { Frustum } from 'three';
+import { SCHED_ON, sched } from '../../core/net/downloads.ts';
+import type { Scheduler } from '../../core/net/scheduler.ts';
+import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
+import type { MapContext } from '../map-context.ts';
+import { type MapNow, rankJob } from './job-ranking.ts';
+import { createLoadFocus } from './load-focus.ts';
+
+/** An older look at the camera is renewed before a download is rated by it. */
+const LOOK_MS = 50;
+/** A moving camera puts the queue in order at most this often. */
+const RESORT_MS = 100;
+
+export function createPriority(
+  ctx: Pick<MapContext, 'env' | 'camera' | 'controls' | 'ovShowing' | 'camMoving' | 'shotLoop'>,
+  queue: Pick<Scheduler, 'setPriority' | 'resort' | 'setFocus' | 'clearFocus'> | null = SCHED_ON
+    ? sched
+    : null,
+): Pick<MapContext, 'resortQueue' | 'setLoadFocus' | 'focusLayer' | 'focusImagery'> {
+  const { env, camera, controls } = ctx;
+  const { S, runtime } = env;
+  const frustum = new Frustum();
+  let K = 1;
+  let lookedMs = Number.NEGATIVE_INFINITY;
+  let isResortDue = false;
+
+  function look(): void {
+    frustumOf(camera, frustum);
+    K = pxPerM(camera, innerHeight);
+    lookedMs = runtime.ticksMs();
+  }
+
+  const { focusNow, ...focuses } = createLoadFocus(ctx, queue, look);
+
+  const now: MapNow = {
+    get frame() {
+      return S.frame;
+    },
+    get cells() {
+      return S.ts;
+    },
+    get exag() {
+      return S.exag;
+    },
+    cameraWorld: camera.position,
+    frustum,
+    get pxPerM() {
+      return K;
+    },
+    get focus() {
+      return focusNow();
+    },
+    get isOverview() {
+      return ctx.ovShowing();
+    },
+    get isMoving() {
+      return ctx.camMoving();
+    },
+    get prefetchGen() {
+      return env.prefetch.gen;
+    },
+    preOnly: (tag) => S.merc?.preOnly(tag) ?? false,
+    shotPriority: (tag, inView, distM) => ctx.shotLoop.jobPriority?.(tag, inView, distM) ?? null,
+  };
+
+  function resortQueue(): void {
+    if (!queue) return;
+    look();
+    queue.resort();
+  }
+
+  queue?.setPriority((tag) => {
+    if (runtime.ticksMs() - lookedMs > LOOK_MS) look();
+    return rankJob(tag, now);
+  });
+
+  if (queue) {
+    controls.addEventListener('change', () => {
+      if (isResortDue) return;
+      if (runtime.ticksMs() - lookedMs > RESORT_MS) {
+        resortQueue();
+        return;
+      }
+      isResortDue = true;
+      runtime.after(RESORT_MS, () => {
+        isResortDue = false;
+        resortQueue();
+      });
+    });
+  }
+
+  return { resortQueue, ...focuses };
+}

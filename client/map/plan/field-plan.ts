@@ -1,0 +1,368 @@
+// The field plan: which cells the range holds, with which heights and which of the day's snow. It runs in
+// passes that may overlap; what an older one still brings is dropped.
+import { Box3, type Frustum } from 'three';
+import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellTile } from '../../ground/cell-tile.ts';
+import {
+  boxOf,
+  FAR_MAP_TEXEL_PX,
+  frustumOf,
+  pxPerM,
+  SSE_PX,
+  texelPx,
+} from '../../merc/screen-size.ts';
+import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
+import type { DayIndexes } from '../app-state.ts';
+import type { PlannedView } from '../flight.ts';
+import type { MapContext } from '../map-context.ts';
+import type { PlanParameters } from '../map-handle.ts';
+import type { RevealGate } from '../terrain-scene.ts';
+import { createGroundHit } from './ground-hit.ts';
+import {
+  cellsInViews,
+  inLoadOrder,
+  type ListedCell,
+  listCells,
+  type MeasuredCell,
+  wantsFine,
+} from './plan-cells.ts';
+import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
+import { cameraAt } from './view-camera.ts';
+
+/** Metres from which the overview's relief is drawn in place of the cells' ground. */
+const OV_SHOW_D = 380_000;
+const COARSE_TEXEL_M = 120;
+/** Cells in view that get a raster for the cover on the map. */
+const MOST_LANDCOVER = 160;
+const MOST_AVALANCHE = 120;
+/** After the last change of the drawn ground, lines and marks are laid on it anew. */
+const SURFACE_REDRAPE_MS = 400;
+const LONGEST_RETRY_MS = 60_000;
+const FRAME_MS = 16;
+
+type PlanShare = Pick<
+  MapContext,
+  | 'lodParams'
+  | 'lodFor'
+  | 'farDetailFor'
+  | 'updateLOD'
+  | 'cellsOf'
+  | 'mercPreload'
+  | 'scheduleSurfaceRedrape'
+  | 'groundHit'
+>;
+
+/** What the plan asks of the rest of the map. */
+export type PlanContext = Pick<
+  MapContext,
+  | 'env'
+  | 'camera'
+  | 'controls'
+  | 'canvas'
+  | 'viewDistance'
+  | 'fly'
+  | 'flyViews'
+  | 'camMoving'
+  | 'armRestPass'
+  | 'poke'
+  | 'ovShowing'
+  | 'ovL1Pass'
+  | 'reliefFade'
+  | 'resortQueue'
+>;
+
+interface PassView extends PlannedView {
+  readonly P: PlanParameters;
+  readonly isAhead: boolean;
+}
+
+interface MeasuredView extends PassView {
+  readonly frustum: Frustum;
+  /** Pixels a metre takes at one metre; 0 when sizes on the screen don't count. */
+  readonly K: number;
+  /** Ground without a forecast is measured too. */
+  readonly withFill: boolean;
+  readonly finePx: number;
+}
+
+interface PassCell extends MeasuredCell {
+  readonly tile: CellTile;
+}
+
+/** What a pass has asked for. */
+interface Asked {
+  readonly work: Promise<unknown>[];
+  /** Of files that are still to come. */
+  bytes: number;
+}
+
+export function createFieldPlan(ctx: PlanContext): PlanShare {
+  const { env } = ctx;
+  const { S, QUALITY, runtime, uploads, splash } = env;
+  const keepsWideRadius = env.q.get('perfoff')?.split(',').includes('radius') ?? false;
+  const box = new Box3();
+  let isRetryArmed = false;
+  let cancelRedrape: (() => void) | undefined;
+
+  const lodFor: PlanShare['lodFor'] = (d, first) => {
+    const wide = lodParams(d, first, QUALITY);
+    // A flight may tilt the camera on its way.
+    return ctx.fly || keepsWideRadius ? wide : flatParams(wide, d, ctx.camera);
+  };
+
+  const farDetailFor: PlanShare['farDetailFor'] = (d, first = false) =>
+    !first && d >= FAR_D && !env.lowPerf() && QUALITY.tier !== 'low';
+
+  const mercPreload: PlanShare['mercPreload'] = (view) => {
+    if (!S.merc || !S.ts) return;
+    const fogFarM = S.ts.shared.fogFar.value;
+    const withPictures = env.season.mode !== 'topo';
+    S.merc.preload(cameraAt(view, ctx.camera), innerHeight, S.exag, fogFarM, withPictures);
+  };
+
+  /** The overview's relief needs no cells, so a view that shows it, or soon will, plans none. */
+  function viewsToPlan(d: number, first: boolean, ahead: readonly PlannedView[]): PassView[] {
+    const { ov } = S;
+    const hasOverview = ov !== null && !ov.failed && (ov.terrain.ready || ov.loadP !== null);
+    const { fly } = ctx;
+    const isLeaving = fly !== null && !fly.arc && fly.p1.distanceTo(fly.t1) >= OV_SHOW_D;
+    if (hasOverview && isLeaving && !first) return [];
+    const views: PassView[] = [];
+    if (!ctx.ovShowing(d) && !(hasOverview && d >= OV_SHOW_D)) {
+      const { camera, controls } = ctx;
+      views.push({ cp: camera.position, t: controls.target, P: lodFor(d, first), isAhead: false });
+    }
+    if (first) return views;
+    for (const { cp, t } of ahead) {
+      const aheadM = cp.distanceTo(t);
+      if (hasOverview && aheadM >= OV_SHOW_D) continue;
+      views.push({ cp, t, P: lodFor(aheadM, false), isAhead: true });
+    }
+    return views;
+  }
+
+  /** Null when a newer pass or another day has taken over meanwhile. */
+  async function readIndexes(store: CellStore, first: boolean): Promise<DayIndexes | null> {
+    const { dateGen, lodGen } = S;
+    const row = env.row();
+    const base = env.prevRowOf(S.dateIdx, S.since);
+    const isChange = S.layer === 'powder';
+    if (store.snowTiles instanceof SnowTiles) {
+      const published = (day: DayRow | null) =>
+        day?.fine && !day.fine.root
+          ? SnowTiles.dayOf(S.dataRoot ?? undefined, day.date, day.fine.run)
+          : null;
+      store.snowTiles.setDays(published(row), isChange ? published(base) : null);
+    }
+    if (!isChange && !first && !QUALITY.slowNet) {
+      // For a later change of layer or day.
+      for (const entry of [base?.fine, base?.coarse]) {
+        env.loadIndex(entry, { silent: true }).catch(() => {});
+      }
+    }
+    const errors: unknown[] = [];
+    const read = (entry: ProductEntry | undefined, failed?: (error: unknown) => void) =>
+      env.loadIndex(entry).catch((error: unknown) => {
+        failed?.(error);
+        return null;
+      });
+    const note = (error: unknown) => errors.push(error);
+    const [fine, coarse, pfine, pcoarse] = await Promise.all([
+      read(row?.fine, note),
+      read(row?.coarse, note),
+      isChange ? read(base?.fine) : null,
+      isChange ? read(base?.coarse) : null,
+    ]);
+    if (lodGen !== S.lodGen || dateGen !== S.dateGen) return null;
+    S.ix = { fine, coarse, pfine, pcoarse };
+    env.updateLegend();
+    env.renderAbout();
+    env.updateDayNotice(row, Boolean(fine || coarse), errors);
+    return S.ix;
+  }
+
+  function measureView(view: PassView, d: number, first: boolean): MeasuredView {
+    const { camera, canvas } = ctx;
+    const { P, isAhead } = view;
+    const frustum = frustumOf(isAhead ? cameraAt(view, camera) : camera).clone();
+    if (P.far && farDetailFor(d, first)) {
+      // The far map is refined down to the pixels that are really drawn.
+      const K = pxPerM(camera, canvas.height);
+      return { ...view, frustum, K, withFill: false, finePx: FAR_MAP_TEXEL_PX };
+    }
+    const K = P.screen ? pxPerM(camera, innerHeight) : 0;
+    return { ...view, frustum, K, withFill: true, finePx: P.ssePx ?? SSE_PX };
+  }
+
+  function measureCell(cell: ListedCell, tile: CellTile, views: readonly MeasuredView[]): PassCell {
+    boxOf(tile.rect, tile.heights, S.exag, box);
+    const px = views.map(({ frustum, cp, K, withFill }, view) => {
+      const isAsked = K > 0 && cell.distM[view] !== undefined && (withFill || !cell.entry.fill);
+      return isAsked ? texelPx(COARSE_TEXEL_M, box, frustum, cp, K) : 0;
+    });
+    return { ...cell, tile, px };
+  }
+
+  /** Snow that comes in for a far view is shown together, not as a ring that grows. */
+  function gateReveal(d: number, first: boolean, store: CellStore): RevealGate | null {
+    const { merc } = S;
+    const isFarView = !first && d >= FAR_D;
+    if (merc && isFarView && S.layer === 'snow' && store.shared.ovOn.value > 0) {
+      return merc.holdReveal();
+    }
+    if (merc?.reveal) merc.releaseReveal(merc.reveal);
+    return null;
+  }
+
+  function askHeights({ entry, tile }: PassCell, store: CellStore, asked: Asked): void {
+    const tier = entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse';
+    if (!tile.tier) asked.bytes += store.release.bytes(tier, entry.cid);
+    asked.work.push(tile.setTier(tier));
+  }
+
+  function askSnow(
+    cell: PassCell,
+    views: readonly MeasuredView[],
+    ix: DayIndexes,
+    asked: Asked,
+  ): void {
+    const { entry, tile } = cell;
+    const { cid } = entry;
+    const isNear = wantsFine(cell, views);
+    const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) =>
+      entry.fill ? null : env.pickField(fine, coarse, isNear, cid);
+    const fields = [pick(ix.fine, ix.coarse), pick(ix.pfine, ix.pcoarse)] as const;
+    for (const field of fields) {
+      if (field && !env.fieldCached(field, cid)) asked.bytes += field.bytes[cid] ?? 0;
+    }
+    asked.work.push(env.applyField(tile, ...fields, S.dateGen));
+  }
+
+  /** Answers what a cell's cover needs, for cells in their order. */
+  function coverAsker(view: MeasuredView): (cell: PassCell) => void {
+    const isFree = !env.reportingMap();
+    const withLandcover = isFree && S.terrain === 'landcover';
+    const withAvalanche = isFree && S.terrain === 'avalanche' && S.avy !== null;
+    const most = withLandcover ? MOST_LANDCOVER : withAvalanche ? MOST_AVALANCHE : 0;
+    let count = 0;
+    return ({ entry, tile }) => {
+      const isInView = () =>
+        view.frustum.intersectsBox(boxOf(tile.rect, tile.heights, S.exag, box));
+      const isCovered = !entry.fill && count < most && isInView();
+      if (isCovered) count++;
+      tile.setLandcover(withLandcover && isCovered);
+      // What a cell beyond them holds already is kept, for when it comes back into view.
+      const keeps = withAvalanche && !entry.fill && tile.avyReg !== null;
+      if (!keeps) void tile.setAvalanche(withAvalanche && isCovered);
+    };
+  }
+
+  function noteSyncMs(ms: number): void {
+    const { lodSync } = S;
+    lodSync.n++;
+    lodSync.sum += ms;
+    lodSync.max = Math.max(lodSync.max, ms);
+    lodSync.last = ms;
+    if (ms > FRAME_MS) lodSync.over16++;
+  }
+
+  /** Asks again for heights that failed, also on a map that nobody touches. */
+  function retryFailedTiles(store: CellStore): void {
+    let failures = 0;
+    for (const { failed, wantTier } of store.tiles.values()) {
+      if (!wantTier) failures = Math.max(failures, failed);
+    }
+    if (failures === 0 || isRetryArmed) return;
+    isRetryArmed = true;
+    runtime.after(Math.min(LONGEST_RETRY_MS, 1000 * 2 ** failures), () => {
+      isRetryArmed = false;
+      void updateLOD();
+    });
+  }
+
+  async function pass(first: boolean, ahead: readonly PlannedView[]): Promise<void> {
+    const store = S.ts;
+    if (!store || S.dateIdx < 0) return;
+    const gen = ++S.lodGen;
+    const d = ctx.viewDistance();
+    ctx.reliefFade(d);
+    ctx.ovL1Pass();
+    const views = viewsToPlan(d, first, ahead);
+    if (!views.length) return;
+    for (const view of views) if (view.isAhead) mercPreload(view);
+    const listed = cellsInViews(S.cells, views, (cid) => store.rect(cid));
+    for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
+    const ix = await readIndexes(store, first);
+    if (!ix) return;
+
+    const startMs = runtime.ticksMs();
+    const measured = views.map((view) => measureView(view, d, first));
+    const cells = inLoadOrder(
+      Array.from(listed.values(), (cell) =>
+        measureCell(cell, store.tile(cell.entry.cid), measured),
+      ),
+    );
+    const gate = gateReveal(d, first, store);
+    const asked: Asked = { work: [], bytes: 0 };
+    // A small grid must not wait behind the snow of the cells before it.
+    for (const cell of cells) askHeights(cell, store, asked);
+    if (!first && ctx.camMoving()) ctx.armRestPass();
+    const askCover = coverAsker(measured[0]);
+    for (const cell of cells) {
+      askSnow(cell, measured, ix, asked);
+      askCover(cell);
+    }
+    if (first) splash.expectBytes(asked.bytes);
+    noteSyncMs(runtime.ticksMs() - startMs);
+    ctx.resortQueue();
+
+    await Promise.allSettled(asked.work);
+    const isNewest = gen === S.lodGen;
+    if (isNewest && gate) S.merc?.releaseReveal(gate);
+    ctx.poke();
+    if (!isNewest) return;
+    env.redrapeOverlays();
+    env.scheduleDumps();
+    env.scheduleDepthScale();
+    retryFailedTiles(store);
+  }
+
+  async function updateLOD(
+    first = false,
+    ahead: readonly PlannedView[] = first ? [] : ctx.flyViews(),
+  ): Promise<void> {
+    // Nothing finer may take the link before the first picture.
+    if (S.firstPass && !first) return;
+    S.lodBusy++;
+    try {
+      await pass(first, ahead);
+    } finally {
+      S.lodBusy--;
+    }
+    if (S.lodBusy > 0 || ctx.camMoving()) return;
+    env.mapOv.cutNow();
+    env.onAvyIdleKick?.();
+    if (uploads.q.length) ctx.poke();
+  }
+
+  return {
+    ...createGroundHit(ctx),
+    lodParams: (d, first) => lodParams(d, first, QUALITY),
+    lodFor,
+    farDetailFor,
+    updateLOD,
+    mercPreload,
+    cellsOf: (region) =>
+      S.ts ? listCells(S.terrainIndex, region, (cid) => S.ts?.centre(cid) ?? [0, 0]) : [],
+
+    scheduleSurfaceRedrape() {
+      S.ts?.changed();
+      cancelRedrape?.();
+      cancelRedrape = runtime.after(SURFACE_REDRAPE_MS, () => {
+        env.redrapeOverlays();
+        ctx.poke();
+      });
+    },
+  };
+}

@@ -1,0 +1,24 @@
+// The ground that a view ray meets: that of the cells near by, of the overview far out, bent or flat.
+import { Vector3 } from 'three';
+import { curvedHit } from '../../geo/globe-pick.ts';
+import type { MapContext } from '../map-context.ts';
+
+export function createGroundHit(
+  ctx: Pick<MapContext, 'env' | 'ovShowing'>,
+): Pick<MapContext, 'groundHit'> {
+  const { S } = ctx.env;
+
+  return {
+    groundHit(ray) {
+      const { ts, ov, bend, exag } = S;
+      const relief = ctx.ovShowing() ? ov?.terrain : undefined;
+      if (!bend) return (relief ?? ts)?.intersect(ray, exag) ?? null;
+      const heightAt = (x: number, z: number) => {
+        const h = relief ? Number.NaN : (ts?.finestHeightAt(x, z) ?? Number.NaN);
+        return Number.isNaN(h) ? (ov?.terrain.heightAt(x, z) ?? Number.NaN) : h;
+      };
+      const direction = new Vector3().copy(ray.direction).normalize();
+      return curvedHit(bend, { origin: ray.origin, direction }, heightAt, exag);
+    },
+  };
+}
