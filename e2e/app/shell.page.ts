@@ -128,6 +128,9 @@ export function state() {
   return { open: openSheets.join(' '), scrim: ctx.$('scrim').className, entries: history.length };
 }
 
+/** What the names on the map keep clear of. */
+export const labelRoom = () => ctx.env.labels.avoid;
+
 /** The scale after a frame of a map that is so flat. */
 export function scaleAt(flat: number) {
   ctx.map.flatCur = flat;

@@ -77,6 +77,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   const { x, width } = (await page.locator('#sheetTrust').boundingBox())!;
   expect([x, width]).toEqual([0, 400]);
   expect(await shell.state()).toMatchObject({ open: 'sheetTrust', scrim: '' });
+  expect(await shell.labelRoom()).toEqual([[0, 0, 400, 800]]);
   await page.click('#menuBtn');
   expect((await shell.state()).open).toBe('sheetMenu');
   await page.click('#menuBtn');
@@ -174,6 +175,19 @@ test("the phone's layers sheet stays where a finger leaves it", async ({ open })
   expect(await height()).toBe(peek);
   await pull(peek * 0.4);
   expect((await shell.state()).open).toBe('');
+});
+
+test('a narrowed window gets the layout of phones, open sheets and all', async ({ open }) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  const rowsIn = () =>
+    page.evaluate(() => document.getElementById('overlayRows')!.parentElement!.id);
+  await page.click('#menuBtn');
+  expect(await rowsIn()).toBe('layerGoodies');
+  await page.setViewportSize(PHONE.viewport);
+  await expect.poll(rowsIn).toBe('lpGoodies');
+  expect(await shell.state()).toMatchObject({ open: 'sheetMenu', scrim: 'on clear' });
+  expect(await shell.labelRoom()).toBeNull();
 });
 
 test('the scale shows on a flat map alone', async ({ open }) => {

@@ -1,5 +1,4 @@
 // Where the map's extras and layers are chosen: a sheet on phones, a popover on the desktop's bar.
-
 import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { goodiesPlace } from './goodies-place.ts';

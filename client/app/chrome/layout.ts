@@ -1,5 +1,4 @@
 // Follows the window: its size, and the border between the layouts of phones and desktops.
-
 import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
 

@@ -41,7 +41,6 @@ export function cycle({ attribute, label, names }: Cycle, toast: Toast): void {
 }
 
 export function showZuvere(days: number, toast: Toast): void {
-  // Pressed while it is on, the button would open its window of days.
   press('#bar [data-layer="powder"]');
   press(`[data-days="${days}"]`);
   toast(

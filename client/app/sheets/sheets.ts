@@ -1,11 +1,8 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
-
 import type { SheetId } from '../page-elements.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isLeftPanel, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
 
-/** Longer than a drawer takes to slide out. */
-const CLOSING_MS = 450;
 /** What a transition may be late before the sheet is shut without it. */
 const LATE_MS = 500;
 
@@ -50,7 +47,7 @@ export function createSheets(ctx: ShellContext): Sheets {
     mpanel: menuPanels.has(sheet.id),
     peek: sheet.classList.contains('peek'),
   });
-  const isDrawer = (sheet: HTMLElement) => isLeftPanel(factsOf(sheet), mqPhone.matches);
+  const isAtLeft = (sheet: HTMLElement) => isLeftPanel(factsOf(sheet), mqPhone.matches);
   const isSheetOpen = (id: SheetId) => document.getElementById(id)?.matches('.open') === true;
 
   function listen(listeners: Listeners, id: SheetId, run: () => void): void {
@@ -82,6 +79,8 @@ export function createSheets(ctx: ShellContext): Sheets {
     life.signal.addEventListener('abort', cancelTimer);
     pending.set(sheet, () => life.abort());
     if (!waitMs) return;
+    const isDrawer = !mqPhone.matches && sheet.matches('.lpanel:not(.instant)');
+    sheet.classList.toggle('closing', isDrawer); // keeps its frost as it slides out
     sheet.addEventListener(
       'transitionend',
       ({ target, propertyName }) => {
@@ -89,10 +88,6 @@ export function createSheets(ctx: ShellContext): Sheets {
       },
       { signal: life.signal },
     );
-    if (mqPhone.matches || !sheet.matches('.lpanel:not(.instant)')) return;
-    sheet.classList.add('closing');
-    const cancelClosing = runtime.after(CLOSING_MS, () => sheet.classList.remove('closing'));
-    life.signal.addEventListener('abort', cancelClosing);
   }
 
   function noteOpener(sheet: HTMLElement): void {
@@ -118,7 +113,7 @@ export function createSheets(ctx: ShellContext): Sheets {
     else if (menuPanels.has(id)) fromMenu = isSheetOpen('sheetMenu');
     const drawers = allSheets().filter((each) => each.matches('.lpanel'));
     const isSwap =
-      isDrawer(sheet) && drawers.some((each) => each !== sheet && isOpen(each) && isDrawer(each));
+      isAtLeft(sheet) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each));
     if (isSwap) for (const drawer of drawers) drawer.classList.add('instant');
     if (!isOpen(sheet)) noteOpener(sheet);
     tell(opening, id);
