@@ -1,6 +1,7 @@
 // Keeps the page's downloads in the order that the view asks for while the camera moves.
 import { Frustum } from 'three';
 import { SCHED_ON, sched } from '../../core/net/downloads.ts';
+import { net } from '../../core/net/net.ts';
 import type { Scheduler } from '../../core/net/scheduler.ts';
 import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
@@ -12,11 +13,13 @@ const LOOK_MS = 50;
 /** A moving camera puts the queue in order at most this often. */
 const RESORT_MS = 100;
 
+type Queue = Pick<Scheduler, 'setPriority' | 'resort' | 'setFocus' | 'clearFocus'>;
+
+/** `bps` is the link's speed, undefined until it is known. */
 export function createPriority(
   ctx: Pick<MapContext, 'env' | 'camera' | 'controls' | 'ovShowing' | 'camMoving' | 'shotLoop'>,
-  queue: Pick<Scheduler, 'setPriority' | 'resort' | 'setFocus' | 'clearFocus'> | null = SCHED_ON
-    ? sched
-    : null,
+  queue: Queue | null = SCHED_ON ? sched : null,
+  bps = () => net.bps(),
 ): Pick<MapContext, 'resortQueue' | 'setLoadFocus' | 'focusLayer' | 'focusImagery'> {
   const { env, camera, controls } = ctx;
   const { S, runtime } = env;
@@ -31,7 +34,7 @@ export function createPriority(
     lookedMs = runtime.ticksMs();
   }
 
-  const { focusNow, ...focuses } = createLoadFocus(ctx, queue, look);
+  const { focusNow, ...focuses } = createLoadFocus(ctx, queue, look, bps);
 
   const now: MapNow = {
     get frame() {

@@ -2,7 +2,6 @@
 // switched on, or pictures.
 import type { FocusMatch } from '../../core/net/focus-gate.ts';
 import { CLS } from '../../core/net/job-priority.ts';
-import { net } from '../../core/net/net.ts';
 import type { Scheduler } from '../../core/net/scheduler.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { MapContext } from '../map-context.ts';
@@ -37,12 +36,15 @@ const belongsTo =
     return focusNear && (kind === 'nq' || kind === 'merc-h');
   };
 
-/** Without a queue it only remembers the place. `lookAgain` is called before the queue is put in order. */
+/**
+ * Without a queue it only remembers the place. `lookAgain` is called before the queue is put in order;
+ * `bps` is the link's speed, undefined until it is known.
+ */
 export function createLoadFocus(
   ctx: Pick<MapContext, 'env'>,
   queue: Pick<Scheduler, 'setFocus' | 'clearFocus'> | null,
   lookAgain: () => void,
-  bps: () => number | undefined = () => net.bps(),
+  bps: () => number | undefined,
 ): LoadFocus {
   const { S, runtime } = ctx.env;
   let place: Place | null = null;

@@ -1,0 +1,107 @@
+// A map for tests and measurements of the field plan: real cells over a square of ground, and a camera, but
+// no screen. Nothing is read unless `raster` answers.
+import { PerspectiveCamera, Vector3 } from 'three';
+import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { Runtime } from '../../core/runtime.ts';
+import { cellId, Frame } from '../../geo/frame.ts';
+import { REGIONS } from '../../geo/regions.ts';
+import { CellStore } from '../../ground/cell-store.ts';
+import type { ImageryRegistry } from '../../ground/imagery-registry.ts';
+import type { GridFile, TerrainIndex } from '../../ground/terrain-index.ts';
+import type { GroundReads } from '../../ground/terrain-release.ts';
+import { startState } from '../app-state.ts';
+import type { MapSettings } from '../env.ts';
+import type { PlannedView } from '../flight.ts';
+import { mapAlone } from '../map-alone.ts';
+import { QUALITY_CAPS } from '../quality.ts';
+import type { PlanContext } from './field-plan.ts';
+import { listCells } from './plan-cells.ts';
+
+/** Of every height grid and snow field. */
+export const GRID_BYTES = 11_000;
+export const FINE_BYTES = 60_000;
+export const COARSE_BYTES = 6_000;
+
+/** Ids of `side` x `side` cells around one. */
+export function squareOfCells(side: number, column = 111, row = 469): string[] {
+  const from = Math.floor(side / 2);
+  return Array.from({ length: side * side }, (_, at) =>
+    cellId(column - from + (at % side), row - from + Math.floor(at / side)),
+  );
+}
+
+export function dayIndex(product: string, cells: string[], bytes: number): ProductIndex {
+  return {
+    product,
+    date: '2027-01-20',
+    run: '2027012000',
+    cells,
+    cellSet: new Set(cells),
+    bytes: Object.fromEntries(cells.map((cell) => [cell, bytes])),
+  };
+}
+
+export function fakePlanMap(
+  runtime: Runtime,
+  cells: string[],
+  {
+    index,
+    raster = () => new Promise(() => {}),
+  }: { index?: Partial<TerrainIndex>; raster?: GroundReads['raster'] } = {},
+) {
+  const grids = Object.fromEntries(cells.map((cell) => [cell, { bytes: GRID_BYTES } as GridFile]));
+  const terrainIndex: TerrainIndex = { coarse: grids, ...index };
+  const frame = new Frame(REGIONS.alps.frame);
+  const reads = { raster, json: async () => null, greyPicture: () => new Promise<never>(() => {}) };
+  const ts = new CellStore(frame, { root: 't', index: terrainIndex }, { reads, clock: runtime });
+  const S = Object.assign(startState({} as ImageryRegistry, 100), {
+    region: REGIONS.alps,
+    frame,
+    ts,
+    terrainIndex,
+    cells: listCells(terrainIndex, REGIONS.alps, (cell) => ts.centre(cell)),
+    dateIdx: 3,
+    firstPass: false,
+  });
+  const settings = {
+    S,
+    QUALITY: { ...QUALITY_CAPS.fine, tier: 'fine', slowNet: false },
+    q: new URLSearchParams(),
+    runtime,
+    uploads: { q: [] },
+    splash: { expectBytes: () => {} },
+  };
+  const env = mapAlone(settings as unknown as MapSettings);
+  env.pickField = (fine, coarse, nearEnough) => (nearEnough ? fine : coarse);
+
+  const camera = new PerspectiveCamera(46, 16 / 9, 5, 900_000);
+  const target = new Vector3();
+  const ctx = {
+    env,
+    camera,
+    controls: { target } as unknown as PlanContext['controls'],
+    canvas: { height: 1800 } as HTMLCanvasElement,
+    viewDistance: () => camera.position.distanceTo(target),
+    fly: null as PlanContext['fly'],
+    flyViews: (): PlannedView[] => [],
+    camMoving: () => false,
+    armRestPass: () => {},
+    poke: () => {},
+    ovShowing: () => false,
+    ovL1Pass: () => {},
+    reliefFade: () => {},
+    resortQueue: () => {},
+  };
+
+  /** The camera stands south of the place and looks north at it, `tilt` degrees from straight down. */
+  function look(lon: number, lat: number, distM: number, tilt = 60): void {
+    const [x, z] = frame.toWorld(lon, lat);
+    const rad = (tilt * Math.PI) / 180;
+    target.set(x, 0, z);
+    camera.position.set(x, distM * Math.cos(rad), z + distM * Math.sin(rad));
+    camera.lookAt(target);
+  }
+  look(11.15, 46.95, 10_000);
+
+  return { ctx, env, S, ts, frame, look };
+}

@@ -1,0 +1,220 @@
+import { Vector3 } from 'three';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
+import type { AvyRegionEntry } from '../../ground/cell-rasters.ts';
+import type { AvalancheLayer } from '../ports/avalanche.ts';
+import type { Overview } from '../ports/overview.ts';
+import {
+  COARSE_BYTES,
+  dayIndex,
+  FINE_BYTES,
+  fakePlanMap,
+  GRID_BYTES,
+  squareOfCells,
+} from './fake-plan-map.ts';
+import { createFieldPlan } from './field-plan.ts';
+
+vi.stubGlobal('innerHeight', 900);
+
+const CELLS = squareOfCells(25);
+const FINE = dayIndex('dezorozer_30m', CELLS, FINE_BYTES);
+const COARSE = dayIndex('coarse_120m', CELLS, COARSE_BYTES);
+const entry = (path: string): ProductEntry => ({ run: '2027012000', lead_h: 0, path });
+const ROW = { date: '2027-01-20', fine: entry('fine'), coarse: entry('coarse') } as DayRow;
+const BASE = { date: '2027-01-17', fine: entry('pfine'), coarse: entry('pcoarse') } as DayRow;
+
+let runtime: FakeRuntime;
+
+/** A map with a day on it. `asked` tells heights and fields in the order in which they were asked for. */
+function setup(options: Parameters<typeof fakePlanMap>[2] = {}) {
+  const asked: string[] = [];
+  const raster = vi.fn((url: string) => {
+    asked.push(url);
+    return new Promise<never>(() => {});
+  });
+  const map = fakePlanMap(runtime, CELLS, { raster, ...options });
+  const { env } = map;
+  env.row = () => ROW;
+  env.prevRowOf = () => BASE;
+  env.loadIndex = vi.fn(async (of) => (of?.path.endsWith('fine') ? FINE : COARSE));
+  env.applyField = vi.fn(async (tile, a) => void asked.push(`${a?.product} ${tile.cell}`));
+  env.updateDayNotice = vi.fn();
+  return { ...map, asked, raster, plan: createFieldPlan(map.ctx) };
+}
+
+/** Lets a pass issue its work; what it then waits for may never come. */
+const issue = () => runtime.advance(0);
+
+beforeEach(() => {
+  runtime = fakeRuntime();
+});
+
+test('the first pass asks for about a megabyte, and no other pass runs beside it', async () => {
+  const { plan, S, env, ctx, ts, asked } = setup();
+  const expectBytes = vi.fn();
+  env.splash.expectBytes = expectBytes;
+  ctx.flyViews = vi.fn(() => []);
+  S.firstPass = true;
+  await plan.updateLOD();
+  expect(S.lodGen).toBe(0);
+  void plan.updateLOD(true);
+  await issue();
+
+  expect(ts.tiles.size).toBeGreaterThan(30);
+  expect(ts.tiles.size).toBeLessThanOrEqual(80);
+  const grids = asked.slice(0, ts.tiles.size);
+  expect(grids.every((url) => url.startsWith('t/coarse/'))).toBe(true);
+  expect(grids[0]).toContain('E0111_N0469');
+  const fine = asked.filter((what) => what.startsWith(FINE.product));
+  expect(fine.length).toBeGreaterThan(0);
+  expect(fine.length).toBeLessThan(6);
+  const bytes =
+    ts.tiles.size * GRID_BYTES +
+    fine.length * FINE_BYTES +
+    (ts.tiles.size - fine.length) * COARSE_BYTES;
+  expect(expectBytes.mock.calls).toEqual([[bytes]]);
+  expect(bytes).toBeLessThan(1.5e6);
+});
+
+test('cells on the screen go first, near ones with their 30 m snow; the others leave', async () => {
+  const { plan, ts, asked, look, ctx } = setup();
+  ts.tile('E0200_N0470');
+  look(11.15, 46.95, 12_000);
+  void plan.updateLOD();
+  await issue();
+  expect(ts.tiles.has('E0200_N0470')).toBe(false);
+  const [grids, fields] = [asked.slice(0, ts.tiles.size), asked.slice(ts.tiles.size)];
+  expect(fields).toHaveLength(grids.length);
+  // The camera looks north: of two cells as far away, the one ahead comes before the one behind.
+  const at = (cell: string) => grids.findIndex((url) => url.includes(cell));
+  expect(at('E0111_N0473')).toBeLessThan(at('E0111_N0465'));
+  expect(fields).toContain(`${FINE.product} E0111_N0469`);
+  expect(fields).toContain(`${COARSE.product} E0111_N0465`);
+
+  // A flight lists its destination too, after what is seen now.
+  ctx.flyViews = () => {
+    const t = ctx.controls.target.clone().add(new Vector3(60_000, 0, 0));
+    return [{ t, cp: t.clone().add(new Vector3(0, 5000, 5000)) }];
+  };
+  const held = ts.tiles.size;
+  void plan.updateLOD();
+  await issue();
+  expect(ts.tiles.size).toBeGreaterThan(held);
+  expect(ts.tiles.size).toBeLessThanOrEqual(held + 80);
+});
+
+test('an overtaken pass applies nothing', async () => {
+  const { plan, S, env } = setup();
+  const answers: ((index: ProductIndex) => void)[] = [];
+  env.loadIndex = vi.fn(() => new Promise<ProductIndex>((done) => answers.push(done)));
+  S.layer = 'powder';
+  const overtaken = plan.updateLOD();
+  S.dateGen++;
+  for (const answer of answers) answer(FINE);
+  await overtaken;
+  expect(S.ix).toBeNull();
+  expect(env.applyField).not.toHaveBeenCalled();
+  expect(S.lodBusy).toBe(0);
+});
+
+test('a day with one index is drawn from it, and the other one told as failed', async () => {
+  const { plan, S, env, asked } = setup();
+  const missing = new Error('HTTP 404');
+  env.loadIndex = async (of) => {
+    if (of === ROW.fine) throw missing;
+    return of === ROW.coarse ? COARSE : FINE;
+  };
+  env.pickField = (fine, coarse) => fine ?? coarse;
+  void plan.updateLOD();
+  await issue();
+  expect(S.ix).toEqual({ fine: null, coarse: COARSE, pfine: null, pcoarse: null });
+  expect(env.updateDayNotice).toHaveBeenCalledWith(ROW, true, [missing]);
+  expect(asked.at(-1)).toContain(COARSE.product);
+});
+
+test('only a change of depth draws the day that it is counted from', async () => {
+  const { plan, S, env } = setup();
+  const bases = () => vi.mocked(env.applyField).mock.calls.map(([, , base]) => base);
+  void plan.updateLOD();
+  await issue();
+  expect(bases().every((base) => base === null)).toBe(true);
+  S.layer = 'powder';
+  vi.mocked(env.applyField).mockClear();
+  void plan.updateLOD();
+  await issue();
+  expect(bases()).toContain(FINE);
+  expect(bases()).not.toContain(null);
+});
+
+test('covers are read for what the screen shows, and dropped for a field report', async () => {
+  const { plan, S, env, ts, ctx, look } = setup();
+  const region = {} as AvyRegionEntry;
+  const layer: AvyLayer = { ...NO_AVY_LAYER, region: async () => region };
+  ts.avy = layer;
+  S.avy = layer as AvalancheLayer;
+  S.terrain = 'avalanche';
+  look(11.15, 46.5, 69_000, 75);
+  const held = () => [...ts.tiles.values()].filter(({ avyReg }) => avyReg).length;
+  void plan.updateLOD();
+  await issue();
+  expect(held()).toBe(120);
+  // Looking elsewhere, the map keeps what it has.
+  ctx.camera.lookAt(0, 1e6, 0);
+  void plan.updateLOD();
+  await issue();
+  expect(held()).toBe(120);
+
+  env.reportingMap = () => true;
+  void plan.updateLOD();
+  await issue();
+  expect(held()).toBe(0);
+
+  env.reportingMap = () => false;
+  S.terrain = 'landcover';
+  look(11.15, 46.5, 69_000, 75);
+  void plan.updateLOD();
+  await issue();
+  expect([...ts.tiles.values()].filter(({ wantLC }) => wantLC)).toHaveLength(160);
+});
+
+test('failed heights are asked for again after 2, 4, 8 seconds and so on, up to a minute', async () => {
+  let passes = 0;
+  const raster = async () => {
+    throw new Error('HTTP 503');
+  };
+  const { plan, S } = setup({ raster });
+  await plan.updateLOD();
+  const waitsS: number[] = [];
+  for (let second = 1; second <= 250; second++) {
+    const before = S.lodGen;
+    await runtime.advance(1000);
+    if (S.lodGen === before) continue;
+    waitsS.push(second - passes);
+    passes = second;
+  }
+  expect(waitsS).toEqual([2, 4, 8, 16, 32, 60, 60, 60]);
+});
+
+test('the overview needs no cells, neither shown nor on the way to it', async () => {
+  const { plan, S, ts, ctx, look } = setup();
+  S.ov = { terrain: { ready: true }, loadP: null } as Overview;
+  const up = new Vector3(0, 490_000, 0);
+  const away = ctx.controls.target.clone().add(up);
+  const flight = { p1: away, t1: ctx.controls.target } as unknown as typeof ctx.fly;
+  ctx.fly = flight;
+  await plan.updateLOD();
+  expect(ts.tiles.size).toBe(0);
+
+  ctx.fly = null;
+  look(11.15, 46.95, 490_000, 14);
+  ctx.ovShowing = () => true;
+  await plan.updateLOD();
+  expect(ts.tiles.size).toBe(0);
+  // Unless the camera is about to come down.
+  const t = ctx.controls.target;
+  void plan.updateLOD(false, [{ t, cp: t.clone().add(new Vector3(0, 16_000, 16_000)) }]);
+  await issue();
+  expect(ts.tiles.size).toBeGreaterThan(80);
+});
