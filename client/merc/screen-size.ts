@@ -21,15 +21,20 @@ export function frustumOf(camera: PerspectiveCamera, out = new Frustum()): Frust
   return out.setFromProjectionMatrix(matrix);
 }
 
-/** A cell's box, as high as its heights, or as mountains get while they have not come. */
+/**
+ * A cell's box, as high as its heights, or as mountains get while they have not come. Asked for every
+ * download at each move of the camera: to take the rectangle apart would make objects.
+ */
 export function boxOf(
-  [x, z, width, depth]: WorldRect,
+  rect: WorldRect,
   heights: { readonly zmin: number; readonly zmax: number } | null,
   exag: number,
   out: Box3 = new Box3(),
 ): Box3 {
-  out.min.set(x, heights ? heights.zmin * exag - 1 : -1, z);
-  out.max.set(x + width, (heights ? heights.zmax : HIGHEST_M) * exag + 1, z + depth);
+  const west = rect[0];
+  const north = rect[1];
+  out.min.set(west, heights ? heights.zmin * exag - 1 : -1, north);
+  out.max.set(west + rect[2], (heights ? heights.zmax : HIGHEST_M) * exag + 1, north + rect[3]);
   return out;
 }
 

@@ -5,7 +5,7 @@ import { net } from '../../core/net/net.ts';
 import type { Scheduler } from '../../core/net/scheduler.ts';
 import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
-import { type MapNow, rankJob } from './job-ranking.ts';
+import { jobPriority, type MapNow } from './job-priority.ts';
 import { createLoadFocus } from './load-focus.ts';
 
 /** An older look at the camera is renewed before a download is rated by it. */
@@ -75,7 +75,7 @@ export function createPriority(
 
   queue?.setPriority((tag) => {
     if (runtime.ticksMs() - lookedMs > LOOK_MS) look();
-    return rankJob(tag, now);
+    return jobPriority(tag, now);
   });
 
   if (queue) {

@@ -2,6 +2,7 @@ import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
 import type { AvyRegionEntry } from '../../ground/cell-rasters.ts';
 import type { AvalancheLayer } from '../ports/avalanche.ts';
@@ -217,4 +218,68 @@ test('the overview needs no cells, neither shown nor on the way to it', async ()
   void plan.updateLOD(false, [{ t, cp: t.clone().add(new Vector3(0, 16_000, 16_000)) }]);
   await issue();
   expect(ts.tiles.size).toBeGreaterThan(80);
+});
+
+test('snow of a far view is shown together, and a flight reads ahead where it ends', async () => {
+  const { plan, S, ts, ctx, look } = setup({ raster: async () => Promise.reject(new Error()) });
+  const gate = {};
+  const merc = { reveal: null, holdReveal: () => gate, releaseReveal: vi.fn(), preload: vi.fn() };
+  S.merc = merc as unknown as typeof S.merc;
+  ts.shared.ovOn.value = 1;
+  let bind = () => {};
+  ctx.env.applyField = () => new Promise((done) => (bind = done));
+  ctx.env.pickField = () => COARSE;
+  look(11.15, 46.95, 80_000);
+  const t = ctx.controls.target;
+  const cp = t.clone().add(new Vector3(0, 3000, 4000));
+  S.cells = S.cells.slice(0, 1);
+  const pass = plan.updateLOD(false, [{ t, cp }]);
+  await issue();
+  expect(merc.releaseReveal).not.toHaveBeenCalled();
+  bind();
+  await pass;
+  expect(merc.releaseReveal).toHaveBeenCalledWith(gate);
+
+  const [camera] = merc.preload.mock.calls[0];
+  expect(camera.position).toEqual(cp);
+  expect(camera.near).toBe(5);
+  const ahead = camera.getWorldDirection(new Vector3());
+  expect(ahead.distanceTo(t.clone().sub(cp).normalize())).toBeLessThan(1e-6);
+});
+
+test('lines are laid anew once the drawn ground has been quiet for a while', async () => {
+  const { plan, env, ts } = setup();
+  env.redrapeOverlays = vi.fn();
+  const before = ts.drawnRev;
+  for (let node = 0; node < 5; node++) {
+    plan.scheduleSurfaceRedrape();
+    await runtime.advance(300);
+  }
+  expect(ts.drawnRev).toBe(before + 5);
+  expect(env.redrapeOverlays).not.toHaveBeenCalled();
+  await runtime.advance(100);
+  expect(env.redrapeOverlays).toHaveBeenCalledTimes(1);
+});
+
+test('a ray meets the ground that is drawn, flat or bent', () => {
+  const { plan, S, ts, ctx, frame } = setup();
+  const [x, z] = frame.toWorld(11.15, 46.95);
+  const ray = { origin: new Vector3(x, 900_000, z), direction: new Vector3(0, -2, 0) };
+  const ground = (h: number) => ({
+    intersect: () => ({ x, z, h }),
+    heightAt: () => h,
+    finestHeightAt: () => h,
+  });
+  ts.surface = ground(100) as unknown as typeof ts.surface;
+  S.ov = { terrain: ground(200) } as unknown as Overview;
+  const heightHit = (isOverview: boolean) => {
+    ctx.ovShowing = () => isOverview;
+    return plan.groundHit(ray)?.h;
+  };
+  expect([heightHit(false), heightHit(true)]).toEqual([100, 200]);
+  S.bend = curveParams(frame, x, z, 1);
+  expect([heightHit(false), heightHit(true)]).toEqual([100, 200]);
+  // Where the scene has no heights yet, the overview's serve.
+  ts.surface = ground(Number.NaN) as unknown as typeof ts.surface;
+  expect(heightHit(false)).toBe(200);
 });

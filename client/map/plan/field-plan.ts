@@ -1,7 +1,6 @@
 // The field plan: which cells the range holds, with which heights and which of the day's snow. It runs in
 // passes that may overlap; what an older one still brings is dropped.
 import { Box3, type Frustum } from 'three';
-import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
 import type { CellStore } from '../../ground/cell-store.ts';
 import type { CellTile } from '../../ground/cell-tile.ts';
 import {
@@ -12,30 +11,20 @@ import {
   SSE_PX,
   texelPx,
 } from '../../merc/screen-size.ts';
-import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
-import type { DayIndexes } from '../app-state.ts';
 import type { PlannedView } from '../flight.ts';
 import type { MapContext } from '../map-context.ts';
 import type { PlanParameters } from '../map-handle.ts';
 import type { RevealGate } from '../terrain-scene.ts';
+import { askForCells, type PassCell } from './cell-work.ts';
+import { readDay } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
-import {
-  cellsInViews,
-  inLoadOrder,
-  type ListedCell,
-  listCells,
-  type MeasuredCell,
-  wantsFine,
-} from './plan-cells.ts';
+import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
 import { cameraAt } from './view-camera.ts';
 
 /** Metres from which the overview's relief is drawn in place of the cells' ground. */
 const OV_SHOW_D = 380_000;
 const COARSE_TEXEL_M = 120;
-/** Cells in view that get a raster for the cover on the map. */
-const MOST_LANDCOVER = 160;
-const MOST_AVALANCHE = 120;
 /** After the last change of the drawn ground, lines and marks are laid on it anew. */
 const SURFACE_REDRAPE_MS = 400;
 const LONGEST_RETRY_MS = 60_000;
@@ -86,17 +75,6 @@ interface MeasuredView extends PassView {
   readonly finePx: number;
 }
 
-interface PassCell extends MeasuredCell {
-  readonly tile: CellTile;
-}
-
-/** What a pass has asked for. */
-interface Asked {
-  readonly work: Promise<unknown>[];
-  /** Of files that are still to come. */
-  bytes: number;
-}
-
 export function createFieldPlan(ctx: PlanContext): PlanShare {
   const { env } = ctx;
   const { S, QUALITY, runtime, uploads, splash } = env;
@@ -142,46 +120,6 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     return views;
   }
 
-  /** Null when a newer pass or another day has taken over meanwhile. */
-  async function readIndexes(store: CellStore, first: boolean): Promise<DayIndexes | null> {
-    const { dateGen, lodGen } = S;
-    const row = env.row();
-    const base = env.prevRowOf(S.dateIdx, S.since);
-    const isChange = S.layer === 'powder';
-    if (store.snowTiles instanceof SnowTiles) {
-      const published = (day: DayRow | null) =>
-        day?.fine && !day.fine.root
-          ? SnowTiles.dayOf(S.dataRoot ?? undefined, day.date, day.fine.run)
-          : null;
-      store.snowTiles.setDays(published(row), isChange ? published(base) : null);
-    }
-    if (!isChange && !first && !QUALITY.slowNet) {
-      // For a later change of layer or day.
-      for (const entry of [base?.fine, base?.coarse]) {
-        env.loadIndex(entry, { silent: true }).catch(() => {});
-      }
-    }
-    const errors: unknown[] = [];
-    const read = (entry: ProductEntry | undefined, failed?: (error: unknown) => void) =>
-      env.loadIndex(entry).catch((error: unknown) => {
-        failed?.(error);
-        return null;
-      });
-    const note = (error: unknown) => errors.push(error);
-    const [fine, coarse, pfine, pcoarse] = await Promise.all([
-      read(row?.fine, note),
-      read(row?.coarse, note),
-      isChange ? read(base?.fine) : null,
-      isChange ? read(base?.coarse) : null,
-    ]);
-    if (lodGen !== S.lodGen || dateGen !== S.dateGen) return null;
-    S.ix = { fine, coarse, pfine, pcoarse };
-    env.updateLegend();
-    env.renderAbout();
-    env.updateDayNotice(row, Boolean(fine || coarse), errors);
-    return S.ix;
-  }
-
   function measureView(view: PassView, d: number, first: boolean): MeasuredView {
     const { camera, canvas } = ctx;
     const { P, isAhead } = view;
@@ -201,7 +139,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       const isAsked = K > 0 && cell.distM[view] !== undefined && (withFill || !cell.entry.fill);
       return isAsked ? texelPx(COARSE_TEXEL_M, box, frustum, cp, K) : 0;
     });
-    return { ...cell, tile, px };
+    return { entry: cell.entry, distM: cell.distM, px, tile };
   }
 
   /** Snow that comes in for a far view is shown together, not as a ring that grows. */
@@ -215,50 +153,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     return null;
   }
 
-  function askHeights({ entry, tile }: PassCell, store: CellStore, asked: Asked): void {
-    const tier = entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse';
-    if (!tile.tier) asked.bytes += store.release.bytes(tier, entry.cid);
-    asked.work.push(tile.setTier(tier));
-  }
-
-  function askSnow(
-    cell: PassCell,
-    views: readonly MeasuredView[],
-    ix: DayIndexes,
-    asked: Asked,
-  ): void {
-    const { entry, tile } = cell;
-    const { cid } = entry;
-    const isNear = wantsFine(cell, views);
-    const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) =>
-      entry.fill ? null : env.pickField(fine, coarse, isNear, cid);
-    const fields = [pick(ix.fine, ix.coarse), pick(ix.pfine, ix.pcoarse)] as const;
-    for (const field of fields) {
-      if (field && !env.fieldCached(field, cid)) asked.bytes += field.bytes[cid] ?? 0;
-    }
-    asked.work.push(env.applyField(tile, ...fields, S.dateGen));
-  }
-
-  /** Answers what a cell's cover needs, for cells in their order. */
-  function coverAsker(view: MeasuredView): (cell: PassCell) => void {
-    const isFree = !env.reportingMap();
-    const withLandcover = isFree && S.terrain === 'landcover';
-    const withAvalanche = isFree && S.terrain === 'avalanche' && S.avy !== null;
-    const most = withLandcover ? MOST_LANDCOVER : withAvalanche ? MOST_AVALANCHE : 0;
-    let count = 0;
-    return ({ entry, tile }) => {
-      const isInView = () =>
-        view.frustum.intersectsBox(boxOf(tile.rect, tile.heights, S.exag, box));
-      const isCovered = !entry.fill && count < most && isInView();
-      if (isCovered) count++;
-      tile.setLandcover(withLandcover && isCovered);
-      // What a cell beyond them holds already is kept, for when it comes back into view.
-      const keeps = withAvalanche && !entry.fill && tile.avyReg !== null;
-      if (!keeps) void tile.setAvalanche(withAvalanche && isCovered);
-    };
-  }
-
-  function noteSyncMs(ms: number): void {
+  function lodSyncStat(ms: number): void {
     const { lodSync } = S;
     lodSync.n++;
     lodSync.sum += ms;
@@ -281,7 +176,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     });
   }
 
-  async function pass(first: boolean, ahead: readonly PlannedView[]): Promise<void> {
+  async function lodPass_(first: boolean, ahead: readonly PlannedView[]): Promise<void> {
     const store = S.ts;
     if (!store || S.dateIdx < 0) return;
     const gen = ++S.lodGen;
@@ -293,8 +188,13 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     for (const view of views) if (view.isAhead) mercPreload(view);
     const listed = cellsInViews(S.cells, views, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
-    const ix = await readIndexes(store, first);
-    if (!ix) return;
+    const { dateGen } = S;
+    const { row, ix, errors } = await readDay(env, store, first);
+    if (gen !== S.lodGen || dateGen !== S.dateGen) return;
+    S.ix = ix;
+    env.updateLegend();
+    env.renderAbout();
+    env.updateDayNotice(row, Boolean(ix.fine || ix.coarse), errors);
 
     const startMs = runtime.ticksMs();
     const measured = views.map((view) => measureView(view, d, first));
@@ -304,20 +204,13 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
       ),
     );
     const gate = gateReveal(d, first, store);
-    const asked: Asked = { work: [], bytes: 0 };
-    // A small grid must not wait behind the snow of the cells before it.
-    for (const cell of cells) askHeights(cell, store, asked);
-    if (!first && ctx.camMoving()) ctx.armRestPass();
-    const askCover = coverAsker(measured[0]);
-    for (const cell of cells) {
-      askSnow(cell, measured, ix, asked);
-      askCover(cell);
-    }
-    if (first) splash.expectBytes(asked.bytes);
-    noteSyncMs(runtime.ticksMs() - startMs);
+    const { work, bytes } = askForCells(env, store, cells, measured, ix);
+    if (first) splash.expectBytes(bytes);
+    else if (ctx.camMoving()) ctx.armRestPass();
+    lodSyncStat(runtime.ticksMs() - startMs);
     ctx.resortQueue();
 
-    await Promise.allSettled(asked.work);
+    await Promise.allSettled(work);
     const isNewest = gen === S.lodGen;
     if (isNewest && gate) S.merc?.releaseReveal(gate);
     ctx.poke();
@@ -336,7 +229,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     if (S.firstPass && !first) return;
     S.lodBusy++;
     try {
-      await pass(first, ahead);
+      await lodPass_(first, ahead);
     } finally {
       S.lodBusy--;
     }
@@ -353,8 +246,11 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     farDetailFor,
     updateLOD,
     mercPreload,
-    cellsOf: (region) =>
-      S.ts ? listCells(S.terrainIndex, region, (cid) => S.ts?.centre(cid) ?? [0, 0]) : [],
+
+    cellsOf(region) {
+      const { ts, terrainIndex } = S;
+      return ts && terrainIndex ? listCells(terrainIndex, region, (cid) => ts.centre(cid)) : [];
+    },
 
     scheduleSurfaceRedrape() {
       S.ts?.changed();

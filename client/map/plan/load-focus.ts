@@ -5,7 +5,7 @@ import { CLS } from '../../core/net/job-priority.ts';
 import type { Scheduler } from '../../core/net/scheduler.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { MapContext } from '../map-context.ts';
-import type { FocusedPlace } from './job-ranking.ts';
+import type { FocusedPlace } from './job-priority.ts';
 
 export const LOAD_FOCUS_MS = 25_000;
 const EXTRA_MS = 15_000;
@@ -51,10 +51,12 @@ export function createLoadFocus(
   let untilMs = 0;
   let placed: (FocusedPlace & { readonly frame: Frame }) | null = null;
 
+  const preemptOk = () => (bps() ?? 0) <= PREEMPT_MAX_BPS;
+
   function focus(label: string, ms: number, match: FocusMatch): void {
     if (!queue) return;
     lookAgain();
-    queue.setFocus({ label, match, ms, preempt: (bps() ?? 0) <= PREEMPT_MAX_BPS });
+    queue.setFocus({ label, match, ms, preempt: preemptOk() });
   }
 
   const focusImagery = () =>

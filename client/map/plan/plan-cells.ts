@@ -11,12 +11,10 @@ export const AHEAD_CELLS = 80;
 
 /** Cells and blocks of a range. `centreOf` answers metres of its frame. */
 export function listCells(
-  index: TerrainIndex | null,
+  { coarse, far = {}, farfill = {} }: TerrainIndex,
   region: Pick<Region, 'has'>,
   centreOf: (cid: string) => readonly [x: number, z: number],
 ): CellEntry[] {
-  if (!index) return [];
-  const { coarse, far = {}, farfill = {} } = index;
   const inBlocks = new Set(Object.values(farfill).flatMap(({ cells }) => cells));
   const cells: CellEntry[] = [];
   const add = (cid: string, kind: { fillBlock: boolean; fill: boolean }) => {
@@ -107,11 +105,14 @@ export function inLoadOrder<Cell extends MeasuredCell>(cells: readonly Cell[]): 
     .map(({ cell }) => cell);
 }
 
-/** Whether any view wants the cell's 30 m snow. `finePx` are the views' limits for `px`. */
-export const wantsFine = (
-  { distM, px }: MeasuredCell,
-  views: readonly (ListingView & { readonly finePx: number })[],
-): boolean =>
+export interface FineView {
+  readonly P: Pick<PlanParameters, 'fineFieldR'>;
+  /** A cell whose texel takes more pixels is too coarse. */
+  readonly finePx: number;
+}
+
+/** Whether any view wants the cell's 30 m snow. */
+export const wantsFine = ({ distM, px }: MeasuredCell, views: readonly FineView[]): boolean =>
   views.some(({ P, finePx }, view) => {
     const metres = distM[view];
     return metres !== undefined && (metres < P.fineFieldR || (px[view] ?? 0) > finePx);

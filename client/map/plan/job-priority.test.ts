@@ -7,7 +7,7 @@ import { REGIONS } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cell-tile.ts';
 import { cellRect } from '../../ground/landcover-release.ts';
 import { frustumOf } from '../../merc/screen-size.ts';
-import { type MapNow, rankJob } from './job-ranking.ts';
+import { jobPriority, type MapNow } from './job-priority.ts';
 
 const HERE = 'E0111_N0469';
 const AHEAD = 'E0111_N0472';
@@ -56,7 +56,7 @@ const node = (kind: string, northM: number, more: JobTag = {}): JobTag => ({
 
 /** "on" or "off" the screen, and the class. */
 function placeOf(tag: JobTag | undefined, now = mapNow()): string | null {
-  const keys = decodePriority(rankJob(tag, now));
+  const keys = decodePriority(jobPriority(tag, now));
   if (!keys) return null;
   const name = Object.entries(CLS).find(([, cls]) => cls === keys.cls)?.[0];
   return `${keys.inView ? 'on' : 'off'} ${name}`;
@@ -99,7 +99,7 @@ test('snow is wanted first where the ground is drawn and bare', () => {
 
 test('of two on the screen, the larger goes first, then the nearer', () => {
   const now = mapNow();
-  const rank = (tag: JobTag) => rankJob(tag, now) ?? Number.NaN;
+  const rank = (tag: JobTag) => jobPriority(tag, now) ?? Number.NaN;
   expect(rank(heights(HERE))).toBeLessThan(rank(heights(AHEAD)));
   const large = { ...node('merc-h', 30_000), box: boxAt(30_000, 8000) };
   expect(rank(large)).toBeLessThan(rank(node('merc-h', 9000)));
@@ -135,6 +135,6 @@ test('what lies near the place just asked for counts as on the screen', () => {
   const near: JobTag = { kind: 'vec', lon: 11.15, lat: 46.5 };
   const far: JobTag = { kind: 'vec', lon: 11.15, lat: 47 };
   expect(placeOf(far, ski)).toBe('on SNOW');
-  expect(rankJob(near, ski)).toBeLessThan(rankJob(far, ski) ?? 0);
+  expect(jobPriority(near, ski)).toBeLessThan(jobPriority(far, ski) ?? 0);
   expect([near.focusNear, far.focusNear]).toEqual([true, false]);
 });

@@ -67,8 +67,11 @@ function rated(cls: number, inView: boolean, errPx = 0, dist = 0): number {
 
 const box = new Box3();
 
-const isNear = (focus: FocusedPlace | null, x: number, z: number, radiusM: number) =>
-  focus !== null && Math.hypot(x - focus.x, z - focus.z) <= radiusM;
+/** Math.hypot makes objects. */
+const away = (x: number, z: number) => Math.sqrt(x * x + z * z);
+
+const nearFocusW = (focus: FocusedPlace | null, x: number, z: number, radiusM: number) =>
+  focus !== null && away(x - focus.x, z - focus.z) <= radiusM;
 
 function rateVectors(tag: JobTag, now: MapNow, frame: Frame): number {
   const { focus, cameraWorld } = now;
@@ -79,8 +82,8 @@ function rateVectors(tag: JobTag, now: MapNow, frame: Frame): number {
   if (lon !== undefined && lat !== undefined) {
     const x = (lon - frame.lon0) * frame.kx;
     const z = (frame.lat0 - lat) * frame.ky;
-    dist = Math.hypot(x - cameraWorld.x, z - cameraWorld.z);
-    near = isNear(focus, x, z, NEAR_VECTORS_M);
+    dist = away(x - cameraWorld.x, z - cameraWorld.z);
+    near = nearFocusW(focus, x, z, NEAR_VECTORS_M);
   }
   tag.focusNear = near;
   const errPx = focus?.kind === 'ski' && near ? PRIO_ERR_MAX : 0;
@@ -97,7 +100,7 @@ function rateNode(tag: JobTag, { min, max }: WorldBox, now: MapNow): number | nu
   const isPicture = tag.kind === 'merc-img';
   box.min.set(min[0], min[1], min[2]);
   box.max.set(max[0], max[1], max[2]);
-  const near = isNear(now.focus, (min[0] + max[0]) / 2, (min[2] + max[2]) / 2, NEAR_GROUND_M);
+  const near = nearFocusW(now.focus, (min[0] + max[0]) / 2, (min[2] + max[2]) / 2, NEAR_GROUND_M);
   tag.focusNear = near;
   const inView = now.frustum.intersectsBox(box);
   const dist = box.distanceToPoint(now.cameraWorld);
@@ -135,7 +138,7 @@ function rateRaster(tag: JobTag, now: MapNow, cells: NonNullable<MapNow['cells']
   const tile = cells.tiles.get(cell);
   const rect = tile?.rect ?? cells.rect(cell);
   const { focus, cameraWorld } = now;
-  const near = isNear(focus, rect[0] + rect[2] / 2, rect[1] + rect[3] / 2, NEAR_GROUND_M);
+  const near = nearFocusW(focus, rect[0] + rect[2] / 2, rect[1] + rect[3] / 2, NEAR_GROUND_M);
   tag.focusNear = near;
   boxOf(rect, tile?.heights ?? null, now.exag, box);
   const errPx = texelPx(COARSE_TEXEL_M, box, now.frustum, cameraWorld, now.pxPerM);
@@ -144,7 +147,7 @@ function rateRaster(tag: JobTag, now: MapNow, cells: NonNullable<MapNow['cells']
 }
 
 /** Smaller goes first; null when nobody wants the download any more. */
-export function rankJob(tag: JobTag | undefined, now: MapNow): number | null {
+export function jobPriority(tag: JobTag | undefined, now: MapNow): number | null {
   const { cells, frame } = now;
   if (!tag || !cells || !frame) return rated(CLS.SNOW, false);
   if (tag.kind === 'vec') return rateVectors(tag, now, frame);

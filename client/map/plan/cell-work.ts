@@ -1,0 +1,74 @@
+// What a pass asks for its cells, in their order: heights, snow, and the raster of the cover on the map.
+import { Box3, type Frustum } from 'three';
+import type { ProductIndex } from '../../core/forecast-data.ts';
+import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellTile } from '../../ground/cell-tile.ts';
+import { boxOf } from '../../merc/screen-size.ts';
+import type { DayIndexes } from '../app-state.ts';
+import type { MapEnv } from '../env.ts';
+import { type FineView, type MeasuredCell, wantsFine } from './plan-cells.ts';
+
+/** Cells in view that get a raster for the cover. */
+const MOST_LANDCOVER = 160;
+const MOST_AVALANCHE = 120;
+
+export interface PassCell extends MeasuredCell {
+  readonly tile: CellTile;
+}
+
+export interface Asked {
+  readonly work: readonly Promise<unknown>[];
+  /** Of files that are still to come. */
+  readonly bytes: number;
+}
+
+const box = new Box3();
+
+function askCovers(env: MapEnv, cells: readonly PassCell[], frustum: Frustum): void {
+  const { S } = env;
+  const isFree = !env.reportingMap();
+  const withLandcover = isFree && S.terrain === 'landcover';
+  const withAvalanche = isFree && S.terrain === 'avalanche' && S.avy !== null;
+  let left = withLandcover ? MOST_LANDCOVER : withAvalanche ? MOST_AVALANCHE : 0;
+  for (const { entry, tile } of cells) {
+    const isCovered =
+      !entry.fill && left > 0 && frustum.intersectsBox(boxOf(tile.rect, tile.heights, S.exag, box));
+    if (isCovered) left--;
+    tile.setLandcover(withLandcover && isCovered);
+    // A region raster is kept for when its cell comes back into view.
+    const keeps = withAvalanche && !entry.fill && tile.avyReg !== null;
+    if (!keeps) void tile.setAvalanche(withAvalanche && isCovered);
+  }
+}
+
+/** Covers are for the first view. */
+export function askForCells(
+  env: MapEnv,
+  store: CellStore,
+  cells: readonly PassCell[],
+  views: readonly (FineView & { readonly frustum: Frustum })[],
+  ix: DayIndexes,
+): Asked {
+  const work: Promise<unknown>[] = [];
+  let bytes = 0;
+  // All heights first: a small grid must not wait behind the snow of the cells before it.
+  for (const { entry, tile } of cells) {
+    const tier = entry.fillBlock ? 'farfill' : entry.fill ? 'far' : 'coarse';
+    if (!tile.tier) bytes += store.release.bytes(tier, entry.cid);
+    work.push(tile.setTier(tier));
+  }
+  for (const cell of cells) {
+    const { cid, fill } = cell.entry;
+    const isNear = wantsFine(cell, views);
+    const pick = (fine: ProductIndex | null, coarse: ProductIndex | null) => {
+      const field = fill ? null : env.pickField(fine, coarse, isNear, cid);
+      if (field && !env.fieldCached(field, cid)) bytes += field.bytes[cid] ?? 0;
+      return field;
+    };
+    const fieldA = pick(ix.fine, ix.coarse);
+    const fieldB = pick(ix.pfine, ix.pcoarse);
+    work.push(env.applyField(cell.tile, fieldA, fieldB, env.S.dateGen));
+  }
+  askCovers(env, cells, views[0].frustum);
+  return { work, bytes };
+}
