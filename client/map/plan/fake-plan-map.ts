@@ -46,14 +46,15 @@ export function fakePlanMap(
   cells: string[],
   {
     index,
+    root = 't',
     raster = () => new Promise(() => {}),
-  }: { index?: Partial<TerrainIndex>; raster?: GroundReads['raster'] } = {},
+  }: { index?: Partial<TerrainIndex>; root?: string; raster?: GroundReads['raster'] } = {},
 ) {
   const grids = Object.fromEntries(cells.map((cell) => [cell, { bytes: GRID_BYTES } as GridFile]));
   const terrainIndex: TerrainIndex = { coarse: grids, ...index };
   const frame = new Frame(REGIONS.alps.frame);
   const reads = { raster, json: async () => null, greyPicture: () => new Promise<never>(() => {}) };
-  const ts = new CellStore(frame, { root: 't', index: terrainIndex }, { reads, clock: runtime });
+  const ts = new CellStore(frame, { root, index: terrainIndex }, { reads, clock: runtime });
   const S = Object.assign(startState({} as ImageryRegistry, 100), {
     region: REGIONS.alps,
     frame,
