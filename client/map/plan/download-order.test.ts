@@ -83,16 +83,16 @@ test('a ski area that was asked for brings its pistes first, for 25 seconds', as
   expect([await next(), await next()]).toEqual(['later', 'near tours']);
 });
 
-test.each<[string, number | undefined, string]>([
-  ['an unknown link', undefined, 'queued'],
-  ['10 Mbit/s', 10e6, 'queued'],
-  ['50 Mbit/s', 50e6, 'inflight'],
-])('on %s, a download that can wait does not hold up what was asked for', async (_, bps, state) => {
+test.each<[string, string, number | undefined]>([
+  ['an unknown link', 'put back', undefined],
+  ['10 Mbit/s', 'put back', 10e6],
+  ['50 Mbit/s', 'left running', 50e6],
+])('on %s, a picture that can wait is %s for an extra just switched on', (_, outcome, bps) => {
   const { order, sched, ask } = setup(bps);
   ask('picture', { kind: 'img' });
   ask('pistes', { kind: 'vec', layer: 'pistes', lon: 11, lat: 47 });
   order.focusLayer('pistes');
-  expect(sched.jobs.get('picture')?.state).toBe(state);
+  expect(sched.jobs.get('picture')?.state).toBe(outcome === 'put back' ? 'queued' : 'inflight');
   expect(sched.jobs.get('pistes')?.state).toBe('inflight');
 });
 

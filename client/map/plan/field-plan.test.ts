@@ -106,6 +106,20 @@ test('cells on the screen go first, near ones with their 30 m snow; the others l
   expect(ts.tiles.size).toBeLessThanOrEqual(held + 80);
 });
 
+test.each<[string, boolean, number, boolean]>([
+  ['a sharp screen', true, 1800, false],
+  ['a coarse screen', false, 450, false],
+  ['a sharp screen that must save', false, 1800, true],
+])('far out, %s wants 30 m snow: %s', async (_, wantsFine, bufferPx, lowPerf) => {
+  const { plan, ctx, env, look, asked } = setup();
+  ctx.canvas.height = bufferPx;
+  env.lowPerf = () => lowPerf;
+  look(11.15, 46.95, 80_000);
+  void plan.updateLOD();
+  await issue();
+  expect(asked.some((what) => what.startsWith(FINE.product))).toBe(wantsFine);
+});
+
 test('an overtaken pass applies nothing', async () => {
   const { plan, S, env } = setup();
   const answers: ((index: ProductIndex) => void)[] = [];
