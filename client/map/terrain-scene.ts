@@ -5,6 +5,8 @@ import type { DrawnGround, HeightFunction } from '../ground/ground-questions.ts'
 import type { MercCaps, MercShotOptions } from '../merc/budgets.ts';
 import type { CoverageQuestions } from '../merc/coverage.ts';
 import type { MercNode } from '../merc/node.ts';
+import type { MercStats } from '../merc/scene/census.ts';
+import type { MercReport, ReportContext, ReportOptions } from '../merc/scene/report.ts';
 
 /** Opened by the far view: nodes that have their snow wait for each other. */
 export type RevealGate = object;
@@ -67,7 +69,10 @@ export interface MapTerrainScene extends DrawnGround {
 
   /** Nodes with avalanche terrain: metres from the camera, and of their longer side. */
   avyNearTiles(camera: Vector3Like, heightAt: HeightFunction): { d: number; size: number }[];
-  stats(): Readonly<Record<string, unknown>>;
+  /** How well a view's ground and snow are what it wants. */
+  report(context: ReportContext, options?: ReportOptions): MercReport;
+  /** Costly: it walks all that is drawn or kept. */
+  stats(): MercStats;
   resetGL(): void;
   dispose(): void;
 }

@@ -68,7 +68,7 @@ export function createSettings(ctx: ShellContext, parts: SettingsParts) {
     }
     // The switch may have been turned while the code was on its way.
     if (!isOn('fpsShow') || meter) return;
-    meter = make(() => `${S.ts?.tiles.size ?? 0} cells, ${S.merc?.stats().drawn ?? 0} nodes drawn`);
+    meter = make(() => `${S.ts?.tiles.size ?? 0} cells, ${S.merc?.nodes.size ?? 0} nodes drawn`);
     ctx.map.fpsMeter = meter;
     ctx.map.poke();
   }

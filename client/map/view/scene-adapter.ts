@@ -1,0 +1,128 @@
+// The map view over the range's terrain scene.
+import { Vector3 } from 'three';
+import { net } from '../../core/net/net.ts';
+import { type LodContext, lodReport, lodVerdict } from '../../merc/lod.ts';
+import type { ReportOptions } from '../../merc/scene/report.ts';
+import { pxPerM } from '../../merc/screen-size.ts';
+import type { MapContext } from '../map-context.ts';
+import { MAP } from '../map-ramp.ts';
+import type { MapAdapter, SettleOptions } from '../mapview.ts';
+import { createMapView } from './create-map-view.ts';
+
+const LOOK_MS = 100;
+
+/** What the coverage report looks at. */
+function lodContext(ctx: MapContext): LodContext {
+  const { camera, controls, env } = ctx;
+  const d = ctx.viewDistance();
+  return {
+    S: env.S,
+    camera,
+    target: controls.target,
+    viewW: innerWidth,
+    viewH: innerHeight,
+    mapK: pxPerM(camera, ctx.canvas.height),
+    farDetail: ctx.farDetailFor(d),
+    imgOn: d < MAP.d1 && env.season.mode !== 'topo',
+    pending: {
+      lodPasses: env.S.lodBusy,
+      downloads: net.files.size,
+      lodTimer: ctx.lodTimer !== null,
+      mercPending: env.S.merc?.pendingCount() ?? 0,
+    },
+  };
+}
+
+function isBusy({ env, lodTimer, fly }: MapContext): boolean {
+  const { lodBusy, merc } = env.S;
+  return (
+    lodBusy > 0 ||
+    net.userFiles > 0 ||
+    lodTimer !== null ||
+    fly !== null ||
+    env.mapOv.cutting() ||
+    (merc?.pendingCount() ?? 0) > 0
+  );
+}
+
+async function settle(
+  ctx: MapContext,
+  { quietMs = 1500, timeoutMs = 90_000, tolPct }: SettleOptions = {},
+) {
+  const { runtime } = ctx.env;
+  const startMs = runtime.ticksMs();
+  let nowMs = startMs;
+  let quietFromMs = isBusy(ctx) ? null : startMs;
+  while (nowMs - startMs <= timeoutMs && (quietFromMs === null || nowMs - quietFromMs < quietMs)) {
+    await new Promise<void>((resolve) => runtime.after(LOOK_MS, resolve));
+    nowMs = runtime.ticksMs();
+    quietFromMs = isBusy(ctx) ? null : (quietFromMs ?? nowMs);
+  }
+  const report = lodReport(lodContext(ctx));
+  const verdict = lodVerdict(report, tolPct);
+  const settleMs = Math.round(nowMs - startMs);
+  return {
+    ...report,
+    settled: nowMs - startMs <= timeoutMs,
+    settleMs,
+    verdict,
+    pass: verdict.pass,
+  };
+}
+
+export function createSceneAdapter(
+  ctx: MapContext,
+  overlays: ReadonlyMap<string, (data: unknown) => void>,
+): MapAdapter {
+  const { env } = ctx;
+  const { S } = env;
+  const [origin, direction] = [new Vector3(), new Vector3()];
+  const ray = { origin, direction };
+  return {
+    name: 'merc',
+
+    intersect(from, dir) {
+      origin.set(...from);
+      direction.set(...dir);
+      return S.merc?.intersect(ray, S.exag) ?? null;
+    },
+
+    heightAt: (x, z) => S.merc?.heightAt(x, z) ?? Number.NaN,
+    finestHeightAt: (x, z) => S.merc?.finestHeightAt(x, z) ?? Number.NaN,
+    finestResAt: (x, z) => S.merc?.finestResAt(x, z) ?? Number.NaN,
+    screenRay: (x, y) => ctx.screenRay(x, y),
+    toGeo: (x, z) => S.frame?.toGeo(x, z) ?? [Number.NaN, Number.NaN],
+    report: (options?: ReportOptions) => lodReport(lodContext(ctx), options),
+    settle: (options) => settle(ctx, options),
+    stats: () => S.merc?.stats() ?? null,
+
+    camera() {
+      const { d: dist, ...pose } = ctx.cameraPose();
+      return { ...pose, dist };
+    },
+    setCamera: (pose) => ctx.setCameraPose(pose),
+    flyTo: (pose, options) => ctx.flyToPose(pose, options),
+    labelScreen: (places) => ctx.labelScreen(places),
+
+    setLayer: (id) => env.setLayer(id),
+    setBackground: (mode, options) => env.setBackground(mode, options),
+    setDate: (iso, options) => env.setDate(iso, options),
+    setExaggeration(factor) {
+      S.exagUser = factor;
+      ctx.poke();
+    },
+    setOverlay(id, data) {
+      const take = overlays.get(id);
+      if (!take) throw new Error(`mapview.setOverlay: no overlay '${id}' takes plain data`);
+      take(data);
+    },
+  };
+}
+
+export function createView(
+  ctx: MapContext,
+): Pick<MapContext, 'view' | 'deliverFrame' | 'registerOverlay'> {
+  const overlays = new Map<string, (data: unknown) => void>();
+  const { deliverFrame, ...view } = createMapView(createSceneAdapter(ctx, overlays));
+  return { view, deliverFrame, registerOverlay: (id, take) => void overlays.set(id, take) };
+}
