@@ -63,6 +63,7 @@ export function watchWindow(ctx: MapContext): void {
         watchRatio();
         if (devicePixelRatio === seen) return;
         seen = devicePixelRatio;
+        ctx.shotLoop.onCameraMove();
         renewRatio();
         renderer.setPixelRatio(ctx.effectivePixelRatio());
         renderer.setSize(innerWidth, innerHeight);

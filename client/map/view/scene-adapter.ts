@@ -13,15 +13,15 @@ const LOOK_MS = 100;
 
 /** What the coverage report looks at. */
 function lodContext(ctx: MapContext): LodContext {
-  const { camera, controls, env } = ctx;
+  const { camera, controls, canvas, env } = ctx;
   const d = ctx.viewDistance();
   return {
     S: env.S,
     camera,
     target: controls.target,
-    viewW: innerWidth,
-    viewH: innerHeight,
-    mapK: pxPerM(camera, ctx.canvas.height),
+    viewW: canvas.clientWidth,
+    viewH: canvas.clientHeight,
+    mapK: pxPerM(camera, canvas.height),
     farDetail: ctx.farDetailFor(d),
     imgOn: d < MAP.d1 && env.season.mode !== 'topo',
     pending: {
