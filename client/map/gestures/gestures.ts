@@ -1,0 +1,76 @@
+// Everything that moves the camera by hand but for panning and turning with one pointer.
+import { Vector3 } from 'three';
+import type { CameraGestures } from '../map-handle.ts';
+import { createCameraKeys } from './camera-keys.ts';
+import { yaw } from './camera-moves.ts';
+import { createGlide } from './glide.ts';
+import { createHand, type GestureMap } from './hand.ts';
+import { installTrackpadTwist } from './trackpad-twist.ts';
+import { installTwoFingers } from './two-fingers.ts';
+import { createZoom, wheelNotches } from './zoom.ts';
+
+/** For as long as the page lives. */
+export function installGestures(map: GestureMap): CameraGestures {
+  const { canvas, controls } = map;
+  const hand = createHand(map);
+  const zoom = createZoom(hand);
+  const glide = createGlide(hand);
+
+  function letGo(): void {
+    glide.cancel();
+    zoom.drop();
+  }
+
+  /** Another gesture takes the camera. */
+  function takeOver(): void {
+    hand.interrupt();
+    letGo();
+  }
+
+  controls.touches.TWO = null;
+  installTwoFingers(hand);
+  installTrackpadTwist(hand);
+  canvas.addEventListener('pointerdown', glide.cancel, { capture: true, passive: true });
+  canvas.addEventListener(
+    'wheel',
+    (event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation(); // the controls would zoom about the look point
+      const notches = wheelNotches(event, hand.bounds.height || innerHeight);
+      if (!notches || !Number.isFinite(notches)) return;
+      hand.interrupt();
+      glide.cancel();
+      zoom.queue(notches, event.clientX, event.clientY);
+    },
+    { capture: true, passive: false },
+  );
+
+  return {
+    ...createCameraKeys(hand, letGo),
+    cancelGlide: glide.cancel,
+
+    doubleTapZoom(x, y) {
+      const target = new Vector3();
+      if (!hand.groundOrLevel(x, y, target)) return false;
+      map.userJump();
+      takeOver();
+      glide.to(target);
+      return true;
+    },
+
+    dragZoomStart(x, y) {
+      takeOver();
+      zoom.start(x, y);
+      return true;
+    },
+    dragZoom: zoom.by,
+
+    dragYawStart() {
+      takeOver();
+      return true;
+    },
+    dragYaw(rad) {
+      if (yaw(hand, rad)) hand.commit();
+    },
+  };
+}

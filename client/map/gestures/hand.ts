@@ -1,0 +1,116 @@
+// What every gesture has at hand: the camera, the ground under a point of the screen, and the end of a
+// move.
+import { Plane, Raycaster, Vector2, Vector3 } from 'three';
+import type { MapEnv } from '../env.ts';
+import type { MapContext } from '../map-context.ts';
+import { type Rig, raise } from './camera-moves.ts';
+
+export type GestureMap = Pick<
+  MapContext,
+  | 'camera'
+  | 'controls'
+  | 'canvas'
+  | 'groundHit'
+  | 'cameraGroundAt'
+  | 'poke'
+  | 'updateLOD'
+  | 'userJump'
+  | 'settleRelief'
+  | 'fly'
+  | 'lift'
+> & { readonly env: Pick<MapEnv, 'S' | 'runtime'> };
+
+/** Metres between the ground and the camera: a little more than the map itself insists on. */
+const CLEARANCE_M = 28;
+
+const UP = new Vector3(0, 1, 0);
+const level = new Plane(UP);
+
+export interface Hand extends Rig {
+  readonly map: GestureMap;
+  /** CSS pixels of the window. */
+  readonly bounds: { readonly width: number; readonly height: number };
+  /** The view's direction through the point that was aimed at last. */
+  readonly way: Vector3;
+  /** From -1 to 1 across the canvas, y up. */
+  inView(x: number, y: number, out: Vector2): Vector2;
+  /** The ground that shows there; puts it into `out`, in the world as drawn. */
+  groundIn(view: Vector2, out: Vector3): boolean;
+  /** The same, or else where the view meets the look point's height. */
+  groundOrLevel(x: number, y: number, out: Vector3): boolean;
+  /** Metres that a camera there must rise to keep clear of the ground; 0 for none. */
+  riseAt(position: Vector3): number;
+  /** Camera and look point rise clear of the ground. */
+  keepClear(): void;
+  /** After a move. */
+  commit(): void;
+  /** Ends a flight. */
+  interrupt(): void;
+}
+
+export function createHand(map: GestureMap): Hand {
+  const { camera, controls, canvas } = map;
+  const { S } = map.env;
+  const raycaster = new Raycaster();
+  const { ray } = raycaster;
+  const onScreen = new Vector2();
+  // Read when it may have changed: a question of layout in each move of a finger costs frames.
+  let bounds = canvas.getBoundingClientRect();
+  const measure = () => {
+    bounds = canvas.getBoundingClientRect();
+  };
+  window.addEventListener('resize', measure);
+  window.addEventListener('orientationchange', measure);
+  window.visualViewport?.addEventListener('resize', measure);
+  canvas.addEventListener('pointerdown', measure, { capture: true, passive: true });
+
+  const hand: Hand = {
+    map,
+    camera,
+    controls,
+    way: ray.direction,
+    get bounds() {
+      return bounds;
+    },
+
+    inView: (x, y, out) =>
+      out.set(
+        (2 * (x - bounds.left)) / bounds.width - 1,
+        1 - (2 * (y - bounds.top)) / bounds.height,
+      ),
+
+    groundIn(view, out) {
+      camera.updateMatrixWorld(); // it may have moved since the last frame
+      raycaster.setFromCamera(view, camera);
+      const hit = map.groundHit(ray);
+      if (hit) out.set(hit.x, hit.h * S.exag, hit.z);
+      return hit !== null;
+    },
+
+    groundOrLevel(x, y, out) {
+      if (hand.groundIn(hand.inView(x, y, onScreen), out)) return true;
+      level.constant = -controls.target.y;
+      return ray.intersectPlane(level, out) !== null;
+    },
+
+    riseAt({ x, y, z }) {
+      const rise = map.cameraGroundAt(x, z) * S.exag + CLEARANCE_M - y;
+      return Math.max(0, rise || 0); // no heights there: NaN
+    },
+
+    keepClear: () => raise(hand, hand.riseAt(camera.position)),
+
+    commit() {
+      camera.lookAt(controls.target);
+      controls.update();
+      map.poke();
+    },
+
+    interrupt() {
+      if (!map.fly) return;
+      map.fly = null;
+      void map.updateLOD();
+    },
+  };
+  return hand;
+}
