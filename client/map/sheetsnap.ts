@@ -52,6 +52,13 @@ export function settleHeight({
   return { stop: null, h: Math.round(Math.max(least, Math.min(top, h))) };
 }
 
+/** For a sheet that always ends on a stop: the nearer one. */
+export function snapHeight({ peek, full, h }: { peek: number; full: number; h: number }) {
+  if (h <= CLOSE_AT * peek) return 'close';
+  const room = Math.max(full, peek) - peek;
+  return room < 2 || h - peek < room / 2 ? 'peek' : 'full';
+}
+
 /** A drawer follows a finger to the left alone. */
 export const dragLeft = (dx: number, closeAt = 60): { offset: number; close: boolean } => {
   const offset = Math.min(0, dx);
