@@ -1,20 +1,8 @@
 // The phone app around the page. In a browser there is none.
+import { type HeadingReading, watchHeading } from '../follow/heading.ts';
 
 /** The coolest first. */
 export type ThermalLevel = 'nominal' | 'light' | 'moderate' | 'severe' | 'critical';
-
-export interface HeadingReading {
-  /** Degrees clockwise from north, 0 up to 360: of the device, and of what is up on its screen. */
-  readonly heading: number;
-  readonly screenHeading: number;
-  /** Degrees, null for unknown. */
-  readonly accuracy: number | null;
-  readonly reference: string;
-  readonly source: string;
-  /** 0 is unreliable, null says nothing. */
-  readonly status: number | null;
-  readonly t: number;
-}
 
 export interface DeviceProfile {
   /** Bytes; null for unknown. */
@@ -54,6 +42,6 @@ export const NO_PHONE: PhoneBridge = {
   cachedDeviceProfile: () => null,
   deviceProfile: async () => null,
   setBackHandler: () => {},
-  watchHeading: () => () => {},
+  watchHeading,
   onThermal: () => () => {},
 };

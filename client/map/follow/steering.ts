@@ -1,0 +1,43 @@
+// Whether the user steers the map right now.
+import { ACTIVE_MS } from './follow-rules.ts';
+
+const TEXT_FIELDS = 'input, textarea, select';
+
+const isTyping = ({ target }: Event) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_FIELDS));
+
+/** A press or a turn of the wheel counts on a `surface`, a key anywhere. */
+export function watchSteering(surfaces: readonly Node[], now: () => number): () => boolean {
+  const held = new Set<number>();
+  let untilMs = Number.NEGATIVE_INFINITY;
+  const mark = () => {
+    untilMs = now() + ACTIVE_MS;
+  };
+  const isOnMap = ({ target }: Event) =>
+    target instanceof Node && surfaces.some((surface) => surface.contains(target));
+  const early = { capture: true, passive: true };
+
+  window.addEventListener(
+    'pointerdown',
+    (event) => {
+      if (!isOnMap(event)) return;
+      held.add(event.pointerId);
+      mark();
+    },
+    early,
+  );
+  for (const type of ['pointerup', 'pointercancel'] as const) {
+    window.addEventListener(
+      type,
+      ({ pointerId }) => {
+        if (held.delete(pointerId)) mark(); // the view still swings out
+      },
+      early,
+    );
+  }
+  window.addEventListener('wheel', (event) => isOnMap(event) && mark(), early);
+  window.addEventListener('keydown', (event) => isTyping(event) || mark(), early);
+  window.addEventListener('gesturechange', mark, { passive: true });
+
+  return () => held.size > 0 || now() < untilMs;
+}
