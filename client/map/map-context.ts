@@ -50,6 +50,11 @@ export interface SharedMotion {
   /** Metres above the sea, or NaN. */
   cameraGroundAt(x: number, z: number): number;
   isGliding(): boolean;
+  isOrbiting(): boolean;
+  /** Moves the ground that a pan holds, when the look point is taken once around the Earth. */
+  moveHeld(dx: number, dz: number): void;
+  /** The exaggeration that the look point's height stands for; `exag`, unless it missed the ground's rise. */
+  lookExag: number;
   /** Exaggeration and flatness take their values for a view from `d` metres at once, without an ease. */
   settleRelief(d: number): void;
   /**

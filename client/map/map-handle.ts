@@ -81,6 +81,16 @@ export interface ShotMode {
   indicator(): ShotIndicator | null;
 }
 
+/** How flat the map lay, and the tilts that it goes back to. */
+export interface CapturedRelief {
+  readonly exag: number;
+  readonly lookExag: number;
+  readonly flat: number;
+  readonly tiltFlat: number;
+  readonly keptTilt: number | null;
+  readonly setTilt: number | null;
+}
+
 /** A view to come back to, also in another range. */
 export interface CapturedView {
   /** The look point; null when the place is not to be kept. */
@@ -88,6 +98,7 @@ export interface CapturedView {
   readonly y: number;
   /** From there to the camera. */
   readonly offset: Vector3Like;
+  readonly relief: CapturedRelief;
 }
 
 export interface MapCamera {
@@ -201,6 +212,8 @@ export interface MapMotion {
     dist?: number,
     phi?: number,
   ): { readonly t1: Vector3; readonly p1: Vector3 };
+  /** The exaggeration that a view from `d` metres comes to rest with: heights of a flight's end take it. */
+  exagAt(d: number): number;
   flyViews(now?: number): PlannedView[];
   /** Told where each `flyTo` is going. */
   setFlyHook(hook: (lon: number, lat: number, dist: number) => void): void;

@@ -1,0 +1,46 @@
+// Whether a position lies where there is a forecast, and how far off it is if not.
+import type { RegionId } from './regions.ts';
+
+export interface ForecastCell {
+  readonly cell: string;
+  readonly region: RegionId;
+  /** Edges in degrees. */
+  readonly w: number;
+  readonly s: number;
+  readonly e: number;
+  readonly n: number;
+}
+
+export interface NearestForecastCell {
+  readonly cell: string;
+  readonly region: RegionId;
+  /** Metres to its edge, 0 inside. */
+  readonly outsideM: number;
+  readonly covered: boolean;
+}
+
+/** As the page's distances count them; a range's frame has another figure. */
+const DEGREE_EAST_M = 111_320;
+const DEGREE_NORTH_M = 110_570;
+
+/** Of cells equally far the first counts. Undefined without cells, or for a position that is no number. */
+export function nearestForecastCell(
+  footprint: readonly ForecastCell[] | null | undefined,
+  lon: number,
+  lat: number,
+): NearestForecastCell | undefined {
+  const eastM = DEGREE_EAST_M * Math.cos((lat * Math.PI) / 180);
+  let nearest: ForecastCell | undefined;
+  let outsideM = Infinity;
+  for (const at of footprint ?? []) {
+    const dx = Math.max(at.w - lon, 0, lon - at.e) * eastM;
+    const dy = Math.max(at.s - lat, 0, lat - at.n) * DEGREE_NORTH_M;
+    const m = Math.hypot(dx, dy);
+    if (!(m < outsideM)) continue;
+    nearest = at;
+    outsideM = m;
+    if (m === 0) break;
+  }
+  if (!nearest) return undefined;
+  return { cell: nearest.cell, region: nearest.region, outsideM, covered: outsideM === 0 };
+}

@@ -1,0 +1,194 @@
+// Flies the camera, inside the frame loop alone, so that camera and picture move in the same frame.
+import { MathUtils, Vector3 } from 'three';
+import { cameraAt } from '../camera-pose.ts';
+import type { Flight, PoseFlight } from '../flight.ts';
+import type { MapContext } from '../map-context.ts';
+import type { FlyToOptions } from '../map-handle.ts';
+import { easeInOut, flightShape, flightShare, LOOK_AHEAD_MS, viewsAhead } from './flight-path.ts';
+
+const { clamp, degToRad } = MathUtils;
+
+const FLIGHT_MS = 1500;
+const TURN_MS = 520;
+/** Metres to a place that nobody gave a distance for. */
+const PLACE_M = 9000;
+const LANDING_M = 10_000;
+/** Radians from straight down: a landing's tilt, and what is kept of the present one on a way to a place. */
+export const HOME_PHI = 1.1;
+const PLACE_TILT = [0.8, 1.15] as const;
+/** Metres above the sea where no heights are loaded. */
+const UNKNOWN_GROUND_M = 2000;
+/** Nearer to north the needle shows nothing; radians and metres. */
+const LEAST_TURN = 0.004;
+const LEAST_RADIUS_M = 1;
+
+type FlightShare = Pick<
+  MapContext,
+  | 'fly'
+  | 'flyGen'
+  | 'startFly'
+  | 'startFlyTo'
+  | 'flyTo'
+  | 'flyToPose'
+  | 'flyArc'
+  | 'faceNorth'
+  | 'landingPose'
+  | 'flyViews'
+  | 'setFlyHook'
+  | 'stepFlight'
+>;
+
+export function createFlights(ctx: MapContext): FlightShare {
+  const { camera, controls } = ctx;
+  const { env } = ctx;
+  const { S, runtime } = env;
+  let flyHook: ((lon: number, lat: number, dist: number) => void) | undefined;
+  /** Under the end's look point: metres, NaN where unknown, and the exaggeration of the end's heights. */
+  let endGround = { heightM: Number.NaN, exag: 1 };
+  /** A flight sets heights anew in each step, so what the floor added in the last one is gone. */
+  let liftM = 0;
+
+  function launch(flight: Flight): void {
+    const counter: { flyGen: number } = ctx;
+    counter.flyGen++;
+    ctx.fly = flight;
+    liftM = flight.arc ? ctx.lift : 0;
+    ctx.shotLoop.onCameraMove();
+    env.onAvyCameraMove?.();
+    ctx.poke();
+  }
+
+  const startFly: FlightShare['startFly'] = (p1, t1, { dur = FLIGHT_MS, hop } = {}) => {
+    ctx.userJump();
+    const { target } = controls;
+    const shape = flightShape(Math.hypot(t1.x - target.x, t1.z - target.z), dur);
+    endGround = { heightM: ctx.cameraGroundAt(t1.x, t1.z), exag: ctx.exagAt(p1.distanceTo(t1)) };
+    ctx.lodLast = Number.NEGATIVE_INFINITY;
+    launch({
+      t0: runtime.ticksMs(),
+      dur: shape.dur,
+      hop: hop ?? shape.hop,
+      p0: camera.position.clone(),
+      q0: target.clone(),
+      p1: p1.clone(),
+      t1: t1.clone(),
+    });
+  };
+
+  const flyArc: FlightShare['flyArc'] = (arc, ms = TURN_MS) =>
+    launch({ t0: runtime.ticksMs(), dur: ms, arc });
+
+  /** The ends of a flight to a place, with the heights that hold once the relief has come to rest. */
+  function endsAt(lon: number, lat: number, dist: number, { y, phi, az }: FlyToOptions) {
+    if (!S.frame) throw new Error('no range is built');
+    const [x, z] = S.frame.toWorld(lon, lat);
+    const loadedM = ctx.cameraGroundAt(x, z);
+    const heightM = y ?? (Number.isNaN(loadedM) ? UNKNOWN_GROUND_M : loadedM);
+    const t1 = new Vector3(x, heightM * ctx.exagAt(dist), z);
+    const tilt = phi ?? clamp(ctx.polarAngle(ctx.viewDistance()), ...PLACE_TILT);
+    const bearing = degToRad(az ?? ctx.cameraPose().az);
+    return { t1, p1: cameraAt(t1, dist, bearing, tilt) };
+  }
+
+  /**
+   * Relief that rises or sinks lifts camera and look point, also after the landing. The end is set lower or
+   * higher by what is still to come.
+   */
+  function moveAlong({ p0, q0, p1, t1, hop }: PoseFlight, e: number): void {
+    const { heightM, exag } = endGround;
+    const isKnown = !Number.isNaN(heightM);
+    const toCome = isKnown ? e * heightM * (S.exag - exag) : 0;
+    ctx.lookExag = isKnown ? S.exag : exag;
+    camera.position.lerpVectors(p0, p1, e);
+    camera.position.y += Math.sin(Math.PI * e) * hop + toCome;
+    controls.target.lerpVectors(q0, t1, e);
+    controls.target.y += toCome;
+  }
+
+  function planPass(now: number): void {
+    ctx.lodLast = now;
+    ctx.resortQueue();
+    void ctx.updateLOD();
+  }
+
+  return {
+    fly: null,
+    flyGen: 0,
+    startFly,
+    startFlyTo: (x, y, z, targetX, targetY, targetZ, options) =>
+      startFly(new Vector3(x, y, z), new Vector3(targetX, targetY, targetZ), options),
+    flyArc,
+
+    flyTo(lon, lat, options = {}) {
+      const dist = options.dist ?? PLACE_M;
+      ctx.lift = 0;
+      const { p1, t1 } = endsAt(lon, lat, dist, options);
+      startFly(p1, t1);
+      flyHook?.(lon, lat, dist);
+    },
+
+    flyToPose(pose, options) {
+      const { camera: p1, target: t1 } = ctx.poseEnds(
+        pose,
+        ctx.exagAt(pose.dist ?? ctx.viewDistance()),
+      );
+      ctx.lift = 0;
+      startFly(p1, t1, options);
+      return new Promise((landed) => {
+        const end = ctx.view.onFrame(() => {
+          if (ctx.fly) return;
+          end();
+          landed();
+        });
+      });
+    },
+
+    faceNorth(reduced) {
+      const { target } = controls;
+      const { x, y, z } = camera.position;
+      const radiusM = Math.hypot(x - target.x, z - target.z);
+      const from = degToRad(ctx.compassAngle());
+      if (Math.abs(from) < LEAST_TURN || radiusM < LEAST_RADIUS_M) return;
+      const turnTo = (angle: number) => {
+        camera.position.set(
+          target.x + Math.sin(angle) * radiusM,
+          y,
+          target.z + Math.cos(angle) * radiusM,
+        );
+        camera.lookAt(target);
+      };
+      if (!reduced) {
+        flyArc((e) => turnTo(from * (1 - e)));
+        return;
+      }
+      turnTo(0);
+      controls.update();
+      ctx.poke();
+    },
+
+    landingPose: (lon, lat, dist = LANDING_M, phi = HOME_PHI) => endsAt(lon, lat, dist, { phi }),
+    flyViews: (now = runtime.ticksMs()) => viewsAhead(ctx.fly, now),
+    setFlyHook(hook) {
+      flyHook = hook;
+    },
+
+    stepFlight(now) {
+      const { fly } = ctx;
+      if (!fly) return false;
+      const share = flightShare(fly, now);
+      ctx.lift = liftM;
+      if (fly.arc) fly.arc(easeInOut(share));
+      else moveAlong(fly, easeInOut(share));
+      camera.lookAt(controls.target);
+      if (share === 1) {
+        ctx.fly = null;
+        ctx.lodTimer?.();
+        ctx.lodTimer = null;
+        planPass(now);
+      } else if (!fly.arc && now - ctx.lodLast >= LOOK_AHEAD_MS) {
+        planPass(now);
+      }
+      return true;
+    },
+  };
+}

@@ -1,0 +1,46 @@
+// The camera stays above the ground and above its look point, whatever moved it. What it was pushed up
+// over a ridge it gives back behind it.
+import type { MapContext } from '../map-context.ts';
+
+/** Metres above the drawn ground. */
+export const CLEAR = 25;
+/** Of `lift`, a step. */
+const GIVE_BACK_SHARE = 0.05;
+const LEAST_LIFT_M = 0.01;
+
+export function createFloor(
+  ctx: MapContext,
+): Pick<MapContext, 'lift' | 'cameraGroundAt' | 'keepAboveGround'> {
+  const { camera, controls } = ctx;
+  const { S } = ctx.env;
+
+  const cameraGroundAt = (x: number, z: number) => S.ts?.heightAt(x, z) ?? Number.NaN;
+
+  function floorM(): number {
+    const { position } = camera;
+    const { target } = controls;
+    let ground = cameraGroundAt(position.x, position.z);
+    if (Number.isNaN(ground)) ground = cameraGroundAt(target.x, target.z);
+    return Number.isNaN(ground) ? target.y : Math.max(target.y, ground * S.exag + CLEAR);
+  }
+
+  return {
+    lift: 0,
+    cameraGroundAt,
+
+    keepAboveGround() {
+      const aboveM = camera.position.y - floorM();
+      if (aboveM < 0) {
+        ctx.lift -= aboveM;
+        camera.position.y -= aboveM;
+        return true;
+      }
+      if (ctx.lift <= 0) return false;
+      const back = Math.min(aboveM, GIVE_BACK_SHARE * ctx.lift);
+      ctx.lift -= back;
+      if (ctx.lift < LEAST_LIFT_M) ctx.lift = 0;
+      camera.position.y -= back;
+      return back > 0;
+    },
+  };
+}

@@ -1,0 +1,185 @@
+// Lays relief and camera down as the view's distance grows, and raises them again. The distance alone sets
+// the goal; what is shown follows with an ease, so that a turn of the wheel can be watched.
+import { MathUtils, Spherical, Vector3 } from 'three';
+import { cameraRamps, ovExag } from '../../geo/view-ramps.ts';
+import { HOME_PHI } from '../camera/flights.ts';
+import type { MapContext } from '../map-context.ts';
+import { carriedTo } from './look-height.ts';
+import { flatOfTilt, keptTilt, wantedTilt } from './tilt.ts';
+
+const TAU_MS = 260;
+const FIRST_STEP_MS = 16;
+const LONGEST_STEP_MS = 100;
+const SETTLED = 1e-3;
+/** Radians that nobody sees, and those that only a hand on the map can have made. */
+const SAME_TILT = 1e-5;
+const TILTED = 0.02;
+/** From this flatness on the user's tilt no longer counts. */
+const TILT_HELD = 0.8;
+/** Radians: the greatest tilt that comes to rest there. */
+const STEEPEST_ON_MAP = 0.4;
+
+const easeTo = (from: number, to: number, share: number): number =>
+  Math.abs(to - from) <= SETTLED ? to : MathUtils.lerp(from, to, share);
+
+type CollapseShare = Pick<
+  MapContext,
+  'flatCur' | 'lookExag' | 'exagAt' | 'settleRelief' | 'collapse' | 'captureView' | 'restoreView'
+>;
+
+export function createCollapse(ctx: MapContext): CollapseShare {
+  const { camera, controls, env } = ctx;
+  const { S } = env;
+  const offset = new Vector3();
+  const around = new Spherical();
+  let lastMs: number | null = null;
+  /** Lays the camera down. It is `flatCur`, but where a flight has landed with a tilt of its own. */
+  let tiltFlat = 0;
+  /** The tilt to go back to, and the one that was set last; null for a landscape. */
+  let kept: number | null = null;
+  let set: number | null = null;
+  let seenFlight = 0;
+  let isPlaced = false;
+
+  const exagOf = (flat: number, d: number) =>
+    S.exagUser * (1 - flat) * (S.ov ? ovExag(d, S.ov.exagMax) : 1);
+  const exagAt = (d: number) => exagOf(cameraRamps(d).flat, d);
+
+  function showExag(exag: number): void {
+    S.exag = exag;
+    if (S.ts) S.ts.shared.exag.value = exag;
+    env.refreshStationHeights();
+  }
+
+  /** Shows the relief so high, and lets the ground carry camera and look point. */
+  function raiseTo(exag: number, d: number): boolean {
+    if (exag === S.exag && ctx.lookExag >= exag) return false;
+    const { x, z } = controls.target;
+    const groundM =
+      S.ov && ctx.ovShowing(d) ? S.ov.terrain.heightAt(x, z) : ctx.cameraGroundAt(x, z);
+    const isKnown = !Number.isNaN(groundM);
+    if (isKnown) {
+      const look = carriedTo(ctx.lookExag, S.exag, exag);
+      const riseM = groundM * (look - ctx.lookExag);
+      camera.position.y += riseM;
+      controls.target.y += riseM;
+      ctx.lookExag = look;
+    }
+    if (exag === S.exag) return isKnown;
+    showExag(exag);
+    return true;
+  }
+
+  /** Keeps distance and bearing; answers whether anything moved. */
+  function tiltTo(tilt: number): boolean {
+    around.setFromVector3(offset.subVectors(camera.position, controls.target));
+    if (Math.abs(around.phi - tilt) <= SAME_TILT) return false;
+    around.phi = tilt;
+    camera.position.copy(controls.target).add(offset.setFromSpherical(around));
+    camera.lookAt(controls.target);
+    return true;
+  }
+
+  /** A camera that begins on the flat map or in the overview has no landscape's tilt to go back to. */
+  const enteringTilt = (tilt: number) =>
+    tiltFlat > 0 && (tiltFlat < TILT_HELD || tilt > STEEPEST_ON_MAP) ? tilt : HOME_PHI;
+
+  const hasBeenTilted = (tilt: number) =>
+    ctx.isOrbiting() || (set !== null && Math.abs(tilt - set) > TILTED);
+
+  function collapse(now: number): boolean {
+    const d = ctx.viewDistance();
+    const ms = MathUtils.clamp(now - (lastMs ?? now - FIRST_STEP_MS), 0, LONGEST_STEP_MS);
+    lastMs = now;
+    const share = 1 - Math.exp(-ms / TAU_MS);
+    const ramps = cameraRamps(d);
+    const { far, flat, tiltFree } = ramps;
+    const tilt = ctx.polarAngle(d);
+    const hasLanded = !ctx.fly && ctx.flyGen !== seenFlight;
+    if (hasLanded && !tiltFree && far === 0) {
+      // It landed on the flat map with a landscape's tilt, and lies down from there.
+      kept ??= enteringTilt(tilt);
+      tiltFlat = flatOfTilt(tilt, kept);
+    }
+    ctx.flatCur = easeTo(ctx.flatCur, flat, share);
+    tiltFlat = easeTo(tiltFlat, flat, share);
+    const isEasing = ctx.flatCur !== flat || tiltFlat !== flat;
+    const hasChanged = raiseTo(exagOf(ctx.flatCur, d), d) || isEasing;
+    if (ctx.fly) return hasChanged;
+
+    if ((hasLanded || isPlaced) && tiltFree) {
+      tiltFlat = flat;
+      kept = keptTilt(tilt, flat, controls.maxPolarAngle);
+    }
+    seenFlight = ctx.flyGen;
+    isPlaced = false;
+
+    if (tiltFlat === 0 && far === 0) {
+      const hasTilted = kept !== null && tiltTo(kept);
+      kept = null;
+      set = null;
+      return hasTilted || hasChanged;
+    }
+    if (kept === null) kept = enteringTilt(tilt);
+    else if (tiltFree && tiltFlat < TILT_HELD && hasBeenTilted(tilt)) {
+      kept = keptTilt(tilt, tiltFlat, controls.maxPolarAngle);
+    }
+    set = wantedTilt(kept, tiltFlat, ramps, S.gk, controls.minPolarAngle);
+    return tiltTo(set) || hasChanged;
+  }
+
+  return {
+    flatCur: 0,
+    lookExag: 1,
+    exagAt,
+    collapse,
+
+    settleRelief(d) {
+      const { flat } = cameraRamps(d);
+      ctx.flatCur = flat;
+      tiltFlat = flat;
+      if (flat === 0) {
+        kept = null;
+        set = null;
+      }
+      isPlaced = true;
+      seenFlight = ctx.flyGen;
+      ctx.lookExag = exagAt(d);
+      if (ctx.lookExag !== S.exag) showExag(ctx.lookExag);
+    },
+
+    captureView(keepPlace) {
+      const { target } = controls;
+      return {
+        at: keepPlace && S.frame ? S.frame.toGeo(target.x, target.z) : null,
+        y: target.y,
+        offset: camera.position.clone().sub(target),
+        relief: {
+          exag: S.exag,
+          lookExag: ctx.lookExag,
+          flat: ctx.flatCur,
+          tiltFlat,
+          keptTilt: kept,
+          setTilt: set,
+        },
+      };
+    },
+
+    restoreView({ at, y, offset: toCamera, relief }) {
+      if (!at || !S.frame) return;
+      const [x, z] = S.frame.toWorld(...at);
+      controls.target.set(x, y, z);
+      camera.position.copy(controls.target).add(toCamera);
+      camera.lookAt(controls.target);
+      ctx.flatCur = relief.flat;
+      tiltFlat = relief.tiltFlat;
+      kept = relief.keptTilt;
+      set = relief.setTilt;
+      isPlaced = false;
+      seenFlight = ctx.flyGen;
+      ctx.lookExag = relief.lookExag;
+      showExag(relief.exag);
+      controls.update();
+    },
+  };
+}

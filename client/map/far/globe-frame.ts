@@ -1,0 +1,86 @@
+// Bends the flat map onto the globe, from far out and away from the ranges.
+import { MathUtils } from 'three';
+import {
+  curveParams,
+  globeKDist,
+  globeKOff,
+  OFF_MIN_D,
+  outsideBoxM,
+  setCurveUniforms,
+  wrapTarget,
+} from '../../geo/globe-bend.ts';
+import { OV_REGIONS } from '../../geo/overview-geo.ts';
+import type { MapContext } from '../map-context.ts';
+import { MIN_DIST } from '../scene-objects.ts';
+
+const TAU_MS = 240;
+const SETTLED = 1e-3;
+/** A turn around the Earth is not seen on the whole globe; near a pole it cannot wait for that. */
+const WHOLE_GLOBE = 0.999;
+const WRAP_LAT = 80;
+
+const AREAS = Object.values(OV_REGIONS).map(({ area }) => area);
+
+type GlobeShare = Pick<MapContext, 'globeFrame' | 'setMinDistance' | 'resetMinDistance'>;
+
+export function createGlobeFrame(ctx: MapContext): GlobeShare {
+  const { camera, controls, env } = ctx;
+  const { S } = env;
+  let lastMs: number | null = null;
+  /** The closest view that the page allows, and the one that holds away from the ranges. */
+  let minDist = MIN_DIST;
+  let offDist = 0;
+
+  function limit(): void {
+    controls.minDistance = Math.max(minDist, offDist);
+  }
+
+  function setMinDistance(dist: number): void {
+    minDist = dist;
+    limit();
+  }
+
+  function wrap(): boolean {
+    const { target } = controls;
+    if (!S.frame || S.gk === 0) return false;
+    const [, lat] = S.frame.toGeo(target.x, target.z);
+    const to = wrapTarget(S.frame, target.x, target.z);
+    if (!to || (S.gk < WHOLE_GLOBE && Math.abs(lat) <= WRAP_LAT)) return false;
+    const [dx, dz] = [to[0] - target.x, to[1] - target.z];
+    for (const point of [camera.position, target]) {
+      point.x += dx;
+      point.z += dz;
+    }
+    ctx.moveHeld(dx, dz);
+    return true;
+  }
+
+  return {
+    setMinDistance,
+    resetMinDistance: () => setMinDistance(MIN_DIST),
+
+    globeFrame(now) {
+      const { frame, ov } = S;
+      if (!S.globe || !frame) return false;
+      const { target } = controls;
+      const [lon, lat] = frame.toGeo(target.x, target.z);
+      const boxes = ov?.terrain.bboxes.length ? ov.terrain.bboxes : AREAS;
+      const kOff = globeKOff(Math.min(...boxes.map((box) => outsideBoxM(lon, lat, box))));
+      const want = Math.max(globeKDist(ctx.viewDistance()), kOff);
+      const ms = MathUtils.clamp(now - (lastMs ?? now - 16), 0, 100);
+      lastMs = now;
+      const before = S.gk;
+      S.gk =
+        Math.abs(want - before) <= SETTLED
+          ? want
+          : MathUtils.lerp(before, want, 1 - Math.exp(-ms / TAU_MS));
+      offDist = OFF_MIN_D * kOff;
+      limit();
+      const hasWrapped = wrap();
+      S.bend = S.gk > 0 ? curveParams(frame, target.x, target.z, S.gk) : null;
+      if (S.ts) setCurveUniforms(S.ts.shared, S.bend);
+      env.labels.curve = S.bend;
+      return S.gk !== before || S.gk !== want || hasWrapped;
+    },
+  };
+}
