@@ -14,7 +14,7 @@ interface Way {
   /** Distance at the end over that at the start, and so far. */
   readonly factor: number;
   scale: number;
-  /** Metres above the sea of the ground at the end, and the exaggeration at the start. */
+  /** Of the ground at the end: metres above the sea, NaN for unknown; and the exaggeration at the start. */
   readonly heightM: number;
   readonly exag: number;
   elapsedMs: number;
@@ -37,12 +37,14 @@ export function createGlide(hand: Hand): Glide {
     const k = Math.min(1, way.elapsedMs / ZOOM.glideMs);
     const eased = easeInOut(k);
     const scale = lerp(1, way.factor, eased);
-    // The offset is scaled from what it is now, and the heights follow the exaggeration: from afar the
-    // relief rises and the camera tilts back under the glide.
+    // From afar the relief rises and the camera tilts back under the glide: the offset is scaled from
+    // what it is now, and the look point stays on the ground.
     offset.subVectors(camera.position, controls.target).multiplyScalar(scale / way.scale);
     way.scale = scale;
     controls.target.lerpVectors(way.from, way.to, eased);
-    controls.target.y += way.heightM * (S.exag - way.exag);
+    const isKnown = !Number.isNaN(way.heightM);
+    if (isKnown) controls.target.y += way.heightM * (S.exag - way.exag);
+    map.lookExag = isKnown ? S.exag : way.exag;
     camera.position.addVectors(controls.target, offset);
     if (k === 1) way = null;
     hand.commit();
@@ -58,7 +60,7 @@ export function createGlide(hand: Hand): Glide {
       const to = target.clone();
       to.y += hand.riseAt(offset);
       const from = controls.target.clone();
-      const heightM = map.cameraGroundAt(target.x, target.z) || 0;
+      const heightM = map.cameraGroundAt(target.x, target.z);
       way = { from, to, factor, scale: 1, heightM, exag: S.exag, elapsedMs: 0 };
       run();
     },

@@ -1,6 +1,7 @@
 // What every gesture has at hand: the camera, the ground under a point of the screen, and the end of a
 // move.
 import { Plane, Raycaster, Vector2, Vector3 } from 'three';
+import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
 import { type Rig, raise } from './camera-moves.ts';
@@ -18,10 +19,11 @@ export type GestureMap = Pick<
   | 'settleRelief'
   | 'fly'
   | 'lift'
+  | 'lookExag'
 > & { readonly env: Pick<MapEnv, 'S' | 'runtime'> };
 
-/** Metres between the ground and the camera: a little more than the map itself insists on. */
-const CLEARANCE_M = 28;
+/** Metres above the ground: a little more than the map's own floor, which so has nothing to mend. */
+const CLEARANCE_M = CLEAR + 3;
 
 const UP = new Vector3(0, 1, 0);
 const level = new Plane(UP);
