@@ -18,7 +18,7 @@ export interface ShotLimits extends ShotProfile {
   // Of the graphics processor.
   readonly maxRenderbufferSize?: number;
   readonly maxTextureSize?: number;
-  readonly maxViewportDims?: ArrayLike<number>;
+  readonly maxViewportDims?: readonly number[];
 }
 
 const MIB = 2 ** 20;
@@ -51,7 +51,7 @@ export function computeShotPixelRatio(limits: ShotLimits): ShotBuffer {
   const normal = Math.max(1, limits.normalPixelRatio);
   const desired = Math.min(MOST_RATIO, Math.max(normal, 2 * Math.max(1, limits.devicePixelRatio)));
   const { maxRenderbufferSize = GL_SIDE, maxTextureSize = GL_SIDE } = limits;
-  const [viewW = GL_SIDE, viewH = GL_SIDE] = Array.from(limits.maxViewportDims ?? []);
+  const [viewW = GL_SIDE, viewH = GL_SIDE] = limits.maxViewportDims ?? [];
   const maxDim = Math.max(1, Math.min(maxRenderbufferSize, maxTextureSize, viewW, viewH));
   const byDim = Math.min(maxDim / w, maxDim / h);
   const device = isPhone(limits) ? 'phone' : 'desktop';

@@ -76,6 +76,12 @@ export function screenDistToBox(box: WorldBox, { projView: m, origin, dir }: Sho
   return Math.sqrt(dx * dx + dy * dy);
 }
 
+/**
+ * Which node is split first: the middle goes all the way down before the choice spreads. Level and size
+ * only break ties.
+ */
+const scoreOf = ({ z, px }: CutLeaf, away: number) => -3 * away - 0.05 * z + 0.01 * Math.min(px, 4);
+
 interface ScoredLeaf {
   readonly leaf: CutLeaf;
   readonly score: number;
@@ -111,7 +117,7 @@ export function selectShotNodes(
     const deepest = Math.max(coverage.heightsLimit(z, x, y), nodeMaxZ?.(z, x, y) ?? 0);
     if (!leaf.inView || z >= Math.min(maxZ, deepest)) return;
     const away = screenDistToBox(nodeBox(view, z, x, y), options);
-    insert(waiting, { leaf, score: -3 * away - 0.05 * z + 0.01 * Math.min(leaf.px, 4) });
+    insert(waiting, { leaf, score: scoreOf(leaf, away) });
   };
   for (const [x, y] of coverage.rootsAt(rootZ)) add(rootZ, x, y);
 

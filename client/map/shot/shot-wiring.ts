@@ -71,7 +71,7 @@ export function createShot(ctx: MapContext): Pick<MapContext, 'shotMode' | 'shot
         // Null after a lost context.
         maxRenderbufferSize: gl.getParameter(gl.MAX_RENDERBUFFER_SIZE) ?? undefined,
         maxTextureSize: gl.getParameter(gl.MAX_TEXTURE_SIZE) ?? undefined,
-        maxViewportDims: gl.getParameter(gl.MAX_VIEWPORT_DIMS) ?? undefined,
+        maxViewportDims: [...(gl.getParameter(gl.MAX_VIEWPORT_DIMS) ?? [])],
         antialias: gl.getContextAttributes()?.antialias === true,
         glassOn: ctx.mapGlass?.on === true,
         snowActive: ctx.snow.active,

@@ -29,7 +29,7 @@ export function createMapView(impl: MapAdapter): DeliveringView {
 
   return {
     renderer: impl.name,
-    pickRay: ({ origin, dir }, { fine = true } = {}) => impl.intersect(origin, dir, fine) ?? null,
+    pickRay: ({ origin, dir }, { fine = true } = {}) => impl.intersect(origin, dir, fine),
 
     pickScreen(x, y) {
       const ray = impl.screenRay(x, y);
