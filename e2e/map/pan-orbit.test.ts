@@ -1,0 +1,116 @@
+import type { Page } from 'playwright-core';
+import { expect, labIn, test } from '../harness.ts';
+
+const WINDOW = { viewport: { width: 800, height: 600 }, hasTouch: true };
+
+async function mapIn(page: Page) {
+  const lab = await labIn(page);
+  return lab.load<typeof import('./pan-orbit.page.ts')>('e2e/map/pan-orbit.page.ts');
+}
+
+const near = (place: number[] | null) => place?.map((metres) => expect.closeTo(metres, -1.5));
+
+test('a drag holds the ground that it grabbed, and a turn the ground under it', async ({
+  open,
+}) => {
+  const page = await open(WINDOW);
+  const map = await mapIn(page);
+  const { mouse } = page;
+  for (const [dist, tilt] of [
+    [8000, 70],
+    [22_000, 40],
+    [90_000, 6],
+  ] as const) {
+    await map.look(dist, tilt, 30);
+    await map.frames(120);
+    const grabbed = await map.groundAt(300, 420);
+    await mouse.move(300, 420);
+    await mouse.down();
+    await mouse.move(420, 300, { steps: 5 });
+    await map.frames(3);
+    expect(await map.groundAt(420, 300)).toEqual(near(grabbed));
+    await mouse.up();
+    const { isDragging, isGliding } = await map.state();
+    expect({ isDragging, isGliding }).toEqual({ isDragging: false, isGliding: false });
+  }
+
+  await map.look(8000, 60);
+  const pivot = await map.groundAt(300, 420);
+  await mouse.move(300, 420);
+  await mouse.down({ button: 'right' });
+  await mouse.move(360, 420, { steps: 3 });
+  const turned = await map.state();
+  expect(turned).toMatchObject({ az: 36, tilt: 60, dist: 8000 });
+  expect(await map.groundAt(300, 420)).toEqual(near(pivot));
+  await mouse.move(360, -5000);
+  expect((await map.state()).tilt).toBeGreaterThan(86);
+  await mouse.move(360, 5000);
+  expect((await map.state()).tilt).toBeCloseTo(1.1, 1);
+  await mouse.up({ button: 'right' });
+});
+
+test('a press ends a flight where it is, and loads for the view there', async ({ open }) => {
+  const page = await open(WINDOW);
+  const map = await mapIn(page);
+  await map.look(8000, 60);
+  await map.flyEast();
+  await map.frames(50);
+  expect((await map.state()).isFlying).toBe(true);
+  const before = await map.state();
+  await page.mouse.move(400, 300);
+  await page.mouse.down();
+  await page.mouse.up();
+  const stopped = await map.state();
+  expect(stopped).toMatchObject({ isFlying: false, target: before.target });
+  expect(stopped.passes).toBe(before.passes + 1);
+  await map.frames(20);
+  expect((await map.state()).target.filter((_, axis) => axis !== 1)).toEqual(
+    before.target.filter((_, axis) => axis !== 1),
+  );
+});
+
+test('a finger that lets go in motion leaves the map gliding, until the next press', async ({
+  open,
+}) => {
+  const page = await open(WINDOW);
+  const map = await mapIn(page);
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+    });
+  const swipe = async () => {
+    await touch('touchStart', [300, 300]);
+    for (let x = 320; x <= 400; x += 20) {
+      await map.frames(1);
+      await touch('touchMove', [x, 300]);
+      // The browser hands moves over with its next frame.
+      await page.evaluate(() => new Promise(requestAnimationFrame));
+    }
+  };
+
+  await map.look(8000, 60);
+  await swipe();
+  await map.frames(5);
+  await touch('touchEnd');
+  expect((await map.state()).isGliding).toBe(false);
+
+  await swipe();
+  await touch('touchEnd');
+  const released = await map.state();
+  await map.frames(10);
+  const gliding = await map.state();
+  expect([released.isGliding, gliding.isGliding]).toEqual([true, true]);
+  expect(gliding.target[0]).toBeLessThan((released.target[0] ?? 0) - 100);
+  await touch('touchStart', [300, 300]);
+  expect(await map.state()).toMatchObject({ isGliding: false, isDragging: true, touches: 1 });
+  await touch('touchStart', [300, 300], [500, 300]);
+  expect(await map.state()).toMatchObject({ isDragging: false, touches: 2 });
+  await touch('touchEnd');
+
+  await swipe();
+  await touch('touchEnd');
+  await map.frames(200);
+  expect((await map.state()).isGliding).toBe(false);
+});
