@@ -8,6 +8,7 @@ import { REGIONS } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cell-store.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { ImageryRegistry } from '../../ground/imagery-registry.ts';
+import { sharedUniforms } from '../../ground/terrain-uniforms.ts';
 import { startState } from '../app-state.ts';
 import { createCameraPose } from '../camera-pose.ts';
 import type { MapSettings } from '../env.ts';
@@ -33,7 +34,7 @@ export function fakeCameraMap(
   canvas = untouched() as unknown as HTMLCanvasElement,
 ) {
   const frame = new Frame(REGIONS.alps.frame);
-  const ts = { heightAt: (x: number, z: number) => heightAt(x, z), shared: { exag: { value: 1 } } };
+  const ts = { heightAt: (x: number, z: number) => heightAt(x, z), shared: sharedUniforms() };
   const S = Object.assign(startState({} as ImageryRegistry, 1), {
     region: REGIONS.alps,
     frame,

@@ -1,0 +1,188 @@
+import { Color, Scene, SRGBColorSpace, Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { DayRow } from '../../core/forecast-data.ts';
+import { HAZE } from '../../ground/terrain-uniforms.ts';
+import { fakeCameraMap } from '../camera/fake-camera-map.ts';
+import { NO_BACKGROUND_CONTROL } from '../ports/background.ts';
+import { noCastShadows } from '../ports/cast-shadows.ts';
+import type { Globe, Overview } from '../ports/overview.ts';
+import { plainSky } from '../ports/sky.ts';
+import { skyDome } from '../sky-dome.ts';
+import { createAtmosphere, SKY } from './atmosphere.ts';
+import { createFarFrame } from './far-frame.ts';
+import { createGlobeFrame } from './globe-frame.ts';
+import { fogReach } from './horizon.ts';
+import { createReliefFade } from './relief-fade.ts';
+import { createSkyClock } from './sky-clock.ts';
+
+vi.stubGlobal('innerHeight', 900);
+
+function farMap(dist: number, tilt: number) {
+  const runtime = fakeRuntime();
+  const map = fakeCameraMap(runtime, () => 1500);
+  const { ctx, S } = map;
+  const skyBg = plainSky({ haze: new Color(), zenith: new Color(), level: 'full' });
+  const snow = {
+    wanted: true,
+    disabled: false,
+    strength: 0,
+    time: 0,
+    get active() {
+      return this.strength > 0;
+    },
+    release: vi.fn(),
+  };
+  Object.assign(ctx, {
+    canvas: { height: 1800 },
+    renderer: { getPixelRatio: () => 2 },
+    scene: Object.assign(new Scene(), { background: new Color() }),
+    skyBg,
+    sky: skyDome(skyBg),
+    snow,
+    castShadows: noCastShadows({ clock: runtime }),
+    lodFor: () => ({ meshR: 45_000 }),
+    farDetailFor: () => true,
+    moveHeld: () => {},
+  });
+  for (const create of [createAtmosphere, createFarFrame, createReliefFade, createGlobeFrame]) {
+    Object.assign(ctx, create(ctx));
+  }
+  const look = (toDist: number, toTilt: number) => {
+    if (S.region) ctx.homeCamera(S.region, 11, 47, toDist, 0, toTilt, 1500);
+    ctx.camera.updateMatrixWorld();
+  };
+  look(dist, tilt);
+  return { ...map, runtime, look, snow };
+}
+
+test('haze closes where the loaded ground ends, as seen from the camera', () => {
+  const [camera, target] = [new Vector3(0, 3000, 4000), new Vector3(0, 0, 0)];
+  const reach = (x: number, y: number, z: number) =>
+    fogReach(10_000, new Vector3(x, y, z).normalize(), camera, target);
+  expect(reach(0, -0.2, -1)).toBeCloseTo(Math.hypot(14_000, 3000), 6);
+  expect(reach(0, -0.2, 1)).toBe(10_000);
+  expect(reach(0, -1, 0)).toBe(10_000);
+});
+
+test('a landscape has haze and pictures, a look down no haze, the flat map neither', () => {
+  const { ctx, S, look } = farMap(10_000, 70);
+  const shown: boolean[] = [];
+  const setAuto = (on: boolean) => void shown.push(on);
+  Object.assign(ctx.env, { season: { ...NO_BACKGROUND_CONTROL, setAuto } });
+  const fade = () => {
+    ctx.reliefFade(ctx.viewDistance());
+    const { fogFar, orthoOpacity } = S.ts!.shared;
+    return { hazy: fogFar.value < 1e7, pictures: orthoOpacity.value };
+  };
+  expect(fade()).toEqual({ hazy: true, pictures: 1 });
+  look(10_000, 6);
+  expect(fade()).toEqual({ hazy: false, pictures: 1 });
+  look(40_000, 6);
+  expect(fade()).toEqual({ hazy: false, pictures: 0 });
+  expect(shown).toEqual([false, false, true]);
+});
+
+test('snow falls before a low camera alone, and gives its memory back', async () => {
+  const { ctx, look, snow, runtime } = farMap(10_000, 60);
+  const strengthAt = (dist: number, tilt: number) => {
+    look(dist, tilt);
+    ctx.atmosphere();
+    return snow.strength;
+  };
+  expect(strengthAt(10_000, 60)).toBe(1);
+  expect(strengthAt(20_000, 60)).toBe(0);
+  expect(strengthAt(10_000, 47)).toBeCloseTo(0.5, 6);
+  await runtime.advance(6000);
+  expect(snow.release).not.toHaveBeenCalled();
+  expect(strengthAt(10_000, 30)).toBe(0);
+  await runtime.advance(5000);
+  expect(snow.release).toHaveBeenCalledOnce();
+});
+
+test('the dome takes the colours of the view, and is hidden where nobody can see it', () => {
+  const { ctx, look } = farMap(10_000, 80);
+  const { haze } = ctx.skyBg.uniforms;
+  expect([ctx.atmosphere(), ctx.atmosphere()]).toEqual([true, false]);
+  expect(haze.value.r * 255).toBeCloseTo(HAZE >> 16, 6);
+  ctx.skyCull();
+  expect(ctx.sky.visible).toBe(true);
+  look(40_000, 6);
+  expect(ctx.atmosphere()).toBe(true);
+  expect(haze.value.r).toBeCloseTo(SKY.mapHaze.r, 9);
+  ctx.skyCull();
+  expect(ctx.sky.visible).toBe(false);
+  const cleared = (ctx.scene.background as Color).getRGB({ r: 0, g: 0, b: 0 }, SRGBColorSpace);
+  expect(cleared.r).toBeCloseTo(SKY.mapHaze.r, 6);
+});
+
+test('the sky follows the day at once and the clock every few seconds', async () => {
+  const { ctx, runtime, S } = farMap(10_000, 70);
+  let date = '2027-01-20';
+  ctx.env.row = () => ({ date }) as DayRow;
+  const days: string[] = [];
+  const files: unknown[] = [];
+  ctx.skyBg.update = (at) => days.push(at.date) > 0;
+  ctx.skyBg.set = (file) => void files.push(file);
+  const answers: ((file: unknown) => void)[] = [];
+  const { skyFrame, loadSky } = createSkyClock(
+    ctx,
+    () => new Promise((read) => answers.push(read)),
+  );
+  expect([skyFrame(1), skyFrame(1)]).toEqual([true, false]);
+  date = '2027-01-21';
+  skyFrame(1);
+  await runtime.advance(3000);
+  skyFrame(1);
+  expect(days).toEqual(['2027-01-20', '2027-01-21', '2027-01-21']);
+
+  S.dataRoot = 'old';
+  loadSky();
+  S.dataRoot = 'new';
+  loadSky();
+  for (const [i, read] of answers.entries()) read(i);
+  await runtime.advance(0);
+  expect(files).toEqual([1]);
+});
+
+test('the overview lies under the far ground, and then in its place', () => {
+  const { ctx, S, look } = farMap(50_000, 6);
+  const asked = vi.fn(async () => true);
+  ctx.env.ovLoad = asked;
+  const merc = { group: { visible: true } };
+  const relief = { ready: true, visible: false, heightAt: () => 1500, bboxes: [] };
+  const terrain = { ...relief, setVisible: (on: boolean) => void (relief.visible = on) };
+  S.merc = merc as unknown as typeof S.merc;
+  S.ov = { exagMax: 3, terrain } as unknown as Overview;
+  const seen = [50_000, 100_000, 400_000].map((d) => {
+    look(d, 10);
+    ctx.ovFrame(ctx.viewDistance());
+    return [merc.group.visible, relief.visible, S.ts?.shared.ovDrop.value, ctx.camera.far];
+  });
+  expect(seen).toEqual([
+    [true, false, 0, 900_000],
+    [true, true, expect.closeTo(200, 6), 900_000],
+    [false, true, 0, expect.closeTo(2_400_000, 3)],
+  ]);
+  expect(asked).toHaveBeenCalled();
+});
+
+test('away from the ranges the map bends, nobody comes close, and the Earth is round', async () => {
+  const { ctx, S, frame, runtime } = farMap(450_000, 14);
+  S.globe = {} as Globe;
+  const visit = async (lon: number) => {
+    const [x, z] = frame.toWorld(lon, 47);
+    ctx.moveTargetTo(x, 0, z);
+    for (let step = 0; step < 200; step++) {
+      await runtime.advance(16);
+      ctx.globeFrame(runtime.ticksMs());
+    }
+    return [S.gk, ctx.controls.minDistance, Math.round(frame.toGeo(ctx.target().x, 0)[0])];
+  };
+  expect(await visit(11)).toEqual([0, 30, 11]);
+  expect(await visit(-185)).toEqual([1, 400_000, 175]);
+  ctx.setMinDistance(60);
+  expect(ctx.controls.minDistance).toBe(400_000);
+  expect(await visit(11)).toEqual([0, 60, 11]);
+  expect(S.bend).toBeNull();
+});
