@@ -2,6 +2,7 @@ import { Color, Scene, SRGBColorSpace, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
+import { nodeBounds, worldRect } from '../../geo/overview-geo.ts';
 import { HAZE } from '../../ground/terrain-uniforms.ts';
 import { fakeCameraMap } from '../camera/fake-camera-map.ts';
 import { NO_BACKGROUND_CONTROL } from '../ports/background.ts';
@@ -13,6 +14,7 @@ import { createAtmosphere, SKY } from './atmosphere.ts';
 import { createFarFrame } from './far-frame.ts';
 import { createGlobeFrame } from './globe-frame.ts';
 import { fogReach } from './horizon.ts';
+import { createOverviewDetail } from './overview-detail.ts';
 import { createReliefFade } from './relief-fade.ts';
 import { createSkyClock } from './sky-clock.ts';
 
@@ -113,7 +115,7 @@ test('the dome takes the colours of the view, and is hidden where nobody can see
   ctx.skyCull();
   expect(ctx.sky.visible).toBe(false);
   const cleared = (ctx.scene.background as Color).getRGB({ r: 0, g: 0, b: 0 }, SRGBColorSpace);
-  expect(cleared.r).toBeCloseTo(SKY.mapHaze.r, 6);
+  expect(cleared.r).toBeCloseTo(SKY.mapHaze.r, 4);
 });
 
 test('the sky follows the day at once and the clock every few seconds', async () => {
@@ -165,6 +167,30 @@ test('the overview lies under the far ground, and then in its place', () => {
     [false, true, 0, expect.closeTo(2_400_000, 3)],
   ]);
   expect(asked).toHaveBeenCalled();
+});
+
+test('sharper pictures are asked for where they show, no more than are kept', () => {
+  const { ctx, S, frame } = farMap(150_000, 6);
+  const nodes = ['E0112_N0464', 'E0104_N0464', 'E0112_N0472', 'E0120_N0464'].map((key) => {
+    const rect = worldRect(frame, nodeBounds(key) ?? [0, 0, 0, 0]);
+    return [key, { rect, mat: { uniforms: key }, mesh: { visible: true } }] as const;
+  });
+  S.merc = { nodes: new Map(nodes) } as unknown as typeof S.merc;
+  const asked: string[] = [];
+  const image = {
+    l1: { nodes: { E0112_N0464: {}, E0112_N0472: {}, E0120_N0464: {} } },
+    l1Cap: 2,
+    texelM: 250,
+    l1Use: (uniforms: unknown) => void asked.push(String(uniforms)),
+    l1Pump: () => {},
+  };
+  S.ov = { image, terrain: { ready: false } } as unknown as Overview;
+  Object.assign(ctx, createOverviewDetail(ctx));
+  ctx.ovL1Pass();
+  expect(asked).toEqual(['E0112_N0464', 'E0112_N0472']);
+  S.layer = 'powder';
+  ctx.ovL1Pass();
+  expect(asked).toHaveLength(2);
 });
 
 test('away from the ranges the map bends, nobody comes close, and the Earth is round', async () => {

@@ -42,7 +42,11 @@ export function createReliefFade(ctx: MapContext): Pick<MapContext, 'reliefFade'
       shared.fogFar.value = 0.97 * reachM;
       horizonColour(ctx.skyBg.uniforms, shared.fogColor.value);
 
-      Object.assign(env.labels, { fog: shared, flat: relief, viewD: d, overview });
+      const { labels } = env;
+      labels.fog = shared;
+      labels.flat = relief;
+      labels.viewD = d;
+      labels.overview = overview;
       shared.orthoOpacity.value = 1 - relief;
       shared.topoMpp.value = contourMpp(d, innerHeight, camera.fov);
       shared.uAvydpr.value = ctx.renderer.getPixelRatio();

@@ -40,8 +40,10 @@ export interface OverviewImage {
   /** Metres a texel. */
   readonly texelM: number;
   readonly stats: FieldStats | null;
-  /** The sharper pictures that the day has, one a node; null for none. */
-  readonly l1: object | null;
+  /** The sharper pictures that the day has, by their nodes; null for none. */
+  readonly l1: { readonly nodes: Readonly<Record<string, object>> } | null;
+  /** How many of them are kept at most. */
+  readonly l1Cap: number;
   onL1: ((key: string) => void) | null;
   setDataRoot(root: string): void;
   /** Both answer whether something is drawn. */

@@ -1,0 +1,69 @@
+// Asks for sharper pictures of the day's snow over the whole range, where they would show.
+import { Box3 } from 'three';
+import { nodeKeyOf } from '../../geo/overview-geo.ts';
+import type { WorldRect } from '../../geo/rectangles.ts';
+import type { MeshUniforms } from '../../ground/terrain-uniforms.ts';
+import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
+import type { MapContext } from '../map-context.ts';
+
+/** Pixels of the drawing buffer that a texel may cover before it is too coarse. */
+const L1_PX = 1.25;
+const TEXEL_M = 250;
+const HIGHEST_M = 5000;
+
+interface DrawnMesh {
+  readonly rect: WorldRect;
+  readonly uniforms: MeshUniforms;
+}
+
+const drawn = ({ rect, mat }: { rect: WorldRect; mat: { uniforms: MeshUniforms } }): DrawnMesh => ({
+  rect,
+  uniforms: mat.uniforms,
+});
+
+export function createOverviewDetail(ctx: MapContext): Pick<MapContext, 'ovL1Pass'> {
+  const { camera, controls, canvas, env } = ctx;
+  const { S } = env;
+
+  function drawnMeshes(): DrawnMesh[] {
+    if (S.ov && ctx.ovShowing()) {
+      return Array.from(S.ov.terrain.nodes.values(), drawn);
+    }
+    const nodes = Array.from(S.merc?.nodes.values() ?? []);
+    return nodes.filter(({ mesh }) => mesh.visible).map(drawn);
+  }
+
+  return {
+    ovL1Pass() {
+      const { ov, ts, frame, exag } = S;
+      const pictures = ov?.image.l1;
+      if (!ov || !pictures || !ts || !frame || S.layer !== 'snow') return;
+      const texelPx =
+        ((ov.image.texelM || TEXEL_M) * pxPerM(camera, canvas.height)) / ctx.viewDistance();
+      if (texelPx <= L1_PX) return;
+
+      const frustum = frustumOf(camera);
+      const box = new Box3();
+      const { target } = controls;
+      const inView = drawnMeshes()
+        .filter(({ rect: [x, z, w, h] }) => {
+          box.min.set(x, 0, z);
+          box.max.set(x + w, HIGHEST_M * exag, z + h);
+          return frustum.intersectsBox(box);
+        })
+        .map(({ rect: [x, z, w, h], uniforms }) => {
+          const [cx, cz] = [x + w / 2, z + h / 2];
+          const distM = Math.hypot(cx - target.x, cz - target.z);
+          return { uniforms, key: nodeKeyOf(frame, cx, cz), distM };
+        })
+        .filter(({ key }) => Object.hasOwn(pictures.nodes, key))
+        .sort((a, b) => a.distM - b.distM);
+      // More than are kept would push each other out for ever.
+      const nearest = new Set([...new Set(inView.map(({ key }) => key))].slice(0, ov.image.l1Cap));
+      for (const { uniforms, key, distM } of inView) {
+        if (nearest.has(key)) ov.image.l1Use(uniforms, key, distM);
+      }
+      ov.image.l1Pump();
+    },
+  };
+}
