@@ -173,7 +173,8 @@ export function createFollow(hooks: FollowHooks): Follow {
 
   function heard(news: HeadingReading): void {
     reading = { ...news, atMs: now() };
-    hooks.onHeading?.(filter.push(news.screenHeading, reading.atMs));
+    const smoothed = filter.push(news.screenHeading, reading.atMs);
+    hooks.onHeading?.(smoothed);
     syncHint();
     if (state === 'follow') render(); // its label tells whether there is a compass
     if (state === 'heading') hooks.poke?.();

@@ -99,26 +99,27 @@ export const browserHeadings: HeadingSource = (heard, { fromTap, note }) => {
     note('no DeviceOrientation in this browser');
     return stop;
   }
-  function listen(): void {
-    const type =
-      'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
-    const hear = (event: Event) => {
-      const raw = rawHeading(event as CompassEvent);
-      if (raw) heard(raw);
-    };
-    window.addEventListener(type, hear, { signal: life.signal });
+  const type =
+    'ondeviceorientationabsolute' in window ? 'deviceorientationabsolute' : 'deviceorientation';
+  function hear(event: Event): void {
+    const raw = rawHeading(event as CompassEvent);
+    if (raw) heard(raw);
   }
+  const listen = () => window.addEventListener(type, hear, { signal: life.signal });
+
+  listen(); // other browsers have the question too, and tell without it
   const sensors = DeviceOrientationEvent as Permission;
-  if (!sensors.requestPermission) listen();
-  else if (!fromTap) note('iOS asks for motion access from a tap');
-  else {
-    sensors.requestPermission().then(
-      (answer) => {
-        if (answer === 'granted') listen();
-        else note(`motion permission ${answer}`);
-      },
-      (error: Error) => note(error.message),
-    );
+  if (!sensors.requestPermission) return stop;
+  if (!fromTap) {
+    note('iOS asks for motion access from a tap');
+    return stop;
   }
+  sensors.requestPermission().then(
+    (answer) => {
+      if (answer === 'granted') listen();
+      else note(`motion permission ${answer}`);
+    },
+    (error: Error) => note(error.message),
+  );
   return stop;
 };

@@ -29,13 +29,13 @@ const distance = ({ camera, controls }: Rig) => camera.position.distanceTo(contr
 
 export function scaleAbout({ camera, controls }: Rig, centre: Vector3, factor: number): void {
   for (const point of [camera.position, controls.target]) {
-    point.sub(centre).multiplyScalar(factor).add(centre);
+    point.addVectors(centre, offset.subVectors(point, centre).multiplyScalar(factor));
   }
 }
 
 export function turnAbout({ camera, controls }: Rig, centre: Vector3, rad: number): void {
   for (const point of [camera.position, controls.target]) {
-    point.sub(centre).applyAxisAngle(UP, rad).add(centre);
+    point.addVectors(centre, offset.subVectors(point, centre).applyAxisAngle(UP, rad));
   }
 }
 
