@@ -114,7 +114,7 @@ test.each<[string, boolean, number, boolean]>([
   const { plan, ctx, env, look, asked } = setup();
   ctx.canvas.height = bufferPx;
   env.lowPerf = () => lowPerf;
-  look(11.15, 46.95, 80_000);
+  look(11.15, 46.95, 80_000, 5);
   void plan.updateLOD();
   await issue();
   expect(asked.some((what) => what.startsWith(FINE.product))).toBe(wantsFine);

@@ -1,6 +1,7 @@
 // The field plan: which cells the range holds, with which heights and which of the day's snow. It runs in
 // passes that may overlap; what an older one still brings is dropped.
 import { Box3, type Frustum } from 'three';
+import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { CellStore } from '../../ground/cell-store.ts';
 import type { CellTile } from '../../ground/cell-tile.ts';
 import {
@@ -14,6 +15,7 @@ import {
 import type { PlannedView } from '../flight.ts';
 import type { MapContext } from '../map-context.ts';
 import type { PlanParameters } from '../map-handle.ts';
+import { savingsOff } from '../perf-off.ts';
 import type { RevealGate } from '../terrain-scene.ts';
 import { askForCells, type PassCell } from './cell-work.ts';
 import { readDay } from './day-indexes.ts';
@@ -22,8 +24,6 @@ import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-ce
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
 import { cameraAt } from './view-camera.ts';
 
-/** Metres from which the overview's relief is drawn in place of the cells' ground. */
-const OV_SHOW_D = 380_000;
 const COARSE_TEXEL_M = 120;
 /** After the last change of the drawn ground, lines and marks are laid on it anew. */
 const SURFACE_REDRAPE_MS = 400;
@@ -78,7 +78,7 @@ interface MeasuredView extends PassView {
 export function createFieldPlan(ctx: PlanContext): PlanShare {
   const { env } = ctx;
   const { S, QUALITY, runtime, uploads, splash } = env;
-  const keepsWideRadius = env.q.get('perfoff')?.split(',').includes('radius') ?? false;
+  const keepsWideRadius = savingsOff(env.q).has('radius');
   const box = new Box3();
   let isRetryArmed = false;
   let cancelRedrape: (() => void) | undefined;
