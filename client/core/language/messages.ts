@@ -1,5 +1,6 @@
 // The page's one table of translations. Its keys are the English texts, exactly as code and markup
 // have them.
+import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
 import { menu } from './messages/menu.ts';
@@ -9,6 +10,7 @@ import { stations } from './messages/stations.ts';
 import { tours } from './messages/tours.ts';
 
 export const messages: Rows = {
+  ...follow,
   ...forecast,
   ...layers,
   ...menu,
