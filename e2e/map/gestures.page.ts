@@ -105,23 +105,25 @@ export function call<Name extends keyof CameraGestures>(
   return (gestures[name] as (...values: unknown[]) => unknown)(...values);
 }
 
-/** Counts what makes the browser lay the page out. */
-export function countLayout(): void {
-  const counted = window as unknown as { layoutReads: number };
-  counted.layoutReads = 0;
-  const count = (owner: object, name: string) => {
-    const own = Object.getOwnPropertyDescriptor(owner, name) as PropertyDescriptor;
-    const read = own.get ?? own.value;
-    const heard = function (this: unknown, ...values: unknown[]) {
-      counted.layoutReads++;
-      return read.apply(this, values);
-    };
-    Object.defineProperty(owner, name, own.get ? { get: heard } : { value: heard });
-  };
-  count(Element.prototype, 'getBoundingClientRect');
-  for (const name of ['clientWidth', 'clientHeight']) count(Element.prototype, name);
-  for (const name of ['offsetWidth', 'offsetHeight']) count(HTMLElement.prototype, name);
-  for (const name of ['innerWidth', 'innerHeight']) count(window, name);
+/** Of what makes the browser lay the page out, since the last call. */
+export function layoutReads(): number {
+  const reads = layoutCount;
+  layoutCount = 0;
+  return reads;
 }
 
-export const layoutReads = () => (window as unknown as { layoutReads: number }).layoutReads;
+let layoutCount = 0;
+
+function count(owner: object, name: string): void {
+  const own = Object.getOwnPropertyDescriptor(owner, name) as PropertyDescriptor;
+  const heard = function (this: unknown, ...values: unknown[]) {
+    layoutCount++;
+    return (own.get ?? own.value).apply(this, values);
+  };
+  Object.defineProperty(owner, name, own.get ? { get: heard } : { value: heard });
+}
+
+count(Element.prototype, 'getBoundingClientRect');
+for (const name of ['clientWidth', 'clientHeight']) count(Element.prototype, name);
+for (const name of ['offsetWidth', 'offsetHeight']) count(HTMLElement.prototype, name);
+for (const name of ['innerWidth', 'innerHeight']) count(window, name);

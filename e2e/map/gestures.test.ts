@@ -149,7 +149,7 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   await touch('touchMove', [350, 350], [450, 350]); // the browser keeps the first few pixels
   const before = await seen();
   const held = await map.groundAt(400, 350);
-  await map.countLayout();
+  await map.layoutReads();
   for (let px = 1; px <= 50; px++) await touch('touchMove', [350 - px, 350], [450 + px, 350]);
   const pinched = await seen();
   expect(await map.layoutReads()).toBe(0);
@@ -167,8 +167,10 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
 
   await touch('touchEnd');
   await touch('touchStart', [350, 300], [450, 300]);
+  await map.layoutReads();
   for (let y = 300; y <= 340; y++) await touch('touchMove', [350, y], [450, y]);
   const tilted = await seen();
+  expect(await map.layoutReads()).toBe(0);
   expect(tilted.tilt - twisted.tilt).toBeLessThan(-10);
   expect(tilted.tilt - twisted.tilt).toBeGreaterThan(-12.1);
   expect(tilted.dist).toBeCloseTo(twisted.dist, 0);
