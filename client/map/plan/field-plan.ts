@@ -15,7 +15,7 @@ import {
 import type { PlannedView } from '../flight.ts';
 import type { MapContext } from '../map-context.ts';
 import type { PlanParameters } from '../map-handle.ts';
-import { savingsOff, savingsOff } from '../perf-off.ts';
+import { savingsOff } from '../perf-off.ts';
 import type { RevealGate } from '../terrain-scene.ts';
 import { askForCells, type PassCell } from './cell-work.ts';
 import { readDay } from './day-indexes.ts';
