@@ -88,6 +88,7 @@ export function createCameraPose(ctx: MapContext): PoseShare {
     setCameraPose(pose) {
       const ends = poseEnds(pose);
       place(ends.camera, ends.target);
+      ctx.keepTilt();
     },
 
     moveTargetTo(x, y, z) {

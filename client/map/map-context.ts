@@ -57,6 +57,8 @@ export interface SharedMotion {
   lookExag: number;
   /** Exaggeration and flatness take their values for a view from `d` metres at once, without an ease. */
   settleRelief(d: number): void;
+  /** The tilt just set is one to keep, though the relief has yet to ease. */
+  keepTilt(): void;
   /**
    * Look point and camera of a pose. Heights are exaggerated by `exag`, the present factor when it is not
    * given.

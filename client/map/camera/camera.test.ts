@@ -153,6 +153,19 @@ test('the look point comes back to the ground that was not loaded for a while', 
   expect(await zoomTo(12_000, true)).toBe(1800);
 });
 
+test('a view set at once keeps its tilt, and finds the ground when that comes', async () => {
+  let groundM = 900;
+  const { ctx, run } = await mapAt({ ...FROM, dist: 90_000, tilt: 6 }, () => groundM);
+  groundM = Number.NaN;
+  ctx.setCameraPose({ ...TO, dist: 9000, tilt: 50 });
+  await run(2000);
+  groundM = 1800;
+  await run(1000);
+  expect(ctx.cameraPose().tilt).toBeCloseTo(50, 4);
+  expect(ctx.cameraPose().d).toBeCloseTo(9000, 2);
+  expect(ctx.target().y).toBeCloseTo(1800, 6);
+});
+
 test('a view that was kept comes back with its relief, whatever was shown in between', async () => {
   const { ctx, S, run } = await mapAt({ ...FROM, dist: 12_000, tilt: 60 }, slope);
   ctx.camera.position.sub(ctx.controls.target).setLength(23_000).add(ctx.controls.target);

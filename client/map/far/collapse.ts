@@ -24,7 +24,14 @@ const easeTo = (from: number, to: number, share: number): number =>
 
 type CollapseShare = Pick<
   MapContext,
-  'flatCur' | 'lookExag' | 'exagAt' | 'settleRelief' | 'collapse' | 'captureView' | 'restoreView'
+  | 'flatCur'
+  | 'lookExag'
+  | 'exagAt'
+  | 'settleRelief'
+  | 'keepTilt'
+  | 'collapse'
+  | 'captureView'
+  | 'restoreView'
 >;
 
 export function createCollapse(ctx: MapContext): CollapseShare {
@@ -38,8 +45,9 @@ export function createCollapse(ctx: MapContext): CollapseShare {
   /** The tilt to go back to, and the one that was set last; null for a landscape. */
   let kept: number | null = null;
   let set: number | null = null;
+  /** A flight that has landed since the last step brings a tilt of its own, and so does whoever says so. */
   let seenFlight = 0;
-  let isPlaced = false;
+  let isTiltNew = false;
 
   const exagOf = (flat: number, d: number) =>
     S.exagUser * (1 - flat) * (S.ov ? ovExag(d, S.ov.exagMax) : 1);
@@ -95,9 +103,8 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     const ramps = cameraRamps(d);
     const { far, flat, tiltFree } = ramps;
     const tilt = ctx.polarAngle(d);
-    const hasLanded = !ctx.fly && ctx.flyGen !== seenFlight;
-    if (hasLanded && !tiltFree && far === 0) {
-      // It landed on the flat map with a landscape's tilt, and lies down from there.
+    const hasNewTilt = !ctx.fly && (isTiltNew || ctx.flyGen !== seenFlight);
+    if (hasNewTilt && !tiltFree && far === 0) {
       kept ??= enteringTilt(tilt);
       tiltFlat = flatOfTilt(tilt, kept);
     }
@@ -107,12 +114,12 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     const hasChanged = raiseTo(exagOf(ctx.flatCur, d), d) || isEasing;
     if (ctx.fly) return hasChanged;
 
-    if ((hasLanded || isPlaced) && tiltFree) {
+    if (hasNewTilt && tiltFree) {
       tiltFlat = flat;
       kept = keptTilt(tilt, flat, controls.maxPolarAngle);
     }
     seenFlight = ctx.flyGen;
-    isPlaced = false;
+    isTiltNew = false;
 
     if (tiltFlat === 0 && far === 0) {
       const hasTilted = kept !== null && tiltTo(kept);
@@ -134,15 +141,19 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     exagAt,
     collapse,
 
+    keepTilt() {
+      isTiltNew = true;
+    },
+
     settleRelief(d) {
-      const { flat } = cameraRamps(d);
+      const { flat, tiltFree } = cameraRamps(d);
       ctx.flatCur = flat;
       tiltFlat = flat;
       if (flat === 0) {
         kept = null;
         set = null;
       }
-      isPlaced = true;
+      isTiltNew = tiltFree;
       seenFlight = ctx.flyGen;
       ctx.lookExag = exagAt(d);
       if (ctx.lookExag !== S.exag) showExag(ctx.lookExag);
@@ -175,7 +186,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
       tiltFlat = relief.tiltFlat;
       kept = relief.keptTilt;
       set = relief.setTilt;
-      isPlaced = false;
+      isTiltNew = false;
       seenFlight = ctx.flyGen;
       ctx.lookExag = relief.lookExag;
       showExag(relief.exag);
