@@ -105,6 +105,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     const tilt = ctx.polarAngle(d);
     const hasNewTilt = !ctx.fly && (isTiltNew || ctx.flyGen !== seenFlight);
     if (hasNewTilt && !tiltFree && far === 0) {
+      // A tilted view of the flat map lies down from where it is, not in one frame.
       kept ??= enteringTilt(tilt);
       tiltFlat = flatOfTilt(tilt, kept);
     }
