@@ -1,8 +1,10 @@
 // The north button's needle, which floats: it trails the view's heading and swings past it a little.
 // Angles grow clockwise on the screen; positions are the range's frame (x east, z south).
 import { MathUtils, type Vector3Like } from 'three';
+import { compass8 } from '../geo/compass.ts';
+import { shortWay } from './angles.ts';
 
-const { clamp, degToRad, euclideanModulo, radToDeg } = MathUtils;
+const { clamp, degToRad, radToDeg } = MathUtils;
 
 interface Spring {
   /** Radians a second, of the undamped swing. */
@@ -20,8 +22,6 @@ const MOST_BOB = 2.5;
 const SHEEN = 0.4;
 const LONGEST_S = 0.05;
 
-const LETTERS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'] as const;
-
 /** Degrees that the needle is turned to point north, -180 to 180. */
 export function compassRotation(view: {
   readonly camera: Vector3Like;
@@ -33,10 +33,7 @@ export function compassRotation(view: {
 }
 
 /** Where the view looks when the needle is turned so far. */
-export const facedLetter = (degrees: number): (typeof LETTERS)[number] =>
-  LETTERS[euclideanModulo(Math.round(-degrees / 45), 8)];
-
-const shortWay = (rad: number) => Math.atan2(Math.sin(rad), Math.cos(rad));
+export const facedLetter = (degrees: number): string => compass8(-degrees);
 
 const pull = ({ rate, damping }: Spring, error: number, speed: number) =>
   rate * rate * error - 2 * damping * rate * speed;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { angleDiff } from '../angles.ts';
 import {
-  angleDiff,
   bearingOf,
   classifyMove,
   compassPoor,

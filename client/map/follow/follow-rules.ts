@@ -1,9 +1,10 @@
 // When the map follows its user, turns with the compass, and lets go. Pure. Bearings are degrees
 // clockwise from north, positions metres of the range's frame (x east, y up, z south).
 import { MathUtils, type Vector3Like } from 'three';
+import { angleDiff, wrap360 } from '../angles.ts';
 import { compassRotation } from '../compass.ts';
 
-const { degToRad, euclideanModulo } = MathUtils;
+const { degToRad } = MathUtils;
 
 /** One gesture that turns the view by more degrees takes it off the compass. */
 export const ROT_DEG = 10;
@@ -21,11 +22,6 @@ export const ACTIVE_MS = 700;
 /** Degrees of error from which the compass wants calibrating, and up to which it is good again. */
 export const POOR_ON = 30;
 export const POOR_OFF = 20;
-
-export const wrap360 = (deg: number): number => euclideanModulo(deg, 360);
-
-/** a - b the short way: above -180, up to 180. */
-export const angleDiff = (a: number, b: number): number => 180 - wrap360(180 - (a - b));
 
 /** The part of the way that an ease goes in `dt`. */
 export const easeK = (dt: number, tau: number): number => -Math.expm1(-Math.max(0, dt) / tau);

@@ -3,9 +3,10 @@
 import { MathUtils, type PerspectiveCamera, type Vector3 } from 'three';
 import { h } from '../../core/dom.ts';
 import type { Translate } from '../../core/language/i18n.ts';
+import { angleDiff } from '../angles.ts';
+import type { PhoneBridge } from '../ports/phone.ts';
 import type { PositionFix } from '../position-fix.ts';
 import {
-  angleDiff,
   bearingOf,
   classifyMove,
   compassPoor,
@@ -23,7 +24,7 @@ import {
   TAU_POS,
   TAU_TURN,
 } from './follow-rules.ts';
-import type { HeadingReading, watchHeading } from './heading.ts';
+import type { HeadingReading } from './heading.ts';
 import { createPositionWatch } from './position-watch.ts';
 import { watchSteering } from './steering.ts';
 import './calibration-hint.css';
@@ -43,7 +44,7 @@ export interface FollowHooks {
   flying?(): boolean;
   flyGen?(): number;
   onHeading?(degrees: number): void;
-  readonly watchHeading?: typeof watchHeading;
+  readonly watchHeading?: PhoneBridge['watchHeading'];
   geolocation?(): Geolocation | undefined;
   /** Where a press takes the camera. */
   readonly surfaces?: readonly Node[];

@@ -1,4 +1,5 @@
 // The device's compass heading.
+import { wrap360 } from '../angles.ts';
 
 export interface HeadingReading {
   /** Degrees clockwise from north, 0 up to 360: of the device, and of what is up on its screen. */
@@ -36,8 +37,6 @@ export type HeadingSource = (
   options: SourceOptions,
 ) => () => void;
 
-const wrap = (deg: number) => ((deg % 360) + 360) % 360;
-
 /** `orientation` is all that older browsers have. */
 const screenAngle = (): number =>
   screen.orientation?.angle ?? (window as { orientation?: number }).orientation ?? 0;
@@ -54,8 +53,8 @@ export function watchHeading(
   function take({ heading, accuracy, reference, source, status }: RawHeading): void {
     if (isStopped || !finite(heading)) return;
     heard({
-      heading: wrap(heading),
-      screenHeading: wrap(heading + screenAngle()),
+      heading: wrap360(heading),
+      screenHeading: wrap360(heading + screenAngle()),
       accuracy: finite(accuracy) && accuracy >= 0 ? accuracy : null,
       reference,
       source,

@@ -44,7 +44,7 @@ export function createPositionWatch(
     id = null;
   }
 
-  /** Whoever asks for a single position tells the user. A refused watch is over; the next start may be allowed. */
+  /** Whoever asks for a single position tells the user. A refused watch is over, but may be started anew. */
   function failed({ code, PERMISSION_DENIED }: GeolocationPositionError): void {
     if (code === PERMISSION_DENIED) pause();
   }

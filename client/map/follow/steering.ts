@@ -3,8 +3,8 @@ import { ACTIVE_MS } from './follow-rules.ts';
 
 const TEXT_FIELDS = 'input, textarea, select';
 
-const isTyping = ({ target }: Event) =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_FIELDS));
+const isNoTyping = ({ target }: Event) =>
+  !(target instanceof HTMLElement && (target.isContentEditable || target.matches(TEXT_FIELDS)));
 
 /** A press or a turn of the wheel counts on a `surface`, a key anywhere. */
 export function watchSteering(surfaces: readonly Node[], now: () => number): () => boolean {
@@ -35,8 +35,11 @@ export function watchSteering(surfaces: readonly Node[], now: () => number): () 
       early,
     );
   }
-  window.addEventListener('wheel', (event) => isOnMap(event) && mark(), early);
-  window.addEventListener('keydown', (event) => isTyping(event) || mark(), early);
+  const markIf = (counts: (event: Event) => boolean) => (event: Event) => {
+    if (counts(event)) mark();
+  };
+  window.addEventListener('wheel', markIf(isOnMap), early);
+  window.addEventListener('keydown', markIf(isNoTyping), early);
   window.addEventListener('gesturechange', mark, { passive: true });
 
   return () => held.size > 0 || now() < untilMs;

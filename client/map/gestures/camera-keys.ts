@@ -19,8 +19,8 @@ export interface CameraKeys {
   captureHome(): void;
 }
 
-/** `letGo` ends what other gestures still have under way. */
-export function createCameraKeys(hand: Hand, letGo: () => void): CameraKeys {
+/** `takeOver` ends what else still moves the camera. */
+export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
   const { camera, controls, map } = hand;
   const owed = { yaw: 0, tilt: 0 };
   const way = new Vector3();
@@ -64,7 +64,7 @@ export function createCameraKeys(hand: Hand, letGo: () => void): CameraKeys {
 
   function reset(): boolean {
     if (!home) return false;
-    letGo();
+    takeOver();
     map.settleRelief(home.camera.distanceTo(home.target));
     map.lift = 0;
     camera.position.copy(home.camera);

@@ -16,15 +16,11 @@ export function installGestures(map: GestureMap): CameraGestures {
   const zoom = createZoom(hand);
   const glide = createGlide(hand);
 
-  function letGo(): void {
-    glide.cancel();
-    zoom.drop();
-  }
-
-  /** Another gesture takes the camera. */
+  /** One gesture takes the camera from all others. */
   function takeOver(): void {
     hand.interrupt();
-    letGo();
+    glide.cancel();
+    zoom.drop();
   }
 
   controls.touches.TWO = null;
@@ -46,7 +42,7 @@ export function installGestures(map: GestureMap): CameraGestures {
   );
 
   return {
-    ...createCameraKeys(hand, letGo),
+    ...createCameraKeys(hand, takeOver),
     cancelGlide: glide.cancel,
 
     doubleTapZoom(x, y) {

@@ -1,6 +1,7 @@
 // Two fingers on the map: pinch to zoom, twist to turn, both up or down to tilt. All at once, and always
 // about the ground between them.
 import { MathUtils, Vector3 } from 'three';
+import { shortWay } from '../angles.ts';
 import { scaleAbout, tilt, turnAbout } from './camera-moves.ts';
 import type { Hand } from './hand.ts';
 
@@ -17,9 +18,6 @@ interface Sample {
 
 const isMore = (change: number, least: number) =>
   Number.isFinite(change) && Math.abs(change) > least;
-
-/** To -pi..pi. */
-const shortWay = (rad: number) => Math.atan2(Math.sin(rad), Math.cos(rad));
 
 export function installTwoFingers(hand: Hand): void {
   const { camera, controls } = hand;
