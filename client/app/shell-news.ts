@@ -50,6 +50,24 @@ const RANGE_ORDER = [
   'dangerMap',
 ] as const;
 
+export interface NewGround {
+  /** False where only the snow on it is another. */
+  readonly hasMoved: boolean;
+}
+
+/** What lies on the ground is laid anew, then whatever shows the snow along its way. */
+const GROUND_ORDER = [
+  'stations',
+  'lineDot',
+  'overlays',
+  'skiArea',
+  'position',
+  'measure',
+  'gpx',
+  'tourEditor',
+  'track',
+] as const;
+
 export interface NewLayer {
   readonly layer: SnowLayer;
   readonly terrain: TerrainCover;
@@ -81,6 +99,7 @@ export interface ShellNews {
   readonly day: Order<typeof DAY_ORDER, NewDay>;
   readonly dayDrawn: Order<typeof DAY_DRAWN_ORDER, DayRow>;
   readonly range: Order<typeof RANGE_ORDER, Region>;
+  readonly ground: Order<typeof GROUND_ORDER, NewGround>;
   readonly layer: Order<typeof LAYER_ORDER, NewLayer>;
 }
 
@@ -88,5 +107,6 @@ export const shellNews = (): ShellNews => ({
   day: orderedSlots(DAY_ORDER),
   dayDrawn: orderedSlots(DAY_DRAWN_ORDER),
   range: orderedSlots(RANGE_ORDER),
+  ground: orderedSlots(GROUND_ORDER),
   layer: orderedSlots(LAYER_ORDER),
 });

@@ -1,0 +1,61 @@
+// Binds the snow that a cell draws: the shown day's, and for a change that of the day it is counted from.
+
+import type { FieldEntry, ProductIndex } from '../../core/forecast-data.ts';
+import { fieldReadAlive } from '../../core/net/downloads.ts';
+import type { CellTile } from '../../ground/cell-tile.ts';
+import type { MapDays } from '../../map/env.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { Fields } from './fields.ts';
+
+export function createApplyField(
+  ctx: Pick<ShellContext, 'S' | 'env' | 'neighbours'>,
+  { fieldKey, fieldCached, loadField }: Fields,
+): Pick<MapDays, 'applyField'> {
+  const { S } = ctx;
+
+  function bind(tile: CellTile, day: FieldEntry, base: FieldEntry | null): void {
+    tile.setFields(day, base);
+    const { ranking } = ctx.neighbours;
+    ranking.freshStats(tile);
+    ranking.scheduleDumps();
+    if (day.stats) ctx.env.scheduleDepthScale();
+  }
+
+  async function applyField(
+    tile: CellTile,
+    indexA: ProductIndex | null,
+    indexB: ProductIndex | null,
+    dateGen: number,
+  ): Promise<void> {
+    const { cell } = tile;
+    const request = {};
+    tile.fieldRequest = request;
+    if (!indexA) {
+      tile.fieldWish = null;
+      tile.setFields(null, null);
+      return;
+    }
+    const baseIndex = S.layer === 'powder' ? indexB : null;
+    tile.fieldWish = [fieldKey(indexA, cell), baseIndex && fieldKey(baseIndex, cell)];
+    const cached = fieldCached(indexA, cell);
+    const cachedBase = fieldCached(baseIndex, cell);
+    if (cached && (cachedBase || !baseIndex)) {
+      bind(tile, cached, cachedBase ?? null);
+      return;
+    }
+
+    const isHere = () => S.dateGen === dateGen && S.ts?.tiles.get(cell) === tile;
+    const read = async (index: ProductIndex | null) => {
+      if (!index) return null;
+      const alive = fieldReadAlive(tile, fieldKey(index, cell), isHere);
+      return loadField(index, cell, { alive }).catch(() => null);
+    };
+    const [day, base] = await Promise.all([read(indexA), read(baseIndex)]);
+    if (tile.fieldRequest !== request || !isHere()) return;
+    // One may have left the cache while the other was on its way: the next plan asks again.
+    if (!day || day.dead || base?.dead) return;
+    bind(tile, day, base);
+  }
+
+  return { applyField };
+}

@@ -1,0 +1,72 @@
+// Which cells a published day has, read once for all who ask.
+import { mergeIngestIndex } from '../../core/days/dates.ts';
+import type { ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import type { fetchJSON } from '../../core/net/fetches.ts';
+import type { MapDays } from '../../map/env.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+interface IndexOptions {
+  readonly label?: string;
+  readonly silent?: boolean;
+}
+
+const indexUrl = (root: string, path: string) =>
+  path.endsWith('.json') ? `${root}/${path}` : `${root}/${path}/index.json`;
+
+export function createIndexes(
+  { S }: Pick<ShellContext, 'S'>,
+  reads: { readonly fetchJSON: typeof fetchJSON },
+): Pick<MapDays, 'loadIndex'> {
+  /** A failed read is forgotten, so that the next caller asks again. */
+  function once(key: string, read: () => Promise<ProductIndex>): Promise<ProductIndex> {
+    // A newer manifest brings a cache of its own.
+    const { indexes } = S;
+    const known = indexes.get(key);
+    if (known) return known;
+    const reading = read();
+    indexes.set(key, reading);
+    reading.catch(() => indexes.delete(key));
+    return reading;
+  }
+
+  async function read(
+    root: string,
+    path: string,
+    { label = 'forecast index', silent = false }: IndexOptions,
+  ): Promise<ProductIndex> {
+    const file = (await reads.fetchJSON(indexUrl(root, path), label, { silent })) as ProductIndex;
+    const { cells = [], bytes = {} } = file;
+    return { ...file, cells, bytes, cellSet: new Set(cells), root };
+  }
+
+  /** Corrected cells, and production's where there are none. */
+  async function readMerged(
+    { fallback, ...corrected }: ProductEntry,
+    root: string,
+    options: IndexOptions,
+    forget: () => void,
+  ): Promise<ProductIndex> {
+    const [own, production] = await Promise.all([
+      loadIndex(corrected, options) as Promise<ProductIndex>,
+      loadIndex(fallback, options).catch(() => null),
+    ]);
+    // The corrected cells serve until the others can be read.
+    if (!production) forget();
+    return mergeIngestIndex(own, production, root, fallback?.root ?? S.dataRoot ?? '');
+  }
+
+  async function loadIndex(
+    entry: ProductEntry | null | undefined,
+    options: IndexOptions = {},
+  ): Promise<ProductIndex | null> {
+    if (!entry) return null;
+    const root = entry.root ?? S.dataRoot ?? '';
+    const key = `${root}|${entry.path}`;
+    if (!entry.fallback) return once(key, () => read(root, entry.path, options));
+    const { indexes } = S;
+    const mergedKey = `${key}|merged`;
+    return once(mergedKey, () => readMerged(entry, root, options, () => indexes.delete(mergedKey)));
+  }
+
+  return { loadIndex };
+}

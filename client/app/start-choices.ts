@@ -1,0 +1,57 @@
+// The layers that a page opens with: as its address says, else as the device remembers.
+import type { TextStore } from '../core/runtime.ts';
+import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
+
+type StartChoices = Pick<AppState, 'layer' | 'terrain' | 'primary' | 'terrainOpacity' | 'since'>;
+
+const COVERS: readonly TerrainCover[] = ['slope', 'aspect', 'landcover', 'avalanche'];
+/** Older links name backgrounds and the slope cover here too. */
+const NO_SNOW: readonly (string | null)[] = ['off', 'topo', 'photo', 'slope'];
+const OPACITY = 78;
+const DAYS_BACK = 3;
+
+/** Blank is no number, though 0 by conversion. */
+const numberOf = (text: string | null) => (text?.trim() ? Number(text) : Number.NaN);
+
+function snowOf(choice: string | null): SnowLayer {
+  if (NO_SNOW.includes(choice)) return 'off';
+  return choice === 'powder' ? 'powder' : 'snow';
+}
+
+function opacityOf(text: string | null): number {
+  const percent = numberOf(text);
+  return percent >= 0 && percent <= 100 ? percent : OPACITY;
+}
+
+function daysOf(text: string | null): number {
+  const days = numberOf(text);
+  return Number.isInteger(days) && days >= 1 && days <= 5 ? days : DAYS_BACK;
+}
+
+/** A link that names any layer is shown as it was made, so that nothing remembered mixes in. */
+export function startChoices(
+  query: Pick<URLSearchParams, 'get' | 'has'>,
+  local: Pick<TextStore, 'read'>,
+): StartChoices {
+  const linkedLayer = query.get('layer');
+  const linkedCover = query.get('terr') ?? (linkedLayer === 'slope' ? 'slope' : null);
+  const isLinked = ['layer', 'terr', 'mode'].some((key) => query.has(key));
+  const remembered = (key: string) => (isLinked ? null : local.read(key));
+
+  const cover = linkedCover ?? remembered('brelkan.terrain');
+  const terrain = COVERS.find((each) => each === cover) ?? 'off';
+  const layer = terrain === 'off' ? snowOf(linkedLayer ?? remembered('brelkan.layer')) : 'off';
+  const mode = query.get('mode') ?? remembered('brelkan.mode');
+  const isTerrain = terrain !== 'off' || (layer === 'off' && mode === 'terrain');
+  return {
+    layer,
+    terrain,
+    primary: isTerrain ? 'terrain' : 'snow',
+    terrainOpacity: opacityOf(
+      query.get('opacity') ??
+        local.read('brelkan.terrainOpacity') ??
+        local.read('brelkan.layerOpacity'),
+    ),
+    since: daysOf(query.get('since') ?? local.read('brelkan.since')),
+  };
+}
