@@ -34,7 +34,7 @@ const DAY_ORDER = [
 ] as const;
 
 /** The new day's snow has come. */
-const DAY_DRAWN_ORDER = ['spot', 'tourEditor', 'tourView', 'prefetch'] as const;
+const DAY_DRAWN_ORDER = ['spot', 'tourEditor', 'tourView'] as const;
 
 /** Before its first frame, the new ground takes on the look of the old. */
 const RANGE_ORDER = [

@@ -152,7 +152,7 @@ export function groupOf(rel: number): 'forecast' | 'today' | 'archive' {
 
 export const rowTitle = (row: DayRow) => `${relLabel(row.rel)} · ${fmtDate(row.date)}`;
 
-function runWords(entry: ProductEntry): string {
+export function runWords(entry: ProductEntry): string {
   const { label, utc } = runInfo(entry.run);
   return utc ? `${label} (${utc})` : label;
 }

@@ -13,6 +13,8 @@ export interface Spot {
   floatReadout(): void;
   /** Numbers anew, in whatever form it is open. */
   refreshReadout(): void;
+  /** The days have the same names, but another forecast. */
+  forgetAnswers(): void;
   closeReadout(): void;
   /** Its sheet has closed. */
   clearSpot(): void;
@@ -25,6 +27,7 @@ export const NO_SPOT: Spot = {
   setSpotBig: () => {},
   floatReadout: () => {},
   refreshReadout: () => {},
+  forgetAnswers: () => {},
   closeReadout: () => {},
   clearSpot: () => {},
 };

@@ -46,6 +46,37 @@ export const menu: Rows = {
     'Stazioni fino al {day}',
     'Estaciones hasta el {day}',
   ],
+  'not updated for {n} days: days it has not caught up show the plain forecast': [
+    'seit {n} Tagen nicht aktualisiert: Tage, die noch fehlen, zeigen die normale Prognose',
+    'pas mis à jour depuis {n} jours : les jours en retard montrent la prévision normale',
+    'non aggiornato da {n} giorni: i giorni che mancano mostrano la previsione normale',
+    'sin actualizar desde hace {n} días: los días que faltan muestran el pronóstico normal',
+  ],
+  'age unknown: days it has not caught up show the plain forecast': [
+    'Alter unbekannt: Tage, die noch fehlen, zeigen die normale Prognose',
+    'âge inconnu : les jours en retard montrent la prévision normale',
+    'età sconosciuta: i giorni che mancano mostrano la previsione normale',
+    'antigüedad desconocida: los días que faltan muestran el pronóstico normal',
+  ],
+  'The station-corrected forecast is not available right now: showing the plain forecast': [
+    'Die mit Stationen korrigierte Prognose ist gerade nicht verfügbar: Es gilt die normale Prognose',
+    'La prévision corrigée par les stations n’est pas disponible pour le moment : voici la prévision normale',
+    'La previsione corretta con le stazioni non è disponibile al momento: vale la previsione normale',
+    'El pronóstico corregido con estaciones no está disponible ahora: se muestra el normal',
+  ],
+  'This day: station-corrected where the corrected tree has the cell (West Tirol), plain 30 m forecast elsewhere':
+    [
+      'Dieser Tag: in Westtirol mit Stationen korrigiert, sonst die normale 30-m-Prognose',
+      'Ce jour : corrigé par les stations dans l’ouest du Tyrol, prévision normale à 30 m ailleurs',
+      'Questo giorno: corretto con le stazioni nel Tirolo occidentale, altrove previsione normale a 30 m',
+      'Este día: corregido con estaciones en el Tirol occidental, pronóstico normal de 30 m en el resto',
+    ],
+  'This day: plain forecast (no station-corrected version)': [
+    'Dieser Tag: normale Prognose (ohne Stationskorrektur)',
+    'Ce jour : prévision normale (sans correction par les stations)',
+    'Questo giorno: previsione normale (senza correzione delle stazioni)',
+    'Este día: pronóstico normal (sin corrección de estaciones)',
+  ],
   'Low performance mode on. Undo it in the Menu.': [
     'Sparmodus ein. Im Menü kannst du ihn ausschalten.',
     'Mode économe activé. Tu peux le désactiver dans le menu.',

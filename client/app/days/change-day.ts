@@ -1,0 +1,84 @@
+// Makes a day the shown one, and keeps all that depends on the day in step with it.
+import type { ShellContext } from '../shell-context.ts';
+import type { DateList } from './date-list.ts';
+import type { DayNotice } from './day-notice.ts';
+import type { StationTree } from './station-tree.ts';
+
+export interface DayChangeParts
+  extends Pick<DateList, 'selectDateInList'>,
+    Pick<StationTree, 'paintIngest'>,
+    DayNotice {
+  /** Writes the day into the page's address. */
+  writeDate(iso: string): void;
+}
+
+export function createDayChange(
+  ctx: ShellContext,
+  parts: DayChangeParts,
+): Pick<ShellContext, 'setDate'> {
+  const { $, S, news, neighbours } = ctx;
+  const { day, dayDrawn } = news;
+
+  day.on('stationCard', ({ preview, keepStation }) => {
+    if (preview || keepStation) return;
+    S.selectedStation = null;
+    ctx.closeSheet('sheetStation');
+  });
+  // Yesterday's snow never shows under today's name.
+  day.on('cells', () => {
+    for (const cell of S.ts?.tiles.values() ?? []) cell.setFields(null, null);
+  });
+  day.on('depthScale', () => ctx.setDepthScaleNow());
+  day.on('ranking', () => neighbours.ranking.resetDumps());
+  day.on('overview', () => void ctx.ovDay());
+  day.on('avalanche', ({ row, preview }) => {
+    if (!preview) S.avy?.setDay(row.date);
+  });
+  day.on('tourEditor', ({ preview }) => {
+    if (!preview) neighbours.tourEd.refreshSnow();
+  });
+  day.on('tourView', ({ preview }) => {
+    if (!preview) neighbours.tourView.renderTourView();
+  });
+  day.on('address', ({ row, preview }) => {
+    if (!preview) parts.writeDate(row.date);
+  });
+  day.on('datePill', () => ctx.renderDatePill());
+  day.on('dateList', ({ preview }) => {
+    if (!preview) parts.selectDateInList();
+  });
+  day.on('legend', () => ctx.env.updateLegend());
+  day.on('stationTree', () => parts.paintIngest());
+  day.on('dayNotice', ({ row }) => {
+    if (row.any) parts.hideDayNotice();
+    else parts.updateDayNotice(row);
+  });
+  day.on('dayArrows', () => {
+    $('prevDay').disabled = S.dateIdx === 0;
+    $('nextDay').disabled = S.dateIdx === S.rows.length - 1;
+  });
+
+  dayDrawn.on('spot', () => neighbours.spot.refreshReadout());
+  dayDrawn.on('tourEditor', () => neighbours.tourEd.refreshSnow());
+  dayDrawn.on('tourView', () => neighbours.tourView.renderTourView());
+
+  return {
+    async setDate(index, { fromUser = true, keepStation = false, preview = false } = {}) {
+      const row = S.rows[index];
+      if (!row) return;
+      // Leaving a weather chart must not bring the day before back.
+      if (fromUser && !preview) neighbours.wxPreview.commit(index);
+      S.dateIdx = index;
+      S.dateGen++;
+      day.tell({ row, preview, keepStation });
+      if (preview) {
+        await ctx.map.updateLOD(false);
+        return;
+      }
+      ctx.reloadStations(index);
+      await ctx.map.updateLOD(S.firstPass);
+      if (S.rows[S.dateIdx] === row) dayDrawn.tell(row);
+      ctx.schedulePrefetch();
+    },
+  };
+}

@@ -1,0 +1,102 @@
+// The days to choose from, latest first. There are up to 370, so they are built when somebody looks and
+// kept from day to day.
+import { fmtDate } from '../../core/days/calendar.ts';
+import { groupOf, relLabel, rowSubtitle } from '../../core/days/dates.ts';
+import { h } from '../../core/dom.ts';
+import type { DayRow } from '../../core/forecast-data.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { fullMoonNight, nextFullMoonNight } from './moon-nights.ts';
+
+const HEADINGS = { forecast: 'Forecast', today: 'Today', archive: 'Archive' } as const;
+
+export interface DateList {
+  /** Moves the mark to the shown day. */
+  selectDateInList(): void;
+  /** The calendar has new rows. */
+  invalidateDateList(): void;
+}
+
+function fullMoonMark(): HTMLElement {
+  const mark = h('span', '', ' ○');
+  mark.title = t('Full moon night');
+  return mark;
+}
+
+function dayButton(row: DayRow): HTMLButtonElement {
+  const { date, rel } = row;
+  const day = h('b', '', number(Number(date.slice(8))));
+  const month = h('small', '', fmtDate(date, { month: 'short' }));
+  const name = h('span', '', relLabel(rel), fullMoonNight(date) && fullMoonMark());
+  name.append(h('small', '', rowSubtitle(row)));
+  const button = h('button', 'drow lrow', h('span', 'lead', day, month), name);
+  button.type = 'button';
+  button.disabled = !row.any;
+  return button;
+}
+
+/** Made after the sheets. */
+export function createDateList(ctx: ShellContext): DateList {
+  const { $, S } = ctx;
+  const list = $('dateList');
+  /** By the days' indexes; null until they are built. */
+  let dateBtns: readonly HTMLButtonElement[] | null = null;
+
+  function selectDateInList(): void {
+    if (!dateBtns) return;
+    for (const old of list.querySelectorAll('.on')) {
+      old.classList.remove('on');
+      old.ariaCurrent = null;
+    }
+    const button = dateBtns[S.dateIdx];
+    button?.classList.add('on');
+    if (button) button.ariaCurrent = 'date';
+  }
+
+  function renderDateList(): void {
+    const { rows } = S;
+    const buttons = rows.map(dayButton);
+    const shown: HTMLElement[] = [];
+    for (let index = rows.length - 1; index >= 0; index--) {
+      const group = groupOf(rows[index].rel);
+      const isFirst = index === rows.length - 1 || groupOf(rows[index + 1].rel) !== group;
+      if (isFirst) shown.push(h('h3', '', t(HEADINGS[group])));
+      shown.push(buttons[index]);
+    }
+    list.replaceChildren(...shown);
+    dateBtns = buttons;
+    selectDateInList();
+    renderNote();
+  }
+
+  function renderNote(): void {
+    const total = number(S.rows.length);
+    const n = number(S.rows.filter(({ any }) => any).length);
+    const parts = [t('{n} of {total} days published', { n, total })];
+    const night = nextFullMoonNight(ctx.runtime.nowMs());
+    if (night) parts.push(t('Next full moon: {date}', { date: fmtDate(night) }));
+    $('datesNote').textContent = parts.join(' · ');
+  }
+
+  function ensureDateList(): void {
+    if (!dateBtns) renderDateList();
+  }
+
+  list.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest('button');
+    const index = button && dateBtns ? dateBtns.indexOf(button) : -1;
+    if (index < 0) return;
+    void ctx.setDate(index);
+    ctx.closeSheet('sheetDates');
+  });
+  ctx.onSheetOpening('sheetDates', ensureDateList);
+
+  return {
+    selectDateInList,
+
+    invalidateDateList() {
+      dateBtns = null;
+      if ($('sheetDates').matches('.open')) renderDateList();
+    },
+  };
+}

@@ -1,0 +1,95 @@
+// Tells over the map why a day has no snow, and offers the nearest one that has.
+import { fmtDate } from '../../core/days/calendar.ts';
+import type { DayRow } from '../../core/forecast-data.ts';
+import { t } from '../../core/language/i18n.ts';
+import { SITE_HOST } from '../../core/site.ts';
+import type { AppState } from '../../map/app-state.ts';
+import type { MapEnv } from '../../map/env.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+/** The earlier of two that are equally near; -1 for none. */
+export function nearestPublished(
+  { rows, badDays }: Pick<AppState, 'rows' | 'badDays'>,
+  index: number,
+): number {
+  const isShowable = (row: DayRow | undefined) => row?.any === true && !badDays.has(row.date);
+  for (let away = 1; away < rows.length; away++) {
+    if (isShowable(rows[index - away])) return index - away;
+    if (isShowable(rows[index + away])) return index + away;
+  }
+  return -1;
+}
+
+/** The server was there: it refused, or sent what is no index. */
+const isAnswered = (error: unknown) =>
+  error instanceof SyntaxError || Boolean((error as { status?: number } | null)?.status);
+
+const UNREACHABLE = [
+  `Can't reach ${SITE_HOST}`,
+  'Check your connection. The snow comes back as soon as the forecast can load.',
+] as const;
+
+function wordsOf(rel: number): readonly [title: string, line: string] {
+  if (rel < 0) return ['No forecast for this day', 'Nothing was published for it.'];
+  const days = ["Today's", "Tomorrow's"];
+  return [`${days[rel] ?? "This day's"} forecast is being prepared`, 'Check back soon.'];
+}
+
+function dayName({ rel, date }: DayRow): string {
+  if (rel === 0) return t('today');
+  if (rel === 1) return t('tomorrow');
+  return rel === -1 ? t('yesterday') : fmtDate(date);
+}
+
+/** Plans come twice a second on a moving map, and a text written anew is read out anew. */
+function write(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
+}
+
+export interface DayNotice extends Pick<MapEnv, 'updateDayNotice'> {
+  hideDayNotice(): void;
+}
+
+export function createDayNotice(
+  ctx: ShellContext,
+  browser: Pick<Navigator, 'onLine'> = navigator,
+): DayNotice {
+  const { S } = ctx;
+  const notice = ctx.$('dayNotice');
+  const [title, line] = notice.querySelectorAll<HTMLElement>('h2, p');
+  const button = notice.querySelector('button') as HTMLButtonElement;
+  let offered = -1;
+
+  button.addEventListener('click', () => void ctx.setDate(offered));
+
+  function setHidden(element: HTMLElement, isHidden: boolean): void {
+    if (element.hidden !== isHidden) element.hidden = isHidden;
+  }
+
+  const hideDayNotice = () => setHidden(notice, true);
+
+  return {
+    hideDayNotice,
+
+    updateDayNotice(row, drew = false, errors = []) {
+      if (!row) return;
+      if (drew) {
+        S.badDays.delete(row.date);
+        hideDayNotice();
+        return;
+      }
+      const isUnreachable =
+        (S.offline && !S.fixture) ||
+        !browser.onLine ||
+        (errors.length > 0 && !errors.some(isAnswered));
+      if (row.any && !isUnreachable) S.badDays.add(row.date);
+      const [head, text] = isUnreachable ? UNREACHABLE : wordsOf(row.rel);
+      write(title, t(head));
+      write(line, t(text));
+      offered = isUnreachable ? -1 : nearestPublished(S, S.dateIdx);
+      setHidden(button, offered < 0);
+      if (offered >= 0) write(button, t('Show {day}', { day: dayName(S.rows[offered]) }));
+      setHidden(notice, false);
+    },
+  };
+}

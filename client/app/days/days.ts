@@ -1,0 +1,49 @@
+// Days of the forecast calendar: choosing one, telling about it, and reading the next.
+import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import type { fetchJSON } from '../../core/net/fetches.ts';
+import type { Net } from '../../core/net/net.ts';
+import type { MapEnv } from '../../map/env.ts';
+import type { DayCommands, ShellContext } from '../shell-context.ts';
+import { createDayChange } from './change-day.ts';
+import { createDateList, type DateList } from './date-list.ts';
+import { createDatePill } from './date-pill.ts';
+import { createDayNotice } from './day-notice.ts';
+import { createPrefetch, type Prefetch } from './prefetch.ts';
+import { createStationFiles } from './station-files.ts';
+import { createStationTree, type StationTree } from './station-tree.ts';
+
+type Days = Omit<DayCommands, 'stepDay' | 'updateFreshness'> &
+  Pick<MapEnv, 'updateDayNotice'> &
+  Pick<DateList, 'invalidateDateList'> &
+  Omit<StationTree, 'paintIngest'> &
+  Prefetch;
+
+/** Made after the sheets. */
+export function createDays(
+  ctx: ShellContext,
+  reads: { readonly fetchJSON: typeof fetchJSON; readonly net: Net },
+): Days {
+  const notice = createDayNotice(ctx);
+  const list = createDateList(ctx);
+  const tree = createStationTree(ctx, {
+    ...list,
+    read: (url) => fetch(url, { cache: 'no-cache' }),
+  });
+
+  function writeDate(iso: string): void {
+    const address = stateUrl();
+    address.searchParams.set('date', iso);
+    ctx.setLayerParams(address);
+    commitUrl(address);
+  }
+
+  return {
+    ...notice,
+    ...list,
+    ...tree,
+    ...createDatePill(ctx),
+    ...createStationFiles(ctx, reads),
+    ...createPrefetch(ctx, reads),
+    ...createDayChange(ctx, { ...notice, ...list, ...tree, writeDate }),
+  };
+}

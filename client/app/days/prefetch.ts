@@ -1,0 +1,115 @@
+// Reads the days beside the shown one while nothing else is wanted, so that a step to them shows its
+// snow at once.
+import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import type { Net } from '../../core/net/net.ts';
+import type { MapEnv } from '../../map/env.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+const PREFETCH = 'next day';
+const START_MS = 2100;
+const RETRY_MS = 500;
+const MOST_TRIES = 60;
+const DAY_BYTES = 3_000_000;
+const READS_AT_ONCE = 6;
+
+export interface Prefetch extends Pick<ShellContext, 'schedulePrefetch'> {
+  /** The generation of the newest plan: what an older one asked for is dropped. */
+  readonly prefetch: MapEnv['prefetch'];
+  stopPrefetch(): void;
+}
+
+interface NearCell {
+  readonly cell: string;
+  readonly isNear: boolean;
+}
+
+type DayPair = readonly [fine: ProductIndex | null, coarse: ProductIndex | null];
+
+export function createPrefetch(
+  ctx: Pick<ShellContext, 'S' | 'QUALITY' | 'env' | 'map' | 'runtime' | 'loadField'>,
+  { net }: { readonly net: Pick<Net, 'files' | 'userFiles'> },
+): Prefetch {
+  const { S, QUALITY, runtime } = ctx;
+  const prefetch = { gen: 0 };
+  let tries = 0;
+  let cancel: (() => void) | undefined;
+
+  const prefetchIdle = () => net.userFiles === 0;
+
+  function stopPrefetch(): void {
+    prefetch.gen++;
+    cancel?.();
+  }
+
+  function schedulePrefetch(): void {
+    if (QUALITY.slowNet) return;
+    stopPrefetch();
+    tries = 0;
+    cancel = runtime.after(START_MS, prefetchTick);
+  }
+
+  function prefetchTick(): void {
+    if (ctx.env.splash.active || !S.ts || S.dateIdx < 0 || net.files.size > 0) {
+      if (++tries <= MOST_TRIES) cancel = runtime.after(RETRY_MS, prefetchTick);
+      return;
+    }
+    void readDays(prefetch.gen);
+  }
+
+  /** From the look point outward, with the same share of 30 m snow as the map draws. */
+  function nearCells(): NearCell[] {
+    const { x, z } = ctx.map.target();
+    const { fineFieldR } = ctx.map.lodFor(ctx.map.viewDistance(), false);
+    return [...(S.ts?.tiles.values() ?? [])]
+      .map(({ cell, rect: [x0, z0, width, depth] }) => {
+        const distM = Math.hypot(x0 + width / 2 - x, z0 + depth / 2 - z);
+        return { cell, distM, isNear: distM < fineFieldR };
+      })
+      .sort((a, b) => a.distM - b.distM);
+  }
+
+  async function readDays(gen: number): Promise<void> {
+    const cells = nearCells();
+    const shown = S.dateIdx;
+    const next = S.rows.findIndex(({ any }, index) => any && index > shown);
+    const previous = S.rows.findLastIndex(({ any }, index) => any && index < shown);
+    for (const index of [next, previous]) {
+      if (index >= 0 && gen === prefetch.gen) await readDay(index, cells, gen);
+    }
+  }
+
+  async function readDay(index: number, cells: readonly NearCell[], gen: number): Promise<void> {
+    const base = S.layer === 'powder' ? ctx.env.prevRowOf(index, S.since) : null;
+    const days = await Promise.all([readIndexes(S.rows[index]), readIndexes(base)]);
+    let leftBytes = DAY_BYTES;
+    let reads: Promise<unknown>[] = [];
+
+    function read(field: ProductIndex, cell: string): void {
+      const bytes = field.bytes[cell] ?? 0;
+      if (bytes > leftBytes || ctx.env.fieldCached(field, cell)) return;
+      leftBytes -= bytes;
+      const options = { label: PREFETCH, silent: true, prefetch: true };
+      reads.push(ctx.loadField(field, cell, options).catch(() => {}));
+    }
+
+    for (const { cell, isNear } of cells) {
+      if (gen !== prefetch.gen || !prefetchIdle()) return;
+      for (const [fine, coarse] of days) {
+        const field = ctx.env.pickField(fine, coarse, isNear, cell);
+        if (field) read(field, cell);
+      }
+      if (reads.length < READS_AT_ONCE) continue;
+      await Promise.all(reads);
+      reads = [];
+    }
+    await Promise.all(reads);
+  }
+
+  async function readIndexes(row: DayRow | null): Promise<DayPair> {
+    const read = (entry: ProductEntry | undefined) =>
+      ctx.env.loadIndex(entry, { label: PREFETCH, silent: true }).catch(() => null);
+    return Promise.all([read(row?.fine), read(row?.coarse)]);
+  }
+
+  return { prefetch, schedulePrefetch, stopPrefetch };
+}

@@ -1,0 +1,62 @@
+// The graded stations that stand for a day: its own from the morning after it, else those of a near day.
+import type { DayRow } from '../../core/forecast-data.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { fetchJSON } from '../../core/net/fetches.ts';
+import type { StationFile } from '../../map/ports/stations.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+/** Rows that a substitute may lie away. */
+const STATION_FALLBACK_DAYS = 10;
+
+export function createStationFiles(
+  ctx: ShellContext,
+  reads: { readonly fetchJSON: typeof fetchJSON },
+): Pick<ShellContext, 'reloadStations'> {
+  const { S } = ctx;
+  let newest = 0;
+
+  function loadStations(path: string): Promise<StationFile> {
+    const { stationsByDate } = S;
+    const known = stationsByDate.get(path);
+    if (known) return known;
+    const reading = reads.fetchJSON(`${S.dataRoot}/${path}`, 'stations') as Promise<StationFile>;
+    stationsByDate.set(path, reading);
+    reading.catch(() => stationsByDate.delete(path));
+    return reading;
+  }
+
+  async function show({ stations: path = '' }: DayRow): Promise<void> {
+    const request = ++newest;
+    const file = await loadStations(path).catch((error: unknown) => {
+      console.warn('stations', error);
+      return null;
+    });
+    if (request !== newest) return;
+    S.stations = file;
+    S.stationsLoading = false;
+    S.stationsError = file ? null : t('the station file did not load');
+    ctx.neighbours.stations.buildStations();
+  }
+
+  return {
+    reloadStations(index) {
+      const { stations } = ctx.neighbours;
+      const row = stations.gradedStationRow(S.rows, index, STATION_FALLBACK_DAYS);
+      newest++;
+      S.stationsDay = row;
+      S.stationsFallback = row !== null && row !== S.rows[index];
+      S.stations = null;
+      S.stationsError = null;
+      S.stationsLoading = row !== null;
+      S.pointsSt?.dispose();
+      S.pointsSt = null;
+      stations.renderStationList();
+      if (row) {
+        void show(row);
+        return;
+      }
+      ctx.env.updateLegend();
+      ctx.map.invalidate();
+    },
+  };
+}

@@ -1,0 +1,67 @@
+// What the menu says of the station-corrected forecast. Pure.
+import { fmtDate } from '../../core/days/calendar.ts';
+import { number, t } from '../../core/language/i18n.ts';
+
+/** `ingest.json`, which may come from an address in a link. */
+export interface TreeInfo {
+  readonly generated?: unknown;
+  /** By language. */
+  readonly description?: unknown;
+  /** The last day whose measurements went in. */
+  readonly stations_through?: unknown;
+}
+
+export interface TreeFacts {
+  /** Null while the tree does not answer. */
+  readonly info: TreeInfo | null;
+  /** Hours since the tree was made; Infinity for unknown. */
+  readonly ageH: number;
+  /** The reader wants it. */
+  readonly isWanted: boolean;
+  /** Whether the shown day is corrected; null where the tree is not in use or no day is shown. */
+  readonly isDayCorrected: boolean | null;
+}
+
+export const INGEST_MAX_AGE_H = 36;
+
+const isDay = (text: unknown): text is string =>
+  typeof text === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(text) && !Number.isNaN(Date.parse(text));
+
+function ageWords(ageH: number): string {
+  if (ageH === Infinity) {
+    return t('age unknown: days it has not caught up show the plain forecast');
+  }
+  const n = number(Math.max(1, Math.floor(ageH / 24)));
+  return t('not updated for {n} days: days it has not caught up show the plain forecast', { n });
+}
+
+export function treeStatus({ info, ageH, isWanted, isDayCorrected }: TreeFacts): string {
+  const parts: string[] = [];
+  if (isDay(info?.stations_through)) {
+    parts.push(t('Stations through {day}', { day: fmtDate(info.stations_through) }));
+  }
+  if (info && ageH > INGEST_MAX_AGE_H) parts.push(ageWords(ageH));
+  if (!info && isWanted) {
+    parts.push(
+      t('The station-corrected forecast is not available right now: showing the plain forecast'),
+    );
+  }
+  if (isDayCorrected !== null) {
+    parts.push(
+      isDayCorrected
+        ? t(
+            'This day: station-corrected where the corrected tree has the cell (West Tirol), plain 30 m forecast elsewhere',
+          )
+        : t('This day: plain forecast (no station-corrected version)'),
+    );
+  }
+  return parts.join(' · ');
+}
+
+/** The tree's own description in the language, else in English. */
+export function treeDescription(info: TreeInfo | null, language: string): string | undefined {
+  const texts = (info?.description ?? {}) as Readonly<Record<string, unknown>>;
+  return [texts[language], texts.en].find(
+    (text): text is string => typeof text === 'string' && text.trim() !== '',
+  );
+}
