@@ -1,0 +1,96 @@
+// Runs in the page: days of a made-up forecast around a map that reads their indexes and draws nothing.
+import '../../client/styles/look.css';
+import '../../client/styles/page.css';
+import { createDayControls } from '../../client/app/chrome/day-controls.ts';
+import { createDays } from '../../client/app/days/days.ts';
+import { createForecastFields } from '../../client/app/fields/forecast-fields.ts';
+import { noNeighbours } from '../../client/app/neighbours.ts';
+import { elementFinder } from '../../client/app/page-elements.ts';
+import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
+import { createSheets } from '../../client/app/sheets/sheets.ts';
+import type { ShellContext } from '../../client/app/shell-context.ts';
+import { shellNews } from '../../client/app/shell-news.ts';
+import { addDays, innsbruckToday } from '../../client/core/days/calendar.ts';
+import type { ForecastManifest } from '../../client/core/forecast-data.ts';
+import { statusError } from '../../client/core/net/fetches.ts';
+import { Net } from '../../client/core/net/net.ts';
+import { browserRuntime } from '../../client/core/runtime.ts';
+import type { CellStore } from '../../client/ground/cell-store.ts';
+import type { ImageryRegistry } from '../../client/ground/imagery-registry.ts';
+import html from '../../client/index.html?raw';
+import { startState } from '../../client/map/app-state.ts';
+import type { MapSettings } from '../../client/map/env.ts';
+import { mapAlone } from '../../client/map/map-alone.ts';
+import { readDay } from '../../client/map/plan/day-indexes.ts';
+
+const today = innsbruckToday();
+let ctx: ShellContext;
+let isConnected = true;
+
+/** Published for the last days and today; `missing` ones are announced, but not on the server. */
+export async function start(missing: readonly number[]): Promise<void> {
+  const page = new DOMParser().parseFromString(html, 'text/html');
+  document.body.replaceChildren(...page.body.children);
+  const $ = elementFinder(document);
+  $('splash').remove();
+
+  const S = startState({} as ImageryRegistry, 10);
+  const QUALITY = { slowNet: true };
+  const splash = { active: false };
+  const settings = { S, QUALITY, splash, runtime: browserRuntime };
+  const env = mapAlone(settings as unknown as MapSettings);
+  const map = {
+    async updateLOD() {
+      const { row, ix, errors } = await readDay(env, {} as CellStore, false);
+      env.updateDayNotice(row, Boolean(ix.fine), errors);
+    },
+    invalidate: () => {},
+    poke: () => {},
+  };
+  const made = {
+    ...settings,
+    $,
+    env,
+    map,
+    neighbours: noNeighbours(browserRuntime),
+    news: shellNews(),
+    overlays: createOpenOverlays(history),
+    mqPhone: matchMedia('(max-width: 700px)'),
+    roots: { DATA_ST: 'none' },
+    setLayerParams: () => {},
+    setDepthScaleNow: () => {},
+    ovDay: async () => false,
+    syncLabelAvoid: () => {},
+  };
+  ctx = made as unknown as ShellContext;
+  async function fetchJSON(url: string): Promise<unknown> {
+    if (!isConnected) throw new TypeError('Failed to fetch');
+    if (missing.some((day) => url.includes(addDays(today, day)))) throw statusError(404, url);
+    return { cells: [] };
+  }
+  const nq = { load: () => new Promise<never>(() => {}), join: () => false };
+  Object.assign(env, createForecastFields(ctx, { fetchJSON, nq }));
+  Object.assign(ctx, createSheets(ctx));
+  const days = createDays(ctx, { fetchJSON, net: new Net(() => 0) });
+  env.updateDayNotice = days.updateDayNotice;
+  Object.assign(ctx, days, createDayControls(ctx));
+
+  const dates: ForecastManifest['dates'] = {};
+  for (let day = -5; day <= 0; day++) {
+    const date = addDays(today, day);
+    const run = `${date.replaceAll('-', '')}12`;
+    dates[date] = { dezorozer_30m: { run, lead_h: 12, path: `30m/${date}` } };
+  }
+  S.dataRoot = 'data';
+  S.firstPass = false;
+  S.current = { dates };
+  S.rows = days.rowsOf(S.current);
+  await ctx.setDate(S.rows.findIndex(({ rel }) => rel === 0));
+}
+
+export const connect = (on: boolean) => {
+  isConnected = on;
+};
+
+/** Days from today. */
+export const go = (rel: number) => ctx.setDate(ctx.S.rows.findIndex((row) => row.rel === rel));
