@@ -1,0 +1,124 @@
+// The map: everything that is drawn in the one scene, the camera, and the loop that runs them. The page
+// makes it once and keeps it.
+import { createFlights } from './camera/flights.ts';
+import { createFloor } from './camera/floor.ts';
+import { createJump } from './camera/jump.ts';
+import { createPanOrbit } from './camera/pan-orbit.ts';
+import { createCameraPasses } from './camera-passes.ts';
+import { createCameraPose } from './camera-pose.ts';
+import { compassRotation } from './compass.ts';
+import { watchContext } from './context-loss.ts';
+import { watchWindow } from './drawing-buffer.ts';
+import type { MapEnv } from './env.ts';
+import { createAtmosphere } from './far/atmosphere.ts';
+import { createCollapse } from './far/collapse.ts';
+import { createFarFrame } from './far/far-frame.ts';
+import { createGlobeFrame } from './far/globe-frame.ts';
+import { createOverviewCamera } from './far/overview-camera.ts';
+import { createOverviewDetail } from './far/overview-detail.ts';
+import { createReliefFade } from './far/relief-fade.ts';
+import { installGestures } from './gestures/gestures.ts';
+import { createHomeCamera } from './home-camera.ts';
+import { createLook } from './look.ts';
+import { createLoop } from './loop.ts';
+import type { MapContext } from './map-context.ts';
+import type { MapBuilders, MapHandle, MapPointer } from './map-handle.ts';
+import { createPicks } from './picks.ts';
+import { createPriority } from './plan/download-order.ts';
+import { createFieldPlan } from './plan/field-plan.ts';
+import { createRangeBuild } from './range-build.ts';
+import { createGlass, createSceneExtras } from './scene-extras.ts';
+import { createSceneObjects } from './scene-objects.ts';
+import { createShot } from './shot/shot-wiring.ts';
+import { createView } from './view/scene-adapter.ts';
+
+type PointerShare = Pick<
+  MapPointer,
+  'onMapEvent' | 'setMapCursor' | 'isMapTarget' | 'capturePointer'
+>;
+
+const pointerShare = ({ canvas }: MapContext): PointerShare => ({
+  onMapEvent: (type, heard, options) => canvas.addEventListener(type, heard, options),
+  isMapTarget: (element) => element === canvas,
+  setMapCursor(cursor) {
+    canvas.style.cursor = cursor;
+  },
+  capturePointer(id) {
+    try {
+      canvas.setPointerCapture(id);
+    } catch {
+      // A made-up event's pointer cannot be held.
+    }
+  },
+});
+
+type BuilderShare = Omit<MapBuilders, 'registerOverlay'> &
+  Pick<MapHandle, 'compassAngle' | 'updateCompass' | 'pixelRatio'>;
+
+function builderShare({
+  env,
+  scene,
+  camera,
+  controls,
+  canvas,
+  renderer,
+}: MapContext): BuilderShare {
+  const { make } = env;
+  return {
+    drawing: (options) => ({ scene, camera, controls, canvas, ...options }),
+    makeLabels: (container, heightAt, groundRevision) =>
+      make.labels(container, camera, heightAt, groundRevision),
+    makeTopoLabels: (options) =>
+      make.topoLabels({ ...options, camera, getTarget: () => controls.target }),
+    makePointLayer: () => make.pointLayer(scene),
+    compassAngle: () => compassRotation({ camera: camera.position, target: controls.target }),
+    updateCompass: (compass, now) => compass.update(camera, controls.target, now),
+    pixelRatio: () => renderer.getPixelRatio(),
+  };
+}
+
+/** The first frame is drawn after the caller's own start-up code. Throws where the browser draws no 3D. */
+export function createMap(env: MapEnv): MapHandle {
+  // Filled share by share. Each is handed the whole, and asks for a neighbour's members when it runs.
+  const ctx = { env } as MapContext;
+  /** Members that compute their values go on doing so. */
+  const add = (share: Partial<MapContext>) =>
+    void Object.defineProperties(ctx, Object.getOwnPropertyDescriptors(share));
+
+  add(createSceneObjects(env));
+  add(pointerShare(ctx));
+  add(builderShare(ctx));
+  add(createCameraPose(ctx));
+  add(createPicks(ctx));
+  add(createLook(ctx));
+  add(createSceneExtras(ctx));
+
+  const { start, ...loop } = createLoop(ctx);
+  add(loop);
+  add(createPanOrbit(ctx));
+  add(createFlights(ctx));
+  add(createFloor(ctx));
+  add(createJump());
+  add(createCollapse(ctx));
+  add(createReliefFade(ctx));
+  add(createAtmosphere(ctx));
+  add(createFarFrame(ctx));
+  add(createGlobeFrame(ctx));
+  add(createOverviewCamera(ctx));
+  add(createOverviewDetail(ctx));
+  add({ mapGlass: createGlass(ctx) });
+  add(createShot(ctx));
+  add({ gestures: installGestures(ctx) });
+
+  add(createCameraPasses(ctx));
+  add(createFieldPlan(ctx));
+  add(createHomeCamera(ctx));
+  add(createRangeBuild(ctx));
+  add(createPriority(ctx));
+  add(createView(ctx));
+
+  watchWindow(ctx);
+  watchContext(ctx);
+  start();
+  return ctx;
+}
