@@ -36,6 +36,9 @@ test('a day without snow says why, and offers the nearest one with some', async 
     "Can't reach brelkan.example",
     'Check your connection. The snow comes back as soon as the forecast can load.',
   ]);
+  await days.connect(true);
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect.poll(() => notice(page)).toEqual([]);
 });
 
 test('the list of days opens at the shown one, and stays as it is from day to day', async ({

@@ -46,21 +46,25 @@ function write(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
 }
 
+/** A link that comes back is not always told as such. */
+const RETRY_MS = 20_000;
+
 export interface DayNotice extends Pick<MapEnv, 'updateDayNotice'> {
   hideDayNotice(): void;
 }
 
-export function createDayNotice(
-  ctx: ShellContext,
-  browser: Pick<Navigator, 'onLine'> = navigator,
-): DayNotice {
+export function createDayNotice(ctx: ShellContext): DayNotice {
   const { S } = ctx;
   const notice = ctx.$('dayNotice');
   const [title, line] = notice.querySelectorAll<HTMLElement>('h2, p');
   const button = notice.querySelector('button') as HTMLButtonElement;
   let offered = -1;
+  let cancelRetry: (() => void) | undefined;
+
+  const readAgain = () => void ctx.map.updateLOD();
 
   button.addEventListener('click', () => void ctx.setDate(offered));
+  window.addEventListener('online', readAgain);
 
   function setHidden(element: HTMLElement, isHidden: boolean): void {
     if (element.hidden !== isHidden) element.hidden = isHidden;
@@ -73,6 +77,7 @@ export function createDayNotice(
 
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
+      cancelRetry?.();
       if (drew) {
         S.badDays.delete(row.date);
         hideDayNotice();
@@ -80,9 +85,10 @@ export function createDayNotice(
       }
       const isUnreachable =
         (S.offline && !S.fixture) ||
-        !browser.onLine ||
+        !navigator.onLine ||
         (errors.length > 0 && !errors.some(isAnswered));
-      if (row.any && !isUnreachable) S.badDays.add(row.date);
+      if (isUnreachable) cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
+      else if (row.any) S.badDays.add(row.date);
       const [head, text] = isUnreachable ? UNREACHABLE : wordsOf(row.rel);
       write(title, t(head));
       write(line, t(text));

@@ -14,11 +14,13 @@ export function createApplyField(
   const { S } = ctx;
 
   function bind(tile: CellTile, day: FieldEntry, base: FieldEntry | null): void {
+    // Each plan binds thousands of cells anew that hold their snow already.
+    const isNewDepth = tile.fieldA !== day;
     tile.setFields(day, base);
     const { ranking } = ctx.neighbours;
     ranking.freshStats(tile);
     ranking.scheduleDumps();
-    if (day.stats) ctx.env.scheduleDepthScale();
+    if (isNewDepth && day.stats) ctx.env.scheduleDepthScale();
   }
 
   async function applyField(

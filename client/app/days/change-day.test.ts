@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+import type { DayRow } from '../../core/forecast-data.ts';
+import type { StationFile } from '../../map/ports/stations.ts';
+import { dayRow, fakeForecast } from '../fields/fake-forecast.ts';
+import { createDayChange } from './change-day.ts';
+import { createStationFiles } from './station-files.ts';
+
+const CELL = 'E0111_N0469';
+const ROWS = ['2027-01-18', '2027-01-19', '2027-01-20'].map((date) => dayRow(date));
+
+/** Notes what is asked of everybody around. Each plan ends when the test says so. */
+function setUp() {
+  const world = fakeForecast([CELL]);
+  const { ctx, S, ts } = world;
+  const asked: string[] = [];
+  const note =
+    (name: string) =>
+    (...values: unknown[]) =>
+      void asked.push([name, ...values].join(' '));
+  const plans: (() => void)[] = [];
+  const updateLOD = () => new Promise<void>((done) => plans.push(done));
+  S.rows = ROWS;
+  Object.assign(ctx, {
+    $: () => ({}),
+    map: { updateLOD },
+    closeSheet: note('close'),
+    setDepthScaleNow: () => {},
+    ovDay: async () => false,
+    renderDatePill: () => asked.push(`pill, cell ${ts.tile(CELL).fieldA ? 'full' : 'empty'}`),
+    reloadStations: note('stations'),
+    schedulePrefetch: note('read ahead'),
+  });
+  ctx.neighbours.wxPreview = { ...ctx.neighbours.wxPreview, commit: note('commit') };
+  ctx.neighbours.spot = { ...ctx.neighbours.spot, refreshReadout: note('readout') };
+  const { setDate } = createDayChange(ctx, {
+    selectDateInList: () => {},
+    paintIngest: () => {},
+    hideDayNotice: () => {},
+    updateDayNotice: () => {},
+    writeDate: note('address'),
+  });
+  const field = { dead: false } as NonNullable<ReturnType<typeof ts.tile>['fieldA']>;
+  ts.tile(CELL).setFields(field, null);
+  return { ...world, asked, plans, setDate };
+}
+
+test('a new day takes the old snow away before it is named, and is told once it is drawn', async () => {
+  const { S, runtime, asked, plans, setDate } = setUp();
+  await setDate(3);
+  await setDate(-1);
+  expect([asked, S.dateIdx]).toEqual([[], 3]);
+
+  void setDate(1);
+  void setDate(2);
+  const change = (index: number) => [
+    `commit ${index}`,
+    'close sheetStation',
+    `address ${ROWS[index].date}`,
+    'pill, cell empty',
+    `stations ${index}`,
+  ];
+  expect(asked.splice(0)).toEqual([...change(1), ...change(2)]);
+  plans[0]();
+  await runtime.advance(0);
+  expect(asked.splice(0)).toEqual(['read ahead']);
+  plans[1]();
+  await runtime.advance(0);
+  expect(asked).toEqual(['readout', 'read ahead']);
+});
+
+test('a day under the pointer of a weather chart is drawn, and nothing else', async () => {
+  const { S, runtime, asked, plans, setDate } = setUp();
+  void setDate(0, { preview: true });
+  plans[0]();
+  await runtime.advance(0);
+  expect([asked, S.dateIdx]).toEqual([['pill, cell empty'], 0]);
+});
+
+test('stations of a near day stand in, and an older answer never replaces a newer', async () => {
+  const { ctx, S, runtime } = fakeForecast([]);
+  const graded = { ...ROWS[1], stations: 'stations/19.json' };
+  S.rows = [{ ...ROWS[0], stations: 'stations/18.json' }, graded, ROWS[2]];
+  const built: (StationFile | null)[] = [];
+  const rows: Record<number, DayRow> = { 0: S.rows[0], 1: graded, 2: graded };
+  ctx.neighbours.stations = {
+    ...ctx.neighbours.stations,
+    gradedStationRow: (_, index) => rows[index],
+    buildStations: () => built.push(S.stations),
+  };
+  const answers: [url: string, settle: (file: unknown) => void][] = [];
+  const fetchJSON = (url: string) => new Promise<unknown>((settle) => answers.push([url, settle]));
+  const { reloadStations } = createStationFiles(ctx, { fetchJSON });
+  reloadStations(0);
+  reloadStations(2);
+  reloadStations(2);
+  expect([S.stationsFallback, S.stationsLoading, answers.map(([url]) => url)]).toEqual([
+    true,
+    true,
+    ['data/stations/18.json', 'data/stations/19.json'],
+  ]);
+  const file = { stations: [] };
+  answers[1][1](file);
+  answers[0][1]({ stations: [] });
+  await runtime.advance(0);
+  expect(built).toEqual([file]);
+
+  S.stationsByDate.clear();
+  reloadStations(1);
+  answers[2][1](Promise.reject(new Error('503')));
+  await runtime.advance(0);
+  expect(S).toMatchObject({
+    stations: null,
+    stationsLoading: false,
+    stationsError: 'the station file did not load',
+  });
+});
