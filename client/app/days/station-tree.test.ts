@@ -46,8 +46,12 @@ const FILES = { 'ingest.json': { generated: '2027-01-20T02:00Z' }, 'current.json
 test('corrected days take the place of those with the same run, and the shown day stays', async () => {
   const { S, runtime, days, elements, rootOf, toggleIngest } = setUp({ files: FILES });
   toggleIngest(); // nothing is known yet
+  S.firstPass = true;
   await new Promise((done) => setTimeout(done));
-  await runtime.advance(0);
+  await runtime.advance(1000);
+  expect(days).toEqual([]);
+  S.firstPass = false;
+  await runtime.advance(500);
   expect(['2027-01-18', '2027-01-19', '2027-01-20'].map(rootOf)).toEqual([
     undefined,
     'st',

@@ -11,6 +11,8 @@ const INGEST_KEY = 'brelkan.ingestStations';
 /** That the first rows wait for the tree; a phone that starts from its saved forecast waits less. */
 const WAIT_MS = 1500;
 const SAVED_WAIT_MS = 150;
+/** How often a tree that comes late looks whether the first day is drawn. */
+const FIRST_DAY_MS = 500;
 
 interface Ingest {
   readonly current: ForecastManifest;
@@ -80,9 +82,14 @@ export function createStationTree(ctx: ShellContext, parts: StationTreeParts): S
     if (ingestOn) reIngest();
   }
 
-  /** The shown day stays, with the snow that it has now. */
+  /** Makes the rows anew and shows the chosen day as they have it. */
   function reIngest(): void {
     if (!S.current || !S.rows.length) return;
+    // The loading screen would lift before any snow is there.
+    if (S.firstPass) {
+      runtime.after(FIRST_DAY_MS, reIngest);
+      return;
+    }
     const { spot, wxPreview } = ctx.neighbours;
     const chosen = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
     const date = S.rows[chosen]?.date;
