@@ -18,8 +18,8 @@ export interface DataRoots {
   readonly TERRAIN: string;
   readonly MERC_ROOT: string;
   readonly DATA_LIVE: string;
-  /** The beta publisher's own forecast; null anywhere but there. */
-  readonly DATA_BETA: string | null;
+  /** The beta publisher's own forecast; nowhere else. */
+  readonly DATA_BETA: string | undefined;
   readonly DATA_FIXTURE: string;
   /** The forecast that station measurements have corrected. */
   readonly DATA_ST: string;

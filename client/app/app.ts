@@ -1,0 +1,237 @@
+// The application: makes the record that its parts share, fills it in the order in which they need each
+// other, and starts.
+import '../styles/look.css';
+import '../styles/page.css';
+import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
+import { installLanguage, t } from '../core/language/i18n.ts';
+import { onChange as onUnits } from '../core/language/units.ts';
+import { sched } from '../core/net/downloads.ts';
+import { fetchJSON } from '../core/net/fetches.ts';
+import { net } from '../core/net/net.ts';
+import { nq } from '../core/raster/nq.ts';
+import { browserRuntime as runtime } from '../core/runtime.ts';
+import { Imagery } from '../ground/imagery.ts';
+import { createUploads } from '../ground/uploads.ts';
+import { createBackgroundControl } from '../look/background-control.ts';
+import { createLayerFx } from '../look/layer-fx.ts';
+import { createLayerSelector } from '../look/layer-popover.ts';
+import { startState } from '../map/app-state.ts';
+import { Compass } from '../map/compass.ts';
+import type { MapEnv } from '../map/env.ts';
+import { createMap } from '../map/index.ts';
+import { mapAlone } from '../map/map-alone.ts';
+import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { createBoot } from './boot/boot.ts';
+import { createManifestRefresh } from './boot/manifest.ts';
+import { createChrome } from './chrome/chrome.ts';
+import { installControls } from './chrome/controls.ts';
+import { createToast } from './chrome/toast.ts';
+import { dataRoots } from './data-roots.ts';
+import { createDays } from './days/days.ts';
+import { createForecastFields } from './fields/forecast-fields.ts';
+import { createNewGround } from './fields/new-ground.ts';
+import { createRamps } from './fields/ramps.ts';
+import { createAvyPulse } from './layers/avy-pulse.ts';
+import { depthLabel } from './layers/depth-label.ts';
+import { createLayerButtons } from './layers/layer-buttons.ts';
+import { createLayerChoice } from './layers/layer-choice.ts';
+import { createLayerLook } from './layers/layer-look.ts';
+import { createLowPerf } from './low-perf.ts';
+import { noNeighbours } from './neighbours.ts';
+import { elementFinder } from './page-elements.ts';
+import { createPill } from './progress/pill.ts';
+import { createSplash } from './progress/splash.ts';
+import { readQuality } from './quality.ts';
+import { createShareButton } from './share/share-button.ts';
+import { createViewAddress } from './share/view-address.ts';
+import { createOpenOverlays } from './sheets/overlay-entry.ts';
+import { createSheets } from './sheets/sheets.ts';
+import type { ShellContext } from './shell-context.ts';
+import { shellNews } from './shell-news.ts';
+import { startChoices } from './start-choices.ts';
+import { createTrustSheet } from './trust/trust-sheet.ts';
+
+const PHONE_LAYOUT =
+  '(max-width:700px), (orientation:landscape) and (max-height:500px) and (pointer:coarse)';
+const NO_WEBGL =
+  'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.';
+
+/** Members that compute their values go on doing so. */
+function add<Target extends object>(target: Target, ...shares: Partial<Target>[]): void {
+  for (const share of shares) {
+    Object.defineProperties(target, Object.getOwnPropertyDescriptors(share));
+  }
+}
+
+function writeAddress(change: (address: URL) => void): void {
+  const address = stateUrl();
+  change(address);
+  commitUrl(address);
+}
+
+export function startApp(): void {
+  const $ = elementFinder(document);
+  const q = new URLSearchParams(location.search);
+  installLanguage($('language'), $('unitsLang'));
+  // Filled below. Whoever is handed it asks for a neighbour's members when it runs.
+  const ctx = {} as ShellContext;
+  const splash = createSplash($, net, runtime, () => ctx.pillUpdate());
+  net.on(splash.update);
+  // A closed sheet costs no drawing.
+  for (const sheet of document.querySelectorAll('.sheet:not(.open)')) sheet.classList.add('shut');
+
+  const neighbours = noNeighbours(runtime);
+  const QUALITY = readQuality(runtime, neighbours.phone);
+  if (!QUALITY) {
+    splash.fail(t(NO_WEBGL));
+    return;
+  }
+  const uploads = createUploads(runtime);
+  const S = {
+    ...startState(new Imagery(uploads), QUALITY.fieldCache),
+    ...startChoices(q, runtime.local),
+  };
+  const roots = dataRoots({
+    location,
+    base: document.baseURI,
+    query: q,
+    isNative: globalThis.phoneShell?.isNative === true,
+    channel: runtime.local.read('velmora.channel'),
+  });
+  const env: MapEnv = mapAlone({
+    S,
+    QUALITY,
+    q,
+    $,
+    runtime,
+    uploads,
+    splash,
+    TERRAIN: roots.TERRAIN,
+    MERC_ROOT: roots.MERC_ROOT,
+    make: NO_SCENE_MAKERS,
+  });
+  add(ctx, {
+    S,
+    QUALITY,
+    q,
+    $,
+    runtime,
+    roots,
+    env,
+    neighbours,
+    mqPhone: matchMedia(PHONE_LAYOUT),
+    REDUCED: matchMedia('(prefers-reduced-motion: reduce)').matches,
+    news: shellNews(),
+    overlays: createOpenOverlays(history),
+  });
+
+  // The map, with what it asks for while it is made.
+  const { setLowPerf, ...power } = createLowPerf(ctx);
+  add(env, power, {
+    toast: createToast(ctx),
+    layerFx: createLayerFx({
+      getShared: () => S.ts?.shared,
+      reduced: () => ctx.REDUCED,
+      clock: runtime,
+    }),
+    season: createBackgroundControl({
+      hosts: [$('layerBackground'), $('lpBackground')],
+      runtime,
+      query: q,
+      slow: QUALITY.slowNet,
+      writeUrl: writeAddress,
+      onChange(mode) {
+        ctx.map.applyLayerUniforms();
+        if (mode === 'satellite') ctx.map.focusImagery();
+        env.topo.refresh();
+        ctx.paintLayerSummaries();
+        ctx.map.poke();
+      },
+      onShown: () => ctx.paintLayerSummaries(),
+    }),
+  });
+  const map = createMap(env);
+  add(ctx, { map });
+
+  add(ctx, { switchRegion: async () => {}, ovDay: async () => false, ovBase: () => {} });
+
+  // Days, and the snow of each.
+  const forecast = createForecastFields(ctx, { fetchJSON, nq });
+  add(ctx, createSheets(ctx) as Partial<ShellContext>);
+  const days = createDays(ctx, { fetchJSON, net });
+  add(ctx, forecast as Partial<ShellContext>, days as Partial<ShellContext>);
+  add(env, forecast as Partial<MapEnv>, createNewGround(ctx), {
+    updateDayNotice: days.updateDayNotice,
+    prefetch: days.prefetch,
+  });
+
+  // Layers and what tells of them.
+  const trust = createTrustSheet(ctx);
+  const look = createLayerLook(ctx, { ...trust, ramp: createRamps(), depthLabel });
+  const buttons = createLayerButtons(ctx);
+  const pulse = createAvyPulse(ctx, buttons.buttons);
+  const { setLayer, ...choice } = createLayerChoice(ctx, pulse, {
+    buttons: buttons.paintButtons,
+    opacity: buttons.paintOpacity,
+    days: buttons.paintDays,
+  });
+  add(ctx, choice, {
+    updateFreshness: trust.updateFreshness,
+    paintLayerSummaries: buttons.paintLayerSummaries,
+    setDepthScaleNow: look.setDepthScaleNow,
+  });
+  add(env, {
+    setLayer,
+    updateLegend: look.updateLegend,
+    renderAbout: trust.renderAbout,
+    scheduleDepthScale: look.scheduleDepthScale,
+  });
+  onUnits(look.updateLegend);
+
+  // Panels and controls.
+  const { setPosition, ...position } = { setPosition: () => {}, paintMe: () => {} };
+  void setPosition;
+  const sheets = ctx as unknown as ReturnType<typeof createSheets>;
+  neighbours.layerSelector = createLayerSelector($('layerMenu'), {
+    clock: runtime,
+    phone: ctx.mqPhone,
+    bar: $('bar'),
+  });
+  const { afterRender, ...chrome } = createChrome(ctx, {
+    compass: new Compass($('ctlNorth'), { reduced: ctx.REDUCED }),
+    ...position,
+  });
+  const pill = createPill(ctx, net, splash);
+  const address = createViewAddress(ctx);
+  add(ctx, chrome, { pillUpdate: pill.pillUpdate });
+  add(env, { afterRender, onShotState: pill.onShotState, viewUrl: address.viewUrl });
+  net.on(pill.pillUpdate);
+  createShareButton(ctx);
+  const { autoSlowNet, stepDay } = installControls(ctx, {
+    sheets,
+    downloads: sched,
+    stopPrefetch: days.stopPrefetch,
+    toggleIngest: days.toggleIngest,
+    setLowPerf,
+    async loadFpsMeter() {
+      const { createFpsMeter } = await import('../map/governors/fps-meter.ts');
+      return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
+    },
+  });
+  add(ctx, { stepDay });
+  buttons.paintButtons();
+  ctx.syncChromeState();
+
+  const refresh = createManifestRefresh(ctx, { ...days, ...trust });
+  const boot = createBoot(ctx, {
+    splash,
+    ...days,
+    ...trust,
+    ...pulse,
+    noteSource: refresh.noteSource,
+    locate: async () => {},
+    armCameraUrl: address.armCameraUrl,
+    mayStartSlow: autoSlowNet,
+  });
+  void boot();
+}
