@@ -25,9 +25,10 @@ import {
   type CutCache,
   type CutLine,
   type CutProvider,
+  LineCutter,
+  LONG_LINE,
   placePoints,
   placeSource,
-  refine,
 } from './surface-cut.ts';
 
 /** What lines take over from the ground that they fade and bend with. */
@@ -61,6 +62,12 @@ type PlacedMark = DrapedMark & { x: number; z: number; h: number };
 const GLOW_RIM_ALPHA = 0.55;
 const GLOW_ALPHA = 0.95;
 const HIDDEN_ALPHA = 0.01;
+/**
+ * Shares of a slice of the surface cut after which no more lines are cut, and none written. The rest is for
+ * the index, and for the collector and the system, which may stop a slice wherever memory is new.
+ */
+const CUT_SHARE = 0.5;
+const WRITE_SHARE = 0.7;
 /** Metres; a haze that ends beyond is switched off. */
 const FOG_OFF_M = 1e7;
 
@@ -104,6 +111,7 @@ export class Draped {
   readonly tunGlow: Mesh;
   readonly dots: Points;
 
+  #cutter = new LineCutter();
   readonly #scene: Scene;
   readonly #isPartial: boolean;
   readonly #fog: DrapedOptions['fog'];
@@ -114,8 +122,6 @@ export class Draped {
   readonly #glowSurface: Ribbon;
   readonly #glowTunnel: Ribbon;
   #isBuilt = false;
-  /** What drawing the last slice's lines took: the next slice leaves as much of its time. */
-  #buildMs = 0;
   #marksHaveGround = false;
 
   constructor(scene: Scene, options: DrapedOptions = {}) {
@@ -189,6 +195,7 @@ export class Draped {
     this.ready = false;
     this.hl = -1;
     this._cutI = 0;
+    this.#cutter = new LineCutter();
     this.#isBuilt = false;
     this.#marksHaveGround = false;
     for (const ribbon of this.#ribbons()) ribbon.set([]);
@@ -255,27 +262,39 @@ export class Draped {
     const startMs = performance.now();
     const first = this._cutI;
     const changed = new Set<CutLine>();
-    // A slice of few lines tells too little of the next.
-    const cutMs = budgetMs - Math.max(this.#buildMs, 0.45 * budgetMs);
+    const isPast = (share: number) => () => performance.now() - startMs >= share * budgetMs;
+    const isCutLate = isPast(CUT_SHARE);
+    const isWriteLate = isPast(WRITE_SHARE);
+    if (this.#surface.isWriting || this.#tunnel.isWriting) {
+      this.#surface.write(isWriteLate);
+      this.#tunnel.write(isWriteLate);
+      return { done: this.#endCut(), changed: true };
+    }
     this.#surface.prepare();
     this.#tunnel.prepare();
+    const readHeight = heightAt ?? ground.heightAt;
     while (this._cutI < this.polys.length) {
-      const line = this.polys[this._cutI++] as CutLine;
-      if (line.x && refine(line, ground, heightAt ?? ground.heightAt, frame, this.cut)) {
-        changed.add(line);
-      }
-      if (performance.now() - startMs >= cutMs) break;
+      const line = this.polys[this._cutI] as CutLine;
+      const isNew =
+        line.x && this.#cutter.refine(line, ground, readHeight, frame, this.cut, isCutLate);
+      if (isNew === null) break;
+      this._cutI++;
+      if (isNew) changed.add(line);
+      if (isCutLate() || line.h.length > LONG_LINE) break;
     }
-    const left = this.polys.length - this._cutI;
-    const ahead = left / (this._cutI - first);
-    const done = left <= 0;
-    if (done) this._cutI = 0;
     if (changed.size) {
-      const buildStartMs = performance.now();
-      this.#build(changed, ahead);
-      this.#buildMs = performance.now() - buildStartMs;
+      const ahead = (this.polys.length - this._cutI) / (this._cutI - first);
+      this.#build(changed, ahead, isWriteLate);
     }
-    return { done, changed: changed.size > 0 };
+    return { done: this.#endCut(), changed: changed.size > 0 };
+  }
+
+  /** False while lines are left to cut or to write. */
+  #endCut(): boolean {
+    if (this._cutI < this.polys.length) return false;
+    if (this.#surface.isWriting || this.#tunnel.isWriting) return false;
+    this._cutI = 0;
+    return true;
   }
 
   /** Metres as the ground gave them, NaN where it gave none. */
@@ -365,16 +384,17 @@ export class Draped {
     return [outline, core, glowOut, glow, tunOutline, tunCore, tunGlowOut, tunGlow, dots];
   }
 
-  /** Without `changed`, every line. `ahead` is the ribbons'. */
-  #build(changed?: ReadonlySet<CutLine>, ahead?: number): void {
+  /** Without `changed`, every line. `ahead` and `isLate` are the ribbons'. */
+  #build(changed?: ReadonlySet<CutLine>, ahead?: number, isLate?: () => boolean): void {
     for (const line of changed ?? this.polys) setDrawnHeights(line);
     const drawn = this.polys.filter(({ _inGeo }) => _inGeo);
     this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
-    this.#surface.set(drawn.filter(isOnSurface), changed, ahead);
+    this.#surface.set(drawn.filter(isOnSurface), changed, ahead, isLate);
     this.#tunnel.set(
       drawn.filter((line) => !isOnSurface(line)),
       changed,
       ahead,
+      isLate,
     );
     this.#isBuilt = true;
     this.#buildDots();

@@ -46,6 +46,9 @@ interface Strip {
   points: number;
 }
 
+/** Points written between two looks at the clock. */
+const UNCHECKED_POINTS = 1024;
+
 const verticesOf = (points: number) => 2 * (points + 2);
 
 export class Ribbon {
@@ -54,6 +57,9 @@ export class Ribbon {
   readonly #color: number | null;
   #strips = new Map<DrapedPolyState, Strip>();
   #numbers = new Float32Array(0);
+  /** Lines that await writing, the last one first, and how many points of that one are written. */
+  #unwritten: DrapedPolyState[] = [];
+  #written = 0;
   #geometry = new BufferGeometry();
   #room = 0;
   #used = 0;
@@ -73,14 +79,21 @@ export class Ribbon {
 
   /**
    * Draws these lines, later ones over earlier. Without `changed` every line is written anew. `ahead` tells
-   * how many times as many lines as changed now may still change.
+   * how many times as many lines as changed now may still change. Once `isLate`, the rest is left to `write`.
    */
   set(
     lines: readonly DrapedPolyState[],
     changed?: ReadonlySet<DrapedPolyState>,
     ahead = changed ? 0 : CUT_AHEAD,
+    isLate?: () => boolean,
   ): void {
-    if (!changed) this.#strips.clear();
+    if (changed) {
+      if (this.isWriting) this.write();
+    } else {
+      this.#strips.clear();
+      this.#unwritten = [];
+      this.#written = 0;
+    }
     let added = 0;
     for (const line of lines) {
       const points = line.h.length;
@@ -102,10 +115,30 @@ export class Ribbon {
         continue;
       }
       strips.set(line, strip);
-      this.#write(line, strip);
-      if (!isMoving) this.#upload(strip.first, strip.first + verticesOf(points));
+      this.#unwritten.push(line);
     }
     this.#strips = strips;
+    this.#unwritten.reverse();
+    this.write(isLate, !isMoving);
+  }
+
+  get isWriting(): boolean {
+    return this.#unwritten.length > 0;
+  }
+
+  /** Goes on until `isLate`. What was drawn before stays until all is written. */
+  write(isLate?: () => boolean, isUploaded = true): void {
+    for (let line = this.#unwritten.at(-1); line; line = this.#unwritten.at(-1)) {
+      const strip = this.#strips.get(line) as Strip;
+      const from = this.#written;
+      const to = Math.min(from + UNCHECKED_POINTS, strip.points + 2);
+      this.#write(line, strip, from, to);
+      if (isUploaded) this.#upload(strip.first + 2 * from, strip.first + 2 * to);
+      const isWhole = to === strip.points + 2;
+      this.#written = isWhole ? 0 : to;
+      if (isWhole) this.#unwritten.pop();
+      if (this.isWriting && isLate?.()) return;
+    }
     this.#writeIndex();
   }
 
@@ -165,16 +198,16 @@ export class Ribbon {
     for (const mesh of this.#meshes) mesh.geometry = this.#geometry;
   }
 
-  #write(line: DrapedPolyState, { first, points }: Strip): void {
+  #write(line: DrapedPolyState, { first, points }: Strip, from: number, to: number): void {
     const { x, z, hd, offsets, wmul, dash, halo, chord } = line;
     if (!x || !z || !hd) return;
     const numbers = this.#numbers;
     const isGlow = this.#color === null;
     const color = isGlow ? 0 : (line.color ?? (this.#color as number));
     const pattern = isGlow ? (chord ? 7 : 0) : dash;
-    let alongM = 0;
-    let at = first * STRIDE;
-    for (let place = 0; place < points + 2; place++) {
+    let at = (first + 2 * from) * STRIDE;
+    let alongM = from > 0 ? (numbers[at - STRIDE + 10] as number) : 0;
+    for (let place = from; place < to; place++) {
       const i = Math.min(Math.max(0, place - 1), points - 1);
       if (!isGlow && place === i + 1) alongM += stepM(x, z, i);
       for (let side = -1; side < 2; side += 2, at += STRIDE) {

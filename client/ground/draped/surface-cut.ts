@@ -38,39 +38,122 @@ export interface CutLine extends DrapedPolyState {
 const FIRST_STEP_M = 12;
 const MIN_PIECE_M = 8;
 
-// One set for all lines: thousands are cut in a row.
-let read = new Float64Array(0);
-/** Where each segment's samples end in `samples`. */
-let ends = new Uint32Array(0);
-const samples: number[] = [];
-const chord = { tol: 1, step: FIRST_STEP_M, minPiece: MIN_PIECE_M, maxSamples: 512 };
+/** Points between two looks at the clock. */
+const UNCHECKED_POINTS = 64;
+/** Writing and drawing a line of more points takes a good part of a slice: it gets one to itself. */
+export const LONG_LINE = 4096;
 
-/** True when the line must be drawn anew. */
-export function refine(
-  line: CutLine,
-  ground: CutProvider,
-  heightAt: HeightFunction,
-  frame: Frame,
-  cuts: CutCache,
-): boolean {
-  if (line.offsets || line.sourceCount < 2) return false;
-  if (adoptCut(line, ground.epoch, heightAt, frame, cuts)) return true;
-  const wasCut = line.h.length !== line.sourceCount;
-  if (wasCut) placeSource(line, frame);
-  const moved = readHeights(line, heightAt);
-  sampleSegments(line, ground);
-  if (samples.length) {
-    insertSamples(line);
-    const { lon, lat, x, z, srcLat, sourceCount } = line as CutLine & Cut;
-    cuts.set(line.src, { frame, epoch: ground.epoch, srcLat, sourceCount, lon, lat, x, z });
+/**
+ * Cuts one line after another. A long line takes several slices and stays as it is until the last, so
+ * every layer needs a cutter of its own.
+ */
+export class LineCutter {
+  /** The line that was begun. Its heights are another list once it was placed anew. */
+  #line: CutLine | null = null;
+  #lineHeights: Float32Array | null = null;
+  #epoch: unknown;
+  /** What the cut starts from: the line itself, or the points that it was handed in with. */
+  #from: CutLine | null = null;
+  #next = 0;
+  #moved = false;
+  // One set for all lines: thousands are cut in a row.
+  #read = new Float64Array(0);
+  /** Where the samples before each point end in `#samples`. */
+  #ends = new Uint32Array(0);
+  readonly #samples: number[] = [];
+  readonly #chord = { tol: 1, step: FIRST_STEP_M, minPiece: MIN_PIECE_M, maxSamples: 512 };
+
+  /** True when the line must be drawn anew; null when it needs another slice. */
+  refine(
+    line: CutLine,
+    ground: CutProvider,
+    heightAt: HeightFunction,
+    frame: Frame,
+    cuts: CutCache,
+    isLate: () => boolean,
+  ): boolean | null {
+    if (line.offsets || line.sourceCount < 2) return false;
+    const { epoch } = ground;
+    if (this.#line !== line || this.#lineHeights !== line.h || this.#epoch !== epoch) {
+      if (adoptCut(line, epoch, heightAt, frame, cuts)) return true;
+      this.#begin(line, ground, frame);
+    }
+    const from = this.#from as CutLine;
+    if (this.#next < from.h.length) {
+      if (!this.#look(from, ground, heightAt, isLate) || from.h.length > LONG_LINE) return null;
+    }
+    this.#line = this.#lineHeights = this.#from = null;
+    if (this.#samples.length) {
+      insertSamples(line, from, this.#read, this.#ends, this.#samples);
+      const { lon, lat, x, z, srcLat, sourceCount } = line as CutLine & Cut;
+      cuts.set(line.src, { frame, epoch, srcLat, sourceCount, lon, lat, x, z });
+      return true;
+    }
+    if (this.#moved) {
+      for (let i = 0; i < from.h.length; i++) {
+        if (Number.isFinite(this.#read[i])) from.h[i] = this.#read[i] as number;
+      }
+    }
+    if (from === line) return this.#moved;
+    const { lon, lat, x, z, h } = from;
+    Object.assign(line, { lon, lat, x, z, h });
     return true;
   }
-  if (moved) {
-    for (let i = 0; i < line.h.length; i++) {
-      if (Number.isFinite(read[i])) line.h[i] = read[i] as number;
+
+  #begin(line: CutLine, { epoch, tol }: CutProvider, frame: Frame): void {
+    this.#line = this.#from = line;
+    this.#lineHeights = line.h;
+    this.#epoch = epoch;
+    if (line.h.length !== line.sourceCount) {
+      this.#from = { ...line };
+      placeSource(this.#from, frame);
+    }
+    this.#next = 0;
+    this.#moved = false;
+    this.#samples.length = 0;
+    this.#chord.tol = tol > 0 ? tol : 1;
+    this.#chord.step = FIRST_STEP_M;
+    const count = this.#from.h.length;
+    if (this.#read.length < count) {
+      this.#read = new Float64Array(count + 64);
+      this.#ends = new Uint32Array(count + 64);
     }
   }
-  return moved || wasCut;
+
+  /** Reads the ground under the points and between them. False when time ran out first. */
+  #look(
+    { x, z, h }: CutLine,
+    ground: CutProvider,
+    heightAt: HeightFunction,
+    isLate: () => boolean,
+  ): boolean {
+    if (!x || !z) return true;
+    const read = this.#read;
+    while (this.#next < h.length) {
+      const i = this.#next++;
+      read[i] = heightAt(x[i] as number, z[i] as number);
+      if (hasMoved(h[i] as number, read[i] as number)) this.#moved = true;
+      if (i > 0) this.#sampleBefore(i, x, z, ground);
+      if (this.#next % UNCHECKED_POINTS === 0 && this.#next < h.length && isLate()) return false;
+    }
+    return true;
+  }
+
+  #sampleBefore(i: number, x: Float32Array, z: Float32Array, ground: CutProvider): void {
+    const chord = this.#chord;
+    const ax = x[i - 1] as number;
+    const az = z[i - 1] as number;
+    const ha = this.#read[i - 1] as number;
+    const hb = this.#read[i] as number;
+    const step = ground.stepAt?.(ax, az) ?? Number.NaN;
+    if (step > 0 && step < Number.POSITIVE_INFINITY) chord.step = step;
+    chord.minPiece = Math.min(MIN_PIECE_M, chord.step);
+    if (Number.isFinite(ha) && Number.isFinite(hb)) {
+      const [bx, bz] = [x[i] as number, z[i] as number];
+      chordSimplify(ax, az, ha, bx, bz, hb, ground.heightAt, this.#samples, chord);
+    }
+    this.#ends[i] = this.#samples.length;
+  }
 }
 
 /** Puts the line back to the points that it was handed in with, their heights unknown. */
@@ -112,45 +195,22 @@ function adoptCut(
   return true;
 }
 
-function readHeights({ x, z, h }: CutLine, heightAt: HeightFunction): boolean {
-  if (!x || !z) return false;
-  if (read.length < h.length) {
-    read = new Float64Array(h.length + 64);
-    ends = new Uint32Array(h.length + 64);
-  }
-  let moved = false;
-  for (let i = 0; i < h.length; i++) {
-    const height = heightAt(x[i] as number, z[i] as number);
-    read[i] = height;
-    if (hasMoved(h[i] as number, height)) moved = true;
-  }
-  return moved;
-}
-
-function sampleSegments({ x, z, h }: CutLine, { heightAt, stepAt, tol }: CutProvider): void {
-  samples.length = 0;
-  if (!x || !z) return;
-  chord.tol = tol > 0 ? tol : 1;
-  chord.step = FIRST_STEP_M;
-  for (let i = 0; i < h.length - 1; i++) {
-    const [ax, az, ha] = [x[i] as number, z[i] as number, read[i] as number];
-    const [bx, bz, hb] = [x[i + 1] as number, z[i + 1] as number, read[i + 1] as number];
-    const step = stepAt?.(ax, az) ?? Number.NaN;
-    if (step > 0 && step < Number.POSITIVE_INFINITY) chord.step = step;
-    chord.minPiece = Math.min(MIN_PIECE_M, chord.step);
-    if (Number.isFinite(ha) && Number.isFinite(hb)) {
-      chordSimplify(ax, az, ha, bx, bz, hb, heightAt, samples, chord);
-    }
-    ends[i] = samples.length;
-  }
-}
-
-function insertSamples(line: CutLine): void {
-  const { x: oldX, z: oldZ, lon: oldLon, lat: oldLat, h: oldH } = line;
+function insertSamples(
+  line: CutLine,
+  { x: oldX, z: oldZ, lon: oldLon, lat: oldLat, h: oldH }: CutLine,
+  read: Float64Array,
+  ends: Uint32Array,
+  samples: readonly number[],
+): void {
   if (!oldX || !oldZ) return;
   const count = oldH.length + samples.length / 3;
-  const [lon, lat] = [new Float64Array(count), new Float64Array(count)];
-  const [x, z, h] = [new Float32Array(count), new Float32Array(count), new Float32Array(count)];
+  // Views of one buffer: the collector would stop a slice for five of every line.
+  const buffer = new ArrayBuffer(28 * count);
+  const lon = new Float64Array(buffer, 0, count);
+  const lat = new Float64Array(buffer, 8 * count, count);
+  const x = new Float32Array(buffer, 16 * count, count);
+  const z = new Float32Array(buffer, 20 * count, count);
+  const h = new Float32Array(buffer, 24 * count, count);
   let to = 0;
   let sample = 0;
   for (let i = 0; i < oldH.length; i++) {
@@ -163,7 +223,7 @@ function insertSamples(line: CutLine): void {
     lat[to++] = lat0;
     if (i === oldH.length - 1) break;
     const [dx, dz] = [(oldX[i + 1] as number) - x0, (oldZ[i + 1] as number) - z0];
-    for (; sample < (ends[i] as number); sample += 3) {
+    for (; sample < (ends[i + 1] as number); sample += 3) {
       x[to] = samples[sample] as number;
       z[to] = samples[sample + 1] as number;
       h[to] = samples[sample + 2] as number;
