@@ -67,17 +67,21 @@ test('a double tap glides halfway to the tapped ground', async ({ open }) => {
   expect(await map.call('doubleTapZoom', 300, 20)).toBe(false);
 });
 
-test('the look point ends on the ground when the relief rises under the glide', async ({
-  open,
-}) => {
+test('the look point stays on the ground when the relief rises under a move', async ({ open }) => {
   const { map } = await start(open);
-  await map.raiseRelief(0);
-  await map.call('doubleTapZoom', 300, 380);
-  await map.pass(160);
-  await map.raiseRelief(0.7);
-  await map.pass(300);
-  await map.raiseRelief(1);
-  expect((await map.state()).target[1]).toBeCloseTo(1000);
+  const moves = [
+    () => map.call('doubleTapZoom', 300, 380),
+    () => map.wheel({ clientX: 520, clientY: 400, deltaY: -300, ctrlKey: true }),
+  ];
+  for (const move of moves) {
+    await map.raiseRelief(0);
+    await move();
+    await map.pass(100);
+    await map.raiseRelief(0.7);
+    await map.pass(300);
+    await map.raiseRelief(1);
+    expect((await map.state()).target[1]).toBeCloseTo(1000);
+  }
 });
 
 test('a press or a key lets go of a glide', async ({ open }) => {

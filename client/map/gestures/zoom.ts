@@ -45,6 +45,8 @@ export function createZoom(hand: Hand): Zoom {
   const anchor = new Vector3();
   const way = new Vector3();
   const view = new Vector2();
+  /** The exaggeration that the anchor's height stands for. */
+  let anchorExag = 1;
   let owed = 0;
   let cast = { x: Number.NaN, y: Number.NaN, atMs: 0 };
 
@@ -56,9 +58,18 @@ export function createZoom(hand: Hand): Zoom {
     }
     if (!hand.groundIn(view, anchor)) anchor.copy(controls.target);
     way.copy(hand.way);
+    anchorExag = S.exag;
+  }
+
+  /** Coming in from afar, the relief rises under the zoom. */
+  function carryAnchor(): void {
+    const riseM = map.cameraGroundAt(anchor.x, anchor.z) * (S.exag - anchorExag);
+    anchor.y += riseM || 0; // no heights there: NaN
+    anchorExag = S.exag;
   }
 
   function step(notches: number): void {
+    carryAnchor();
     if (notches < 0 && S.gk > BENT) anchor.copy(controls.target);
     if (!zoomAbout(hand, anchor, way, notches)) return;
     hand.keepClear();
