@@ -156,14 +156,25 @@ test('a slice cuts one line at least, and a new list starts at its first', () =>
   expect(layer.cutStep(ground, null, 0)).toEqual({ done: true, changed: true });
 });
 
-test('lines cut one by one are drawn like lines cut at once', () => {
+test('lines cut in slices are drawn like lines cut at once, and a long one takes several', () => {
   const lines = [0, 1, 2, 3, 4, 5].map((i) => east([1000 * i, 1000 * i + 90 + i]));
-  const ground = (x: number) => x + hump(x % 1000);
+  lines.splice(3, 0, east(Array.from({ length: 3000 }, (_, i) => 6000 + 30 * i)));
+  const ground = (x: number) => (x % 7000) + hump(x % 1000);
   const [slowly, atOnce] = [draped(lines, ground), draped(lines, ground)];
-  const provider = { heightAt: ground, tol: 0.5, epoch: 1 };
-  while (!slowly.cutStep(provider, null, 0).done);
+  const heightAt = vi.fn(ground);
+  const provider = { heightAt, tol: 0.5, epoch: 1 };
   atOnce.cutStep(provider, null, 1e9);
-  const heights = cornerHeights(slowly.core.geometry);
-  expect(heights.length).toBeGreaterThan(6 * lines.length);
-  expect(heights).toEqual(cornerHeights(atOnce.core.geometry));
+  const heights = cornerHeights(atOnce.core.geometry);
+  expect(heights.length).toBeGreaterThan(6 * 3000);
+  // The second time the points are remembered, and only their heights read.
+  for (let time = 0; time < 2; time++) {
+    for (let done = false; !done; ) {
+      heightAt.mockClear();
+      done = slowly.cutStep(provider, null, 0).done;
+      expect(heightAt.mock.calls.length).toBeLessThan(500);
+    }
+    expect(cornerHeights(slowly.core.geometry)).toEqual(heights);
+    slowly.setData(lines);
+    slowly.place(frame, ground);
+  }
 });

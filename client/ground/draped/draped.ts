@@ -26,7 +26,6 @@ import {
   type CutLine,
   type CutProvider,
   LineCutter,
-  LONG_LINE,
   placePoints,
   placeSource,
 } from './surface-cut.ts';
@@ -280,7 +279,7 @@ export class Draped {
       if (isNew === null) break;
       this._cutI++;
       if (isNew) changed.add(line);
-      if (isCutLate() || line.h.length > LONG_LINE) break;
+      if (isCutLate()) break;
     }
     if (changed.size) {
       const ahead = (this.polys.length - this._cutI) / (this._cutI - first);

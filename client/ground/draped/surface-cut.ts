@@ -16,15 +16,18 @@ export interface CutProvider {
   epoch: unknown;
 }
 
-interface Cut {
-  frame: Frame;
-  epoch: unknown;
-  srcLat: ArrayLike<number>;
-  sourceCount: number;
+interface CutPoints {
   lon: Float64Array;
   lat: Float64Array;
   x: Float32Array;
   z: Float32Array;
+}
+
+interface Cut extends CutPoints {
+  frame: Frame;
+  epoch: unknown;
+  srcLat: ArrayLike<number>;
+  sourceCount: number;
 }
 
 /** Known by a line's `lon` list, which belongs to its owner and is not kept alive from here. */
@@ -40,8 +43,6 @@ const MIN_PIECE_M = 8;
 
 /** Points between two looks at the clock. */
 const UNCHECKED_POINTS = 64;
-/** Writing and drawing a line of more points takes a good part of a slice: it gets one to itself. */
-export const LONG_LINE = 4096;
 
 /**
  * Cuts one line after another. A long line takes several slices and stays as it is until the last, so
@@ -52,10 +53,15 @@ export class LineCutter {
   #line: CutLine | null = null;
   #lineHeights: Float32Array | null = null;
   #epoch: unknown;
-  /** What the cut starts from: the line itself, or the points that it was handed in with. */
+  /** What the cut starts from: the line itself, the points it was handed in with, or those of an earlier cut. */
   #from: CutLine | null = null;
-  #next = 0;
+  #isRemembered = false;
+  #looked = 0;
   #moved = false;
+  /** The line with its samples, and how much of it is there. */
+  #result: (CutPoints & { h: Float32Array }) | null = null;
+  #inserted = 0;
+  #samplesInserted = 0;
   // One set for all lines: thousands are cut in a row.
   #read = new Float64Array(0);
   /** Where the samples before each point end in `#samples`. */
@@ -75,20 +81,26 @@ export class LineCutter {
     if (line.offsets || line.sourceCount < 2) return false;
     const { epoch } = ground;
     if (this.#line !== line || this.#lineHeights !== line.h || this.#epoch !== epoch) {
-      if (adoptCut(line, epoch, heightAt, frame, cuts)) return true;
-      this.#begin(line, ground, frame);
+      this.#begin(line, ground, frame, rememberedCut(line, epoch, frame, cuts));
     }
-    const from = this.#from as CutLine;
-    if (this.#next < from.h.length) {
-      if (!this.#look(from, ground, heightAt, isLate) || from.h.length > LONG_LINE) return null;
+    if (!this.#look(ground, heightAt, isLate)) return null;
+    // Elevations from a file belong to the source's points alone.
+    if (this.#isRemembered && line.ele && !this.#moved) {
+      this.#begin(line, ground, frame, null);
+      return this.refine(line, ground, heightAt, frame, cuts, isLate);
     }
-    this.#line = this.#lineHeights = this.#from = null;
     if (this.#samples.length) {
-      insertSamples(line, from, this.#read, this.#ends, this.#samples);
-      const { lon, lat, x, z, srcLat, sourceCount } = line as CutLine & Cut;
+      const result = this.#insert(isLate);
+      if (!result) return null;
+      this.#end();
+      Object.assign(line, result, { hd: null });
+      const { lon, lat, x, z } = result;
+      const { srcLat, sourceCount } = line;
       cuts.set(line.src, { frame, epoch, srcLat, sourceCount, lon, lat, x, z });
       return true;
     }
+    const from = this.#from as CutLine;
+    this.#end();
     if (this.#moved) {
       for (let i = 0; i < from.h.length; i++) {
         if (Number.isFinite(this.#read[i])) from.h[i] = this.#read[i] as number;
@@ -96,19 +108,24 @@ export class LineCutter {
     }
     if (from === line) return this.#moved;
     const { lon, lat, x, z, h } = from;
-    Object.assign(line, { lon, lat, x, z, h });
+    Object.assign(line, { lon, lat, x, z, h, hd: null });
     return true;
   }
 
-  #begin(line: CutLine, { epoch, tol }: CutProvider, frame: Frame): void {
+  #begin(line: CutLine, { epoch, tol }: CutProvider, frame: Frame, cut: Cut | null): void {
+    this.#end();
     this.#line = this.#from = line;
     this.#lineHeights = line.h;
     this.#epoch = epoch;
-    if (line.h.length !== line.sourceCount) {
+    this.#isRemembered = cut !== null;
+    if (cut) {
+      const { lon, lat, x, z } = cut;
+      this.#from = { ...line, lon, lat, x, z, h: new Float32Array(x.length).fill(Number.NaN) };
+    } else if (line.h.length !== line.sourceCount) {
       this.#from = { ...line };
       placeSource(this.#from, frame);
     }
-    this.#next = 0;
+    this.#looked = this.#inserted = this.#samplesInserted = 0;
     this.#moved = false;
     this.#samples.length = 0;
     this.#chord.tol = tol > 0 ? tol : 1;
@@ -120,21 +137,21 @@ export class LineCutter {
     }
   }
 
+  #end(): void {
+    this.#line = this.#lineHeights = this.#from = this.#result = null;
+  }
+
   /** Reads the ground under the points and between them. False when time ran out first. */
-  #look(
-    { x, z, h }: CutLine,
-    ground: CutProvider,
-    heightAt: HeightFunction,
-    isLate: () => boolean,
-  ): boolean {
+  #look(ground: CutProvider, heightAt: HeightFunction, isLate: () => boolean): boolean {
+    const { x, z, h } = this.#from as CutLine;
     if (!x || !z) return true;
     const read = this.#read;
-    while (this.#next < h.length) {
-      const i = this.#next++;
+    while (this.#looked < h.length) {
+      const i = this.#looked++;
       read[i] = heightAt(x[i] as number, z[i] as number);
       if (hasMoved(h[i] as number, read[i] as number)) this.#moved = true;
-      if (i > 0) this.#sampleBefore(i, x, z, ground);
-      if (this.#next % UNCHECKED_POINTS === 0 && this.#next < h.length && isLate()) return false;
+      if (i > 0 && !this.#isRemembered) this.#sampleBefore(i, x, z, ground);
+      if (this.#looked % UNCHECKED_POINTS === 0 && isLate()) return false;
     }
     return true;
   }
@@ -154,6 +171,53 @@ export class LineCutter {
     }
     this.#ends[i] = this.#samples.length;
   }
+
+  /** The line with its samples; null when time ran out first. */
+  #insert(isLate: () => boolean): (CutPoints & { h: Float32Array }) | null {
+    const { x: oldX, z: oldZ, lon: oldLon, lat: oldLat, h: oldH } = this.#from as CutLine;
+    if (!oldX || !oldZ) return null;
+    const [read, ends, samples] = [this.#read, this.#ends, this.#samples];
+    this.#result ??= pointsFor(oldH.length + samples.length / 3);
+    const { lon, lat, x, z, h } = this.#result;
+    let sample = this.#samplesInserted;
+    while (this.#inserted < oldH.length) {
+      const i = this.#inserted++;
+      let to = i + sample / 3;
+      const [x0, z0] = [oldX[i] as number, oldZ[i] as number];
+      const [lon0, lat0] = [oldLon[i] as number, oldLat[i] as number];
+      x[to] = x0;
+      z[to] = z0;
+      h[to] = Number.isFinite(read[i]) ? (read[i] as number) : (oldH[i] as number);
+      lon[to] = lon0;
+      lat[to++] = lat0;
+      if (i === oldH.length - 1) break;
+      const [dx, dz] = [(oldX[i + 1] as number) - x0, (oldZ[i + 1] as number) - z0];
+      for (; sample < (ends[i + 1] as number); sample += 3) {
+        x[to] = samples[sample] as number;
+        z[to] = samples[sample + 1] as number;
+        h[to] = samples[sample + 2] as number;
+        const [sx, sz] = [(samples[sample] as number) - x0, (samples[sample + 1] as number) - z0];
+        const t = (sx * dx + sz * dz) / (dx * dx + dz * dz);
+        lon[to] = lon0 + t * ((oldLon[i + 1] as number) - lon0);
+        lat[to++] = lat0 + t * ((oldLat[i + 1] as number) - lat0);
+      }
+      this.#samplesInserted = sample;
+      if (this.#inserted % UNCHECKED_POINTS === 0 && isLate()) return null;
+    }
+    return this.#result;
+  }
+}
+
+/** Views of one buffer: the collector would stop a slice for five of every line. */
+function pointsFor(count: number): CutPoints & { h: Float32Array } {
+  const buffer = new ArrayBuffer(28 * count);
+  return {
+    lon: new Float64Array(buffer, 0, count),
+    lat: new Float64Array(buffer, 8 * count, count),
+    x: new Float32Array(buffer, 16 * count, count),
+    z: new Float32Array(buffer, 20 * count, count),
+    h: new Float32Array(buffer, 24 * count, count),
+  };
 }
 
 /** Puts the line back to the points that it was handed in with, their heights unknown. */
@@ -176,62 +240,8 @@ export function placePoints(line: CutLine, frame: Frame): void {
   line.z = z;
 }
 
-function adoptCut(
-  line: CutLine,
-  epoch: unknown,
-  heightAt: HeightFunction,
-  frame: Frame,
-  cuts: CutCache,
-): boolean {
+function rememberedCut(line: CutLine, epoch: unknown, frame: Frame, cuts: CutCache): Cut | null {
   const cut = cuts.get(line.src);
-  if (!cut || cut.frame !== frame || cut.epoch !== epoch || cut.srcLat !== line.srcLat)
-    return false;
-  if (cut.sourceCount !== line.sourceCount || cut.x.length < line.h.length) return false;
-  const h = cut.x.map((x, i) => heightAt(x, cut.z[i] as number));
-  // Elevations from a file belong to the source's points alone.
-  if (line.ele && !h.some(Number.isFinite)) return false;
-  const { lon, lat, x, z } = cut;
-  Object.assign(line, { lon, lat, x, z, h, hd: null });
-  return true;
-}
-
-function insertSamples(
-  line: CutLine,
-  { x: oldX, z: oldZ, lon: oldLon, lat: oldLat, h: oldH }: CutLine,
-  read: Float64Array,
-  ends: Uint32Array,
-  samples: readonly number[],
-): void {
-  if (!oldX || !oldZ) return;
-  const count = oldH.length + samples.length / 3;
-  // Views of one buffer: the collector would stop a slice for five of every line.
-  const buffer = new ArrayBuffer(28 * count);
-  const lon = new Float64Array(buffer, 0, count);
-  const lat = new Float64Array(buffer, 8 * count, count);
-  const x = new Float32Array(buffer, 16 * count, count);
-  const z = new Float32Array(buffer, 20 * count, count);
-  const h = new Float32Array(buffer, 24 * count, count);
-  let to = 0;
-  let sample = 0;
-  for (let i = 0; i < oldH.length; i++) {
-    const [x0, z0] = [oldX[i] as number, oldZ[i] as number];
-    const [lon0, lat0] = [oldLon[i] as number, oldLat[i] as number];
-    x[to] = x0;
-    z[to] = z0;
-    h[to] = Number.isFinite(read[i]) ? (read[i] as number) : (oldH[i] as number);
-    lon[to] = lon0;
-    lat[to++] = lat0;
-    if (i === oldH.length - 1) break;
-    const [dx, dz] = [(oldX[i + 1] as number) - x0, (oldZ[i + 1] as number) - z0];
-    for (; sample < (ends[i + 1] as number); sample += 3) {
-      x[to] = samples[sample] as number;
-      z[to] = samples[sample + 1] as number;
-      h[to] = samples[sample + 2] as number;
-      const [sx, sz] = [(samples[sample] as number) - x0, (samples[sample + 1] as number) - z0];
-      const t = (sx * dx + sz * dz) / (dx * dx + dz * dz);
-      lon[to] = lon0 + t * ((oldLon[i + 1] as number) - lon0);
-      lat[to++] = lat0 + t * ((oldLat[i + 1] as number) - lat0);
-    }
-  }
-  Object.assign(line, { lon, lat, x, z, h, hd: null });
+  if (!cut || cut.frame !== frame || cut.epoch !== epoch || cut.srcLat !== line.srcLat) return null;
+  return cut.sourceCount === line.sourceCount && cut.x.length >= line.h.length ? cut : null;
 }
