@@ -2,7 +2,7 @@
 // other, and starts.
 import '../styles/look.css';
 import '../styles/page.css';
-import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
+import { commitUrl, stateUrl, viewQuery } from '../core/address/urlstate.ts';
 import { installLanguage, t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import { sched } from '../core/net/downloads.ts';
@@ -27,6 +27,7 @@ import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
 import { dataRoots } from './data-roots.ts';
+import { dateCommand } from './days/date-command.ts';
 import { createDays } from './days/days.ts';
 import { createForecastFields } from './fields/forecast-fields.ts';
 import { createNewGround } from './fields/new-ground.ts';
@@ -41,7 +42,7 @@ import { noNeighbours } from './neighbours.ts';
 import { elementFinder } from './page-elements.ts';
 import { createPill } from './progress/pill.ts';
 import { createSplash } from './progress/splash.ts';
-import { readQuality } from './quality.ts';
+import { deviceMemoryGB, readQuality } from './quality.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
 import { createOpenOverlays } from './sheets/overlay-entry.ts';
@@ -71,7 +72,7 @@ function writeAddress(change: (address: URL) => void): void {
 
 export function startApp(): void {
   const $ = elementFinder(document);
-  const q = new URLSearchParams(location.search);
+  const q = viewQuery();
   installLanguage($('language'), $('unitsLang'));
   // Filled below. Whoever is handed it asks for a neighbour's members when it runs.
   const ctx = {} as ShellContext;
@@ -129,6 +130,7 @@ export function startApp(): void {
   const { setLowPerf, ...power } = createLowPerf(ctx);
   add(env, power, {
     toast: createToast(ctx),
+    deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),
     layerFx: createLayerFx({
       getShared: () => S.ts?.shared,
       reduced: () => ctx.REDUCED,
@@ -163,6 +165,7 @@ export function startApp(): void {
   add(env, forecast as Partial<MapEnv>, createNewGround(ctx), {
     updateDayNotice: days.updateDayNotice,
     prefetch: days.prefetch,
+    setDate: dateCommand(ctx),
   });
 
   // Layers and what tells of them.
