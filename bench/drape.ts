@@ -1,4 +1,5 @@
 // What it costs to lay lines on the ground anew, as finer heights land, and to cut them to the surface.
+import { PerformanceObserver } from 'node:perf_hooks';
 import { Scene } from 'three';
 import { Frame } from '../client/geo/frame.ts';
 import { Draped } from '../client/ground/draped/draped.ts';
@@ -6,6 +7,7 @@ import { Draped } from '../client/ground/draped/draped.ts';
 const POINTS = 30;
 const POINT_GAP_M = 60;
 const SLICE_MS = 5;
+const CUTS = 20;
 
 const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
 
@@ -13,11 +15,11 @@ const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
 const ground = (x: number, z: number) =>
   2000 + 300 * Math.sin(x / 900) * Math.cos(z / 700) + 12 * Math.sin(x / 35) * Math.sin(z / 40);
 
-function layerOf(lines: number): Draped {
+function layerOf(lines: number, pointsOf = (_line: number) => POINTS): Draped {
   const layer = new Draped(new Scene());
   layer.setData(
     Array.from({ length: lines }, (_, line) => {
-      const points = Array.from({ length: POINTS }, (_, i) =>
+      const points = Array.from({ length: pointsOf(line) }, (_, i) =>
         frame.toGeo((line % 50) * 500 + i * POINT_GAP_M, Math.floor(line / 50) * 400 + i * 20),
       );
       return { lon: points.map(([lon]) => lon), lat: points.map(([, lat]) => lat) };
@@ -41,24 +43,67 @@ export async function benchRedrape(): Promise<{ name: string; value: string }[]>
   ];
 }
 
-export async function benchSurfaceCut(): Promise<{ name: string; value: string }[]> {
-  const cut = async () => {
-    const layer = layerOf(2000);
-    const slices: number[] = [];
-    for (let done = false; !done; ) {
-      const startMs = performance.now();
-      done = layer.cutStep({ heightAt: ground, tol: 1, epoch: 0 }, null, SLICE_MS).done;
-      slices.push(performance.now() - startMs);
-      await new Promise((next) => setTimeout(next)); // one a frame, as on the page
-    }
-    return slices.sort((a, b) => a - b);
-  };
-  await cut();
-  const slices = await cut();
-  const total = slices.reduce((a, b) => a + b, 0);
+interface Slice {
+  startMs: number;
+  ms: number;
+  /** Of the whole process: less than `ms` when other processes held it up. */
+  cpuMs: number;
+}
+
+async function cut(layer: Draped): Promise<Slice[]> {
+  const slices: Slice[] = [];
+  for (let done = false; !done; ) {
+    const cpu = process.cpuUsage();
+    const startMs = performance.now();
+    done = layer.cutStep({ heightAt: ground, tol: 1, epoch: 0 }, null, SLICE_MS).done;
+    const ms = performance.now() - startMs;
+    const { user, system } = process.cpuUsage(cpu);
+    slices.push({ startMs, ms, cpuMs: (user + system) / 1000 });
+    await new Promise((next) => setTimeout(next)); // one a frame, as on the page
+  }
+  return slices;
+}
+
+/** The first of the cuts counts too: it runs before anything is compiled. */
+async function benchCuts(name: string, makeLayer: () => Draped) {
+  const pauses: PerformanceEntry[] = [];
+  const observer = new PerformanceObserver((list) => pauses.push(...list.getEntries()));
+  observer.observe({ entryTypes: ['gc'] });
+  const slices: Slice[] = [];
+  for (let i = 0; i < CUTS; i++) slices.push(...(await cut(makeLayer())));
+  await new Promise((next) => setTimeout(next, 50)); // the last pauses are told late
+  observer.disconnect();
+
+  const pausedMs = ({ startMs, ms }: Slice) =>
+    pauses
+      .filter(({ startTime }) => startTime >= startMs && startTime < startMs + ms)
+      .reduce((sum, { duration }) => sum + duration, 0);
+  slices.sort((a, b) => a.ms - b.ms);
+  const over = slices.filter(({ ms }) => ms > SLICE_MS);
+  const collected = over.filter((slice) => slice.ms - pausedMs(slice) <= SLICE_MS);
+  const heldUp = over.filter((slice) => !collected.includes(slice) && slice.cpuMs <= SLICE_MS);
+  const longest = slices.at(-1) as Slice;
+  const total = slices.reduce((sum, { ms }) => sum + ms, 0);
   return [
-    { name: 'Cutting 2000 lines', value: `${total.toFixed(0)} ms in ${slices.length} slices` },
-    { name: `Longest slice of ${SLICE_MS} ms`, value: `${slices.at(-1)?.toFixed(1)} ms` },
-    { name: 'Middle slice', value: `${slices[slices.length >> 1]?.toFixed(1)} ms` },
+    {
+      name: `Cutting ${name}`,
+      value: `${(total / CUTS).toFixed(0)} ms in ${Math.round(slices.length / CUTS)} slices`,
+    },
+    { name: '  Middle slice', value: `${slices[slices.length >> 1]?.ms.toFixed(1)} ms` },
+    {
+      name: '  Longest slice',
+      value: `${longest.ms.toFixed(1)} ms, ${pausedMs(longest).toFixed(1)} of them garbage collection; ${longest.cpuMs.toFixed(1)} ms of CPU time`,
+    },
+    {
+      name: `  Slices over ${SLICE_MS} ms`,
+      value: `${over.length} of ${slices.length}; ${collected.length} by garbage collection, ${heldUp.length} by waiting for a processor`,
+    },
+  ];
+}
+
+export async function benchSurfaceCut(): Promise<{ name: string; value: string }[]> {
+  return [
+    ...(await benchCuts('2000 lines', () => layerOf(2000))),
+    ...(await benchCuts('a line of 50000 points', () => layerOf(1, () => 50_000))),
   ];
 }

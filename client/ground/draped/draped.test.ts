@@ -152,6 +152,7 @@ test('a slice cuts one line at least, and a new list starts at its first', () =>
   expect(layer.cutStep(ground, null, 0)).toEqual({ done: false, changed: true });
   expect(layer.polys.map(({ h }) => h.length > 2)).toEqual([true, false, false]);
   layer.setData([east([0, 100])]);
+  expect(layer.cutStep(ground, null, 0)).toEqual({ done: true, changed: false });
   layer.place(frame, hump);
   expect(layer.cutStep(ground, null, 0)).toEqual({ done: true, changed: true });
 });

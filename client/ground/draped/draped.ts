@@ -236,13 +236,13 @@ export class Draped {
       marksMoved = true;
     }
     if (!force && !moved.size && !marksMoved) return false;
+    if (mustBuild || marksMoved) this.#buildDots();
     if (mustBuild) {
       this.#build(force || !this.#isBuilt ? undefined : moved);
       return true;
     }
     for (const line of moved) setDrawnHeights(line);
     for (const ribbon of this.#ribbons()) ribbon.patch(moved);
-    if (marksMoved) this.#buildDots();
     this.#show();
     return true;
   }
@@ -264,9 +264,9 @@ export class Draped {
     const isPast = (share: number) => () => performance.now() - startMs >= share * budgetMs;
     const isCutLate = isPast(CUT_SHARE);
     const isWriteLate = isPast(WRITE_SHARE);
-    if (this.#surface.isWriting || this.#tunnel.isWriting) {
-      this.#surface.write(isWriteLate);
-      this.#tunnel.write(isWriteLate);
+    const unwritten = [this.#surface, this.#tunnel].filter(({ isWriting }) => isWriting);
+    if (unwritten.length) {
+      for (const ribbon of unwritten) ribbon.write(isWriteLate);
       return { done: this.#endCut(), changed: true };
     }
     this.#surface.prepare();
@@ -274,8 +274,9 @@ export class Draped {
     const readHeight = heightAt ?? ground.heightAt;
     while (this._cutI < this.polys.length) {
       const line = this.polys[this._cutI] as CutLine;
-      const isNew =
-        line.x && this.#cutter.refine(line, ground, readHeight, frame, this.cut, isCutLate);
+      const isNew = line.x
+        ? this.#cutter.refine(line, ground, readHeight, frame, this.cut, isCutLate)
+        : false;
       if (isNew === null) break;
       this._cutI++;
       if (isNew) changed.add(line);
@@ -396,14 +397,17 @@ export class Draped {
       isLate,
     );
     this.#isBuilt = true;
-    this.#buildDots();
-    if (this.hlOn) this.#buildGlow();
+    if (this.#highlighted().some((line) => !changed || changed.has(line))) this.#buildGlow();
     this.#show();
   }
 
-  #buildGlow(): void {
+  #highlighted(): CutLine[] {
     const indices = typeof this.hl === 'number' ? [this.hl] : this.hl;
-    const lines = indices.flatMap((index) => this.polys[index] ?? []).filter(({ hd }) => hd);
+    return indices.flatMap((index) => this.polys[index] ?? []);
+  }
+
+  #buildGlow(): void {
+    const lines = this.#highlighted().filter(({ hd }) => hd);
     this.#glowSurface.set(lines.filter(isOnSurface));
     this.#glowTunnel.set(lines.filter((line) => !isOnSurface(line)));
   }
