@@ -60,6 +60,8 @@ export interface MapTerrainScene extends DrawnGround {
   readonly _capsLowPerf: MercCaps;
   setBudgets(caps: MercCaps): void;
   setWinter(on: boolean, refreshIndex?: boolean): void;
+  /** After a country's source was switched. */
+  syncProviders(): void;
   /** Null leaves it. */
   setShotMode(options: MercShotOptions | null): void;
 

@@ -140,5 +140,11 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
 
     /** Being connected again does not make a saved copy new. */
     setOffline,
+
+    /** The saved copy in use has been compared with the published one, or could not be. */
+    noteRevalidation(isSame: boolean): void {
+      isSaved = !isSame;
+      setOffline();
+    },
   };
 }

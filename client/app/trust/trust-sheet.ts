@@ -86,7 +86,7 @@ export function createTrustSheet(ctx: ShellContext) {
 
   function renderAttribution(): void {
     const credits = S.imagery.credits();
-    if (S.imagery.winter) credits.push(WINTER_CREDIT);
+    if (S.imagery.winter && S.imagery.winterRow) credits.push(WINTER_CREDIT);
     if (S.lcIx) credits.push(S.lcIx.attribution);
     $('attrib').textContent = [...new Set(credits)].filter(Boolean).join(' · ');
   }

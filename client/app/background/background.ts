@@ -1,0 +1,49 @@
+// What lies under the data layer: Topo or Satellite, the season, and whose pictures.
+import { createBackgroundControl } from '../../look/background-control.ts';
+import type { MapEnv } from '../../map/env.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { createImagerySources } from './imagery-sources.ts';
+import { createWinterLook } from './winter-look.ts';
+
+export interface BackgroundParts {
+  /** Names whose pictures and data are on the screen. */
+  renderAttribution(): void;
+  writeUrl(change: (address: URL) => void): void;
+}
+
+/** After the sheets, before the layer controls. */
+export function createBackground(
+  ctx: ShellContext,
+  { renderAttribution, writeUrl }: BackgroundParts,
+) {
+  const { $, QUALITY, q, runtime } = ctx;
+  const { onWinter, ...winter } = createWinterLook(ctx, renderAttribution);
+  const { preferImagery } = createImagerySources(ctx);
+  ctx.S.imagery.onUse = renderAttribution;
+
+  const season = createBackgroundControl({
+    hosts: [$('layerBackground'), $('lpBackground'), $('barBg')],
+    runtime,
+    query: q,
+    slow: QUALITY.slowNet,
+    writeUrl,
+    onChange(mode) {
+      ctx.map.applyLayerUniforms();
+      if (mode === 'satellite') ctx.map.focusImagery();
+      ctx.env.topo.refresh();
+      ctx.paintLayerSummaries();
+      ctx.map.poke();
+    },
+    onShown: () => ctx.paintLayerSummaries(),
+  });
+
+  const forMap: Pick<MapEnv, 'season' | 'setBackground' | 'applyWinter' | 'winterImageryOn'> = {
+    ...winter,
+    season,
+    setBackground(mode, options) {
+      season.set(mode);
+      if (options?.winter !== undefined) ctx.neighbours.mapOv.set('winter', options.winter);
+    },
+  };
+  return { forMap, onWinter, preferImagery };
+}

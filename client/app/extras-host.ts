@@ -1,0 +1,66 @@
+// What the shell does for the map's extras, and where their rows stand.
+import { legacyLink } from '../core/address/urlstate.ts';
+import { h } from '../core/dom.ts';
+import { createOverlays } from '../extras/overlays.ts';
+import { BG_KEY, OLD_BG_KEY } from '../look/background-control.ts';
+import { legacyWinterPick } from '../look/background-rules.ts';
+import { GOODIE_GROUPS } from '../look/layer-tables.ts';
+import type { OverlayManager } from '../map/ports/extras.ts';
+import { NO_PLACES } from '../map/ports/places.ts';
+import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
+import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import type { ShellContext } from './shell-context.ts';
+
+/** A row's note stays with it. Titles are English in every language. */
+function groupRows(host: HTMLElement): void {
+  const cells = new Map(
+    [...host.querySelectorAll<HTMLElement>('.ov-row')].map((row) => {
+      const note = row.nextElementSibling?.matches('.ov-note') ? row.nextElementSibling : null;
+      return [row.dataset.ov, h('div', 'gp-cell', row, note)];
+    }),
+  );
+  const groups = GOODIE_GROUPS.map(({ title, ids }) => {
+    const found = ids.flatMap((id) => cells.get(id) ?? []);
+    for (const id of ids) cells.delete(id);
+    return found.length ? h('section', 'gp-col', h('h3', '', title), ...found) : null;
+  });
+  const others = cells.size ? h('section', 'gp-col', ...cells.values()) : null;
+  host.replaceChildren(...[...groups, others].filter((group) => group !== null));
+}
+
+export interface ExtrasHostParts {
+  onWinter(on: boolean): void;
+  writeUrl(change: (address: URL) => void): void;
+}
+
+/** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
+export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): OverlayManager {
+  const { q, neighbours, runtime } = ctx;
+  const { local } = runtime;
+  const { places, suggestedTours } = neighbours;
+  const noQuery = new URLSearchParams();
+  const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
+  const rows = ctx.$('overlayRows');
+  const extras = createOverlays({
+    rows,
+    local,
+    query: q,
+    isLegacyLink: legacyLink,
+    linkedWinter: legacyWinterPick({ query: q, stored: null, storedOld: null }),
+    keptWinter: legacyWinterPick({
+      query: noQuery,
+      stored: local.read(BG_KEY),
+      storedOld: local.read(OLD_BG_KEY),
+    }),
+    writeUrl: parts.writeUrl,
+    hasNames: places !== NO_PLACES,
+    onWinter: parts.onWinter,
+    onSuggest: suggestedTours === NO_SUGGESTED_TOURS ? undefined : suggestedTours.setOn,
+    onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
+    onChange: () => ctx.paintLayerSummaries(),
+    onUserOn: (id) => ctx.map.focusLayer(id),
+    poke: () => ctx.map.poke(),
+  });
+  groupRows(rows);
+  return extras;
+}

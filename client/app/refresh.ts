@@ -1,0 +1,58 @@
+// Keeps an open page up to date: it reads the forecast's manifest again when the reader comes back to it
+// or the network does. No timer does.
+import { onChange } from '../core/language/units.ts';
+import type { createManifestRefresh } from './boot/manifest.ts';
+import type { ShellContext } from './shell-context.ts';
+
+type Refresh = Pick<
+  ReturnType<typeof createManifestRefresh>,
+  'refreshCurrent' | 'setOffline' | 'noteRevalidation'
+>;
+
+/** The phone app's store of files has read one anew. */
+interface StoreNews {
+  readonly key: string;
+  /** It has reached the network. */
+  readonly ok?: boolean;
+}
+
+const isManifest = ({ key }: StoreNews) => key.endsWith('/current.json');
+
+export function installRefresh(
+  { S, neighbours }: Pick<ShellContext, 'S' | 'neighbours'>,
+  { refreshCurrent, setOffline, noteRevalidation }: Refresh,
+  page: Pick<Window, 'addEventListener'> & {
+    readonly document: Pick<Document, 'addEventListener' | 'visibilityState'>;
+  } = window,
+): void {
+  page.addEventListener('offline', setOffline);
+  page.addEventListener('online', () => {
+    setOffline();
+    void refreshCurrent();
+  });
+  page.document.addEventListener('visibilitychange', () => {
+    if (page.document.visibilityState !== 'visible') return;
+    S.avy?.refreshDay();
+    void refreshCurrent();
+  });
+  if (!neighbours.phone.nativeOn()) return;
+  page.addEventListener('velmora:offline-fresh', (event) => {
+    if (isManifest((event as CustomEvent<StoreNews>).detail)) void refreshCurrent();
+  });
+  page.addEventListener('velmora:offline-reval', (event) => {
+    const { detail } = event as CustomEvent<StoreNews>;
+    if (isManifest(detail)) noteRevalidation(detail.ok !== false);
+  });
+}
+
+/** Printed depths follow the declared length. */
+export function followUnits(ctx: Pick<ShellContext, '$' | 'env' | 'neighbours'>): void {
+  const { spot, ranking, stations } = ctx.neighbours;
+  const isOpen = (id: 'sheetDumps' | 'sheetStations') => ctx.$(id).matches('.open');
+  onChange(() => {
+    ctx.env.updateLegend();
+    spot.refreshReadout();
+    if (isOpen('sheetDumps')) ranking.scheduleDumps();
+    if (isOpen('sheetStations')) stations.renderStationList();
+  });
+}
