@@ -21,11 +21,21 @@ export interface LabelItem {
   hoverable?: boolean;
 }
 
+/** A letter of a name on a curve: its middle in CSS pixels, and its turn in radians, clockwise. */
+export interface CurveGlyph {
+  /** Its place in the text, counted in characters. */
+  readonly i: number;
+  readonly x: number;
+  readonly y: number;
+  readonly a: number;
+}
+
 /** A name set along a curve. */
 export interface CurveName {
   readonly text: string;
   readonly px: number;
   readonly alpha: number;
+  readonly cv: { readonly glyphs: readonly CurveGlyph[] };
 }
 
 /** What the map writes into the engine before each update. */
