@@ -14,3 +14,35 @@ export interface PositionFix {
   /** Milliseconds since 1970. */
   readonly fixAt: number | null;
 }
+
+/** Of a single fix. A coarse one may come from the network address, and be kilometres off. */
+export const FIX_OPTS: PositionOptions = {
+  enableHighAccuracy: true,
+  timeout: 10_000,
+  maximumAge: 30_000,
+};
+
+const finite = (value: number | null | undefined) =>
+  value !== undefined && Number.isFinite(value) ? value : null;
+
+export const fixOf = ({ coords, timestamp }: GeolocationPosition): PositionFix => ({
+  lon: coords.longitude,
+  lat: coords.latitude,
+  acc: coords.accuracy,
+  alt: finite(coords.altitude),
+  altAcc: finite(coords.altitudeAccuracy),
+  heading: finite(coords.heading),
+  speed: finite(coords.speed),
+  fixAt: finite(timestamp),
+});
+
+/** Rejects with the browser's `code`: 1 refused, 2 unavailable, 3 too late; 0 where nobody can be asked. */
+export function getFix(
+  options = FIX_OPTS,
+  service: Geolocation | undefined = navigator.geolocation,
+): Promise<PositionFix> {
+  return new Promise((resolve, reject) => {
+    if (service) service.getCurrentPosition((at) => resolve(fixOf(at)), reject, options);
+    else reject(Object.assign(new Error('no geolocation'), { code: 0 }));
+  });
+}

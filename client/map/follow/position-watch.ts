@@ -1,5 +1,5 @@
 // The device's positions, for as long as the page can be seen.
-import type { PositionFix } from '../position-fix.ts';
+import { fixOf, type PositionFix } from '../position-fix.ts';
 
 /** The interval is for the phone app's own positions. */
 const OPTIONS: PositionOptions & { interval: number; minimumUpdateInterval: number } = {
@@ -9,20 +9,6 @@ const OPTIONS: PositionOptions & { interval: number; minimumUpdateInterval: numb
   interval: 1000,
   minimumUpdateInterval: 1000,
 };
-
-const finite = (value: number | null | undefined) =>
-  value !== undefined && Number.isFinite(value) ? value : null;
-
-const fixOf = ({ coords, timestamp }: GeolocationPosition): PositionFix => ({
-  lon: coords.longitude,
-  lat: coords.latitude,
-  acc: coords.accuracy,
-  alt: finite(coords.altitude),
-  altAcc: finite(coords.altitudeAccuracy),
-  heading: finite(coords.heading),
-  speed: finite(coords.speed),
-  fixAt: finite(timestamp),
-});
 
 export interface PositionWatch {
   /** Null while none runs. */

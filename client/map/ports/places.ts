@@ -43,6 +43,8 @@ export interface Places {
   resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
   /** The range's labels and first search rows, after the first paint. */
   loadPlaces(): Promise<void>;
+  /** Another range has come onto the map: its names follow, if it is still there by then. */
+  useRegionPlaces(id: RegionId): Promise<void>;
   showPlace(
     place: PlaceRow,
     options?: { fly?: boolean; pose?: PlacePose; fromHistory?: boolean },
@@ -53,5 +55,6 @@ export const NO_PLACES: Places = {
   loadSearchIndex: async () => [],
   resolvePlace: () => ({ place: null, suggestions: [] }),
   loadPlaces: async () => {},
+  useRegionPlaces: async () => {},
   showPlace: async () => {},
 };

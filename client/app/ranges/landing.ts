@@ -1,0 +1,43 @@
+// A page that opened on the whole range flies to its user once the ground around them has come, unless
+// somebody has taken the camera by then.
+import type { NearestForecastCell } from '../../geo/forecast-footprint.ts';
+import { FIX_TOL_M } from '../position/coverage.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+/** Metres to the user, and radians from straight down. */
+const DIST_M = 10_000;
+const TILT_RAD = 1.1;
+
+interface LandingOptions {
+  readonly coverage: NearestForecastCell | undefined;
+  /** No later search for the user has begun. */
+  isNewest(): boolean;
+  /** `ovLandGen` when this one began. */
+  readonly camGen: number;
+}
+
+export interface Landing {
+  landAt(lon: number, lat: number, options: LandingOptions): Promise<void>;
+}
+
+export function createLanding(ctx: ShellContext): Landing {
+  const { S, env, map } = ctx;
+  return {
+    async landAt(lon, lat, { coverage, isNewest, camGen }) {
+      if (!coverage || coverage.outsideM > FIX_TOL_M) return;
+      let heldGen = camGen;
+      const isFree = () => S.ovLandGen === heldGen && isNewest();
+      if (!isFree()) return;
+      if (coverage.region !== S.region?.id) {
+        await ctx.switchRegion(coverage.region);
+        if (!isFree() || !(await env.ovLoad()) || !isFree()) return;
+        map.placeOverviewCamera();
+      }
+      if (!S.cells.length) return;
+      const { p1, t1 } = map.landingPose(lon, lat, DIST_M, TILT_RAD);
+      heldGen = ++S.ovLandGen;
+      await map.updateLOD(false, [{ cp: p1, t: t1 }]);
+      if (isFree() && map.ovShowing()) map.flyTo(lon, lat, { dist: DIST_M, phi: TILT_RAD });
+    },
+  };
+}

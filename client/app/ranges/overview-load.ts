@@ -1,0 +1,91 @@
+// Reads what the whole range is drawn with from far out: its relief, the day's snow on it, and the globe.
+// Nothing is read before somebody asks.
+import type { MapDays } from '../../map/env.ts';
+import type { Overview, OverviewImage } from '../../map/ports/overview.ts';
+import type { RangeCommands, ShellContext } from '../shell-context.ts';
+
+export type OverviewLoad = Pick<MapDays, 'ovEnabled' | 'ovLoad'> &
+  Pick<RangeCommands, 'ovDay' | 'ovBase'>;
+
+/** The range is drawn without a picture that fails, and the next request reads it again. */
+const draws = (drawing: Promise<boolean>) => drawing.catch(() => false);
+
+export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
+  const { S, env } = ctx;
+
+  async function loadRelief({ terrain }: Overview): Promise<boolean> {
+    try {
+      await terrain.load((bytes) => env.splash.expectBytes(bytes));
+      return true;
+    } catch (error) {
+      console.warn('overview: the relief is not available', error);
+      return false;
+    }
+  }
+
+  /** Once a page: without its picture the Earth stays plain. */
+  function loadGlobe(): Promise<boolean> | null {
+    if (S.globe) S.globeP ??= draws(S.globe.load()).finally(() => env.renderAbout());
+    return S.globeP;
+  }
+
+  async function loadAll(ov: Overview): Promise<boolean> {
+    const [isReady] = await Promise.all([loadRelief(ov), ovDay(), loadGlobe()]);
+    ov.failed = !isReady;
+    if (!isReady) ov.loadP = null;
+    else if (ov === S.ov) {
+      ctx.syncOverviewTerrain();
+      ctx.neighbours.avalanche.avyOvSync();
+    }
+    return isReady;
+  }
+
+  async function show(drawing: Promise<boolean>): Promise<boolean> {
+    const hasDrawn = await draws(drawing);
+    if (hasDrawn) ctx.map.poke();
+    return hasDrawn;
+  }
+
+  async function ovDay(): Promise<boolean> {
+    const { ov } = S;
+    const row = env.row();
+    if (!ov?.wanted || !row) return false;
+    const showDay = (image: OverviewImage) => show(image.setDay(row.overview, row.date));
+    for (const other of ov.images2) void showDay(other);
+    ovBase();
+    ov.dayP = showDay(ov.image);
+    const hasDrawn = await ov.dayP;
+    if (hasDrawn && ov === S.ov) {
+      env.scheduleDepthScale();
+      env.updateLegend();
+    }
+    return hasDrawn;
+  }
+
+  /** A change is drawn from exactly its own window, or not at all. */
+  function ovBase(): void {
+    const { ov } = S;
+    if (!ov?.wanted) return;
+    const base = S.layer === 'powder' ? env.prevRowOf(S.dateIdx, S.since)?.overview : null;
+    for (const image of [ov.image, ...ov.images2]) void show(image.setBase(base));
+  }
+
+  return {
+    ovEnabled() {
+      const asked = ctx.q.get('overview');
+      return asked === '1' || (asked !== '0' && !ctx.mqPhone.matches);
+    },
+
+    async ovLoad() {
+      const { ov } = S;
+      if (!ov) return false;
+      ov.wanted = true;
+      if (ov.loadP) void ovDay();
+      else ov.loadP = loadAll(ov);
+      return ov.loadP;
+    },
+
+    ovDay,
+    ovBase,
+  };
+}
