@@ -4,12 +4,14 @@ import { winterPictures } from './pictures/winter.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
 import type { Stage } from './stage.ts';
+import { stationFiles } from './stations/station-files.ts';
 import { heightGrids } from './terrain/grids.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 
 export const STAGES = [
   heightTiles,
   heightGrids,
+  stationFiles,
   snowFields,
   displayTiles,
   landCover,

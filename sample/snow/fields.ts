@@ -15,6 +15,7 @@ import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import { readShapes } from '../ground-shape.ts';
 import type { Ground, Stage, World } from '../stage.ts';
+import { stationPaths } from '../stations/station-files.ts';
 import {
   forecastDays,
   lostField,
@@ -259,12 +260,16 @@ function writeManifests(world: World): void {
       today,
       latest_run: `${today.replaceAll('-', '')}00`,
       generated,
-      ...more,
       dates: datesOf(days),
+      ...more,
     };
     writeJson(world, `${root}/current.json`, manifest);
   };
-  write(production);
+  const dates = datesOf(production.days);
+  for (const [date, stations] of Object.entries(stationPaths(today))) {
+    dates[date] = { ...dates[date], stations };
+  }
+  write(production, { dates });
   write(corrected);
   write(fixture, { fixture: true });
   writeJson(world, `${corrected.root}/ingest.json`, {
