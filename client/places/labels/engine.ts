@@ -1,0 +1,265 @@
+// Keeps the map's names standing: towns, peaks, ski areas, valleys, ranges, the reader's own place.
+import type { PerspectiveCamera } from 'three';
+import { browserRuntime, type Clock } from '../../core/runtime.ts';
+import { FAR_MAP_D, farMapFade } from '../../geo/farmap.ts';
+import type { HeightFunction } from '../../ground/ground-questions.ts';
+import { cameraPV } from '../../ground/line-of-sight.ts';
+import type { CurveName, LabelEngine, MakeLabels } from '../../map/ports/labels.ts';
+import { type CandidateView, isCandidate } from './candidates.ts';
+import { curveFor } from './curve-names.ts';
+import { hitTest } from './hit-test.ts';
+import { createLabel, type Label } from './label.ts';
+import { type LabelSheet, pageSheet } from './label-sheet.ts';
+import { Placement, type PlacingPass } from './placement.ts';
+import { quantizeSightKey, seenShare } from './sight.ts';
+
+/** A fade goes no further in one update, however long the last one is ago. */
+const LONGEST_STEP_S = 0.1;
+const PHONE_W = 700;
+const PHONE_H = 500;
+/** CSS pixels of a phone's window for each label. */
+const PX_PER_LABEL = 24_000;
+/** Flat maps whose distances differ by less, as a logarithm, let the same labels through. */
+const ZOOM_STEP = 0.002;
+
+export interface LabelsParts {
+  readonly sheet: LabelSheet;
+  readonly camera: PerspectiveCamera;
+  readonly heightAt: HeightFunction;
+  readonly groundRevision?: () => unknown;
+  readonly clock: Pick<Clock, 'ticksMs'>;
+  /** The pointer is a finger. */
+  isCoarse(): boolean;
+}
+
+export class Labels implements LabelEngine {
+  insetTop = 0;
+  insetBottom = 0;
+  avoid: LabelEngine['avoid'] = null;
+  avoidGlass: LabelEngine['avoidGlass'] = null;
+  fog: LabelEngine['fog'] = null;
+  kindCap: LabelEngine['kindCap'] = {};
+  flat = 0;
+  viewD = 0;
+  overview = false;
+  curve: LabelEngine['curve'] = null;
+  moving = false;
+  /** Names have been chosen by hand for the far map; from `curFrom` metres on only they are left. */
+  curated = false;
+  curFrom = FAR_MAP_D;
+  /** Beyond it the second tier of them hides. */
+  curT2 = Infinity;
+  measure: LabelEngine['measure'] = null;
+  poke: LabelEngine['poke'] = null;
+  sightHeightAt: LabelEngine['sightHeightAt'] = null;
+
+  items: Label[] = [];
+  hov: Label | null = null;
+  readonly heightAt: HeightFunction;
+  readonly #parts: LabelsParts;
+  readonly #placement: Placement;
+  readonly #candidates: Label[] = [];
+  readonly #matrix = new Float64Array(16);
+  #seq = 0;
+  #lastMs = Number.NaN;
+  #isNarrow = false;
+
+  constructor(parts: LabelsParts) {
+    this.#parts = parts;
+    this.heightAt = parts.heightAt;
+    this.#placement = new Placement(parts.sheet, (label) => this.hide(label));
+  }
+
+  /** Drawn by the last update, in the order placed. */
+  get vis(): readonly Label[] {
+    return this.#placement.vis;
+  }
+
+  get placed(): readonly number[] {
+    return this.#placement.room.placed;
+  }
+
+  get curves(): readonly CurveName[] {
+    return this.#placement.curves;
+  }
+
+  get sightSamples(): number {
+    return this.#placement.sightSamples;
+  }
+
+  /** `html` is markup: names in it must have been escaped. */
+  add(
+    x: number,
+    z: number,
+    html: string,
+    cls = 'lbl',
+    maxDist = 90_000,
+    lift = 40,
+    prio = 0,
+  ): Label {
+    const label = createLabel({ x, z, html, cls, maxDist, lift, prio, seq: this.#seq++ });
+    this.items.push(label);
+    return label;
+  }
+
+  remove(label: Label): void {
+    const at = this.items.indexOf(label);
+    if (at < 0) return;
+    this.items.splice(at, 1);
+    this.#drop(label);
+    const { vis } = this.#placement;
+    const shownAt = vis.indexOf(label);
+    if (shownAt >= 0) vis.splice(shownAt, 1);
+  }
+
+  clear(): void {
+    for (const label of this.items) this.#drop(label);
+    this.items = [];
+    this.#placement.vis.length = 0;
+  }
+
+  #drop(label: Label): void {
+    this.hide(label);
+    this.#parts.sheet.remove(label);
+  }
+
+  hide(label: Label): void {
+    this.#parts.sheet.hide(label);
+    label.pa = 0;
+    label.won = false;
+    if (this.hov === label) this.setHover(null);
+  }
+
+  setHover(label: Label | null): void {
+    const { hov } = this;
+    if (label === hov) return;
+    this.hov = label;
+    if (hov) this.#parts.sheet.setClasses(hov, false);
+    if (label) this.#parts.sheet.setClasses(label, true);
+  }
+
+  restyle(label: Label, cls: string): void {
+    if (cls === label.cls) return;
+    label.cls = cls;
+    label.isMeasured = false;
+    this.#parts.sheet.setClasses(label, label === this.hov);
+  }
+
+  /** Fonts or their sizes have changed. */
+  forgetSizes(): void {
+    for (const label of this.items) {
+      label.isMeasured = false;
+      label.adv = null;
+    }
+  }
+
+  hitTest(x: number, y: number, pad = 5): Label | null {
+    return hitTest(this.vis, x, y, pad);
+  }
+
+  /** Metres above the sea, or NaN. */
+  groundHeight(label: Label, revision = this.#parts.groundRevision?.()): number {
+    const { x, z, ground } = label;
+    if (revision === undefined || revision === null) return this.heightAt(x, z);
+    if (ground?.revision === revision && ground.x === x && ground.z === z) return ground.h;
+    const h = this.heightAt(x, z);
+    label.ground = { revision, x, z, h };
+    return h;
+  }
+
+  sightTo(x: number, y: number, z: number, exag: number): number {
+    if (exag <= 0) return 1;
+    const heightAt = this.sightHeightAt ?? this.heightAt;
+    return seenShare(this.#parts.camera.position, x, y, z, exag, heightAt).share;
+  }
+
+  update(w: number, h: number, exag = 1): void {
+    if (w <= PHONE_W !== this.#isNarrow) {
+      this.#isNarrow = !this.#isNarrow;
+      this.forgetSizes();
+    }
+    const view = this.#look(w, h, exag);
+    const candidates = this.#candidates;
+    candidates.length = 0;
+    // Tells which labels are switched off, not only how many.
+    let switches = 0;
+    for (const label of this.items) {
+      if (label.off || label.kindOff) switches += label.seq + 1;
+      if (isCandidate(label, view)) candidates.push(label);
+      else this.hide(label);
+    }
+    this.#parts.sheet.measure(candidates);
+    const isFading = this.#placement.run(candidates, this.#pass(view, switches));
+    if (isFading) this.poke?.();
+  }
+
+  #look(w: number, h: number, exag: number): CandidateView {
+    const { flat, viewD, overview, curFrom, fog, insetTop, insetBottom } = this;
+    const { camera, groundRevision } = this.#parts;
+    const revision = groundRevision?.();
+    cameraPV(camera, this.#matrix);
+    return {
+      w,
+      h,
+      exag,
+      flat,
+      viewD,
+      overview,
+      insetTop,
+      insetBottom,
+      eye: camera.position,
+      matrix: this.#matrix,
+      bend: this.curve && this.curve.k > 0 ? this.curve : null,
+      isUniform: flat >= 0.999 || overview,
+      isCurated: this.curated && viewD >= curFrom,
+      secondTierD: this.curT2,
+      farShare: farMapFade(viewD, curFrom),
+      haze: fog && [0.85 * fog.fogNear.value, 0.9 * fog.fogFar.value],
+      groundHeight: (label) => this.groundHeight(label, revision),
+    };
+  }
+
+  #pass(view: CandidateView, switches: number): PlacingPass {
+    const { w, h, exag, viewD, eye } = view;
+    const { camera, clock, groundRevision, isCoarse } = this.#parts;
+    const nowMs = clock.ticksMs();
+    const seconds = (nowMs - this.#lastMs) / 1000 || 0;
+    this.#lastMs = nowMs;
+    const isPhone = w <= PHONE_W || (h <= PHONE_H && isCoarse());
+    const zoom = Math.round(Math.log(Math.max(viewD, 1)) / ZOOM_STEP);
+    return {
+      ...view,
+      seconds: Math.min(LONGEST_STEP_S, Math.max(0, seconds)),
+      moving: this.moving,
+      sightKey: quantizeSightKey(groundRevision?.(), eye, viewD, exag),
+      sightHeightAt: this.sightHeightAt ?? this.heightAt,
+      cap: isPhone ? Math.max(6, Math.round((w * h) / PX_PER_LABEL)) : Infinity,
+      kindCaps: new Map(
+        Object.entries(this.kindCap).map(([kind, cap]) => [
+          kind,
+          typeof cap === 'function' ? cap(w, h) : cap,
+        ]),
+      ),
+      capKey: [zoom, w, h, this.items.length, switches].join(),
+      kept: [...(this.avoid ?? []), ...(this.avoidGlass?.() ?? [])],
+      curveOf: (label) => curveFor(label, view, camera.fov, this.measure),
+    };
+  }
+}
+
+export const makeLabels: MakeLabels = (container, camera, heightAt, groundRevision) => {
+  const coarse = matchMedia('(pointer: coarse)');
+  const labels = new Labels({
+    camera,
+    heightAt,
+    groundRevision,
+    sheet: pageSheet(container),
+    clock: browserRuntime,
+    isCoarse: () => coarse.matches,
+  });
+  document.fonts.addEventListener('loadingdone', () => {
+    labels.forgetSizes();
+    labels.poke?.();
+  });
+  return labels;
+};

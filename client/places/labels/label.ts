@@ -1,0 +1,134 @@
+// A name on the map, as the engine keeps it.
+import type { LabelItem } from '../../map/ports/labels.ts';
+import type { OverviewLabel } from './overview-labels.ts';
+import type { Polyline } from './range-curve.ts';
+import type { SightKey } from './sight.ts';
+
+/** What the builder of a label may say of it. */
+interface LabelTraits extends OverviewLabel {
+  kind?: string;
+  /** Score in the tilted view, in place of `prio`. */
+  prio3?: number;
+  /** Its size beside others, in the tilted view. */
+  size0?: number;
+  /** Something else draws the place. */
+  off?: boolean;
+  kindOff?: boolean;
+  hoverable?: boolean;
+  /** Tier among the names chosen by hand for the far map, 0 for none; absent where no choice was made. */
+  cur?: number;
+  /** For the far map alone. */
+  curOnly?: boolean;
+  ovr?: boolean;
+  /** Names a range on the globe. */
+  globe?: boolean;
+
+  /** The name is lettered along this line, in metres of the range's frame. */
+  axis?: Polyline;
+  axisLen?: number;
+  /** Metres above the sea. */
+  axisY?: number;
+  text?: string;
+  curvePx?: number;
+  /** Widths of the letters; null where axis or text are new. */
+  adv?: ArrayLike<number> | null;
+}
+
+/** Lengths on the screen are CSS pixels of the window, all others metres of the range's frame. */
+export interface Label extends LabelItem, LabelTraits {
+  node: HTMLElement | null;
+  shown: boolean;
+  /** Of its anchor, exaggerated; NaN until known. */
+  y: number;
+  html: string;
+  cls: string;
+  /** How far away it can be seen. */
+  maxDist: number;
+  /** From the ground to the anchor; never exaggerated. */
+  lift: number;
+  prio: number;
+  /** As laid out unscaled; 0 until measured. */
+  w: number;
+  h: number;
+  isMeasured: boolean;
+  /** Transform and opacity as last written. */
+  tx: string;
+  fq: string;
+  /** Counts labels in the order added. */
+  seq: number;
+
+  /** Share of its fade-in. */
+  pa: number;
+  /** It had room in the last update. */
+  won: boolean;
+  /** Distance over reach, where that fades and shrinks it. */
+  rr: number;
+  sx: number;
+  sy: number;
+  /** Where a peak's summit is seen. */
+  gsy: number;
+  /** What distance leaves of its opacity. */
+  fo: number;
+  /** What the terrain leaves of it; null before the first look. */
+  occ: number | null;
+  /** Its box and scale in the last update. */
+  bx0: number;
+  by0: number;
+  bx1: number;
+  by1: number;
+  scl: number;
+
+  ground: {
+    readonly revision: unknown;
+    readonly x: number;
+    readonly z: number;
+    readonly h: number;
+  } | null;
+  sight: {
+    readonly key: SightKey;
+    readonly x: number;
+    readonly y: number;
+    readonly z: number;
+    readonly v: number;
+  } | null;
+  /** Font size that widths and pins were made for, the pins' places x, z, x, z, … and the name's width. */
+  advPx: number;
+  pins: readonly number[];
+  pinW: number;
+}
+
+/** Somebody searched for the place, or stands there. Its name is set straight, to be seen from anywhere. */
+export const isOnAxis = (label: Label): boolean => !!label.axis && !label.force;
+
+type Given = Pick<Label, 'x' | 'z' | 'html' | 'cls' | 'maxDist' | 'lift' | 'prio' | 'seq'>;
+
+export const createLabel = (given: Given): Label => ({
+  ...given,
+  y: Number.NaN,
+  force: false,
+  node: null,
+  shown: false,
+  tx: '',
+  fq: '',
+  w: 0,
+  h: 0,
+  isMeasured: false,
+  pa: 0,
+  won: false,
+  rr: 0,
+  sx: 0,
+  sy: 0,
+  gsy: 0,
+  fo: 1,
+  occ: null,
+  bx0: 0,
+  by0: 0,
+  bx1: 0,
+  by1: 0,
+  scl: 1,
+  ground: null,
+  sight: null,
+  advPx: 0,
+  pins: [],
+  pinW: 0,
+});

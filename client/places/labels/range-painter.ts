@@ -1,0 +1,108 @@
+// Draws the names that are lettered along crests and valleys: italic capitals without a chip, in a soft
+// halo. It measures their letters too, in the font that it draws them in.
+import { shrinkCanvas } from '../../core/raster/shrink-canvas.ts';
+import type { CurveName } from '../../map/ports/labels.ts';
+import type { RangePainter } from '../../map/ports/name-layers.ts';
+import { MAP2D_INK } from '../../shading/map-look.ts';
+
+/** A step lighter than the straight names, so that places come first. */
+export const RANGE_FONT = (px: number): string =>
+  `italic 500 ${px}px "IBM Plex Sans", system-ui, sans-serif`;
+const MOST_WIDTHS = 400;
+const HIGHEST_RATIO = 2;
+
+export interface RangePainterOptions {
+  readonly canvas: HTMLCanvasElement;
+  /** The renderer's. */
+  pixelRatio?(): number | undefined;
+}
+
+export function createRangePainter({
+  canvas,
+  pixelRatio,
+}: RangePainterOptions): RangePainter & { clear(): void } {
+  const pen = context(canvas);
+  const ruler = context(document.createElement('canvas'));
+  const widths = new Map<string, readonly number[]>();
+  let isPainted = false;
+  document.fonts.addEventListener('loadingdone', () => widths.clear());
+
+  function clear(): void {
+    if (isPainted) {
+      pen.resetTransform();
+      pen.clearRect(0, 0, canvas.width, canvas.height);
+      isPainted = false;
+    }
+    shrinkCanvas(canvas);
+  }
+
+  function resize(w: number, h: number): void {
+    const ratio = Math.min(devicePixelRatio || 1, pixelRatio?.() || HIGHEST_RATIO);
+    const [width, height] = [Math.round(w * ratio), Math.round(h * ratio)];
+    if (canvas.width !== width || canvas.height !== height) {
+      canvas.width = width;
+      canvas.height = height;
+    }
+    pen.setTransform(ratio, 0, 0, ratio, 0, 0);
+    pen.clearRect(0, 0, w, h);
+  }
+
+  function eachLetter({ text, cv }: CurveName, draw: (letter: string) => void): void {
+    const letters = [...text];
+    for (const { i, x, y, a } of cv.glyphs) {
+      if (letters[i] === ' ') continue;
+      pen.save();
+      pen.translate(x, y);
+      pen.rotate(a);
+      draw(letters[i]);
+      pen.restore();
+    }
+  }
+
+  function paint(name: CurveName, ink: (typeof MAP2D_INK)['summer' | 'winter']): void {
+    const { px, alpha } = name;
+    pen.font = RANGE_FONT(px);
+    pen.globalAlpha = alpha;
+    pen.strokeStyle = ink.rangeHalo;
+    pen.lineWidth = Math.max(3, 0.36 * px);
+    pen.shadowColor = ink.rangeHalo;
+    pen.shadowBlur = 0.4 * px;
+    eachLetter(name, (letter) => pen.strokeText(letter, 0, 0));
+    pen.shadowBlur = 0;
+    pen.shadowColor = 'transparent';
+    pen.fillStyle = ink.range;
+    eachLetter(name, (letter) => pen.fillText(letter, 0, 0));
+  }
+
+  return {
+    clear,
+
+    advances(text, px) {
+      const key = `${px} ${text}`;
+      const known = widths.get(key);
+      if (known) return known;
+      ruler.font = RANGE_FONT(px);
+      const measured = [...text].map((letter) => ruler.measureText(letter).width);
+      if (widths.size > MOST_WIDTHS) widths.clear();
+      widths.set(key, measured);
+      return measured;
+    },
+
+    draw(list, w, h, winter = false) {
+      if (!list.length) return clear();
+      resize(w, h);
+      isPainted = true;
+      pen.textAlign = 'center';
+      pen.textBaseline = 'middle';
+      pen.lineJoin = 'round';
+      for (const name of list) paint(name, winter ? MAP2D_INK.winter : MAP2D_INK.summer);
+      pen.globalAlpha = 1;
+    },
+  };
+}
+
+function context(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
+  const pen = canvas.getContext('2d');
+  if (!pen) throw new Error('The browser gave no canvas to draw names on');
+  return pen;
+}
