@@ -1,0 +1,61 @@
+// Shows how right the forecast was, as a chip or as a card. It brings its own style sheet and texts, so
+// that any page can host it.
+import { viennaDay } from '../../core/days/vienna-clock.ts';
+import css from './accuracy.css?inline';
+import { card, cell } from './card.ts';
+import { chip } from './chip.ts';
+import { type Fields, fieldsOf, gradePeriod } from './summary.ts';
+
+const STYLE_ID = 'qdacc-css';
+
+export interface AccuracyOptions {
+  readonly variant?: 'card' | 'chip';
+  /** Where a click on the chip leads. */
+  readonly href?: string;
+  readonly now?: Date | number;
+  /** Of the dates alone. */
+  readonly locale?: string;
+}
+
+function installStyle(page: Document): void {
+  if (page.getElementById(STYLE_ID)) return;
+  const style = page.createElement('style');
+  style.id = STYLE_ID;
+  style.textContent = css;
+  page.head.append(style);
+}
+
+/** `summary` is the file's content, null for no file. */
+export function renderAccuracy(
+  element: HTMLElement,
+  summary: unknown,
+  { variant = 'card', href, now = Date.now(), locale = 'en-GB' }: AccuracyOptions = {},
+): void {
+  installStyle(element.ownerDocument);
+  element.classList.add('qdacc', variant);
+  const file: Fields | null = summary ? fieldsOf(summary) : null;
+  const period = gradePeriod(fieldsOf(file?.today).date, viennaDay(Number(now)), locale);
+  if (variant === 'card') {
+    element.replaceChildren(...card(file, period, locale));
+    return;
+  }
+  const { parts, label } = chip(file, period);
+  element.replaceChildren(...parts);
+  element.ariaLabel = href || !file ? label : `${label} Opens the freshness and trust sheet.`;
+  element.style.cursor = href ? 'pointer' : '';
+  element.onclick = href ? () => element.ownerDocument.location.assign(href) : null;
+}
+renderAccuracy.cell = cell;
+
+/** Answers the summary, null when there is none. */
+export async function mountAccuracy(
+  element: HTMLElement,
+  url: string,
+  options?: AccuracyOptions,
+): Promise<unknown> {
+  const summary: unknown = await fetch(url, { cache: 'no-cache' })
+    .then((answer) => (answer.ok ? answer.json() : null))
+    .catch(() => null);
+  renderAccuracy(element, summary, options);
+  return summary;
+}

@@ -1,0 +1,75 @@
+// Reads the summary of how right the forecast was. The file comes from outside: whatever is not what it
+// should be counts as missing. Errors are centimetres, model less observation.
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+const MISSING = '–';
+const ISO_DAY = /^\d{4}-\d{2}-\d{2}$/;
+const DAY_MS = 86_400_000;
+
+export const fieldsOf = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null ? (value as Fields) : {};
+
+export const numberOf = (value: unknown): number | null =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null;
+
+export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
+
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+export const dayOf = (value: unknown): string | null =>
+  ISO_DAY.test(textOf(value)) && !Number.isNaN(Date.parse(textOf(value))) ? textOf(value) : null;
+
+/** With a point in every language. */
+export const fixed = (value: unknown, decimals = 0): string =>
+  numberOf(value)
+    ?.toFixed(decimals)
+    .replace(/^-(0(\.0+)?)$/, '$1') ?? MISSING;
+
+export function signed(value: unknown): string {
+  const text = fixed(value, 1);
+  return Number(value) > 0 && text !== '0.0' ? `+${text}` : text;
+}
+
+export function dayText(value: unknown, locale: string): string {
+  const day = dayOf(value);
+  if (!day) return MISSING;
+  const options = { weekday: 'short', day: 'numeric', month: 'short', timeZone: 'UTC' } as const;
+  return new Date(day).toLocaleDateString(locale, options);
+}
+
+export function instantText(value: unknown, locale: string): string {
+  const ms = Date.parse(textOf(value));
+  if (Number.isNaN(ms)) return '';
+  return new Date(ms).toLocaleString(locale, {
+    day: 'numeric',
+    month: 'short',
+    hour: '2-digit',
+    minute: '2-digit',
+    timeZone: 'Europe/Vienna',
+  });
+}
+
+export interface GradePeriod {
+  /** Heads the card's cell, stands in the chip, and is spoken. */
+  readonly title: string;
+  readonly chip: string;
+  readonly sentence: string;
+}
+
+/** How people call the graded day; null when nobody knows which it was. */
+export function gradePeriod(graded: unknown, today: string, locale = 'en-GB'): GradePeriod | null {
+  const day = dayOf(graded);
+  if (!day) return null;
+  const daysAgo = Math.round((Date.parse(today) - Date.parse(day)) / DAY_MS);
+  if (daysAgo === 1) return { title: 'Yesterday', chip: 'yesterday', sentence: 'yesterday' };
+  if (daysAgo === 0) return { title: 'Today', chip: 'today', sentence: 'today' };
+  const date = dayText(day, locale);
+  return { title: date, chip: date, sentence: `on ${date}` };
+}
+
+/** A model is named by a text or by a record. */
+export function modelName(model: unknown): string {
+  const { id, name, path } = fieldsOf(model);
+  return [model, id, name, path].map(textOf).find(Boolean) ?? '';
+}
