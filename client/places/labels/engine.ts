@@ -1,15 +1,15 @@
 // Keeps the map's names standing: towns, peaks, ski areas, valleys, ranges, the reader's own place.
 import type { PerspectiveCamera } from 'three';
-import { browserRuntime, type Clock } from '../../core/runtime.ts';
+import type { Clock } from '../../core/runtime.ts';
 import { FAR_MAP_D, farMapFade } from '../../geo/farmap.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import { cameraPV } from '../../ground/line-of-sight.ts';
-import type { CurveName, LabelEngine, MakeLabels } from '../../map/ports/labels.ts';
+import type { CurveName, LabelEngine } from '../../map/ports/labels.ts';
 import { type CandidateView, isCandidate } from './candidates.ts';
 import { curveFor } from './curve-names.ts';
 import { hitTest } from './hit-test.ts';
 import { createLabel, type Label } from './label.ts';
-import { type LabelSheet, pageSheet } from './label-sheet.ts';
+import type { LabelSheet } from './label-sheet.ts';
 import { Placement, type PlacingPass } from './placement.ts';
 import { quantizeSightKey, seenShare } from './sight.ts';
 
@@ -246,20 +246,3 @@ export class Labels implements LabelEngine {
     };
   }
 }
-
-export const makeLabels: MakeLabels = (container, camera, heightAt, groundRevision) => {
-  const coarse = matchMedia('(pointer: coarse)');
-  const labels = new Labels({
-    camera,
-    heightAt,
-    groundRevision,
-    sheet: pageSheet(container),
-    clock: browserRuntime,
-    isCoarse: () => coarse.matches,
-  });
-  document.fonts.addEventListener('loadingdone', () => {
-    labels.forgetSizes();
-    labels.poke?.();
-  });
-  return labels;
-};

@@ -1,0 +1,23 @@
+// The label engine on the page.
+import { browserRuntime } from '../../core/runtime.ts';
+import type { MakeLabels } from '../../map/ports/labels.ts';
+import { Labels } from './engine.ts';
+import { pageSheet } from './label-sheet.ts';
+import './labels.css';
+
+export const makeLabels: MakeLabels = (container, camera, heightAt, groundRevision) => {
+  const coarse = matchMedia('(pointer: coarse)');
+  const labels = new Labels({
+    camera,
+    heightAt,
+    groundRevision,
+    sheet: pageSheet(container),
+    clock: browserRuntime,
+    isCoarse: () => coarse.matches,
+  });
+  document.fonts.addEventListener('loadingdone', () => {
+    labels.forgetSizes();
+    labels.poke?.();
+  });
+  return labels;
+};
