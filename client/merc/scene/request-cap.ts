@@ -52,6 +52,7 @@ export function armRetry(s: SceneState): void {
     dueMs = Math.min(dueMs, s.failedHeights.get(key) ?? s.missing404.get(key) ?? Infinity);
   }
   for (const key of s.wantedPics.keys()) {
+    if (s.pictures.reads.has(key)) continue;
     dueMs = Math.min(dueMs, s.failedPics.get(key) ?? Infinity);
   }
   if (dueMs === Infinity) return;
