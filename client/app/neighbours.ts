@@ -20,6 +20,7 @@ import {
 import { NO_PLACES, type Places } from '../map/ports/places.ts';
 import { NO_OUTBOX, NO_REPORTS, type Outbox, type Reports } from '../map/ports/reports.ts';
 import { noSharedInstant, type SharedInstant } from '../map/ports/shared-instant.ts';
+import { NO_SKI_AREAS, type SkiAreas } from '../map/ports/ski-areas.ts';
 import { NO_SNOW_RANKING, type SnowRanking } from '../map/ports/snow-ranking.ts';
 import { NO_SPOT, type Spot } from '../map/ports/spot.ts';
 import { NO_STATIONS, type Stations } from '../map/ports/stations.ts';
@@ -52,6 +53,7 @@ export interface Neighbours {
   wxPreview: WxPreview;
 
   mapOv: OverlayManager;
+  skiAreas: SkiAreas;
   measure: MeasureTool;
   tourEd: TourEditor;
   tourView: TourView;
@@ -80,6 +82,7 @@ export const noNeighbours = (clock: Pick<Clock, 'nowMs'>): Neighbours => ({
   wxPreview: NO_WX_PREVIEW,
 
   mapOv: NO_OVERLAYS,
+  skiAreas: NO_SKI_AREAS,
   measure: NO_MEASURE_TOOL,
   tourEd: NO_TOUR_EDITOR,
   tourView: NO_TOUR_VIEW,

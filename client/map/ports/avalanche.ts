@@ -29,6 +29,12 @@ export interface AvalancheLayer extends AvyLayer {
   ): CliffBelow | null;
 }
 
+/** What the bubble says of a slope: its card as markup, and where on the legend's bar it lies. */
+export interface AvalancheHover {
+  readonly card: string;
+  readonly bar: number | null;
+}
+
 /** All that the shell does for the layer, and what it says of a place. */
 export interface AvalancheCover {
   /** Makes the layer: for the whole map, and for one place. */
@@ -41,9 +47,15 @@ export interface AvalancheCover {
   /** Shows or hides the danger map of the whole range. */
   avyOvSync(): void;
   readonly avyOv: { readonly visible: boolean };
-  /** Markup for the place's card and for the hover bubble; empty for nothing to say. */
+  /** The region of the danger map at a point of the window; null while that is not shown. */
+  avyOvAt(x: number, y: number): object | null;
+  /** Its summary as markup: for the bubble, or in full. */
+  avyRegionHTML(region: object, full: boolean): string;
+  /** Opens the region's card; null closes it. */
+  avyRegionCard(region: object | null): void;
+  /** Markup for the place's card; empty for nothing to say. */
   avySpotAll(hit: GroundHit): string;
-  avalancheHover(hit: GroundHit): string;
+  avalancheHover(hit: GroundHit): AvalancheHover | null;
 }
 
 export const NO_AVALANCHE_COVER: AvalancheCover = {
@@ -54,6 +66,9 @@ export const NO_AVALANCHE_COVER: AvalancheCover = {
   syncAvyIdleState: () => {},
   avyOvSync: () => {},
   avyOv: { visible: false },
+  avyOvAt: () => null,
+  avyRegionHTML: () => '',
+  avyRegionCard: () => {},
   avySpotAll: () => '',
-  avalancheHover: () => '',
+  avalancheHover: () => null,
 };

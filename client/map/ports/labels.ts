@@ -4,6 +4,14 @@ import type { BendParams } from '../../geo/globe-bend.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { SharedUniforms } from '../../ground/terrain-uniforms.ts';
 import type { ScreenBox } from './glass.ts';
+import type { PlaceRow } from './places.ts';
+
+/** What the chosen ski pass says of a ski area. */
+export interface PassVerdict {
+  readonly access: string;
+  readonly text: string;
+  readonly note?: string;
+}
 
 /** A name on the map. Whoever adds it may keep more on it. */
 export interface LabelItem {
@@ -16,6 +24,8 @@ export interface LabelItem {
   /** Shown wherever its place is in view, before all others. */
   force: boolean;
   kind?: string;
+  place?: PlaceRow;
+  pass?: PassVerdict | null;
   /** All of its kind are switched off. */
   kindOff?: boolean;
   hoverable?: boolean;

@@ -1,5 +1,6 @@
 // Named places: their files, finding one and showing it.
 import type { RegionId } from '../../geo/regions.ts';
+import type { PassVerdict } from './labels.ts';
 
 /** What a file does not give is absent, or 0 and "" where the reader fills it in. */
 export interface PlaceRow {
@@ -39,6 +40,12 @@ export interface PlacePose {
 }
 
 export interface Places {
+  /** The name at a point of the window whose tap opens a card. */
+  labelPlaceAt(
+    x: number,
+    y: number,
+    touch: boolean,
+  ): { readonly place: PlaceRow; readonly status: PassVerdict | null } | null;
   loadSearchIndex(options?: { all?: boolean; region?: RegionId }): Promise<readonly PlaceRow[]>;
   resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
   /** The range's labels and first search rows, after the first paint. */
@@ -52,6 +59,7 @@ export interface Places {
 }
 
 export const NO_PLACES: Places = {
+  labelPlaceAt: () => null,
   loadSearchIndex: async () => [],
   resolvePlace: () => ({ place: null, suggestions: [] }),
   loadPlaces: async () => {},

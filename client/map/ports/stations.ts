@@ -51,6 +51,10 @@ export interface Stations {
   /** How right the forecast was; null for no file. */
   renderAccuracy(host: HTMLElement, file: unknown, options: { variant: 'chip' | 'card' }): void;
   openStationsSheet(): void;
+  /** The marker under a point of the window. */
+  pickStation(x: number, y: number, touch: boolean): StationMark | null;
+  /** Its card; `i` is -1 where it was not chosen by its marker. `dist`: metres to look at it from. */
+  openStation(mark: Pick<StationMark, 'i' | 's'>, dist?: number): void;
   clearStationHighlight(): void;
   /** Shifts the picture so that the look point stays clear of an open card. */
   frameAboveCard(): void;
@@ -63,6 +67,8 @@ export const NO_STATIONS: Stations = {
   renderStationList: () => {},
   renderAccuracy: () => {},
   openStationsSheet: () => {},
+  pickStation: () => null,
+  openStation: () => {},
   clearStationHighlight: () => {},
   frameAboveCard: () => {},
 };

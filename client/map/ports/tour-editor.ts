@@ -1,5 +1,8 @@
 // Drawing a ski tour.
 
+/** Where the map was tapped, in CSS pixels of the window. */
+export type MapTap = Pick<MouseEvent, 'clientX' | 'clientY'>;
+
 export interface TourEditor {
   /** Open for editing, and showing a tour without its panels. */
   readonly active: boolean;
@@ -7,12 +10,14 @@ export interface TourEditor {
   readonly tool: string;
   readonly canUndo: boolean;
   readonly touchUsed: boolean;
+  /** Opens for a new tour from there. */
+  startTourAt(lon: number, lat: number): Promise<void>;
   close(): void;
   /** True when a step was taken back. */
   undo(): boolean;
   /** True when the click was the editor's; the second is for a tour on show. */
-  consume(event: MouseEvent, mouse: boolean): boolean;
-  viewTap(event: MouseEvent): boolean;
+  consume(event: MapTap, mouse: boolean): boolean;
+  viewTap(event: MapTap): boolean;
   /** CSS pixels of the window. */
   hoverInfo(x: number, y: number): { readonly html: string } | null;
   hoverClear(): void;
@@ -29,6 +34,7 @@ export const NO_TOUR_EDITOR: TourEditor = {
   tool: '',
   canUndo: false,
   touchUsed: false,
+  startTourAt: async () => {},
   close: () => {},
   undo: () => false,
   consume: () => false,

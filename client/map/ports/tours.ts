@@ -9,6 +9,8 @@ export interface TourView {
   };
   renderTourView(): void;
   endTourView(): void;
+  /** Takes the tour on show into the editor. */
+  editTour(): void;
   /** Back from the editor to the tour on show. */
   editDone(): void;
   /** Takes the tour out of the address. */
@@ -20,6 +22,7 @@ export const NO_TOUR_VIEW: TourView = {
   tv: { on: false, link: false, switching: false },
   renderTourView: () => {},
   endTourView: () => {},
+  editTour: () => {},
   editDone: () => {},
   leaveTourLink: () => {},
   syncTourWords: () => {},

@@ -1,0 +1,37 @@
+// Ski areas as ground: their outlines under a tap or the pointer, and the panel of each.
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { PlaceRow } from './places.ts';
+
+export interface SkiAreaPick {
+  readonly area: { readonly slug: string; readonly name: string };
+  /** The outline is small enough on the screen to be one target. */
+  readonly openPanel: boolean;
+  /** Whether a drawn lift or run belongs to the area. */
+  owns(feature: object): boolean;
+}
+
+export interface SkiAreas {
+  /**
+   * A tap on the area's name: true when its panel opens, now or, if `isNewest` still says so, when its
+   * data have come.
+   */
+  skiAreaLabelTap(place: PlaceRow, isNewest: () => boolean): boolean;
+  skiAreaAtHit(hit: GroundHit | null): SkiAreaPick | null;
+  openSkiAreaSummary(slug: string): void;
+  /** Closes the open panel, and answers whether there was one. */
+  dismiss(): boolean;
+  /** Lights the outline there, in metres of the range's frame. */
+  hoverAt(x: number, z: number): void;
+  readonly hovering: boolean;
+  hoverClear(): void;
+}
+
+export const NO_SKI_AREAS: SkiAreas = {
+  skiAreaLabelTap: () => false,
+  skiAreaAtHit: () => null,
+  openSkiAreaSummary: () => {},
+  dismiss: () => false,
+  hoverAt: () => {},
+  hovering: false,
+  hoverClear: () => {},
+};
