@@ -1,0 +1,229 @@
+import { Scene, Vector3 } from 'three';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Frame } from '../../geo/frame.ts';
+import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import { type LabelItem, noLabels } from '../../map/ports/labels.ts';
+import type { PositionFix } from '../../map/position-fix.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { shellNews } from '../shell-news.ts';
+import { createCoverage, kmToCell } from './coverage.ts';
+import { createLocate } from './locate.ts';
+import { createMeMarker } from './me-marker.ts';
+
+/** One forecast cell in each range. */
+const terrainIndex = { coarse: { E0111_N0469: { bytes: 1 }, W0001_N0427: { bytes: 1 } } };
+const ALPS = { lon: 11.15, lat: 46.95, acc: 12 } as PositionFix;
+const PYRENEES = { lon: -0.05, lat: 42.75, acc: 12 } as PositionFix;
+
+function setUp(region: RegionId = 'alps') {
+  const asked: string[] = [];
+  const note =
+    (name: string) =>
+    (...values: unknown[]) =>
+      void asked.push([name, ...values].join(' '));
+  const S = {
+    terrainIndex,
+    region: REGIONS[region],
+    frame: new Frame(REGIONS[region].frame),
+    ts: {},
+    cells: [{}],
+    ovLandGen: 0,
+    exag: 1,
+  };
+  let viewD = 40_000;
+  const classes = new Set<string>();
+  const classList = {
+    add: (name: string) => classes.add(name),
+    remove: (name: string) => classes.delete(name),
+  };
+  const ctx = {
+    S,
+    $: () => ({ classList, addEventListener: () => {} }),
+    env: { toast: note('toast'), labels: noLabels(), reportingMap: () => false },
+    map: {
+      scene: new Scene(),
+      viewDistance: () => viewD,
+      flyTo: (lon: number, lat: number, { dist }: { dist: number }) =>
+        asked.push(`fly ${lon} ${lat} from ${dist}`),
+      poke: () => {},
+      pokeLabels: () => {},
+      compassAngle: () => -90,
+    },
+    news: shellNews(),
+    switchRegion: vi.fn(async (id: RegionId) => {
+      asked.push(`switch ${id}`);
+      S.region = REGIONS[id];
+      S.frame = new Frame(REGIONS[id].frame);
+    }),
+  };
+  const fixes: { resolve(fix: PositionFix): void; reject(error: object): void }[] = [];
+  const locate = createLocate(ctx as unknown as ShellContext, {
+    coverage: createCoverage(S),
+    meOnRange: () => null,
+    marker: { dropMeMarker: () => void asked.push('dot') },
+    landAt: async () => {},
+    onFix: () => {},
+    getFix: () => new Promise((resolve, reject) => fixes.push({ resolve, reject })),
+  });
+  return { ctx, S, asked, classes, fixes, locate, look: (d: number) => void (viewD = d) };
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+test('a cell belongs to the range that it lies in, and nothing is known before the index', () => {
+  expect(createCoverage({ terrainIndex: null })(11, 47)).toBeUndefined();
+  const coverage = createCoverage({ terrainIndex });
+  expect(coverage(-0.05, 42.75)).toMatchObject({ region: 'pyrenees', covered: true });
+  expect(coverage(9, 46)).toMatchObject({ region: 'alps', covered: false });
+});
+
+test.each([
+  [1100, '1.1 km'],
+  [3456, '3.5 km'],
+  [12_460, '12 km'],
+])('%d m from the forecast reads %s', (m, text) => {
+  expect(kmToCell(m)).toBe(text);
+});
+
+test.each([
+  [500, 2000],
+  [5000, 5000],
+  [40_000, 10_000],
+])('from %d m away, the user is flown to within %d m', async (viewD, dist) => {
+  const { asked, fixes, locate, look } = setUp();
+  look(viewD);
+  const flies = locate(true);
+  fixes[0].resolve(ALPS);
+  expect(await flies).toBe(true);
+  expect(asked).toEqual(['dot', `fly 11.15 46.95 from ${dist}`]);
+});
+
+const SOUTH_EDGE = 46.9 - 0.5 / 3600;
+const southOf = (m: number) => ({ ...ALPS, lat: SOUTH_EDGE - m / 110_570 });
+
+test.each([
+  ['900 m outside', southOf(900), true, null],
+  ['1.1 km outside', southOf(1100), false, 'You are outside the forecast area (1.1 km from'],
+  ['refused', { code: 1 }, false, 'location permission was denied'],
+  ['too slow', { code: 3 }, false, 'finding your position took too long'],
+  ['broken', new Error('?'), false, 'finding your position failed'],
+])('somebody who asked is told when it fails: %s', async (_, answer, flies, text) => {
+  const { asked, classes, fixes, locate } = setUp();
+  const asking = locate(true);
+  expect([...classes]).toEqual(['busy']);
+  if ('lon' in answer) fixes[0].resolve(answer);
+  else fixes[0].reject(answer);
+  expect(await asking).toBe(flies);
+  expect(classes.size).toBe(0);
+  const told = asked.filter((what) => what.startsWith('toast'));
+  expect(told).toEqual(text ? [expect.stringContaining(text)] : []);
+
+  // A page that has only just opened says nothing.
+  asked.length = 0;
+  const quiet = locate(false);
+  if ('lon' in answer) fixes[1].resolve(answer);
+  else fixes[1].reject(answer);
+  expect(await quiet).toBe(false);
+  expect(asked).toEqual(text ? [] : ['dot']);
+});
+
+test('only somebody who asked is taken to the other range', async () => {
+  const { asked, fixes, locate } = setUp('pyrenees');
+  const quiet = locate(false);
+  fixes[0].resolve(ALPS);
+  await quiet;
+  expect(asked).toEqual([]);
+  const flies = locate(true);
+  fixes[1].resolve(ALPS);
+  expect(await flies).toBe(true);
+  expect(asked).toEqual(['switch alps', 'dot', 'fly 11.15 46.95 from 10000']);
+});
+
+test('of two searches the later one counts, also while the range is switched for the first', async () => {
+  const { ctx, asked, classes, fixes, locate } = setUp();
+  let arrive = () => {};
+  ctx.switchRegion.mockImplementationOnce(() => new Promise<void>((done) => (arrive = done)));
+  const first = locate(true);
+  fixes[0].resolve(PYRENEES);
+  await vi.waitFor(() => expect(ctx.switchRegion).toHaveBeenCalled());
+  const second = locate(true);
+  arrive();
+  expect([await first, asked, classes.size]).toEqual([false, [], 1]);
+  const third = locate(true);
+  fixes[1].reject({ code: 2 });
+  fixes[2].resolve(ALPS);
+  expect([await second, await third]).toEqual([false, true]);
+  expect(asked).toEqual(['dot', 'fly 11.15 46.95 from 10000']);
+});
+
+/** A dot over labels that are only kept. */
+function markerOverLabels() {
+  const { ctx, S } = setUp();
+  const cone = { hidden: true };
+  const style = { setProperty: vi.fn() };
+  const node = { querySelector: () => cone, style } as unknown as HTMLElement;
+  const items: LabelItem[] = [];
+  const classes: string[] = [];
+  Object.assign(ctx.env.labels, {
+    items,
+    add(x: number, z: number, _html: string, cls: string) {
+      const item = { x, z, node, shown: true, force: false };
+      items.push(item);
+      classes.push(cls);
+      return item;
+    },
+    remove: (item: LabelItem) => void items.splice(items.indexOf(item), 1),
+    heightAt: () => 1000,
+  });
+  let isLive = true;
+  const poke = vi.spyOn(ctx.map, 'poke');
+  const marker = createMeMarker(ctx as unknown as ShellContext, () => isLive);
+  const disc = ctx.map.scene.children[0];
+  return { marker, S, items, classes, cone, style, disc, poke, rest: () => void (isLive = false) };
+}
+
+test('one dot moves with its disc, outlives new names, and stays behind in its range', () => {
+  const { marker, S, items, classes, disc } = markerOverLabels();
+  marker.dropMeMarker(10, 20, 50);
+  marker.paintMe();
+  marker.dropMeMarker(11, 20, 50);
+  const [dot] = items;
+  marker.move(30, 40, 80);
+  marker.paintMe();
+  expect(items).toEqual([dot]);
+  expect(dot).toMatchObject({ x: 30, z: 40, force: true });
+  expect([disc.visible, disc.position]).toEqual([true, new Vector3(30, 0, 40)]);
+
+  items.length = 0;
+  marker.paintMe();
+  expect(items).toMatchObject([{ x: 30, z: 40, force: true }]);
+  expect(classes).toHaveLength(3);
+
+  items.length = 0;
+  S.frame = new Frame(REGIONS.pyrenees.frame);
+  marker.paintMe();
+  expect([marker.isThere, items, disc.visible]).toEqual([false, [], false]);
+});
+
+test('the beam turns with device and map, and a slow turn is drawn too', () => {
+  const { marker, cone, style, poke, rest } = markerOverLabels();
+  marker.onHeading(0.4);
+  expect(poke).not.toHaveBeenCalled();
+  marker.dropMeMarker(10, 20, 50);
+  marker.paintMe();
+  expect([cone.hidden, style.setProperty.mock.lastCall]).toEqual([false, ['--hd', '-90deg']]);
+
+  poke.mockClear();
+  const frames = [0.4, 359.6, 359.2, 358.8, 358.4, 358, 357.6, 357.2].map((heading) => {
+    marker.onHeading(heading);
+    return poke.mock.calls.length;
+  });
+  expect(frames).toEqual([1, 1, 2, 2, 2, 3, 3, 3]);
+  marker.paintMe();
+  expect(style.setProperty.mock.lastCall).toEqual(['--hd', '267deg']);
+  rest();
+  marker.paintMe();
+  expect(cone.hidden).toBe(true);
+});

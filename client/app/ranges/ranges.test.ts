@@ -1,0 +1,237 @@
+import { Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { ProductIndex } from '../../core/forecast-data.ts';
+import { Frame } from '../../geo/frame.ts';
+import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import { CellStore } from '../../ground/cell-store.ts';
+import type { CapturedView } from '../../map/map-handle.ts';
+import { dayIndex, fakePlanMap } from '../../map/plan/fake-plan-map.ts';
+import { createFieldPlan } from '../../map/plan/field-plan.ts';
+import type { Globe, Overview } from '../../map/ports/overview.ts';
+import { dayRow } from '../fields/fake-forecast.ts';
+import { noNeighbours } from '../neighbours.ts';
+import { createCoverage } from '../position/coverage.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { createLanding } from './landing.ts';
+import { createOverviewLoad } from './overview-load.ts';
+import { createRangeSwitch, switchAtRest } from './range-switch.ts';
+
+vi.stubGlobal('innerHeight', 900);
+
+const ALPS = 'E0111_N0469';
+const PYRENEES = 'E0006_N0426';
+const DAY = dayIndex('dezorozer_30m', [ALPS, PYRENEES], 1);
+
+/** The shell over a real field plan of two cells, one in each range. */
+function setUp() {
+  const runtime = fakeRuntime();
+  const { ctx: plan, env, S, ts, look } = fakePlanMap(runtime, [ALPS, PYRENEES]);
+  S.rows = [3, 2, 1, 0].map((rel) => dayRow(`2027-01-${20 - rel}`, { overview: `day${-rel}` }));
+  env.row = () => S.rows[S.dateIdx] ?? null;
+  const reads: ((index: ProductIndex) => void)[] = [];
+  env.loadIndex = (entry, options) =>
+    entry && !options?.silent
+      ? new Promise((resolve) => reads.push(resolve))
+      : Promise.resolve(null);
+  const bound: string[] = [];
+  env.applyField = async ({ cell }) => void bound.push(`${S.region?.id} ${cell}`);
+  const { updateLOD, cellsOf } = createFieldPlan(plan);
+
+  let moved = () => {};
+  let isPanning = false;
+  const { camera } = plan;
+  const { target } = plan.controls;
+  const map = {
+    updateLOD,
+    captureView: (keepPlace: boolean) => ({
+      at: keepPlace && S.frame ? S.frame.toGeo(target.x, target.z) : null,
+    }),
+    restoreView({ at }: CapturedView) {
+      if (at && S.frame) place(...at);
+    },
+    buildRegion(id: RegionId) {
+      S.ts?.dispose();
+      S.region = REGIONS[id];
+      S.frame = new Frame(REGIONS[id].frame);
+      S.ts = new CellStore(
+        S.frame,
+        { root: 't', index: S.terrainIndex },
+        {
+          reads: {
+            raster: () => new Promise(() => {}),
+            json: async () => null,
+            greyPicture: () => new Promise<never>(() => {}),
+          },
+          clock: runtime,
+        },
+      );
+      S.cells = cellsOf(REGIONS[id]);
+    },
+    homeCamera: ({ home }: (typeof REGIONS)[RegionId]) => place(home.lon, home.lat),
+    target: () => target,
+    camMoving: () => false,
+    isPanning: () => isPanning,
+    onCameraChange: (heard: () => void) => void (moved = heard),
+    ovShowing: () => true,
+    poke: () => {},
+    placeOverviewCamera: vi.fn(),
+    landingPose: () => ({ p1: camera.position, t1: target }),
+    flyTo: vi.fn(),
+  };
+  /** At once, from 10 km above. */
+  function place(lon: number, lat: number): void {
+    const [x, z] = S.frame?.toWorld(lon, lat) ?? [0, 0];
+    target.set(x, 0, z);
+    camera.position.copy(target).add(new Vector3(0, 10_000, 10));
+    camera.lookAt(target);
+  }
+
+  const made = {
+    S,
+    env,
+    runtime,
+    map,
+    neighbours: noNeighbours(runtime),
+    q: new URLSearchParams(),
+    mqPhone: { matches: false },
+    closeSheet: () => {},
+    reloadStations: vi.fn(),
+    schedulePrefetch: vi.fn(),
+    syncOverviewTerrain: () => {},
+  };
+  const ctx = made as unknown as ShellContext;
+  Object.assign(ctx, createRangeSwitch(ctx), createOverviewLoad(ctx));
+  return {
+    ...made,
+    ctx,
+    ts,
+    look,
+    reads,
+    bound,
+    place,
+    where: () => S.frame?.toGeo(target.x, target.z).map((deg) => Math.round(deg * 1000) / 1000),
+    move(lon: number, lat: number, panning = false) {
+      place(lon, lat);
+      isPanning = panning;
+      moved();
+    },
+  };
+}
+
+test('what was being read for the old range never reaches the new one', async () => {
+  const { ctx, S, ts, map, runtime, reads, bound, reloadStations, schedulePrefetch } = setUp();
+  void map.updateLOD();
+  const old = reads.splice(0);
+  const switched = ctx.switchRegion('pyrenees');
+  for (const read of old) read(DAY);
+  await runtime.advance(0);
+  expect(bound).toEqual([]);
+  expect([S.region?.id, S.dateIdx, ts.tiles.size]).toEqual(['pyrenees', 3, 0]);
+  expect(schedulePrefetch).not.toHaveBeenCalled();
+
+  for (const read of reads) read(DAY);
+  await runtime.advance(0);
+  expect(bound).toEqual([`pyrenees ${PYRENEES}`]);
+  expect(reloadStations.mock.calls).toEqual([[3]]);
+  void switched;
+});
+
+test('a range opens at its home view, or at the place that the camera has drifted to', async () => {
+  const { ctx, where, place } = setUp();
+  void ctx.switchRegion('pyrenees');
+  expect(where()).toEqual([0.6, 42.65]);
+  place(11.15, 46.95);
+  void ctx.switchRegion('alps', { keepView: true });
+  expect(where()).toEqual([11.15, 46.95]);
+});
+
+test.each([
+  ['over the Pyrenees', [0.65, 42.65], true, 'pyrenees'],
+  ['200 km off them', [0.65, 40.8], true, 'pyrenees'],
+  ['300 km out at sea', [-3, 42.65], true, 'alps'],
+  ['over the Pyrenees without a globe', [0.65, 42.65], false, 'alps'],
+])('a camera that rests %s', async (_, [lon, lat], hasGlobe, region) => {
+  const { ctx, S, runtime, move } = setUp();
+  switchAtRest(ctx, createCoverage(S));
+  if (hasGlobe) S.globe = {} as Globe;
+  move(lon, lat, true);
+  await runtime.advance(2000);
+  expect(S.region?.id).toBe('alps');
+  move(lon, lat);
+  await runtime.advance(390);
+  expect(S.region?.id).toBe('alps');
+  await runtime.advance(20);
+  expect(S.region?.id).toBe(region);
+});
+
+/** An overview whose relief comes when the test says so. */
+function addOverview({ S }: Pick<ReturnType<typeof setUp>, 'S'>) {
+  const shown: unknown[] = [];
+  const loads: { resolve(): void; reject(error: Error): void }[] = [];
+  const image = {
+    setDay: async (path?: string) => shown.push(path) > 0,
+    setBase: async (path?: string) => shown.push(['base', path]) > 0,
+  };
+  const terrain = {
+    load: () => new Promise<void>((resolve, reject) => loads.push({ resolve, reject })),
+  };
+  S.ov = { terrain, image, images2: [], loadP: null, dayP: null } as unknown as Overview;
+  return { shown, loads };
+}
+
+test('the overview is read once it is asked for, and anew after a failure', async () => {
+  const world = setUp();
+  const { ctx, S, env } = world;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  expect(await env.ovLoad()).toBe(false);
+  const { ovLoad, ovDay } = createOverviewLoad(ctx);
+  expect(await ovLoad()).toBe(false);
+  const { shown, loads } = addOverview(world);
+  expect([await ovDay(), shown]).toEqual([false, []]);
+
+  const both = [ovLoad(), ovLoad()];
+  expect(loads).toHaveLength(1);
+  loads[0].reject(new Error('no connection'));
+  expect([await Promise.all(both), S.ov?.failed]).toEqual([[false, false], true]);
+  const again = ovLoad();
+  loads[1].resolve();
+  expect([await again, S.ov?.failed]).toEqual([true, false]);
+  expect(shown).toContain('day0');
+
+  shown.length = 0;
+  S.layer = 'powder';
+  env.prevRowOf = (index, days = 1) => S.rows[index - days] ?? null;
+  ctx.ovBase();
+  S.layer = 'snow';
+  ctx.ovBase();
+  expect(shown).toEqual([
+    ['base', 'day-3'],
+    ['base', null],
+  ]);
+});
+
+test.each([
+  ['flies to its user once the ground there has come', 'alps', 1, false],
+  ['goes to the other range for them', 'pyrenees', 2, false],
+  ['stays when somebody takes the camera', 'alps', 1, true],
+] as const)('a page that opened on the overview %s', async (_, region, plans, isTaken) => {
+  const { ctx, S, env, map, runtime } = setUp();
+  const { landAt } = createLanding(ctx);
+  const passes: (() => void)[] = [];
+  Object.assign(map, { updateLOD: () => new Promise<void>((done) => passes.push(done)) });
+  env.ovLoad = async () => true;
+  const [lon, lat] = region === 'alps' ? [11.15, 46.95] : [0.65, 42.65];
+  const coverage = createCoverage(S)(lon, lat);
+  void landAt(lon, lat, { coverage, isNewest: () => true, camGen: 0 });
+  for (let plan = 0; plan < plans; plan++) {
+    await runtime.advance(0);
+    expect(map.flyTo).not.toHaveBeenCalled();
+    if (isTaken) S.ovLandGen++;
+    passes.shift()?.();
+  }
+  await runtime.advance(0);
+  expect(S.region?.id).toBe(region);
+  expect(map.placeOverviewCamera.mock.calls.length).toBe(plans - 1);
+  expect(map.flyTo.mock.calls.length).toBe(isTaken ? 0 : 1);
+});
