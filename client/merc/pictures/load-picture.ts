@@ -93,12 +93,14 @@ async function read(
     const at = tileFile(z, x, y, winter.prov.maxZoom ?? WINTER_MAX_Z);
     const overlay = await fetchWinterFile(winter.prov, at, signal, winterDeadlineMs);
     if (!isWanted()) throw staleError('aborted', `${z}/${x}/${y}`);
-    if (!overlay) {
+    // A file that is no picture counts as none: some servers answer a missing one with a page.
+    const decoded = overlay && (await createImageBitmap(overlay.file, BMP_OPTS).catch(() => null));
+    if (!decoded) {
       if (!hasFallback?.()) result = Object.assign(await base(), { _winter: false });
       return result;
     }
 
-    const picture = keep(await createImageBitmap(overlay.file, BMP_OPTS));
+    const picture = keep(decoded);
     const made = { _prov: 'winter', _bytes: overlay.file.size, _winter: true };
     const isWhole = at.parts === 1 && picture.width === SIDE_PX && picture.height === SIDE_PX;
     if (overlay.isOpaque && isWhole) {

@@ -205,7 +205,7 @@ async function toGpu(
       return compressed;
     }
     compressed.dispose();
-    if (!alive()) return 'dropped';
+    if (wasDropped || !alive()) return 'dropped';
     s.pictures.format = 'raw';
   }
 

@@ -87,11 +87,14 @@ export function requestPictures(
   for (const node of s.drawn.values()) {
     if (!node.mesh.visible) continue;
     const tail = pictureTail(s, node.z, node.x, node.y);
-    if (node.picKey !== null && hasWrongSeason(s, node, tail)) {
+    const isWrong = node.picKey !== null && hasWrongSeason(s, node, tail);
+    if (isWrong) {
       clearPicture(s, node);
       released = true;
     }
-    if (!wereOn || node.picSearchTail !== tail) applyBestPicture(s, node);
+    // Often the very same picture comes back, to stand in: the ground must not blink.
+    const fade = !isWrong;
+    if (!wereOn || node.picSearchTail !== tail) applyBestPicture(s, node, { fade });
     want(node, node.boxObj, { firstPic: node.picKey === null, tail });
   }
   // Nodes that merge stay until the one that takes over has its picture.

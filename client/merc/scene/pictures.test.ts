@@ -6,7 +6,7 @@ import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import { Frame } from '../../geo/frame.ts';
 import { SAMPLES } from '../../geo/mercator.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import { FALLBACK, Imagery, PRIMARY, PROVIDERS } from '../../ground/imagery.ts';
+import { FALLBACK, Imagery, PRIMARY, PROVIDERS, providerRow } from '../../ground/imagery.ts';
 import { sharedUniforms } from '../../ground/terrain-uniforms.ts';
 import { createUploads } from '../../ground/uploads.ts';
 import { MercCoverage } from '../merc-coverage.ts';
@@ -15,7 +15,8 @@ import { MercScene } from '../scene.ts';
 const VIEW_H = 700;
 const SIDE_PX = 256;
 
-type Answer = 'picture' | 'missing' | 'late';
+/** Broken: something that is no picture. */
+type Answer = 'picture' | 'missing' | 'broken' | 'late';
 
 /** Bitmaps that nobody has closed. */
 let open: Set<object>;
@@ -33,9 +34,10 @@ beforeEach(() => {
     if (kind === 'late') {
       await new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)));
     }
-    return kind === 'picture' ? new Response('picture') : new Response(null, { status: 503 });
+    return new Response(kind, { status: kind === 'missing' ? 503 : 200 });
   });
-  vi.stubGlobal('createImageBitmap', async () => {
+  vi.stubGlobal('createImageBitmap', async (from: Blob | object) => {
+    if (from instanceof Blob && (await from.text()) !== 'picture') throw new Error('no picture');
     const bitmap = { width: SIDE_PX, height: SIDE_PX, close: () => open.delete(bitmap) };
     open.add(bitmap);
     return bitmap;
@@ -103,3 +105,44 @@ test('while a source fails and then answers late, a resting scene rests', async 
   expect(passes(merc) - before).toBeLessThan(5);
   merc.dispose();
 });
+
+test('whatever becomes of their reads, pictures are closed in the end', async () => {
+  let turn = 0;
+  answer = () => (['picture', 'missing', 'picture', 'broken', 'late'] as const)[turn++ % 5];
+  const { merc, camera, drawFrames } = flatAlps();
+  let most = 0;
+  for (let step = 0; step < 60; step++) {
+    camera.position.x += 4000;
+    await drawFrames(1 + (step % 3));
+    most = Math.max(most, merc.stats().pictures);
+    if (step === 30) merc.resetGL();
+  }
+  expect(most).toBeGreaterThan(10);
+  merc.dispose();
+  sched.clear();
+  await drawFrames(1);
+  expect(open.size).toBe(0);
+});
+
+test.each<Answer>(['missing', 'broken'])(
+  'where a listed winter picture is %s, summer stays and never blinks',
+  async (kind) => {
+    answer = (url) => (url.includes('winter') ? kind : 'picture');
+    const { merc, imagery, drawFrames } = flatAlps();
+    const url = 'https://winter/{z}/{x}/{y}';
+    imagery.winterRow = { ...providerRow(PRIMARY), id: 'winter', url, minZoom: 10 };
+    merc.setWinter(true);
+    await drawFrames(60);
+    const seen = new Set<string>();
+    // Longer than it takes until the winter pictures are tried again.
+    for (let frame = 0; frame < 400; frame++) {
+      await drawFrames(1);
+      for (const { mesh, mat, z, picZ } of merc.nodes.values()) {
+        const { hasOrtho, omix } = mat.uniforms;
+        if (mesh.visible) seen.add([hasOrtho.value, omix.value, picZ - z].join());
+      }
+    }
+    expect([...seen]).toEqual(['1,1,0']);
+    merc.dispose();
+  },
+);
