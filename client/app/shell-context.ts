@@ -1,11 +1,12 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
 // turn; app.ts makes the record and fills in what the files ask of each other.
-import type { FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
+import type { StationFile } from '../map/ports/stations.ts';
 import type { Quality } from '../map/quality.ts';
 import type { Neighbours } from './neighbours.ts';
 import type { OpenOverlays } from './open-overlays.ts';
@@ -37,6 +38,8 @@ export interface DayCommands {
   schedulePrefetch(): void;
   /** The graded stations that stand for a day. */
   reloadStations(index: number): void;
+  /** Each file is read once for all who ask. Null for a day without one; rejects when the read fails. */
+  loadStations(row: DayRow): Promise<StationFile | null>;
   updateFreshness(): void;
 }
 

@@ -1,6 +1,7 @@
 // One drawn frame: what the view's distance decides, the scene, falling snow and panels over it, and then
 // those who draw on the page.
 import { Vector3 } from 'three';
+import { farMapFade } from '../geo/farmap.ts';
 import type { MapContext } from './map-context.ts';
 import { MAP } from './map-ramp.ts';
 
@@ -49,6 +50,7 @@ export function createFrame(ctx: MapContext): Frames {
     ctx.skyCull();
     ctx.skyMarks.update();
     S.pointsSt?.setPixelRatio(ctx.renderer.getPixelRatio());
+    S.pointsSt?.setFade(farMapFade(d));
     env.linesFrame();
   }
 

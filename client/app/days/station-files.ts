@@ -11,11 +11,12 @@ const STATION_FALLBACK_DAYS = 10;
 export function createStationFiles(
   ctx: ShellContext,
   reads: { readonly fetchJSON: typeof fetchJSON },
-): Pick<ShellContext, 'reloadStations'> {
+): Pick<ShellContext, 'reloadStations' | 'loadStations'> {
   const { S } = ctx;
   let newest = 0;
 
-  function loadStations(path: string): Promise<StationFile> {
+  async function loadStations({ stations: path }: DayRow): Promise<StationFile | null> {
+    if (!path) return null;
     const { stationsByDate } = S;
     const known = stationsByDate.get(path);
     if (known) return known;
@@ -25,9 +26,9 @@ export function createStationFiles(
     return reading;
   }
 
-  async function show({ stations: path = '' }: DayRow): Promise<void> {
+  async function show(row: DayRow): Promise<void> {
     const request = ++newest;
-    const file = await loadStations(path).catch((error: unknown) => {
+    const file = await loadStations(row).catch((error: unknown) => {
       console.warn('stations', error);
       return null;
     });
@@ -39,6 +40,8 @@ export function createStationFiles(
   }
 
   return {
+    loadStations,
+
     reloadStations(index) {
       const { stations } = ctx.neighbours;
       const row = stations.gradedStationRow(S.rows, index, STATION_FALLBACK_DAYS);

@@ -56,6 +56,8 @@ export interface Stations {
   /** Its card; `i` is -1 where it was not chosen by its marker. `dist`: metres to look at it from. */
   openStation(mark: Pick<StationMark, 'i' | 's'>, dist?: number): void;
   clearStationHighlight(): void;
+  /** The switch of the markers. */
+  setShowStations(on: boolean): void;
   /** Shifts the picture so that the look point stays clear of an open card. */
   frameAboveCard(): void;
 }
@@ -70,5 +72,6 @@ export const NO_STATIONS: Stations = {
   pickStation: () => null,
   openStation: () => {},
   clearStationHighlight: () => {},
+  setShowStations: () => {},
   frameAboveCard: () => {},
 };

@@ -1,0 +1,393 @@
+// The history of a mast: its season as a chart that is dragged, read day by day, and picks the map's day.
+import { fmtDate } from '../../core/days/calendar.ts';
+import { h, svg } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { cm, signedCm } from '../../core/language/units.ts';
+import type { Clock } from '../../core/runtime.ts';
+import {
+  clampStart,
+  dayAt,
+  homeStart,
+  isAtEnd,
+  isAtStart,
+  isWhollyIn,
+  slotsOf,
+  slotWidth,
+  startFor,
+  WIN,
+} from './chart-window.ts';
+import { COL, drawSeason } from './season-chart.ts';
+import { convDepth, leadErr, type StationDay } from './season-day.ts';
+
+const PAN_MS = 240;
+const SETTLE_MS = 200;
+const WHEEL_REST_MS = 160;
+const DRAG_PX = 6;
+/** A finger that rested longer before it let go meant to stop there. */
+const FLICK_MS = 80;
+/** How long a flick carries on. */
+const GLIDE_MS = 180;
+const LINE_PX = 16;
+/** Days that a step leaves in view. */
+const KEPT = 4;
+
+const DAY_MONTH = { day: 'numeric', month: 'short' } as const;
+
+export interface HistoryFacts {
+  /** Null while the season is on its way. */
+  readonly days: readonly StationDay[] | null;
+  /** More of it is still being read. */
+  readonly isGrowing: boolean;
+  readonly shown: string;
+  readonly mapDate: string | null;
+}
+
+interface HistoryOptions {
+  readonly clock: Clock;
+  readonly facts: () => HistoryFacts;
+  readonly errColor: (error: number) => string;
+  readonly onPick: (date: string) => void;
+}
+
+export interface History {
+  readonly element: HTMLElement;
+  render(): void;
+  /** The season is another one. */
+  goHome(): void;
+  /** Pans to the shown day unless it is in view. */
+  reveal(): void;
+  /** Ends a pan, a drag and the reading of a day. */
+  rest(): void;
+}
+
+const dated = (iso: string, options: Intl.DateTimeFormatOptions = DAY_MONTH) =>
+  fmtDate(iso, options);
+
+function key(colour: string, words: string): HTMLElement {
+  const bar = h('i');
+  bar.style.background = colour;
+  return h('span', '', bar, words);
+}
+
+function button(words: string, title = ''): HTMLButtonElement {
+  const element = h('button', 'sc-btn', words);
+  element.type = 'button';
+  if (title) element.title = element.ariaLabel = title;
+  return element;
+}
+
+export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions): History {
+  const today = button(t('Today'));
+  const earlier = button('‹', t('earlier days'));
+  const later = button('›', t('later days'));
+  const view = button('');
+  view.title = t('show the whole season');
+  const readout = h('div', 'sc-read');
+  readout.ariaLive = 'polite';
+  const picture = svg('svg', {
+    role: 'img',
+    'aria-label': t('observed and modelled snow depth at this mast, by day'),
+  });
+  const plot = h('div', 'sc-plot', picture);
+  plot.tabIndex = 0;
+  plot.role = 'group';
+  plot.ariaLabel = t(
+    'snow depth at this mast by day, observed and modelled; arrow keys read a day',
+  );
+  const hint = h('p', 'hint');
+  const element = h(
+    'section',
+    'sc-history',
+    h('div', 'sc-head', h('h3', '', t('History')), today, earlier, later, view),
+    readout,
+    plot,
+    h(
+      'div',
+      'sc-key',
+      key(COL.obs, t('observed')),
+      key(COL.mod, 'model at the mast'),
+      key(COL.conv, t('model − point conversion')),
+    ),
+    hint,
+  );
+  element.ariaLabel = t('Season history');
+
+  /** Place of the window's first slot among the days; between two while it moves. */
+  let start = 0;
+  let isWhole = false;
+  let picked = -1;
+  let stopPan = () => {};
+  let isDrawing = false;
+  let drag: {
+    id: number;
+    x: number;
+    start: number;
+    isMoving: boolean;
+    atMs: number;
+    v: number;
+  } | null = null;
+
+  const days = () => facts().days ?? [];
+  const shownAt = () => days().findIndex(({ date }) => date === facts().shown);
+  const todayAt = () => days().findIndex(({ rel }) => rel === 0);
+  const readAt = () => [picked, shownAt(), todayAt()].find((day) => day >= 0) ?? days().length - 1;
+  const slots = () => ({ W: plot.clientWidth, start, slots: slotsOf(days().length, isWhole) });
+
+  function moveTo(to: number): void {
+    start = clampStart(to, days().length, isWhole);
+    render();
+  }
+
+  function panTo(to: number, ms = PAN_MS): void {
+    stopPan();
+    const from = start;
+    const goal = clampStart(to, days().length, isWhole);
+    const beganMs = clock.ticksMs();
+    const step = () => {
+      const share = Math.min(1, (clock.ticksMs() - beganMs) / ms);
+      moveTo(from + (goal - from) * (1 - (1 - share) ** 3));
+      if (share < 1) stopPan = clock.nextFrame(step);
+    };
+    stopPan = clock.nextFrame(step);
+  }
+
+  function draw(): void {
+    isDrawing = false;
+    const { clientWidth: W, clientHeight: H } = plot;
+    const all = days();
+    if (!W || !H || !all.length) {
+      picture.replaceChildren();
+      return;
+    }
+    drawSeason(picture, {
+      ...slots(),
+      H,
+      days: all,
+      today: todayAt(),
+      shown: shownAt(),
+      read: readAt(),
+      isPicked: picked >= 0,
+    });
+  }
+
+  function drawSoon(): void {
+    if (isDrawing) return;
+    isDrawing = true;
+    clock.nextFrame(draw);
+  }
+
+  function cells(day: StationDay): HTMLElement {
+    const error = leadErr(day);
+    const cell = (name: string, value: string) =>
+      h('span', '', h('small', '', t(name)), h('b', '', value));
+    const last = cell('error', signedCm(error));
+    if (error !== null) last.style.color = errColor(error);
+    return h(
+      'div',
+      'sc-cells',
+      cell('observed', cm(day.obs)),
+      cell('model', cm(day.mod)),
+      cell('converted', cm(convDepth(day))),
+      last,
+    );
+  }
+
+  function tagOf(day: StationDay): HTMLElement {
+    const { shown, mapDate } = facts();
+    if (day.date === shown) {
+      const isOther = mapDate !== null && mapDate !== shown;
+      return h('span', 'sc-shown', t(isOther ? 'the diamonds' : 'on the map'));
+    }
+    if (!day.any) return h('span', '', 'nothing on the map for this day');
+    const press = matchMedia('(pointer:fine)').matches ? 'click' : 'tap';
+    return h('span', '', `${press}: show on map`);
+  }
+
+  function renderReadout(): void {
+    const day = days()[readAt()];
+    if (!day) {
+      readout.replaceChildren(h('p', '', t('loading the season…')));
+      return;
+    }
+    const kind = day.rel === 0 ? 'today' : Number(day.rel) > 0 ? 'forecast' : '';
+    const without = facts().isGrowing
+      ? t('loading the season…')
+      : day.forecast
+        ? 'forecast day: no station file yet'
+        : 'no station file for this day';
+    readout.replaceChildren(
+      h('p', '', h('b', '', fmtDate(day.date)), kind && ` ${kind}`, ' · ', tagOf(day)),
+      day.file ? cells(day) : h('p', 'sc-without', without),
+    );
+  }
+
+  function hintText(all: readonly StationDay[]): string {
+    const [first] = all;
+    if (isWhole) {
+      const end = dated(all[all.length - 1].date);
+      return t('the whole season, {start} to {end}', { start: dated(first.date), end });
+    }
+    if (isAtStart(start)) {
+      const date = dated(first.date, { day: 'numeric', month: 'long' });
+      return t('{date}: the start of the season', { date });
+    }
+    return t('drag or scroll sideways: back to {date}', { date: dated(first.date) });
+  }
+
+  function render(): void {
+    const all = days();
+    const at = todayAt();
+    today.hidden = isWhole || at < 0 || isWhollyIn(at, start, slots().slots);
+    earlier.disabled = isWhole || isAtStart(start);
+    later.disabled = isWhole || isAtEnd(start, all.length);
+    view.textContent = t(isWhole ? '4 weeks' : 'Season');
+    view.ariaPressed = String(isWhole);
+    view.disabled = !all.length;
+    plot.classList.toggle('whole', isWhole);
+    hint.textContent = all.length ? hintText(all) : '';
+    renderReadout();
+    drawSoon();
+  }
+
+  function pick(day: number): void {
+    if (day === picked) return;
+    picked = day;
+    renderReadout();
+    drawSoon();
+  }
+
+  const goHome = () => moveTo(homeStart(days().length, todayAt(), shownAt()));
+
+  function tap(at: number): void {
+    const day = days()[at];
+    pick(-1);
+    if (day?.any && day.date !== facts().shown) onPick(day.date);
+  }
+
+  const under = ({ clientX }: MouseEvent) =>
+    dayAt(clientX - plot.getBoundingClientRect().left, slots(), days().length);
+
+  today.addEventListener('click', () => panTo(homeStart(days().length, todayAt(), shownAt())));
+  earlier.addEventListener('click', () => panTo(Math.round(start) - (WIN - KEPT)));
+  later.addEventListener('click', () => panTo(Math.round(start) + (WIN - KEPT)));
+  view.addEventListener('click', () => {
+    stopPan();
+    isWhole = !isWhole;
+    if (isWhole) moveTo(0);
+    else goHome();
+  });
+
+  plot.addEventListener('click', (event) => event.stopPropagation());
+  plot.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0 || !days().length) return;
+    event.stopPropagation();
+    stopPan();
+    plot.setPointerCapture(event.pointerId);
+    const atMs = clock.ticksMs();
+    drag = { id: event.pointerId, x: event.clientX, start, isMoving: false, atMs, v: 0 };
+  });
+  plot.addEventListener('pointermove', (event) => {
+    if (!days().length) return;
+    if (!drag) {
+      if (event.pointerType === 'mouse') pick(under(event));
+      return;
+    }
+    const travel = event.clientX - drag.x;
+    if (!drag.isMoving && Math.abs(travel) <= DRAG_PX) return;
+    if (!drag.isMoving) {
+      drag.isMoving = true;
+      plot.classList.add('drag');
+      pick(-1);
+    }
+    if (isWhole) return;
+    const before = start;
+    moveTo(drag.start - travel / slotWidth(slots()));
+    const nowMs = clock.ticksMs();
+    drag.v = 0.7 * drag.v + (0.3 * (start - before)) / Math.max(1, nowMs - drag.atMs);
+    drag.atMs = nowMs;
+  });
+  function release(event: PointerEvent): void {
+    if (drag?.id !== event.pointerId) return;
+    const { isMoving, atMs, v } = drag;
+    endDrag();
+    if (!isMoving) {
+      if (event.type === 'pointerup') tap(under(event));
+      return;
+    }
+    if (isWhole) return;
+    const isFlick = clock.ticksMs() - atMs < FLICK_MS;
+    panTo(Math.round(start + (isFlick ? v * GLIDE_MS : 0)), SETTLE_MS);
+  }
+  function endDrag(): void {
+    drag = null;
+    plot.classList.remove('drag');
+  }
+  plot.addEventListener('pointerup', release);
+  plot.addEventListener('pointercancel', release);
+  plot.addEventListener('pointerleave', () => {
+    if (!drag) pick(-1);
+  });
+
+  let cancelSettling = () => {};
+  plot.addEventListener(
+    'wheel',
+    (event) => {
+      const { deltaX, deltaY, deltaMode, shiftKey } = event;
+      const isSideways = Math.abs(deltaX) > Math.abs(deltaY);
+      if (isWhole || !days().length || !(isSideways || shiftKey)) return;
+      event.preventDefault();
+      stopPan();
+      const px = (isSideways ? deltaX : deltaY) * (deltaMode === 1 ? LINE_PX : 1);
+      moveTo(start + px / slotWidth(slots()));
+      cancelSettling();
+      cancelSettling = clock.after(WHEEL_REST_MS, () => panTo(Math.round(start), SETTLE_MS));
+    },
+    { passive: false },
+  );
+
+  plot.addEventListener('keydown', (event) => {
+    const steps: Readonly<Record<string, number>> = {
+      ArrowLeft: -1,
+      ArrowRight: 1,
+      Enter: 0,
+      ' ': 0,
+    };
+    const step = steps[event.key];
+    if (step === undefined || !days().length) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!step) {
+      tap(readAt());
+      return;
+    }
+    const day = Math.min(days().length - 1, Math.max(0, readAt() + step));
+    pick(day);
+    const { slots: count } = slots();
+    if (!isWhole && !isWhollyIn(day, start, count)) panTo(day - Math.round(count / 2));
+  });
+  plot.addEventListener('blur', () => pick(-1));
+  new ResizeObserver(drawSoon).observe(plot);
+
+  function rest(): void {
+    stopPan();
+    cancelSettling();
+    endDrag();
+    picked = -1;
+  }
+
+  return {
+    element,
+    render,
+    rest,
+    goHome() {
+      rest();
+      isWhole = false;
+      goHome();
+    },
+    reveal() {
+      const at = shownAt();
+      if (at < 0 || isWhole || isWhollyIn(at, start, slots().slots)) return;
+      panTo(startFor(at, days().length));
+    },
+  };
+}

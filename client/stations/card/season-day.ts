@@ -1,0 +1,111 @@
+// One mast, day by day: what it measured beside what the model had, and how to say it. Depths and errors
+// are centimetres; an error above 0 means that the model's snow is too deep.
+import { t } from '../../core/language/i18n.ts';
+import { cm } from '../../core/language/units.ts';
+import type { StationRecord } from '../../map/ports/stations.ts';
+
+type Value = number | null;
+
+export interface StationDay {
+  /** YYYY-MM-DD, and days from today. */
+  readonly date: string;
+  readonly rel?: number;
+  /** The map has something to show for the day. */
+  readonly any: boolean;
+  /** The mast is in the day's file. */
+  readonly file: boolean;
+  readonly forecast: boolean;
+  /** Observed, the model's, and the mast's own share of the gap between them. */
+  readonly obs: Value;
+  readonly mod: Value;
+  readonly cv: Value;
+  /** The model's error without that share, and with it. */
+  readonly ec: Value;
+  readonly er: Value;
+}
+
+const finite = (value: unknown): Value =>
+  value != null && Number.isFinite(Number(value)) ? Number(value) : null;
+
+export const measured = (record: StationRecord | undefined) => ({
+  file: record !== undefined,
+  obs: finite(record?.obs_cm),
+  mod: finite(record?.student_cm),
+  cv: finite(record?.point_conversion_cm),
+  ec: finite(record?.err_converted_cm),
+  er: finite(record?.err_raw_cm),
+});
+
+/** What the model says of the mast itself: never less than bare ground. */
+export const convDepth = ({ mod, cv }: Pick<StationDay, 'mod' | 'cv'>): Value =>
+  mod === null || cv === null ? null : Math.max(0, mod - cv);
+
+/** The one error to lead with. */
+export const leadErr = ({ ec, er }: Pick<StationDay, 'ec' | 'er'>): Value => ec ?? er;
+
+export interface MeanStat {
+  readonly n: number;
+  readonly bias: Value;
+  readonly mae: Value;
+}
+
+export function meanStat(days: readonly StationDay[], key: 'ec' | 'er'): MeanStat {
+  const errors = days.flatMap((day) => day[key] ?? []);
+  const n = errors.length;
+  if (!n) return { n, bias: null, mae: null };
+  const mean = (values: readonly number[]) => values.reduce((sum, each) => sum + each, 0) / n;
+  return { n, bias: mean(errors), mae: mean(errors.map(Math.abs)) };
+}
+
+/** Centimetres below which nobody would call the model wrong. */
+const SAME_CM = 0.5;
+
+export function errorWords(error: number): string {
+  const size = Math.abs(error);
+  if (size < SAME_CM) return t('Model matches the mast');
+  const words = error > 0 ? 'Model {value} too deep' : 'Model {value} too shallow';
+  return t(words, { value: cm(size) });
+}
+
+export function biasWords(bias: number): string {
+  if (Math.abs(bias) < SAME_CM) return t('no lean');
+  return t(bias > 0 ? 'model too deep' : 'model too shallow');
+}
+
+export interface SeasonNumbers {
+  /** From the first graded day to the last. */
+  readonly graded: readonly StationDay[];
+  /** The errors that are counted: those of masts without a conversion are raw. */
+  readonly key: 'ec' | 'er';
+  readonly season: MeanStat;
+  readonly last: MeanStat;
+  readonly raw: MeanStat;
+}
+
+const LAST_DAYS = 7;
+
+export function seasonNumbers(days: readonly StationDay[]): SeasonNumbers {
+  const graded = days.filter(({ file, forecast, obs }) => file && !forecast && obs !== null);
+  const key = graded.some(({ ec }) => ec !== null) ? 'ec' : 'er';
+  return {
+    graded,
+    key,
+    season: meanStat(graded, key),
+    last: meanStat(graded.slice(-LAST_DAYS), key),
+    raw: meanStat(graded, 'er'),
+  };
+}
+
+const CONVERSIONS: readonly (readonly [start: string, note: string])[] = [
+  ['booster', 'Here it is fitted to this mast from past winters.'],
+  ['constant', 'Here it is one fixed correction for this mast.'],
+  ['no model', 'This mast has fewer than two other usable winters, so none is applied.'],
+];
+
+/** How the mast's own share was learned; English in every language. */
+export function conversionNote({ conversion, point_conversion_cm }: StationRecord): string {
+  const text = String(conversion ?? '').trim();
+  if (!text) return finite(point_conversion_cm) === null ? 'This mast has none.' : '';
+  const known = CONVERSIONS.find(([start]) => text.toLowerCase().startsWith(start));
+  return known ? known[1] : `The file says “${text}”.`;
+}

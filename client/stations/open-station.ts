@@ -1,0 +1,150 @@
+// Opens a mast: its card, its season, and a flight to it.
+import { BASE, compactHref, stateUrl } from '../core/address/urlstate.ts';
+import { copyText } from '../core/clipboard.ts';
+import { t } from '../core/language/i18n.ts';
+import { onChange as onUnits } from '../core/language/units.ts';
+import type { StationMark, StationRecord, Stations } from '../map/ports/stations.ts';
+import { createStationCard } from './card/station-card.ts';
+import type { Diamonds } from './diamonds.ts';
+import { wordColour } from './error-colours.ts';
+import { gradedRun } from './list/list-view.ts';
+import { stationLabel } from './names.ts';
+import { fileRows, readSeason, seasonNote, seasonOf } from './season.ts';
+import { isOpen, type StationsHost } from './stations-host.ts';
+
+/** Metres from the camera to the mast. */
+const FLY_DIST_M = 8000;
+const NEAREST_M = 3000;
+const FARTHEST_M = 12_000;
+const SHARE_TOLD_MS = 1800;
+
+export interface StationOpener extends Pick<Stations, 'openStation'> {
+  chooseStation(s: StationRecord): void;
+  /** The open card follows its mast onto rebuilt markers. */
+  syncStationCard(): void;
+}
+
+export function createStationOpener(
+  host: StationsHost,
+  diamonds: Diamonds,
+  frameAboveCard: () => void,
+): StationOpener {
+  const { S, $, runtime } = host;
+  let stationCard: StationRecord | null = null;
+  let opening = 0;
+  const shownRow = () => S.rows[S.dateIdx];
+  const gradedDate = () => (S.stationsDay ?? shownRow())?.date ?? '';
+  const mapDate = () => shownRow()?.date ?? null;
+  const near = () => Math.min(FARTHEST_M, Math.max(NEAREST_M, host.map.viewDistance()));
+
+  const stationUI = createStationCard(
+    {
+      sheet: $('sheetStation'),
+      errColor: (error) => wordColour(error, S.errScale),
+      onPick: showStationDay,
+      onFly() {
+        if (stationCard) flyToStation(stationCard, near());
+      },
+      onShare(button) {
+        if (stationCard) void shareStation(stationCard, button);
+      },
+      onClose: () => host.closeSheets(),
+    },
+    runtime,
+  );
+
+  function flyToStation({ lon, lat, z }: StationRecord, dist = FLY_DIST_M): void {
+    host.map.flyTo(lon, lat, { dist, ...(typeof z === 'number' && { y: z }) });
+  }
+
+  function showStationDay(date: string): void {
+    const index = S.rows.findIndex((row) => row.date === date);
+    if (!S.rows[index]?.any || index === S.dateIdx) return;
+    stationUI.setShown(date);
+    void host.setDate(index, { keepStation: true });
+  }
+
+  async function shareStation(s: StationRecord, button?: HTMLButtonElement): Promise<void> {
+    const address = stateUrl();
+    const { searchParams } = address;
+    const view = {
+      date: mapDate(),
+      lon: s.lon.toFixed(5),
+      lat: s.lat.toFixed(5),
+      d: FLY_DIST_M,
+      region: S.region?.id,
+      stations: S.showStations ? 1 : null,
+    };
+    for (const [key, value] of Object.entries(view)) {
+      if (value != null) searchParams.set(key, String(value));
+    }
+    for (const key of ['az', 'tilt', 'stations_sheet']) searchParams.delete(key);
+    address.pathname = BASE;
+    const isCopied = await copyText(compactHref(address));
+    if (!button) return;
+    button.textContent = t(isCopied ? 'Link copied' : 'Copy failed');
+    runtime.after(SHARE_TOLD_MS, () => {
+      button.textContent = t('Share');
+    });
+  }
+
+  function noteFor(loaded: number): string {
+    const row = shownRow();
+    return seasonNote({
+      loaded,
+      all: fileRows(S.rows).length,
+      run: gradedRun(S.stations, row ?? null),
+      fallback: S.stationsFallback && row ? { map: row.date, date: gradedDate() } : null,
+    });
+  }
+
+  function openStation({ s, i }: Pick<StationMark, 'i' | 's'>, dist?: number): void {
+    const { id } = s;
+    S.selectedStation = id;
+    stationCard = s;
+    const isReading = fileRows(S.rows).length > 0;
+    stationUI.open(s, {
+      label: stationLabel(s),
+      shown: gradedDate(),
+      mapDate: mapDate(),
+      loadNote: t(isReading ? 'loading the season…' : 'No station files for this season yet.'),
+    });
+    host.openSheet('sheetStation');
+    diamonds.highlightStation(diamonds.at(i) ? i : diamonds.indexOf(id));
+    frameAboveCard();
+    flyToStation(s, dist ?? near());
+    const { rows } = S;
+    const mine = ++opening;
+    void readSeason(rows, gradedDate(), host.loadStations, (files, isWhole) => {
+      if (mine !== opening || S.selectedStation !== id) return false;
+      const note = isWhole ? noteFor(files.size) : t('loading the season…');
+      stationUI.setSeries(seasonOf(rows, files, id), note, !isWhole);
+      return true;
+    });
+  }
+
+  onUnits(() => {
+    if (S.selectedStation && isOpen($('sheetStation'))) stationUI.refresh();
+  });
+
+  return {
+    openStation,
+
+    chooseStation(s) {
+      host.closeSheets();
+      openStation({ s, i: diamonds.indexOf(s.id) }, FLY_DIST_M);
+    },
+
+    syncStationCard() {
+      const { selectedStation: id } = S;
+      if (!id || !isOpen($('sheetStation'))) return;
+      const i = diamonds.indexOf(id);
+      const s = diamonds.at(i)?.s;
+      if (s) {
+        stationCard = s;
+        diamonds.highlightStation(i);
+      }
+      stationUI.setShown(gradedDate(), s, mapDate());
+    },
+  };
+}

@@ -1,0 +1,69 @@
+// Reads a mast's season: one file a day, shared with all other masts.
+import { fmtDate } from '../core/days/calendar.ts';
+import { runSentence } from '../core/days/dates.ts';
+import type { DayRow, ProductEntry } from '../core/forecast-data.ts';
+import { t } from '../core/language/i18n.ts';
+import type { StationFile } from '../map/ports/stations.ts';
+import { measured, type StationDay } from './card/season-day.ts';
+
+/** Files that are read at a time: a season in spring has two hundred. */
+const AT_A_TIME = 8;
+
+export type SeasonFiles = ReadonlyMap<DayRow, StationFile>;
+
+export const fileRows = (rows: readonly DayRow[]) => rows.filter(({ stations }) => stations);
+
+export const seasonOf = (rows: readonly DayRow[], files: SeasonFiles, id: string): StationDay[] =>
+  rows.map((row) => ({
+    date: row.date,
+    rel: row.rel,
+    any: row.any,
+    forecast: row.rel > 0,
+    ...measured(files.get(row)?.stations.find((station) => station.id === id)),
+  }));
+
+/**
+ * Files that do not load are left out. The days around `shown` come first: they are in view. `grown` is
+ * told after each handful, and stops the reading by answering false.
+ */
+export async function readSeason(
+  rows: readonly DayRow[],
+  shown: string,
+  read: (row: DayRow) => Promise<StationFile | null>,
+  grown: (files: SeasonFiles, isWhole: boolean) => boolean,
+): Promise<void> {
+  const files = new Map<DayRow, StationFile>();
+  const away = ({ date }: DayRow) => Math.abs(Date.parse(date) - Date.parse(shown));
+  const waiting = fileRows(rows).toSorted((a, b) => away(a) - away(b));
+  do {
+    await Promise.all(
+      waiting.splice(0, AT_A_TIME).map(async (row) => {
+        const file = await read(row).catch(() => null);
+        if (file) files.set(row, file);
+      }),
+    );
+  } while (grown(files, !waiting.length) && waiting.length);
+}
+
+export interface NoteFacts {
+  readonly loaded: number;
+  readonly all: number;
+  /** The graded forecast. */
+  readonly run: ProductEntry | undefined;
+  /** The day on the map, when another day's measurements stand for it, and that day. */
+  readonly fallback: { readonly map: string; readonly date: string } | null;
+}
+
+/** Partly English in every language. */
+export function seasonNote({ loaded, all, run, fallback }: NoteFacts): string {
+  if (!all) return t('No station files for this season yet.');
+  const rest = loaded < all ? ' (the rest did not load)' : '';
+  const note = `Read from ${loaded} of ${all} daily station files${rest}; a day is graded the morning after, and blank days have no file. The day on the map: ${runSentence(run)}.`;
+  if (!fallback) return note;
+  const { map, date } = fallback;
+  const borrowed = t(
+    'The map is on {map}, which has no station file yet, so the diamonds are {date}',
+    { map: fmtDate(map), date: fmtDate(date) },
+  );
+  return `${note} ${borrowed}.`;
+}

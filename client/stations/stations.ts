@@ -1,0 +1,51 @@
+// Snow stations: diamonds on the map, their list, the card of each, and how right the forecast was.
+import { locale } from '../core/language/i18n.ts';
+import { onChange as onUnits } from '../core/language/units.ts';
+import type { Stations } from '../map/ports/stations.ts';
+import { renderAccuracy } from './accuracy/accuracy-widget.ts';
+import { createCardFraming } from './card-framing.ts';
+import { createDiamonds } from './diamonds.ts';
+import { gradedStationRow } from './graded-row.ts';
+import { createStationList } from './list/station-list.ts';
+import { createStationOpener } from './open-station.ts';
+import { isOpen, type StationsHost } from './stations-host.ts';
+import './accuracy-in-page.css';
+
+/** After the map and the sheets. */
+export function createStations(host: StationsHost): Stations {
+  const { $, S } = host;
+  const diamonds = createDiamonds(host);
+  const frameAboveCard = createCardFraming(host);
+  const opener = createStationOpener(host, diamonds, frameAboveCard);
+  const list = createStationList(host, opener.chooseStation);
+  onUnits(list.renderStationList);
+
+  return {
+    gradedStationRow,
+    frameAboveCard,
+    ...list,
+    openStation: opener.openStation,
+    pickStation: diamonds.pickStation,
+    clearStationHighlight: diamonds.clearStationHighlight,
+    refreshStationHeights: diamonds.refreshStationHeights,
+    renderAccuracy: (element, file, options) =>
+      renderAccuracy(element, file, { ...options, locale, now: host.runtime.nowMs() }),
+
+    buildStations() {
+      diamonds.build();
+      list.renderStationList();
+      opener.syncStationCard();
+      host.env.updateLegend();
+      host.map.invalidate();
+    },
+
+    setShowStations(on) {
+      S.showStations = on;
+      S.pointsSt?.setVisible(on);
+      $('stShow').checked = on;
+      if (!on && isOpen($('sheetStation'))) host.closeSheet('sheetStation');
+      host.env.updateLegend();
+      host.map.invalidate();
+    },
+  };
+}
