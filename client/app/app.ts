@@ -21,6 +21,8 @@ import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { PointLayer } from '../stations/point-layer.ts';
+import { createStations } from '../stations/stations.ts';
 import { createBoot } from './boot/boot.ts';
 import { createManifestRefresh } from './boot/manifest.ts';
 import { createChrome } from './chrome/chrome.ts';
@@ -109,7 +111,7 @@ export function startApp(): void {
     splash,
     TERRAIN: roots.TERRAIN,
     MERC_ROOT: roots.MERC_ROOT,
-    make: NO_SCENE_MAKERS,
+    make: { ...NO_SCENE_MAKERS, pointLayer: (scene) => new PointLayer(scene) },
   });
   add(ctx, {
     S,
@@ -166,6 +168,11 @@ export function startApp(): void {
     updateDayNotice: days.updateDayNotice,
     prefetch: days.prefetch,
     setDate: dateCommand(ctx),
+  });
+  neighbours.stations = createStations(ctx);
+  add(env, {
+    refreshStationHeights: neighbours.stations.refreshStationHeights,
+    frameAboveCard: neighbours.stations.frameAboveCard,
   });
 
   // Layers and what tells of them.
@@ -224,6 +231,7 @@ export function startApp(): void {
   add(ctx, { stepDay });
   buttons.paintButtons();
   ctx.syncChromeState();
+  neighbours.stations.setShowStations(true);
 
   const refresh = createManifestRefresh(ctx, { ...days, ...trust });
   const boot = createBoot(ctx, {

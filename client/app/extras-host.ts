@@ -7,6 +7,7 @@ import { legacyWinterPick } from '../look/background-rules.ts';
 import { GOODIE_GROUPS } from '../look/layer-tables.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import { NO_PLACES } from '../map/ports/places.ts';
+import { NO_STATIONS } from '../map/ports/stations.ts';
 import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
 import type { ShellContext } from './shell-context.ts';
@@ -37,7 +38,7 @@ export interface ExtrasHostParts {
 export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): OverlayManager {
   const { q, neighbours, runtime } = ctx;
   const { local } = runtime;
-  const { places, suggestedTours } = neighbours;
+  const { places, stations, suggestedTours } = neighbours;
   const noQuery = new URLSearchParams();
   const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
   const rows = ctx.$('overlayRows');
@@ -57,6 +58,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onWinter: parts.onWinter,
     onSuggest: suggestedTours === NO_SUGGESTED_TOURS ? undefined : suggestedTours.setOn,
     onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
+    onStations: stations === NO_STATIONS ? undefined : stations.setShowStations,
     onChange: () => ctx.paintLayerSummaries(),
     onUserOn: (id) => ctx.map.focusLayer(id),
     poke: () => ctx.map.poke(),
