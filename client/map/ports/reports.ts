@@ -1,12 +1,15 @@
 // Field reports: what somebody saw on the snow.
 import type { PositionFix } from '../position-fix.ts';
 
+/** A place that was picked on the map has no accuracy. */
+export interface ReportFix extends Omit<PositionFix, 'acc'> {
+  readonly acc: number | null;
+  readonly source: 'gps' | 'map';
+}
+
 export interface Reports {
   /** `point` is metres of the range's frame. False when the map has no square there. */
-  open(
-    fix: PositionFix & { readonly source: 'gps' | 'map' },
-    point: { x: number; z: number },
-  ): boolean;
+  open(fix: ReportFix, point: { x: number; z: number }): boolean;
   close(): void;
   isOpen(): boolean;
   setBig(tall: boolean): void;

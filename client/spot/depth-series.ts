@@ -1,0 +1,67 @@
+// Our own depth at one point or several, day by day, for the weather charts.
+import { cellOf } from '../geo/frame.ts';
+import { createCellReader } from './cell-reader.ts';
+import type { SpotHost } from './host.ts';
+import { fieldAtUV, type GroundPoint, shareOf, valueAt } from './spot-reading.ts';
+
+/** So many of several points must have a depth for a day to have one. */
+const LEAST_SHARE = 0.25;
+
+export function median(sorted: readonly number[]): number {
+  const middle = sorted.length >> 1;
+  return sorted.length % 2 ? sorted[middle] : (sorted[middle - 1] + sorted[middle]) / 2;
+}
+
+export interface DepthSeries {
+  /** Metres on the calendar's day `i`, NaN where the forecast gives none. */
+  spotDepthOn(i: number, hit: GroundPoint): Promise<number>;
+  /** Centimetres on each day; points are in degrees. */
+  depthSeries(
+    points: readonly (readonly [lon: number, lat: number])[],
+    days: readonly string[],
+  ): Promise<number[]>;
+}
+
+export function createDepthSeries({
+  S,
+  env,
+  loadField,
+}: Pick<SpotHost, 'S' | 'env' | 'loadField'>): DepthSeries {
+  // A chart takes the other product's depth rather than none.
+  const loadIndex: typeof env.loadIndex = (...which) => env.loadIndex(...which).catch(() => null);
+  const readCell = createCellReader({ env: { loadIndex }, loadField });
+
+  async function spotDepthOn(i: number, hit: GroundPoint): Promise<number> {
+    const row = S.rows[i];
+    const { ts } = S;
+    if (!row?.any || !ts) return Number.NaN;
+    const cell = cellOf(...ts.frame.toGeo(hit.x, hit.z));
+    const { u, v } = shareOf(hit, ts.rect(cell));
+    const field = await readCell(row, cell, valueAt(S, hit)?.product).catch(() => null);
+    return S.ts === ts ? fieldAtUV(field, u, v) : Number.NaN;
+  }
+
+  async function depthOn(iso: string, hits: readonly GroundPoint[]): Promise<number> {
+    const i = S.rows.findIndex(({ date }) => date === iso);
+    const depths = await Promise.all(hits.map((hit) => spotDepthOn(i, hit)));
+    const found = depths.filter(Number.isFinite).sort((a, b) => a - b);
+    const enough = Math.max(1, LEAST_SHARE * hits.length);
+    return found.length >= enough ? 100 * median(found) : Number.NaN;
+  }
+
+  return {
+    spotDepthOn,
+
+    async depthSeries(points, days) {
+      const { frame } = S;
+      const hits = points.flatMap(([lon, lat]) => {
+        if (!frame) return [];
+        const [x, z] = frame.toWorld(lon, lat);
+        return [{ x, z }];
+      });
+      const depths: number[] = [];
+      for (const iso of days) depths.push(await depthOn(iso, hits));
+      return depths;
+    },
+  };
+}

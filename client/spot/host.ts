@@ -1,0 +1,66 @@
+// What the spot, the pointer and the ranking need of the page around them.
+import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+import type { Runtime } from '../core/runtime.ts';
+import type { AppState } from '../map/app-state.ts';
+import type { MapEnv } from '../map/env.ts';
+import type { MapHandle } from '../map/map-handle.ts';
+import type { AvalancheCover } from '../map/ports/avalanche.ts';
+import type { OverlayManager } from '../map/ports/extras.ts';
+import type { MeasureTool } from '../map/ports/measure.ts';
+import type { PlaceNav, PlaceSearch } from '../map/ports/place-navigation.ts';
+import type { Places } from '../map/ports/places.ts';
+import type { Reports } from '../map/ports/reports.ts';
+import type { SkiAreas } from '../map/ports/ski-areas.ts';
+import type { Spot } from '../map/ports/spot.ts';
+import type { StationFile, Stations } from '../map/ports/stations.ts';
+import type { TourEditor } from '../map/ports/tour-editor.ts';
+import type { TourView } from '../map/ports/tours.ts';
+import type { WxPreview } from '../map/ports/weather-preview.ts';
+
+/** Some are put in after the page has started: ask for them when they are needed. */
+export interface SpotNeighbours {
+  readonly avalanche: AvalancheCover;
+  readonly mapOv: OverlayManager;
+  readonly measure: MeasureTool;
+  readonly places: Places;
+  readonly placeNav: PlaceNav;
+  readonly reportsCtl: Reports;
+  readonly search: PlaceSearch;
+  readonly skiAreas: SkiAreas;
+  readonly spot: Spot;
+  readonly stations: Stations;
+  readonly tourEd: TourEditor;
+  readonly tourView: TourView;
+  readonly wxPreview: WxPreview;
+}
+
+type Card = 'readout' | 'bubble' | 'legend' | 'bar' | 'top' | 'layerMenu';
+type SpotPart =
+  | `spot${'Grab' | 'Up' | 'Ttl' | 'Body' | 'Act' | 'Resort' | 'Wx' | 'Actions'}`
+  | `spot${'Report' | 'Tour' | 'Measure'}`;
+type DumpsPart = `dumps${'Info' | 'Metric' | 'List' | 'Foot'}` | 'mDumps';
+export type PanelId =
+  | `sheet${'Spot' | 'Dumps' | 'Menu' | 'Trust' | 'Measure' | 'Tour' | 'Report'}`
+  | `sheet${'SkiArea' | 'Place' | 'Station'}`;
+
+export interface SpotHost {
+  readonly S: AppState;
+  readonly $: (id: Card | SpotPart | DumpsPart | PanelId) => HTMLElement;
+  readonly runtime: Runtime;
+  /** The phone layout. */
+  readonly mqPhone: { readonly matches: boolean };
+  readonly REDUCED: boolean;
+  readonly map: MapHandle;
+  readonly env: MapEnv;
+  readonly neighbours: SpotNeighbours;
+  /** What the back button closes. */
+  readonly overlays: { opened(id: 'readout'): void; closed(id: 'readout'): void };
+
+  setDate(index: number, options?: { preview?: boolean }): Promise<void>;
+  loadField(index: ProductIndex, cell: string, options?: { silent?: boolean }): Promise<FieldEntry>;
+  loadStations(row: DayRow): Promise<StationFile | null>;
+  openSheet(id: PanelId): void;
+  closeSheet(id: PanelId): void;
+  closeSheets(except?: readonly PanelId[]): void;
+  syncScrim(): void;
+}

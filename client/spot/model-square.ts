@@ -1,0 +1,54 @@
+// Outlines the forecast's square under a point. The spot, and a field report after it, own the outline in
+// turn.
+import { cellOf } from '../geo/frame.ts';
+import { type ModelPixel, pixelAtWorld, pixelSquare } from '../geo/model-square.ts';
+import type { WorldCorners } from '../geo/rectangles.ts';
+import type { SpotHost } from './host.ts';
+
+export interface ModelSquare extends ModelPixel {
+  readonly cell: string;
+  readonly rect: WorldCorners;
+}
+
+export interface SquareMarker {
+  /** Null off the loaded cells. */
+  squareAt(x: number, z: number): ModelSquare | null;
+  /** `r`: metres of accuracy, 0 for no ring. `dim` darkens the ground around the square. */
+  setHighlight(
+    square: WorldCorners | null,
+    ring: { readonly x: number; readonly z: number; readonly r: number } | null,
+    dim?: boolean,
+  ): void;
+  /** A field report owns the map. */
+  reportingMap(): boolean;
+}
+
+export function createSquareMarker({
+  S,
+  map,
+  neighbours,
+}: Pick<SpotHost, 'S' | 'map' | 'neighbours'>): SquareMarker {
+  /** The page's class holds a moment longer than the report itself. */
+  const reportingMap = () =>
+    neighbours.reportsCtl.isOpen() || document.body.classList.contains('reporting');
+
+  return {
+    reportingMap,
+
+    squareAt(x, z) {
+      const tile = S.ts?.tileAt(x, z);
+      if (!S.ts || !tile) return null;
+      const cell = cellOf(...S.ts.frame.toGeo(x, z));
+      // Ground without a forecast is loaded in blocks of many cells.
+      if (tile.cell !== cell || S.ts.release.has('farfill', cell)) return null;
+      const pixel = pixelAtWorld(x, z, tile.rect);
+      return pixel && { cell, ...pixel, rect: pixelSquare(pixel.col, pixel.row, tile.rect) };
+    },
+
+    setHighlight(square, ring, dim = reportingMap()) {
+      if (!S.ts) return;
+      map.setHighlightUniforms(square, ring, dim);
+      map.poke();
+    },
+  };
+}

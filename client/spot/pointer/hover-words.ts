@@ -1,0 +1,84 @@
+// What the bubble says of the ground: the snow shown there, and what the terrain cover tells.
+import { h } from '../../core/dom.ts';
+import { signedCm } from '../../core/language/units.ts';
+import { compass8 } from '../../geo/compass.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import { slopeAspectAt } from '../../ground/slope-readout.ts';
+import { fmt } from '../../look/format.ts';
+import type { AppState } from '../../map/app-state.ts';
+import type { AvalancheCover } from '../../map/ports/avalanche.ts';
+import type { StationRecord } from '../../map/ports/stations.ts';
+import { LANDCOVER } from '../../shading/ramps.ts';
+import { slopeBarPos } from '../../shading/slope.ts';
+import { stationName } from '../../stations/names.ts';
+import { fmtSnow } from '../snow-text.ts';
+import type { SpotReading } from '../spot-reading.ts';
+
+/** A value with its word. */
+export type Part = readonly (Node | string)[];
+
+export interface TerrainWords {
+  readonly part: Part | null;
+  /** On the legend's bar; null for no mark. */
+  readonly bar: number | null;
+  /** Markup of the avalanche layer. */
+  readonly card?: string;
+}
+
+/** Flatter ground faces nowhere. */
+const LEAST_FACING_DEG = 5;
+
+const bold = (text: string) => h('b', '', text);
+const capitalised = (text: string) => text[0].toUpperCase() + text.slice(1);
+
+export function terrainHover(
+  { ts, terrain }: Pick<AppState, 'ts' | 'terrain'>,
+  avalanche: Pick<AvalancheCover, 'avalancheHover'>,
+  hit: GroundHit,
+): TerrainWords | null {
+  if (!ts) return null;
+  if (terrain === 'slope' || terrain === 'aspect') {
+    const ground = slopeAspectAt(ts, hit.x, hit.z);
+    if (!ground) return null;
+    const { slope_deg: slope, aspect_deg: aspect } = ground;
+    if (terrain === 'slope') {
+      return { part: [bold(String(Math.round(slope))), '° slope'], bar: slopeBarPos(slope) };
+    }
+    if (slope < LEAST_FACING_DEG) return null;
+    return { part: ['faces ', bold(compass8(aspect))], bar: ((aspect + 22.5) % 360) / 45 };
+  }
+  if (terrain === 'landcover') {
+    const kind = LANDCOVER[ts.landcoverAt(hit.x, hit.z)];
+    return kind ? { part: [bold(capitalised(kind.name))], bar: null } : null;
+  }
+  if (terrain === 'avalanche') {
+    const found = avalanche.avalancheHover(hit);
+    return found && { part: null, ...found };
+  }
+  return null;
+}
+
+/** Under the threshold no snow is drawn, so none is told. */
+export function snowPart(
+  { layer, snowFloor }: Pick<AppState, 'layer' | 'snowFloor'>,
+  reading: SpotReading | null,
+): { readonly part: Part | null; readonly value: number | null } {
+  const none = { part: null, value: null };
+  if (!reading || 100 * reading.depth < snowFloor) return none;
+  const value = layer === 'snow' ? reading.depth : reading.change;
+  if (!Number.isFinite(value)) return none;
+  const part =
+    layer === 'snow' ? [bold(fmtSnow(value)), ' snow'] : [bold(signedCm(100 * value)), ' powder'];
+  return { part, value };
+}
+
+export const elevationPart = ({ h: metres }: GroundHit): Part => [
+  bold(`${fmt(metres, 0)} m`),
+  ' elevation',
+];
+
+export function stationWords(station: StationRecord): Part {
+  const error = station.err_converted_cm;
+  const grade = error == null ? 'not graded yet' : `error ${signedCm(error)}`;
+  return [bold(stationName(station)), ` · ${grade}`];
+}

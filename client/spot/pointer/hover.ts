@@ -1,0 +1,202 @@
+// What lies under the mouse or pen: a bubble tells it, what would take a click lights up, and the legend marks
+// the value. At most one look a frame, with one ray.
+import { h } from '../../core/dom.ts';
+import { type LegendScale, legendTick } from '../../look/legend.ts';
+import type { LabelItem } from '../../map/ports/labels.ts';
+import type { StationMark } from '../../map/ports/stations.ts';
+import { AVY_CLASSES } from '../../shading/avy-classes.ts';
+import { SLOPE_BANDS } from '../../shading/slope.ts';
+import type { SpotHost } from '../host.ts';
+import { markup } from '../markup.ts';
+import type { OpenSpot } from '../spot.ts';
+import { valueAt } from '../spot-reading.ts';
+import { createBubble } from './bubble.ts';
+import type { PagePoint } from './double-tap.ts';
+import { elevationPart, type Part, snowPart, stationWords, terrainHover } from './hover-words.ts';
+
+/** CSS pixels around a name. */
+const LABEL_REACH = 5;
+
+interface Target {
+  /** Empty where the map says it already. */
+  readonly content: readonly (Node | string)[];
+  readonly click: boolean;
+}
+
+const joined = (parts: readonly Part[]): (Node | string)[] =>
+  parts.flatMap((part, i) => (i ? [' · ', ...part] : part));
+
+function passWords({ place, pass }: LabelItem): readonly (Node | string)[] {
+  if (!place || !pass) return [];
+  const note = pass.note ? ` (${pass.note})` : '';
+  return [h('b', '', place.name), ` · ${pass.text}${note}`];
+}
+
+export function installHover(
+  { $, S, env, map, neighbours, runtime }: SpotHost,
+  spot: Pick<OpenSpot, 'reportingMap'>,
+  /** While a value is told, the depth colours keep their scale. */
+  holdDepthScale: (on: boolean) => void,
+): void {
+  const bubble = createBubble($('bubble'));
+  let hoverEv: PagePoint | null = null;
+  let cancelFrame: (() => void) | undefined;
+  let isTelling = false;
+
+  function setHovering(on: boolean): void {
+    if (on === isTelling) return;
+    isTelling = on;
+    holdDepthScale(on);
+  }
+
+  function tickLegend(main: number | null, terrain: number | null): void {
+    const legend = $('legend');
+    legendTick(legend, S.legend, S.layer === 'off' ? null : main);
+    const bar = legend.querySelector<HTMLElement>('.lg-terrain');
+    if (!bar) return;
+    const tops: Partial<Record<typeof S.terrain, number>> = {
+      aspect: 8,
+      avalanche: AVY_CLASSES.length - 1,
+      slope: SLOPE_BANDS.length,
+    };
+    const vmax = tops[S.terrain];
+    const scale: LegendScale | null = vmax ? { vmin: 0, vmax } : null;
+    legendTick(bar, scale, terrain);
+  }
+
+  function clearHovers(): void {
+    env.labels.setHover(null);
+    neighbours.mapOv.clearHover();
+    neighbours.skiAreas.hoverClear();
+  }
+
+  function say(at: PagePoint, ...what: [Part, ('' | 'says' | 'te-info')?]): void {
+    bubble.show([at.clientX, at.clientY], ...what);
+  }
+
+  function saysNothing(): void {
+    bubble.hide();
+    tickLegend(null, null);
+  }
+
+  /** Against what the last frame drew, so without a ray. */
+  function hoverTarget(x: number, y: number): Target | null {
+    const { mapOv, places } = neighbours;
+    if (spot.reportingMap()) return null;
+    const glyph = mapOv.hoverHut(x, y);
+    if (glyph) {
+      env.labels.setHover(null);
+      mapOv.clearLine();
+      return { content: [markup(glyph.html)], click: true };
+    }
+    const label = env.labels.hitTest(x, y, LABEL_REACH);
+    env.labels.setHover(label);
+    if (label) {
+      mapOv.clearLine();
+      const isSkiArea = label.kind === 'ski' && Boolean(label.place?.sid);
+      const click = isSkiArea || places.labelPlaceAt(x, y, false) !== null;
+      return { content: label.kind === 'ski' ? passWords(label) : [], click };
+    }
+    const line = mapOv.hoverLine(x, y);
+    return line && { content: [markup(line.html)], click: true };
+  }
+
+  /** True when the tour or the danger map has told what lies there. */
+  function tellTour(at: PagePoint): boolean {
+    const { tourEd } = neighbours;
+    const info = tourEd.active || tourEd.viewing ? tourEd.hoverInfo(at.clientX, at.clientY) : null;
+    if (!info) return false;
+    clearHovers();
+    map.setMapCursor('');
+    setHovering(true);
+    say(at, [markup(info.html)], 'te-info');
+    tickLegend(null, null);
+    return true;
+  }
+
+  function tellDanger(at: PagePoint): boolean {
+    const { avalanche } = neighbours;
+    const region = avalanche.avyOvAt(at.clientX, at.clientY);
+    if (!region) return false;
+    clearHovers();
+    setHovering(true);
+    say(at, [markup(avalanche.avyRegionHTML(region, false))], 'says');
+    tickLegend(null, null);
+    return true;
+  }
+
+  function tellStation(at: PagePoint, { s }: StationMark): void {
+    setHovering(false);
+    say(at, stationWords(s));
+    tickLegend(null, null);
+  }
+
+  function tellGround(at: PagePoint, target: Target | null): void {
+    const { avalanche, skiAreas } = neighbours;
+    const hit = target ? null : map.pickAimed();
+    if (hit) {
+      skiAreas.hoverAt(hit.x, hit.z);
+      if (skiAreas.hovering) map.setMapCursor('pointer');
+    } else skiAreas.hoverClear();
+
+    const parts: Part[] = target?.content.length ? [target.content] : [];
+    let value: number | null = null;
+    const terrain = hit && terrainHover(S, avalanche, hit);
+    if (hit && S.layer !== 'off') {
+      const snow = snowPart(S, valueAt(S, hit));
+      value = snow.value;
+      if (snow.part) parts.push(snow.part);
+    } else if (hit && !terrain?.card) parts.push(elevationPart(hit));
+    if (terrain?.part) parts.push(terrain.part);
+
+    const card = terrain?.card;
+    setHovering(parts.length > 0 || Boolean(card));
+    if (card) {
+      const top = parts.length ? [h('div', 'avc-top', ...joined(parts))] : [];
+      say(at, [...top, markup(card)], 'says');
+    } else if (parts.length) say(at, joined(parts));
+    else {
+      saysNothing();
+      return;
+    }
+    tickLegend(value, terrain?.bar ?? null);
+  }
+
+  function look(): void {
+    cancelFrame = undefined;
+    const at = hoverEv;
+    hoverEv = null;
+    if (!at || !S.ts || map.isDragging()) return;
+    const { clientX: x, clientY: y } = at;
+    map.aimRay(x, y);
+    if (tellTour(at)) return;
+    const mark = neighbours.stations.pickStation(x, y, false);
+    if (mark) clearHovers();
+    const target = mark ? null : hoverTarget(x, y);
+    const isClickable = mark || target?.click || neighbours.mapOv.hoverHit(x, y);
+    map.setMapCursor(isClickable ? 'pointer' : '');
+    if (mark) tellStation(at, mark);
+    else if (target || !tellDanger(at)) tellGround(at, target);
+  }
+
+  function rest(): void {
+    cancelFrame?.();
+    cancelFrame = undefined;
+    hoverEv = null;
+    neighbours.tourEd.hoverClear();
+    clearHovers();
+    setHovering(false);
+    saysNothing();
+  }
+
+  map.onMapEvent('pointermove', (event) => {
+    if (event.pointerType === 'touch' || !S.ts) return;
+    if (map.isDragging() || event.buttons) {
+      rest();
+      return;
+    }
+    hoverEv = event;
+    cancelFrame ??= runtime.nextFrame(look);
+  });
+  map.onMapEvent('pointerleave', rest);
+}

@@ -1,0 +1,127 @@
+// Hears the presses on the map that do not move the camera, and those beside it that close panels.
+import type { MapEnv } from '../../map/env.ts';
+import { createTapPress } from '../../map/gestures/tapdrag.ts';
+import type { PanelId, SpotHost } from '../host.ts';
+import type { OpenSpot } from '../spot.ts';
+import { createDoubleTap } from './double-tap.ts';
+import { createRightPress, isRightPress } from './right-press.ts';
+import { createTapRouter } from './tap-router.ts';
+
+/** A browser may add a double click to two touches. */
+const CLICK_AFTER_TOUCH_MS = 700;
+
+/** Drawers that a press beside them leaves open. */
+const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport'];
+/** Where a press is no press beside a drawer. */
+const OWN_GROUND = '.sheet.open, #menuBtn, .cb-list, #copyModal, #toast';
+
+export function installPresses(
+  host: SpotHost,
+  spot: OpenSpot,
+): Pick<MapEnv, 'dtapDown' | 'dtapAbort'> {
+  const { $, map, mqPhone, neighbours, runtime } = host;
+  const router = createTapRouter(host, spot);
+  const dpress = createTapPress();
+  const rightPress = createRightPress();
+  const doubleTap = createDoubleTap({
+    clock: runtime,
+    gestures: map.gestures,
+    windowSize: () => [innerWidth, innerHeight],
+    poke: map.poke,
+    capture: map.capturePointer,
+    tap: (at) => router.runTap(at, 0, 'touch'),
+  });
+  let menuAtDown = false;
+  let lastTouchUp = Number.NEGATIVE_INFINITY;
+
+  const isOpen = (id: PanelId) => $(id).classList.contains('open');
+  const isMenuOpen = () => isOpen('sheetMenu') || isOpen('sheetTrust');
+
+  function mapPressKeeps(): PanelId[] {
+    const kept: PanelId[] = ['sheetMeasure', 'sheetTour'];
+    if (spot.reportingMap()) kept.push('sheetReport');
+    if (!mqPhone.matches) {
+      kept.push('sheetSpot', 'sheetMenu', 'sheetTrust', 'sheetSkiArea', 'sheetPlace');
+    } else if ($('sheetSpot').classList.contains('peek')) kept.push('sheetSpot');
+    return kept;
+  }
+
+  map.onMapEvent('pointerdown', (event) => {
+    const { pointerId, clientX, clientY, button, pointerType } = event;
+    const t = runtime.ticksMs();
+    const fingers = map.touchCount();
+    dpress.down({ pointerId, clientX, clientY, t, button, pointerType, fingers });
+    menuAtDown = !mqPhone.matches && isMenuOpen();
+    host.closeSheets(mapPressKeeps());
+    if (neighbours.search.isOpen) neighbours.search.close();
+  });
+
+  map.onMapEvent('pointerup', ({ pointerId, clientX, clientY }) => {
+    if (doubleTap.isSecond(pointerId)) {
+      dpress.cancel();
+      return;
+    }
+    const wasMenuOpen = menuAtDown;
+    menuAtDown = false;
+    const tap = dpress.up({ pointerId, clientX, clientY, t: runtime.ticksMs() });
+    if (!tap) return;
+    if (wasMenuOpen) {
+      host.closeSheet('sheetMenu');
+      host.closeSheet('sheetTrust');
+    } else if (tap.pointerType === 'touch' && tap.button === 0) doubleTap.hold(tap);
+    else router.runTap(tap, tap.button, tap.pointerType);
+  });
+  map.onMapEvent('pointercancel', dpress.cancel);
+
+  map.onMapEvent('dblclick', (event) => {
+    const { button, ctrlKey, metaKey, shiftKey, clientX, clientY } = event;
+    if (button !== 0 || ctrlKey || metaKey || shiftKey) return;
+    if (runtime.ticksMs() - lastTouchUp < CLICK_AFTER_TOUCH_MS) return;
+    host.closeSheet('sheetStation');
+    neighbours.mapOv.closeCard();
+    map.gestures.doubleTapZoom(clientX, clientY);
+    map.poke();
+  });
+
+  map.onMapEvent('contextmenu', (event) => {
+    event.preventDefault();
+    if (rightPress.menu(runtime.ticksMs())) router.spotAt(event);
+  });
+
+  // The camera stops right presses before they reach the map.
+  window.addEventListener(
+    'pointerdown',
+    (event) => {
+      const isOnMap = map.isMapTarget(event.target);
+      if (isOnMap && event.pointerType !== 'touch' && isRightPress(event)) rightPress.down(event);
+    },
+    true,
+  );
+  window.addEventListener('pointermove', (event) => {
+    rightPress.move(event);
+    doubleTap.move(event);
+  });
+  const ended = (event: PointerEvent) => {
+    const isReleased = event.type === 'pointerup';
+    if (event.pointerType === 'touch') lastTouchUp = runtime.ticksMs();
+    doubleTap.end(event, isReleased);
+    if (!isReleased) rightPress.cancel();
+    else if (rightPress.up(event, runtime.ticksMs())) router.spotAt(event);
+  };
+  window.addEventListener('pointerup', ended);
+  window.addEventListener('pointercancel', ended);
+
+  document.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (mqPhone.matches || !(target instanceof Element) || map.isMapTarget(target)) return;
+      if (target.closest(OWN_GROUND)) return;
+      for (const { id } of document.querySelectorAll('.lpanel.open')) {
+        if (!STAYING.includes(id)) host.closeSheet(id as PanelId);
+      }
+    },
+    true,
+  );
+
+  return { dtapDown: doubleTap.dtapDown, dtapAbort: doubleTap.dtapAbort };
+}

@@ -1,0 +1,46 @@
+// Everything that comes of pointing at the map: the spot with its weather, taps and hovers, the ranking of
+// fresh snow, and the hour that a weather chart shows on the map.
+import type { MapEnv } from '../map/env.ts';
+import type { WxPreview } from '../map/ports/weather-preview.ts';
+import type { PositionFix } from '../map/position-fix.ts';
+import { createDepthSeries } from './depth-series.ts';
+import type { SpotHost } from './host.ts';
+import { installHover } from './pointer/hover.ts';
+import { installPresses } from './pointer/presses.ts';
+import { createRanking } from './ranking/ranking.ts';
+import { createSpot } from './spot.ts';
+import { createSpotWeather } from './spot-weather.ts';
+import { createWxPreview } from './wx-preview.ts';
+
+export interface PointingParts {
+  /** Where the device was last; null when it has not told. */
+  lastFix(): PositionFix | null;
+  /** Keeps the depth colours as they are while a value is told. */
+  holdDepthScale(on: boolean): void;
+}
+
+/** After the map, its days and the sheets. */
+export function createPointing(host: SpotHost, parts: PointingParts) {
+  const { S, map, mqPhone, runtime } = host;
+  const weather = createSpotWeather(host, createDepthSeries(host));
+  const spot = createSpot(host, { ...weather, lastFix: parts.lastFix });
+  const ranking = createRanking(host, spot);
+  const wxPreview: WxPreview = createWxPreview({
+    clock: runtime,
+    shadows: map.castShadows,
+    enabled: () => !mqPhone.matches,
+    dayIndex: (iso) => S.rows.findIndex(({ date, any }) => date === iso && any),
+    shown: () => S.dateIdx,
+    showDay: (index) => void host.setDate(index, { preview: true }),
+    snowShown: () => S.layer !== 'off',
+    reduced: () => host.REDUCED,
+  });
+  installHover(host, spot, parts.holdDepthScale);
+  const taps = installPresses(host, spot);
+  const forMap: Partial<MapEnv> = {
+    ...taps,
+    reportingMap: spot.reportingMap,
+    scheduleDumps: ranking.scheduleDumps,
+  };
+  return { spot, ranking, weather, wxPreview, forMap };
+}

@@ -1,0 +1,233 @@
+// Where the most snow fell and where it lies deepest, among the loaded cells: the ranking and its sheet.
+import './ranking.css';
+import { addDays, fmtDate } from '../../core/days/calendar.ts';
+import { bySentence } from '../../core/days/dates.ts';
+import { h } from '../../core/dom.ts';
+import type { DayRow } from '../../core/forecast-data.ts';
+import { t } from '../../core/language/i18n.ts';
+import { onChange as onUnits } from '../../core/language/units.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import type { CellTile } from '../../ground/cell-tile.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import {
+  EMPTY_RANKING,
+  type FreshCell,
+  type RankedCell,
+  type SnowRanking,
+} from '../../map/ports/snow-ranking.ts';
+import { extraPlaces, fallbackPlaces } from '../../places/fallback-places.ts';
+import type { SpotHost } from '../host.ts';
+import type { OpenSpot } from '../spot.ts';
+import { FINE } from '../spot-reading.ts';
+import { type CellDetail, cellDetail } from './cell-detail.ts';
+import { type Anchor, nameOf } from './cell-names.ts';
+import { type FreshStats, freshOf } from './fresh-snow.ts';
+import { howFound, keyNumber, type Metric, splitLine, statsLine } from './row-words.ts';
+import { weakMemo } from './weak-memo.ts';
+
+const SETTLE_MS = 300;
+const ROWS = 15;
+/** Metres from which a chosen cell is looked at. */
+const LOOK_FROM_M = 12_000;
+/** Of the window: how far down the cell's card opens. */
+const CARD_AT = 0.28;
+
+const NO_BASE = {};
+const NO_HEIGHTS = {};
+
+export function createRanking(
+  host: SpotHost,
+  spot: Pick<OpenSpot, 'closeReadout' | 'openReadout'>,
+): SnowRanking & { openDumps(): void } {
+  const { $, S, env, map, runtime } = host;
+  const freshMemo = weakMemo<FreshStats>();
+  const detailMemo = weakMemo<CellDetail | null>();
+  let cancel: (() => void) | undefined;
+  let dumpPlaceCache: { region: string; src: unknown; list: readonly Anchor[] } | undefined;
+
+  const isOpen = () => $('sheetDumps').classList.contains('open');
+  const metricButtons = () => $('dumpsMetric').querySelectorAll<HTMLElement>('[data-metric]');
+
+  // Ranking.
+
+  function freshStats({ fieldA, fieldB }: CellTile): FreshStats | null {
+    return fieldA && fieldB && freshMemo([fieldA], fieldB, () => freshOf(fieldA, fieldB));
+  }
+
+  function aggregateDumps(): void {
+    if (!S.ts) return;
+    const loaded = [...S.ts.tiles.values()].filter(({ fieldA }) => fieldA);
+    const fresh: FreshCell[] = [];
+    const depth: RankedCell[] = [];
+    for (const tile of loaded) {
+      const stats = tile.fieldA?.stats;
+      if (stats && stats.n > 0 && Number.isFinite(stats.p90)) depth.push({ tile, ...stats });
+      const gains = freshStats(tile);
+      if (gains?.n) fresh.push({ tile, ...gains });
+    }
+    fresh.sort((a, b) => b.mean - a.mean || b.max - a.max);
+    depth.sort((a, b) => b.p90 - a.p90);
+    S.dumps = {
+      N: loaded.length,
+      F: loaded.filter(({ fieldB }) => fieldB).length,
+      M: fresh.length,
+      fresh: fresh.slice(0, ROWS),
+      depth: depth.slice(0, ROWS),
+    };
+    renderDumps();
+  }
+
+  function detailOf(tile: CellTile, by: Metric): CellDetail | null {
+    const { fieldA, fieldB, heights } = tile;
+    if (!fieldA) return null;
+    const base = by === 'fresh' ? fieldB : null;
+    return detailMemo([fieldA, base ?? NO_BASE], heights ?? NO_HEIGHTS, () =>
+      cellDetail(fieldA, base, heights),
+    );
+  }
+
+  // Names.
+
+  function anchors(): readonly Anchor[] {
+    const { frame, region } = S;
+    if (!frame || !region) return [];
+    const src = S.places;
+    if (dumpPlaceCache?.region !== region.id || dumpPlaceCache.src !== src) {
+      const rows: readonly PlaceRow[] = src ? [...src, ...extraPlaces] : fallbackPlaces();
+      const list = rows
+        .filter(({ lon }) => regionOfLon(lon) === region.id)
+        .map(({ name, kind, lon, lat }) => {
+          const [x, z] = frame.toWorld(lon, lat);
+          return { name, kind, x, z };
+        });
+      dumpPlaceCache = { region: region.id, src, list };
+    }
+    return dumpPlaceCache.list;
+  }
+
+  function placeFor({ cell, rect: [x, z, width, depth] }: CellTile): string {
+    return nameOf(anchors(), x + width / 2, z + depth / 2) ?? cell;
+  }
+
+  // The sheet.
+
+  function whyEmpty(row: DayRow, base: DayRow | null): string {
+    if (S.dumpsMetric === 'depth') return t('No snow loaded here yet. Wait or zoom out.');
+    if (S.layer !== 'powder') return t('Select Zuvere or rank by Depth.');
+    if (!base?.any) {
+      const date = fmtDate(addDays(row.date, -S.since));
+      return t('No forecast for {date}. Use Depth or pick another day.', { date });
+    }
+    if (!S.dumps.F) {
+      return t('Still loading {date}. Wait or zoom out.', { date: fmtDate(base.date) });
+    }
+    return t('No powder around here');
+  }
+
+  function heightSpan({ heights }: CellTile): string {
+    if (!heights || !(heights.zmax > 0)) return 'elevation –';
+    return `${Math.round(heights.zmin)}–${Math.round(heights.zmax)} m`;
+  }
+
+  function dumpsRow(cell: RankedCell | FreshCell, by: Metric, how: string): HTMLElement {
+    const { tile } = cell;
+    const [value, name] = keyNumber(cell, by);
+    const isFine = tile.fieldA?.product === FINE;
+    const row = h(
+      'button',
+      'lrow drow dump',
+      h('span', 'lead', h('b', '', value), h('small', '', name)),
+      h(
+        'span',
+        'what',
+        h('b', '', placeFor(tile)),
+        h('small', '', heightSpan(tile)),
+        h('small', '', statsLine(cell, by)),
+        h('small', '', splitLine(detailOf(tile, by), by)),
+      ),
+      h('span', isFine ? 'tag fine' : 'tag coarse', isFine ? '30 m' : '120 m · zoomed out'),
+    );
+    row.type = 'button';
+    row.title = how;
+    row.addEventListener('click', () => flyToCell(cell, by));
+    return row;
+  }
+
+  function renderDumps(): void {
+    const row = env.row();
+    if (!isOpen() || !row) return;
+    const by = S.dumpsMetric;
+    for (const button of metricButtons()) {
+      const isOn = button.dataset.metric === by;
+      button.classList.toggle('on', isOn);
+      button.ariaPressed = String(isOn);
+    }
+    const base = env.prevRowOf(S.dateIdx, S.since);
+    const how = howFound(by, bySentence(row.date), base ? bySentence(base.date) : '–');
+    const rows = S.dumps[by].map((cell) => dumpsRow(cell, by, how));
+    $('dumpsList').replaceChildren(
+      ...(rows.length ? rows : [h('p', 'stale', whyEmpty(row, base))]),
+    );
+    $('dumpsFoot').textContent = t(
+      by === 'fresh'
+        ? 'Rows rank the loaded cells by mean positive change in snow depth. Select a row to see the cell on the map.'
+        : 'Rows rank the loaded cells by the 90th percentile of snow depth. Select a row to see the cell on the map.',
+    );
+  }
+
+  function showFoot(on: boolean): void {
+    $('dumpsFoot').hidden = !on;
+    $('dumpsInfo').ariaExpanded = String(on);
+  }
+
+  function openDumps(): void {
+    showFoot(false);
+    S.dumpsMetric = S.layer === 'powder' ? 'fresh' : 'depth';
+    host.openSheet('sheetDumps');
+    renderDumps();
+  }
+
+  function flyToCell({ tile }: RankedCell, by: Metric): void {
+    const { region, frame, ts } = S;
+    if (!region || !frame || !ts) return;
+    const [x0, z0, width, depth] = tile.rect;
+    const fresh = by === 'fresh' ? freshStats(tile)?.best : null;
+    const { u, v } = fresh ?? detailOf(tile, by)?.best ?? { u: 0.5, v: 0.5 };
+    const [x, z] = [x0 + u * width, z0 + v * depth];
+    host.closeSheets();
+    spot.closeReadout();
+    const middle = frame.toGeo(x0 + width / 2, z0 + depth / 2);
+    map.homeCamera(region, ...middle, LOOK_FROM_M);
+    map.wake();
+    const at = {
+      clientX: Math.round(innerWidth / 2),
+      clientY: Math.round(CARD_AT * innerHeight),
+    };
+    spot.openReadout(at, { x, z, h: ts.finestHeightAt(x, z) });
+  }
+
+  for (const button of metricButtons()) {
+    button.addEventListener('click', () => {
+      S.dumpsMetric = button.dataset.metric as Metric;
+      renderDumps();
+    });
+  }
+  $('dumpsInfo').addEventListener('click', () => showFoot(Boolean($('dumpsFoot').hidden)));
+  $('mDumps').addEventListener('click', openDumps);
+  onUnits(renderDumps);
+
+  return {
+    openDumps,
+    freshStats: (tile) => void freshStats(tile),
+
+    scheduleDumps() {
+      cancel?.();
+      cancel = runtime.after(SETTLE_MS, aggregateDumps);
+    },
+
+    resetDumps() {
+      S.dumps = EMPTY_RANKING;
+      renderDumps();
+    },
+  };
+}

@@ -1,0 +1,58 @@
+// The numbers and words of a ranked cell. They read the same in every language, with a point in their
+// decimals, but for what the reader's own unit prints.
+import { cm, dNum, m, metric, refCm, signedM } from '../../core/language/units.ts';
+import { fmt } from '../../look/format.ts';
+import type { FreshCell, RankedCell } from '../../map/ports/snow-ranking.ts';
+import type { Band, CellDetail } from './cell-detail.ts';
+
+export type Metric = 'fresh' | 'depth';
+
+/** Metres; a small gain never reads as none. */
+export function bandCm(metres: number): string {
+  if (!metric()) return signedM(metres);
+  const value = 100 * metres;
+  const text = value > 0 && value < 1 ? value.toFixed(1) : String(Math.round(value) || 0);
+  return `${metres > 0 ? '+' : ''}${text} cm`;
+}
+
+const depthText = (metres: number) => cm(100 * metres);
+
+export function fmtK(count: number): string {
+  if (count < 10_000) return String(Math.round(count));
+  return `${(count / 1000).toFixed(1).replace(/\.0$/, '')}k`;
+}
+
+/** What a cell is ranked by, and what that is. */
+export function keyNumber(cell: RankedCell, by: Metric): readonly [value: string, name: string] {
+  const isFresh = by === 'fresh';
+  const metres = isFresh ? cell.mean : cell.p90;
+  const plus = isFresh ? '+' : '';
+  const name = isFresh ? 'mean' : 'p90';
+  const value = 100 * metres;
+  if (!metric()) return [plus + dNum(value / refCm()), `d ${name}`];
+  if (!isFresh) return [fmt(metres, 1), `m ${name}`];
+  return [plus + value.toFixed(value < 10 ? 1 : 0), `cm ${name}`];
+}
+
+export function statsLine(cell: RankedCell | FreshCell, by: Metric): string {
+  const count = `n ${fmtK(cell.n)}`;
+  return by === 'fresh'
+    ? `max ${bandCm(cell.max)} · p90 ${bandCm(cell.p90)} · ${count}`
+    : `mean ${depthText(cell.mean)} · max ${m(cell.max, 1)} · ${count}`;
+}
+
+export function splitLine(detail: CellDetail | null, by: Metric): string {
+  if (!detail?.hasHv) return 'elevation split: heightmap still loading';
+  const text = (band: Band | null) =>
+    band ? `${(by === 'fresh' ? bandCm : depthText)(band.mean)} · n ${fmtK(band.n)}` : '–';
+  return `above 2,000 m ${text(detail.above)} · below ${text(detail.below)}`;
+}
+
+const HEIGHTS =
+  "the elevation split reads each pixel's height from the cell's own coarse height map (about 120 m between points), not from the finer terrain drawn on screen";
+
+/** `until` and `since` say by when each of the two days' depths holds. */
+export const howFound = (by: Metric, until: string, since: string): string =>
+  by === 'fresh'
+    ? `powder = the model's depth ${until} minus its depth ${since}, per pixel, paired with the earlier field's nearest sample (the readout pairs them the same way); ${HEIGHTS}`
+    : `p90 over the cell's valid pixels, exact from the decoder; ${HEIGHTS}`;

@@ -1,0 +1,65 @@
+// How much the snow at the spot has changed since the base day. The map's cells hold that day only while
+// the change itself is shown; at other times it is read for the spot's cell alone.
+import { createAnswers, pairId } from '../core/net/stale.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader } from './cell-reader.ts';
+import type { SpotHost } from './host.ts';
+import { fieldAtUV, type SpotReading } from './spot-reading.ts';
+
+/** Metres, NaN for no data. */
+export type SpotChange = number | 'loading';
+
+export interface SpotChanges {
+  spotChange(hit: GroundHit, reading: SpotReading | null): SpotChange;
+  forget(): void;
+}
+
+/** `landed`: an answer has come, or it is time to ask again. */
+export function createSpotChanges(
+  { S, env, runtime }: Pick<SpotHost, 'S' | 'env' | 'runtime'>,
+  readCell: CellReader,
+  landed: () => void,
+): SpotChanges {
+  const spotPrev = createAnswers<number>({ now: runtime.ticksMs });
+  let newest = '';
+
+  async function read(key: string, reading: SpotReading, base: Parameters<CellReader>[0]) {
+    const claim = spotPrev.start(key);
+    try {
+      const field = await readCell(base, reading.cell, reading.product);
+      spotPrev.settle(key, claim, reading.depth - fieldAtUV(field, reading.u, reading.v));
+    } catch {
+      spotPrev.settle(key, claim, undefined, ANSWER_RETRY_MS);
+      runtime.after(AFTER_RETRY_MS, () => {
+        if (newest === key) landed();
+      });
+      return;
+    }
+    landed();
+  }
+
+  return {
+    forget: spotPrev.clear,
+
+    spotChange({ x, z }, reading) {
+      if (reading && Number.isFinite(reading.change)) return reading.change;
+      const row = env.row();
+      const base = env.prevRowOf(S.dateIdx, S.since);
+      if (!row || !reading || !Number.isFinite(reading.depth) || !base?.any) return Number.NaN;
+      const root = S.dataRoot ?? '';
+      const key = [
+        pairId(row, root),
+        pairId(base, root),
+        reading.product,
+        reading.cell,
+        x.toFixed(1),
+        z.toFixed(1),
+      ].join('/');
+      newest = key;
+      const known = spotPrev.get(key);
+      if (known !== undefined) return known;
+      if (!spotPrev.pending(key)) void read(key, reading, base);
+      return 'loading';
+    },
+  };
+}

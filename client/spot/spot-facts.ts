@@ -1,0 +1,226 @@
+// What lies near a point: the nearest higher peak, and the nearest snow station with how right the forecast
+// was there.
+import { leadLabel, runInfo, weekday } from '../core/days/calendar.ts';
+import { TZ, utcMidnightMs } from '../core/days/vienna-clock.ts';
+import { h } from '../core/dom.ts';
+import type { DayRow } from '../core/forecast-data.ts';
+import { locale, number, t } from '../core/language/i18n.ts';
+import { cm } from '../core/language/units.ts';
+import type { Clock } from '../core/runtime.ts';
+import { compass8 } from '../geo/compass.ts';
+import type { PlaceRow } from '../map/ports/places.ts';
+import type { StationFile, StationRecord } from '../map/ports/stations.ts';
+import { stationName } from '../stations/names.ts';
+
+const EARTH_R_M = 6_371_008.8;
+const DEGREE_M = 111_320;
+const PEAK_RADIUS_M = 40_000;
+/** After which a file that failed to come is asked for again. */
+const RETRY_MS = 30_000;
+const HOUR_MS = 3_600_000;
+
+const radians = (deg: number) => (deg * Math.PI) / 180;
+
+/** Along a great circle: metres, and degrees clockwise from north at the first point. */
+export function distBearing(lon0: number, lat0: number, lon1: number, lat1: number) {
+  const [a, b, dLon] = [radians(lat0), radians(lat1), radians(lon1 - lon0)];
+  const [sinLat, sinLon] = [Math.sin((b - a) / 2), Math.sin(dLon / 2)];
+  const chord = Math.sqrt(sinLat ** 2 + Math.cos(a) * Math.cos(b) * sinLon ** 2);
+  const east = Math.sin(dLon) * Math.cos(b);
+  const north = Math.cos(a) * Math.sin(b) - Math.sin(a) * Math.cos(b) * Math.cos(dLon);
+  return {
+    m: 2 * EARTH_R_M * Math.asin(Math.min(1, chord)),
+    deg: ((Math.atan2(east, north) * 180) / Math.PI + 360) % 360,
+  };
+}
+
+interface Located {
+  readonly lon: number;
+  readonly lat: number;
+}
+
+function nearest<Thing extends Located>(
+  things: readonly Thing[],
+  { lon, lat }: Located,
+  isWanted: (thing: Thing) => boolean,
+  radiusM = Infinity,
+): Thing | null {
+  const narrowing = Math.cos(radians(lat));
+  let best: Thing | null = null;
+  let least = (radiusM / DEGREE_M) ** 2;
+  for (const thing of things) {
+    const away = ((thing.lon - lon) * narrowing) ** 2 + (thing.lat - lat) ** 2;
+    if (!(away < least) || !isWanted(thing)) continue;
+    best = thing;
+    least = away;
+  }
+  return best;
+}
+
+function awayText(from: Located, to: Located): string {
+  const { m, deg } = distBearing(from.lon, from.lat, to.lon, to.lat);
+  if (m < 60) return t('here');
+  return `${distanceText(m)} ${compass8(deg)}`;
+}
+
+function distanceText(m: number): string {
+  if (m < 1000) return `${10 * Math.round(m / 10)} m`;
+  const decimals = m < 10_000 ? 1 : 0;
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return `${number(m / 1000, digits)} km`;
+}
+
+const isNumber = (value: number | null | undefined): value is number =>
+  value != null && Number.isFinite(Number(value));
+
+function verdict(station: StationRecord, day: string): string {
+  const { obs_cm, err_converted_cm: error, err_raw_cm: raw } = station;
+  if (!isNumber(obs_cm)) return `not graded ${day}`;
+  if (isNumber(error)) return missText(error);
+  return isNumber(raw) ? `${missText(raw)} (raw)` : `no model value ${day}`;
+}
+
+function missText(errorCm: number): string {
+  if (Math.abs(errorCm) < 0.5) return 'model spot on';
+  return `model ${errorCm > 0 ? '+' : '−'}${cm(Math.abs(errorCm))}`;
+}
+
+function cell(label: string, value: string | HTMLElement, ...details: readonly string[]) {
+  const more = details.filter(Boolean).map((detail) => h('small', '', ` · ${detail}`));
+  return h('div', 'c w sp-x wide', h('small', '', label), h('b', '', value, ...more));
+}
+
+function link(near: 'peak' | 'station', name: string, ...rest: readonly string[]) {
+  const button = h('button', 'sp-lk link', name);
+  button.type = 'button';
+  button.dataset.near = near;
+  return h('span', '', button, ...rest);
+}
+
+export interface RunFacts {
+  /** A past day: no forecast any more. */
+  readonly archive: boolean;
+  readonly label: string;
+  readonly lead?: string;
+  readonly age?: string;
+  readonly started?: string;
+}
+
+function ageText(hours: number): string {
+  if (hours < 1) return t('under an hour old');
+  if (hours < 48) return t('{n} h old', { n: number(Math.round(hours)) });
+  return t('{n} days old', { n: number(Math.round(hours / 24)) });
+}
+
+/** Of the run behind a day. */
+export function runFacts(row: DayRow, now = Date.now()): RunFacts | null {
+  const entry = row.fine ?? row.coarse;
+  if (!entry) return null;
+  const archive = row.rel < 0;
+  const { date, hour, label, utc } = runInfo(entry.run);
+  if (!date || hour === undefined) return { archive, label };
+  const startMs = utcMidnightMs(date) + hour * HOUR_MS;
+  const dayWords = { weekday: 'short', day: 'numeric', month: 'short', timeZone: TZ } as const;
+  return {
+    archive,
+    label: `${label[0].toLocaleUpperCase(locale)}${label.slice(1)} (${utc})`,
+    lead: leadLabel(entry.lead_h),
+    age: ageText((now - startMs) / HOUR_MS),
+    started: new Date(startMs).toLocaleDateString(locale, dayWords),
+  };
+}
+
+export interface SpotFactsOptions {
+  places(): readonly PlaceRow[] | null;
+  /** The day whose stations stand for the shown one. */
+  stationRow(): DayRow | null;
+  loadStations(row: DayRow): Promise<StationFile | null>;
+  readonly clock: Pick<Clock, 'ticksMs'>;
+  /** A file that was asked for has come, or failed to. */
+  onReady(): void;
+}
+
+type Loaded = 'loading' | StationFile | { readonly failedMs: number };
+
+export function createSpotFacts(options: SpotFactsOptions) {
+  const { clock } = options;
+  const files = new Map<string, Loaded>();
+  const last: { peak: PlaceRow | null; station: StationRecord | null } = {
+    peak: null,
+    station: null,
+  };
+
+  function peakCell(at: Located, ele: number | undefined): HTMLElement {
+    const isHigher = ({ kind, ele: top = 0 }: PlaceRow) =>
+      kind === 'peak' && top > (isNumber(ele) ? Math.max(0, ele) : 0);
+    const peak = nearest(options.places() ?? [], at, isHigher, PEAK_RADIUS_M);
+    last.peak = peak;
+    if (!peak) return cell(t('nearest peak'), t('none higher within 40 km'));
+    const top = Math.round(peak.ele ?? 0);
+    const climb = isNumber(ele) ? ` (+${Math.round((peak.ele ?? 0) - ele)} m)` : '';
+    return cell(
+      t('nearest peak'),
+      link('peak', peak.name, ` ${top} m${climb}`),
+      awayText(at, peak),
+    );
+  }
+
+  async function load(row: DayRow, path: string): Promise<void> {
+    files.set(path, 'loading');
+    const file = await options.loadStations(row).catch(() => null);
+    files.set(path, file ?? { failedMs: clock.ticksMs() });
+    options.onReady();
+  }
+
+  function fileOf(row: DayRow, path: string): Loaded {
+    const known = files.get(path);
+    const isOld =
+      typeof known === 'object' &&
+      'failedMs' in known &&
+      clock.ticksMs() - known.failedMs >= RETRY_MS;
+    if (known && !isOld) return known;
+    void load(row, path);
+    return 'loading';
+  }
+
+  function stationCell(at: Located): HTMLElement {
+    const label = t('nearest station');
+    const row = options.stationRow();
+    last.station = null;
+    if (!row?.stations) return cell(label, t('no station file by this day'));
+    const file = fileOf(row, row.stations);
+    if (file === 'loading') return cell(label, t('loading…'));
+    if ('failedMs' in file) return cell(label, t('the station file did not load'));
+    const station = nearest(file.stations ?? [], at, () => true);
+    if (!station) return cell(label, t('none in the file'));
+    last.station = station;
+    const height = isNumber(station.z) ? ` · ${Math.round(station.z)} m` : '';
+    return cell(
+      label,
+      link('station', stationName(station)),
+      awayText(at, station) + height,
+      verdict(station, weekday(row.date)),
+    );
+  }
+
+  return {
+    /** What the cells name now. */
+    last: last as Readonly<typeof last>,
+
+    /** Two cells of the card's grid. `ele`: metres of the ground there. */
+    html: (lon: number, lat: number, ele?: number): HTMLElement[] => [
+      peakCell({ lon, lat }, ele),
+      stationCell({ lon, lat }),
+    ],
+
+    runRow(row: DayRow, now?: number): HTMLElement {
+      const facts = runFacts(row, now);
+      if (!facts) return cell(t('run'), t('nothing published'));
+      if (facts.archive) return cell(t('run'), t('archive'), t('the day as it happened'));
+      const when = [facts.started, facts.lead].filter(Boolean).join(' · ');
+      return cell(t('run'), facts.label, when, facts.age ?? '');
+    },
+  };
+}
+
+export type SpotFacts = ReturnType<typeof createSpotFacts>;

@@ -1,0 +1,65 @@
+// The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
+import type { FieldEntry } from '../core/forecast-data.ts';
+import { halfAt } from '../core/raster/half-float.ts';
+import type { WorldRect } from '../geo/rectangles.ts';
+import type { AppState } from '../map/app-state.ts';
+
+export const FINE = 'dezorozer_30m';
+
+export interface GroundPoint {
+  readonly x: number;
+  readonly z: number;
+}
+
+/** Depths in metres, NaN for no data. */
+export interface SpotReading {
+  readonly depth: number;
+  /** Against the day that powder is counted from; only where the cell holds that day too. */
+  readonly change: number;
+  readonly res: '30 m' | '120 m';
+  readonly product: string;
+  readonly cell: string;
+  readonly lon: number;
+  readonly lat: number;
+  /** Shares of the cell from its west and its north edge. */
+  readonly u: number;
+  readonly v: number;
+}
+
+const pixel = (share: number, count: number) =>
+  Math.min(count - 1, Math.max(0, Math.floor(share * count)));
+
+/** Also of a field that the cache has let go: its pixels are still those of that day. */
+export function fieldAtUV(field: FieldEntry | null | undefined, u: number, v: number): number {
+  if (!field) return Number.NaN;
+  const { u16, w, h } = field;
+  const depth = halfAt(u16, pixel(v, h) * w + pixel(u, w));
+  return depth >= 0 ? depth : Number.NaN;
+}
+
+export const shareOf = ({ x, z }: GroundPoint, [x0, z0, width, depth]: WorldRect) => ({
+  u: (x - x0) / width,
+  v: (z - z0) / depth,
+});
+
+/** Null where no snow of the shown day has been loaded. */
+export function valueAt({ ts }: Pick<AppState, 'ts'>, hit: GroundPoint): SpotReading | null {
+  const tile = ts?.tileAt(hit.x, hit.z);
+  if (!ts || !tile?.fieldA) return null;
+  const { cell, rect, fieldA, fieldB } = tile;
+  const { u, v } = shareOf(hit, rect);
+  const [lon, lat] = ts.frame.toGeo(hit.x, hit.z);
+  const depth = fieldAtUV(fieldA, u, v);
+  const { product } = fieldA;
+  return {
+    depth,
+    change: depth - fieldAtUV(fieldB, u, v),
+    res: product === FINE ? '30 m' : '120 m',
+    product,
+    cell,
+    lon,
+    lat,
+    u,
+    v,
+  };
+}

@@ -1,0 +1,192 @@
+// The weather of the spot, and snow and weather on the cards of places. The charts are loaded when somebody
+// first sees one.
+import { fmtDate } from '../core/days/calendar.ts';
+import { h } from '../core/dom.ts';
+import { t } from '../core/language/i18n.ts';
+import { loadModule } from '../core/load-module.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
+import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';
+import type { WeatherPanel } from '../weather/panel/weather-panel.ts';
+import type { DepthSeries } from './depth-series.ts';
+import type { SpotHost } from './host.ts';
+import { fmtSnow } from './snow-text.ts';
+import { valueAt } from './spot-reading.ts';
+
+export interface WeatherPlace {
+  readonly lat: number;
+  readonly lon: number;
+  /** Metres; 0 or nothing for unknown. */
+  readonly ele?: number;
+}
+
+export interface SpotWeather {
+  showWeather(hit: GroundHit): void;
+  clearWeather(): void;
+  /** Fills a card's box; `relayout` is told that the card may have another height. */
+  placeWeather(box: HTMLElement | null, place: WeatherPlace, relayout?: () => void): void;
+  /** That card has closed. */
+  closePlaceWeather(): void;
+  /** The shown layer's depth and change in metres; null where no depth is loaded. */
+  snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
+  /** A day of a chart was pressed. */
+  pickDay(iso: string): void;
+}
+
+const DEGREE_M = 111_320;
+/** Metres from a place, and how many points there. */
+const RINGS = [
+  [350, 8],
+  [800, 12],
+] as const;
+const LEAST_DEPTHS = 6;
+/** By then the charts have their height. */
+const SETTLED_MS = 1500;
+/** Sides of the squares within which a moved spot keeps its own depth series, in metres. */
+const SQUARE_M = 30;
+
+/** The place itself, then rings around it from north. */
+export function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: number][] {
+  const eastM = DEGREE_M * Math.cos((lat * Math.PI) / 180);
+  const rings = RINGS.flatMap(([r, n]) =>
+    Array.from({ length: n }, (_, k): [number, number] => {
+      const angle = (2 * Math.PI * k) / n;
+      return [lon + (r * Math.sin(angle)) / eastM, lat + (r * Math.cos(angle)) / DEGREE_M];
+    }),
+  );
+  return [[lon, lat], ...rings];
+}
+
+/** The middle depth, and the span that leaves out the tenth at either end. Null for too few. */
+export function snowAround(depths: readonly number[]) {
+  const sorted = depths.filter(Number.isFinite).sort((a, b) => a - b);
+  const n = sorted.length;
+  if (n < LEAST_DEPTHS) return null;
+  return {
+    middle: sorted[Math.floor(n / 2)],
+    low: sorted[Math.floor(0.1 * n)],
+    high: sorted[Math.ceil(0.9 * n) - 1],
+  };
+}
+
+export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries): SpotWeather {
+  const { $, S, env, neighbours, runtime } = host;
+  let spotWx: WeatherPanel | null = null;
+  let isMaking = false;
+  let wanted: GroundHit | null = null;
+  let placeWx: WeatherPanel | null = null;
+
+  async function createPanel(
+    box: HTMLElement,
+    options: PageWeatherOptions = {},
+  ): Promise<WeatherPanel | null> {
+    try {
+      const { createPageWeather } = await loadModule(
+        () => import('../weather/panel/page-weather.ts'),
+      );
+      const onPreview = neighbours.wxPreview.hover;
+      return createPageWeather(box, { onDay: pickDay, onPreview, ...options });
+    } catch (error) {
+      console.warn('weather unavailable', error);
+      return null;
+    }
+  }
+
+  function pickDay(iso: string): void {
+    const i = S.rows.findIndex(({ date, any }) => date === iso && any);
+    if (i < 0 || (i === S.dateIdx && !neighbours.wxPreview.active)) return;
+    void host.setDate(i);
+  }
+
+  function snowAt(lon: number, lat: number) {
+    if (!S.frame) return null;
+    const [x, z] = S.frame.toWorld(lon, lat);
+    const reading = valueAt(S, { x, z });
+    return reading && Number.isFinite(reading.depth) ? reading : null;
+  }
+
+  async function makeSpotPanel(): Promise<void> {
+    if (isMaking) return;
+    isMaking = true;
+    spotWx = await createPanel($('spotWx'));
+    isMaking = false;
+    if (spotWx && wanted) show(spotWx, wanted);
+  }
+
+  function show(panel: WeatherPanel, { x, z, h: ele }: GroundHit): void {
+    if (!S.frame) return;
+    const [lon, lat] = S.frame.toGeo(x, z);
+    const square = [x, z].map((metres) => Math.round(metres / SQUARE_M));
+    panel.show({
+      lat,
+      lon,
+      ele,
+      ours: {
+        key: [S.current?.generated, ...square].join('/'),
+        what: 'this spot',
+        depthFor: (days) => depthSeries([[lon, lat]], days),
+      },
+    });
+  }
+
+  function snowBlock(place: WeatherPlace): HTMLElement | null {
+    const depths = ringAround(place).map((at) => snowAt(...at)?.depth ?? Number.NaN);
+    const snow = snowAround(depths);
+    const row = env.row();
+    if (!snow || !row) return null;
+    const source = `${fmtDate(row.date)} · ${t('our model')}`;
+    const span = `${fmtSnow(snow.low)}–${fmtSnow(snow.high)}`;
+    return h(
+      'div',
+      'kv place-snow',
+      h('span', '', t('Snow within 1 km'), h('small', '', source)),
+      h('b', '', fmtSnow(snow.middle), h('small', '', span)),
+    );
+  }
+
+  async function fillPlace(
+    box: HTMLElement,
+    place: WeatherPlace,
+    relayout: () => void,
+  ): Promise<void> {
+    const weather = h('div');
+    const snow = snowBlock(place);
+    box.replaceChildren(...(snow ? [snow] : []), weather);
+    const panel = await createPanel(weather, { title: t('Weather here') });
+    if (!panel) return;
+    if (!weather.isConnected) {
+      panel.dispose();
+      return;
+    }
+    placeWx?.dispose();
+    placeWx = panel;
+    const { lat, lon, ele = 0 } = place;
+    panel.show({ lat, lon, ele: ele > 0 ? ele : Number.NaN });
+    relayout();
+    runtime.after(SETTLED_MS, relayout);
+  }
+
+  return {
+    snowAt,
+    pickDay,
+
+    showWeather(hit) {
+      wanted = hit;
+      if (spotWx) show(spotWx, hit);
+      else void makeSpotPanel();
+    },
+
+    clearWeather() {
+      wanted = null;
+      spotWx?.clear();
+    },
+
+    placeWeather(box, place, relayout = () => {}) {
+      if (box && Number.isFinite(place.lat)) void fillPlace(box, place, relayout);
+    },
+
+    closePlaceWeather() {
+      placeWx?.dispose();
+      placeWx = null;
+    },
+  };
+}

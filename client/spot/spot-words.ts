@@ -1,0 +1,85 @@
+// What the spot's card says, in every form.
+
+import { weekday } from '../core/days/calendar.ts';
+import { bySentence } from '../core/days/dates.ts';
+import { h } from '../core/dom.ts';
+import type { DayRow } from '../core/forecast-data.ts';
+import { t } from '../core/language/i18n.ts';
+import { cm, signedCm } from '../core/language/units.ts';
+import type { SlopeAspect } from '../ground/ground-questions.ts';
+import { slopeAspectText } from '../ground/slope-readout.ts';
+import { fmt } from '../look/format.ts';
+import type { SnowLayer } from '../map/app-state.ts';
+import type { SpotChange } from './spot-change.ts';
+import type { SpotReading } from './spot-reading.ts';
+
+export interface SpotFactsShown {
+  readonly row: DayRow | null;
+  readonly base: DayRow | null;
+  readonly layer: SnowLayer;
+  readonly reading: SpotReading | null;
+  readonly change: SpotChange;
+  /** Metres above the sea. */
+  readonly height: number;
+  readonly slope: SlopeAspect | null;
+}
+
+export interface SpotLine {
+  readonly label: string;
+  readonly value: string;
+  /** The map shows this in colours. */
+  readonly isShown: boolean;
+}
+
+function changeText({ change, base }: SpotFactsShown): string {
+  if (change === 'loading') return t('loading…');
+  if (Number.isFinite(change)) return signedCm(100 * change);
+  return t(base?.any ? 'no data here' : 'not published');
+}
+
+export function spotLines(facts: SpotFactsShown): SpotLine[] {
+  const { row, base, layer, reading, height, slope } = facts;
+  const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
+  return [
+    {
+      label: t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
+      value: depth || t('no data here'),
+      isShown: layer === 'snow',
+    },
+    {
+      label: t('Zuvere since {day} night', { day: base ? weekday(base.date) : '–' }),
+      value: changeText(facts),
+      isShown: layer === 'powder',
+    },
+    { label: t('elevation'), value: `${fmt(height, 0)} m`, isShown: false },
+    { label: t('slope · aspect'), value: slopeAspectText(slope), isShown: false },
+  ];
+}
+
+/** Of the floating card. */
+export const lineRow = ({ label, value, isShown }: SpotLine): HTMLElement =>
+  h('div', 'kv', h('span', '', label), h('b', isShown ? 'hi' : '', value));
+
+/** Of the sheet. */
+export const lineCell = ({ label, value, isShown }: SpotLine): HTMLElement =>
+  h('div', 'c', h('small', '', label), h('b', isShown ? 'hi' : '', value));
+
+export function coordsButton(lon: number, lat: number): HTMLButtonElement {
+  const button = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);
+  button.type = 'button';
+  button.title = t('copy');
+  return button;
+}
+
+function action(name: 'open' | 'measure', text: string, icon: string, cls: string) {
+  const button = h('button', cls, h('i', `i ${icon}`), t(text));
+  button.type = 'button';
+  button.dataset.spot = name;
+  return button;
+}
+
+/** Of the card and the phone's low sheet. */
+export const spotActions = (canMeasure: boolean): HTMLElement[] => [
+  action('open', 'Open Morvane', 'i-weather', 'btn main'),
+  ...(canMeasure ? [action('measure', 'Measure from here', 'i-ruler', 'btn')] : []),
+];
