@@ -21,6 +21,7 @@ import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { createPointing } from '../spot/pointing.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { createStations } from '../stations/stations.ts';
 import { createBoot } from './boot/boot.ts';
@@ -197,6 +198,13 @@ export function startApp(): void {
     scheduleDepthScale: look.scheduleDepthScale,
   });
   onUnits(look.updateLegend);
+
+  const { forMap, spot, ranking, wxPreview } = createPointing(ctx, {
+    lastFix: () => null,
+    holdDepthScale: look.holdDepthScale,
+  });
+  Object.assign(neighbours, { spot, ranking, wxPreview });
+  add(env, forMap);
 
   // Panels and controls.
   const { setPosition, ...position } = { setPosition: () => {}, paintMe: () => {} };
