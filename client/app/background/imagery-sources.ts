@@ -2,13 +2,12 @@
 import { h } from '../../core/dom.ts';
 import { PRIMARY } from '../../ground/imagery.ts';
 import type { ProviderModule } from '../../imagery-providers/imagery-provider.ts';
-import { PROVIDER_MODULES } from '../../imagery-providers/index.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const KEY = 'brelkan.imagerySources';
 
 /** Ids of the sources that are on. */
-export function keptSources(text: string | null): Set<string> {
+function keptSources(text: string | null): Set<string> {
   try {
     const ids: unknown = JSON.parse(text ?? '[]');
     return new Set(Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : []);
@@ -17,12 +16,21 @@ export function keptSources(text: string | null): Set<string> {
   }
 }
 
-const loadSource = (name: string) =>
-  import(`../../imagery-providers/${name}.ts`) as Promise<ProviderModule>;
+/** One that fails leaves the others. */
+async function readSources(): Promise<ProviderModule[]> {
+  const { PROVIDER_MODULES } = await import('../../imagery-providers/index.ts');
+  const reads = PROVIDER_MODULES.map(
+    (name) => import(`../../imagery-providers/${name}.ts`) as Promise<ProviderModule>,
+  );
+  return (await Promise.allSettled(reads)).flatMap((read) => {
+    if (read.status === 'fulfilled') return [read.value];
+    console.warn('imagery source', read.reason);
+    return [];
+  });
+}
 
 export function createImagerySources(
   ctx: Pick<ShellContext, '$' | 'S' | 'runtime' | 'onSheetOpening'>,
-  load = loadSource,
 ) {
   const { $, S, runtime } = ctx;
   const chosen = keptSources(runtime.local.read(KEY));
@@ -55,17 +63,9 @@ export function createImagerySources(
   }
 
   async function register(): Promise<void> {
-    const modules = await Promise.allSettled(PROVIDER_MODULES.map(load));
-    const rows = modules.flatMap((read, at) => {
-      if (read.status === 'rejected') {
-        console.warn('imagery source', PROVIDER_MODULES[at], read.reason);
-        return [];
-      }
-      const entry = S.imagery.addProvider(read.value);
-      return entry ? [switchOf(entry.id, entry.row.label)] : [];
-    });
-    $('imageryList').replaceChildren(...rows);
-    $('imageryRow').hidden = rows.length === 0;
+    const entries = (await readSources()).flatMap((each) => S.imagery.addProvider(each) ?? []);
+    $('imageryList').replaceChildren(...entries.map(({ id, row }) => switchOf(id, row.label)));
+    $('imageryRow').hidden = entries.length === 0;
     draw(chosen);
   }
 

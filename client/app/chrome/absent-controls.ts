@@ -14,7 +14,7 @@ const STAND_INS = [
   [
     'mapOv',
     NO_OVERLAYS,
-    '#goodiesBtn, #passRow, .layer-category:has(#layerGoodies), .lp-sec:has(#lpGoodies)',
+    '#goodiesBtn, .layer-category:has(#layerGoodies), .lp-sec:has(#lpGoodies)',
   ],
   ['ranking', NO_SNOW_RANKING, '#mDumps'],
   ['stations', NO_STATIONS, '#mStations'],
