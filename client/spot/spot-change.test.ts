@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayIndex } from '../map/plan/fake-plan-map.ts';
+import { createCellReader } from './cell-reader.ts';
+import { createDepthSeries } from './depth-series.ts';
+import { halfField } from './fake-field.ts';
+import { createSpotChanges } from './spot-change.ts';
+import { valueAt } from './spot-reading.ts';
+
+const CELL = 'E0111_N0469';
+const BARE = 'E0112_N0469';
+const HALF_A_METRE = 0x3800;
+const COARSE = 'coarse_120m';
+
+/** A map with 2 m of snow on Thursday, and the days before it still to be read. */
+function fake() {
+  const forecast = fakeForecast([CELL, BARE]);
+  const { S, ts, ctx } = forecast;
+  S.rows = [18, 19, 20, 21].map((day) => dayRow(`2027-01-${day}`));
+  for (const cell of [CELL, BARE]) ts.tile(cell).setFields(halfField(1, 1, () => 2));
+  const state = { refreshes: 0 };
+  const changes = createSpotChanges(ctx, createCellReader(ctx), () => {
+    state.refreshes++;
+  });
+  const [x, z] = ts.centre(CELL);
+  const ask = (at = { x, z, h: 2000 }) => changes.spotChange(at, valueAt(S, at));
+  return { ...forecast, state, ask, at: { x, z, h: 2000 } };
+}
+
+const index = dayIndex('dezorozer_30m', [CELL], 100);
+
+test('the change is read once for a spot, and again for another product', async () => {
+  const { ask, answer, asked, state, ts } = fake();
+  expect(ask()).toBe('loading');
+  expect(ask()).toBe('loading');
+  await answer('index.json', { ...index, date: '2027-01-18' });
+  await answer(`${CELL}.nq`, HALF_A_METRE);
+  expect([ask(), state.refreshes, asked.length]).toEqual([1.5, 1, 2]);
+
+  ts.tile(CELL).setFields(halfField(1, 1, () => 1, COARSE));
+  expect(ask()).toBe('loading');
+  await answer('', null);
+  expect(ask()).toBe(0.5);
+});
+
+test('a failed read is asked again when its pause ends, without anybody doing anything', async () => {
+  const { ask, answer, asked, state, runtime } = fake();
+  ask();
+  await answer('index.json', new Error('503'));
+  expect([ask(), asked.length, state.refreshes]).toEqual(['loading', 1, 0]);
+  await runtime.advance(15_100);
+  expect(state.refreshes).toBe(1);
+  ask();
+  expect(asked.length).toBe(2);
+});
+
+test('a base day without the cell has no data, and no day before the first is read', async () => {
+  const { ask, answer, asked, S, ts } = fake();
+  const [x, z] = ts.centre(BARE);
+  const bare = { x, z, h: 1000 };
+  ask(bare);
+  await answer('index.json', index);
+  expect(ask(bare)).toBeNaN();
+  S.since = 4;
+  expect(ask()).toBeNaN();
+  expect(asked).toHaveLength(1);
+});
+
+test.each([
+  [4, 150],
+  [5, Number.NaN],
+])('one of %i points with snow stands for %d cm', async (points, depth) => {
+  const { ctx, answer, ts } = fake();
+  const { depthSeries } = createDepthSeries(ctx);
+  const geo = (cell: string) => ts.frame.toGeo(...ts.centre(cell));
+  const places = [geo(CELL), ...Array.from({ length: points - 1 }, () => geo(BARE))];
+  const series = depthSeries(places, ['2027-01-19', '2026-07-01']);
+  await answer('index.json', index);
+  await answer(`${CELL}.nq`, 0x3e00);
+  expect(await series).toEqual([depth, Number.NaN]);
+});
