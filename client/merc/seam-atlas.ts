@@ -64,18 +64,20 @@ function uploadBlocks(texture: DataTexture, slots: readonly number[], renderer?:
   const record = renderer?.properties.get(texture) as GpuRecord | undefined;
   if (!renderer || !record?.__webglTexture || record.__version !== texture.version) return false;
   const gl = renderer.getContext() as WebGL2RenderingContext;
-  renderer.state.bindTexture(gl.TEXTURE_2D, record.__webglTexture);
-  gl.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, false);
-  gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
-  gl.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
-  gl.pixelStorei(gl.UNPACK_ROW_LENGTH, WIDTH);
+  const { state } = renderer;
+  state.bindTexture(gl.TEXTURE_2D, record.__webglTexture);
+  // Through the renderer, which sets only what it does not believe to be set already.
+  state.pixelStorei(gl.UNPACK_FLIP_Y_WEBGL, false);
+  state.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+  state.pixelStorei(gl.UNPACK_ALIGNMENT, 4);
+  state.pixelStorei(gl.UNPACK_ROW_LENGTH, WIDTH);
   const data = texture.image.data as Float32Array;
   for (const slot of slots) {
     const [column, row] = originOf(slot);
     const block = [gl.TEXTURE_2D, 0, column, row, SAMPLES, SIDES] as const;
     gl.texSubImage2D(...block, gl.RED, gl.FLOAT, data, row * WIDTH + column);
   }
-  gl.pixelStorei(gl.UNPACK_ROW_LENGTH, 0);
+  state.pixelStorei(gl.UNPACK_ROW_LENGTH, 0);
   return true;
 }
 
