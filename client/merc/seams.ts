@@ -61,11 +61,8 @@ function heightAt(source: HeightsEntry, [px, py]: readonly [number, number]): nu
 const isShallower = (a: HeightsEntry, b: HeightsEntry) =>
   a.z < b.z || (a.z === b.z && a.key < b.key);
 
-const isMorphing = ({ mat }: MercNode) => mat.uniforms.morph.value < 1;
-
-/** Whether two nodes of a level would draw different heights along their edge. */
-const differ = (a: MercNode, b: MercNode) =>
-  a.srcZ !== b.srcZ || ((isMorphing(a) || isMorphing(b)) && a.pSrc !== b.pSrc);
+/** Whether two nodes of a level would draw different heights along their edge, now or on their way. */
+const differ = (a: MercNode, b: MercNode) => a.srcZ !== b.srcZ || a.pSrc !== b.pSrc;
 
 function cornersOf(nodes: Iterable<MercNode>): Map<number, Corner> {
   const corners = new Map<number, Corner>();

@@ -46,6 +46,7 @@ export function startLeaving(s: SceneState, node: MercNode, target: Target, inVi
     return;
   }
   setMorphSource(node, source);
+  s.seamRev = -1; // it parts from the neighbours that stay
   animate(s, morph, 0, () => {
     if (s.disposed || s.nodes.get(node.key) !== node || node.mergeTarget !== target.key) return;
     node.leaveDone = true;
@@ -90,14 +91,12 @@ function waitsForPicture(s: SceneState, target: string, leaving: readonly MercNo
 export function advanceMerges(s: SceneState, isDrawn: (nodeKey: string) => boolean): void {
   for (const target of [...s.merges.keys()]) {
     const leaving = leavingFor(s, target);
-    const isWanted = isDrawn(target);
-    if (isWanted && leaving.length) {
+    if (isDrawn(target) && leaving.length) {
       if (!leaving.every(({ leaveDone }) => leaveDone) || waitsForPicture(s, target, leaving))
         continue;
-    }
-    if (isWanted) {
       const [z, x, y] = parseKey(target);
       composeMergeFields(s, { z, x, y, key: target }, leaving);
+      s.wake();
     }
     for (const node of leaving) removeNode(s, node.key);
     endMerge(s, target);

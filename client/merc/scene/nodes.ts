@@ -10,6 +10,7 @@ import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts'
 import type { HeightsEntry } from '../heights-entry.ts';
 import type { MercNode, NodeMaterial } from '../node.ts';
 import { MERC_VERT } from '../node-shader.ts';
+import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
@@ -182,6 +183,9 @@ export function createNode(
   const mesh = new Mesh(s.geometries[0], mat);
   mesh.position.set(west, 0, north);
   mesh.frustumCulled = false;
+  // By its centre the renderer draws near nodes first, and hides far ones behind them.
+  const centre = new Vector3(width / 2, 0, depth / 2);
+  Object.assign(mesh, { boundingSphere: new Sphere(centre, Math.hypot(width, depth) / 2) });
   mesh.matrixAutoUpdate = false;
   mesh.updateMatrix();
   s.group.add(mesh);
@@ -231,10 +235,6 @@ export function createNode(
     fieldEpoch: null,
     _needsFieldSync: true,
   };
-  mesh.userData.sphere = new Sphere(
-    new Vector3(width / 2, 0, depth / 2),
-    Math.hypot(width, depth) / 2,
-  );
   bindHeights(s, node, entry, source[0]);
   if (source[0] === z) s.counts.hShare.ownCreated++;
   else s.counts.hShare.sharedCreated++;
@@ -270,6 +270,7 @@ export function tick(s: SceneState, nowMs: number): boolean {
   for (const { mat } of s.nodes.values()) morphs.add(mat.uniforms.morph);
   let moved = false;
   let arrived = false;
+  const count = s.fades.size;
   for (const [uniform, fade] of [...s.fades]) {
     const k = Math.min(1, Math.max(0, (nowMs - fade.startMs) / s.fadeMs));
     uniform.value = fade.from + (fade.to - fade.from) * k * k * (3 - 2 * k);
@@ -280,7 +281,8 @@ export function tick(s: SceneState, nowMs: number): boolean {
     s.fades.delete(uniform);
     fade.done?.();
   }
-  if (arrived) s.heightsCache.trim();
+  // What a fade showed is free to go.
+  if (s.fades.size < count) trimCaches(s);
   if (moved) surfaceMoved(s);
   if (arrived) s.options.onSurface?.();
   return true;

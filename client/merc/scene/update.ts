@@ -1,5 +1,5 @@
 // A frame's pass: which nodes the view wants, which of them can be drawn, and what has to be read.
-import { Box3, Frustum, type PerspectiveCamera, Vector3 } from 'three';
+import { Box3, Frustum, type PerspectiveCamera, type Sphere, type Vector3 } from 'three';
 import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
 import type { MercView, WantedCut } from '../cut.ts';
 import { drawnSet } from '../drawn-set.ts';
@@ -44,7 +44,6 @@ export interface Look {
 
 const frustum = new Frustum();
 const scratchBox = new Box3();
-const scratchPoint = new Vector3();
 
 /** Tells the time since the last phase ended. */
 function stopwatch(s: SceneState): (phase: Phase) => void {
@@ -200,7 +199,8 @@ function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
     if (node && !node.leaving && !node.hSrc.dead) return true;
     const [z, x, y] = nodeKey.split('/').map(Number);
     const source = sourceFor(s, nodeKey, z, x, y);
-    return source !== null && s.liveHeights(key(...source)) !== undefined;
+    // Asked of the cache, which so keeps it until its siblings have come too.
+    return source !== null && s.heightsCache.get(key(...source)) !== undefined;
   };
   const wanted = s.wanted as NonNullable<SceneState['wanted']>;
   const { drawn, missing } = drawnSet(wanted, isReady, (nodeKey) => !isDrawn(nodeKey));
@@ -372,7 +372,9 @@ function cull(
     mesh.visible = isVisible;
     if (!isVisible) continue;
     s.inViewCount++;
-    const dist = boxObj.distanceToPoint(scratchPoint.copy(cam));
+    const { boundingSphere } = mesh as { boundingSphere?: Sphere };
+    if (boundingSphere) boundingSphere.center.y = (boxObj.min.y + boxObj.max.y) / 2;
+    const dist = boxObj.distanceToPoint(cam);
     const segPx = ((Math.max(rect[2], rect[3]) / SEG) * K) / Math.max(1, dist);
     const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
     if (mesh.geometry === geometry) continue;
