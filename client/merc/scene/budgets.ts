@@ -2,11 +2,11 @@
 import type { MercCaps, MercShotOptions } from '../budgets.ts';
 import type { SceneState } from './state.ts';
 
-function setCacheSizes(s: SceneState, { h, p, f }: Pick<MercCaps, 'h' | 'p' | 'f'>): void {
-  s.heightsCache.max = h;
-  s.pictures.cache.max = p;
-  s.fields.textures.max = f;
-  s.fields.landcover.max = f;
+/** What is not given stays as it is. */
+function setCacheSizes(s: SceneState, { h, p, f }: Partial<MercCaps>): void {
+  s.heightsCache.max = h ?? s.heightsCache.max;
+  s.pictures.cache.max = p ?? s.pictures.cache.max;
+  for (const cache of [s.fields.textures, s.fields.landcover]) cache.max = f ?? cache.max;
 }
 
 export function trimCaches(s: SceneState): void {
@@ -24,7 +24,7 @@ export function setBudgets(s: SceneState, caps: Partial<MercCaps>): void {
   s.baseCaps = { ...s.baseCaps, ...caps };
   if (caps.maxNodes !== undefined) s.maxNodes = caps.maxNodes;
   if (caps.hBudget !== undefined) s.hBudget = caps.hBudget;
-  setCacheSizes(s, s.baseCaps);
+  setCacheSizes(s, caps);
   trimCaches(s);
   // Else a still camera would keep the nodes that it has.
   s.selection = null;

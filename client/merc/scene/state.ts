@@ -108,14 +108,14 @@ export interface PreloadWant<Request> {
   readonly request: Request;
 }
 
-/** Budgets by device; the last is Low performance mode. */
-export function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', nodes?: number): MercCaps {
-  const maxNodes = nodes ?? { desktop: 420, phone: 240, lowPerf: 160 }[tier];
+/** Budgets by device; the last is Low performance mode. What the options name holds for all. */
+function capsFor(tier: 'desktop' | 'phone' | 'lowPerf', options: MercSceneOptions): MercCaps {
+  const maxNodes = options.maxNodes ?? { desktop: 420, phone: 240, lowPerf: 160 }[tier];
   return {
     maxNodes,
-    h: { desktop: 600, phone: 320, lowPerf: 220 }[tier],
-    p: Math.ceil(1.5 * maxNodes),
-    f: 2 * maxNodes + 128,
+    h: options.heightsCap ?? { desktop: 600, phone: 320, lowPerf: 220 }[tier],
+    p: options.picturesCap ?? Math.ceil(1.5 * maxNodes),
+    f: options.fieldsCap ?? 2 * maxNodes + 128,
   };
 }
 
@@ -262,18 +262,12 @@ export class SceneState {
     this.mergeFrac = options.mergeFrac ?? 0.75;
     this.rootZ = options.rootZ ?? 5;
     this.maxZ = options.maxZ ?? MAX_Z;
-    this.capsFull = capsFor(options.phone ? 'phone' : 'desktop', options.maxNodes);
-    this.capsLowPerf = capsFor('lowPerf', options.maxNodes);
+    this.capsFull = capsFor(options.phone ? 'phone' : 'desktop', options);
+    this.capsLowPerf = capsFor('lowPerf', options);
     const caps = options.lowPerf ? this.capsLowPerf : this.capsFull;
     this.maxNodes = caps.maxNodes;
     this.hBudget = options.heightsBudgetPx ?? HEIGHTS_BUDGET_PX;
-    this.baseCaps = {
-      ...caps,
-      h: options.heightsCap ?? caps.h,
-      p: options.picturesCap ?? caps.p,
-      f: options.fieldsCap ?? caps.f,
-      hBudget: this.hBudget,
-    };
+    this.baseCaps = { ...caps, hBudget: this.hBudget };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
     this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
     this.pictures = makePictureState(
