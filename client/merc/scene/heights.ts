@@ -191,6 +191,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
       settle();
       return;
     }
+    s.counts.bytes += made.heights.bytes;
     let wasDropped = false;
     const isWanted = () => {
       const wanted = alive();
@@ -212,7 +213,6 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     }
     s.failedHeights.delete(tileKey);
     s.missing404.delete(tileKey);
-    s.counts.bytes += made.heights.bytes;
     heightsOut.stored++;
     remember(heightsSeen, tileKey, 'stored');
     store(s, z, x, y, tileKey, made);

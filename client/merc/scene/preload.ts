@@ -40,6 +40,10 @@ export const isPreOnly = (s: SceneState, tag: JobTag): boolean =>
 export function preload(s: SceneState, { camera, viewH, exag, fogFar, imgOn }: DestinationView) {
   const { cov, splitPx, mergeFrac, maxZ, rootZ, maxNodes } = s;
   if (!cov || s.disposed || s.shot) return 0;
+  // First: the read of an old want may have been dropped, and has to start again.
+  for (const wants of [s.preload.heights, s.preload.pictures]) {
+    for (const [wantKey, want] of wants) if (want.untilMs <= s.now()) wants.delete(wantKey);
+  }
   const untilMs = s.now() + KEPT_MS;
   const view = viewOf(s, camera, frustumOf(camera, frustum), pxPerM(camera, viewH), exag, fogFar);
   const cut = selectNodes(view, cov, { splitPx, mergeFrac, maxZ, rootZ, maxNodes });
@@ -99,9 +103,6 @@ export function preload(s: SceneState, { camera, viewH, exag, fogFar, imgOn }: D
     if (imgOn && z <= maxZ) askPicture(leaf);
   }
 
-  for (const wants of [s.preload.heights, s.preload.pictures]) {
-    for (const [wantKey, want] of wants) if (want.untilMs <= s.now()) wants.delete(wantKey);
-  }
   if (started) s.options.onResort?.();
   return started;
 }
