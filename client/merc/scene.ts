@@ -42,10 +42,11 @@ import {
 } from './scene/report.ts';
 import { areHeightsInUse } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
-import { update } from './scene/update.ts';
+import { type Look, update } from './scene/update.ts';
 
 export class MercScene implements DrawnGround {
   readonly #state: SceneState;
+  #look: { -readonly [Name in keyof Look]: Look[Name] } | undefined;
 
   constructor(
     parent: Object3D | null,
@@ -135,7 +136,16 @@ export class MercScene implements DrawnGround {
     imgOn = true,
     maxSegPx = 1.5,
   ): void {
-    update(this.#state, { camera, viewH, exag, fogFar, imgOn, maxSegPx });
+    // One record for all frames: an unchanged one is to make nothing.
+    this.#look ??= { camera, viewH, exag, fogFar, imgOn, maxSegPx };
+    const look = this.#look;
+    look.camera = camera;
+    look.viewH = viewH;
+    look.exag = exag;
+    look.fogFar = fogFar;
+    look.imgOn = imgOn;
+    look.maxSegPx = maxSegPx;
+    update(this.#state, look);
   }
 
   setBudgets(caps: Partial<MercCaps>): void {
