@@ -5,6 +5,7 @@ import type { WxPreview } from '../map/ports/weather-preview.ts';
 import type { PositionFix } from '../map/position-fix.ts';
 import { createDepthSeries } from './depth-series.ts';
 import type { SpotHost } from './host.ts';
+import { createLineReader } from './line-source.ts';
 import { installHover } from './pointer/hover.ts';
 import { installPresses } from './pointer/presses.ts';
 import { createRanking } from './ranking/ranking.ts';
@@ -23,7 +24,9 @@ export interface PointingParts {
 export function createPointing(host: SpotHost, parts: PointingParts) {
   const { S, map, mqPhone, runtime } = host;
   const weather = createSpotWeather(host, createDepthSeries(host));
-  const spot = createSpot(host, { ...weather, lastFix: parts.lastFix });
+  const lines = createLineReader(host);
+  const { lastFix } = parts;
+  const spot = createSpot(host, { ...weather, lastFix, forgetLines: lines.forget });
   const ranking = createRanking(host, spot);
   const wxPreview: WxPreview = createWxPreview({
     clock: runtime,
@@ -42,5 +45,5 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     reportingMap: spot.reportingMap,
     scheduleDumps: ranking.scheduleDumps,
   };
-  return { spot, ranking, weather, wxPreview, forMap };
+  return { spot, ranking, weather, lines, wxPreview, forMap };
 }

@@ -35,6 +35,8 @@ export interface SpotParts {
   /** Into the sheet; nothing happens for the same point. */
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
+  /** What lines have read along their way. */
+  forgetLines(): void;
 }
 
 export interface OpenSpot extends Spot, SquareMarker {
@@ -367,7 +369,10 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     setSpotBig,
     floatReadout,
     refreshReadout,
-    forgetAnswers: spotChanges.forget,
+    forgetAnswers() {
+      spotChanges.forget();
+      parts.forgetLines();
+    },
     closeReadout,
     clearSpot,
   };

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayIndex } from '../map/plan/fake-plan-map.ts';
+import { createLineReader } from './line-source.ts';
+
+const CELL = 'E0111_N0469';
+const [DAY, BASE] = ['2027-01-21', '2027-01-18'];
+
+function fake() {
+  const forecast = fakeForecast([CELL]);
+  const { S, ctx } = forecast;
+  S.rows = [18, 19, 20, 21].map((day) => dayRow(`2027-01-${day}`));
+  const state = { landed: 0 };
+  const reader = createLineReader(Object.assign(ctx, { mqPhone: { matches: false } as never }));
+  reader.onLineLanded(() => {
+    state.landed++;
+  });
+  const ask = () => reader.lineSnowAt(11.15, 46.95);
+  return { ...forecast, reader, state, ask };
+}
+
+const index = dayIndex('dezorozer_30m', [CELL], 100);
+
+test('a line reads its cells once, keeps what the cache lets go, and tells all who show it', async () => {
+  const { S, ask, answer, asked, reader, state } = fake();
+  expect([ask(), ask(), reader.linePending('snow')]).toEqual([null, null, true]);
+  for (const [date, depth] of [
+    [DAY, 0x4000],
+    [BASE, 0x3c00],
+  ]) {
+    await answer(`${date}/index.json`, { ...index, date });
+    await answer(`${CELL}.nq`, depth);
+  }
+  for (const field of S.fields.map.values()) field.dispose();
+  expect([ask(), reader.linePending('snow')]).toEqual([{ depth: 2, change: 1 }, false]);
+  expect([asked.length, state.landed]).toEqual([4, 1]);
+});
+
+test('after a failure it is told when to ask again, and not asked for each point meanwhile', async () => {
+  const { ask, answer, asked, reader, state, runtime } = fake();
+  ask();
+  await answer('index.json', new Error('503'));
+  ask();
+  expect([asked.length, state.landed, reader.linePending('snow')]).toEqual([1, 1, true]);
+  await runtime.advance(15_100);
+  expect([state.landed, reader.linePending('snow')]).toEqual([2, false]);
+  ask();
+  expect(asked.length).toBe(2);
+});

@@ -1,0 +1,141 @@
+// The ground along a drawn line. A line reads snow of its own for each cell that it crosses: the map holds
+// only that of the cells in view, and the base day only while the change is shown. Degrees in, metres out.
+import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
+import { createAnswers, pairId } from '../core/net/stale.ts';
+import { cellOf } from '../geo/frame.ts';
+import { slopeAspectAt } from '../ground/slope-readout.ts';
+import { AFTER_RETRY_MS, ANSWER_RETRY_MS, createCellReader } from './cell-reader.ts';
+import type { SpotHost } from './host.ts';
+import { fieldAtUV, shareOf, valueAt } from './spot-reading.ts';
+
+/** Cells kept with two days of snow each, half a megabyte together. */
+const CELLS = 160;
+const CELLS_ON_PHONES = 48;
+/** Flatter ground faces nowhere. */
+const LEAST_FACING_DEG = 2;
+
+/** NaN for no data. */
+export interface LineSnow {
+  readonly depth: number;
+  readonly change: number;
+}
+
+export interface LineSource {
+  heightAt(lon: number, lat: number): number;
+  slopeAt(lon: number, lat: number): number;
+  aspectAt(lon: number, lat: number): number;
+  /** The map's own snow until the line's has come. */
+  valueAt(lon: number, lat: number): LineSnow | null;
+  /** WorldCover class, -1 until it has come. */
+  landcoverAt(lon: number, lat: number): number;
+}
+
+interface CellSnow {
+  readonly a: FieldEntry | null;
+  readonly b: FieldEntry | null;
+}
+
+export function createLineReader(host: SpotHost) {
+  const { S, env, runtime } = host;
+  const readCell = createCellReader(host);
+  const lineSnow = createAnswers<CellSnow>({
+    limit: host.mqPhone.matches ? CELLS_ON_PHONES : CELLS,
+    now: runtime.ticksMs,
+  });
+  const listeners = new Set<() => void>();
+
+  function tellLanded(): void {
+    for (const landed of [...listeners]) landed();
+  }
+
+  /** Another day, window or publication has another one, and is read anew. */
+  function lineSnowPrefix(row: DayRow, base: DayRow | null): string {
+    const root = S.dataRoot ?? '';
+    return `${pairId(row, root)}/${base ? pairId(base, root) : '-'}/`;
+  }
+
+  async function read(key: string, cell: string, row: DayRow, base: DayRow | null): Promise<void> {
+    const claim = lineSnow.start(key);
+    const { ts } = S;
+    const tell = () => {
+      if (S.ts === ts) tellLanded();
+    };
+    try {
+      const a = await readCell(row, cell);
+      const b = a && base?.any ? await readCell(base, cell, a.product) : null;
+      lineSnow.settle(key, claim, { a, b });
+    } catch {
+      lineSnow.settle(key, claim, undefined, ANSWER_RETRY_MS);
+      runtime.after(AFTER_RETRY_MS, tell);
+    }
+    tell();
+  }
+
+  /** Null while it is being read, and where the day has no snow. */
+  function lineSnowAt(lon: number, lat: number): LineSnow | null {
+    const { ts } = S;
+    const row = env.row();
+    if (!row?.any || !ts) return null;
+    const base = env.prevRowOf(S.dateIdx, S.since);
+    const cell = cellOf(lon, lat);
+    const key = lineSnowPrefix(row, base) + cell;
+    const snow = lineSnow.get(key);
+    if (!snow) {
+      if (!lineSnow.pending(key)) void read(key, cell, row, base);
+      return null;
+    }
+    if (!snow.a) return null;
+    const [x, z] = ts.frame.toWorld(lon, lat);
+    const { u, v } = shareOf({ x, z }, ts.rect(cell));
+    const depth = fieldAtUV(snow.a, u, v);
+    return { depth, change: depth - fieldAtUV(snow.b, u, v) };
+  }
+
+  function tileValueAt(lon: number, lat: number): LineSnow | null {
+    if (!S.ts) return null;
+    const [x, z] = S.ts.frame.toWorld(lon, lat);
+    return valueAt(S, { x, z });
+  }
+
+  function slopeAt(lon: number, lat: number) {
+    return S.ts && slopeAspectAt(S.ts, ...S.ts.frame.toWorld(lon, lat));
+  }
+
+  const source: LineSource = {
+    heightAt: (lon, lat) => S.ts?.finestHeightAt(...S.ts.frame.toWorld(lon, lat)) ?? Number.NaN,
+    slopeAt: (lon, lat) => slopeAt(lon, lat)?.slope_deg ?? Number.NaN,
+    aspectAt(lon, lat) {
+      const ground = slopeAt(lon, lat);
+      return ground && ground.slope_deg >= LEAST_FACING_DEG ? ground.aspect_deg : Number.NaN;
+    },
+    valueAt: (lon, lat) => lineSnowAt(lon, lat) ?? tileValueAt(lon, lat),
+    landcoverAt: (lon, lat) =>
+      S.ts?.landcoverAtAny(...S.ts.frame.toWorld(lon, lat), tellLanded) ?? -1,
+  };
+
+  return {
+    /** Follows the map to another range. */
+    lineSource: () => source,
+    lineSnowAt,
+    tileValueAt,
+
+    /** Whether any of it is still on its way. */
+    linePending(what: 'snow' | 'land'): boolean {
+      if (what === 'land') return (S.ts?.landCover.lcBusy ?? 0) > 0;
+      const row = env.row();
+      if (!row) return false;
+      const prefix = lineSnowPrefix(row, env.prevRowOf(S.dateIdx, S.since));
+      return lineSnow.pendingCount(prefix) > 0;
+    },
+
+    /** Whoever shows a line samples it again when snow or land cover has come. The answer ends that. */
+    onLineLanded(landed: () => void): () => void {
+      listeners.add(landed);
+      return () => void listeners.delete(landed);
+    },
+
+    forget: lineSnow.clear,
+  };
+}
+
+export type LineReader = ReturnType<typeof createLineReader>;
