@@ -204,6 +204,13 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     tile.dispose();
   }
 
+  /** For another day or time span. Ground may still draw the snow of cells that are long gone. */
+  clearFields(): void {
+    for (const tile of this.tiles.values()) tile.setFields(null, null);
+    this.fieldEpoch++;
+    this.fieldsRev++;
+  }
+
   /** Asked for every sample of a readout: it makes no text and no object. */
   tileAt(x: number, z: number): CellTile | null {
     const { lon0, lat0, kx, ky } = this.frame;

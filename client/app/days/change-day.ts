@@ -25,9 +25,7 @@ export function createDayChange(
     ctx.closeSheet('sheetStation');
   });
   // Yesterday's snow never shows under today's name.
-  day.on('cells', () => {
-    for (const cell of S.ts?.tiles.values() ?? []) cell.setFields(null, null);
-  });
+  day.on('cells', () => S.ts?.clearFields());
   day.on('depthScale', () => ctx.setDepthScaleNow());
   day.on('ranking', () => neighbours.ranking.resetDumps());
   day.on('overview', () => void ctx.ovDay());

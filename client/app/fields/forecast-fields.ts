@@ -36,11 +36,9 @@ export function createForecastFields(ctx: ShellContext, reads: FieldReads): Fore
     relayer,
 
     refields() {
-      for (const cell of S.ts?.tiles.values() ?? []) {
-        // What is on its way may belong to the old window.
-        cell.fieldRequest = undefined;
-        cell.setFields(null, null);
-      }
+      // What is on its way may belong to the old window.
+      for (const cell of S.ts?.tiles.values() ?? []) cell.fieldRequest = undefined;
+      S.ts?.clearFields();
       relayer();
     },
   };
