@@ -33,6 +33,10 @@ export interface FieldState {
   seenSnowRev: number;
   pending: boolean;
   readonly memos: Map<string, FieldMemo>;
+  /** Signatures of the day's textures that are being made for a node. */
+  readonly begun: WeakMap<MercNode, { epoch: string; fieldA: string; fieldB: string }>;
+  /** Null after something was bound or remembered. */
+  inUse: ReadonlySet<Texture | null> | null;
   reveal: RevealGate | null;
 }
 
@@ -50,5 +54,7 @@ export const makeFieldState = (
   seenSnowRev: 0,
   pending: false,
   memos: new Map(),
+  begun: new WeakMap(),
+  inUse: null,
   reveal: null,
 });

@@ -28,17 +28,28 @@ const BUILDS = 8;
 const BUILD_MS = 4;
 const PLANS = 1024;
 const MEMOS = 512;
+const FEWEST_MEMOS = 64;
 const REVEAL_MS = 2500;
 const WHOLE: UnitRect = [0, 0, 1, 1];
 
-export function isFieldInUse(s: SceneState, { tex }: NodeTexEntry): boolean {
-  for (const { mat } of s.nodes.values()) {
+/** What nodes draw and what is remembered. The cache asks for each of its textures, so one list serves. */
+function texturesInUse({ fields, nodes }: SceneState): ReadonlySet<Texture | null> {
+  if (fields.inUse) return fields.inUse;
+  const all = new Set<Texture | null>();
+  for (const { mat } of nodes.values()) {
     const { fieldA, fieldB, fieldAP, fieldBP } = mat.uniforms;
-    if ([fieldA, fieldB, fieldAP, fieldBP].some(({ value }) => value === tex)) return true;
+    all.add(fieldA.value).add(fieldB.value).add(fieldAP.value).add(fieldBP.value);
   }
-  for (const { texA, texB } of s.fields.memos.values())
-    if (texA === tex || texB === tex) return true;
-  return false;
+  for (const { texA, texB } of fields.memos.values()) all.add(texA).add(texB);
+  fields.inUse = all;
+  return all;
+}
+
+export function isFieldInUse(s: SceneState, { tex, key: entryKey }: NodeTexEntry): boolean {
+  if (texturesInUse(s).has(tex)) return true;
+  // One of a pair is kept until the other has come, or each would push the other out.
+  const node = s.nodes.get(entryKey.slice(0, entryKey.indexOf('|')));
+  return node?._needsFieldSync === true;
 }
 
 export function isLandcoverInUse(s: SceneState, { tex }: NodeTexEntry): boolean {
@@ -192,30 +203,49 @@ class FieldPass {
   #snowOf(node: MercNode): { ready: boolean; bound: boolean } {
     const plan = planOf(this.#s, node, true);
     const [a, b] = [this.#fieldOf(node, plan, 'fieldA'), this.#fieldOf(node, plan, 'fieldB')];
+    const sigA = this.#begun(node, 'fieldA') ?? a.sig;
+    const sigB = this.#begun(node, 'fieldB') ?? b.sig;
+    const isNewest = sigA === a.sig && sigB === b.sig;
     const { hasA, hasB } = node.mat.uniforms;
     // Two days must never be subtracted from each other, also when only one of the pair is left.
     const isStale = (hasA.value > 0 || hasB.value > 0) && node.fieldEpoch !== this.#epoch;
     const mustDecide = !node.fieldInit || isStale;
-    const newA = mustDecide || a.sig !== node.fieldSigA;
-    const newB = mustDecide || b.sig !== node.fieldSigB;
-    if (!newA && !newB) return { ready: true, bound: false };
-    const { textures } = this.#s.fields;
+    const newA = mustDecide || sigA !== node.fieldSigA;
+    const newB = mustDecide || sigB !== node.fieldSigB;
+    const { textures, begun } = this.#s.fields;
+    if (!newA && !newB) {
+      begun.delete(node);
+      return { ready: isNewest, bound: false };
+    }
     const make = (halves: () => Uint16Array<ArrayBuffer>) => () =>
       halfTexture(halves(), FIELD_SIZE, FIELD_SIZE);
-    const resolvedA = newA ? this.#resolve(node, 'fieldA', a.sig, textures, make(a.halves)) : READY;
-    const resolvedB = newB ? this.#resolve(node, 'fieldB', b.sig, textures, make(b.halves)) : READY;
+    const resolvedA = newA ? this.#resolve(node, 'fieldA', sigA, textures, make(a.halves)) : READY;
+    const resolvedB = newB ? this.#resolve(node, 'fieldB', sigB, textures, make(b.halves)) : READY;
     const texA = newA ? (resolvedA.entry?.tex ?? null) : bound(node, 'fieldA', 'hasA');
     const texB = newB ? (resolvedB.entry?.tex ?? null) : bound(node, 'fieldB', 'hasB');
     const ready = resolvedA.ready && resolvedB.ready;
-    if (ready) this.#bind(node, texA, texB, a.sig, b.sig);
+    if (!ready) begun.set(node, { epoch: this.#epoch, fieldA: sigA, fieldB: sigB });
+    if (ready) this.#bind(node, texA, texB, sigA, sigB);
     // Its one rectangle holds for a pair: a borrowed one goes as a pair, and so does one of another day.
     else if (node.fieldSeed || mustDecide) return { ready, bound: false };
     else if (newA && resolvedA.ready) {
-      this.#bind(node, texA, bound(node, 'fieldB', 'hasB'), a.sig, node.fieldSigB);
+      this.#bind(node, texA, bound(node, 'fieldB', 'hasB'), sigA, node.fieldSigB);
     } else if (newB && resolvedB.ready) {
-      this.#bind(node, bound(node, 'fieldA', 'hasA'), texB, node.fieldSigA, b.sig);
+      this.#bind(node, bound(node, 'fieldA', 'hasA'), texB, node.fieldSigA, sigB);
     } else return { ready, bound: false };
-    return { ready, bound: true };
+    if (ready) begun.delete(node);
+    return { ready: ready && isNewest, bound: true };
+  }
+
+  /**
+   * What is being made for a node is finished before its cells are looked at again: while they come in,
+   * each changes the signature, and nothing would ever be ready.
+   */
+  #begun(node: MercNode, name: FieldName): string | undefined {
+    const { begun, textures } = this.#s.fields;
+    const { epoch, [name]: sig } = begun.get(node) ?? {};
+    const isHeld = epoch === this.#epoch && textures.peek(`${node.key}|${name}|${sig}`);
+    return isHeld ? sig : undefined;
   }
 
   #coverOf(node: MercNode): { ready: boolean; bound: boolean } {
@@ -290,6 +320,7 @@ class FieldPass {
     sigB: string,
   ): void {
     const s = this.#s;
+    s.fields.inUse = null;
     const u = node.mat.uniforms;
     const hadA = u.hasA.value > 0;
     const wasInit = node.fieldInit;
@@ -380,16 +411,25 @@ export function seedFields(s: SceneState, node: MercNode): boolean {
     u.ovTile.value = memo.ovTile;
     node.fieldSeed = true;
     node.fieldEpoch = epoch;
+    s.fields.inUse = null;
     s.counts.fields.seeds++;
     return true;
   }
   return false;
 }
 
-function keepMemo({ fields: { memos } }: SceneState, nodeKey: string, memo: FieldMemo): void {
+function keepMemo({ fields }: SceneState, nodeKey: string, memo: FieldMemo): void {
+  const { memos, textures } = fields;
   memos.delete(nodeKey);
   memos.set(nodeKey, memo);
-  if (memos.size > MEMOS) memos.delete(memos.keys().next().value as string);
+  // A full cache gets room back by and by.
+  const isFull = textures.size > textures.max;
+  const most = isFull ? Math.max(FEWEST_MEMOS, memos.size - 2) : MEMOS;
+  for (const oldest of memos.keys()) {
+    if (memos.size <= most) break;
+    memos.delete(oldest);
+  }
+  fields.inUse = null;
 }
 
 export function rememberFields(s: SceneState, node: MercNode): void {
@@ -447,21 +487,22 @@ export function composeMergeFields(
     if (withB && memo.texB) paste(outB, memo.texB, memo.rect, corner, side);
   }
   if (copied < FIELD_SIZE * FIELD_SIZE) return;
-  const keep = (halves: Uint16Array<ArrayBuffer>) => {
-    const entry = makeEntry(
+  const make = (halves: Uint16Array<ArrayBuffer>) =>
+    makeEntry(
       `${target.key}|merge|${s.fields.nextId++}`,
       halfTexture(halves, FIELD_SIZE, FIELD_SIZE),
     );
-    s.fields.textures.set(entry.key, entry);
-    return entry.tex;
-  };
+  const entryA = make(outA);
+  const entryB = withB ? make(outB) : null;
+  // Remembered first: a full cache would let go of one for the other.
   keepMemo(s, target.key, {
-    texA: keep(outA),
-    texB: withB ? keep(outB) : null,
+    texA: entryA.tex,
+    texB: entryB?.tex ?? null,
     rect: WHOLE,
     epoch,
     ovTile: Math.min(...memos.map(({ memo }) => memo.ovTile)),
   });
+  for (const entry of [entryA, entryB]) if (entry) s.fields.textures.set(entry.key, entry);
   s.counts.merge.composed++;
 }
 

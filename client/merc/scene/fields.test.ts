@@ -1,0 +1,149 @@
+import { type DataTexture, PerspectiveCamera, Scene, type Texture } from 'three';
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { FieldEntry } from '../../core/forecast-data.ts';
+import type { NqDecodeResult } from '../../core/raster/nq1.ts';
+import { cellId, Frame } from '../../geo/frame.ts';
+import { SAMPLES } from '../../geo/mercator.ts';
+import { REGIONS } from '../../geo/regions.ts';
+import { CellStore } from '../../ground/cell-store.ts';
+import type { Upload } from '../../ground/upload-queue.ts';
+import { HALF_NODATA } from '../field-plan.ts';
+import { MercCoverage } from '../merc-coverage.ts';
+import type { MercNode } from '../node.ts';
+import { MercScene } from '../scene.ts';
+import type { MercSceneOptions } from './state.ts';
+
+const VIEW_H = 700;
+/** Two frames. */
+const UPLOAD_MS = 90;
+
+function field(value: number): FieldEntry {
+  const u16 = new Uint16Array(16).fill(value);
+  return { u16, w: 4, h: 4, product: '', stats: null, dead: false, dispose() {} };
+}
+
+/** Flat ground over cells of snow. */
+function snowyAlps(options?: Partial<MercSceneOptions>) {
+  const runtime = fakeRuntime();
+  const frame = new Frame(REGIONS.alps.frame);
+  const never = () => new Promise<never>(() => {});
+  const reads = { raster: never, json: never, greyPicture: never };
+  const cells = new CellStore(
+    frame,
+    { root: '', index: { coarse: {} } },
+    { reads, clock: runtime },
+  );
+  const count = SAMPLES * SAMPLES;
+  const frames = [new Uint16Array(count).fill(15_001), new Uint16Array(count)];
+  const [w, h, bits, scale, offset] = [SAMPLES, SAMPLES, 16, 0.1, 0];
+  const bytes = 2 * count;
+  const ground: NqDecodeResult = {
+    w,
+    h,
+    bits,
+    scale,
+    offset,
+    frames,
+    bytes,
+    stats: null,
+    decodeMs: 0,
+  };
+  const upload: Upload = (_, alive) =>
+    new Promise((done) => runtime.after(UPLOAD_MS, () => done(alive())));
+  const merc = new MercScene(new Scene(), frame, cells.shared, {
+    readRaster: async () => ground,
+    clock: runtime,
+    cov: new MercCoverage({
+      regions: { alps: [5, 43.5, 16.5, 48.3] },
+      coverage: { z: 12, fine_maxz: 14, tiles: [] },
+    }),
+    cellSource: cells,
+    upload,
+    ...options,
+  });
+  const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
+  const place = (lon: number, lat: number, heightM = 12_000) => {
+    const [x, z] = frame.toWorld(lon, lat);
+    camera.position.set(x, heightM, z);
+    camera.lookAt(x, 0, z - 9000);
+  };
+  const drawFrame = async () => {
+    merc.tick(runtime.ticksMs());
+    merc.update(camera, VIEW_H, 1, 150_000, false);
+    await runtime.advance(50);
+  };
+  return { merc, cells, place, drawFrame };
+}
+
+const CELLS = Array.from({ length: 400 }, (_, at) =>
+  cellId(100 + (at % 20), 460 + Math.floor(at / 20)),
+);
+
+/** What a node draws or still fades from. */
+function drawn({ mat: { uniforms: u } }: MercNode): Texture[] {
+  const textures: Texture[] = [];
+  if (u.hasA.value) textures.push(u.fieldA.value);
+  if (u.hasB.value) textures.push(u.fieldB.value);
+  if (u.fmix.value < 1 && u.hasAP.value) textures.push(u.fieldAP.value);
+  if (u.fmix.value < 1 && u.hasBP.value) textures.push(u.fieldBP.value);
+  return textures;
+}
+
+test('a change of day leaves no snow of the day before, and never mixes two', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps();
+  const shown: number[][] = [];
+  for (let day = 1; day <= 4; day++) {
+    cells.clearFields();
+    const textures = new Set<Texture>();
+    for (let frame = 0; frame < 40; frame++) {
+      place(11 + 0.01 * frame, 46.9);
+      await drawFrame();
+      for (const node of merc.nodes.values()) for (const each of drawn(node)) textures.add(each);
+      // The last day has no snow, and the cells of the day before are gone by then.
+      const landed = day < 4 ? CELLS.filter((_, at) => (7 * at) % 40 === frame) : [];
+      for (const cell of landed) cells.tile(cell).setFields(field(day), field(100 + day));
+    }
+    if (day === 3) for (const cell of CELLS) cells.drop(cell);
+    const values = new Set<number>();
+    for (const { image } of textures as Set<DataTexture>) {
+      for (const value of image.data as Uint16Array) values.add(value);
+    }
+    values.delete(HALF_NODATA);
+    shown.push([...values].sort((a, b) => a - b));
+  }
+  expect(shown).toEqual([[1, 101], [2, 102], [3, 103], []]);
+  merc.dispose();
+});
+
+test('far ground shows its snow while more comes in with every frame', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps();
+  place(11, 46.9, 150_000);
+  for (let frame = 0; frame < 20; frame++) await drawFrame();
+  for (let frame = 0; frame < 10; frame++) {
+    for (let at = frame; at < CELLS.length; at += 40) cells.tile(CELLS[at]).setFields(field(1));
+    await drawFrame();
+  }
+  const snowy = () =>
+    [...merc.nodes.values()].filter(({ mat }) => mat.uniforms.hasA.value > 0).length;
+  const early = snowy();
+  for (let frame = 0; frame < 20; frame++) await drawFrame();
+  expect([early > 0, early]).toEqual([true, snowy()]);
+  merc.dispose();
+});
+
+test('a long way over changes of snow keeps to the cache, and builds no texture twice', async () => {
+  const { merc, cells, place, drawFrame } = snowyAlps({ fieldsCap: 350 });
+  for (const cell of CELLS) cells.tile(cell).setFields(field(1), field(2));
+  let most = 0;
+  for (let step = 0; step < 200; step++) {
+    place(10.2 + 0.008 * step, 46.9);
+    await drawFrame();
+    most = Math.max(most, merc.stats().fields);
+  }
+  const { fieldStats, hShare } = merc.stats();
+  expect(most).toBeLessThan(450);
+  // A pair for each node.
+  expect(fieldStats.resamples).toBeLessThan(2 * (hShare.ownCreated + hShare.sharedCreated));
+  merc.dispose();
+});
