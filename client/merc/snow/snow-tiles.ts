@@ -3,7 +3,7 @@
 import type { Clock } from '../../core/runtime.ts';
 import { key } from '../../geo/mercator.ts';
 import type { SnowDay, SnowPictures } from '../../ground/cell-source.ts';
-import { FIELD_SIZE } from '../field-plan.ts';
+import { FIELD_SIZE, HALF_NODATA } from '../field-plan.ts';
 import { fetchPackedTile, type Halves } from './packed-tile.ts';
 
 const SNOW_ZMIN = 7;
@@ -13,8 +13,6 @@ const FAIL_RETRY_MS = 15_000;
 /** Past the time itself, so that the tile may be asked for then. */
 const RETRY_MARGIN_MS = 5;
 const MAX_TILES = 768;
-/** -1. */
-const HALF_NODATA = 0xbc00;
 
 interface PublishedDay extends SnowDay {
   readonly base: string;
@@ -68,11 +66,13 @@ export function snowSource(z: number, x: number, y: number): SnowTileSource | nu
 /** A square of a tile at full size; the whole tile is not copied. */
 export function extractSub(u16: Halves, ox: number, oy: number, n: number): Halves {
   if (n === FIELD_SIZE) return u16;
-  return Uint16Array.from({ length: FIELD_SIZE * FIELD_SIZE }, (_, at) => {
-    const column = ox + Math.floor(((at % FIELD_SIZE) * n) / FIELD_SIZE);
-    const row = oy + Math.floor((Math.floor(at / FIELD_SIZE) * n) / FIELD_SIZE);
-    return u16[row * FIELD_SIZE + column];
-  });
+  const out = new Uint16Array(FIELD_SIZE * FIELD_SIZE);
+  const share = n / FIELD_SIZE;
+  for (let y = 0, at = 0; y < FIELD_SIZE; y++) {
+    const row = (oy + Math.floor(y * share)) * FIELD_SIZE + ox;
+    for (let x = 0; x < FIELD_SIZE; x++, at++) out[at] = u16[row + Math.floor(x * share)];
+  }
+  return out;
 }
 
 let noData: Halves | undefined;
@@ -125,8 +125,15 @@ export class SnowTiles implements SnowPictures {
       noData ??= new Uint16Array(FIELD_SIZE * FIELD_SIZE).fill(HALF_NODATA);
       return { sig, u16: noData };
     }
-    const u16 = this.#tileOf(day, manifest, name, source.z);
-    return u16 && { sig, u16: extractSub(u16, ox, oy, n) };
+    const tile = this.#tileOf(day, manifest, name, source.z);
+    if (!tile) return null;
+    return {
+      sig,
+      /** Cut only when it is read: every pass asks for the signature of every node. */
+      get u16() {
+        return extractSub(tile, ox, oy, n);
+      },
+    };
   }
 
   dispose(): void {
