@@ -13,15 +13,23 @@ const READOUT_MS = 1000;
 const TINTS =
   'imagery tint: Bing zoom hue z11 red .. z14 green .. z18 blue-violet; dark grey = EOX fallback; white = winter pyramid';
 
-/** `parts` are those that the shared record lacks. */
-export function publishHandle(ctx: ShellContext, parts: Readonly<Record<string, unknown>>): void {
+function handleOf(ctx: ShellContext) {
   const { scene, camera, controls, renderer, canvas, view, flyTo } = ctx.map;
   const { S, QUALITY, overlays } = ctx;
   const { labels } = ctx.env;
   const { mapOv, search } = ctx.neighbours;
   const ofMap = { scene, camera, controls, renderer, canvas, view, flyTo };
-  const ofPage = { S, QUALITY, net, sched, nq, labels, search, overlays, mapOv };
-  Object.assign(globalThis, { [SITE_NAME.toLowerCase()]: { ...ofMap, ...ofPage, ...parts } });
+  return { ...ofMap, S, QUALITY, net, sched, nq, labels, search, overlays, mapOv };
+}
+
+declare global {
+  /** By the site's name. For developers and tests; the page itself never reads it. */
+  var brelkan: ReturnType<typeof handleOf>;
+}
+
+/** `parts` are those that the shared record lacks. */
+export function publishHandle(ctx: ShellContext, parts: Readonly<Record<string, unknown>>): void {
+  Object.assign(globalThis, { [SITE_NAME.toLowerCase()]: { ...handleOf(ctx), ...parts } });
 }
 
 function picturesText({ imagery, merc }: ShellContext['S']): string {
