@@ -16,15 +16,15 @@ export interface PoseParts {
   readonly exag: number;
   readonly fogFar: number;
   readonly imgOn: boolean;
+  readonly maxSegPx: number;
 }
 
 const round = (value: number, parts: number) => Math.round(value * parts) / parts;
 
 export function readPose(
   out: PoseKey,
-  { camera, viewH, exag, fogFar, imgOn }: PoseParts,
+  { camera, viewH, exag, fogFar, imgOn, maxSegPx }: PoseParts,
   budgetPx: number,
-  maxSegPx: number,
   isShot: boolean,
 ): void {
   const { position, quaternion, projectionMatrix, near, far } = camera;

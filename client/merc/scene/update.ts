@@ -64,17 +64,18 @@ export function update(s: SceneState, look: Look): void {
     armRetry(s);
     return;
   }
-  const { camera, viewH, exag } = look;
+  const { camera } = look;
   camera.updateMatrixWorld();
-  const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
   if (s.pictures.provRev !== (s.options.imagery?.provRev ?? 0)) syncProviders(s);
-  readPose(s.pose, look, heightsBudget(s), maxSegPx, s.shot !== null);
+  readPose(s.pose, look, heightsBudget(s), s.shot !== null);
   const moved = !isSamePose(s.pose, s.lastPose);
-  if (!s.dirty && !moved) {
-    syncFields(s, camera.position);
-    return;
-  }
+  if (s.dirty || moved) plan(s, look, moved);
+  else syncFields(s, camera.position);
+}
 
+function plan(s: SceneState, look: Look, moved: boolean): void {
+  const { camera, viewH, exag } = look;
+  const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
   const nowMs = s.now();
   const sinceMs = s.lastPass ? nowMs - s.lastPass.atMs : 0;
   const isRecent = moved && s.lastPass !== null && sinceMs > 0 && sinceMs < SPEED_MS;
