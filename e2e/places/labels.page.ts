@@ -20,7 +20,6 @@ import type { Label } from '../../client/places/labels/label.ts';
 import { pageSheet } from '../../client/places/labels/label-sheet.ts';
 import { catmullRom, polylineLength } from '../../client/places/labels/range-curve.ts';
 import { createRangePainter } from '../../client/places/labels/range-painter.ts';
-import { PointLayer } from '../../client/stations/point-layer.ts';
 import { fractal } from '../../sample/ground/noise.ts';
 
 const SIDE_M = 60_000;
@@ -40,10 +39,9 @@ export interface Look {
   readonly flat?: number;
 }
 
-const heightAt = (x: number, z: number): number => {
-  const ridges = 1 - Math.abs(2 * fractal(x / 9000 + 40, z / 9000 + 40, 3, 4) - 1);
-  return 600 + 3400 * ridges ** 3;
-};
+/** Ridges where noise crosses 0. */
+const heightAt = (x: number, z: number): number =>
+  600 + 2900 * (1 - Math.min(1, 2 * Math.abs(fractal(x / 14_000, z / 14_000, 5, 4)))) ** 2;
 
 const view = document.createElement('div');
 view.innerHTML = '<canvas class="over-map"></canvas><div id="labels" class="over-map"></div>';
@@ -71,12 +69,11 @@ scene.add(mesh);
 const camera = new PerspectiveCamera(46, innerWidth / innerHeight, 20, 400_000);
 let nowMs = 0;
 let pokes = 0;
-const revision = 1;
 const labels = new Labels({
   sheet: pageSheet(layer),
   camera,
   heightAt,
-  groundRevision: () => revision,
+  groundRevision: () => 1,
   clock: { ticksMs: () => nowMs },
   isCoarse: () => false,
 });
@@ -155,7 +152,7 @@ export function clear(): void {
   labels.clear();
 }
 
-function draw({ x, z, d, tilt, bearing = 0, flat = 0 }: Look): void {
+function place({ x, z, d, tilt, bearing = 0, flat = 0 }: Look): void {
   const exag = 1 - flat;
   const [down, turn] = [(tilt * Math.PI) / 180, (bearing * Math.PI) / 180];
   const y = heightAt(x, z) * exag;
@@ -163,8 +160,8 @@ function draw({ x, z, d, tilt, bearing = 0, flat = 0 }: Look): void {
   camera.up.set(Math.sin(turn), tilt < 1 ? 0 : 1, -Math.cos(turn));
   camera.position.set(x - back * Math.sin(turn), y + d * Math.cos(down), z + back * Math.cos(turn));
   camera.lookAt(x, y, z);
+  camera.updateMatrixWorld();
   mesh.scale.y = Math.max(exag, 0.001);
-  renderer.render(scene, camera);
   labels.viewD = d;
   labels.flat = flat;
   nowMs += FRAME_MS;
@@ -173,25 +170,28 @@ function draw({ x, z, d, tilt, bearing = 0, flat = 0 }: Look): void {
 }
 
 export interface Shown {
+  /** Tells names apart that are spelled alike. */
+  readonly id: number;
   readonly name: string;
   readonly opacity: number;
   readonly box: readonly [left: number, top: number, right: number, bottom: number];
 }
 
 const shown = (): Shown[] =>
-  [...layer.children]
-    .filter((node) => node.checkVisibility())
-    .map((node) => {
-      const { left, top, right, bottom } = node.getBoundingClientRect();
-      const opacity = Number(getComputedStyle(node).opacity);
-      return { name: node.textContent ?? '', opacity, box: [left, top, right, bottom] };
-    });
+  [...layer.children].flatMap((node, id) => {
+    if (!node.checkVisibility()) return [];
+    const { left, top, right, bottom } = node.getBoundingClientRect();
+    const opacity = Number(getComputedStyle(node).opacity);
+    return { id, name: node.textContent ?? '', opacity, box: [left, top, right, bottom] };
+  });
 
-/** One frame of a camera in motion. */
-export function move(look: Look): Shown[] {
+/** What is shown on each frame of a camera in motion. The ground is not drawn, which takes longest. */
+export function move(looks: readonly Look[]): Shown[][] {
   labels.moving = true;
-  draw(look);
-  return shown();
+  return looks.map((look) => {
+    place(look);
+    return shown();
+  });
 }
 
 /** Draws until the labels ask for nothing more, then tells what one more frame writes to the page. */
@@ -203,14 +203,15 @@ export async function rest(
   let frames = 0;
   do {
     pokes = 0;
-    draw(look);
+    place(look);
     frames++;
   } while (pokes && frames < 100);
   const watch = new MutationObserver(() => {});
   watch.observe(layer, { subtree: true, childList: true, attributes: true });
-  draw(look);
+  place(look);
   const writes = watch.takeRecords().length;
   watch.disconnect();
+  renderer.render(scene, camera);
   return { shown: shown(), writes, frames };
 }
 
