@@ -126,15 +126,24 @@ function slab(o: number, d: number, low: number, high: number): [number, number]
   return a < b ? [a, b] : [b, a];
 }
 
+/** The stretch of the ray between a node's lowest and highest ground: most nodes lie below all of it. */
+function overHeights({ hSrc, pSrc, seamMin, seamMax }: MercNode, { o, d }: Ray, exag: number) {
+  // Where there is no data, the ground is drawn at 0 m.
+  const low = Math.min(0, hSrc.zmin, pSrc?.zmin ?? 0, seamMin);
+  const high = Math.max(0, hSrc.zmax, pSrc?.zmax ?? 0, seamMax);
+  return slab(o.y, d.y, low * exag - 1, high * exag + 1);
+}
+
 /** The nearest hit of a node, no farther than `best`. Walks only the cells under the ray. */
 function hitNode(node: MercNode, ray: Ray, exag: number, best: number): number {
   const { o, d } = ray;
   const [x0, z0, width, depth] = node.rect;
   const overX = slab(o.x, d.x, x0, x0 + width);
   const overZ = overX && slab(o.z, d.z, z0, z0 + depth);
-  if (!overX || !overZ) return Infinity;
-  let t = Math.max(0, overX[0], overZ[0]);
-  const end = Math.min(best, overX[1], overZ[1]);
+  const overY = overZ && overHeights(node, ray, exag);
+  if (!overX || !overZ || !overY) return Infinity;
+  let t = Math.max(0, overX[0], overZ[0], overY[0]);
+  const end = Math.min(best, overX[1], overZ[1], overY[1]);
   if (t > end) return Infinity;
   const grid = surfaceGrid(node);
   const { segments, step, index, cells } = grid;
