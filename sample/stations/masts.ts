@@ -75,7 +75,7 @@ export const MASTS: readonly Mast[] = [
     conversionCm: null,
   }),
   mast(SOUTH, 14, 'Passo Ventoso', [11.144, 46.92], [0, 0], { conversionCm: 60, isSilent: true }),
-  mast(SOUTH, 15, 'Fondovalle', [11.372, 46.86], [2, 5], { conversionCm: 3 }),
+  mast(SOUTH, 15, 'Fondovalle', [11.303, 46.914], [2, 5], { conversionCm: 3 }),
   mast(WEST, 1, 'Pla de les Neus', [0.67, 42.61], [-11, 17], { conversionCm: 30 }),
   mast(WEST, 2, 'Refugi Vell', [0.63, 42.68], [7, 11], { conversionCm: -6, hasNoHeight: true }),
 ];

@@ -71,34 +71,42 @@ function column({ left, right, top, bottom }: Measures, x1: number, x2: number, 
   };
 }
 
+/** The forecast's days: from the end of today to the end of the season. */
+function aheadOf({ today, days }: ChartView, at: Measures) {
+  const half = at.dw / 2;
+  return column(at, at.X(today) + half, at.X(days.length - 1) + half, 0);
+}
+
 function bands(view: ChartView, at: Measures): SVGElement[] {
   const { today, shown, days } = view;
-  const { X, dw, left, right, top } = at;
+  const { X, dw } = at;
+  const slot = (day: number, leastPx: number) =>
+    column(at, X(day) - dw / 2, X(day) + dw / 2, leastPx);
   const marks: SVGElement[] = [];
   const add = ({ seen, ...box }: ReturnType<typeof column>, fill: string) => {
     if (seen >= 1) marks.push(svg('rect', { ...box, fill }));
   };
-  if (today >= 0) {
-    const from = X(today) + dw / 2;
-    const ahead = column(at, from, X(days.length - 1) + dw / 2, 0);
-    if (today < days.length - 1) add(ahead, 'url(#st-ahead)');
-    add(column(at, X(today) - dw / 2, from, 1.5), 'rgba(255,255,255,.12)');
-    const isTodaySeen = X(today) >= left - 2 && X(today) <= right + 2;
-    const todayX = Math.min(view.W - 20, Math.max(20, X(today)));
-    const label = { class: 'st-band' };
-    if (isTodaySeen) {
-      const words = t('Today').toLocaleUpperCase();
-      marks.push(text(todayX, top - 5, words, { ...label, 'text-anchor': 'middle' }));
-    }
-    const begin = Math.max(left, from + 4, isTodaySeen ? todayX + 24 : 0);
-    if (ahead.x + ahead.width - begin >= 62) {
-      marks.push(text(begin, top - 5, t('Forecast').toLocaleUpperCase(), label));
-    }
-  }
-  if (shown >= at.first && shown <= at.last) {
-    add(column(at, X(shown) - dw / 2, X(shown) + dw / 2, 2), SHOWN);
-  }
+  if (today >= 0 && today < days.length - 1) add(aheadOf(view, at), 'url(#st-ahead)');
+  if (today >= 0) add(slot(today, 1.5), 'rgba(255,255,255,.12)');
+  if (shown >= at.first && shown <= at.last) add(slot(shown, 2), SHOWN);
   return marks;
+}
+
+/** Above the plot, as far as there is room. */
+function bandNames(view: ChartView, at: Measures): SVGElement[] {
+  const { today, W } = view;
+  if (today < 0) return [];
+  const { X, dw, left, right, top } = at;
+  const name = (x: number, word: string, anchor: string) =>
+    text(x, top - 5, t(word).toLocaleUpperCase(), { class: 'st-band', 'text-anchor': anchor });
+  const isTodaySeen = X(today) >= left - 2 && X(today) <= right + 2;
+  const todayX = Math.min(W - 20, Math.max(20, X(today)));
+  const ahead = aheadOf(view, at);
+  const begin = Math.max(left, X(today) + dw / 2 + 4, isTodaySeen ? todayX + 24 : 0);
+  return [
+    ...(isTodaySeen ? [name(todayX, 'Today', 'middle')] : []),
+    ...(ahead.x + ahead.width - begin >= 62 ? [name(begin, 'Forecast', 'start')] : []),
+  ];
 }
 
 function grid({ W }: ChartView, { left, top, Y, topCm }: Measures): SVGElement[] {
@@ -268,6 +276,7 @@ export function drawSeason(picture: SVGSVGElement, view: ChartView): void {
   picture.replaceChildren(
     definitions(at, H),
     ...grid(view, at),
+    ...bandNames(view, at),
     svg(
       'g',
       { 'clip-path': 'url(#st-plot)' },

@@ -166,7 +166,8 @@ function numbersOf(days: readonly StationDay[]): { when: string; parts: HTMLElem
           h('b', '', signedCm(raw.bias)),
           ', MAE ',
           h('b', '', cm(raw.mae)),
-          ` (n ${number(raw.n)}).`,
+          ' ',
+          h('span', 'sc-whole', `(n ${number(raw.n)}).`),
         )
       : h('p', 'hint', 'This mast has no point conversion: these numbers are raw.');
   return {

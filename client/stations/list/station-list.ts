@@ -15,17 +15,16 @@ export interface StationList {
   openStationsSheet(): void;
 }
 
+/** Grey where nothing of the error could be taken as the mast's own. */
 function errorCell({ err_converted_cm: error, err_raw_cm: raw }: StationRecord, scale: number) {
-  if (error == null) {
-    const hasNoConversion = raw != null;
-    const cell = hasNoConversion
-      ? h('span', '', h('span', 'tag noconv', t('no conversion')))
-      : h('span', '', '–');
-    cell.title = t(hasNoConversion ? 'not graded or no conversion' : 'not graded');
+  if (error != null) {
+    const cell = h('b', '', signedCm(error));
+    cell.style.color = wordColour(error, scale);
     return cell;
   }
-  const cell = h('b', '', signedCm(error));
-  cell.style.color = wordColour(error, scale);
+  if (raw != null) return h('span', 'noconv', signedCm(raw), h('small', '', t('raw error')));
+  const cell = h('span', 'noconv', '–');
+  cell.title = t('not graded');
   return cell;
 }
 
@@ -160,6 +159,8 @@ export function createStationList(
     openStationsSheet() {
       host.openSheet('sheetStations');
       startOver();
+      const chosen = pills.find(({ key }) => key === sortKey())?.pill;
+      $('stPills').scrollLeft = (chosen?.offsetLeft ?? 0) - $('stPills').clientWidth / 2;
     },
   };
 }
