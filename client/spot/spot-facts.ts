@@ -85,8 +85,11 @@ function missText(errorCm: number): string {
   return `model ${errorCm > 0 ? '+' : '−'}${cm(Math.abs(errorCm))}`;
 }
 
+/** Each detail stays together on its line. */
 function cell(label: string, value: string | HTMLElement, ...details: readonly string[]) {
-  const more = details.filter(Boolean).map((detail) => h('small', '', ` · ${detail}`));
+  const more = details
+    .filter(Boolean)
+    .map((detail) => h('small', '', ` · ${detail.replaceAll(' ', '\u00a0')}`));
   return h('div', 'c w sp-x wide', h('small', '', label), h('b', '', value, ...more));
 }
 

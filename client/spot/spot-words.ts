@@ -51,7 +51,7 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
       value: changeText(facts),
       isShown: layer === 'powder',
     },
-    { label: t('elevation'), value: `${fmt(height, 0)} m`, isShown: false },
+    { label: t('elevation'), value: fmt(height, 0, ' m'), isShown: false },
     { label: t('slope · aspect'), value: slopeAspectText(slope), isShown: false },
   ];
 }

@@ -320,8 +320,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   }
 
   function drawTour({ x, z }: GroundHit): void {
-    const { tv, editTour } = neighbours.tourView;
-    if (tv.link) editTour();
+    const { tourView } = neighbours;
+    if (tourView.tv.link) tourView.editTour();
     else if (S.frame) void neighbours.tourEd.startTourAt(...S.frame.toGeo(x, z));
   }
 

@@ -31,7 +31,12 @@ beforeEach(() => {
   });
 });
 
-const at = (clientX: number, clientY: number, pointerId = 1) => ({ clientX, clientY, pointerId });
+const at = (clientX: number, clientY: number, pointerId = 1) => ({
+  clientX,
+  clientY,
+  pointerId,
+  timeStamp: clock.ticksMs(),
+});
 
 test('a single tap acts after the wait, or at once when the next press lies far away', async () => {
   taps.hold(at(100, 100));

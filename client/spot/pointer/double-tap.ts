@@ -14,7 +14,8 @@ export interface PagePoint {
   readonly clientX: number;
   readonly clientY: number;
 }
-type TouchPoint = PagePoint & { readonly pointerId: number };
+/** Times are the event's own: on a busy page it is heard late. */
+type TouchPoint = PagePoint & { readonly pointerId: number; readonly timeStamp: number };
 
 interface SecondTap {
   readonly id: number;
@@ -28,7 +29,7 @@ interface SecondTap {
 }
 
 export interface DoubleTapParts {
-  readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly clock: Pick<Clock, 'after'>;
   readonly gestures: Pick<
     CameraGestures,
     'doubleTapZoom' | 'dragYaw' | 'dragYawStart' | 'dragZoom' | 'dragZoomStart'
@@ -60,19 +61,19 @@ export function createDoubleTap({ clock, gestures, ...parts }: DoubleTapParts) {
   }
 
   return {
-    hold({ clientX, clientY }: PagePoint): void {
+    hold({ clientX, clientY, timeStamp: t }: TouchPoint): void {
       flush();
-      pend = { clientX, clientY, t: clock.ticksMs() };
+      pend = { clientX, clientY, t };
       cancel = clock.after(DTAP.wait, flush);
     },
 
     isSecond: (pointerId: number) => second?.id === pointerId,
 
     /** True when a press, the only finger down, is the second of a pair. */
-    dtapDown({ pointerId, clientX, clientY }: TouchPoint): boolean {
+    dtapDown({ pointerId, clientX, clientY, timeStamp: t0 }: TouchPoint): boolean {
       if (!pend) return false;
       const away = Math.hypot(clientX - pend.clientX, clientY - pend.clientY);
-      if (clock.ticksMs() - pend.t > DTAP.wait || away > DTAP.slop) {
+      if (t0 - pend.t > DTAP.wait || away > DTAP.slop) {
         flush();
         return false;
       }
@@ -81,7 +82,7 @@ export function createDoubleTap({ clock, gestures, ...parts }: DoubleTapParts) {
         id: pointerId,
         x0: clientX,
         y0: clientY,
-        t0: clock.ticksMs(),
+        t0,
         lx: clientX,
         ly: clientY,
         axis: '',
@@ -114,14 +115,14 @@ export function createDoubleTap({ clock, gestures, ...parts }: DoubleTapParts) {
       second.ly = clientY;
     },
 
-    end({ pointerId, clientX, clientY }: TouchPoint, isReleased: boolean): void {
+    end({ pointerId, clientX, clientY, timeStamp }: TouchPoint, isReleased: boolean): void {
       if (second?.id !== pointerId) return;
       const { x0, y0, t0, axis } = second;
       second = null;
       const isTap =
         isReleased &&
         !axis &&
-        clock.ticksMs() - t0 <= HOLD_MS &&
+        timeStamp - t0 <= HOLD_MS &&
         Math.hypot(clientX - x0, clientY - y0) <= DRAG_START_PX;
       if (isTap) gestures.doubleTapZoom(x0, y0);
     },

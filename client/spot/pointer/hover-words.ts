@@ -73,7 +73,7 @@ export function snowPart(
 }
 
 export const elevationPart = ({ h: metres }: GroundHit): Part => [
-  bold(`${fmt(metres, 0)} m`),
+  bold(fmt(metres, 0, ' m')),
   ' elevation',
 ];
 

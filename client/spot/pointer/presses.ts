@@ -47,8 +47,7 @@ export function installPresses(
   }
 
   map.onMapEvent('pointerdown', (event) => {
-    const { pointerId, clientX, clientY, button, pointerType } = event;
-    const t = runtime.ticksMs();
+    const { pointerId, clientX, clientY, button, pointerType, timeStamp: t } = event;
     const fingers = map.touchCount();
     dpress.down({ pointerId, clientX, clientY, t, button, pointerType, fingers });
     menuAtDown = !mqPhone.matches && isMenuOpen();
@@ -56,27 +55,28 @@ export function installPresses(
     if (neighbours.search.isOpen) neighbours.search.close();
   });
 
-  map.onMapEvent('pointerup', ({ pointerId, clientX, clientY }) => {
+  map.onMapEvent('pointerup', (event) => {
+    const { pointerId, clientX, clientY, timeStamp: t } = event;
     if (doubleTap.isSecond(pointerId)) {
       dpress.cancel();
       return;
     }
     const wasMenuOpen = menuAtDown;
     menuAtDown = false;
-    const tap = dpress.up({ pointerId, clientX, clientY, t: runtime.ticksMs() });
+    const tap = dpress.up({ pointerId, clientX, clientY, t });
     if (!tap) return;
     if (wasMenuOpen) {
       host.closeSheet('sheetMenu');
       host.closeSheet('sheetTrust');
-    } else if (tap.pointerType === 'touch' && tap.button === 0) doubleTap.hold(tap);
+    } else if (tap.pointerType === 'touch' && tap.button === 0) doubleTap.hold(event);
     else router.runTap(tap, tap.button, tap.pointerType);
   });
   map.onMapEvent('pointercancel', dpress.cancel);
 
   map.onMapEvent('dblclick', (event) => {
-    const { button, ctrlKey, metaKey, shiftKey, clientX, clientY } = event;
+    const { button, ctrlKey, metaKey, shiftKey, clientX, clientY, timeStamp } = event;
     if (button !== 0 || ctrlKey || metaKey || shiftKey) return;
-    if (runtime.ticksMs() - lastTouchUp < CLICK_AFTER_TOUCH_MS) return;
+    if (timeStamp - lastTouchUp < CLICK_AFTER_TOUCH_MS) return;
     host.closeSheet('sheetStation');
     neighbours.mapOv.closeCard();
     map.gestures.doubleTapZoom(clientX, clientY);
@@ -85,7 +85,7 @@ export function installPresses(
 
   map.onMapEvent('contextmenu', (event) => {
     event.preventDefault();
-    if (rightPress.menu(runtime.ticksMs())) router.spotAt(event);
+    if (rightPress.menu(event.timeStamp)) router.spotAt(event);
   });
 
   // The camera stops right presses before they reach the map.
@@ -103,10 +103,10 @@ export function installPresses(
   });
   const ended = (event: PointerEvent) => {
     const isReleased = event.type === 'pointerup';
-    if (event.pointerType === 'touch') lastTouchUp = runtime.ticksMs();
+    if (event.pointerType === 'touch') lastTouchUp = event.timeStamp;
     doubleTap.end(event, isReleased);
     if (!isReleased) rightPress.cancel();
-    else if (rightPress.up(event, runtime.ticksMs())) router.spotAt(event);
+    else if (rightPress.up(event, event.timeStamp)) router.spotAt(event);
   };
   window.addEventListener('pointerup', ended);
   window.addEventListener('pointercancel', ended);

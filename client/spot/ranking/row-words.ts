@@ -41,11 +41,12 @@ export function statsLine(cell: RankedCell | FreshCell, by: Metric): string {
     : `mean ${depthText(cell.mean)} · max ${m(cell.max, 1)} · ${count}`;
 }
 
-export function splitLine(detail: CellDetail | null, by: Metric): string {
-  if (!detail?.hasHv) return 'elevation split: heightmap still loading';
+/** In parts that may stand on lines of their own. */
+export function splitLine(detail: CellDetail | null, by: Metric): readonly string[] {
+  if (!detail?.hasHv) return ['elevation split: heightmap still loading'];
   const text = (band: Band | null) =>
     band ? `${(by === 'fresh' ? bandCm : depthText)(band.mean)} · n ${fmtK(band.n)}` : '–';
-  return `above 2,000 m ${text(detail.above)} · below ${text(detail.below)}`;
+  return [`above 2,000 m ${text(detail.above)}`, ` · below ${text(detail.below)}`];
 }
 
 const HEIGHTS =

@@ -1,0 +1,53 @@
+import { gunzipSync } from 'node:zlib';
+import { vi } from 'vitest';
+import type { ForecastManifest } from '../../client/core/forecast-data.ts';
+import { halfAt } from '../../client/core/raster/half-float.ts';
+import { decodeNq1 } from '../../client/core/raster/nq1.ts';
+import { cellEdges, cellOf } from '../../client/geo/frame.ts';
+import { expect, siteUrl, test } from '../harness.ts';
+import { TEST_NOW_MS } from '../test-world.ts';
+
+/** Half the last decimal of the coordinates that the card tells. */
+const ROUNDED_DEG = 0.00005;
+
+/** Centimetres in the published file, for each square that rounded coordinates may mean. */
+async function publishedCm(lon: number, lat: number): Promise<string[]> {
+  const data = `${await siteUrl()}data`;
+  const manifest = (await (await fetch(`${data}/current.json`)).json()) as ForecastManifest;
+  const day = manifest.dates[new Date(TEST_NOW_MS).toISOString().slice(0, 10)];
+  const cell = cellOf(lon, lat);
+  const file = await fetch(`${data}/${day?.dezorozer_30m?.path}/cells/${cell}.nq.gz`);
+  const { frames, w, h } = decodeNq1(gunzipSync(await file.arrayBuffer()), 'half');
+  const edges = cellEdges(cell);
+  const corners = [-ROUNDED_DEG, ROUNDED_DEG].flatMap((dx) =>
+    [-ROUNDED_DEG, ROUNDED_DEG].map((dy) => [lon + dx, lat + dy] as const),
+  );
+  return corners.map(([x, y]) => {
+    const col = Math.floor(((x - edges.w) / (edges.e - edges.w)) * w);
+    const row = Math.floor(((edges.n - y) / (edges.n - edges.s)) * h);
+    return `${Math.round(100 * halfAt(frames[0] as Uint16Array, row * w + col))} cm`;
+  });
+}
+
+test('a tap on the map tells what the forecast has for that very square', async ({ site }) => {
+  const { origin } = new URL(await siteUrl());
+  const localStorage = [{ name: 'brelkan.refLengthCm', value: '1' }];
+  const page = await site('?lon=11.12&lat=46.997&d=3000', {
+    viewport: { width: 390, height: 640 },
+    isMobile: true,
+    hasTouch: true,
+    storageState: { cookies: [], origins: [{ origin, localStorage }] },
+  });
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
+  // Until its finest snow has come, a cell shows and tells a coarser one.
+  await vi.waitFor(
+    async () => {
+      await page.touchscreen.tap(195, 230);
+      await page.locator('#sheetSpot.peek.open').waitFor({ timeout: 5000 });
+      const text = (selector: string) => page.locator(selector).first().innerText();
+      const [lat = 0, lon = 0] = (await text('#spotTtl')).split(', ').map(Number);
+      expect(await publishedCm(lon, lat)).toContain(await text('#spotBody b'));
+    },
+    { timeout: 100_000, interval: 1000 },
+  );
+}, 240_000);
