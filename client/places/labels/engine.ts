@@ -178,7 +178,8 @@ export class Labels implements LabelEngine {
       this.#isNarrow = !this.#isNarrow;
       this.forgetSizes();
     }
-    const view = this.#look(w, h, exag);
+    const revision = this.#parts.groundRevision?.();
+    const view = this.#look(w, h, exag, revision);
     const candidates = this.#candidates;
     candidates.length = 0;
     // Tells which labels are switched off, not only how many.
@@ -189,14 +190,13 @@ export class Labels implements LabelEngine {
       else this.hide(label);
     }
     this.#parts.sheet.measure(candidates);
-    const isFading = this.#placement.run(candidates, this.#pass(view, switches));
+    const isFading = this.#placement.run(candidates, this.#pass(view, revision, switches));
     if (isFading) this.poke?.();
   }
 
-  #look(w: number, h: number, exag: number): CandidateView {
+  #look(w: number, h: number, exag: number, revision: unknown): CandidateView {
     const { flat, viewD, overview, curFrom, fog, insetTop, insetBottom } = this;
-    const { camera, groundRevision } = this.#parts;
-    const revision = groundRevision?.();
+    const { camera } = this.#parts;
     cameraPV(camera, this.#matrix);
     return {
       w,
@@ -219,9 +219,9 @@ export class Labels implements LabelEngine {
     };
   }
 
-  #pass(view: CandidateView, switches: number): PlacingPass {
+  #pass(view: CandidateView, revision: unknown, switches: number): PlacingPass {
     const { w, h, exag, viewD, eye } = view;
-    const { camera, clock, groundRevision, isCoarse } = this.#parts;
+    const { camera, clock, isCoarse } = this.#parts;
     const nowMs = clock.ticksMs();
     const seconds = (nowMs - this.#lastMs) / 1000 || 0;
     this.#lastMs = nowMs;
@@ -231,7 +231,7 @@ export class Labels implements LabelEngine {
       ...view,
       seconds: Math.min(LONGEST_STEP_S, Math.max(0, seconds)),
       moving: this.moving,
-      sightKey: quantizeSightKey(groundRevision?.(), eye, viewD, exag),
+      sightKey: quantizeSightKey(revision, eye, viewD, exag),
       sightHeightAt: this.sightHeightAt ?? this.heightAt,
       cap: isPhone ? Math.max(6, Math.round((w * h) / PX_PER_LABEL)) : Infinity,
       kindCaps: new Map(
