@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { Frame } from '../geo/frame.ts';
-import { SAMPLES } from '../geo/mercator.ts';
+import { EAST, NORTH, neighbourOf, nid, SAMPLES, SOUTH, type Tile, WEST } from '../geo/mercator.ts';
 import { REGIONS } from '../geo/regions.ts';
 import { sharedUniforms } from '../ground/terrain-uniforms.ts';
 import { MercCoverage } from './merc-coverage.ts';
@@ -157,4 +157,23 @@ test('a still picture plans anew at once with budgets of its own, and gives them
   await drawFrames(80);
   expect(merc.nodes.size).toBeLessThan(0.7 * usual);
   expect(merc.stats().heights).toBeLessThanOrEqual(100);
+});
+
+test('a node on its way to a coarser surface stays joined to neighbours that remain', async () => {
+  const { merc, place, drawFrames } = alpsOver();
+  place(11, 47, 3000);
+  await drawFrames(60);
+  place(11, 47, 6000);
+  await drawFrames(3, 30);
+  const index = new Map(
+    [...merc.nodes.values()].map((node) => [nid(node.z, node.x, node.y), node]),
+  );
+  const parting = [...index.values()].flatMap((node) =>
+    [NORTH, EAST, SOUTH, WEST].flatMap((edge) => {
+      const other = index.get(nid(...(neighbourOf(node.z, node.x, node.y, edge) as Tile)));
+      return other && other.pSrc !== node.pSrc ? [(node.edgeFlags >> edge) & 1] : [];
+    }),
+  );
+  expect(parting.length).toBeGreaterThan(0);
+  expect(parting).not.toContain(0);
 });

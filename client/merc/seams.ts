@@ -39,7 +39,7 @@ const memo = new Map<string, Memo>();
 
 export const clearSeamMemo = () => memo.clear();
 
-const spanOf = ({ z }: { readonly z: number }) => 2 ** (LATTICE_Z - z);
+const spanOf = ({ z }: { readonly z: number }) => 1 << (LATTICE_Z - z);
 
 /** The point at a share of a side, which runs from the west or from the north. */
 function pointOf({ node, side }: Edge, t: number): [px: number, py: number] {

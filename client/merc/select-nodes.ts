@@ -152,7 +152,7 @@ export function coarseNeighbour<Node extends Placed>(
   { z, x, y }: Placed,
   direction: number,
 ): Node | undefined {
-  const side = 2 ** z;
+  const side = 1 << z;
   let px = x;
   let py = y;
   if (direction === NORTH) py--;
