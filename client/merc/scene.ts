@@ -24,6 +24,7 @@ import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { CoverageQuestions } from './coverage.ts';
 import type { MercNode } from './node.ts';
+import { rowsOf } from './row-polynomial.ts';
 import { avyNearTiles } from './scene/avalanche.ts';
 import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
@@ -116,10 +117,8 @@ export class MercScene implements DrawnGround {
     return this.#state.dirty;
   }
 
-  /** Reads on their way and textures that wait for their upload. */
   pendingCount(): number {
-    const { heightsPending, pictures, uploadPending, fields } = this.#state;
-    return heightsPending.size + pictures.reads.size + uploadPending + (fields.pending ? 1 : 0);
+    return this.#state.pendingCount();
   }
 
   /** Once a loop step; true when the frame must be drawn. */
@@ -183,6 +182,9 @@ export class MercScene implements DrawnGround {
   availableResAt = (x: number, z: number) => queries.availableResAt(this.#state, x, z);
   availableSourceResAt = (x: number, z: number) => queries.availableSourceResAt(this.#state, x, z);
   finestAnywhere = (place?: string) => queries.finestAnywhere(this.#state, place);
+  /** World z of a node's 129 rows of vertices, and the height at its own (u, v). */
+  nodeRowZ = rowsOf;
+  nodeSurfaceAt = queries.nodeSurfaceAt;
   slopeReachAt = (x: number, z: number) => queries.slopeReachAt(this.#state, x, z);
   slopeAspectAt = (x: number, z: number) => queries.slopeAspectAt(this.#state, x, z);
   drawnStepAt = (x: number, z: number) => queries.drawnStepAt(this.#state, x, z);

@@ -307,7 +307,7 @@ export function mercReport(
       fine: s.drawn.size,
       coarse: 0,
       detailQuarters: 0,
-      loading: s.heightsPending.size + s.pictures.reads.size + s.uploadPending,
+      loading: s.pendingCount(),
     },
     deep: null,
     pending: context.pending ?? null,

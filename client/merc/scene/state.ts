@@ -282,6 +282,12 @@ export class SceneState {
 
   now = () => this.options.clock.ticksMs();
 
+  /** Reads on their way, textures that wait for their upload, and one for all the snow to be laid. */
+  pendingCount(): number {
+    const { heightsPending, pictures, uploadPending, fields } = this;
+    return heightsPending.size + pictures.reads.size + uploadPending + (fields.pending ? 1 : 0);
+  }
+
   /** Something came, fell due or was set: the next pass is to be a full one. */
   changed(): void {
     this.dirty = true;
