@@ -28,6 +28,7 @@ export interface StationsHost {
   readonly mqPhone: Pick<MediaQueryList, 'matches'>;
   readonly map: Pick<
     MapHandle,
+    | 'view'
     | 'makePointLayer'
     | 'pickPoints'
     | 'viewDistance'

@@ -20,6 +20,15 @@ export function createStations(host: StationsHost): Stations {
   const list = createStationList(host, opener.chooseStation);
   onUnits(list.renderStationList);
 
+  // Finer ground goes on coming while the map rests, and would bury the markers.
+  let seenGround = 0;
+  host.map.view.onFrame(() => {
+    const revision = S.merc?.surfaceRevision ?? 0;
+    if (revision === seenGround) return;
+    seenGround = revision;
+    diamonds.refreshStationHeights();
+  });
+
   return {
     gradedStationRow,
     frameAboveCard,
