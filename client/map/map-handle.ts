@@ -89,6 +89,8 @@ export interface CapturedRelief {
   readonly tiltFlat: number;
   readonly keptTilt: number | null;
   readonly setTilt: number | null;
+  /** The camera's own tilt has been asked for since the last frame. */
+  readonly isTiltNew: boolean;
 }
 
 /** A view to come back to, also in another range. */

@@ -13,7 +13,7 @@ export function installLodReadout(
 ): void {
   const box = h('pre', 'g-read');
   box.style.cssText =
-    'position:fixed;z-index:20;left:8px;bottom:8px;margin:0;padding:8px;font:11px/14px var(--mono);pointer-events:none';
+    'position:fixed;z-index:20;left:8px;bottom:8px;max-width:calc(100vw - 16px);margin:0;padding:8px;white-space:pre-wrap;font:11px/14px var(--mono);pointer-events:none';
   document.body.append(box);
   let cancel: (() => void) | undefined;
 

@@ -184,6 +184,16 @@ test('a view that was kept comes back with its relief, whatever was shown in bet
   expect(ctx.cameraPose().tilt).toBeCloseTo(60, 2);
 });
 
+test('a tilt that was asked for right before a view was kept comes back too', async () => {
+  const { ctx, S, run } = await mapAt({ ...FROM, dist: 70_000, tilt: 60 }, slope);
+  ctx.setCameraPose({ ...TO, dist: 9000, tilt: 50 });
+  const kept = ctx.captureView(true);
+  ctx.homeCamera(S.region!);
+  ctx.restoreView(kept);
+  await run(3000);
+  expect(ctx.cameraPose().tilt).toBeCloseTo(50, 2);
+});
+
 test('the camera is pushed over a ridge, and sinks back behind it', async () => {
   let ridgeM = 0;
   const { ctx, step } = await mapAt({ ...FROM, dist: 5000, tilt: 60 }, () => ridgeM);

@@ -173,6 +173,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
           tiltFlat,
           keptTilt: kept,
           setTilt: set,
+          isTiltNew: isTiltNew || ctx.flyGen !== seenFlight,
         },
       };
     },
@@ -187,7 +188,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
       tiltFlat = relief.tiltFlat;
       kept = relief.keptTilt;
       set = relief.setTilt;
-      isTiltNew = false;
+      isTiltNew = relief.isTiltNew;
       seenFlight = ctx.flyGen;
       ctx.lookExag = relief.lookExag;
       showExag(relief.exag);
