@@ -62,6 +62,7 @@ const GROUND_ORDER = [
   'overlays',
   'skiArea',
   'position',
+  'spot',
   'measure',
   'gpx',
   'tourEditor',

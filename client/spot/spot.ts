@@ -56,6 +56,12 @@ const FROM_EDGE = 20;
 const FROM_TOP = 10;
 const FROM_PANEL = 30;
 
+/** A button that is being pressed must not be put anew under the pointer. */
+function fill(host: HTMLElement, ...children: readonly (Node | string)[]): void {
+  const box = h('div', '', ...children);
+  if (box.innerHTML !== host.innerHTML) host.replaceChildren(...box.childNodes);
+}
+
 export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   const { $, S, env, map, mqPhone, neighbours, overlays, runtime } = host;
   const square = createSquareMarker(host);
@@ -110,8 +116,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const close = h('button', 'round', h('i', 'i i-close'));
     close.type = 'button';
     close.ariaLabel = t('close');
-    close.addEventListener('click', closeReadout);
-    card.replaceChildren(
+    close.dataset.spot = 'close';
+    fill(
+      card,
       h('header', 'card-head', coords, close),
       ...lines.map(lineRow),
       avalanche,
@@ -124,9 +131,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     if (!pinned) return;
     const { coords, lines, near, avalanche } = contents(pinned);
     const grid = h('div', 'nums', ...lines.map(lineCell), ...near);
-    $('spotBody').replaceChildren(grid, avalanche);
-    $('spotTtl').replaceChildren(coords);
-    $('spotAct').replaceChildren(...spotActions(canMeasure()));
+    fill($('spotBody'), grid, avalanche);
+    fill($('spotTtl'), coords);
+    fill($('spotAct'), ...spotActions(canMeasure()));
     $('spotResort').hidden = !pinnedResort;
     $('spotResort').textContent = pinnedResort?.name ?? '';
     const isThere = {
@@ -341,6 +348,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const { spot, near } = button.dataset;
     if (button.matches('.coords')) void copyCoords((button.textContent ?? '').trim());
     else if (near) openNear(near);
+    else if (spot === 'close') closeReadout();
     else if (spot === 'open') presentSpot('panel');
     else if (spot === 'measure' || button.id === 'spotMeasure') neighbours.measure.start(pinned);
     else if (button.id === 'spotReport') reportAt(pinned);

@@ -1,5 +1,4 @@
 import { gunzipSync } from 'node:zlib';
-import { vi } from 'vitest';
 import type { ForecastManifest } from '../../client/core/forecast-data.ts';
 import { halfAt } from '../../client/core/raster/half-float.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
@@ -39,15 +38,11 @@ test('a tap on the map tells what the forecast has for that very square', async 
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   });
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
+  await page.touchscreen.tap(195, 230);
+  await page.locator('#sheetSpot.peek.open').waitFor({ timeout: 60_000 });
+  const text = (selector: string) => page.locator(selector).first().innerText();
+  const [lat = 0, lon = 0] = (await text('#spotTtl')).split(', ').map(Number);
   // Until its finest snow has come, a cell shows and tells a coarser one.
-  await vi.waitFor(
-    async () => {
-      await page.touchscreen.tap(195, 230);
-      await page.locator('#sheetSpot.peek.open').waitFor({ timeout: 5000 });
-      const text = (selector: string) => page.locator(selector).first().innerText();
-      const [lat = 0, lon = 0] = (await text('#spotTtl')).split(', ').map(Number);
-      expect(await publishedCm(lon, lat)).toContain(await text('#spotBody b'));
-    },
-    { timeout: 100_000, interval: 1000 },
-  );
+  const published = await publishedCm(lon, lat);
+  await expect.poll(() => text('#spotBody b'), { timeout: 60_000 }).toBeOneOf(published);
 }, 240_000);

@@ -26,6 +26,7 @@ export function createNewGround(
   news.ground.on('overlays', ({ hasMoved }) => {
     if (hasMoved) ctx.neighbours.mapOv.redrape();
   });
+  news.ground.on('spot', () => ctx.neighbours.spot.refreshReadout());
   news.ground.on('tourEditor', ({ hasMoved }) => ctx.neighbours.tourEd.redrape(hasMoved));
 
   return {

@@ -85,7 +85,9 @@ export function installPresses(
 
   map.onMapEvent('contextmenu', (event) => {
     event.preventDefault();
-    if (rightPress.menu(event.timeStamp)) router.spotAt(event);
+    // A long touch asks for the menu too, also when it is the second one and about to drag.
+    const isDragging = doubleTap.isSecond((event as PointerEvent).pointerId);
+    if (!isDragging && rightPress.menu(event.timeStamp)) router.spotAt(event);
   });
 
   // The camera stops right presses before they reach the map.
