@@ -177,3 +177,23 @@ test('a node on its way to a coarser surface stays joined to neighbours that rem
   expect(parting.length).toBeGreaterThan(0);
   expect(parting).not.toContain(0);
 });
+
+test('what was read ahead too late to be kept is read again when it is asked for again', async () => {
+  let decode = () => {};
+  const turn = new Promise<void>((done) => {
+    decode = done;
+  });
+  const { merc, camera, place, runtime } = alpsOver(undefined, {
+    prepare: async (task, alive) => {
+      await turn;
+      return alive() ? task() : false;
+    },
+  });
+  place(11, 47, 6000);
+  const ask = () => merc.preload(camera, VIEW_H, 1, 150_000, false);
+  const started = ask();
+  await runtime.advance(3000);
+  decode();
+  await runtime.advance(10);
+  expect([started > 10, ask()]).toEqual([true, started]);
+});
