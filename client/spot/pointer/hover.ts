@@ -42,6 +42,8 @@ export function installHover(
   let hoverEv: PagePoint | null = null;
   let cancelFrame: (() => void) | undefined;
   let isTelling = false;
+  /** Each move of a drag asks for rest. */
+  let isAtRest = true;
 
   function setHovering(on: boolean): void {
     if (on === isTelling) return;
@@ -101,7 +103,7 @@ export function installHover(
     return line && { content: [markup(line.html)], click: true };
   }
 
-  /** True when the tour or the danger map has told what lies there. */
+  /** True when the tour on show lies there; so below for a region of the danger map. */
   function tellTour(at: PagePoint): boolean {
     const { tourEd } = neighbours;
     const info = tourEd.active || tourEd.viewing ? tourEd.hoverInfo(at.clientX, at.clientY) : null;
@@ -180,6 +182,8 @@ export function installHover(
   }
 
   function rest(): void {
+    if (isAtRest) return;
+    isAtRest = true;
     cancelFrame?.();
     cancelFrame = undefined;
     hoverEv = null;
@@ -195,6 +199,7 @@ export function installHover(
       rest();
       return;
     }
+    isAtRest = false;
     hoverEv = event;
     cancelFrame ??= runtime.nextFrame(look);
   });
