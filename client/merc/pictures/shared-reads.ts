@@ -43,11 +43,13 @@ export class SharedReads<Value> {
     signal?.throwIfAborted();
     const read = this.#reads.get(url) ?? this.#start(url, deadlineMs);
     read.readers++;
-    const left = Promise.withResolvers<never>();
-    const leave = () => left.reject(signal?.reason);
+    let leave = () => {};
+    const left = new Promise<never>((_, reject) => {
+      leave = () => reject(signal?.reason);
+    });
     signal?.addEventListener('abort', leave);
     try {
-      return await Promise.race([read.result, left.promise]);
+      return await Promise.race([read.result, left]);
     } finally {
       signal?.removeEventListener('abort', leave);
       if (--read.readers === 0 && this.#end(url, read)) read.controller.abort();

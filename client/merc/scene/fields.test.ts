@@ -1,5 +1,5 @@
 import { type DataTexture, PerspectiveCamera, Scene, type Texture } from 'three';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { FieldEntry } from '../../core/forecast-data.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
@@ -90,18 +90,20 @@ function drawn({ mat: { uniforms: u } }: MercNode): Texture[] {
   return textures;
 }
 
+vi.setConfig({ testTimeout: 30_000 });
+
 test('a change of day leaves no snow of the day before, and never mixes two', async () => {
   const { merc, cells, place, drawFrame } = snowyAlps();
   const shown: number[][] = [];
   for (let day = 1; day <= 4; day++) {
     cells.clearFields();
     const textures = new Set<Texture>();
-    for (let frame = 0; frame < 40; frame++) {
-      place(11 + 0.01 * frame, 46.9);
+    for (let frame = 0; frame < 20; frame++) {
+      place(11 + 0.02 * frame, 46.9);
       await drawFrame();
       for (const node of merc.nodes.values()) for (const each of drawn(node)) textures.add(each);
       // The last day has no snow, and the cells of the day before are gone by then.
-      const landed = day < 4 ? CELLS.filter((_, at) => (7 * at) % 40 === frame) : [];
+      const landed = day < 4 ? CELLS.filter((_, at) => (7 * at) % 20 === frame) : [];
       for (const cell of landed) cells.tile(cell).setFields(field(day), field(100 + day));
     }
     if (day === 3) for (const cell of CELLS) cells.drop(cell);

@@ -522,6 +522,7 @@ export function holdReveal(s: SceneState, maxMs = REVEAL_MS): RevealGate {
 }
 
 function flush(s: SceneState, { waiting }: RevealGate): void {
+  if (!waiting.size) return;
   for (const { mat } of waiting)
     if (mat.uniforms.hasA.value > 0) animate(s, mat.uniforms.ovTile, 0);
   waiting.clear();

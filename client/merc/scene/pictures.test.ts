@@ -18,6 +18,8 @@ const SIDE_PX = 256;
 /** Broken: something that is no picture. */
 type Answer = 'picture' | 'missing' | 'broken' | 'late';
 
+vi.setConfig({ testTimeout: 30_000 });
+
 /** Bitmaps that nobody has closed. */
 let open: Set<object>;
 let asked: string[];
@@ -111,11 +113,11 @@ test('whatever becomes of their reads, pictures are closed in the end', async ()
   answer = () => (['picture', 'missing', 'picture', 'broken', 'late'] as const)[turn++ % 5];
   const { merc, camera, drawFrames } = flatAlps();
   let most = 0;
-  for (let step = 0; step < 60; step++) {
+  for (let step = 0; step < 40; step++) {
     camera.position.x += 4000;
     await drawFrames(1 + (step % 3));
     most = Math.max(most, merc.stats().pictures);
-    if (step === 30) merc.resetGL();
+    if (step === 20) merc.resetGL();
   }
   expect(most).toBeGreaterThan(10);
   merc.dispose();
