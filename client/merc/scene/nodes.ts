@@ -270,19 +270,19 @@ export function tick(s: SceneState, nowMs: number): boolean {
   for (const { mat } of s.nodes.values()) morphs.add(mat.uniforms.morph);
   let moved = false;
   let arrived = false;
-  const count = s.fades.size;
+  let ended = false;
   for (const [uniform, fade] of [...s.fades]) {
     const k = Math.min(1, Math.max(0, (nowMs - fade.startMs) / s.fadeMs));
     uniform.value = fade.from + (fade.to - fade.from) * k * k * (3 - 2 * k);
     const isMorph = morphs.has(uniform);
     moved ||= isMorph;
     if (k < 1) continue;
+    ended = true;
     arrived ||= isMorph;
     s.fades.delete(uniform);
     fade.done?.();
   }
-  // What a fade showed is free to go.
-  if (s.fades.size < count) trimCaches(s);
+  if (ended) trimCaches(s); // what it faded from is free to go
   if (moved) surfaceMoved(s);
   if (arrived) s.options.onSurface?.();
   return true;
