@@ -1,4 +1,4 @@
-import { PerspectiveCamera, Scene } from 'three';
+import { PerspectiveCamera, Scene, type Texture } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { sched } from '../../core/net/downloads.ts';
@@ -11,6 +11,7 @@ import { sharedUniforms } from '../../ground/terrain-uniforms.ts';
 import { createUploads } from '../../ground/uploads.ts';
 import { MercCoverage } from '../merc-coverage.ts';
 import { MercScene } from '../scene.ts';
+import type { MercSceneOptions } from './state.ts';
 
 const VIEW_H = 700;
 const SIDE_PX = 256;
@@ -36,7 +37,8 @@ beforeEach(() => {
     if (kind === 'late') {
       await new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)));
     }
-    return new Response(kind, { status: kind === 'missing' ? 503 : 200 });
+    const headers = { 'Content-Type': 'image/jpeg' };
+    return new Response(kind, { status: kind === 'missing' ? 503 : 200, headers });
   });
   vi.stubGlobal('createImageBitmap', async (from: Blob | object) => {
     if (from instanceof Blob && (await from.text()) !== 'picture') throw new Error('no picture');
@@ -51,7 +53,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function flatAlps() {
+function flatAlps(options?: Partial<MercSceneOptions>) {
   const runtime = fakeRuntime();
   const frame = new Frame(REGIONS.alps.frame);
   const count = SAMPLES * SAMPLES;
@@ -75,6 +77,7 @@ function flatAlps() {
       coverage: { z: 12, fine_maxz: 14, tiles: [] },
     }),
     imagery,
+    ...options,
   });
   const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
   const [x, z] = frame.toWorld(11, 47);
@@ -91,6 +94,7 @@ function flatAlps() {
   return { runtime, merc, imagery, camera, drawFrames };
 }
 
+const inView = (merc: MercScene) => [...merc.nodes.values()].filter(({ mesh }) => mesh.visible);
 const passes = (merc: MercScene) => merc.stats().phaseMs.passes;
 
 test('while a source fails and then answers late, a resting scene rests', async () => {
@@ -148,3 +152,65 @@ test.each<Answer>(['missing', 'broken'])(
     merc.dispose();
   },
 );
+
+test('the ground shows the season and the source that are switched on, and no other season', async () => {
+  answer = () => 'picture';
+  const { merc, imagery, drawFrames } = flatAlps();
+  const url = 'https://winter/{z}/{x}/{y}';
+  imagery.winterRow = { ...providerRow(PRIMARY), id: 'winter', url, minZoom: 0 };
+  imagery.addProvider({
+    id: 'country',
+    provider: { ...PROVIDERS[PRIMARY], id: 'country', url: 'https://country/{z}/{x}/{y}' },
+    coverage: [5, 43, 17, 49],
+  });
+  const tails = () => [...new Set(inView(merc).map(({ picTail }) => picTail))];
+  await drawFrames(60);
+  expect(tails()).toEqual(['']);
+  merc.setWinter(true);
+  expect(inView(merc).every(({ picKey }) => picKey === null)).toBe(true);
+  await drawFrames(60);
+  expect(tails()).toEqual(['|w']);
+  imagery.setProvider('country', true);
+  await drawFrames(60);
+  expect(tails()).toEqual(['|country|w']);
+  merc.setWinter(false);
+  expect(inView(merc).every(({ picKey }) => picKey === null)).toBe(true);
+  await drawFrames(60);
+  expect(tails()).toEqual(['|country']);
+  merc.dispose();
+});
+
+test('pictures are compressed but for the first, until the driver refuses one', async () => {
+  answer = () => 'picture';
+  const refuse = new Map<Texture, () => void>();
+  const { merc, drawFrames } = flatAlps({
+    gpuFormat: 'bc1',
+    encoder: {
+      hasCapacity: () => true,
+      async encode(picture) {
+        picture?.close();
+        const mips = [{ data: new Uint8Array(8), width: SIDE_PX, height: SIDE_PX }];
+        return { format: 'bc1', glFormat: 0, glFormatSRGB: 0, bytes: 8, mips };
+      },
+    },
+    async upload(texture, _, { onFail } = {}) {
+      if (onFail) refuse.set(texture, onFail);
+      return true;
+    },
+  });
+  await drawFrames(60);
+  const shown = () => inView(merc).map(({ mat }) => mat.uniforms.ortho.value as Texture);
+  expect(shown().length).toBeGreaterThan(5);
+  // Only those that are not compressed keep their bitmap.
+  const plain = open.size;
+  expect(plain).toBeLessThan(merc.stats().pictures);
+
+  const refused = shown().find((texture) => refuse.has(texture)) as Texture;
+  refuse.get(refused)?.();
+  expect(shown()).not.toContain(refused);
+  await drawFrames(20);
+  expect(inView(merc).every(({ picZ, z }) => picZ === z)).toBe(true);
+  expect(open.size).toBe(plain + 1);
+  merc.dispose();
+  expect(open.size).toBe(0);
+});
