@@ -49,8 +49,12 @@ function snowyAlps(options?: Partial<MercSceneOptions>) {
     stats: null,
     decodeMs: 0,
   };
-  const upload: Upload = (_, alive) =>
-    new Promise((done) => runtime.after(UPLOAD_MS, () => done(alive())));
+  const held = new Set<Texture>();
+  const upload: Upload = (texture, alive) => {
+    held.add(texture);
+    texture.addEventListener('dispose', () => held.delete(texture));
+    return new Promise((done) => runtime.after(UPLOAD_MS, () => done(alive())));
+  };
   const merc = new MercScene(new Scene(), frame, cells.shared, {
     readRaster: async () => ground,
     clock: runtime,
@@ -73,7 +77,7 @@ function snowyAlps(options?: Partial<MercSceneOptions>) {
     merc.update(camera, VIEW_H, 1, 150_000, false);
     await runtime.advance(50);
   };
-  return { merc, cells, place, drawFrame };
+  return { merc, cells, place, drawFrame, held };
 }
 
 const CELLS = Array.from({ length: 400 }, (_, at) =>
@@ -135,7 +139,7 @@ test('far ground shows its snow while more comes in with every frame', async () 
 });
 
 test('a long way over changes of snow keeps to the cache, and builds no texture twice', async () => {
-  const { merc, cells, place, drawFrame } = snowyAlps({ fieldsCap: 350 });
+  const { merc, cells, place, drawFrame, held } = snowyAlps({ fieldsCap: 350 });
   for (const cell of CELLS) cells.tile(cell).setFields(field(1), field(2));
   let most = 0;
   for (let step = 0; step < 200; step++) {
@@ -148,4 +152,5 @@ test('a long way over changes of snow keeps to the cache, and builds no texture 
   // A pair for each node.
   expect(fieldStats.resamples).toBeLessThan(2 * (hShare.ownCreated + hShare.sharedCreated));
   merc.dispose();
+  expect(held.size).toBe(0);
 });
