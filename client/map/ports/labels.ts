@@ -1,5 +1,6 @@
 // The engine that keeps names standing on the map.
 import type { PerspectiveCamera } from 'three';
+import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { SharedUniforms } from '../../ground/terrain-uniforms.ts';
@@ -13,22 +14,47 @@ export interface PassVerdict {
   readonly note?: string;
 }
 
+/** What whoever adds a name may say of it. Lengths are metres, but for `curvePx`. */
+export interface LabelTraits {
+  kind?: string;
+  place?: PlaceRow;
+  pass?: PassVerdict | null;
+  /** Something else draws the place; or all of its kind are switched off. */
+  off?: boolean;
+  kindOff?: boolean;
+  hoverable?: boolean;
+  /** In the tilted view: its score in place of `prio`, and its size beside others. */
+  prio3?: number;
+  size0?: number;
+  /** Tier among the names chosen by hand for the far map, 0 for none; absent where no choice was made. */
+  cur?: number;
+  /** For the far map alone. */
+  curOnly?: boolean;
+  /** Names a group of ranges from afar, or a range on the globe. */
+  ovr?: boolean;
+  globe?: boolean;
+  /** The name is lettered along this line of the range's frame, `axisY` above the sea. */
+  axis?: readonly (readonly [x: number, z: number])[];
+  axisLen?: number;
+  axisY?: number;
+  text?: string;
+  curvePx?: number;
+  /** Widths of the letters; null where axis or text are new. */
+  adv?: ArrayLike<number> | null;
+}
+
 /** A name on the map. Whoever adds it may keep more on it. */
-export interface LabelItem {
+export interface LabelItem extends LabelTraits {
   /** Metres of the range's frame. */
   x: number;
   z: number;
+  /** The more important of two names gets the room. */
+  prio?: number;
   /** Made when the label first comes into view. */
   readonly node: HTMLElement | null;
   readonly shown: boolean;
   /** Shown wherever its place is in view, before all others. */
   force: boolean;
-  kind?: string;
-  place?: PlaceRow;
-  pass?: PassVerdict | null;
-  /** All of its kind are switched off. */
-  kindOff?: boolean;
-  hoverable?: boolean;
 }
 
 /** A letter of a name on a curve: its middle in CSS pixels, and its turn in radians, clockwise. */
@@ -69,6 +95,11 @@ export interface LabelEngine extends LabelView {
   avoidGlass: (() => readonly ScreenBox[] | null) | null;
   /** How many labels of a kind are drawn at most in a window of w x h CSS pixels. */
   kindCap: Record<string, number | ((w: number, h: number) => number)>;
+  /** Names have been chosen by hand for the far map. From `curFrom` metres on only they are left. */
+  curated: boolean;
+  curFrom: number;
+  /** Beyond it the second tier of them hides. */
+  curT2: number;
   /** Widths of a text's letters. */
   measure: ((text: string, px: number) => ArrayLike<number>) | null;
   /** Asks for one more pass of labels alone. */
@@ -124,6 +155,9 @@ export const noLabels = (heightAt: HeightFunction = () => Number.NaN): LabelEngi
   avoid: null,
   avoidGlass: null,
   kindCap: {},
+  curated: false,
+  curFrom: FAR_MAP_D,
+  curT2: Infinity,
   measure: null,
   poke: null,
   heightAt,

@@ -44,10 +44,8 @@ export class Labels implements LabelEngine {
   overview = false;
   curve: LabelEngine['curve'] = null;
   moving = false;
-  /** Names have been chosen by hand for the far map; from `curFrom` metres on only they are left. */
   curated = false;
   curFrom = FAR_MAP_D;
-  /** Beyond it the second tier of them hides. */
   curT2 = Infinity;
   measure: LabelEngine['measure'] = null;
   poke: LabelEngine['poke'] = null;

@@ -1,41 +1,9 @@
 // A name on the map, as the engine keeps it.
 import type { LabelItem } from '../../map/ports/labels.ts';
-import type { OverviewLabel } from './overview-labels.ts';
-import type { Polyline } from './range-curve.ts';
 import type { SightKey } from './sight.ts';
 
-/** What the builder of a label may say of it. */
-interface LabelTraits extends OverviewLabel {
-  kind?: string;
-  /** Score in the tilted view, in place of `prio`. */
-  prio3?: number;
-  /** Its size beside others, in the tilted view. */
-  size0?: number;
-  /** Something else draws the place. */
-  off?: boolean;
-  kindOff?: boolean;
-  hoverable?: boolean;
-  /** Tier among the names chosen by hand for the far map, 0 for none; absent where no choice was made. */
-  cur?: number;
-  /** For the far map alone. */
-  curOnly?: boolean;
-  ovr?: boolean;
-  /** Names a range on the globe. */
-  globe?: boolean;
-
-  /** The name is lettered along this line, in metres of the range's frame. */
-  axis?: Polyline;
-  axisLen?: number;
-  /** Metres above the sea. */
-  axisY?: number;
-  text?: string;
-  curvePx?: number;
-  /** Widths of the letters; null where axis or text are new. */
-  adv?: ArrayLike<number> | null;
-}
-
 /** Lengths on the screen are CSS pixels of the window, all others metres of the range's frame. */
-export interface Label extends LabelItem, LabelTraits {
+export interface Label extends LabelItem {
   node: HTMLElement | null;
   shown: boolean;
   /** Of its anchor, exaggerated; NaN until known. */
