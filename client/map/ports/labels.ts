@@ -15,7 +15,7 @@ export interface PassVerdict {
 }
 
 /** What whoever adds a name may say of it. Lengths are metres, but for `curvePx`. */
-export interface LabelTraits {
+interface LabelTraits {
   kind?: string;
   place?: PlaceRow;
   pass?: PassVerdict | null;
