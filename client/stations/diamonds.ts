@@ -18,10 +18,9 @@ const USUAL_HEIGHT_M = 2000;
 const DIAMOND = 1;
 
 export interface Diamonds {
-  /** From the day's file; false when there is nothing to show. */
-  build(): boolean;
+  /** From the file of the graded day. */
+  build(): void;
   refreshStationHeights(): void;
-  colourStations(): void;
   highlightStation(i: number): void;
   clearStationHighlight(): void;
   pickStation(x: number, y: number, touch: boolean): StationMark | null;
@@ -87,7 +86,6 @@ export function createDiamonds(host: StationsHost): Diamonds {
   }
 
   return {
-    colourStations,
     refreshStationHeights,
     clearStationHighlight,
 
@@ -97,11 +95,10 @@ export function createDiamonds(host: StationsHost): Diamonds {
       S.pointsSt = null;
       const { region, frame, stations: file } = S;
       const stations = file?.stations.filter(({ lon }) => region?.has(lon)) ?? [];
-      if (!stations.length || !frame || !S.ts) return false;
+      if (!stations.length || !frame || !S.ts) return;
       place(stations, frame);
       colourStations();
       refreshStationHeights();
-      return true;
     },
 
     highlightStation(i) {

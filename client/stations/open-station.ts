@@ -60,7 +60,7 @@ export function createStationOpener(
   function showStationDay(date: string): void {
     const index = S.rows.findIndex((row) => row.date === date);
     if (!S.rows[index]?.any || index === S.dateIdx) return;
-    stationUI.setShown(date);
+    stationUI.setShown(date, undefined, date);
     void host.setDate(index, { keepStation: true });
   }
 
@@ -123,6 +123,7 @@ export function createStationOpener(
     });
   }
 
+  host.onSheetClosed('sheetStation', stationUI.close);
   onUnits(() => {
     if (S.selectedStation && isOpen($('sheetStation'))) stationUI.refresh();
   });

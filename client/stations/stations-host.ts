@@ -46,6 +46,7 @@ export interface StationsHost {
   openSheet(id: StationSheet): void;
   closeSheet(id: StationSheet): void;
   closeSheets(): void;
+  onSheetClosed(id: StationSheet, run: () => void): void;
 }
 
 export const isOpen = (sheet: HTMLElement): boolean => sheet.classList.contains('open');

@@ -8,6 +8,11 @@ import type { ShellContext } from '../shell-context.ts';
 /** Rows that a substitute may lie away. */
 const STATION_FALLBACK_DAYS = 10;
 
+function checked(file: unknown): StationFile {
+  if (Array.isArray((file as StationFile | null)?.stations)) return file as StationFile;
+  throw new Error('a station file without its list');
+}
+
 export function createStationFiles(
   ctx: ShellContext,
   reads: { readonly fetchJSON: typeof fetchJSON },
@@ -20,7 +25,7 @@ export function createStationFiles(
     const { stationsByDate } = S;
     const known = stationsByDate.get(path);
     if (known) return known;
-    const reading = reads.fetchJSON(`${S.dataRoot}/${path}`, 'stations') as Promise<StationFile>;
+    const reading = reads.fetchJSON(`${S.dataRoot}/${path}`, 'stations').then(checked);
     stationsByDate.set(path, reading);
     reading.catch(() => stationsByDate.delete(path));
     return reading;

@@ -38,6 +38,8 @@ export const stations: Rows = {
     'serie de la temporada: espesor medido, del modelo y convertido',
   ],
   observed: ['gemessen', 'mesuré', 'misurato', 'medido'],
+  model: ['Modell', 'modèle', 'modello', 'modelo'],
+  error: ['Fehler', 'erreur', 'errore', 'error'],
   "model at the mast's pixel": [
     'Modell im Pixel der Station',
     'modèle au pixel de la station',
