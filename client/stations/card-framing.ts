@@ -59,7 +59,7 @@ export function createCardFraming(host: StationsHost): () => void {
     if (midY !== null) $('rpReticle').style.top = `${Math.round(midY)}px`;
     if (dx || dy) host.map.setViewOffset(W, H, dx, dy);
     else host.map.clearViewOffset();
-    host.map.wake();
+    host.map.poke();
   }
 
   const sizes = new ResizeObserver(frameAboveCard);

@@ -37,7 +37,7 @@ export interface StationsHost {
     | 'setViewOffset'
     | 'clearViewOffset'
     | 'invalidate'
-    | 'wake'
+    | 'poke'
   >;
   readonly env: { updateLegend(): void };
   readonly neighbours: { readonly mapOv: Pick<OverlayManager, 'set'> };
