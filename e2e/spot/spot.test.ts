@@ -31,7 +31,8 @@ async function publishedCm(lon: number, lat: number): Promise<string[]> {
 test('a tap on the map tells what the forecast has for that very square', async ({ site }) => {
   const { origin } = new URL(await siteUrl());
   const localStorage = [{ name: 'brelkan.refLengthCm', value: '1' }];
-  const page = await site('?lon=11.12&lat=46.997&d=3000', {
+  // No station has corrected the snow here.
+  const page = await site('?lon=11.25&lat=47.05&d=3000', {
     viewport: { width: 390, height: 640 },
     isMobile: true,
     hasTouch: true,
