@@ -1,20 +1,23 @@
 // The map's extras behind one manager: their switches, and what each switch drives.
-import type { ExtraId, ExtraRow, OverlayManager } from '../map/ports/extras.ts';
-import { NO_OVERLAYS } from '../map/ports/extras.ts';
+import {
+  type ExtraRow,
+  type LabelGroup,
+  NO_OVERLAYS,
+  type OverlayManager,
+} from '../map/ports/extras.ts';
 import { createRows, type RowId } from './rows.ts';
 import { createSwitches, type SwitchesOptions } from './switches.ts';
 
 type Switched = (on: boolean) => void;
 
-/** What the page brings. An extra that it draws itself has a row when there is a handler for it. */
+/** What the page brings. Extras and names that it draws itself have rows when it can switch them. */
 export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
-  /** Places have names on the map. */
-  readonly hasNames: boolean;
   readonly onWinter?: Switched;
   readonly onSuggest?: Switched;
   readonly onShadows?: Switched;
   readonly onStations?: Switched;
+  readonly setLabelGroupOff?: (group: LabelGroup, off: boolean) => void;
   /** After every change of a switch, and for each once at the start. */
   onChange(id: ExtraRow, on: boolean, keep: boolean): void;
   /** A person is about to switch it on. */
@@ -24,27 +27,32 @@ export interface OverlaysApi extends SwitchesOptions {
 
 export function createOverlays(api: OverlaysApi): OverlayManager {
   const switches = createSwitches(api);
-  const layers: Partial<Record<ExtraId, Switched>> = {
+  const { setLabelGroupOff } = api;
+  const ofNames = (group: LabelGroup): Switched | undefined =>
+    setLabelGroupOff && ((on) => setLabelGroupOff(group, !on));
+  const layers: Partial<Record<ExtraRow, Switched>> = {
     winter: api.onWinter,
     suggest: api.onSuggest,
     shadows: api.onShadows,
     stations: api.onStations,
+    'lbl-peaks': ofNames('peaks'),
+    'lbl-towns': ofNames('towns'),
+    'lbl-ski': ofNames('ski'),
   };
 
-  const isName = (id: ExtraRow) => id.startsWith('lbl-');
   const paintRows = createRows(api.rows, {
-    has: (id) => (isName(id) ? api.hasNames : layers[id as ExtraId] !== undefined),
+    has: (id) => layers[id] !== undefined,
     isOn: switches.isOn,
     pressed(id: RowId) {
       const on = !switches.isOn(id);
-      if (on && !isName(id)) api.onUserOn(id);
+      if (on && !id.startsWith('lbl-')) api.onUserOn(id);
       set(id, on);
     },
   });
 
   function apply(id: ExtraRow, keep: boolean): void {
     const on = switches.isOn(id);
-    if (!isName(id)) layers[id as ExtraId]?.(on);
+    layers[id]?.(on);
     api.onChange(id, on, keep);
   }
 

@@ -1,5 +1,6 @@
 // Named places: their files, finding one and showing it.
 import type { RegionId } from '../../geo/regions.ts';
+import type { LabelGroup } from './extras.ts';
 import type { PassVerdict } from './labels.ts';
 
 /** What a file does not give is absent, or 0 and "" where the reader fills it in. */
@@ -56,6 +57,8 @@ export interface Places {
     place: PlaceRow,
     options?: { fly?: boolean; pose?: PlacePose; fromHistory?: boolean },
   ): Promise<void>;
+  /** Takes all names of a group off the map, or puts them back. */
+  setLabelGroupOff(group: LabelGroup, off: boolean): void;
 }
 
 export const NO_PLACES: Places = {
@@ -65,4 +68,5 @@ export const NO_PLACES: Places = {
   loadPlaces: async () => {},
   useRegionPlaces: async () => {},
   showPlace: async () => {},
+  setLabelGroupOff: () => {},
 };

@@ -1,0 +1,46 @@
+import type { Page } from 'playwright-core';
+import type {} from '../../client/app/page-handle.ts';
+import { expect, test } from '../harness.ts';
+
+/** The browser itself never hides a page under test. */
+const setVisible = (page: Page, isVisible: boolean) =>
+  page.evaluate(
+    (state) => {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    },
+    isVisible ? 'visible' : 'hidden',
+  );
+
+test('an open page follows the network, and reads the forecast again when its reader is back', async ({
+  site,
+}) => {
+  const page = await site('#off,v2');
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
+  const pill = page.locator('#fresh');
+  let answers = 0;
+  /** Of the answers to come, the first first. */
+  const stamps: string[] = [];
+  await page.route('**/data/current.json', async (route) => {
+    const stamp = stamps.shift();
+    const manifest = await (await route.fetch()).json();
+    await route.fulfill({ json: { ...manifest, generated: stamp ?? manifest.generated } });
+    answers++;
+  });
+  const generated = () => page.evaluate(() => brelkan.S.current?.generated);
+
+  await page.context().setOffline(true);
+  await expect.poll(() => pill.textContent()).toContain('offline');
+  await page.context().setOffline(false);
+  await expect.poll(() => pill.textContent()).not.toContain('offline');
+  await expect.poll(() => answers).toBe(1);
+
+  stamps.push('2027-01-20T10:00:00Z', '2026-12-31T00:00:00Z');
+  await setVisible(page, false);
+  await setVisible(page, true);
+  await expect.poll(generated).toBe('2027-01-20T10:00:00Z');
+  await setVisible(page, false);
+  await setVisible(page, true);
+  await expect.poll(() => answers).toBe(3);
+  expect(await generated()).toBe('2027-01-20T10:00:00Z');
+});
