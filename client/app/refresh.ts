@@ -47,9 +47,9 @@ export function installRefresh(
 
 /** Printed depths follow the declared length. */
 export function followUnits(ctx: Pick<ShellContext, '$' | 'env' | 'neighbours'>): void {
-  const { spot, ranking, stations } = ctx.neighbours;
   const isOpen = (id: 'sheetDumps' | 'sheetStations') => ctx.$(id).matches('.open');
   onChange(() => {
+    const { spot, ranking, stations } = ctx.neighbours;
     ctx.env.updateLegend();
     spot.refreshReadout();
     if (isOpen('sheetDumps')) ranking.scheduleDumps();
