@@ -69,14 +69,17 @@ export function drawnSet(
     return { node, drawn, complete: true, children };
   }
 
-  const roots = [...keys].map(nodeOf).filter(({ z, x, y }) => {
-    const parent = parentKey(z, x, y);
-    return parent === null || !split.has(parent);
-  });
-  const index = new Map<number, DrawnNode>();
-  for (const node of roots.flatMap((root) => resolve(root).drawn)) {
-    index.set(nid(node.z, node.x, node.y), node);
+  function ground(): readonly DrawnNode[] {
+    // Mostly all of it is there: no need then to look for what stands in.
+    if (leaves.every((leaf) => isReady(leaf.key))) return leaves;
+    const roots = [...keys].map(nodeOf).filter(({ z, x, y }) => {
+      const parent = parentKey(z, x, y);
+      return parent === null || !split.has(parent);
+    });
+    return roots.flatMap((root) => resolve(root).drawn);
   }
+
+  const index = new Map(ground().map((node) => [nid(node.z, node.x, node.y), node]));
   const late = new Set<string>();
   while (rebalanceOnce(index, wanted, keys, isReady, canFallback !== undefined, late));
   for (const each of keys) if (!isReady(each)) late.add(each);

@@ -53,7 +53,7 @@ export class MercCoverage implements CoverageQuestions {
   }
 
   heightsLimit(z: number, x: number, y: number): number {
-    if (z < this.z) return this.intersectsRegion(z, x, y) ? this.z : -1;
+    if (z < this.z) return this.exists(z, x, y) ? this.z : -1;
     if (z >= FINE2_Z && this.fine2.size) {
       const [, fx, fy] = ancestorAt(z, x, y, FINE2_Z);
       const deepest = this.fine2.get(address(fx, fy));
@@ -69,7 +69,7 @@ export class MercCoverage implements CoverageQuestions {
   }
 
   hasHeights(z: number, x: number, y: number): boolean {
-    return z <= this.z ? this.intersectsRegion(z, x, y) : z <= this.heightsLimit(z, x, y);
+    return z <= this.z ? this.exists(z, x, y) : z <= this.heightsLimit(z, x, y);
   }
 
   heightsSource(z: number, x: number, y: number): Tile | null {
