@@ -39,6 +39,7 @@ const DAY_DRAWN_ORDER = ['spot', 'tourEditor', 'tourView'] as const;
 /** Before its first frame, the new ground takes on the look of the old. */
 const RANGE_ORDER = [
   'look',
+  'spot',
   'ranking',
   'labels',
   'measure',

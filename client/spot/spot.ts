@@ -2,7 +2,6 @@
 // the pointer, the desktop's drawer, or the phone's sheet, low or full, and its square of the forecast stays
 // outlined for as long.
 import './spot.css';
-import { copyText } from '../core/clipboard.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
@@ -20,9 +19,11 @@ import { createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
 import { createSquareMarker, type SquareMarker } from './model-square.ts';
+import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
-import { aimBeside, cardPlace, type FreeStrip, isCovered } from './spot-places.ts';
+import { revealBeside } from './spot-framing.ts';
+import { cardPlace } from './spot-places.ts';
 import { valueAt } from './spot-reading.ts';
 import { coordsButton, lineCell, lineRow, spotActions, spotLines } from './spot-words.ts';
 
@@ -41,20 +42,14 @@ export interface SpotParts {
 
 export interface OpenSpot extends Spot, SquareMarker {
   openReadout(at: PagePoint, hit: GroundHit, resort?: SkiArea | null): void;
-  /** The floating card, or the sheet in any form. */
+  /** The ski area that it lies in, when that is known. */
+  readonly pinnedResort: SkiArea | null;
+  /** The floating card. */
   readonly isCardOpen: boolean;
 }
 
 /** Metres around the spot on which the outline's ring is drawn. */
 const RING_M = 3;
-/** A coarser fix may be kilometres off. */
-const WORST_FIX_M = 200;
-const NEAR_FIX_M = 25;
-const GPS_ACCURACY_M = 8;
-/** CSS pixels that a point in view keeps from an edge, from the top, and from a panel. */
-const FROM_EDGE = 20;
-const FROM_TOP = 10;
-const FROM_PANEL = 30;
 
 /** A button that is being pressed must not be put anew under the pointer. */
 function fill(host: HTMLElement, ...children: readonly (Node | string)[]): void {
@@ -63,7 +58,7 @@ function fill(host: HTMLElement, ...children: readonly (Node | string)[]): void 
 }
 
 export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
-  const { $, S, env, map, mqPhone, neighbours, overlays, runtime } = host;
+  const { $, S, env, mqPhone, neighbours, overlays, runtime } = host;
   const square = createSquareMarker(host);
   const card = $('readout');
   const sheet = $('sheetSpot');
@@ -180,44 +175,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     Object.assign(card.style, { left: `${x}px`, top: `${y}px` });
   }
 
-  /** The sheet may still be sliding in, so its place comes from its styles. */
-  function freeStrip(form: 'peek' | 'panel'): FreeStrip {
-    const { innerWidth: w, innerHeight: height } = window;
-    const bottom = Number.parseFloat(getComputedStyle(sheet).bottom);
-    const peekTop = height - (Number.isFinite(bottom) ? bottom : 10) - sheet.offsetHeight;
-    return {
-      left: form === 'panel' ? sheet.offsetWidth + FROM_PANEL : FROM_EDGE,
-      top: topPx() + FROM_TOP,
-      right: w - FROM_EDGE,
-      bottom: form === 'peek' ? peekTop - FROM_PANEL : height - FROM_EDGE,
-    };
-  }
-
-  function flyBeside({ x, z, h: height }: GroundHit, strip: FreeStrip): void {
-    if (!S.frame) return;
-    const dist = map.viewDistance();
-    const phi = map.polarAngle(dist);
-    const window = { w: innerWidth, h: innerHeight };
-    const fov = (map.cameraFov() * Math.PI) / 180;
-    const { right, ahead } = aimBeside(strip, { window, dist, phi, fov });
-    const az = (map.cameraPose().az * Math.PI) / 180;
-    const east = right * Math.cos(az) + ahead * Math.sin(az);
-    const south = right * Math.sin(az) - ahead * Math.cos(az);
-    const y = Number.isFinite(height) ? height : undefined;
-    map.flyTo(...S.frame.toGeo(x + east, z + south), { dist, phi, y });
-  }
-
-  /** A point in view stays where the user put it. */
   function revealSpot(form: 'peek' | 'panel'): void {
     const hit = pinned;
-    runtime.nextFrame(() => {
-      if (!hit || pinned !== hit || !spotOpen() || !S.ts || !S.frame) return;
-      const height = Number.isFinite(hit.h) ? hit.h : 0;
-      const at = map.projectPoint(hit.x, height * S.exag, hit.z);
-      const [x, y] = [((at.x + 1) / 2) * innerWidth, ((1 - at.y) / 2) * innerHeight];
-      const strip = freeStrip(form);
-      if (at.z > 1 || isCovered(x, y, strip)) flyBeside(hit, strip);
-    });
+    if (hit) revealBeside(host, hit, form, () => pinned === hit && spotOpen());
   }
 
   // The life of the spot.
@@ -296,77 +256,13 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     clearSpot();
   }
 
-  // What its buttons do.
-
-  async function copyCoords(text: string): Promise<void> {
-    const isCopied = await copyText(text);
-    env.toast(isCopied ? t('copied {text}', { text }) : t('Copy failed'));
-  }
-
-  /** At the device's own place where that is the spot's, as well as the device can tell. */
-  function reportAt({ x, z }: GroundHit): void {
-    const { frame } = S;
-    closeReadout();
-    if (!frame) return;
-    const fix = parts.lastFix();
-    if (fix && !(fix.acc > WORST_FIX_M)) {
-      const [fixX, fixZ] = frame.toWorld(fix.lon, fix.lat);
-      if (Math.hypot(fixX - x, fixZ - z) <= Math.max(fix.acc || 0, NEAR_FIX_M)) {
-        const own = { ...fix, acc: fix.acc || GPS_ACCURACY_M, source: 'gps' } as const;
-        openReport(own, { x: fixX, z: fixZ });
-        return;
-      }
-    }
-    const [lon, lat] = frame.toGeo(x, z);
-    const unknown = { acc: null, alt: null, altAcc: null, heading: null, speed: null, fixAt: null };
-    openReport({ lon, lat, ...unknown, source: 'map' }, { x, z });
-  }
-
-  function openReport(...report: Parameters<typeof neighbours.reportsCtl.open>): void {
-    if (!neighbours.reportsCtl.open(...report)) env.toast(t('the map has no square here yet'));
-  }
-
-  function drawTour({ x, z }: GroundHit): void {
-    const { tourView } = neighbours;
-    if (tourView.tv.link) tourView.editTour();
-    else if (S.frame) void neighbours.tourEd.startTourAt(...S.frame.toGeo(x, z));
-  }
-
-  function openNear(near: string | undefined): void {
-    const { peak, station } = spotFacts.last;
-    if (near === 'peak' && peak) {
-      neighbours.placeNav.push(peak);
-      void neighbours.places.showPlace(peak);
-    } else if (near === 'station' && station) {
-      neighbours.stations.openStation({ s: station, i: -1 });
-    }
-  }
-
-  function act(event: MouseEvent): void {
-    const button = (event.target as Element).closest('button');
-    if (!button || !pinned) return;
-    const { spot, near } = button.dataset;
-    if (button.matches('.coords')) void copyCoords((button.textContent ?? '').trim());
-    else if (near) openNear(near);
-    else if (spot === 'close') closeReadout();
-    else if (spot === 'open') presentSpot('panel');
-    else if (spot === 'measure' || button.id === 'spotMeasure') neighbours.measure.start(pinned);
-    else if (button.id === 'spotReport') reportAt(pinned);
-    else if (button.id === 'spotTour') drawTour(pinned);
-    else if (button.id === 'spotResort' && pinnedResort) {
-      neighbours.skiAreas.openSkiAreaSummary(pinnedResort.slug);
-    } else return;
-    event.stopPropagation();
-  }
-
-  card.addEventListener('click', act);
-  sheet.addEventListener('click', act);
-  onUnits(refreshReadout);
-
-  return {
+  const open: OpenSpot = {
     ...square,
     get pinned() {
       return pinned;
+    },
+    get pinnedResort() {
+      return pinnedResort;
     },
     get isCardOpen() {
       return isCardOpen();
@@ -384,4 +280,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     closeReadout,
     clearSpot,
   };
+  installSpotActions(host, open, { near: spotFacts.last, lastFix: parts.lastFix });
+  onUnits(refreshReadout);
+  return open;
 }

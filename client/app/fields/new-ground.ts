@@ -16,6 +16,8 @@ export function createNewGround(
     ctx.map.applyLayerUniforms();
     ctx.env.updateLegend();
   });
+  // Its place is told in metres of the range that has gone.
+  news.range.on('spot', () => ctx.neighbours.spot.closeReadout());
   news.range.on('ranking', () => ctx.neighbours.ranking.resetDumps());
   news.range.on('overlays', () => ctx.neighbours.mapOv.relocate());
   news.range.on('tourEditor', () => ctx.neighbours.tourEd.relocate());
