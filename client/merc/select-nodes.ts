@@ -1,7 +1,6 @@
 // Which nodes a view wants: coarse ones far away, finer ones where a texel would grow too large. Pure.
 import type { WorldBox, WorldPoint } from '../core/net/job-tag.ts';
 import {
-  ancestorAt,
   childrenOf,
   EAST,
   key,
@@ -47,9 +46,13 @@ export function nodeBox(view: MercView, z: number, x: number, y: number): WorldB
   return { min: [west, low * view.exag, north], max: [east, high * view.exag, south] };
 }
 
+const off = (low: number, high: number, at: number) => Math.max(low - at, 0, at - high);
+
 function distanceTo({ min, max }: WorldBox, point: WorldPoint): number {
-  const off = (axis: 0 | 1 | 2) => Math.max(min[axis] - point[axis], 0, point[axis] - max[axis]);
-  return Math.hypot(off(0), off(1), off(2));
+  const x = off(min[0], max[0], point[0]);
+  const y = off(min[1], max[1], point[1]);
+  const z = off(min[2], max[2], point[2]);
+  return Math.sqrt(x * x + y * y + z * z);
 }
 
 export function buildLeaf(view: MercView, z: number, x: number, y: number): CutLeaf {
@@ -132,11 +135,15 @@ export function selectNodes(
   return { leaves: balanced, split: splitAbove(balanced, rootZ), budgetHit };
 }
 
-/** Keys of all nodes above some leaves, from the root level down. */
+/** Keys of all nodes above some leaves, down from the root level. */
 export function splitAbove(leaves: readonly CutLeaf[], rootZ: number): Set<string> {
   const split = new Set<string>();
   for (const { z, x, y } of leaves) {
-    for (let level = rootZ; level < z; level++) split.add(key(...ancestorAt(z, x, y, level)));
+    for (let up = 1; up <= z - rootZ; up++) {
+      const above = key(z - up, x >> up, y >> up);
+      if (split.has(above)) break; // and so are all above it
+      split.add(above);
+    }
   }
   return split;
 }

@@ -3,7 +3,7 @@ import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts'
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { heightTexture } from '../../ground/data-textures.ts';
 import { LAYER_AVALANCHE } from '../../ground/layer-codes.ts';
-import type { CutLeaf, WantedCut } from '../cut.ts';
+import type { WantedCut } from '../cut.ts';
 import type { DecodedHeights, HeightsEntry } from '../heights-entry.ts';
 import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
 import { loadHeights } from '../load-heights.ts';
@@ -32,21 +32,18 @@ export function sourceAt(
   y: number,
   level: number,
 ): Tile | null {
-  const own = s.cov?.heightsSource(z, x, y);
-  if (!own || !s.cov) return null;
-  for (let up = Math.max(0, level); up < own[0]; up++) {
+  const cap = capOf(s, z, x, y);
+  if (cap < 0) return null;
+  for (let up = Math.max(0, level); up < cap; up++) {
     const tile = ancestorAt(z, x, y, up);
-    if (s.cov.hasHeights(...tile)) return tile;
+    if (s.cov?.hasHeights(...tile)) return tile;
   }
-  return own;
+  return ancestorAt(z, x, y, cap);
 }
 
 /** The one of this pass's plan; nodes that are no leaves read their own. */
 export function sourceFor(s: SceneState, nodeKey: string, z: number, x: number, y: number) {
-  const level = s.heightLevels.get(nodeKey);
-  return level === undefined
-    ? (s.cov?.heightsSource(z, x, y) ?? null)
-    : sourceAt(s, z, x, y, level);
+  return sourceAt(s, z, x, y, s.heightLevels.get(nodeKey) ?? z);
 }
 
 export function isMissingDevTile(s: SceneState, z: number, x: number, y: number): boolean {
@@ -54,11 +51,13 @@ export function isMissingDevTile(s: SceneState, z: number, x: number, y: number)
   return own?.[0] === z && isGone(s, key(z, x, y));
 }
 
-function capOf(s: SceneState, { z, x, y }: CutLeaf): number {
+/** The finest level with heights for a node; -1 for none. */
+function capOf(s: SceneState, z: number, x: number, y: number): number {
+  if (!s.cov) return -1;
   const id = nid(z, x, y);
   let cap = s.capMemo.get(id);
   if (cap === undefined) {
-    cap = s.cov?.heightsSource(z, x, y)?.[0] ?? -1;
+    cap = s.cov.heightsSource(z, x, y)?.[0] ?? -1;
     if (s.capMemo.size > MEMO_MAX) s.capMemo.clear();
     s.capMemo.set(id, cap);
   }
@@ -81,6 +80,12 @@ function skipGone(
   }
 }
 
+export interface PlannedHeights {
+  readonly key: string;
+  /** The level that was planned before neighbours were made to fit. */
+  readonly asked: number;
+}
+
 /** Plans the level of each leaf, unless nothing has changed that it follows from. */
 export function planHeights(s: SceneState, wanted: WantedCut): void {
   const budget = heightsBudget(s);
@@ -88,19 +93,22 @@ export function planHeights(s: SceneState, wanted: WantedCut): void {
   if (last.wanted === wanted && last.budget === budget && last.goneRev === s.goneRev) return;
   const items = wanted.leaves.flatMap((leaf) => {
     const { z, x, y, px } = leaf;
-    const cap = capOf(s, leaf);
+    const cap = capOf(s, z, x, y);
     if (cap < 0) return [];
     const samplePx = 2 * px * 2 ** (z - cap);
     let S = Math.max(s.rootZ, cap - heightsLevelsUp(samplePx, budget, cap - s.rootZ));
     const node = s.nodes.get(leaf.key);
     // Drawn heights only ever get finer.
     if (node && !node.hSrc.dead) S = Math.max(S, Math.min(node.srcZ, cap));
-    return [{ z, x, y, key: leaf.key, cap, S: skipGone(s, z, x, y, S, cap) }];
+    S = skipGone(s, z, x, y, S, cap);
+    return [{ z, x, y, key: leaf.key, cap, S, asked: S }];
   });
-  const text = items.map((item) => `${item.key}:${item.S}`).join(' ');
+  const isAsked = ({ key: nodeKey, asked }: PlannedHeights, i: number) =>
+    nodeKey === last.items[i].key && asked === last.items[i].asked;
   // A plan that meets an absent tile only after balancing has to be made anew, though it reads the same.
-  const isSame = text === last.items && last.goneRev === s.goneRev;
-  s.heightPlan = { items: text, wanted, budget, goneRev: s.goneRev };
+  const isSame =
+    last.goneRev === s.goneRev && items.length === last.items.length && items.every(isAsked);
+  s.heightPlan = { items, wanted, budget, goneRev: s.goneRev };
   if (isSame) return;
   s.planRev++;
   s.heightLevels = new Map();

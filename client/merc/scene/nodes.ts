@@ -186,8 +186,7 @@ export function createNode(
   // By its centre the renderer draws near nodes first, and hides far ones behind them.
   const centre = new Vector3(width / 2, 0, depth / 2);
   Object.assign(mesh, { boundingSphere: new Sphere(centre, Math.hypot(width, depth) / 2) });
-  mesh.matrixAutoUpdate = false;
-  mesh.updateMatrix();
+  mesh.updateMatrixWorld();
   s.group.add(mesh);
   const hRect = subRect(z, x, y, source[0]);
   const node: MercNode = {

@@ -37,6 +37,7 @@ import { fitZPoly } from '../row-polynomial.ts';
 import type { SeamAtlas } from '../seam-atlas.ts';
 import { makeCounts } from './counts.ts';
 import { type FieldState, makeFieldState } from './field-state.ts';
+import type { PlannedHeights } from './heights.ts';
 import { makePictureState, type PictureState } from './picture-state.ts';
 import { makePoseKey, type PoseKey } from './pose-key.ts';
 
@@ -187,8 +188,13 @@ export class SceneState {
 
   // Heights: the plan of each leaf, and what it was made for.
   heightLevels = new Map<string, number>();
-  heightPlan: { items: string; wanted: WantedCut | null; budget: number; goneRev: number } = {
-    items: '',
+  heightPlan: {
+    items: readonly PlannedHeights[];
+    wanted: WantedCut | null;
+    budget: number;
+    goneRev: number;
+  } = {
+    items: [],
     wanted: null,
     budget: -1,
     goneRev: -1,
@@ -277,6 +283,8 @@ export class SceneState {
     );
     this.cov = options.cov ?? null;
     this.heightRoot = (options.root ?? './terrain/merc').replace(/\/+$/, '');
+    // Nodes never move, and there are hundreds to go through in every frame.
+    this.group.updateMatrixWorld = () => {};
     parent?.add(this.group);
   }
 
