@@ -46,7 +46,7 @@ export function splitLine(detail: CellDetail | null, by: Metric): readonly strin
   if (!detail?.hasHv) return ['elevation split: heightmap still loading'];
   const text = (band: Band | null) =>
     band ? `${(by === 'fresh' ? bandCm : depthText)(band.mean)} · n ${fmtK(band.n)}` : '–';
-  return [`above 2,000 m ${text(detail.above)}`, ` · below ${text(detail.below)}`];
+  return [`above 2,000 m ${text(detail.above)} · `, `below ${text(detail.below)}`];
 }
 
 const HEIGHTS =
