@@ -204,4 +204,6 @@ export function installHover(
     cancelFrame ??= runtime.nextFrame(look);
   });
   map.onMapEvent('pointerleave', rest);
+  // The camera keeps some presses from the map.
+  window.addEventListener('pointerdown', rest, true);
 }
