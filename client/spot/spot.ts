@@ -87,6 +87,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function contents(hit: GroundHit) {
     const reading = valueAt(S, hit);
+    // Finer ground may have come since the point was picked.
+    const finest = S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN;
+    const height = Number.isNaN(finest) ? hit.h : finest;
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     return {
       coords: coordsButton(lon, lat),
@@ -96,10 +99,10 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         layer: S.layer,
         reading,
         change: spotChanges.spotChange(hit, reading),
-        height: hit.h,
+        height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
       }),
-      near: spotFacts.html(lon, lat, hit.h),
+      near: spotFacts.html(lon, lat, height),
       avalanche: markup(neighbours.avalanche.avySpotAll(hit)),
     };
   }
