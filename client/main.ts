@@ -1,3 +1,5 @@
+import './styles/look.css';
+import './styles/page.css';
 import { startApp } from './app/app.ts';
 
 startApp();

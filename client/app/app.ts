@@ -1,10 +1,7 @@
 // The application: makes the record that its parts share, fills it in the order in which they need each
 // other, and starts.
-import '../styles/look.css';
-import '../styles/page.css';
 import { commitUrl, stateUrl, viewQuery } from '../core/address/urlstate.ts';
 import { installLanguage, t } from '../core/language/i18n.ts';
-import { onChange as onUnits } from '../core/language/units.ts';
 import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
@@ -12,7 +9,6 @@ import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
 import { Imagery } from '../ground/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
-import { createBackgroundControl } from '../look/background-control.ts';
 import { createLayerFx } from '../look/layer-fx.ts';
 import { createLayerSelector } from '../look/layer-popover.ts';
 import { startState } from '../map/app-state.ts';
@@ -21,9 +17,12 @@ import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { makeLabels } from '../places/labels/make-labels.ts';
+import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPointing } from '../spot/pointing.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { createStations } from '../stations/stations.ts';
+import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { createManifestRefresh } from './boot/manifest.ts';
 import { createChrome } from './chrome/chrome.ts';
@@ -32,9 +31,11 @@ import { createToast } from './chrome/toast.ts';
 import { dataRoots } from './data-roots.ts';
 import { dateCommand } from './days/date-command.ts';
 import { createDays } from './days/days.ts';
+import { createExtras } from './extras-host.ts';
 import { createForecastFields } from './fields/forecast-fields.ts';
 import { createNewGround } from './fields/new-ground.ts';
 import { createRamps } from './fields/ramps.ts';
+import { installPictureReadout } from './instruments/picture-readout.ts';
 import { createAvyPulse } from './layers/avy-pulse.ts';
 import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
@@ -43,9 +44,14 @@ import { createLayerLook } from './layers/layer-look.ts';
 import { createLowPerf } from './low-perf.ts';
 import { noNeighbours } from './neighbours.ts';
 import { elementFinder } from './page-elements.ts';
+import { publishHandle } from './page-handle.ts';
+import { createCoverage } from './position/coverage.ts';
+import { createPosition } from './position/position.ts';
 import { createPill } from './progress/pill.ts';
 import { createSplash } from './progress/splash.ts';
 import { deviceMemoryGB, readQuality } from './quality.ts';
+import { createRanges } from './ranges/ranges.ts';
+import { followUnits, installRefresh } from './refresh.ts';
 import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
 import { createOpenOverlays } from './sheets/overlay-entry.ts';
@@ -112,7 +118,11 @@ export function startApp(): void {
     splash,
     TERRAIN: roots.TERRAIN,
     MERC_ROOT: roots.MERC_ROOT,
-    make: { ...NO_SCENE_MAKERS, pointLayer: (scene) => new PointLayer(scene) },
+    make: {
+      ...NO_SCENE_MAKERS,
+      labels: makeLabels,
+      pointLayer: (scene) => new PointLayer(scene),
+    },
   });
   add(ctx, {
     S,
@@ -139,26 +149,16 @@ export function startApp(): void {
       reduced: () => ctx.REDUCED,
       clock: runtime,
     }),
-    season: createBackgroundControl({
-      hosts: [$('layerBackground'), $('lpBackground')],
-      runtime,
-      query: q,
-      slow: QUALITY.slowNet,
-      writeUrl: writeAddress,
-      onChange(mode) {
-        ctx.map.applyLayerUniforms();
-        if (mode === 'satellite') ctx.map.focusImagery();
-        env.topo.refresh();
-        ctx.paintLayerSummaries();
-        ctx.map.poke();
-      },
-      onShown: () => ctx.paintLayerSummaries(),
-    }),
   });
   const map = createMap(env);
   add(ctx, { map });
-
-  add(ctx, { switchRegion: async () => {}, ovDay: async () => false, ovBase: () => {} });
+  const names = createMapLabels(ctx);
+  add(env, { labels: names.labels });
+  neighbours.rangePaint = names.rangePaint;
+  const coverage = createCoverage(S);
+  const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
+  add(ctx, ranges);
+  add(env, { ovEnabled, ovLoad });
 
   // Days, and the snow of each.
   const forecast = createForecastFields(ctx, { fetchJSON, nq });
@@ -178,6 +178,8 @@ export function startApp(): void {
 
   // Layers and what tells of them.
   const trust = createTrustSheet(ctx);
+  const background = createBackground(ctx, { ...trust, writeUrl: writeAddress });
+  add(env, background.forMap);
   const look = createLayerLook(ctx, { ...trust, ramp: createRamps(), depthLabel });
   const buttons = createLayerButtons(ctx);
   const pulse = createAvyPulse(ctx, buttons.buttons);
@@ -197,18 +199,20 @@ export function startApp(): void {
     renderAbout: trust.renderAbout,
     scheduleDepthScale: look.scheduleDepthScale,
   });
-  onUnits(look.updateLegend);
 
+  const position = createPosition(ctx, { coverage, landAt });
+  add(env, { follow: position.follow });
   const { forMap, spot, ranking, wxPreview } = createPointing(ctx, {
-    lastFix: () => null,
+    lastFix: () => position.lastFix,
     holdDepthScale: look.holdDepthScale,
   });
   Object.assign(neighbours, { spot, ranking, wxPreview });
   add(env, forMap);
+  followUnits(ctx);
+  neighbours.mapOv = createExtras(ctx, { onWinter: background.onWinter, writeUrl: writeAddress });
+  add(env, { mapOv: neighbours.mapOv });
 
   // Panels and controls.
-  const { setPosition, ...position } = { setPosition: () => {}, paintMe: () => {} };
-  void setPosition;
   const sheets = ctx as unknown as ReturnType<typeof createSheets>;
   neighbours.layerSelector = createLayerSelector($('layerMenu'), {
     clock: runtime,
@@ -217,7 +221,7 @@ export function startApp(): void {
   });
   const { afterRender, ...chrome } = createChrome(ctx, {
     compass: new Compass($('ctlNorth'), { reduced: ctx.REDUCED }),
-    ...position,
+    paintMe: position.paintMe,
   });
   const pill = createPill(ctx, net, splash);
   const address = createViewAddress(ctx);
@@ -239,7 +243,7 @@ export function startApp(): void {
   add(ctx, { stepDay });
   buttons.paintButtons();
   ctx.syncChromeState();
-  neighbours.stations.setShowStations(true);
+  neighbours.mapOv.init();
 
   const refresh = createManifestRefresh(ctx, { ...days, ...trust });
   const boot = createBoot(ctx, {
@@ -248,9 +252,23 @@ export function startApp(): void {
     ...trust,
     ...pulse,
     noteSource: refresh.noteSource,
-    locate: async () => {},
+    locate: () => position.locate(false),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,
   });
+  installRefresh(ctx, refresh);
+  publishHandle(ctx, {
+    setLowPerf,
+    coverage,
+    frameWatch: power.frameWatch,
+    prefetch: days.prefetch,
+    locate: position.locate,
+  });
+  if (q.get('debug') === 'img') installPictureReadout(ctx);
+  if (q.get('debug') === 'lod') {
+    void import('./instruments/lod-readout.ts').then((module) =>
+      module.installLodReadout(ctx, net),
+    );
+  }
   void boot();
 }
