@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { noNeighbours } from '../../app/neighbours.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { SpotHost } from '../host.ts';
+import type { OpenSpot } from '../spot.ts';
+import { createTapRouter } from './tap-router.ts';
+
+const SPOT = { x: 1, z: 2, h: 3 };
+const AREA = { slug: 'area', name: 'Area' };
+
+interface Scene {
+  /** What lies under the tap. */
+  has?: ('station' | 'label' | 'piste' | 'outline' | 'sky')[];
+  card?: boolean;
+  peek?: boolean;
+  report?: boolean;
+}
+
+/** What one tap does, in order. */
+function tap(kind: string, { has = [], card = false, peek = false, report = false }: Scene) {
+  const did: string[] = [];
+  const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
+  const none = noNeighbours(fakeRuntime());
+  const neighbours = {
+    ...none,
+    stations: {
+      ...none.stations,
+      pickStation: () => (isThere('station') ? { s: {}, i: 0 } : null),
+      openStation: () => did.push('station card'),
+    },
+    skiAreas: {
+      ...none.skiAreas,
+      skiAreaLabelTap: () => did.push('area by name') > 0,
+      skiAreaAtHit: () => (isThere('outline') ? { area: AREA, openPanel: true, owns() {} } : null),
+      openSkiAreaSummary: () => did.push('area by outline'),
+    },
+    mapOv: { ...none.mapOv, pick: () => isThere('piste') && did.push('piste card') > 0 },
+  };
+  const host = {
+    env: { labels: { hitTest: () => (isThere('label') ? { kind: 'ski', place: {} } : null) } },
+    map: { aimRay() {}, pickAimed: () => (isThere('sky') ? null : SPOT) },
+    mqPhone: { matches: peek },
+    neighbours,
+  };
+  const spot: Partial<OpenSpot> = {
+    isCardOpen: card,
+    spotOpen: () => peek,
+    reportingMap: () => report,
+    closeReadout: () => void did.push('no spot'),
+    openReadout: () => void did.push('spot'),
+  };
+  const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot);
+  router.runTap({ clientX: 0, clientY: 0 }, 0, kind);
+  return did.join(', ');
+}
+
+test.each<[string, Scene, string]>([
+  ['mouse', {}, ''],
+  ['mouse', { card: true, has: ['piste', 'outline'] }, 'no spot'],
+  ['mouse', { card: true, has: ['station'] }, 'no spot, station card'],
+  ['mouse', { has: ['piste', 'outline'] }, 'piste card'],
+  ['mouse', { has: ['outline'] }, 'area by outline'],
+  ['touch', {}, 'spot'],
+  ['touch', { has: ['sky'] }, 'no spot'],
+  ['touch', { has: ['label', 'piste'] }, 'area by name'],
+  ['touch', { has: ['piste'] }, 'piste card'],
+  ['touch', { peek: true, has: ['piste'] }, 'spot'],
+  ['touch', { report: true, has: ['station', 'piste'] }, ''],
+])('a %s tap with %o does: %s', (kind, scene, does) => {
+  expect(tap(kind, scene)).toBe(does);
+});
