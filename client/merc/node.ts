@@ -4,6 +4,7 @@ import type { Box3, Mesh, ShaderMaterial } from 'three';
 import type { UnitRect, WorldRect } from '../geo/rectangles.ts';
 import type { NodeUniforms, SharedUniforms } from '../ground/terrain-uniforms.ts';
 import type { HeightsEntry } from './heights-entry.ts';
+import type { SeamLine } from './seams.ts';
 
 /** Shared uniforms are the range's own objects; the rest belong to the node. */
 export interface NodeMaterial extends ShaderMaterial {
@@ -64,7 +65,7 @@ export interface MercNode {
   edgeFlags: number;
   seamHeights: Float32Array | null;
   /** What was last copied into each side. */
-  seamFrom: (Float32Array | null)[];
+  seamFrom: (SeamLine | null)[];
   /** Infinite without any. */
   seamMin: number;
   seamMax: number;

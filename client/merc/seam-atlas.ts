@@ -3,15 +3,22 @@
 import { DataTexture, FloatType, NearestFilter, RedFormat, type WebGLRenderer } from 'three';
 import { SAMPLES } from '../geo/mercator.ts';
 import type { MercNode } from './node.ts';
+import type { SeamLine } from './seams.ts';
 
 /** Blocks lie four in a row, each with a row of texels a side. */
 const PER_ROW = 4;
 const SIDES = 4;
 const WIDTH = PER_ROW * SAMPLES;
 
+interface Block {
+  readonly slot: number;
+  /** What each of its rows holds. */
+  readonly lines: (SeamLine | null)[];
+}
+
 export interface SeamAtlas {
   readonly texture: DataTexture;
-  readonly slots: Map<string, number>;
+  readonly slots: Map<string, Block>;
   readonly free: number[];
   next: number;
 }
@@ -37,19 +44,16 @@ const originOf = (slot: number): [column: number, row: number] => [
   Math.floor(slot / PER_ROW) * SIDES,
 ];
 
-/** Copies a node's seams into its block; answers whether any height changed. */
-function fill(data: Float32Array, slot: number, { edgeFlags, seamHeights }: MercNode): boolean {
+/** Copies a node's seams into its block; answers whether any changed. */
+function fill(data: Float32Array, { slot, lines }: Block, node: MercNode): boolean {
   const [column, row] = originOf(slot);
   let changed = false;
   for (let side = 0; side < SIDES; side++) {
-    if (!seamHeights || !(edgeFlags & (1 << side))) continue;
-    const start = (row + side) * WIDTH + column;
-    for (let i = 0; i < SAMPLES; i++) {
-      const height = seamHeights[side * SAMPLES + i];
-      if (data[start + i] === height) continue;
-      data[start + i] = height;
-      changed = true;
-    }
+    const line = node.seamFrom[side];
+    if (!line || !(node.edgeFlags & (1 << side)) || lines[side] === line) continue;
+    data.set(line.heights, (row + side) * WIDTH + column);
+    lines[side] = line;
+    changed = true;
   }
   return changed;
 }
@@ -90,7 +94,7 @@ export function bindSeamAtlas(
   const nodes = [...drawn];
   const stitched = new Map(nodes.filter((node) => node.edgeFlags).map((node) => [node.key, node]));
   if (!stitched.size) return before;
-  for (const [nodeKey, slot] of before?.slots ?? []) {
+  for (const [nodeKey, { slot }] of before?.slots ?? []) {
     if (stitched.has(nodeKey)) continue;
     before?.slots.delete(nodeKey);
     before?.free.push(slot);
@@ -105,13 +109,13 @@ export function bindSeamAtlas(
   for (const { mat } of nodes) mat.uniforms.seamH.value = atlas.texture;
   const dirty: number[] = [];
   for (const node of stitched.values()) {
-    let slot = atlas.slots.get(node.key);
-    if (slot === undefined) {
-      slot = atlas.free.pop() ?? atlas.next++;
-      atlas.slots.set(node.key, slot);
+    let block = atlas.slots.get(node.key);
+    if (!block) {
+      block = { slot: atlas.free.pop() ?? atlas.next++, lines: [null, null, null, null] };
+      atlas.slots.set(node.key, block);
     }
-    node.mat.uniforms.seamOrigin.value.set(...originOf(slot));
-    if (fill(data, slot, node)) dirty.push(slot);
+    node.mat.uniforms.seamOrigin.value.set(...originOf(block.slot));
+    if (fill(data, block, node)) dirty.push(block.slot);
   }
   if (dirty.length && !uploadBlocks(atlas.texture, dirty, renderer))
     atlas.texture.needsUpdate = true;

@@ -1,6 +1,6 @@
 // Where nodes of different detail meet, both draw the same heights along their edge, or the sky would show
 // through. The coarser side leads, and the finer one's vertices lie on its lines.
-import { key, nid, SAMPLES, SEG } from '../geo/mercator.ts';
+import { nid, SAMPLES, SEG } from '../geo/mercator.ts';
 import type { HeightsEntry } from './heights-entry.ts';
 import type { MercNode } from './node.ts';
 import { rowsOf, sampleNodeHeight } from './row-polynomial.ts';
@@ -28,18 +28,32 @@ interface Corner {
   height?: number;
 }
 
+/** Heights of a side's vertices, with the lowest and the highest. */
+export interface SeamLine {
+  readonly heights: Float32Array;
+  readonly min: number;
+  readonly max: number;
+}
+
 interface Memo {
-  readonly signature: string;
-  readonly owner: Float32Array;
-  readonly neighbours: readonly Float32Array[];
+  /** Key of the tile read, and metres at both ends. */
+  readonly source: string;
+  readonly from: number;
+  readonly to: number;
+  readonly ids: readonly number[];
+  readonly owner: SeamLine;
+  readonly neighbours: readonly SeamLine[];
 }
 
 /** Heights of a release never change: equal edges have equal heights. */
-const memo = new Map<string, Memo>();
+let memo = new Map<number, Memo>();
 
 export const clearSeamMemo = () => memo.clear();
 
 const spanOf = ({ z }: { readonly z: number }) => 1 << (LATTICE_Z - z);
+
+/** One number for a side of a node. */
+const edgeId = ({ node: { z, x, y }, side }: Edge) => 4 * nid(z, x, y) + side;
 
 /** The point at a share of a side, which runs from the west or from the north. */
 function pointOf({ node, side }: Edge, t: number): [px: number, py: number] {
@@ -81,19 +95,20 @@ function cornersOf(nodes: Iterable<MercNode>): Map<number, Corner> {
 
 function groupsOf(nodes: readonly MercNode[]): Group[] {
   const index = new Map(nodes.map((node) => [nid(node.z, node.x, node.y), node]));
-  const groups = new Map<string, Group>();
+  const groups = new Map<number, Group>();
+  const coarsest = nodes.reduce((least, { z }) => Math.min(least, z), LATTICE_Z);
   for (const node of nodes) {
     for (let side = 0; side < 4; side++) {
-      const other = coarseNeighbour(index, node, side);
+      const other = coarseNeighbour(index, node, side, coarsest);
       if (!other || other === node) continue;
       const joins = other.z < node.z || (other.key < node.key && differ(node, other));
       if (!joins) continue;
-      const facing = (side + 2) % 4;
-      const name = `${other.key}:${facing}`;
-      let group = groups.get(name);
+      const owner = { node: other, side: (side + 2) % 4 };
+      const id = edgeId(owner);
+      let group = groups.get(id);
       if (!group) {
-        group = { node: other, side: facing, source: other.hSrc, neighbours: [] };
-        groups.set(name, group);
+        group = { ...owner, source: other.hSrc, neighbours: [] };
+        groups.set(id, group);
       }
       if (isShallower(node.hSrc, group.source)) group.source = node.hSrc;
       group.neighbours.push({ node, side });
@@ -132,34 +147,50 @@ function follow(owner: Edge, heights: Float32Array, neighbour: Edge): Float32Arr
   });
 }
 
-function stitch({ node, side }: Edge, heights: Float32Array): void {
-  node.seamHeights ??= new Float32Array(4 * SAMPLES);
-  if (node.seamFrom[side] !== heights) {
-    node.seamHeights.set(heights, side * SAMPLES);
-    node.seamFrom[side] = heights;
-  }
+function lineOf(heights: Float32Array): SeamLine {
+  let [min, max] = [Infinity, -Infinity];
   for (const height of heights) {
-    if (height < node.seamMin) node.seamMin = height;
-    if (height > node.seamMax) node.seamMax = height;
+    if (height < min) min = height;
+    if (height > max) max = height;
   }
+  return { heights, min, max };
+}
+
+function stitch({ node, side }: Edge, line: SeamLine): void {
+  node.seamHeights ??= new Float32Array(4 * SAMPLES);
+  if (node.seamFrom[side] !== line) {
+    node.seamHeights.set(line.heights, side * SAMPLES);
+    node.seamFrom[side] = line;
+  }
+  node.seamMin = Math.min(node.seamMin, line.min);
+  node.seamMax = Math.max(node.seamMax, line.max);
   node.edgeFlags |= 1 << side;
 }
 
-function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, name: string): Memo {
-  const ends = [0, 1].map((t) => {
-    const point = pointOf(group, t);
-    const corner = corners.get(pointKey(point));
-    return corner?.height ?? heightAt(corner?.source ?? group.source, point);
-  });
-  const around = group.neighbours.map(({ node, side }) => `${node.key}:${side}`);
-  const signature = [group.source.key, ...ends, ...around].join();
-  const known = memo.get(name);
-  if (known?.signature === signature) return known;
+function endHeight(group: Group, corners: ReadonlyMap<number, Corner>, t: 0 | 1): number {
+  const point = pointOf(group, t);
+  const corner = corners.get(pointKey(point));
+  return corner?.height ?? heightAt(corner?.source ?? group.source, point);
+}
+
+function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: number): Memo {
+  const from = endHeight(group, corners, 0);
+  const to = endHeight(group, corners, 1);
+  const source = group.source.key;
+  const known = memo.get(id);
+  const isKnown =
+    known?.source === source &&
+    known.from === from &&
+    known.to === to &&
+    known.ids.length === group.neighbours.length &&
+    group.neighbours.every((edge, i) => edgeId(edge) === known.ids[i]);
+  if (isKnown) return known;
   const owner = Float32Array.from({ length: SAMPLES }, (_, i) =>
-    i === 0 || i === SEG ? ends[i / SEG] : heightAt(group.source, pointOf(group, i / SEG)),
+    i === 0 ? from : i === SEG ? to : heightAt(group.source, pointOf(group, i / SEG)),
   );
-  const neighbours = group.neighbours.map((neighbour) => follow(group, owner, neighbour));
-  return { signature, owner, neighbours };
+  const neighbours = group.neighbours.map((edge) => lineOf(follow(group, owner, edge)));
+  const ids = group.neighbours.map(edgeId);
+  return { source, from, to, ids, owner: lineOf(owner), neighbours };
 }
 
 /** Finds all edges that need it, and gives both of their sides the same heights. */
@@ -171,11 +202,11 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
     node.seamMax = -Infinity;
   }
   const corners = cornersOf(nodes);
-  const met = new Map<string, Memo>();
+  const met = new Map<number, Memo>();
   for (const group of groupsOf(nodes)) {
-    const name = `${key(group.node.z, group.node.x, group.node.y)}:${group.side}`;
-    const heights = edgeHeights(group, corners, name);
-    met.set(name, heights);
+    const id = edgeId(group);
+    const heights = edgeHeights(group, corners, id);
+    met.set(id, heights);
     stitch(group, heights.owner);
     for (const [i, neighbour] of group.neighbours.entries()) {
       stitch(neighbour, heights.neighbours[i]);
@@ -184,14 +215,12 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
       for (const t of [0, 1]) {
         const place = offset + t * scale;
         const corner = place > 0 && place < 1 && corners.get(pointKey(pointOf(neighbour, t)));
-        if (corner) corner.height = heights.neighbours[i][t * SEG];
+        if (corner) corner.height = heights.neighbours[i].heights[t * SEG];
       }
     }
   }
-  memo.clear();
-  for (const [name, heights] of met) memo.set(name, heights);
-  for (const { edgeFlags, mat } of nodes) {
-    const [n, e, s, w] = [1, 2, 4, 8].map((bit) => (edgeFlags & bit ? 1 : 0));
-    mat.uniforms.edgeStitch.value.set(n, e, s, w);
+  memo = met;
+  for (const { edgeFlags: is, mat } of nodes) {
+    mat.uniforms.edgeStitch.value.set(is & 1, (is >> 1) & 1, (is >> 2) & 1, (is >> 3) & 1);
   }
 }

@@ -158,6 +158,7 @@ export function coarseNeighbour<Node extends Placed>(
   nodes: ReadonlyMap<number, Node>,
   { z, x, y }: Placed,
   direction: number,
+  coarsest = 0,
 ): Node | undefined {
   const side = 1 << z;
   let px = x;
@@ -166,7 +167,7 @@ export function coarseNeighbour<Node extends Placed>(
   else if (direction === SOUTH) py++;
   else px = (x + (direction === EAST ? 1 : side - 1)) % side;
   if (py < 0 || py >= side) return undefined;
-  for (let level = z; level >= 0; level--, px >>= 1, py >>= 1) {
+  for (let level = z; level >= coarsest; level--, px >>= 1, py >>= 1) {
     const found = nodes.get(nid(level, px, py));
     if (found) return found;
   }
