@@ -20,10 +20,11 @@ export type UniformsOf<Table extends Record<string, UniformRow>> = {
 };
 
 /** New uniform objects with their first values. */
-export const makeUniforms = <Table extends Record<string, UniformRow>>(table: Table) =>
-  Object.fromEntries(
-    Object.entries(table).map(([name, row]) => [name, { value: row.start() }]),
-  ) as UniformsOf<Table>;
+export function makeUniforms<Table extends Record<string, UniformRow>>(table: Table) {
+  const uniforms: Record<string, IUniform> = {};
+  for (const name in table) uniforms[name] = { value: table[name].start() };
+  return uniforms as UniformsOf<Table>;
+}
 
 const float = (value: number): UniformRow<number> => ({ glsl: 'float', start: () => value });
 const int = (value: number): UniformRow<number> => ({ glsl: 'int', start: () => value });

@@ -134,17 +134,21 @@ function placeOf(owner: Edge, neighbour: Edge): [offset: number, scale: number] 
 /** The neighbour's vertices on the lines between the owner's, as both lie in the world. */
 function follow(owner: Edge, heights: Float32Array, neighbour: Edge): Float32Array {
   const [offset, scale] = placeOf(owner, neighbour);
-  return Float32Array.from({ length: SAMPLES }, (_, i) => {
+  const line = new Float32Array(SAMPLES);
+  for (let i = 0; i < SAMPLES; i++) {
     const at = (offset + (i / SEG) * scale) * SEG;
-    if (at <= 0) return heights[0];
-    if (at >= SEG) return heights[SEG];
-    const p = alongOf(neighbour, i);
+    if (at <= 0 || at >= SEG) {
+      line[i] = heights[at <= 0 ? 0 : SEG];
+      continue;
+    }
     let from = Math.floor(at);
+    const p = alongOf(neighbour, i);
     if (from > 0 && p < alongOf(owner, from)) from--;
-    const [a, b] = [alongOf(owner, from), alongOf(owner, from + 1)];
-    const t = Math.min(1, Math.max(0, (p - a) / (b - a)));
-    return heights[from] + (heights[from + 1] - heights[from]) * t;
-  });
+    const a = alongOf(owner, from);
+    const t = Math.min(1, Math.max(0, (p - a) / (alongOf(owner, from + 1) - a)));
+    line[i] = heights[from] + (heights[from + 1] - heights[from]) * t;
+  }
+  return line;
 }
 
 function lineOf(heights: Float32Array): SeamLine {
@@ -185,9 +189,10 @@ function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: num
     known.ids.length === group.neighbours.length &&
     group.neighbours.every((edge, i) => edgeId(edge) === known.ids[i]);
   if (isKnown) return known;
-  const owner = Float32Array.from({ length: SAMPLES }, (_, i) =>
-    i === 0 ? from : i === SEG ? to : heightAt(group.source, pointOf(group, i / SEG)),
-  );
+  const owner = new Float32Array(SAMPLES);
+  for (let i = 1; i < SEG; i++) owner[i] = heightAt(group.source, pointOf(group, i / SEG));
+  owner[0] = from;
+  owner[SEG] = to;
   const neighbours = group.neighbours.map((edge) => lineOf(follow(group, owner, edge)));
   const ids = group.neighbours.map(edgeId);
   return { source, from, to, ids, owner: lineOf(owner), neighbours };

@@ -37,7 +37,8 @@ function makeMaterial(s: SceneState): NodeMaterial {
     vertexShader: MERC_VERT,
     fragmentShader: TILE_FRAG,
     defines: featureDefines(s),
-    uniforms: { ...s.shared, ...makeUniforms(NODE_UNIFORMS) },
+    // Behind the node's own, since copying a hundred for each would take longer than all else here.
+    uniforms: Object.assign(Object.create(s.shared), makeUniforms(NODE_UNIFORMS)),
   }) as unknown as NodeMaterial;
   s.materials.add(material);
   material.addEventListener('dispose', () => s.materials.delete(material));
