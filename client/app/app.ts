@@ -19,6 +19,7 @@ import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
+import { createPlaces } from '../places/places.ts';
 import { createPointing } from '../spot/pointing.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { createStations } from '../stations/stations.ts';
@@ -155,6 +156,9 @@ export function startApp(): void {
   const names = createMapLabels(ctx);
   add(env, { labels: names.labels });
   neighbours.rangePaint = names.rangePaint;
+  const { places, regionPlaces } = createPlaces(ctx);
+  neighbours.places = places;
+  add(env, { regionPlaces });
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
   add(ctx, ranges);

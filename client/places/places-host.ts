@@ -1,0 +1,60 @@
+// What the places need of the page, and of neighbours that may come later.
+import type { Runtime } from '../core/runtime.ts';
+import type { Region, RegionId } from '../geo/regions.ts';
+import type { AppState } from '../map/app-state.ts';
+import type { MapHandle } from '../map/map-handle.ts';
+import type { OverlayManager } from '../map/ports/extras.ts';
+import type { LabelEngine, PassVerdict } from '../map/ports/labels.ts';
+import type { PlaceNav, PlaceSearch } from '../map/ports/place-navigation.ts';
+import type { PlaceRow, Places } from '../map/ports/places.ts';
+import type { SkiAreas } from '../map/ports/ski-areas.ts';
+
+export interface PlacesHost {
+  readonly S: AppState;
+  readonly runtime: Runtime;
+  readonly roots: { readonly SITE: string };
+  $(id: 'urlBanner'): HTMLElement;
+  readonly map: Pick<
+    MapHandle,
+    'poke' | 'target' | 'viewDistance' | 'groundFootprint' | 'flyTo' | 'setLoadFocus'
+  >;
+  readonly env: { readonly labels: LabelEngine };
+  readonly neighbours: {
+    readonly mapOv: Pick<OverlayManager, 'isOn'>;
+    readonly search: Pick<PlaceSearch, 'items' | 'setRegion' | 'setRegionIndex'>;
+    readonly placeNav: PlaceNav;
+    readonly skiAreas: Pick<SkiAreas, 'skiAreaLabelTap'>;
+  };
+  /** Above 0 what opens adds no entry to the history. */
+  readonly overlays: { quiet: number };
+  readonly news: {
+    readonly range: { on(slot: 'labels', listener: (region: Region) => void): void };
+  };
+  switchRegion(id: RegionId): Promise<void>;
+}
+
+export interface HutGlyph {
+  readonly key: string;
+  readonly name: string;
+}
+
+/** Each may be put in place of its stand-in at any time. */
+export interface PlaceParts {
+  resolvePlace: Places['resolvePlace'];
+  /** Opens the place's card at a point of the window. */
+  openCard(place: PlaceRow, x: number, y: number): void;
+  /** What the chosen ski pass says of an area; null without one. */
+  passOf(place: PlaceRow): PassVerdict | null;
+  /** Huts that the extras draw, within so many degrees of a place. */
+  hutsNear(place: PlaceRow, degrees: number): Promise<readonly HutGlyph[]>;
+  /** Lights a hut; null lights none. */
+  selectHut(key: string | null): void;
+}
+
+export const noPlaceParts = (): PlaceParts => ({
+  resolvePlace: () => ({ place: null, suggestions: [] }),
+  openCard: () => {},
+  passOf: () => null,
+  hutsNear: async () => [],
+  selectHut: () => {},
+});

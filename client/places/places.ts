@@ -1,0 +1,162 @@
+// Named places: their files, their names on the map, and showing one.
+
+import { viewQuery } from '../core/address/urlstate.ts';
+import { fetchJSON } from '../core/net/fetches.ts';
+import { REGIONS, type RegionId } from '../geo/regions.ts';
+import type { PlaceRow, Places } from '../map/ports/places.ts';
+import { createRangeFiles } from './files/range-files.ts';
+import { createSearchIndex, lastResort } from './files/search-index.ts';
+import { createCuratedNames } from './names/curated-names.ts';
+import { createPlaceNames, isPlaceLabel, type PlaceLabel } from './names/place-names.ts';
+import { createRegionNames } from './names/region-names.ts';
+import { noPlaceParts, type PlaceParts, type PlacesHost } from './places-host.ts';
+import { createGlow } from './show/glow.ts';
+import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
+import { createShowPlace } from './show/show-place.ts';
+import { createRegionPlaces, type TiledPlaces } from './tiles/region-places.ts';
+
+const TOUCH_PAD_PX = 9;
+const MOUSE_PAD_PX = 5;
+const CARD_KINDS = ['peak', 'town', 'village'];
+/** The switches whose names the squares hold. */
+const TILE_SWITCHES = ['lbl-peaks', 'lbl-towns', 'pistes'] as const;
+
+export interface PlacesShare {
+  readonly places: Places;
+  readonly regionPlaces: TiledPlaces;
+  /** Opens a place that somebody picked. */
+  goToPlace(place: PlaceRow): void;
+  showNothingFound: ShowNothingFound;
+  /** The ski pass has changed. */
+  applyPassToLabels(): void;
+}
+
+/** Builds of the page below the site's root read the squares that the site itself has. */
+const tileRoot = () => (/^\/(beta\d*|tours)\//.test(location.pathname) ? '..' : '.');
+
+export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): PlacesShare {
+  const { S, env, map, neighbours, runtime } = ctx;
+  const parts: PlaceParts = Object.assign(noPlaceParts(), given);
+  const files = createRangeFiles(fetchJSON);
+  const index = createSearchIndex({
+    files,
+    read: fetchJSON,
+    root: ctx.roots.SITE,
+    search: () => neighbours.search,
+    region: () => S.region?.id,
+  });
+  const names = createPlaceNames(ctx, parts, {
+    added: (label) => curated.markCurated(label),
+    removed: (label) => curated.release(label),
+  });
+  const curated = createCuratedNames(ctx, names, fetchJSON);
+  const glow = createGlow(ctx, names, parts);
+  const showPlace = createShowPlace(ctx, glow, parts);
+
+  const regionPlaces = createRegionPlaces<PlaceLabel>({
+    clock: runtime,
+    read: fetchJSON,
+    root: tileRoot(),
+    enabled: () => TILE_SWITCHES.some((id) => neighbours.mapOv.isOn(id)),
+    region: () => S.region?.id,
+    frame: () => S.frame,
+    target: map.target,
+    viewDist: map.viewDistance,
+    flat: () => env.labels.flat,
+    footprint: map.groundFootprint,
+    poke: map.poke,
+    add(rows) {
+      S.places = [...(S.places ?? []), ...rows];
+      map.poke();
+      return rows.map((row) => names.addPlaceLabel(row));
+    },
+    remove(rows, labels) {
+      const gone = new Set(rows);
+      S.places = S.places?.filter((row) => !gone.has(row)) ?? null;
+      for (const label of labels) {
+        glow.forget(label);
+        names.remove(label);
+      }
+      map.poke();
+    },
+  });
+
+  const addRegionLabels = createRegionNames(ctx, {
+    names,
+    baseOf: files.loaded,
+    cleared: () => glow.forget(),
+    completed() {
+      curated.applyCurated();
+      regionPlaces.showAgain();
+      const { region, highlightPlace } = S;
+      if (highlightPlace && region?.has(highlightPlace.lon)) glow.highlightPlace(highlightPlace);
+    },
+  });
+  ctx.news.range.on('labels', addRegionLabels);
+
+  /** Of the range on the screen; before the first, the one that the address names. */
+  function currentRegionId(): RegionId {
+    const named = viewQuery().get('region') ?? '';
+    return S.region?.id ?? (Object.hasOwn(REGIONS, named) ? (named as RegionId) : 'alps');
+  }
+
+  /** Names follow when the range is still there by then. */
+  async function readBase(id: RegionId): Promise<void> {
+    const rows = await files.fetchRegionBase(id);
+    const known = new Set(S.places);
+    S.places = [...known, ...rows.filter((row) => !known.has(row))];
+    if (S.region?.id === id && rows !== S.placesBase) addRegionLabels();
+  }
+
+  function goToPlace(place: PlaceRow): void {
+    neighbours.placeNav.push(place);
+    void showPlace(place);
+  }
+
+  window.addEventListener('online', index.forgetTries);
+
+  const places: Places = {
+    labelPlaceAt(x, y, touch) {
+      const label = env.labels.hitTest(x, y, touch ? TOUCH_PAD_PX : MOUSE_PAD_PX);
+      if (!label || !isPlaceLabel(label)) return null;
+      const { place, pass } = label;
+      if (place.kind === 'ski') return pass ? { place, status: pass } : null;
+      return place.wd && CARD_KINDS.includes(place.kind) ? { place, status: null } : null;
+    },
+
+    loadSearchIndex: ({ all, region = currentRegionId() } = {}) =>
+      index.loadSearchIndex({ all, region }),
+
+    resolvePlace: (rows, slug) => parts.resolvePlace(rows, slug),
+
+    async loadPlaces() {
+      const id = currentRegionId();
+      await readBase(id).catch((error: unknown) =>
+        console.warn('place index unavailable, using the built-in list', error),
+      );
+      const region = currentRegionId();
+      if (!neighbours.search.items.length) {
+        neighbours.search.setRegionIndex(region, lastResort(files.loaded(region), region));
+      }
+      regionPlaces.start();
+      void curated.loadCurated();
+    },
+
+    useRegionPlaces: (id) =>
+      readBase(id).catch((error: unknown) =>
+        console.warn(`the ${id} place file did not load`, error),
+      ),
+
+    showPlace,
+
+    setLabelGroupOff: names.setLabelGroupOff,
+  };
+
+  return {
+    places,
+    regionPlaces,
+    goToPlace,
+    showNothingFound: createNotFound(ctx.$('urlBanner'), runtime, goToPlace),
+    applyPassToLabels: names.applyPassToLabels,
+  };
+}

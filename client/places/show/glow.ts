@@ -1,0 +1,104 @@
+// The open place glows on the map: its own name does, never a second copy beside it.
+import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import { kmBetween } from '../files/place-table.ts';
+import { isPlaceLabel, type PlaceLabel, type PlaceNames } from '../names/place-names.ts';
+import type { PlaceParts, PlacesHost } from '../places-host.ts';
+
+/** Two sources may have a place in slightly different spots. */
+const PLACE_HIT_KM = 3;
+const HUT_HIT_DEG = 0.02;
+
+export interface Glow {
+  /** Null opens none. */
+  highlightPlace(place: PlaceRow | null): void;
+  /** The labels have gone, and this one or all glows with them; the place stays open. */
+  forget(label?: PlaceLabel): void;
+}
+
+export function createGlow(
+  { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
+  names: Pick<PlaceNames, 'addPlaceLabel' | 'remove' | 'restyle'>,
+  huts: Pick<PlaceParts, 'hutsNear' | 'selectHut'>,
+): Glow {
+  /** Takes the glow off the label again. */
+  let fade: (() => void) | null = null;
+
+  function clearHighlight(): void {
+    fade?.();
+    fade = null;
+    S.highlight = null;
+    if (S.highlightHut !== null) huts.selectHut(null);
+    S.highlightHut = null;
+  }
+
+  function labelForPlace(place: PlaceRow): PlaceLabel | undefined {
+    const key = normalizeSearchText(place.name);
+    return env.labels.items
+      .filter(isPlaceLabel)
+      .find(
+        (label) =>
+          label.kind === place.kind &&
+          !label.off &&
+          !label.curOnly &&
+          kmBetween(label.place, place) <= PLACE_HIT_KM &&
+          normalizeSearchText(label.place.name) === key,
+      );
+  }
+
+  function light(label: PlaceLabel): void {
+    const { force, baseCls } = label;
+    S.highlight = label;
+    label.force = true;
+    label.baseCls = `${baseCls} hl`;
+    names.restyle(label);
+    fade = () => {
+      label.force = force;
+      label.baseCls = baseCls;
+      names.restyle(label);
+    };
+  }
+
+  function mark(place: PlaceRow): void {
+    const label = names.addPlaceLabel(place, true);
+    S.highlight = label;
+    fade = () => names.remove(label);
+  }
+
+  /** The hut's own glyph glows, where the extras have one. */
+  async function highlightHut(place: PlaceRow): Promise<void> {
+    const key = normalizeSearchText(place.name);
+    if (!key) return;
+    const near = await huts.hutsNear(place, HUT_HIT_DEG);
+    if (S.highlightPlace !== place || S.highlight) return;
+    const hut = near.find(({ name }) => normalizeSearchText(name) === key);
+    if (hut) {
+      S.highlightHut = hut.key;
+      huts.selectHut(hut.key);
+    } else mark(place);
+    map.poke();
+  }
+
+  return {
+    highlightPlace(place) {
+      clearHighlight();
+      S.highlightPlace = place;
+      map.poke();
+      if (!place) return;
+      if (place.kind === 'hut') {
+        void highlightHut(place);
+        return;
+      }
+      const own = labelForPlace(place);
+      if (own) light(own);
+      else mark(place);
+    },
+
+    forget(label) {
+      if (label && label !== S.highlight) return;
+      fade = null;
+      S.highlight = null;
+      if (!label) S.highlightHut = null;
+    },
+  };
+}

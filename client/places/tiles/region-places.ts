@@ -1,0 +1,265 @@
+// Names the places that a range's own list lacks: reads them in squares around the view, and takes them off
+// again when the view has left. Nothing of it runs within a frame.
+import type { Clock } from '../../core/runtime.ts';
+import type { Frame } from '../../geo/frame.ts';
+import { tileBox } from '../../geo/overlay-tiles.ts';
+import type { GeoBox } from '../../geo/rectangles.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { RegionPlaces } from '../../map/ports/name-layers.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import type { GroundFootprint } from '../../map/pose.ts';
+import { type CountedPose, poseMoved } from '../../map/pose-moved.ts';
+import { mapTileRows } from '../files/place-table.ts';
+import type { ReadFile } from '../files/range-files.ts';
+import { boxDistance, growBox, loadDist, maxTierFlat, maxTierFor, overlap } from './tile-rules.ts';
+
+const MAX_PENDING = 12;
+const RETRY_MS = 30_000;
+const WAIT_MS = 200;
+const EMPTY_BYTES = 60;
+/** How flat the map must lie for the screen to be a rectangle of ground. */
+const FLAT_ON = 0.5;
+/** Room for a pan, as a share of the screen; and how much further a square may lie before it goes. */
+const PAN_SHARE = 0.2;
+const KEPT_SHARE = 0.4;
+const KEPT_REACH = 1.4;
+
+export interface RegionPlacesApi<Item> {
+  readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly read: ReadFile;
+  /** The folder that holds `places/regions/`. */
+  readonly root: string;
+  /** Whether any of these names may show. */
+  enabled(): boolean;
+  region(): RegionId | undefined;
+  frame(): Frame | null;
+  target(): { readonly x: number; readonly z: number };
+  viewDist(): number;
+  /** 0 to 1. */
+  flat(): number;
+  footprint(): GroundFootprint | null;
+  add(rows: readonly PlaceRow[]): readonly Item[];
+  remove(rows: readonly PlaceRow[], items: readonly Item[]): void;
+  poke(): void;
+}
+
+interface Tile<Item> {
+  readonly rows: readonly PlaceRow[];
+  shownRows: readonly PlaceRow[];
+  its: readonly Item[];
+}
+
+export interface TiledPlaces extends RegionPlaces {
+  /** All labels are gone: adds those of the squares anew. */
+  showAgain(): void;
+}
+
+/** Everything that belongs to the range on the screen. What still comes for an older one is dropped. */
+interface RangeTiles<Item> {
+  readonly id: RegionId;
+  readonly tiles: Map<string, Tile<Item>>;
+  readonly pending: Set<string>;
+  /** When a read failed; the index's own under "". */
+  readonly failed: Map<string, number>;
+  boxes: ReadonlyMap<string, GeoBox> | null;
+  indexP: Promise<ReadonlyMap<string, GeoBox> | null> | null;
+  /** Wanted tiles were left out because enough were being read. */
+  more: boolean;
+}
+
+export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlaces {
+  const { clock } = api;
+  let on = false;
+  let range: RangeTiles<Item> | null = null;
+  let cancelTimer: (() => void) | null = null;
+  let last: CountedPose | null = null;
+  let lastFlat = false;
+  let counted: CountedPose | null = null;
+  let maxTier = 4;
+
+  const isFlat = () => api.flat() >= FLAT_ON;
+  const pose = (): CountedPose => {
+    const { x, z } = api.target();
+    return { x, z, d: api.viewDist() };
+  };
+
+  function rangeNow(): RangeTiles<Item> | null {
+    const id = api.region();
+    if (!id) return null;
+    range ??= {
+      id,
+      tiles: new Map(),
+      pending: new Set(),
+      failed: new Map(),
+      boxes: null,
+      indexP: null,
+      more: false,
+    };
+    return range;
+  }
+
+  const hasJustFailed = ({ failed }: RangeTiles<Item>, key: string) =>
+    clock.ticksMs() - (failed.get(key) ?? -Infinity) < RETRY_MS;
+
+  async function readIndex(of: RangeTiles<Item>): Promise<ReadonlyMap<string, GeoBox> | null> {
+    try {
+      const url = `${api.root}/places/regions/${of.id}/index.json`;
+      const index = (await api.read(url, 'place tiles')) as {
+        tiles?: Record<string, { bytes?: number }>;
+      };
+      of.boxes = new Map(
+        Object.entries(index.tiles ?? {}).flatMap(([key, { bytes = 0 }]) => {
+          const box = bytes > EMPTY_BYTES && tileBox(key);
+          return box ? [[key, box]] : [];
+        }),
+      );
+    } catch (error) {
+      console.warn('place tile index unavailable', error);
+      of.failed.set('', clock.ticksMs());
+    }
+    of.indexP = null;
+    return of.boxes;
+  }
+
+  function loadIndex(of: RangeTiles<Item>) {
+    if (of.boxes || hasJustFailed(of, '')) return of.boxes;
+    of.indexP ??= readIndex(of);
+    return of.indexP;
+  }
+
+  async function loadTile(of: RangeTiles<Item>, key: string): Promise<void> {
+    if (of.tiles.has(key) || of.pending.has(key) || hasJustFailed(of, key)) return;
+    if (of.pending.size >= MAX_PENDING) {
+      of.more = true;
+      return;
+    }
+    of.pending.add(key);
+    try {
+      const url = `${api.root}/places/regions/${of.id}/${key}.json`;
+      const rows = mapTileRows(await api.read(url, 'place tile'));
+      if (of === range && api.enabled()) {
+        of.tiles.set(key, { rows, shownRows: [], its: [] });
+        showTile(of, key);
+      }
+    } catch (error) {
+      console.warn(`place tile ${key} failed`, error);
+      of.failed.set(key, clock.ticksMs());
+    }
+    of.pending.delete(key);
+    if (of !== range) return;
+    api.poke();
+    if (of.more && of.pending.size === 0) {
+      of.more = false;
+      void refresh();
+    }
+  }
+
+  function showTile({ tiles }: RangeTiles<Item>, key: string): void {
+    const tile = tiles.get(key);
+    if (!tile) return;
+    if (tile.shownRows.length) api.remove(tile.shownRows, tile.its);
+    tile.shownRows = tile.rows.filter(({ tier = 3 }) => tier <= maxTier);
+    tile.its = tile.shownRows.length ? api.add(tile.shownRows) : [];
+  }
+
+  function dropTile({ tiles }: RangeTiles<Item>, key: string): void {
+    const tile = tiles.get(key);
+    tiles.delete(key);
+    if (tile?.shownRows.length) api.remove(tile.shownRows, tile.its);
+    api.poke();
+  }
+
+  function showAgain(): void {
+    for (const key of range?.tiles.keys() ?? []) if (range) showTile(range, key);
+  }
+
+  /** The ground on the screen of a flat map, with room for a pan. */
+  function flatBox(frame: Frame): GeoBox | null {
+    const ground = isFlat() ? api.footprint() : null;
+    if (!ground) return null;
+    const [west, north] = frame.toGeo(ground.x0, ground.z0);
+    const [east, south] = frame.toGeo(ground.x1, ground.z1);
+    return growBox([west, south, east, north], PAN_SHARE);
+  }
+
+  async function refresh(): Promise<void> {
+    const frame = api.frame();
+    const of = on && api.enabled() && frame ? rangeNow() : null;
+    if (!frame || !of) return;
+    const { x, z, d } = pose();
+    last = { x, z, d };
+    lastFlat = isFlat();
+    const screen = flatBox(frame);
+    const tier = screen ? maxTierFlat(d) : maxTierFor(d);
+    if (tier !== maxTier) {
+      maxTier = tier;
+      showAgain();
+    }
+    const boxes = await loadIndex(of);
+    if (!boxes || of !== range || !api.enabled()) return;
+
+    const [lon, lat] = frame.toGeo(x, z);
+    const reach = loadDist(d);
+    const near = [...boxes].map(([key, box]) => ({ key, box, away: boxDistance(box, lon, lat) }));
+    const isWithin = (metres: number, part: GeoBox | null) => (tile: (typeof near)[number]) =>
+      tile.away <= metres || (part !== null && overlap(tile.box, part));
+    of.more = false;
+    const wanted = near.filter(isWithin(reach, screen)).sort((a, b) => a.away - b.away);
+    for (const { key } of wanted) void loadTile(of, key);
+    const isKept = isWithin(KEPT_REACH * reach, screen && growBox(screen, KEPT_SHARE));
+    for (const tile of near) if (of.tiles.has(tile.key) && !isKept(tile)) dropTile(of, tile.key);
+  }
+
+  function schedule(): void {
+    cancelTimer?.();
+    cancelTimer = clock.after(WAIT_MS, () => {
+      cancelTimer = null;
+      void refresh();
+    });
+  }
+
+  function hasLeft(now: CountedPose): boolean {
+    if (!last || isFlat() !== lastFlat) return true;
+    const step = lastFlat ? 0.2 * now.d : 0.25 * loadDist(now.d);
+    return (
+      Math.hypot(now.x - last.x, now.z - last.z) > step ||
+      now.d > 1.5 * last.d ||
+      now.d < last.d / 1.5
+    );
+  }
+
+  return {
+    start() {
+      if (on) return;
+      on = true;
+      void refresh();
+    },
+
+    update() {
+      if (!on) return;
+      if (!api.enabled()) {
+        // What came while they were off was not kept.
+        last = null;
+        return;
+      }
+      const now = pose();
+      const isMoving = poseMoved(counted, now);
+      if (isMoving) counted = now;
+      // Names that still arrive draw frames too: they must not put a waiting refresh off.
+      if (hasLeft(now) && (isMoving || !cancelTimer)) schedule();
+    },
+
+    relocate() {
+      cancelTimer?.();
+      cancelTimer = null;
+      const old = range;
+      range = null;
+      last = null;
+      maxTier = 4;
+      for (const key of old?.tiles.keys() ?? []) if (old) dropTile(old, key);
+      void refresh();
+    },
+
+    showAgain,
+  };
+}
