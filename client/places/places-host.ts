@@ -6,7 +6,7 @@ import type { MapHandle } from '../map/map-handle.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LabelEngine, PassVerdict } from '../map/ports/labels.ts';
 import type { PlaceNav, PlaceSearch } from '../map/ports/place-navigation.ts';
-import type { PlaceRow, Places } from '../map/ports/places.ts';
+import type { PlaceRow } from '../map/ports/places.ts';
 import type { SkiAreas } from '../map/ports/ski-areas.ts';
 
 export interface PlacesHost {
@@ -40,7 +40,6 @@ export interface HutGlyph {
 
 /** Each may be put in place of its stand-in at any time. */
 export interface PlaceParts {
-  resolvePlace: Places['resolvePlace'];
   /** Opens the place's card at a point of the window. */
   openCard(place: PlaceRow, x: number, y: number): void;
   /** What the chosen ski pass says of an area; null without one. */
@@ -52,7 +51,6 @@ export interface PlaceParts {
 }
 
 export const noPlaceParts = (): PlaceParts => ({
-  resolvePlace: () => ({ place: null, suggestions: [] }),
   openCard: () => {},
   passOf: () => null,
   hutsNear: async () => [],

@@ -9,6 +9,7 @@ import { createSearchIndex, lastResort } from './files/search-index.ts';
 import { createCuratedNames } from './names/curated-names.ts';
 import { createPlaceNames, isPlaceLabel, type PlaceLabel } from './names/place-names.ts';
 import { createRegionNames } from './names/region-names.ts';
+import { resolvePlace } from './navigation/slugs.ts';
 import { noPlaceParts, type PlaceParts, type PlacesHost } from './places-host.ts';
 import { createGlow } from './show/glow.ts';
 import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
@@ -127,7 +128,9 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     loadSearchIndex: ({ all, region = currentRegionId() } = {}) =>
       index.loadSearchIndex({ all, region }),
 
-    resolvePlace: (rows, slug) => parts.resolvePlace(rows, slug),
+    isIndexComplete: index.isComplete,
+
+    resolvePlace: (rows, slug) => resolvePlace(rows, slug, { isComplete: index.isComplete() }),
 
     async loadPlaces() {
       const id = currentRegionId();

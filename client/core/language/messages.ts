@@ -4,6 +4,7 @@ import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
 import { menu } from './messages/menu.ts';
+import { places } from './messages/places.ts';
 import type { Rows } from './messages/row.ts';
 import { spot } from './messages/spot.ts';
 import { stations } from './messages/stations.ts';
@@ -14,6 +15,7 @@ export const messages: Rows = {
   ...forecast,
   ...layers,
   ...menu,
+  ...places,
   ...spot,
   ...stations,
   ...tours,

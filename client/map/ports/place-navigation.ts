@@ -2,9 +2,15 @@
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceRow, SlugResolution } from './places.ts';
 
+export type OpenedPlace = Pick<PlaceRow, 'name' | 'lat' | 'lon'> & { readonly kind?: string };
+
 export interface PlaceNav {
   /** A person opened a place: it gets a history entry. */
-  push(place: Pick<PlaceRow, 'name' | 'lat' | 'lon'> & { readonly kind?: string }): void;
+  push(place: OpenedPlace): void;
+  /** A place's card or panel has opened: the same, unless that is part of a showing. */
+  opened(place: OpenedPlace): void;
+  /** Shows a place, whose cards and panels add no entry of their own. */
+  quiet<Result>(show: () => Promise<Result>): Promise<Result>;
   /** A step back that an overlay asked for has landed, so an entry that waited for it may go. */
   flushDeferred(): void;
   /** A step between places. `hash` is the entry's, from before anything rewrote it. */
@@ -16,6 +22,8 @@ export interface PlaceNav {
 
 export const NO_PLACE_NAV: PlaceNav = {
   push: () => {},
+  opened: () => {},
+  quiet: (show) => show(),
   flushDeferred: () => {},
   onPop: async () => {},
   bootResolved: () => {},

@@ -48,6 +48,8 @@ export interface Places {
     touch: boolean,
   ): { readonly place: PlaceRow; readonly status: PassVerdict | null } | null;
   loadSearchIndex(options?: { all?: boolean; region?: RegionId }): Promise<readonly PlaceRow[]>;
+  /** Every place file has been read: a name without a match has none. */
+  isIndexComplete(): boolean;
   resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
   /** The range's labels and first search rows, after the first paint. */
   loadPlaces(): Promise<void>;
@@ -64,6 +66,7 @@ export interface Places {
 export const NO_PLACES: Places = {
   labelPlaceAt: () => null,
   loadSearchIndex: async () => [],
+  isIndexComplete: () => true,
   resolvePlace: () => ({ place: null, suggestions: [] }),
   loadPlaces: async () => {},
   useRegionPlaces: async () => {},

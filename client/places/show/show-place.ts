@@ -21,7 +21,10 @@ export function createShowPlace(
   const { S, map, neighbours, overlays } = ctx;
   let newest = 0;
 
-  return async (place, { fly = true, pose = {}, fromHistory = false } = {}) => {
+  const show: Places['showPlace'] = async (
+    place,
+    { fly = true, pose = {}, fromHistory = false } = {},
+  ) => {
     const id = ++newest;
     const isNewest = () => id === newest;
     if (fromHistory) overlays.quiet++;
@@ -47,4 +50,5 @@ export function createShowPlace(
       if (fromHistory) overlays.quiet--;
     }
   };
+  return (place, options) => neighbours.placeNav.quiet(() => show(place, options));
 }

@@ -1,0 +1,85 @@
+// What a key press in the search costs over the places of all ranges, and what a link can make it cost.
+import { normalizeSearchText } from '../client/core/address/place-slug.ts';
+import type { PlaceRow } from '../client/map/ports/places.ts';
+import { resolvePlace, slugOf } from '../client/places/navigation/slugs.ts';
+import { rankBlocks } from '../client/places/search/blocks.ts';
+
+const ROWS = 30_000;
+const FIRST =
+  'Hoher Großer Kleiner Hinterer Vorderer Äußerer Roter Schwarzer Weißer Sankt Obere Untere'.split(
+    ' ',
+  );
+const STEMS =
+  'Wild Hoch Stein Gams Ross Fern Schnee Grau Rofen Venter Stubai Ziller Pitz Kauner Ötz'.split(
+    ' ',
+  );
+const ENDS = 'spitze kogel kopf alm joch see ferner hütte dorf wand kar tal egg berg horn'.split(
+  ' ',
+);
+const KINDS = 'peak peak peak hut town village lake pass glacier valley ski'.split(' ');
+
+export function madeRows(): PlaceRow[] {
+  return Array.from({ length: ROWS }, (_, i) => {
+    const pick = <Item>(list: readonly Item[], step: number) =>
+      list[Math.floor(i / step) % list.length]!;
+    const word = pick(STEMS, 1) + pick(STEMS, 15).toLowerCase() + pick(ENDS, 225);
+    const name = i % 3 ? word : `${pick(FIRST, 7)} ${word}`;
+    const terms = [name, `${word} ${pick(STEMS, 31)}`].map(normalizeSearchText).join('|');
+    return { name, terms, kind: pick(KINDS, 1), lat: 46 + i / 1e4, lon: 9 + (i % 997) / 200 };
+  });
+}
+
+/** Typed letter by letter, with errors, and made to be slow. */
+const TYPED = ['wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'];
+const HOSTILE = [
+  'st sankt saint st sankt saint xq',
+  'aoe'.repeat(40),
+  'e e e e e e e e e e e e',
+  'eeeeeeeee',
+  'saint sankt steinspitzeq',
+  'ernste-sankt-saint-hoherspitzenkogelalmjoch',
+  `${'st-'.repeat(39)}st`,
+  '\ufdfa'.repeat(120),
+];
+
+function slowest(texts: readonly string[], run: (text: string) => unknown): string {
+  let slowestMs = 0;
+  let of = '';
+  for (const text of texts) {
+    run(text);
+    const startMs = performance.now();
+    run(text);
+    const ms = performance.now() - startMs;
+    if (ms <= slowestMs) continue;
+    slowestMs = ms;
+    of = text.length > 40 ? `${text.slice(0, 40)}…` : text;
+  }
+  return `${slowestMs.toFixed(1)} ms ("${of}")`;
+}
+
+export async function benchSearch(): Promise<{ name: string; value: string }[]> {
+  const rows = madeRows();
+  const startMs = performance.now();
+  rankBlocks(rows, [], 'wil');
+  const first = performance.now() - startMs;
+  const typed = TYPED.flatMap((text) => Array.from(text.slice(1), (_, i) => text.slice(0, i + 2)));
+  return [
+    { name: `First key press over ${ROWS} new places`, value: `${first.toFixed(1)} ms` },
+    {
+      name: 'Slowest key press after it',
+      value: slowest(typed, (text) => rankBlocks(rows, [], text)),
+    },
+    {
+      name: 'Slowest text in the search',
+      value: slowest(HOSTILE, (text) => rankBlocks(rows, [], text)),
+    },
+    {
+      name: 'Slowest address of a link',
+      value: slowest([...typed, ...HOSTILE], (text) => resolvePlace(rows, text)),
+    },
+    {
+      name: 'Address of a place that was picked',
+      value: slowest(['0', '7000', '29999'], (i) => slugOf(rows[Number(i)]!, rows)),
+    },
+  ];
+}

@@ -1,0 +1,97 @@
+// Puts the search and the places' history into the page.
+import { BASE, pathFor, pushPath, setNoindex, urlState } from '../../core/address/urlstate.ts';
+import { t } from '../../core/language/i18n.ts';
+import { REGIONS } from '../../geo/regions.ts';
+import { createPlaceNav } from '../../places/navigation/place-nav.ts';
+import type { PlacesShare } from '../../places/places.ts';
+import { afterResize, type KeyboardState } from '../../places/search/screen-keyboard.ts';
+import { createSearchBox, type SearchBox } from '../../places/search/search-box.ts';
+import { isTour } from '../../places/search/tour-rows.ts';
+import { addOverlayEntry } from '../sheets/overlay-entry.ts';
+import type { ShellContext } from '../shell-context.ts';
+import '../../places/search/search.css';
+
+function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
+  const seen = window.visualViewport;
+  if (!seen) return;
+  let state: KeyboardState = { full: seen.height, width: seen.width, isUp: false };
+  seen.addEventListener('resize', () => {
+    const { width, height } = seen;
+    document.documentElement.style.setProperty('--vvh', `${Math.round(height)}px`);
+    const { closes, ...next } = afterResize(state, {
+      width,
+      height,
+      isPhone: mqPhone.matches,
+      isOpen: search.isOpen,
+      hasFocus: document.activeElement === $('searchInput'),
+    });
+    state = next;
+    if (closes) search.close();
+  });
+}
+
+/** `neighbours.places` must be in place. */
+export function createPlaceSearch(
+  ctx: ShellContext,
+  { goToPlace, showNothingFound }: Pick<PlacesShare, 'goToPlace' | 'showNothingFound'>,
+) {
+  const { $, env, neighbours, overlays } = ctx;
+  const { places } = neighbours;
+  const readAll = () => places.loadSearchIndex({ all: true });
+
+  const search = createSearchBox(
+    {
+      root: $('search'),
+      input: $('searchInput'),
+      list: $('searchResults'),
+      closeBtn: $('searchClose'),
+      tourBtn: $('searchTours'),
+    },
+    {
+      regionNames: { alps: t(REGIONS.alps.name), pyrenees: t(REGIONS.pyrenees.name) },
+      onOpen() {
+        ctx.closeSheets();
+        neighbours.spot.closeReadout();
+        overlays.opened('search');
+        document.body.classList.add('search-open');
+      },
+      onClose() {
+        overlays.closed('search');
+        document.body.classList.remove('search-open');
+      },
+      onPick(row) {
+        if (!isTour(row)) goToPlace(row);
+      },
+      onNeedAll: readAll,
+      isComplete: places.isIndexComplete,
+    },
+  );
+  $('searchTours').hidden = true; // until there is a tour finder
+  for (const id of ['searchBtn', 'ctlSearch'] as const)
+    $(id).addEventListener('click', search.open);
+  followKeyboard(ctx, search);
+
+  const placeNav = createPlaceNav({
+    items: () => search.filed,
+    isComplete: places.isIndexComplete,
+    ensure: readAll,
+    overlays,
+    addOverlayEntry: () => addOverlayEntry(overlays, history),
+    show: places.showPlace,
+    closePlace() {
+      ctx.closeSheets();
+      neighbours.mapOv.closeCard({ fromHistory: true });
+    },
+    banner: showNothingFound,
+    tellMissing: () => env.toast(t('Some places could not be loaded. Check your connection.')),
+    address: { urlState, pushPath, pathFor, setNoindex },
+    location,
+    base: BASE,
+  });
+  window.addEventListener('online', () => {
+    void placeNav.retry();
+    if (search.isOpen) void readAll();
+  });
+  if (ctx.q.has('debug')) Object.assign(globalThis, { __search: search });
+  return { search, placeNav };
+}

@@ -1,0 +1,52 @@
+// Places and the search for them.
+import type { Rows } from './row.ts';
+
+export const places: Rows = {
+  Peak: ['Gipfel', 'Sommet', 'Cima', 'Cumbre'],
+  'Ski area': ['Skigebiet', 'Station de ski', 'Comprensorio', 'Estación de esquí'],
+  Town: ['Stadt', 'Ville', 'Città', 'Ciudad'],
+  Village: ['Dorf', 'Village', 'Paese', 'Pueblo'],
+  Glacier: ['Gletscher', 'Glacier', 'Ghiacciaio', 'Glaciar'],
+  Valley: ['Tal', 'Vallée', 'Valle', 'Valle'],
+  Lake: ['See', 'Lac', 'Lago', 'Lago'],
+  'Ski tour': ['Skitour', 'Rando à ski', 'Gita', 'Ruta'],
+  Traverse: ['Überschreitung', 'Traversée', 'Traversata', 'Travesía'],
+  'Your tour': ['Deine Tour', 'Ta rando', 'La tua gita', 'Tu ruta'],
+  'Published tour': ['Veröffentlichte Tour', 'Rando publiée', 'Gita pubblicata', 'Ruta publicada'],
+  'Published tours': [
+    'Veröffentlichte Touren',
+    'Randos publiées',
+    'Gite pubblicate',
+    'Rutas publicadas',
+  ],
+  'Loading places…': [
+    'Lade Orte…',
+    'Chargement des lieux…',
+    'Carico i luoghi…',
+    'Cargando lugares…',
+  ],
+  'Some places could not be loaded. Check your connection.': [
+    'Manche Orte konnten nicht geladen werden. Prüfe deine Verbindung.',
+    'Certains lieux n’ont pas pu être chargés. Vérifie ta connexion.',
+    'Alcuni luoghi non sono stati caricati. Controlla la connessione.',
+    'No se pudieron cargar algunos lugares. Comprueba tu conexión.',
+  ],
+  'Peaks, ski areas, ski tours, huts, towns, glaciers, valleys, passes and lakes': [
+    'Gipfel, Skigebiete, Skitouren, Hütten, Orte, Gletscher, Täler, Pässe und Seen',
+    'Sommets, stations, randos à ski, refuges, villes, glaciers, vallées, cols et lacs',
+    'Cime, comprensori, gite, rifugi, paesi, ghiacciai, valli, passi e laghi',
+    'Cumbres, estaciones, rutas, refugios, pueblos, glaciares, valles, collados y lagos',
+  ],
+  '{what} in {range} and elsewhere': [
+    '{what}: {range} und anderswo',
+    '{what} : {range} et ailleurs',
+    '{what}: {range} e altrove',
+    '{what}: {range} y otros lugares',
+  ],
+  '{what} in the Alps and the Pyrenees': [
+    '{what} in den Alpen und Pyrenäen',
+    '{what} dans les Alpes et les Pyrénées',
+    '{what} nelle Alpi e nei Pirenei',
+    '{what} en los Alpes y los Pirineos',
+  ],
+};

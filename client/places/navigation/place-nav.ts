@@ -1,0 +1,171 @@
+// The address follows the places that are opened, each with an entry in the browser's history, and steps
+// through the history open them again.
+
+import type { AddressState } from '../../core/address/address-state.ts';
+import { slugFromPath } from '../../core/address/place-slug.ts';
+import type { OpenedPlace, PlaceNav } from '../../map/ports/place-navigation.ts';
+import type { PlacePose, PlaceRow, Places, SlugResolution } from '../../map/ports/places.ts';
+import { findInIndex, resolvePlace, slugOf } from './slugs.ts';
+
+export interface PlaceNavParts {
+  /** The rows that addresses are read against. */
+  items(): readonly PlaceRow[];
+  /** None of them is missing. */
+  isComplete(): boolean;
+  /** Reads all that are missing. */
+  ensure(): Promise<unknown>;
+  /** An entry of the history that open panels share lies on top of the place's own. */
+  readonly overlays: {
+    readonly open: ReadonlySet<unknown>;
+    entry: boolean;
+    readonly backPending: boolean;
+  };
+  addOverlayEntry(): void;
+  readonly show: Places['showPlace'];
+  closePlace(): void;
+  /** Says that the address names nothing, and offers what resembles it. */
+  banner(raw: string, suggestions: readonly PlaceRow[]): void;
+  /** Says that places could not be read. */
+  tellMissing(): void;
+  readonly address: Pick<AddressState, 'urlState' | 'pushPath' | 'pathFor' | 'setNoindex'>;
+  readonly location: Pick<Location, 'pathname' | 'hash'>;
+  /** The app's own path. */
+  readonly base: string;
+}
+
+export interface PlaceHistory extends PlaceNav {
+  /** The network is back: the place that the address names may be found now. */
+  retry(): Promise<void>;
+}
+
+export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
+  const { overlays, address, location, base } = parts;
+  const { urlState } = address;
+  /** The slug that the address names, in lower case. */
+  let current = urlState.slug?.toLowerCase() ?? null;
+  /** Above 0, what opens belongs to a place that is being shown. */
+  let busy = 0;
+  let deferred: OpenedPlace | null = null;
+  /** Could not be looked up while places were missing. */
+  let unread: { readonly slug: string; readonly pose: PlacePose } | null = null;
+
+  const stateOf = (slug: string) => ({ brelkanPlace: slug });
+  const slugNow = () => slugFromPath(location.pathname, base);
+
+  function resolve(slug: string): SlugResolution {
+    return resolvePlace(parts.items(), slug, { isComplete: parts.isComplete() });
+  }
+
+  function push(place: OpenedPlace): void {
+    unread = null;
+    const items = parts.items();
+    const row = findInIndex(items, place);
+    if (!row) return;
+    const slug = slugOf(row, items);
+    if (slug.toLowerCase() === current) {
+      urlState.anchor = row;
+      return;
+    }
+    if (overlays.backPending) {
+      deferred = place;
+      return;
+    }
+    urlState.anchor = row;
+    current = slug.toLowerCase();
+    // The panels' entry becomes the place's, or their closing would step back from the place.
+    const replace = overlays.entry;
+    address.pushPath(address.pathFor(slug), stateOf(slug), { replace });
+    address.setNoindex(false);
+    overlays.entry = false;
+    if (replace && overlays.open.size > 0) parts.addOverlayEntry();
+  }
+
+  /** The address stays, since it may well name a place. */
+  function waitForPlaces(slug: string, hash: string): void {
+    unread = { slug, pose: urlState.cameraOf(hash) };
+    parts.tellMissing();
+  }
+
+  async function findAfterReading(slug: string): Promise<PlaceRow | null> {
+    await parts.ensure().catch(() => {}); // offline: what is there has to do
+    return resolve(slug).place;
+  }
+
+  function bootResolved(place: PlaceRow, raw: string): void {
+    const slug = parts.isComplete() ? slugOf(place, parts.items()) : raw;
+    current = slug.toLowerCase();
+    urlState.anchor = place;
+    urlState.slug = slug;
+    address.pushPath(address.pathFor(slug), stateOf(slug), { replace: true, keepCamera: true });
+  }
+
+  return {
+    push,
+    opened(place) {
+      if (busy === 0) push(place);
+    },
+
+    async quiet(show) {
+      busy++;
+      try {
+        return await show();
+      } finally {
+        busy--;
+      }
+    },
+
+    flushDeferred() {
+      const place = deferred;
+      deferred = null;
+      if (place) push(place);
+    },
+
+    async onPop(hash) {
+      const slug = slugNow();
+      const name = slug?.toLowerCase() ?? null;
+      if (name === current) return;
+      current = name;
+      unread = null;
+      parts.closePlace();
+      // Known at once if at all possible: the address is about to be written anew, relative to it.
+      const known = slug === null ? null : resolve(slug).place;
+      urlState.anchor = known;
+      if (slug === null) {
+        address.setNoindex(false);
+        return;
+      }
+      const place = known ?? (await findAfterReading(slug));
+      if (current !== name) return;
+      urlState.anchor = place;
+      const pose = urlState.cameraOf(hash);
+      if (place) await parts.show(place, { fly: true, pose, fromHistory: true });
+      else if (!parts.isComplete()) waitForPlaces(slug, hash);
+    },
+
+    bootResolved,
+
+    garbage(raw, { suggestions }) {
+      if (!parts.isComplete()) {
+        urlState.slug = raw;
+        waitForPlaces(raw, location.hash);
+        return;
+      }
+      current = null;
+      urlState.anchor = null;
+      urlState.slug = null;
+      address.setNoindex(true);
+      address.pushPath(address.pathFor(null), null, { replace: true, keepCamera: true });
+      parts.banner(raw, suggestions);
+    },
+
+    async retry() {
+      const waiting = unread;
+      if (!waiting) return;
+      const place = await findAfterReading(waiting.slug);
+      if (!place || unread !== waiting || slugNow() !== waiting.slug) return;
+      unread = null;
+      bootResolved(place, waiting.slug);
+      await parts.show(place, { fly: true, pose: waiting.pose });
+    },
+  };
+}

@@ -1,0 +1,68 @@
+// The elements of the search's list. All texts come from files and go in as text.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { resultLine } from './result-words.ts';
+import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
+
+export interface RowParts {
+  /** Unique in the page. */
+  readonly id: string;
+  readonly index: number;
+  /** The row's range when it is not the shown one. */
+  readonly elsewhere: string;
+  /** A tour's days, or one line on the day; null for neither. */
+  readonly day: Node | string | null;
+}
+
+export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement {
+  const isPublished = 'published' in row && row.published;
+  const button = h(
+    'button',
+    `sr k-${row.kind.replace(/[^\w-]/g, '')}${isPublished ? ' k-pub' : ''}`,
+    h('i'),
+    h('span', 'n', row.name),
+    h('span', 'm', resultLine(row, parts.elsewhere, t)),
+    typeof parts.day === 'string' ? h('span', 'm td', parts.day) : parts.day,
+  );
+  button.type = 'button';
+  button.id = parts.id;
+  button.role = 'option';
+  button.tabIndex = -1; // the focus stays in the field, whose arrow keys reach it
+  button.dataset.i = String(parts.index);
+  return button;
+}
+
+export const message = (text: string) => h('div', 'sr-msg', text);
+
+export function separator(text: string): HTMLElement {
+  const line = h('div', 'sr-div', text);
+  line.role = 'separator';
+  return line;
+}
+
+export function finderEntry(): HTMLButtonElement {
+  const button = h(
+    'button',
+    'sr-adv lrow',
+    h(
+      'span',
+      '',
+      t('Advanced ski tour finder'),
+      h('small', '', t("Filters · near you · today's conditions")),
+    ),
+  );
+  button.type = 'button';
+  return button;
+}
+
+/** Rows whose day was not known yet learn it in place. */
+export function paintDays(
+  list: HTMLElement,
+  results: readonly SearchResult[],
+  dayOf: (row: SearchTourRow) => string,
+): void {
+  for (const line of list.querySelectorAll('.sr > .td')) {
+    const row = results[Number((line.parentElement as HTMLElement).dataset.i)];
+    if (row && isTour(row)) line.textContent = dayOf(row);
+  }
+}

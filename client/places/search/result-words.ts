@@ -1,0 +1,49 @@
+// What a search result says of itself under its name. Pure.
+import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
+
+/** Message keys. */
+const KIND_LABEL: Readonly<Record<string, string>> = {
+  peak: 'Peak',
+  summit: 'Summit',
+  ski: 'Ski area',
+  area: 'Start area',
+  town: 'Town',
+  parking: 'Car park',
+  village: 'Village',
+  bus: 'Bus stop',
+  hut: 'Hut',
+  train: 'Train station',
+  glacier: 'Glacier',
+  lift_bottom: 'Lift bottom',
+  valley: 'Valley',
+  lift_top: 'Lift top',
+  pass: 'Pass',
+  place: 'Place',
+  lake: 'Lake',
+};
+
+function tourKind({ published, own, traverse }: SearchTourRow): string {
+  if (published) return 'Published tour';
+  if (own) return 'Your tour';
+  return traverse ? 'Traverse' : 'Ski tour';
+}
+
+const ends = ({ from, to }: SearchTourRow) =>
+  from && to && from !== to ? `${from} → ${to}` : from || to;
+
+/** `elsewhere` names the row's range when another one is on the map. */
+export function resultLine(
+  row: SearchResult,
+  elsewhere: string,
+  translate: (key: string) => string,
+): string {
+  const parts = isTour(row)
+    ? [translate(tourKind(row)), ends(row)]
+    : [translate(KIND_LABEL[row.kind] ?? row.kind)];
+  const height = 'ele' in row && row.ele ? `${row.ele} m` : '';
+  return [...parts, height, elsewhere].filter(Boolean).join(' · ');
+}
+
+/** Names the same row after its range's rows have been read anew. */
+export const rowKey = (row: SearchResult): string =>
+  [row.region, row.kind, 'slug' in row ? row.slug : '', row.name, row.lat, row.lon].join('|');

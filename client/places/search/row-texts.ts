@@ -1,0 +1,57 @@
+// The folded texts of a list of rows, made once for each list. Whoever changes a list makes a new one.
+import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { type Candidates, candidatesOf } from './typo-score.ts';
+
+export interface SearchRow {
+  readonly name: string;
+  readonly kind: string;
+  readonly terms?: string;
+  readonly tier?: number;
+  readonly ele?: number;
+  readonly prom?: number;
+  readonly iso_km?: number;
+}
+
+export interface RowTexts {
+  /** In the order of the rows. */
+  readonly terms: readonly string[];
+  /** Names of the ski areas, by their place in the list. */
+  readonly skiAreas: ReadonlyMap<number, string>;
+  /** Made when first asked for: most texts have no typing errors. */
+  readonly candidates: Candidates;
+}
+
+const madeFor = new WeakMap<readonly SearchRow[], RowTexts>();
+const FOLDED = /^[a-z0-9 |]*$/;
+
+/** A name such as "St. Anton/Stuben" is found as a whole and by each of its parts. */
+function foldTerms(terms: string): string {
+  if (FOLDED.test(terms)) return terms;
+  const spellings = terms
+    .split('|')
+    .flatMap((term) => (term.includes('/') ? [term, ...term.split('/')] : [term]))
+    .map(normalizeSearchText);
+  return [...new Set(spellings)].filter(Boolean).join('|');
+}
+
+export function textsOf(rows: readonly SearchRow[]): RowTexts {
+  let texts = madeFor.get(rows);
+  if (!texts) {
+    const skiAreas = new Map<number, string>();
+    for (const [i, { kind, name }] of rows.entries()) {
+      if (kind === 'ski') skiAreas.set(i, normalizeSearchText(name));
+    }
+    const folded = rows.map(({ terms = '' }) => foldTerms(terms));
+    let candidates: Candidates | undefined;
+    texts = {
+      terms: folded,
+      skiAreas,
+      get candidates() {
+        candidates ??= candidatesOf(folded);
+        return candidates;
+      },
+    };
+    madeFor.set(rows, texts);
+  }
+  return texts;
+}

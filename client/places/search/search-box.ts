@@ -1,0 +1,304 @@
+// The search: a field over a list of places and tours, driven by keys and pointer. Its owner brings the
+// rows and opens what was picked.
+import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import { rankBlocks } from './blocks.ts';
+import { rankScored } from './rank.ts';
+import { finderEntry, message, paintDays, resultRow, separator } from './result-list.ts';
+import { rowKey } from './result-words.ts';
+import { createSearchRows, type SearchRows } from './rows.ts';
+import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
+
+const SHORTEST = 2;
+const PUBLISHED_MAX = 12;
+/** No name is longer; a whole pasted page would hold up the keys. */
+const LONGEST = 120;
+
+export interface SearchElements {
+  readonly root: HTMLElement;
+  readonly input: HTMLInputElement;
+  readonly list: HTMLElement;
+  readonly closeBtn: HTMLElement;
+  /** Without it the list has an entry for the tour finder. */
+  readonly tourBtn?: HTMLElement | null;
+}
+
+export interface SearchHooks {
+  onPick(row: SearchResult): void;
+  onOpen(): void;
+  onClose(how: { readonly fromHistory: boolean }): void;
+  /** Reads the places that are missing; asked at each opening. */
+  onNeedAll(): unknown;
+  /** All places could be read, so that a text without a match has none. */
+  isComplete(): boolean;
+  /** Names of the ranges, as the reader knows them. */
+  readonly regionNames: Readonly<Partial<Record<RegionId, string>>>;
+  onTourFinder?(text: string): void;
+  /** Reads tours; asked once, and again after a failure. */
+  onNeedTours?(): unknown;
+  /** The tour that the reader is planning. */
+  ownTours?(): readonly Omit<SearchTourRow, 'kind'>[];
+  /** A tour's day in one line, empty until it is known. */
+  tourPreview?(row: SearchTourRow): string;
+  /** The days of a tour of the graph. */
+  tourSlots?(row: SearchTourRow): Node;
+}
+
+export interface SearchBox
+  extends Omit<PlaceSearch, 'items'>,
+    Pick<SearchRows, 'filed' | 'items' | 'setTourIndex' | 'setGraph'> {
+  setPublishedTours(rows: readonly Omit<SearchTourRow, 'kind'>[] | null): void;
+  paintTourPreviews(): void;
+}
+
+let boxes = 0;
+
+/** The hooks for tours may be put into `hooks` at any time. */
+export function createSearchBox(elements: SearchElements, hooks: SearchHooks): SearchBox {
+  const { root, input, list, closeBtn, tourBtn } = elements;
+  const uid = ++boxes;
+  const rows = createSearchRows();
+  let published: readonly SearchTourRow[] = [];
+  /** What is on the screen, and which of it Enter opens. */
+  let results: readonly SearchResult[] = [];
+  let active = -1;
+  let shownQuery = '';
+  let isOpen = false;
+  let isReading = false;
+  let toursAsked = false;
+  let opener: Element | null = null;
+
+  const rowId = (index: number) => `sr${uid}-o${index}`;
+  const regionLabel = (id?: RegionId | null) => (id && hooks.regionNames[id]) || '';
+
+  async function needAll(): Promise<void> {
+    if (isReading) return;
+    isReading = true;
+    try {
+      await hooks.onNeedAll();
+    } catch (error) {
+      console.warn('the search goes on with the places it has', error);
+    }
+    isReading = false;
+    refresh();
+  }
+
+  async function needTours(): Promise<void> {
+    if (toursAsked || !hooks.onNeedTours) return;
+    toursAsked = true;
+    try {
+      await hooks.onNeedTours();
+    } catch (error) {
+      console.warn('the tours did not load', error);
+      toursAsked = false;
+    }
+  }
+
+  function open(): void {
+    if (isOpen) {
+      input.focus();
+      return;
+    }
+    opener = document.activeElement;
+    isOpen = true;
+    root.hidden = false;
+    input.ariaExpanded = 'true';
+    hooks.onOpen();
+    input.focus();
+    input.select();
+    void needAll();
+    void needTours();
+    render();
+  }
+
+  function close({ fromHistory = false } = {}): void {
+    if (!isOpen) return;
+    isOpen = false;
+    root.hidden = true;
+    input.blur();
+    input.ariaExpanded = 'false';
+    input.removeAttribute('aria-activedescendant');
+    hooks.onClose({ fromHistory });
+  }
+
+  function pick(index: number): void {
+    const row = results[index];
+    if (!row) return;
+    input.value = row.name;
+    close();
+    hooks.onPick(row);
+  }
+
+  function openFinder(): void {
+    const text = input.value.trim();
+    close();
+    hooks.onTourFinder?.(text);
+  }
+
+  function paintActive(scroll = false): void {
+    for (const row of list.querySelectorAll<HTMLElement>('.sr')) {
+      const isActive = Number(row.dataset.i) === active;
+      row.classList.toggle('on', isActive);
+      row.ariaSelected = String(isActive);
+      if (isActive && scroll) row.scrollIntoView({ block: 'nearest' });
+    }
+    if (active < 0) input.removeAttribute('aria-activedescendant');
+    else input.setAttribute('aria-activedescendant', rowId(active));
+  }
+
+  function show(found: readonly SearchResult[], first: number, ...nodes: readonly Node[]): void {
+    results = found;
+    active = first;
+    list.replaceChildren(...nodes);
+    paintActive();
+  }
+
+  function dayOf(row: SearchTourRow): Node | string | null {
+    if (row.via && hooks.tourSlots) return hooks.tourSlots(row);
+    return row.own || row.published || !hooks.tourPreview ? null : hooks.tourPreview(row);
+  }
+
+  function rowElement(row: SearchResult, index: number): HTMLElement {
+    const isElsewhere = row.region !== rows.region;
+    return resultRow(row, {
+      id: rowId(index),
+      index,
+      elsewhere: isElsewhere ? regionLabel(row.region) : '',
+      day: isTour(row) ? dayOf(row) : null,
+    });
+  }
+
+  function renderEmpty(): void {
+    const range = regionLabel(rows.region);
+    const what = t('Peaks, ski areas, ski tours, huts, towns, glaciers, valleys, passes and lakes');
+    const where = range ? '{what} in {range} and elsewhere' : '{what} in the Alps and the Pyrenees';
+    const nodes: Node[] = [message(t(where, { what, range }))];
+    if (!tourBtn && hooks.onTourFinder) nodes.push(finderEntry());
+    if (published.length) nodes.push(separator(t('Published tours')));
+    const tours = published.map((row, index) =>
+      resultRow(row, { id: rowId(index), index, elsewhere: '', day: null }),
+    );
+    show(published, published.length ? 0 : -1, ...nodes, ...tours);
+  }
+
+  function ownTours(): SearchTourRow[] {
+    const region = rows.region ?? undefined;
+    const own = hooks.ownTours?.() ?? [];
+    return own.map((row) => ({ region, ...row, kind: 'tour', own: true }));
+  }
+
+  function withoutResults(): string {
+    if (isReading) return t('Loading places…');
+    return t(
+      hooks.isComplete()
+        ? 'No place or tour matches that'
+        : 'Some places could not be loaded. Check your connection.',
+    );
+  }
+
+  /** `keep` is the row that stays marked, if it is still there. */
+  function renderBlocks(query: string, keep: string | null): void {
+    const own = ownTours();
+    const matching = rankScored(published, query, PUBLISHED_MAX).map(({ item }) => item);
+    const found = rankBlocks(rows.items, own.length ? [...own, ...rows.tours] : rows.tours, query);
+    const places = found.places.map(({ item }) => item);
+    const tours = [...new Set([...matching, ...found.tours.map(({ item }) => item)])];
+    const all = [...places, ...tours];
+    if (all.length === 0) {
+      show([], -1, message(withoutResults()));
+      return;
+    }
+    const nodes: Node[] = all.map(rowElement);
+    if (tours.length) {
+      nodes.splice(places.length, 0, separator(t('Tours from and to these places')));
+    }
+    const kept = keep === null ? -1 : all.findIndex((row) => rowKey(row) === keep);
+    show(all, Math.max(0, kept), ...nodes);
+  }
+
+  function render(): void {
+    const query = normalizeSearchText(input.value);
+    const marked = results[active];
+    const keep = query === shownQuery && marked ? rowKey(marked) : null;
+    shownQuery = query;
+    const hasQuery = query.length >= SHORTEST;
+    root.classList.toggle('has-query', hasQuery);
+    if (rows.items.length === 0) show([], -1, message(t('Loading places…')));
+    else if (hasQuery) {
+      void needTours();
+      renderBlocks(input.value, keep);
+    } else renderEmpty();
+  }
+
+  function refresh(): void {
+    if (isOpen) render();
+  }
+
+  function key(event: KeyboardEvent): void {
+    if (event.isComposing) return;
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      close();
+      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      return;
+    }
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (results.length === 0 || (!step && event.key !== 'Enter')) return;
+    event.preventDefault();
+    if (step) {
+      active = (active + step + results.length) % results.length;
+      paintActive(true);
+    } else pick(active);
+  }
+
+  input.maxLength = LONGEST;
+  input.addEventListener('input', render);
+  input.addEventListener('keydown', key);
+  closeBtn.addEventListener('click', () => close());
+  tourBtn?.addEventListener('click', openFinder);
+  list.addEventListener('click', ({ target }) => {
+    const button = (target as Element).closest<HTMLElement>('button');
+    if (button?.matches('.sr-adv')) openFinder();
+    else if (button) pick(Number(button.dataset.i));
+  });
+
+  return {
+    get filed() {
+      return rows.filed;
+    },
+    get items() {
+      return rows.items;
+    },
+    get isOpen() {
+      return isOpen;
+    },
+    open,
+    close,
+    setRegion(id) {
+      if (rows.setRegion(id)) refresh();
+    },
+    setRegionIndex(id: RegionId, places: readonly PlaceRow[]) {
+      rows.setRegionIndex(id, places);
+      refresh();
+    },
+    setTourIndex(id, tours) {
+      rows.setTourIndex(id, tours);
+      refresh();
+    },
+    setGraph(id, graph) {
+      rows.setGraph(id, graph);
+      refresh();
+    },
+    setPublishedTours(tours) {
+      published = (tours ?? []).map((row) => ({ ...row, kind: 'tour', published: true }));
+      refresh();
+    },
+    paintTourPreviews() {
+      const { tourPreview } = hooks;
+      if (tourPreview) paintDays(list, results, (row) => tourPreview(row));
+    },
+  };
+}
