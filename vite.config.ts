@@ -41,6 +41,16 @@ function withImports(bundle: Rollup.OutputBundle, name: string, found = new Set<
   return found;
 }
 
+/** A wrong guess at the language costs a moment or a file, no more. */
+const preloads = (modules: readonly string[], translations = '') => `
+const files = ${JSON.stringify(modules)};
+let language = navigator.language;
+try { language = localStorage['brelkan.language'] || language } catch {}
+if (!/^en/i.test(language)) files.push('${translations}');
+for (const href of files) {
+  document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
+}`;
+
 const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/script')}</script>`;
 
 function standAlonePage(): Plugin {
@@ -59,13 +69,9 @@ function standAlonePage(): Plugin {
             'url($1js/',
           );
         });
-        const modules = JSON.stringify([...withImports(bundle, chunk.fileName)]);
-        const scripts = new Map([
-          [
-            'preloads',
-            `for(const href of ${modules})document.head.append(Object.assign(document.createElement("link"),{rel:"modulepreload",href}))`,
-          ],
-        ]);
+        const modules = [...withImports(bundle, chunk.fileName)];
+        const translations = Object.values(bundle).find(({ name }) => name === 'messages');
+        const scripts = new Map([['preloads', preloads(modules, translations?.fileName)]]);
         for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
           scripts.set(file, await bundleScript(join(filename, '..', file)));
         }

@@ -1,5 +1,7 @@
 import './styles/look.css';
 import './styles/page.css';
 import { startApp } from './app/app.ts';
+import { loadMessages } from './core/language/i18n.ts';
 
+await loadMessages();
 startApp();

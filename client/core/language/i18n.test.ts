@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
-import { addressIn, chooseLanguage, LANGUAGES, translator } from './i18n.ts';
+import { addressIn, chooseLanguage, LANGUAGES, loadMessages, translator } from './i18n.ts';
 import { messages } from './messages.ts';
 
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
@@ -25,7 +25,8 @@ test.each([
   expect(chooseLanguage(wishes).code).toBe(code);
 });
 
-test('a text is looked up exactly, and filled in one pass', () => {
+test('a text is looked up exactly, and filled in one pass', async () => {
+  await loadMessages(LANGUAGES[1]);
   const [en, de] = LANGUAGES.map(translator);
   expect([de('{n} on', { n: 3 }), de('{n} on'), en('{n} on', { n: '{n}' })]).toEqual([
     '3 aktiv',

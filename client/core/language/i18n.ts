@@ -1,7 +1,7 @@
 // The page's language, chosen once as it loads. English texts are the keys of the message table;
 // another language means a new page.
 import { browserRuntime, type TextStore } from '../runtime.ts';
-import { messages } from './messages.ts';
+import type { Rows } from './messages/row.ts';
 
 export interface Language {
   readonly code: 'en' | 'de' | 'fr' | 'it' | 'es';
@@ -42,6 +42,19 @@ const chosen = chooseLanguage([
 
 export const language = chosen.code;
 export const locale = chosen.locale;
+
+/** Stays empty in English. */
+let messages: Rows = {};
+
+/** Before any text is shown. A page whose translations do not come speaks English. */
+export async function loadMessages({ column }: Language = chosen): Promise<void> {
+  if (column === undefined) return;
+  try {
+    ({ messages } = await import('./messages.ts'));
+  } catch (error) {
+    console.warn('translations', error);
+  }
+}
 
 export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) => string;
 
