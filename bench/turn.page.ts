@@ -39,10 +39,10 @@ const merc = new MercScene(scene, frame, cells.shared, {
   upload: (texture, alive, { onFail, prio } = {}) => uploads.add(texture, onFail, alive, prio),
   prepare: (task, alive, prio = 0) => uploads.prepare(task, alive, prio),
 });
+const [x, z] = frame.toWorld(LON, LAT);
 const camera = new PerspectiveCamera(46, innerWidth / innerHeight, 20, 400_000);
 
 function update(bearingDeg: number, nowMs: number): void {
-  const [x, z] = frame.toWorld(LON, LAT);
   const [tilt, bearing] = [radians(TILT_DEG), radians(bearingDeg)];
   const groundM = merc.heightAt(x, z) || 0;
   const backM = DISTANCE_M * Math.sin(tilt);

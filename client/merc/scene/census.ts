@@ -59,9 +59,8 @@ const texturesOf = (s: SceneState): Texture[] => [
 /** Each texture once, however many nodes draw it. */
 export function textureBytes(s: SceneState): number {
   const all = new Set(texturesOf(s));
-  const own = [...s.nodes.values()].map(({ mat }) => mat.uniforms);
-  for (const uniforms of own.length ? [s.shared, ...own] : []) {
-    for (const { value } of Object.values(uniforms)) if (isTexture(value)) all.add(value);
+  for (const { mat } of s.nodes.values()) {
+    for (const { value } of Object.values(mat.uniforms)) if (isTexture(value)) all.add(value);
   }
   return [...all].reduce((sum, texture) => sum + oneTexBytes(texture), 0);
 }

@@ -22,7 +22,10 @@ const GONE_WAITS = 6;
 export const heightsBudget = (s: SceneState): number =>
   s.features.AVY || s.shared.layerMode.value === LAYER_AVALANCHE ? 0 : s.hBudget;
 
-const isGone = (s: SceneState, tileKey: string) => (s.missing404.get(tileKey) ?? 0) > s.now();
+function isGone(s: SceneState, tileKey: string): boolean {
+  const untilMs = s.missing404.get(tileKey);
+  return untilMs !== undefined && untilMs > s.now();
+}
 
 /** The tile that a node reads when it reads a level. */
 export function sourceAt(
@@ -73,11 +76,12 @@ function skipGone(
   level: number,
   cap: number,
 ): number {
-  for (;;) {
+  while (s.missing404.size) {
     const source = sourceAt(s, z, x, y, level);
     if (!source || source[0] >= cap || !isGone(s, key(...source))) return level;
     level = source[0] + 1;
   }
+  return level;
 }
 
 export interface PlannedHeights {

@@ -31,14 +31,22 @@ const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
   ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
 });
 
+/** One by one: to spread objects of this size takes ten times as long, and slows each look into them. */
+function uniformsFor({ shared }: SceneState): Record<string, IUniform> {
+  const uniforms: Record<string, IUniform> = {};
+  for (const set of [shared, makeUniforms(NODE_UNIFORMS)] as Record<string, IUniform>[]) {
+    for (const name in set) uniforms[name] = set[name];
+  }
+  return uniforms;
+}
+
 function makeMaterial(s: SceneState): NodeMaterial {
   const material = new ShaderMaterial({
     glslVersion: GLSL3,
     vertexShader: MERC_VERT,
     fragmentShader: TILE_FRAG,
     defines: featureDefines(s),
-    // Behind the node's own, since copying a hundred for each would take longer than all else here.
-    uniforms: Object.assign(Object.create(s.shared), makeUniforms(NODE_UNIFORMS)),
+    uniforms: uniformsFor(s),
   }) as unknown as NodeMaterial;
   s.materials.add(material);
   material.addEventListener('dispose', () => s.materials.delete(material));
