@@ -1,6 +1,7 @@
 // All stages of the sample world, in the order in which they are written.
 import { landCover } from './land-cover.ts';
 import { winterPictures } from './pictures/winter.ts';
+import { placeFiles } from './places/place-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
 import type { Stage } from './stage.ts';
@@ -16,4 +17,5 @@ export const STAGES = [
   displayTiles,
   landCover,
   winterPictures,
+  placeFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];
