@@ -38,7 +38,7 @@ export interface HutGlyph {
   readonly name: string;
 }
 
-/** Each may be put in place of its stand-in at any time. */
+/** What other subsystems do for places; each that is missing does nothing. */
 export interface PlaceParts {
   /** Opens the place's card at a point of the window. */
   openCard(place: PlaceRow, x: number, y: number): void;

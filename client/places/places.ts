@@ -6,21 +6,17 @@ import { REGIONS, type RegionId } from '../geo/regions.ts';
 import type { PlaceRow, Places } from '../map/ports/places.ts';
 import { createRangeFiles } from './files/range-files.ts';
 import { createSearchIndex, lastResort } from './files/search-index.ts';
-import { createCuratedNames } from './names/curated-names.ts';
-import { createPlaceNames, isPlaceLabel, type PlaceLabel } from './names/place-names.ts';
-import { createRegionNames } from './names/region-names.ts';
+import { createMapNames } from './map-names.ts';
+import { isPlaceLabel } from './names/place-names.ts';
 import { resolvePlace } from './navigation/slugs.ts';
 import { noPlaceParts, type PlaceParts, type PlacesHost } from './places-host.ts';
-import { createGlow } from './show/glow.ts';
 import { createNotFound, type ShowNothingFound } from './show/not-found.ts';
 import { createShowPlace } from './show/show-place.ts';
-import { createRegionPlaces, type TiledPlaces } from './tiles/region-places.ts';
+import type { TiledPlaces } from './tiles/region-places.ts';
 
 const TOUCH_PAD_PX = 9;
 const MOUSE_PAD_PX = 5;
 const CARD_KINDS = ['peak', 'town', 'village'];
-/** The switches whose names the squares hold. */
-const TILE_SWITCHES = ['lbl-peaks', 'lbl-towns', 'pistes'] as const;
 
 export interface PlacesShare {
   readonly places: Places;
@@ -36,7 +32,7 @@ export interface PlacesShare {
 const tileRoot = () => (/^\/(beta\d*|tours)\//.test(location.pathname) ? '..' : '.');
 
 export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): PlacesShare {
-  const { S, env, map, neighbours, runtime } = ctx;
+  const { S, env, neighbours, runtime } = ctx;
   const parts: PlaceParts = Object.assign(noPlaceParts(), given);
   const files = createRangeFiles(fetchJSON);
   const index = createSearchIndex({
@@ -46,53 +42,9 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     search: () => neighbours.search,
     region: () => S.region?.id,
   });
-  const names = createPlaceNames(ctx, parts, {
-    added: (label) => curated.markCurated(label),
-    removed: (label) => curated.release(label),
-  });
-  const curated = createCuratedNames(ctx, names, fetchJSON);
-  const glow = createGlow(ctx, names, parts);
-  const showPlace = createShowPlace(ctx, glow, parts);
-
-  const regionPlaces = createRegionPlaces<PlaceLabel>({
-    clock: runtime,
-    read: fetchJSON,
-    root: tileRoot(),
-    enabled: () => TILE_SWITCHES.some((id) => neighbours.mapOv.isOn(id)),
-    region: () => S.region?.id,
-    frame: () => S.frame,
-    target: map.target,
-    viewDist: map.viewDistance,
-    flat: () => env.labels.flat,
-    footprint: map.groundFootprint,
-    poke: map.poke,
-    add(rows) {
-      S.places = [...(S.places ?? []), ...rows];
-      map.poke();
-      return rows.map((row) => names.addPlaceLabel(row));
-    },
-    remove(rows, labels) {
-      const gone = new Set(rows);
-      S.places = S.places?.filter((row) => !gone.has(row)) ?? null;
-      for (const label of labels) {
-        glow.forget(label);
-        names.remove(label);
-      }
-      map.poke();
-    },
-  });
-
-  const addRegionLabels = createRegionNames(ctx, {
-    names,
-    baseOf: files.loaded,
-    cleared: () => glow.forget(),
-    completed() {
-      curated.applyCurated();
-      regionPlaces.showAgain();
-      const { region, highlightPlace } = S;
-      if (highlightPlace && region?.has(highlightPlace.lon)) glow.highlightPlace(highlightPlace);
-    },
-  });
+  const names = createMapNames(ctx, { ...parts, read: fetchJSON, files, tileRoot: tileRoot() });
+  const { addRegionLabels, regionPlaces } = names;
+  const showPlace = createShowPlace(ctx, names, parts);
   ctx.news.range.on('labels', addRegionLabels);
 
   /** Of the range on the screen; before the first, the one that the address names. */
@@ -142,7 +94,7 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
         neighbours.search.setRegionIndex(region, lastResort(files.loaded(region), region));
       }
       regionPlaces.start();
-      void curated.loadCurated();
+      void names.loadCurated();
     },
 
     useRegionPlaces: (id) =>

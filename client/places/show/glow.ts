@@ -12,8 +12,8 @@ const HUT_HIT_DEG = 0.02;
 export interface Glow {
   /** Null opens none. */
   highlightPlace(place: PlaceRow | null): void;
-  /** The labels have gone, and this one or all glows with them; the place stays open. */
-  forget(label?: PlaceLabel): void;
+  /** Its label has gone, and the glow with it; the place stays open. */
+  forget(): void;
 }
 
 export function createGlow(
@@ -94,11 +94,10 @@ export function createGlow(
       else mark(place);
     },
 
-    forget(label) {
-      if (label && label !== S.highlight) return;
+    forget() {
       fade = null;
       S.highlight = null;
-      if (!label) S.highlightHut = null;
+      S.highlightHut = null;
     },
   };
 }
