@@ -86,9 +86,18 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     parts.tellMissing();
   }
 
-  async function findAfterReading(slug: string): Promise<PlaceRow | null> {
+  async function resolveAfterReading(slug: string): Promise<SlugResolution> {
     await parts.ensure().catch(() => {}); // offline: what is there has to do
-    return resolve(slug).place;
+    return resolve(slug);
+  }
+
+  function giveUp(raw: string, { suggestions }: SlugResolution): void {
+    current = null;
+    urlState.anchor = null;
+    urlState.slug = null;
+    address.setNoindex(true);
+    address.pushPath(address.pathFor(null), null, { replace: true, keepCamera: true });
+    parts.banner(raw, suggestions);
   }
 
   function bootResolved(place: PlaceRow, raw: string): void {
@@ -134,7 +143,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
         address.setNoindex(false);
         return;
       }
-      const place = known ?? (await findAfterReading(slug));
+      const place = known ?? (await resolveAfterReading(slug)).place;
       if (current !== name) return;
       urlState.anchor = place;
       const pose = urlState.cameraOf(hash);
@@ -144,28 +153,26 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
 
     bootResolved,
 
-    garbage(raw, { suggestions }) {
-      if (!parts.isComplete()) {
+    garbage(raw, resolution) {
+      if (parts.isComplete()) giveUp(raw, resolution);
+      else {
         urlState.slug = raw;
         waitForPlaces(raw, location.hash);
-        return;
       }
-      current = null;
-      urlState.anchor = null;
-      urlState.slug = null;
-      address.setNoindex(true);
-      address.pushPath(address.pathFor(null), null, { replace: true, keepCamera: true });
-      parts.banner(raw, suggestions);
     },
 
     async retry() {
       const waiting = unread;
       if (!waiting) return;
-      const place = await findAfterReading(waiting.slug);
-      if (!place || unread !== waiting || slugNow() !== waiting.slug) return;
+      const found = await resolveAfterReading(waiting.slug);
+      if (unread !== waiting || slugNow() !== waiting.slug) return;
+      const { place } = found;
+      if (!place && !parts.isComplete()) return;
       unread = null;
-      bootResolved(place, waiting.slug);
-      await parts.show(place, { fly: true, pose: waiting.pose });
+      if (place) {
+        bootResolved(place, waiting.slug);
+        await parts.show(place, { fly: true, pose: waiting.pose });
+      } else giveUp(waiting.slug, found);
     },
   };
 }

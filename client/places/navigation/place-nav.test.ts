@@ -1,0 +1,168 @@
+import { expect, test } from 'vitest';
+import { slugFromPath } from '../../core/address/place-slug.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import { createPlaceNav } from './place-nav.ts';
+
+const place = (name: string, lon = 11): PlaceRow => ({
+  name,
+  kind: 'peak',
+  lat: 47,
+  lon,
+  terms: name.toLowerCase(),
+});
+const [HABICHT, SERLES, ANETO] = [place('Habicht'), place('Serles'), place('Aneto', 0.6)];
+
+/** A browser's history of paths, with what the page shows and says. */
+function page(path = '/', rows: readonly PlaceRow[] = [HABICHT, SERLES]) {
+  const entries: [path: string, state: unknown][] = [[path, null]];
+  const world = { rows, isComplete: true, missing: [] as PlaceRow[], read: () => {} };
+  const shown: string[] = [];
+  const overlays = { open: new Set<string>(), entry: false, backPending: false };
+  const location = { pathname: path, hash: '' };
+  const go = (to: string) => {
+    location.pathname = to;
+  };
+  const write = (to: string, state: unknown, replace: boolean) => {
+    if (replace) entries.pop();
+    entries.push([to, state]);
+    go(to);
+  };
+  const nav = createPlaceNav({
+    items: () => world.rows,
+    isComplete: () => world.isComplete,
+    async ensure() {
+      await Promise.resolve();
+      world.read();
+      world.rows = [...world.rows, ...world.missing];
+    },
+    overlays,
+    addOverlayEntry() {
+      overlays.entry = true;
+      entries.push([location.pathname, 'overlay']);
+    },
+    async show({ name }, { pose } = {}) {
+      shown.push(pose?.d ? `${name} from ${pose.d} m` : name);
+    },
+    closePlace: () => shown.push('-'),
+    banner: (raw, near) => shown.push(`no ${raw}, but ${near.map(({ name }) => name)}`),
+    tellMissing: () => shown.push('missing'),
+    address: {
+      urlState: {
+        slug: slugFromPath(path),
+        anchor: null,
+        get: () => null,
+        set: () => {},
+        cameraOf: (hash) => (hash ? { d: Number(hash) } : {}),
+        setCamera: () => {},
+        hasCamera: () => false,
+      },
+      pushPath: (to, state, { replace = false } = {}) => write(to, state, replace),
+      pathFor: (slug) => `/${slug ?? ''}`,
+      setNoindex: () => {},
+    },
+    location,
+    base: '/',
+  });
+  return { nav, world, overlays, shown, go, paths: () => entries.map(([to]) => to), entries };
+}
+
+test('each place that is opened gets an entry, once', () => {
+  const { nav, entries } = page();
+  nav.push(HABICHT);
+  nav.push({ ...HABICHT, lat: 47.001 });
+  nav.push(place('Nowhere'));
+  nav.push(SERLES);
+  expect(entries).toEqual([
+    ['/', null],
+    ['/habicht', { brelkanPlace: 'habicht' }],
+    ['/serles', { brelkanPlace: 'serles' }],
+  ]);
+});
+
+test("a panel's entry becomes the place's, and one that is still open gets another", () => {
+  const { nav, overlays, paths } = page();
+  overlays.entry = true;
+  nav.push(HABICHT);
+  expect([paths(), overlays.entry]).toEqual([['/habicht'], false]);
+  overlays.entry = true;
+  overlays.open.add('sheet');
+  nav.push(SERLES);
+  expect([paths(), overlays.entry]).toEqual([['/serles', '/serles'], true]);
+});
+
+test('an entry waits for a step back that is under way', () => {
+  const { nav, overlays, paths } = page();
+  overlays.backPending = true;
+  nav.push(HABICHT);
+  nav.push(SERLES);
+  expect(paths()).toEqual(['/']);
+  overlays.backPending = false;
+  nav.flushDeferred();
+  nav.flushDeferred();
+  expect(paths()).toEqual(['/', '/serles']);
+});
+
+test('cards of a place that is being shown add nothing; another pick does', async () => {
+  const { nav, paths } = page();
+  await nav.quiet(async () => {
+    nav.opened(HABICHT);
+    nav.push(SERLES);
+  });
+  nav.opened(HABICHT);
+  expect(paths()).toEqual(['/', '/serles', '/habicht']);
+});
+
+test('a step opens the place of its entry as it was seen', async () => {
+  const { nav, shown, go } = page('/serles');
+  go('/habicht');
+  await nav.onPop('7000');
+  await nav.onPop('7000');
+  go('/');
+  await nav.onPop('');
+  expect(shown).toEqual(['-', 'Habicht from 7000 m', '-']);
+});
+
+test('a step to a place of another range waits for its rows, unless something else was opened', async () => {
+  const { nav, world, shown, go } = page();
+  world.isComplete = false;
+  world.missing = [ANETO];
+  world.read = () => {
+    world.isComplete = true;
+  };
+  go('/aneto');
+  await nav.onPop('');
+  expect(shown).toEqual(['-', 'Aneto']);
+
+  world.rows = [HABICHT, SERLES];
+  go('/serles');
+  await nav.onPop('');
+  go('/aneto');
+  const step = nav.onPop('');
+  nav.push(HABICHT);
+  await step;
+  expect(shown.slice(2)).toEqual(['-', 'Serles', '-']);
+});
+
+test('the address that opened the page becomes the shortest one', () => {
+  const { nav, entries } = page('/Habicht-Peak');
+  nav.bootResolved(HABICHT, 'Habicht-Peak');
+  expect(entries).toEqual([['/habicht', { brelkanPlace: 'habicht' }]]);
+});
+
+test('an address that names nothing is given up, but not while places are missing', async () => {
+  const { nav, world, shown, paths } = page('/aneto');
+  world.isComplete = false;
+  nav.garbage('aneto', { place: null, suggestions: [] });
+  await nav.retry(); // still offline
+  expect([shown, paths()]).toEqual([['missing'], ['/aneto']]);
+
+  world.missing = [ANETO];
+  world.isComplete = true;
+  await nav.retry();
+  await nav.retry();
+  expect([shown, paths()]).toEqual([['missing', 'Aneto'], ['/aneto']]);
+
+  const other = page('/nothing');
+  other.nav.garbage('nothing', { place: null, suggestions: [SERLES] });
+  expect([other.shown, other.paths()]).toEqual([['no nothing, but Serles'], ['/']]);
+});

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { rankBlocks } from './blocks.ts';
+import { rankGroups, rankScored } from './rank.ts';
+import type { SearchRow } from './row-texts.ts';
+import type { SearchPlaceRow, SearchTourRow } from './tour-rows.ts';
+import { searchVariants } from './variants.ts';
+
+const row = (name: string, kind = 'peak', more: Partial<SearchRow> = {}): SearchRow => ({
+  name,
+  kind,
+  terms: normalizeSearchText(name),
+  ...more,
+});
+
+const ROWS = [
+  row('Großvenediger', 'peak', { ele: 3657 }),
+  row('Habicht', 'peak', { ele: 3277 }),
+  row('Kleiner Habicht', 'peak', { prom: 60 }),
+  row('Axams', 'town'),
+  row('Axamer Lizum', 'ski'),
+  row('St. Anton am Arlberg', 'ski', { terms: 'St. Anton/St. Christoph/Stuben' }),
+  row('Sankt Anton', 'village'),
+  row('Zehnerkopf'),
+  row("Val d'Isère", 'ski'),
+  row('Geheimes Tal', 'valley', { terms: '' }),
+  row('Habicht über Mischbach', 'tour'),
+];
+
+const names = (query: string, slack = 0, exact = false) =>
+  rankScored(ROWS, query, 12, slack, exact).map(({ item }) => item.name);
+
+test.each([
+  ['hab', ['Habicht', 'Habicht über Mischbach', 'Kleiner Habicht']],
+  ['HABÍCHT', ['Habicht', 'Habicht über Mischbach', 'Kleiner Habicht']],
+  ['habihct', ['Habicht', 'Kleiner Habicht']], // tours take no typing errors
+  ['grossvened', ['Großvenediger']],
+  ['val d isere', ["Val d'Isère"]],
+  ['zehnerkoepf', ['Zehnerkopf']],
+  ['st anton', ['St. Anton am Arlberg', 'Sankt Anton']],
+  ['saint anton', ['St. Anton am Arlberg', 'Sankt Anton']],
+  ['stuben', ['St. Anton am Arlberg']],
+  ['axams', ['Axamer Lizum', 'Axams']],
+  ['geheimes', []],
+  ['h!', []],
+  ['xy', []],
+])('"%s" finds %j', (query, found) => {
+  expect(names(query)).toEqual(found);
+});
+
+test('in the search box a ski area leads by its whole name only', () => {
+  expect(names('axams', 0, true)).toEqual(['Axams']);
+  expect(names('axamer lizum', 0, true)).toEqual(['Axamer Lizum']);
+});
+
+test('slack allows one more typing error', () => {
+  expect([names('hubacht'), names('hubixt'), names('hubixt', 1)]).toEqual([
+    ['Habicht', 'Kleiner Habicht'],
+    [],
+    ['Habicht', 'Kleiner Habicht'],
+  ]);
+});
+
+test('the number of spellings stays small however often a text says "saint"', () => {
+  expect(searchVariants('st anton')).toEqual(['st anton', 'sankt anton', 'saint anton']);
+  expect(searchVariants('st')).toEqual(['st']);
+  expect(searchVariants('st joe sankt')).toEqual([
+    'st joe st',
+    'st jo st',
+    'sankt joe sankt',
+    'sankt jo sankt',
+    'saint joe saint',
+    'saint jo saint',
+    'st joe sankt',
+    'st jo sankt',
+  ]);
+});
+
+test('equal matches go by kind, prominence, height and name', () => {
+  const rows = [
+    row('Hochalm B', 'hut'),
+    row('Hochalm A', 'hut'),
+    row('Hochalm C', 'hut', { ele: 1900 }),
+    row('Hochalm D', 'peak', { tier: 4 }),
+    row('Hochalm E', 'peak', { tier: 1 }),
+    row('Hochalm F', 'ski'),
+  ];
+  const order = rankScored(rows, 'hochalm').map(({ item }) => item.name.at(-1));
+  expect(order.join('')).toBe('FEDCAB');
+});
+
+test('tours that touch the first place stand before those of that name', () => {
+  const at = { lat: 47, lon: 11 };
+  const places: SearchPlaceRow[] = [
+    { name: 'Praxmar', kind: 'village', terms: 'praxmar', gid: 'p1', ...at },
+  ];
+  const tour = (name: string, more: Partial<SearchTourRow>): SearchTourRow => ({
+    kind: 'tour',
+    name,
+    terms: normalizeSearchText(name),
+    ...at,
+    ...more,
+  });
+  const tours = [
+    tour('Praxmar Runde', {}),
+    tour('Zischgeles', { start: 'p1' }),
+    tour('Lampsenspitze', { start: 'p1' }),
+    tour('Gleirsch', { via: ['p0', 'p1'] }),
+    tour('Elsewhere', { start: 'p2' }),
+  ];
+  const found = rankBlocks(places, tours, 'prax').tours.map(({ item }) => item.name);
+  expect(found).toEqual(['Lampsenspitze', 'Zischgeles', 'Gleirsch', 'Praxmar Runde']);
+});
+
+test('other ranges are ranked apart', () => {
+  const rows = [
+    { ...row('Hochalm'), region: 'alps' as const },
+    { ...row('Hochalm Est'), region: 'pyrenees' as const },
+  ];
+  const { mine, others } = rankGroups(rows, 'hochalm', { region: 'alps' });
+  expect([mine[0]?.item.name, others[0]?.item.name, others[0]?.region]).toEqual([
+    'Hochalm',
+    'Hochalm Est',
+    'pyrenees',
+  ]);
+});

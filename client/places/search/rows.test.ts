@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import { createSearchRows } from './rows.ts';
+
+const place = (name: string, lat: number, lon = 11): PlaceRow => ({ name, kind: 'hut', lat, lon });
+
+test("a graph's places mark the rows that mean the same, also after these were read anew", () => {
+  const rows = createSearchRows();
+  rows.setRegion('alps');
+  rows.setRegionIndex('alps', [place('Amberger Hütte', 47)]);
+  rows.setGraph('alps', {
+    placeRows: [
+      { id: 'near', ...place('Amberger Huette', 47.004, 11.006) },
+      { id: 'same', ...place('AMBERGER HÜTTE', 47.004, 11.006) },
+      { id: 'far', ...place('Amberger Hütte', 47.006) },
+    ],
+    tourRows: [{ name: 'Schrankogel', lat: 47, lon: 11 }],
+    graphRegion: 'tirol',
+  });
+  const seen = () => rows.items.map(({ gid, graphAdded }) => [gid, graphAdded === true]);
+  const merged = [
+    ['same', false],
+    ['near', true],
+    ['far', true],
+  ];
+  expect(seen()).toEqual(merged);
+  rows.setRegionIndex('alps', [place('Amberger Hütte', 47)]);
+  expect(seen()).toEqual(merged);
+  expect(rows.filed).toHaveLength(1);
+  expect(rows.tours).toMatchObject([{ kind: 'tour', region: 'alps', graphRegion: 'tirol' }]);
+});
+
+test("the shown range's rows come first", () => {
+  const rows = createSearchRows();
+  rows.setRegionIndex('alps', [place('Serles', 47)]);
+  rows.setRegionIndex('pyrenees', [place('Aneto', 42)]);
+  const order = () => rows.items.map(({ name }) => name);
+  rows.setRegion('pyrenees');
+  expect(order()).toEqual(['Aneto', 'Serles']);
+  rows.setRegion('alps');
+  expect(order()).toEqual(['Serles', 'Aneto']);
+});
