@@ -23,6 +23,7 @@ import { createPlaces } from '../places/places.ts';
 import { createPointing } from '../spot/pointing.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { createStations } from '../stations/stations.ts';
+import { makeSnowfall } from '../weather/snowfall/snowfall.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { createManifestRefresh } from './boot/manifest.ts';
@@ -123,6 +124,7 @@ export function startApp(): void {
     make: {
       ...NO_SCENE_MAKERS,
       labels: makeLabels,
+      snowfall: makeSnowfall,
       pointLayer: (scene) => new PointLayer(scene),
     },
   });
