@@ -39,6 +39,8 @@ export interface BootParts {
 
 const CAMERA_URL_MS = 2500;
 const RETRY_MS = 20_000;
+/** The map waits so long for the place that the path names, and flies there later if it takes longer. */
+const PLACE_MS = 5000;
 
 interface AddressCamera {
   readonly lon?: number;
@@ -163,16 +165,15 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   }
 
   /** Small things that must not cover a working map when they fail. */
-  function afterFirstPaint(found: SlugResolution | null, index: number): void {
+  function afterFirstPaint(showPlaces: () => Promise<void>, index: number): void {
     const todayIso = innsbruckToday(runtime.nowMs());
-    const place = found?.place ?? null;
     const steps: (() => unknown)[] = [
       () => runtime.after(CAMERA_URL_MS, parts.armCameraUrl),
       () => {
         const ms = Math.round(runtime.ticksMs());
         console.info(`forecast: first paint ${mb(net.done)} (${ms} ms)`);
       },
-      () => showPlaces(found, place),
+      showPlaces,
       () => {
         if (!declared() && camera.lon === undefined && !q.get('place')) openModal();
       },
@@ -205,13 +206,25 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
   }
 
-  async function showPlaces(found: SlugResolution | null, place: PlaceRow | null): Promise<void> {
+  /** `inTime` is null when the map did not wait for the answer. */
+  async function showPlaces(
+    inTime: SlugResolution | null,
+    reading: Promise<SlugResolution | null>,
+  ): Promise<void> {
+    const slugNow = () => slugFromPath(location.pathname, BASE) ?? '';
+    const slug = slugNow();
     await places.loadPlaces();
+    const found = inTime ?? (await reading);
+    if (!found || slugNow() !== slug) return;
+    const { place } = found;
+    if (!place) {
+      placeNav.garbage(slug, found);
+      return;
+    }
+    if (!inTime) placeNav.bootResolved(place, slug);
     const { d, az, tilt } = camera;
-    if (place) {
-      const fly = az === undefined || tilt === undefined;
-      await places.showPlace(place, { fly, pose: { d, tilt } });
-    } else if (found) placeNav.garbage(slugFromPath(location.pathname, BASE) ?? '', found);
+    const fly = !inTime || az === undefined || tilt === undefined;
+    await places.showPlace(place, { fly, pose: { d, tilt } });
   }
 
   async function start(): Promise<void> {
@@ -231,7 +244,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     splash.step('boot', null, 'ok');
     const index = pickDayIndex(S.rows, innsbruckToday(runtime.nowMs()), q.get('date'));
 
-    const found = await placeRead;
+    const tooLate = new Promise<null>((go) => runtime.after(PLACE_MS, () => go(null)));
+    const found = await Promise.race([placeRead, tooLate]);
     const place = found?.place ?? null;
     if (found && !place) {
       viewQuery().delete('place');
@@ -254,7 +268,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     splash.hide();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
-    afterFirstPaint(found, index);
+    afterFirstPaint(() => showPlaces(found, placeRead), index);
   }
 
   return async () => {
