@@ -18,12 +18,12 @@ const ENDS = 'spitze kogel kopf alm joch see ferner hütte dorf wand kar tal egg
 );
 const KINDS = 'peak peak peak hut town village lake pass glacier valley ski'.split(' ');
 
-export function madeRows(): PlaceRow[] {
+function madeRows(): PlaceRow[] {
   return Array.from({ length: ROWS }, (_, i) => {
     const pick = <Item>(list: readonly Item[], step: number) =>
       list[Math.floor(i / step) % list.length]!;
     const word = pick(STEMS, 1) + pick(STEMS, 15).toLowerCase() + pick(ENDS, 225);
-    const name = i % 3 ? word : `${pick(FIRST, 7)} ${word}`;
+    const name = i % 3 ? word : `${pick(FIRST, 7)} ${word} im hinteren ${pick(STEMS, 3)}tal`;
     const terms = [name, `${word} ${pick(STEMS, 31)}`].map(normalizeSearchText).join('|');
     return { name, terms, kind: pick(KINDS, 1), lat: 46 + i / 1e4, lon: 9 + (i % 997) / 200 };
   });
@@ -36,6 +36,7 @@ const HOSTILE = [
   'aoe'.repeat(40),
   'e e e e e e e e e e e e',
   'eeeeeeeee',
+  'sankt wildsteinkogel saint hinteren roventaal',
   'saint sankt steinspitzeq',
   'ernste-sankt-saint-hoherspitzenkogelalmjoch',
   `${'st-'.repeat(39)}st`,
