@@ -159,10 +159,10 @@ export function startApp(): void {
   const names = createMapLabels(ctx);
   add(env, { labels: names.labels });
   neighbours.rangePaint = names.rangePaint;
-  const { regionPlaces, ...named } = createPlaces(ctx);
-  neighbours.places = named.places;
-  Object.assign(neighbours, createPlaceSearch(ctx, named));
-  add(env, { regionPlaces });
+  const places = createPlaces(ctx);
+  neighbours.places = places.places;
+  Object.assign(neighbours, createPlaceSearch(ctx, places));
+  add(env, { regionPlaces: places.regionPlaces });
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
   add(ctx, ranges);

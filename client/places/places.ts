@@ -23,6 +23,8 @@ export interface PlacesShare {
   readonly regionPlaces: TiledPlaces;
   /** Opens a place that somebody picked. */
   goToPlace(place: PlaceRow): void;
+  /** Lights the open place's name; null: none is open. */
+  highlightPlace(place: PlaceRow | null): void;
   showNothingFound: ShowNothingFound;
   /** The ski pass has changed. */
   applyPassToLabels(): void;
@@ -111,6 +113,7 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     places,
     regionPlaces,
     goToPlace,
+    highlightPlace: names.highlightPlace,
     showNothingFound: createNotFound(ctx.$('urlBanner'), runtime, goToPlace),
     applyPassToLabels: names.applyPassToLabels,
   };

@@ -42,6 +42,9 @@ test('places are found by a few letters, and the history walks them', async ({ s
   expect(await page.evaluate(() => history.length)).toBe(before + 1);
   await page.goBack();
   await expect.poll(() => opened(page)).toBe(second);
+  await page.goBack();
+  await expect.poll(() => opened(page)).toBeUndefined();
+  await page.goForward();
   await page.goForward();
   await expect.poll(() => opened(page)).toBe('Habicht');
   await page.reload();

@@ -33,7 +33,7 @@ function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
 /** `neighbours.places` must be in place. */
 export function createPlaceSearch(
   ctx: ShellContext,
-  { goToPlace, showNothingFound }: Pick<PlacesShare, 'goToPlace' | 'showNothingFound'>,
+  { goToPlace, highlightPlace, showNothingFound }: PlacesShare,
 ) {
   const { $, env, neighbours, overlays } = ctx;
   const { places } = neighbours;
@@ -81,6 +81,7 @@ export function createPlaceSearch(
     closePlace() {
       ctx.closeSheets();
       neighbours.mapOv.closeCard({ fromHistory: true });
+      highlightPlace(null);
     },
     banner: showNothingFound,
     tellMissing: () => env.toast(t('Some places could not be loaded. Check your connection.')),
