@@ -1,6 +1,8 @@
 import { Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { Frame } from '../../geo/frame.ts';
+import { REGIONS } from '../../geo/regions.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { Overview } from '../ports/overview.ts';
 import { fakeCameraMap } from './fake-camera-map.ts';
@@ -73,6 +75,29 @@ test.each([
   });
   expect(worst).toBeLessThan(0.01);
   expect(S.exag).toBe(1);
+});
+
+test.each([
+  ['on the way', 700],
+  ['after the landing', 2500],
+])('a flight to unknown ground settles onto it when that comes %s', async (_, atMs) => {
+  let groundM = Number.NaN;
+  const [x] = new Frame(REGIONS.alps.frame).toWorld(TO.lon, TO.lat);
+  const ground = (at: number) => (Math.abs(at - x) < 10_000 ? groundM : 1500);
+  const { ctx, runtime, run } = await mapAt({ ...FROM, dist: 9000, tilt: 55 }, ground);
+  ctx.flyTo(TO.lon, TO.lat, { dist: 5000, phi: 1 });
+  runtime.after(atMs, () => {
+    groundM = 600;
+  });
+  await run(5000);
+  // A thousandth of the distance is under a pixel.
+  expect(Math.abs(ctx.target().y - groundM)).toBeLessThan(5);
+  const { d, tilt, lon } = ctx.cameraPose();
+  expect([d, rad(tilt), lon]).toEqual([5000, 1, TO.lon].map((value) => expect.closeTo(value, 4)));
+
+  ctx.moveTargetTo(x + 500, 3000, 0);
+  await run(500);
+  expect(ctx.target().y).toBe(3000);
 });
 
 test('the map lies down and rises by small steps, and comes back to the tilt it had', async () => {
@@ -201,6 +226,8 @@ test('the camera is pushed over a ridge, and sinks back behind it', async () => 
   ridgeM = y + 75;
   step();
   expect(ctx.camera.position.y).toBeCloseTo(y + 100, 6);
+  const toLookPoint = ctx.controls.target.clone().sub(ctx.camera.position);
+  expect(ctx.camera.getWorldDirection(new Vector3()).angleTo(toLookPoint)).toBeLessThan(1e-6);
   ridgeM = 0;
   const heights = [1, 2].map(() => {
     step();

@@ -5,6 +5,7 @@ import type { Flight, PoseFlight } from '../flight.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FlyToOptions } from '../map-handle.ts';
 import { easeInOut, flightShape, flightShare, LOOK_AHEAD_MS, viewsAhead } from './flight-path.ts';
+import { createSettling } from './settling.ts';
 
 const { clamp, degToRad } = MathUtils;
 
@@ -47,6 +48,7 @@ export function createFlights(ctx: MapContext): FlightShare {
   let endGround = { heightM: Number.NaN, exag: 1 };
   /** A flight sets heights anew in each step, so what the floor added in the last one is gone. */
   let liftM = 0;
+  const settling = createSettling(ctx, () => endGround.exag);
 
   function launch(flight: Flight): void {
     const counter: { flyGen: number } = ctx;
@@ -64,6 +66,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     const shape = flightShape(Math.hypot(t1.x - target.x, t1.z - target.z), dur);
     endGround = { heightM: ctx.cameraGroundAt(t1.x, t1.z), exag: ctx.exagAt(p1.distanceTo(t1)) };
     ctx.lodLast = Number.NEGATIVE_INFINITY;
+    settling.place = null;
     launch({
       t0: runtime.ticksMs(),
       dur: shape.dur,
@@ -124,6 +127,7 @@ export function createFlights(ctx: MapContext): FlightShare {
       ctx.lift = 0;
       const { p1, t1 } = endsAt(lon, lat, dist, options);
       startFly(p1, t1);
+      if (options.y === undefined) settling.place = t1;
       flyHook?.(lon, lat, dist);
     },
 
@@ -134,6 +138,7 @@ export function createFlights(ctx: MapContext): FlightShare {
       );
       ctx.lift = 0;
       startFly(p1, t1, options);
+      if (pose.h === undefined) settling.place = t1;
       return new Promise((landed) => {
         const end = ctx.view.onFrame(() => {
           if (ctx.fly) return;
@@ -174,7 +179,8 @@ export function createFlights(ctx: MapContext): FlightShare {
 
     stepFlight(now) {
       const { fly } = ctx;
-      if (!fly) return false;
+      const hasSettled = settling.step(now);
+      if (!fly) return hasSettled;
       const share = flightShare(fly, now);
       ctx.lift = liftM;
       if (fly.arc) fly.arc(easeInOut(share));

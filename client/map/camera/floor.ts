@@ -24,6 +24,13 @@ export function createFloor(
     return Number.isNaN(ground) ? target.y : Math.max(target.y, ground * S.exag + CLEAR);
   }
 
+  function riseBy(metres: number): boolean {
+    if (metres === 0) return false;
+    camera.position.y += metres;
+    camera.lookAt(controls.target);
+    return true;
+  }
+
   return {
     lift: 0,
     cameraGroundAt,
@@ -32,15 +39,13 @@ export function createFloor(
       const aboveM = camera.position.y - floorM();
       if (aboveM < 0) {
         ctx.lift -= aboveM;
-        camera.position.y -= aboveM;
-        return true;
+        return riseBy(-aboveM);
       }
       if (ctx.lift <= 0) return false;
       const back = Math.min(aboveM, GIVE_BACK_SHARE * ctx.lift);
       ctx.lift -= back;
       if (ctx.lift < LEAST_LIFT_M) ctx.lift = 0;
-      camera.position.y -= back;
-      return back > 0;
+      return riseBy(-back);
     },
   };
 }
