@@ -32,13 +32,23 @@ export function decodeText(text: string): string {
   }
 }
 
+/** What follows the app's own path, without slashes at either end. */
+const under = (pathname: string, base: string) =>
+  pathname.startsWith(base) ? pathname.slice(base.length).replace(/^\/+|\/+$/g, '') : '';
+
 /** The one segment under `base` that names a place, or null. */
 export function slugFromPath(pathname: string, base = '/'): string | null {
-  if (!pathname.startsWith(base)) return null;
-  const rest = pathname.slice(base.length).replace(/^\/+|\/+$/g, '');
+  const rest = under(pathname, base);
   if (rest === '' || rest === 'index.html' || rest.includes('/')) return null;
   const slug = decodeText(rest);
   if (/[/.]/.test(slug) || slug.length > LONGEST) return null;
   const [head] = slug.split('~');
   return RESERVED.has(slugText(head)) || RESERVED.has(head.toLowerCase()) ? null : slug;
+}
+
+/** The name of the shared tour that a path leads to, or null. */
+export function tourSlugFromPath(pathname: string, base = '/'): string | null {
+  const [, segment] = /^tour\/([^/]+)$/.exec(under(pathname, base)) ?? [];
+  const slug = decodeText(segment ?? '').replace(/\.tour$/i, '');
+  return /^[\w-]{1,200}$/.test(slug) ? slug : null;
 }
