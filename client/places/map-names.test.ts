@@ -137,6 +137,19 @@ test('a place without a name on the map gets one for as long as it is open', () 
   expect(found('Similaun')).toHaveLength(1);
 });
 
+test('the glow passes to the place’s own name when that comes with its square', async () => {
+  const { runtime, names, found } = world([], {
+    'index.json': { tiles: { E0110_N0465: { bytes: 99 } } },
+    'E0110_N0465.json': table(place('peak', 'Ifinger', 46.7)),
+  });
+  const searched = place('peak', 'Ifinger', 46.7);
+  names.highlightPlace(searched);
+  names.regionPlaces.start();
+  await runtime.advance(300);
+  expect(found('Ifinger')).toMatchObject([{ force: true, cls: 'lbl k-peak t2 hl' }]);
+  expect(found('Ifinger')[0].place).not.toBe(searched);
+});
+
 test('a hut glows where the extras draw it, and else gets a name', async () => {
   const { S, runtime, huts, names, found } = world([]);
   const hut = place('hut', 'Amberger Hütte');

@@ -72,7 +72,9 @@ export function createMapNames(
     add(rows) {
       S.places = [...(S.places ?? []), ...rows];
       map.poke();
-      return rows.map((row) => names.addPlaceLabel(row));
+      const labels = rows.map((row) => names.addPlaceLabel(row));
+      glow.settle();
+      return labels;
     },
     remove: removeRows,
   });

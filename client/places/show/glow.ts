@@ -14,6 +14,8 @@ export interface Glow {
   highlightPlace(place: PlaceRow | null): void;
   /** Its label has gone, and the glow with it; the place stays open. */
   forget(): void;
+  /** More names have come: the open place's own may be among them. */
+  settle(): void;
 }
 
 export function createGlow(
@@ -23,6 +25,8 @@ export function createGlow(
 ): Glow {
   /** Takes the glow off the label again. */
   let fade: (() => void) | null = null;
+  /** Stands in for a name that is not on the map. */
+  let marker: PlaceLabel | null = null;
 
   function clearHighlight(): void {
     fade?.();
@@ -38,6 +42,7 @@ export function createGlow(
       .filter(isPlaceLabel)
       .find(
         (label) =>
+          label !== marker &&
           label.kind === place.kind &&
           !label.off &&
           !label.curOnly &&
@@ -62,7 +67,11 @@ export function createGlow(
   function mark(place: PlaceRow): void {
     const label = names.addPlaceLabel(place, true);
     S.highlight = label;
-    fade = () => names.remove(label);
+    marker = label;
+    fade = () => {
+      marker = null;
+      names.remove(label);
+    };
   }
 
   /** The hut's own glyph glows, where the extras have one. */
@@ -79,25 +88,31 @@ export function createGlow(
     map.poke();
   }
 
-  return {
-    highlightPlace(place) {
-      clearHighlight();
-      S.highlightPlace = place;
-      map.poke();
-      if (!place) return;
-      if (place.kind === 'hut') {
-        void highlightHut(place);
-        return;
-      }
-      const own = labelForPlace(place);
-      if (own) light(own);
-      else mark(place);
-    },
+  function highlightPlace(place: PlaceRow | null): void {
+    clearHighlight();
+    S.highlightPlace = place;
+    map.poke();
+    if (!place) return;
+    if (place.kind === 'hut') {
+      void highlightHut(place);
+      return;
+    }
+    const own = labelForPlace(place);
+    if (own) light(own);
+    else mark(place);
+  }
 
+  return {
+    highlightPlace,
     forget() {
       fade = null;
+      marker = null;
       S.highlight = null;
       S.highlightHut = null;
+    },
+    settle() {
+      const place = S.highlightPlace;
+      if (place && marker && labelForPlace(place)) highlightPlace(place);
     },
   };
 }
