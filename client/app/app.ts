@@ -17,6 +17,7 @@ import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
@@ -124,6 +125,7 @@ export function startApp(): void {
     make: {
       ...NO_SCENE_MAKERS,
       labels: makeLabels,
+      topoLabels: createTopoLabels,
       snowfall: makeSnowfall,
       pointLayer: (scene) => new PointLayer(scene),
     },
@@ -157,7 +159,17 @@ export function startApp(): void {
   const map = createMap(env);
   add(ctx, { map });
   const names = createMapLabels(ctx);
-  add(env, { labels: names.labels });
+  add(env, {
+    labels: names.labels,
+    topo: map.makeTopoLabels({
+      canvas: $('topoLabelCanvas'),
+      labels: names.labels,
+      getScene: () => S,
+      isOn: () => env.season.mode === 'topo' && !env.reportingMap(),
+      size: () => [innerWidth, innerHeight],
+      pixelRatio: map.pixelRatio,
+    }),
+  });
   neighbours.rangePaint = names.rangePaint;
   const places = createPlaces(ctx);
   neighbours.places = places.places;
@@ -271,6 +283,7 @@ export function startApp(): void {
     frameWatch: power.frameWatch,
     prefetch: days.prefetch,
     locate: position.locate,
+    ...(q.has('debug') && { topo: env.topo }),
   });
   if (q.get('debug') === 'img') installPictureReadout(ctx);
   if (q.get('debug') === 'lod') {

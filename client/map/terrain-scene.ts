@@ -25,6 +25,11 @@ export interface MapTerrainScene extends DrawnGround {
   readonly imgOn: boolean;
   readonly anims: { readonly size: number };
 
+  /** The node drawn at a point, the world z of its 129 rows of vertices, and the height at its own (u, v). */
+  nodeAt(x: number, z: number): MercNode | null;
+  nodeRowZ(node: MercNode): Float64Array;
+  nodeSurfaceAt(node: MercNode, u: number, v: number): number;
+
   /** Metres between the heights drawn, as stored there, and the finest that the release has there. */
   sourceResAt(x: number, z: number): number;
   availableResAt(x: number, z: number): number;

@@ -31,13 +31,22 @@ export function createNewGround(
   news.ground.on('spot', () => ctx.neighbours.spot.refreshReadout());
   news.ground.on('tourEditor', ({ hasMoved }) => ctx.neighbours.tourEd.redrape(hasMoved));
 
+  /** What goes wrong with them keeps nothing else off the new ground. */
+  function refreshNumbers(): void {
+    try {
+      ctx.env.topo.refresh();
+    } catch (error) {
+      console.error('The numbers on the contour lines were not chosen anew', error);
+    }
+  }
+
   return {
     regionBuilt() {
       if (S.region) news.range.tell(S.region);
     },
 
     redrapeOverlays() {
-      ctx.env.topo.refresh();
+      refreshNumbers();
       const revision = S.merc?.surfaceRevision ?? 0;
       const snow = `${S.dateGen}/${S.ts?.fieldsRev ?? 0}`;
       const hasMoved = S.ts !== laidOn || revision !== laidRevision;

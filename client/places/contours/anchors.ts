@@ -1,0 +1,156 @@
+// Chooses the ground points where contour lines may carry their heights: after the ground has changed or
+// the view has moved on, never in a frame.
+import type { Clock } from '../../core/runtime.ts';
+import { FAR_MAP_D } from '../../geo/farmap.ts';
+import type { WorldRect } from '../../geo/rectangles.ts';
+import type { TopoLabelsOptions } from '../../map/ports/name-layers.ts';
+import {
+  contourMpp,
+  contourStep,
+  labelCellM,
+  labelFrame,
+  labelMppStep,
+} from '../../shading/contours.ts';
+import { CellChoice, type CrossingCandidate, rankOf } from './choose.ts';
+import type { ContourAnchor, NumberState } from './number-state.ts';
+import { scanNode } from './scan.ts';
+
+/** CSS pixels between numbers: on a phone, and elsewhere. */
+export const LABEL_SEP = [145, 190] as const;
+const LABEL_MAX = [7, 15] as const;
+const ANCHOR_MULT = 6;
+/** Metres to either side over which a line's direction is measured. */
+const GRAD_M = 5;
+/** A number that was drawn more strongly than this keeps its place. */
+const HELD_ALPHA = 0.5;
+
+export interface BuildStats {
+  builds: number;
+  ms: number;
+  lastMs: number;
+}
+
+export interface AnchorOptions
+  extends Pick<TopoLabelsOptions, 'getScene' | 'camera' | 'getTarget' | 'isOn' | 'size'> {
+  readonly clock: Pick<Clock, 'ticksMs'>;
+  /** No room for many numbers. */
+  isPhone(): boolean;
+}
+
+export interface Anchors {
+  /** Chooses anew where the ground, the zoom or the place has changed. */
+  refresh(): readonly ContourAnchor[];
+  readonly stats: BuildStats;
+}
+
+export function createAnchors(options: AnchorOptions, state: NumberState): Anchors {
+  const { camera, clock } = options;
+  const stats: BuildStats = { builds: 0, ms: 0, lastMs: 0 };
+  let builtKey: string | undefined;
+
+  /** Distance, and screen metres a pixel; null while no numbers are wanted. */
+  function view(): { d: number; mpp: number } | null {
+    const d = camera.position.distanceTo(options.getTarget());
+    const mpp = contourMpp(d, options.size()[1], camera.fov);
+    const isWanted = options.isOn() && d < FAR_MAP_D && mpp > 0 && Number.isFinite(mpp);
+    return isWanted ? { d, mpp } : null;
+  }
+
+  function keyOf(mpp: number): string {
+    const { x, z } = options.getTarget();
+    const cellM = labelCellM(labelMppStep(mpp), LABEL_SEP[0]);
+    return [
+      options.getScene().merc?.surfaceRevision ?? 0,
+      ...options.size(),
+      contourStep(mpp).label,
+      cellM,
+      Math.round(x / cellM),
+      Math.round(z / cellM),
+    ].join('/');
+  }
+
+  function build({ d, mpp }: { d: number; mpp: number }): void {
+    const { ts, merc } = options.getScene();
+    if (!ts || !merc) return;
+    const form = options.isPhone() ? 0 : 1;
+    const { label, index } = contourStep(mpp);
+    const cellM = labelCellM(labelMppStep(mpp), LABEL_SEP[form]);
+    const target = options.getTarget();
+    // All ground in view, with the far side of a tilted one.
+    const reachM = 1.5 * d + 0.5 * Math.hypot(...options.size()) * mpp;
+    const choice = new CellChoice({
+      cellM,
+      indexM: index,
+      heldNumbers: state.mem.filter(({ won, a }) => won && a > HELD_ALPHA),
+    });
+    const rule = {
+      scene: merc,
+      heightAt: ts.finestHeightAt.bind(ts),
+      cellM,
+      labelM: label,
+      found: choice.keep.bind(choice),
+    };
+    for (const node of merc.nodes.values()) {
+      if (node.leaving || node.hSrc.dead || distanceTo(node.rect, target) > reachM) continue;
+      scanNode(node, rule);
+    }
+
+    const off = ({ x, z, held }: CrossingCandidate) =>
+      held ? -1 : Math.hypot(x - target.x, z - target.z);
+    const nearest = choice.candidates().sort((a, b) => off(a) - off(b));
+    state.cellM = cellM;
+    const anchors: ContourAnchor[] = [];
+    for (const candidate of nearest) {
+      if (anchors.length >= ANCHOR_MULT * LABEL_MAX[form]) break;
+      const anchor = anchorOf(candidate, rule.heightAt, state.revision);
+      if (anchor) anchors.push(anchor);
+    }
+    state.anchors = anchors;
+  }
+
+  return {
+    stats,
+
+    refresh() {
+      const { ts, merc } = options.getScene();
+      const seen = view();
+      const key = seen ? keyOf(seen.mpp) : '';
+      if (key === builtKey && ts === state.store) return state.anchors;
+      builtKey = key;
+      state.store = ts;
+      state.revision = merc?.surfaceRevision ?? 0;
+      state.anchors = [];
+      const startMs = clock.ticksMs();
+      try {
+        if (seen) build(seen);
+      } finally {
+        stats.builds++;
+        stats.lastMs = clock.ticksMs() - startMs;
+        stats.ms += stats.lastMs;
+      }
+      return state.anchors;
+    },
+  };
+}
+
+/** Metres from a point to the nearest of a rectangle. */
+function distanceTo([left, top, width, depth]: WorldRect, { x, z }: { x: number; z: number }) {
+  const east = Math.max(left - x, 0, x - left - width);
+  return Math.hypot(east, Math.max(top - z, 0, z - top - depth));
+}
+
+function anchorOf(
+  candidate: CrossingCandidate,
+  heightAt: (x: number, z: number) => number,
+  revision: number,
+): ContourAnchor | null {
+  const { x, z, v } = candidate;
+  const gx = (heightAt(x + GRAD_M, z) - heightAt(x - GRAD_M, z)) / (2 * GRAD_M);
+  const gz = (heightAt(x, z + GRAD_M) - heightAt(x, z - GRAD_M)) / (2 * GRAD_M);
+  // None on level ground, and none beside a missing height.
+  const frame = labelFrame(gx, gz);
+  if (!frame) return null;
+  const { tx, tz } = frame;
+  const untested = { testedRevision: revision, isOnLine: true, sightKey: '', sight: 1 };
+  return { x, z, v, tx, tz, gx, gz, rank: rankOf(candidate), ...untested };
+}

@@ -1,0 +1,100 @@
+// Which crossings of contour lines may carry a number. One a cell of a grid that lies still in the range's
+// frame, and one a line in any neighbourhood. Pure, and without the camera, so that numbers stand still while
+// the map moves.
+
+/** Where a level is crossed: metres of the range's frame, east and south. */
+export interface Crossing {
+  readonly x: number;
+  readonly z: number;
+  /** Metres above the sea. */
+  readonly v: number;
+}
+
+export interface CrossingCandidate extends Crossing {
+  /** The lowest of a cell wins. */
+  readonly score: number;
+  readonly kx: number;
+  readonly kz: number;
+  /** On an index line. */
+  readonly idx: boolean;
+  /** Goes on with a number that stands on the map now. */
+  readonly held: boolean;
+}
+
+/** In cells: how far a held number may have moved, and how near one line may be numbered again. */
+const HELD = 0.25;
+const SAME = 1.6;
+/** Indices of cells stay below half of it. */
+const CELLS = 2 ** 26;
+
+export interface CellRule {
+  readonly cellM: number;
+  /** Metres between index lines. */
+  readonly indexM: number;
+  readonly heldNumbers: readonly Crossing[];
+}
+
+export class CellChoice {
+  readonly #rule: CellRule;
+  readonly #best = new Map<number, CrossingCandidate>();
+
+  constructor(rule: CellRule) {
+    this.#rule = rule;
+  }
+
+  /** Of one cell first a held number stays, then an index line, then what is nearest its middle. */
+  keep(x: number, z: number, v: number): void {
+    const { cellM, indexM, heldNumbers } = this.#rule;
+    const [kx, kz] = [Math.floor(x / cellM), Math.floor(z / cellM)];
+    const held = heldNumbers.some(
+      (number) => number.v === v && Math.hypot(number.x - x, number.z - z) < HELD * cellM,
+    );
+    const idx = v % indexM === 0;
+    const offMiddle = (x - (kx + 0.5) * cellM) ** 2 + (z - (kz + 0.5) * cellM) ** 2;
+    const score = offMiddle + cellM ** 2 * ((idx ? 0 : 4) - (held ? 8 : 0));
+    const key = (kx + CELLS / 2) * CELLS + kz + CELLS / 2;
+    const best = this.#best.get(key);
+    if (!best || score < best.score) this.#best.set(key, { x, z, v, score, kx, kz, idx, held });
+  }
+
+  /** One number a line and neighbourhood, held ones first. */
+  candidates(): CrossingCandidate[] {
+    const ordered = [...this.#best.values()].sort(
+      (a, b) => Number(b.held) - Number(a.held) || a.kx - b.kx || a.kz - b.kz,
+    );
+    return spread(ordered, SAME * this.#rule.cellM);
+  }
+}
+
+/** Leaves out what comes nearer than `apartM` to an earlier one of the same level. */
+function spread(ordered: readonly CrossingCandidate[], apartM: number): CrossingCandidate[] {
+  // Squares of that side: who is too near lies in the same one or next to it.
+  const squares = new Map<number, CrossingCandidate[]>();
+  const keyOf = (sx: number, sz: number) => (sx + CELLS / 2) * CELLS + sz + CELLS / 2;
+  return ordered.filter((one) => {
+    const [sx, sz] = [Math.floor(one.x / apartM), Math.floor(one.z / apartM)];
+    for (let dx = -1; dx <= 1; dx++) {
+      for (let dz = -1; dz <= 1; dz++) {
+        const isTaken = squares
+          .get(keyOf(sx + dx, sz + dz))
+          ?.some(({ x, z, v }) => v === one.v && Math.hypot(x - one.x, z - one.z) < apartM);
+        if (isTaken) return false;
+      }
+    }
+    const key = keyOf(sx, sz);
+    const square = squares.get(key);
+    if (square) square.push(one);
+    else squares.set(key, [one]);
+    return true;
+  });
+}
+
+/** Index lines first; among equals the order is random, and the same at every visit. */
+export function rankOf({ kx, kz, v, idx }: CrossingCandidate): number {
+  let hash =
+    Math.imul(kx, 73_856_093) ^ Math.imul(kz, 19_349_663) ^ Math.imul(Math.round(v), 83_492_791);
+  hash ^= hash >>> 13;
+  hash = Math.imul(hash, 0x5bd1e995);
+  hash ^= hash >>> 15;
+  return Number(idx) + (hash >>> 0) / 2 ** 32;
+}

@@ -1,0 +1,25 @@
+// Heights on the contour lines of the topographic map.
+import { browserRuntime, type Clock } from '../../core/runtime.ts';
+import type { TopoLabels, TopoLabelsOptions } from '../../map/ports/name-layers.ts';
+import { type Anchors, createAnchors } from './anchors.ts';
+import { createNumberPainter, type NumberPainter } from './draw.ts';
+import { noNumbers } from './number-state.ts';
+
+const isPhone = () =>
+  innerWidth <= 700 || matchMedia('(max-height:500px) and (pointer:coarse)').matches;
+
+export function createTopoLabels(
+  options: TopoLabelsOptions,
+  clock: Pick<Clock, 'ticksMs'> = browserRuntime,
+): TopoLabels & Anchors & NumberPainter {
+  const state = noNumbers();
+  const anchors = createAnchors({ ...options, clock, isPhone }, state);
+  const painter = createNumberPainter({ ...options, clock }, state);
+  return {
+    ...anchors,
+    draw: painter.draw,
+    get shown() {
+      return painter.shown;
+    },
+  };
+}
