@@ -84,15 +84,20 @@ test('the look point stays on the ground when the relief rises under a move', as
   }
 });
 
-test('a press or a key lets go of a glide', async ({ open }) => {
+test('a press or a key lets go of a glide and a zoom', async ({ open }) => {
   const { map, page } = await start(open);
   await map.call('captureHome');
-  await map.call('doubleTapZoom', 300, 380);
-  const { target } = await map.pass(100);
   await page.mouse.move(400, 300);
-  await page.mouse.down();
-  expect((await map.pass(400)).target).toEqual(target);
-  await page.mouse.up();
+  for (const move of [
+    () => map.call('doubleTapZoom', 300, 380),
+    () => map.wheel({ clientX: 520, clientY: 400, deltaY: -150 }),
+  ]) {
+    await move();
+    const { target } = await map.pass(100);
+    await page.mouse.down();
+    expect((await map.pass(400)).target).toEqual(target);
+    await page.mouse.up();
+  }
 
   await map.call('doubleTapZoom', 300, 380);
   await map.pass(100);

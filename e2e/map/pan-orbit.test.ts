@@ -49,25 +49,28 @@ test('a drag holds the ground that it grabbed, and a turn the ground under it', 
   await mouse.up({ button: 'right' });
 });
 
-test('a press ends a flight where it is, and loads for the view there', async ({ open }) => {
-  const page = await open(WINDOW);
-  const map = await mapIn(page);
-  await map.look(8000, 60);
-  await map.flyEast();
-  await map.frames(50);
-  expect((await map.state()).isFlying).toBe(true);
-  const before = await map.state();
-  await page.mouse.move(400, 300);
-  await page.mouse.down();
-  await page.mouse.up();
-  const stopped = await map.state();
-  expect(stopped).toMatchObject({ isFlying: false, target: before.target });
-  expect(stopped.passes).toBe(before.passes + 1);
-  await map.frames(20);
-  expect((await map.state()).target.filter((_, axis) => axis !== 1)).toEqual(
-    before.target.filter((_, axis) => axis !== 1),
-  );
-});
+test.for(['left', 'right'] as const)(
+  'a press with the %s button ends a flight where it is, and loads for the view there',
+  async (button, { open }) => {
+    const page = await open(WINDOW);
+    const map = await mapIn(page);
+    await map.look(8000, 60);
+    await map.flyEast();
+    await map.frames(50);
+    expect((await map.state()).isFlying).toBe(true);
+    const before = await map.state();
+    await page.mouse.move(400, 300);
+    await page.mouse.down({ button });
+    await page.mouse.up({ button });
+    const stopped = await map.state();
+    expect(stopped).toMatchObject({ isFlying: false, target: before.target });
+    expect(stopped.passes).toBe(before.passes + 1);
+    await map.frames(20);
+    expect((await map.state()).target.filter((_, axis) => axis !== 1)).toEqual(
+      before.target.filter((_, axis) => axis !== 1),
+    );
+  },
+);
 
 test('a finger that lets go in motion leaves the map gliding, until the next press', async ({
   open,

@@ -140,6 +140,7 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
       if (!ctx.isMapTarget(event.target) || !isTurnPress(event)) return;
       event.stopPropagation();
       event.preventDefault();
+      endMotion(); // or the view would turn about what lay under the pointer then, from where it lands
       startOrbit(event);
     },
     { capture: true },

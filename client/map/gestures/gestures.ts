@@ -26,7 +26,16 @@ export function installGestures(map: GestureMap): CameraGestures {
   controls.touches.TWO = null;
   installTwoFingers(hand);
   installTrackpadTwist(hand);
-  canvas.addEventListener('pointerdown', glide.cancel, { capture: true, passive: true });
+  // On the window, since a press that turns the view never reaches the canvas.
+  window.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      if (target !== canvas) return;
+      glide.cancel();
+      zoom.drop();
+    },
+    { capture: true, passive: true },
+  );
   canvas.addEventListener(
     'wheel',
     (event) => {
