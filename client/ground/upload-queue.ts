@@ -2,8 +2,8 @@
 import type { Texture, WebGLRenderer } from 'three';
 
 /**
- * 0 goes first, 1 after it, 2 only while the page is idle. A function is asked anew whenever the next
- * job is chosen.
+ * The smallest goes first: 0 is what the page waits for most. 2 is done only while the page is idle. A
+ * function is asked anew whenever the next job is chosen.
  */
 export type UploadPriority = number | (() => number);
 

@@ -28,12 +28,11 @@ interface GpuTexture {
 }
 
 const FOREGROUND = 0;
-const NORMAL = 1;
 const IDLE = 2;
 
 function classOf({ prio }: Job): number {
   const value = typeof prio === 'function' ? prio() : prio;
-  return value === 0 ? FOREGROUND : value >= IDLE ? IDLE : NORMAL;
+  return Math.min(value, IDLE);
 }
 
 const isCompressed = (texture: Texture): texture is CompressedTexture =>
@@ -98,7 +97,7 @@ export function createUploads(
     return isDone;
   }
 
-  /** The first of the most urgent class that waits. */
+  /** The first of the most urgent that wait. */
   function choose(): { at: number; kind: number } {
     let best = { at: 0, kind: IDLE + 1 };
     for (const [at, job] of q.entries()) {

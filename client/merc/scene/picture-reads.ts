@@ -103,7 +103,7 @@ async function readPicture(
       winter: winter && { prov: winter, cov: winterCov },
       baseProv: base === PRIMARY ? null : PROVIDERS[base],
       cacheKey: `merc-pic:${owner}:${pictureKey}`,
-      prepare,
+      prepare: prepare && ((task, wanted) => prepare(task, wanted, IN_VIEW)),
       hasFallback: () => cache.has(summerKey),
       onStart: () => {
         startMs = s.now();
@@ -210,20 +210,23 @@ async function toGpu(
   }
 
   const make = () => plainTexture(s, picture);
-  const plain = await (prepare ? prepare(make, isWanted) : make());
+  const plain = await (prepare ? prepare(make, isWanted, IN_VIEW) : make());
   if (!plain) return 'dropped';
   if (await uploaded(plain, { prio })) return plain;
   plain.dispose();
   return wasDropped ? 'dropped' : 'failed';
 }
 
-/** What a node in view shows goes first. */
-function uploadPriority(s: SceneState, pictureKey: string): 0 | 1 {
+/** Heights and snow, at 0, come before any picture. */
+const IN_VIEW = 0.5;
+const OUT_OF_VIEW = 1;
+
+function uploadPriority(s: SceneState, pictureKey: string): number {
   const [tileKey] = pictureKey.split('|');
   for (const { mesh, leaving } of s.pictures.users.get(tileKey) ?? []) {
-    if (mesh.visible && !leaving) return 0;
+    if (mesh.visible && !leaving) return IN_VIEW;
   }
-  return 1;
+  return OUT_OF_VIEW;
 }
 
 function plainTexture(s: SceneState, picture: LoadedPicture): Texture {
