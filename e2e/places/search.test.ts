@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
 import { expect, test } from '../harness.ts';
 
-const WINDOW = { viewport: { width: 900, height: 500 } };
+const WINDOW = { viewport: { width: 720, height: 400 } };
 /** Without snow: only places matter here. */
 const VIEW = '#off,v2';
 

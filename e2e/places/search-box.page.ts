@@ -1,0 +1,68 @@
+// The search with rows of its own.
+import type { PlaceRow } from '../../client/map/ports/places.ts';
+import { createSearchBox, type SearchBox } from '../../client/places/search/search-box.ts';
+
+const told: string[] = [];
+let box: SearchBox;
+let preview = '';
+
+const place = (name: string, kind = 'peak'): PlaceRow => {
+  return { name, kind, lat: 47, lon: 11, terms: name.toLowerCase() };
+};
+const tour = (name: string) => ({ name, lat: 47, lon: 11, terms: name.toLowerCase() });
+
+export function build(): void {
+  document.body.innerHTML = `<button id="opener">Open</button>
+    <section hidden><input><div role="listbox"></div><button id="close"></button></section>`;
+  const root = document.querySelector('section')!;
+  const find = <Element extends HTMLElement>(selector: string) =>
+    root.querySelector<Element>(selector)!;
+  box = createSearchBox(
+    {
+      root,
+      input: find<HTMLInputElement>('input'),
+      list: find('[role=listbox]'),
+      closeBtn: find('#close'),
+    },
+    {
+      onPick: ({ name }) => told.push(`picked ${name}`),
+      onOpen: () => told.push('opened'),
+      onClose: () => told.push('closed'),
+      onNeedAll: async () => {},
+      isComplete: () => true,
+      regionNames: { alps: 'Alps', pyrenees: 'Pyrenees' },
+      onTourFinder: (text) => told.push(`finder for "${text}"`),
+      tourPreview: () => preview,
+    },
+  );
+  box.setRegion('alps');
+  document.getElementById('opener')!.addEventListener('click', box.open);
+}
+
+export function addPlaces(): void {
+  box.setRegionIndex('alps', [place('Hochalm'), place('Hochalm <b>Nord</b>')]);
+}
+
+export function addSkiAreas(): void {
+  box.setRegionIndex('pyrenees', [place('Hochalm Sud', 'ski')]);
+}
+
+export function addTours(): void {
+  box.setTourIndex('alps', [tour('Hochalm Runde')]);
+  box.setPublishedTours([tour('Hochalm bei Nacht'), tour('Serles')]);
+}
+
+export function learnDays(): void {
+  preview = '20 cm new';
+  box.paintTourPreviews();
+}
+
+export const heard = () => told.splice(0);
+
+/** Lines of the list; the marked one begins with ">". */
+export const lines = () =>
+  [...document.querySelector('[role=listbox]')!.children].map((line) => {
+    const texts = [...line.querySelectorAll('span')].map(({ textContent }) => textContent);
+    const mark = line.ariaSelected === 'true' ? '> ' : '';
+    return mark + (texts.length ? texts.filter(Boolean).join(', ') : line.textContent);
+  });

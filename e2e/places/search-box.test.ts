@@ -1,0 +1,45 @@
+import { expect, test } from '../harness.ts';
+
+test('the search lists what comes, when it comes, and keeps the marked row', async ({ lab }) => {
+  const { addPlaces, addSkiAreas, addTours, build, heard, learnDays, lines } = lab.load<
+    typeof import('./search-box.page.ts')
+  >('e2e/places/search-box.page.ts');
+  const { keyboard } = lab.page;
+  await build();
+  await lab.page.click('#opener');
+  expect(await lines()).toEqual(['Loading places…']);
+  await keyboard.type('hoch');
+  await addPlaces();
+  await keyboard.press('ArrowUp');
+  const nord = '> Hochalm <b>Nord</b>, Peak';
+  expect(await lines()).toEqual(['Hochalm, Peak', nord]);
+
+  await addSkiAreas();
+  await addTours();
+  const places = ['Hochalm Sud, Ski area · Pyrenees', 'Hochalm, Peak'];
+  expect(await lines()).toEqual([
+    'Hochalm, Peak',
+    places[0],
+    nord,
+    'Tours from and to these places',
+    'Hochalm bei Nacht, Published tour',
+    'Hochalm Runde, Ski tour',
+  ]);
+  await learnDays();
+  expect((await lines()).at(-1)).toBe('Hochalm Runde, Ski tour, 20 cm new');
+  await keyboard.press('Enter');
+  expect(await heard()).toEqual(['opened', 'closed', 'picked Hochalm <b>Nord</b>']);
+
+  await lab.page.click('#opener');
+  await keyboard.press('Backspace'); // the old text is marked
+  expect((await lines()).slice(2)).toEqual([
+    'Published tours',
+    '> Hochalm bei Nacht, Published tour',
+    'Serles, Published tour',
+  ]);
+  await keyboard.press('Escape');
+  expect(await lab.page.evaluate(() => document.activeElement?.id)).toBe('opener');
+  await keyboard.press('Enter');
+  await lab.page.click('.sr-adv');
+  expect(await heard()).toEqual(['opened', 'closed', 'opened', 'closed', 'finder for ""']);
+});
