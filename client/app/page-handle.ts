@@ -8,10 +8,10 @@ import type { ShellContext } from './shell-context.ts';
 function handleOf(ctx: ShellContext) {
   const { scene, camera, controls, renderer, canvas, view, flyTo } = ctx.map;
   const { S, QUALITY, overlays } = ctx;
-  const { labels } = ctx.env;
+  const { labels, regionPlaces } = ctx.env;
   const { mapOv, search } = ctx.neighbours;
   const ofMap = { scene, camera, controls, renderer, canvas, view, flyTo };
-  return { ...ofMap, S, QUALITY, net, sched, nq, labels, search, overlays, mapOv };
+  return { ...ofMap, S, QUALITY, net, sched, nq, labels, regionPlaces, search, overlays, mapOv };
 }
 
 declare global {
