@@ -175,7 +175,7 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   expect(apart(held, await map.groundAt(400, 350))).toBeLessThan(5);
 
   await touch('touchEnd');
-  await touch('touchStart', [350, 300], [450, 300]);
+  await touch('touchStart', [350, 270], [450, 270]);
   await map.layoutReads();
   for (let y = 300; y <= 340; y++) await touch('touchMove', [350, y], [450, y]);
   const tilted = await seen();
@@ -183,6 +183,7 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   expect(tilted.tilt - twisted.tilt).toBeLessThan(-10);
   expect(tilted.tilt - twisted.tilt).toBeGreaterThan(-12.1);
   expect(tilted.dist).toBeCloseTo(twisted.dist, 0);
+  expect(tilted.bearing).toBeCloseTo(twisted.bearing, 0);
 
   await touch('touchStart', [350, 340], [450, 340], [600, 200]);
   await touch('touchMove', [300, 340], [500, 340], [600, 200]);

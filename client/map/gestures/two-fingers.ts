@@ -26,13 +26,16 @@ export function installTwoFingers(hand: Hand): void {
   const touches = new Map<number, { readonly x: number; readonly y: number }>();
   const pivot = new Vector3();
   let last: Sample | null = null;
+  let beganAt = 0;
 
-  function step(): void {
+  function step(timeStamp: number): void {
     const [a, b] = [...touches.values()];
     const [dx, dy, y] = [b.x - a.x, b.y - a.y, (a.y + b.y) / 2];
     const before = last;
     last = { spacing: Math.hypot(dx, dy), angle: Math.atan2(dy, dx), y };
-    if (!before) return;
+    if (!before) beganAt = timeStamp;
+    // The other finger's move of the same moment: between the two the pair looks twisted.
+    if (!before || timeStamp === beganAt) return;
     const ratio = last.spacing / before.spacing;
     const twist = shortWay(last.angle - before.angle);
     const down = y - before.y;
@@ -70,7 +73,7 @@ export function installTwoFingers(hand: Hand): void {
       touches.set(event.pointerId, { x: event.clientX, y: event.clientY });
       if (touches.size !== 2) return;
       if (event.cancelable) event.preventDefault();
-      step();
+      step(event.timeStamp);
     },
     { passive: false },
   );
