@@ -8,7 +8,7 @@ import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
 import { declared } from '../../core/language/units.ts';
-import { fetchJSON, type ReadMeta } from '../../core/net/fetches.ts';
+import type { ReadMeta } from '../../core/net/fetches.ts';
 import { net } from '../../core/net/net.ts';
 import { readServices } from '../../core/services.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
@@ -18,7 +18,7 @@ import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';
-import { fetchLiveCurrent, type ManifestChoice } from './manifest.ts';
+import { fetchLiveCurrent, type ManifestChoice, readManifest } from './manifest.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
 
@@ -123,8 +123,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       if (!isMissing) throw error;
     }
     const root = roots.DATA_FIXTURE;
-    const current = await fetchJSON(`${root}/current.json`, 'fixtures', { cache: 'no-cache' });
-    return { current: { ...(current as ForecastManifest), fixture: true }, root };
+    const current = await readManifest(root, { label: 'fixtures' });
+    return { current: { ...current, fixture: true }, root };
   }
 
   function placeCamera(region: Region, place: PlaceRow | null): void {

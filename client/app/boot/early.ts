@@ -1,5 +1,5 @@
 // The first data requests, which leave before any module has loaded, and how the start takes them over.
-import type { dataRoots } from '../data-roots.ts';
+import type { DataRoots } from '../shell-context.ts';
 
 export interface EarlyRequest {
   /** As it was asked for; may be relative to the page. */
@@ -21,8 +21,9 @@ declare global {
   var phoneShell: { isNative: boolean } | undefined;
 }
 
-/** Where two manifests are compared, neither may hold the start up for longer. */
-const COMPARED_MS = 12_000;
+/** A request that hangs is given up and made anew; sooner where two manifests are compared. */
+export const manifestDeadline = ({ DATA_BETA }: Pick<DataRoots, 'DATA_BETA'>): AbortSignal =>
+  AbortSignal.timeout(DATA_BETA ? 12_000 : 30_000);
 
 function ask(url: string, options?: RequestInit): EarlyRequest {
   const p = fetch(url, options);
@@ -32,13 +33,10 @@ function ask(url: string, options?: RequestInit): EarlyRequest {
 }
 
 export function requestEarly(
-  roots: Pick<ReturnType<typeof dataRoots>, 'DATA_BETA' | 'DATA_LIVE' | 'TERRAIN'>,
+  roots: Pick<DataRoots, 'DATA_BETA' | 'DATA_LIVE' | 'TERRAIN'>,
 ): EarlyRequests {
   const manifest = (root: string) =>
-    ask(`${root}/current.json`, {
-      cache: 'no-cache',
-      ...(roots.DATA_BETA && { signal: AbortSignal.timeout(COMPARED_MS) }),
-    });
+    ask(`${root}/current.json`, { cache: 'no-cache', signal: manifestDeadline(roots) });
   return {
     current: manifest(roots.DATA_LIVE),
     ...(roots.DATA_BETA && { currentBeta: manifest(roots.DATA_BETA) }),

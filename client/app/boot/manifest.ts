@@ -5,10 +5,7 @@ import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
 import { createRefreshGuard, isOlder, isOlderRun, pickBetaData } from '../../core/net/stale.ts';
 import type { DataRoots, ShellContext } from '../shell-context.ts';
-import type { takeEarly } from './early.ts';
-
-/** For both publishers together, where two are compared. */
-const COMPARED_MS = 12_000;
+import { manifestDeadline, type takeEarly } from './early.ts';
 
 export interface ManifestChoice {
   readonly current: ForecastManifest;
@@ -25,31 +22,37 @@ export interface ManifestOptions {
   readonly meta?: ReadMeta;
 }
 
-async function readManifest(
+/** Rejects what is no manifest, as a half-written file or the sign-in page of a hotel's network. */
+export async function readManifest(
   root: string,
-  options: ReadOptions,
-  response?: Promise<Response>,
+  { label = 'current.json', ...options }: ReadOptions & { label?: string } = {},
 ): Promise<ForecastManifest> {
-  const url = `${root}/current.json`;
-  const read = fetchJSON(url, 'current.json', { cache: 'no-cache', ...options, response });
-  return (await read) as ForecastManifest;
+  const file = await fetchJSON(`${root}/current.json`, label, {
+    cache: 'no-cache',
+    ...options,
+  });
+  const { dates } = (file ?? {}) as Partial<ForecastManifest>;
+  if (typeof dates !== 'object' || !dates) throw new Error('the manifest lists no days');
+  return file as ForecastManifest;
 }
 
 /** Rejects when no usable manifest came. */
 export async function fetchLiveCurrent(
-  { DATA_LIVE, DATA_BETA }: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>,
+  roots: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>,
   { early, meta }: ManifestOptions = {},
 ): Promise<ManifestChoice> {
+  const { DATA_LIVE, DATA_BETA } = roots;
+  const signal = manifestDeadline(roots);
   const ofLive = early?.('current', `${DATA_LIVE}/current.json`);
   if (!DATA_BETA) {
-    return { current: await readManifest(DATA_LIVE, { meta }, ofLive), root: DATA_LIVE };
+    const current = await readManifest(DATA_LIVE, { signal, meta, response: ofLive });
+    return { current, root: DATA_LIVE };
   }
-  const signal = AbortSignal.timeout(COMPARED_MS);
   const metas = { beta: {} as ReadMeta, live: {} as ReadMeta };
   const ofBeta = early?.('currentBeta', `${DATA_BETA}/current.json`);
   const [beta, live] = await Promise.allSettled([
-    readManifest(DATA_BETA, { signal, meta: metas.beta }, ofBeta),
-    readManifest(DATA_LIVE, { signal, meta: metas.live }, ofLive),
+    readManifest(DATA_BETA, { signal, meta: metas.beta, response: ofBeta }),
+    readManifest(DATA_LIVE, { signal, meta: metas.live, response: ofLive }),
   ]);
   const answerOf = (read: PromiseSettledResult<ForecastManifest>) =>
     read.status === 'fulfilled' ? read.value : null;
