@@ -95,9 +95,13 @@ test.each([
   const { d, tilt, lon } = ctx.cameraPose();
   expect([d, rad(tilt), lon]).toEqual([5000, 1, TO.lon].map((value) => expect.closeTo(value, 4)));
 
-  ctx.moveTargetTo(x + 500, 3000, 0);
+  // Who comes closer has the camera: later ground leaves it alone.
+  ctx.camera.position.lerp(ctx.controls.target, 0.1);
+  await run(100);
+  const { y } = ctx.target();
+  groundM = 800;
   await run(500);
-  expect(ctx.target().y).toBe(3000);
+  expect(ctx.target().y).toBe(y);
 });
 
 test('the map lies down and rises by small steps, and comes back to the tilt it had', async () => {

@@ -62,6 +62,7 @@ export function fakeCameraMap(
     updateLOD: async () => {},
     ovShowing: () => false,
     isOrbiting: () => false,
+    isDragging: () => false,
     shotLoop: { onCameraMove: () => {} },
     gestures: { captureHome: () => {} },
     lodTimer: null,

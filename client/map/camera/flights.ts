@@ -66,7 +66,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     const shape = flightShape(Math.hypot(t1.x - target.x, t1.z - target.z), dur);
     endGround = { heightM: ctx.cameraGroundAt(t1.x, t1.z), exag: ctx.exagAt(p1.distanceTo(t1)) };
     ctx.lodLast = Number.NEGATIVE_INFINITY;
-    settling.place = null;
+    settling.goal = null;
     launch({
       t0: runtime.ticksMs(),
       dur: shape.dur,
@@ -127,7 +127,7 @@ export function createFlights(ctx: MapContext): FlightShare {
       ctx.lift = 0;
       const { p1, t1 } = endsAt(lon, lat, dist, options);
       startFly(p1, t1);
-      if (options.y === undefined) settling.place = t1;
+      if (options.y === undefined) settling.goal = { x: t1.x, z: t1.z, dist };
       flyHook?.(lon, lat, dist);
     },
 
@@ -138,7 +138,7 @@ export function createFlights(ctx: MapContext): FlightShare {
       );
       ctx.lift = 0;
       startFly(p1, t1, options);
-      if (pose.h === undefined) settling.place = t1;
+      if (pose.h === undefined) settling.goal = { x: t1.x, z: t1.z, dist: p1.distanceTo(t1) };
       return new Promise((landed) => {
         const end = ctx.view.onFrame(() => {
           if (ctx.fly) return;

@@ -6,12 +6,13 @@ import type { MapContext } from '../map-context.ts';
 const TAU_MS = 200;
 /** Share of the view distance by which nobody sees a place off the ground. */
 const UNSEEN = 1e-3;
-/** Metres. */
+/** Metres across the map, and the share of the view distance, by which only a hand moves the view. */
 const ELSEWHERE_M = 1;
+const ZOOMED = 0.02;
 
 export interface Settling {
-  /** The place that the view is to stand on, in the range's frame; null for a height that was asked for. */
-  place: { readonly x: number; readonly z: number } | null;
+  /** The view that is to stand on the ground there; null for a height that was asked for. */
+  goal: { readonly x: number; readonly z: number; readonly dist: number } | null;
   /** Before the flight's own step. True when it moved the camera. */
   step(now: number): boolean;
 }
@@ -21,21 +22,25 @@ export function createSettling(ctx: MapContext, exagAtEnd: () => number): Settli
   const { camera, controls } = ctx;
   let lastMs = 0;
   return {
-    place: null,
+    goal: null,
     step(now) {
       const sinceMs = Math.max(0, now - lastMs);
       lastMs = now;
       const { fly } = ctx;
-      if (!this.place || fly?.arc) return false;
-      const { x, z } = this.place;
+      if (!this.goal || fly?.arc) return false;
+      const { x, z, dist } = this.goal;
       const [from, look] = fly ? [fly.p1, fly.t1] : [camera.position, controls.target];
-      if (Math.hypot(look.x - x, look.z - z) > ELSEWHERE_M) {
-        this.place = null;
+      const isTaken =
+        ctx.isDragging() ||
+        Math.hypot(look.x - x, look.z - z) > ELSEWHERE_M ||
+        Math.abs(from.distanceTo(look) - dist) > ZOOMED * dist;
+      if (isTaken) {
+        this.goal = null;
         return false;
       }
       const groundM = ctx.cameraGroundAt(x, z) * (fly ? exagAtEnd() : ctx.lookExag);
       const offM = groundM - look.y;
-      const isOff = Math.abs(offM) > UNSEEN * from.distanceTo(look);
+      const isOff = Math.abs(offM) > UNSEEN * dist;
       if (!isOff) return false; // as is ground that is not there: NaN
       const riseM = offM * easeShare(sinceMs, TAU_MS);
       from.y += riseM;
