@@ -88,7 +88,7 @@ export function createAnchors(options: AnchorOptions, state: NumberState): Ancho
       heightAt: ts.finestHeightAt.bind(ts),
       cellM,
       labelM: label,
-      found: choice.keep.bind(choice),
+      choice,
     };
     for (const node of merc.nodes.values()) {
       if (node.leaving || node.hSrc.dead || distanceTo(node.rect, target) > reachM) continue;

@@ -2,10 +2,14 @@
 // frame, and one a line in any neighbourhood. Pure, and without the camera, so that numbers stand still while
 // the map moves.
 
-/** Where a level is crossed: metres of the range's frame, east and south. */
-export interface Crossing {
+/** Metres of the range's frame, east and south. */
+interface Place {
   readonly x: number;
   readonly z: number;
+}
+
+/** Where a level is crossed. */
+export interface Crossing extends Place {
   /** Metres above the sea. */
   readonly v: number;
 }
@@ -27,6 +31,12 @@ const SAME = 1.6;
 /** Indices of cells stay below half of it. */
 const CELLS = 2 ** 26;
 
+const keyOf = (kx: number, kz: number) => (kx + CELLS / 2) * CELLS + kz + CELLS / 2;
+
+/** From a number to the nearest between two others. */
+const gap = (a: number, b: number, to: number) =>
+  Math.max(Math.min(a, b) - to, 0, to - Math.max(a, b));
+
 export interface CellRule {
   readonly cellM: number;
   /** Metres between index lines. */
@@ -44,17 +54,43 @@ export class CellChoice {
 
   /** Of one cell first a held number stays, then an index line, then what is nearest its middle. */
   keep(x: number, z: number, v: number): void {
-    const { cellM, indexM, heldNumbers } = this.#rule;
+    const { cellM } = this.#rule;
     const [kx, kz] = [Math.floor(x / cellM), Math.floor(z / cellM)];
-    const held = heldNumbers.some(
-      (number) => number.v === v && Math.hypot(number.x - x, number.z - z) < HELD * cellM,
-    );
-    const idx = v % indexM === 0;
-    const offMiddle = (x - (kx + 0.5) * cellM) ** 2 + (z - (kz + 0.5) * cellM) ** 2;
-    const score = offMiddle + cellM ** 2 * ((idx ? 0 : 4) - (held ? 8 : 0));
-    const key = (kx + CELLS / 2) * CELLS + kz + CELLS / 2;
+    const held = this.#isHeld(x, z, v, 0);
+    const idx = this.#isIndex(v);
+    const score = this.#score(x - (kx + 0.5) * cellM, z - (kz + 0.5) * cellM, idx, held);
+    const key = keyOf(kx, kz);
     const best = this.#best.get(key);
     if (!best || score < best.score) this.#best.set(key, { x, z, v, score, kx, kz, idx, held });
+  }
+
+  /** False when no crossing between two points of a row or column can win: it need not be searched. */
+  canWin(a: Place, b: Place, v: number): boolean {
+    const { cellM } = this.#rule;
+    const [kx, kz] = [Math.floor(a.x / cellM), Math.floor(a.z / cellM)];
+    if (kx !== Math.floor(b.x / cellM) || kz !== Math.floor(b.z / cellM)) return true;
+    const best = this.#best.get(keyOf(kx, kz));
+    if (!best) return true;
+    const [x, z] = [(kx + 0.5) * cellM, (kz + 0.5) * cellM];
+    const mayHold = this.#isHeld(a.x, a.z, v, Math.hypot(b.x - a.x, b.z - a.z));
+    const least = this.#score(gap(a.x, b.x, x), gap(a.z, b.z, z), this.#isIndex(v), mayHold);
+    return least < best.score;
+  }
+
+  #isIndex(v: number): boolean {
+    return v % this.#rule.indexM === 0;
+  }
+
+  #isHeld(x: number, z: number, v: number, reachM: number): boolean {
+    const { cellM, heldNumbers } = this.#rule;
+    return heldNumbers.some(
+      (number) => number.v === v && Math.hypot(number.x - x, number.z - z) < HELD * cellM + reachM,
+    );
+  }
+
+  /** Of a crossing so many metres off its cell's middle. */
+  #score(east: number, south: number, idx: boolean, held: boolean): number {
+    return east ** 2 + south ** 2 + this.#rule.cellM ** 2 * ((idx ? 0 : 4) - (held ? 8 : 0));
   }
 
   /** One number a line and neighbourhood, held ones first. */
@@ -70,7 +106,6 @@ export class CellChoice {
 function spread(ordered: readonly CrossingCandidate[], apartM: number): CrossingCandidate[] {
   // Squares of that side: who is too near lies in the same one or next to it.
   const squares = new Map<number, CrossingCandidate[]>();
-  const keyOf = (sx: number, sz: number) => (sx + CELLS / 2) * CELLS + sz + CELLS / 2;
   return ordered.filter((one) => {
     const [sx, sz] = [Math.floor(one.x / apartM), Math.floor(one.z / apartM)];
     for (let dx = -1; dx <= 1; dx++) {

@@ -4,6 +4,7 @@ import { SEG } from '../../geo/mercator.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { MapTerrainScene } from '../../map/terrain-scene.ts';
 import type { MercNode } from '../../merc/node.ts';
+import type { CellChoice } from './choose.ts';
 
 /** Scanned lines stand this part of a cell apart. */
 const LINES_A_CELL = 4;
@@ -19,7 +20,7 @@ export interface ScanRule {
   readonly cellM: number;
   /** Metres between the levels that carry numbers. */
   readonly labelM: number;
-  found(x: number, z: number, levelM: number): void;
+  readonly choice: Pick<CellChoice, 'canWin' | 'keep'>;
 }
 
 interface Sample {
@@ -63,7 +64,9 @@ function scanLine(
     const to = sampleAt(at);
     if (Number.isFinite(from.h) && Number.isFinite(to.h)) {
       const level = levelBetween(from.h, to.h, rule.labelM);
-      if (level !== undefined) findCrossing(node, rule, from, to, level);
+      if (level !== undefined && rule.choice.canWin(from, to, level)) {
+        findCrossing(node, rule, from, to, level);
+      }
     }
     from = to;
   }
@@ -71,7 +74,7 @@ function scanLine(
 
 /** Between two samples the surface need not be straight: coarser meshes fan out toward a node's edge. */
 function findCrossing(node: MercNode, rule: ScanRule, a: Sample, b: Sample, level: number): void {
-  const { scene, heightAt, found } = rule;
+  const { scene, heightAt, choice } = rule;
   let t = (level - a.h) / (b.h - a.h);
   let [low, high] = [0, 1];
   for (let tries = 0; tries < TRIES; tries++) {
@@ -81,7 +84,7 @@ function findCrossing(node: MercNode, rule: ScanRule, a: Sample, b: Sample, leve
     const offM = heightAt(x, z) - level;
     if (!Number.isFinite(offM)) return;
     if (Math.abs(offM) < EXACT_M) {
-      found(x, z, level);
+      choice.keep(x, z, level);
       return;
     }
     if (offM < 0 === a.h < level) low = t;
