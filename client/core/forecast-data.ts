@@ -63,6 +63,8 @@ export interface ProductIndex {
   /** Only in a merged index: the root of cells that production alone has, and the corrected cells. */
   cellRoot?: Map<string, string>;
   corrected?: Set<string>;
+  /** Why production's cells are not among a merged index. */
+  unread?: unknown;
 }
 
 /** One day of the forecast calendar, published or not. */

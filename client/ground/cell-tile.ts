@@ -63,6 +63,8 @@ export class CellTile implements SourceCell {
   /** Written by whoever binds the fields. */
   fieldRequest?: object;
   fieldWish?: readonly [fieldA: string, fieldB: string | null] | null;
+  /** Why a wished field did not come; gone with the next fields. */
+  fieldError?: unknown;
   _avyRegP: Promise<boolean> | null = null;
   /** A tapped spot's request for the region raster. */
   _spotAvyRegP: Promise<unknown> | null = null;
@@ -135,6 +137,7 @@ export class CellTile implements SourceCell {
 
   /** The shown day's snow, and that of the day a change is counted from. */
   setFields(a: FieldEntry | null = null, b: FieldEntry | null = null): void {
+    this.fieldError = undefined;
     if (a === this.fieldA && b === this.fieldB) return;
     if (!a && !b) this.ts.fieldEpoch++;
     this.fieldA = a;

@@ -41,8 +41,8 @@ export async function start(missing: readonly number[]): Promise<void> {
   const env = mapAlone(settings as unknown as MapSettings);
   const map = {
     async updateLOD() {
-      const { row, ix, errors } = await readDay(env, {} as CellStore, false);
-      env.updateDayNotice(row, Boolean(ix.fine), errors);
+      const { row, hasSnow, errors } = await readDay(env, {} as CellStore, false);
+      env.updateDayNotice(row, hasSnow, errors);
     },
     invalidate: () => {},
     poke: () => {},

@@ -20,9 +20,11 @@ export function nearestPublished(
   return -1;
 }
 
-/** The server was there: it refused, or sent what is no index. */
-const isAnswered = (error: unknown) =>
-  error instanceof SyntaxError || Boolean((error as { status?: number } | null)?.status);
+/** The file may well come later. Otherwise the server refused it, or sent what is no index. */
+function isPassing(error: unknown): boolean {
+  const { status = 0 } = (error ?? {}) as { status?: number };
+  return !(error instanceof SyntaxError) && (status < 400 || status >= 500);
+}
 
 const UNREACHABLE = [
   `Can't reach ${SITE_HOST}`,
@@ -78,17 +80,15 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
       cancelRetry?.();
+      const hasPassing = errors.some(isPassing);
+      if (hasPassing) cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
       if (drew) {
         S.badDays.delete(row.date);
         hideDayNotice();
         return;
       }
-      const isUnreachable =
-        (S.offline && !S.fixture) ||
-        !navigator.onLine ||
-        (errors.length > 0 && !errors.some(isAnswered));
-      if (isUnreachable) cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
-      else if (row.any) S.badDays.add(row.date);
+      const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || hasPassing;
+      if (!isUnreachable && row.any) S.badDays.add(row.date);
       const [head, text] = isUnreachable ? UNREACHABLE : wordsOf(row.rel);
       write(title, t(head));
       write(line, t(text));

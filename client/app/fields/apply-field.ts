@@ -2,6 +2,7 @@
 
 import type { FieldEntry, ProductIndex } from '../../core/forecast-data.ts';
 import { fieldReadAlive } from '../../core/net/downloads.ts';
+import { isStale } from '../../core/net/scheduler.ts';
 import type { CellTile } from '../../ground/cell-tile.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -47,16 +48,20 @@ export function createApplyField(
     }
 
     const isHere = () => S.dateGen === dateGen && S.ts?.tiles.get(cell) === tile;
+    let failure: unknown;
     const read = async (index: ProductIndex | null) => {
       if (!index) return null;
       const alive = fieldReadAlive(tile, fieldKey(index, cell), isHere);
-      return loadField(index, cell, { alive }).catch(() => null);
+      return loadField(index, cell, { alive }).catch((error: unknown) => {
+        if (!isStale(error)) failure = error;
+        return null;
+      });
     };
     const [day, base] = await Promise.all([read(indexA), read(baseIndex)]);
     if (tile.fieldRequest !== request || !isHere()) return;
     // One may have left the cache while the other was on its way: the next plan asks again.
-    if (!day || day.dead || base?.dead) return;
-    bind(tile, day, base);
+    if (day && !day.dead && !base?.dead) bind(tile, day, base);
+    tile.fieldError = failure;
   }
 
   return { applyField };

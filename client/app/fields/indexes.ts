@@ -46,13 +46,18 @@ export function createIndexes(
     options: IndexOptions,
     forget: () => void,
   ): Promise<ProductIndex> {
+    let unread: unknown;
     const [own, production] = await Promise.all([
       loadIndex(corrected, options) as Promise<ProductIndex>,
-      loadIndex(fallback, options).catch(() => null),
+      loadIndex(fallback, options).catch((error: unknown) => {
+        unread = error;
+        return null;
+      }),
     ]);
     // The corrected cells serve until the others can be read.
     if (!production) forget();
-    return mergeIngestIndex(own, production, root, fallback?.root ?? S.dataRoot ?? '');
+    const merged = mergeIngestIndex(own, production, root, fallback?.root ?? S.dataRoot ?? '');
+    return { ...merged, unread };
   }
 
   async function loadIndex(

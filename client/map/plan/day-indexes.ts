@@ -1,5 +1,5 @@
 // The indexes of the shown day, and of the day that a change is counted from.
-import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
+import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
 import type { CellStore } from '../../ground/cell-store.ts';
 import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
 import type { DayIndexes } from '../app-state.ts';
@@ -8,8 +8,23 @@ import type { MapEnv } from '../env.ts';
 export interface ReadDay {
   readonly row: DayRow | null;
   readonly ix: DayIndexes;
-  /** Why indexes of the shown day are missing. */
+  /** Whether any index came that the layer can be drawn from. */
+  readonly hasSnow: boolean;
+  /** Why indexes are missing. */
   readonly errors: readonly unknown[];
+}
+
+const isMissing = (error: unknown) => (error as { status?: number } | null)?.status === 404;
+
+/** Why cells have no snow; files that the server lacks only count while nothing else is drawn. */
+export function unreadSnow({ tiles }: Pick<CellStore, 'tiles'>): readonly unknown[] {
+  const errors: unknown[] = [];
+  let isBare = true;
+  for (const { fieldA, fieldError } of tiles.values()) {
+    if (fieldA) isBare = false;
+    if (fieldError) errors.push(fieldError);
+  }
+  return isBare ? errors : errors.filter((error) => !isMissing(error));
 }
 
 function showReadyMade(
@@ -40,18 +55,29 @@ export async function readDay(env: MapEnv, store: CellStore, isFirst: boolean): 
       env.loadIndex(entry, { silent: true }).catch(() => {});
     }
   }
-  const errors: unknown[] = [];
-  const read = (entry: ProductEntry | undefined, failed?: (error: unknown) => void) =>
-    env.loadIndex(entry).catch((error: unknown) => {
-      failed?.(error);
+  const read = async (entry: ProductEntry | undefined, errors: unknown[]) => {
+    const index = await env.loadIndex(entry).catch((error: unknown) => {
+      errors.push(error);
       return null;
     });
-  const note = (error: unknown) => errors.push(error);
+    if (index?.unread) errors.push(index.unread);
+    return index;
+  };
+  const errors: unknown[] = [];
+  const baseErrors: unknown[] = [];
   const [fine, coarse, pfine, pcoarse] = await Promise.all([
-    read(row?.fine, note),
-    read(row?.coarse, note),
-    isChange ? read(base?.fine) : null,
-    isChange ? read(base?.coarse) : null,
+    read(row?.fine, errors),
+    read(row?.coarse, errors),
+    isChange ? read(base?.fine, baseErrors) : null,
+    isChange ? read(base?.coarse, baseErrors) : null,
   ]);
-  return { row, ix: { fine, coarse, pfine, pcoarse }, errors };
+  // What the server lacks of an earlier day says nothing of this one.
+  const passing = baseErrors.filter((error) => !isMissing(error));
+  const isWhole = (...of: (ProductIndex | null)[]) => of.some((index) => index && !index.unread);
+  return {
+    row,
+    ix: { fine, coarse, pfine, pcoarse },
+    hasSnow: isWhole(fine, coarse) && (passing.length === 0 || isWhole(pfine, pcoarse)),
+    errors: [...errors, ...passing],
+  };
 }

@@ -18,7 +18,7 @@ import type { PlanParameters } from '../map-handle.ts';
 import { savingsOff } from '../perf-off.ts';
 import type { RevealGate } from '../terrain-scene.ts';
 import { askForCells, type PassCell } from './cell-work.ts';
-import { readDay } from './day-indexes.ts';
+import { readDay, unreadSnow } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
 import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
@@ -189,12 +189,16 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     const listed = cellsInViews(S.cells, views, (cid) => store.rect(cid));
     for (const cid of store.tiles.keys()) if (!listed.has(cid)) store.drop(cid);
     const { dateGen } = S;
-    const { row, ix, errors } = await readDay(env, store, first);
+    const { row, ix, hasSnow, errors } = await readDay(env, store, first);
     if (gen !== S.lodGen || dateGen !== S.dateGen) return;
     S.ix = ix;
     env.updateLegend();
     env.renderAbout();
-    env.updateDayNotice(row, Boolean(ix.fine || ix.coarse), errors);
+    const tellOfDay = () => {
+      const unread = unreadSnow(store);
+      env.updateDayNotice(row, hasSnow && unread.length === 0, [...errors, ...unread]);
+    };
+    tellOfDay();
 
     const startMs = runtime.ticksMs();
     const measured = views.map((view) => measureView(view, d, first));
@@ -215,6 +219,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     if (isNewest && gate) S.merc?.releaseReveal(gate);
     ctx.poke();
     if (!isNewest) return;
+    tellOfDay();
     env.redrapeOverlays();
     env.scheduleDumps();
     env.scheduleDepthScale();
