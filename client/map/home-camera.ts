@@ -42,6 +42,7 @@ export function createHomeCamera(
       if (!S.frame) throw new Error(`no frame for ${frame.lon0}`);
       const d = dist ?? home.dist;
       ctx.fly = null;
+      ctx.letGo();
       ctx.settleRelief(d);
       const [x, z] = S.frame.toWorld(lon ?? home.lon, lat ?? home.lat);
       const tiltDeg = clamp(tilt ?? home.tilt, 5, 85);

@@ -51,6 +51,8 @@ export interface SharedMotion {
   cameraGroundAt(x: number, z: number): number;
   isGliding(): boolean;
   isOrbiting(): boolean;
+  /** Ends a drag and its glide: the camera leaves the ground that they hold. */
+  letGo(): void;
   /** Moves the ground that a pan holds, when the look point is taken once around the Earth. */
   moveHeld(dx: number, dz: number): void;
   /** The exaggeration that the look point's height stands for; `exag`, unless it missed the ground's rise. */

@@ -188,6 +188,9 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   await touch('touchStart', [350, 340], [450, 340], [600, 200]);
   await touch('touchMove', [300, 340], [500, 340], [600, 200]);
   expect(await seen()).toEqual(tilted);
+  await touch('touchMove', [500, 340], [600, 200]);
+  await touch('touchMove', [500, 341], [600, 201]);
+  expect((await seen()).dist).toBeCloseTo(tilted.dist, -2);
   await touch('touchEnd');
 });
 

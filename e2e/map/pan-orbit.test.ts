@@ -72,6 +72,24 @@ test.for(['left', 'right'] as const)(
   },
 );
 
+test('a flight that begins under a drag takes the map out of the hand', async ({ open }) => {
+  const page = await open(WINDOW);
+  const map = await mapIn(page);
+  for (const button of ['left', 'right'] as const) {
+    await map.look(8000, 60);
+    await page.mouse.move(400, 300);
+    await page.mouse.down({ button });
+    await page.mouse.move(420, 300);
+    await map.flyEast();
+    await map.frames(130);
+    const landed = await map.state();
+    expect(landed.isFlying).toBe(false);
+    await page.mouse.move(430, 300);
+    expect(await map.state()).toEqual(landed);
+    await page.mouse.up({ button });
+  }
+});
+
 test('a finger that lets go in motion leaves the map gliding, until the next press', async ({
   open,
 }) => {

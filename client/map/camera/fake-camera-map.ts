@@ -63,6 +63,7 @@ export function fakeCameraMap(
     ovShowing: () => false,
     isOrbiting: () => false,
     isDragging: () => false,
+    letGo: () => {},
     shotLoop: { onCameraMove: () => {} },
     gestures: { captureHome: () => {} },
     lodTimer: null,

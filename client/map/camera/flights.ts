@@ -67,6 +67,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     endGround = { heightM: ctx.cameraGroundAt(t1.x, t1.z), exag: ctx.exagAt(p1.distanceTo(t1)) };
     ctx.lodLast = Number.NEGATIVE_INFINITY;
     settling.goal = null;
+    ctx.letGo();
     launch({
       t0: runtime.ticksMs(),
       dur: shape.dur,

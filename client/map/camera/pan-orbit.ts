@@ -11,7 +11,14 @@ import { orbitBy } from './orbit.ts';
 
 type PanOrbitShare = Pick<
   MapContext,
-  'isPanning' | 'isDragging' | 'isOrbiting' | 'isGliding' | 'touchCount' | 'stepGlide' | 'moveHeld'
+  | 'isPanning'
+  | 'isDragging'
+  | 'isOrbiting'
+  | 'isGliding'
+  | 'touchCount'
+  | 'stepGlide'
+  | 'moveHeld'
+  | 'letGo'
 >;
 
 interface Pan {
@@ -160,6 +167,12 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
     isDragging: () => pan !== null || orbit !== null,
     isGliding: () => glide !== null,
     touchCount: () => touches.size,
+
+    letGo() {
+      pan = null;
+      orbit = null;
+      glide = null;
+    },
 
     moveHeld(dx, dz) {
       if (!lastPan) return;

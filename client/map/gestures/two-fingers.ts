@@ -81,8 +81,7 @@ export function installTwoFingers(hand: Hand): void {
     canvas.addEventListener(
       type,
       ({ pointerId }) => {
-        touches.delete(pointerId);
-        if (touches.size < 2) last = null;
+        if (touches.delete(pointerId)) last = null; // the two that are left may be others
       },
       passive,
     );
