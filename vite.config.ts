@@ -101,6 +101,9 @@ function standAlonePage(): Plugin {
         for (const name of readdirSync('icons')) {
           ship(`icons/${name}`, readFileSync(join('icons', name)));
         }
+        for (const name of ['borders.json', 'borders_admin1.json']) {
+          ship(`places/${name}`, readFileSync(join('client/places/borders', name)));
+        }
         ship('manifest.webmanifest', readFileSync('client/manifest.webmanifest'));
         const built = `${new Date().toISOString().slice(0, 16).replace('T', ' ')} UTC`;
         ship('build.json', JSON.stringify({ id: buildId, built }));

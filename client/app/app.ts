@@ -17,6 +17,7 @@ import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { createMap2D } from '../places/borders/map2d.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
@@ -171,6 +172,14 @@ export function startApp(): void {
     }),
   });
   neighbours.rangePaint = names.rangePaint;
+  neighbours.map2d = createMap2D({
+    canvas: $('borderCanvas'),
+    camera: map.camera,
+    frame: () => S.ts?.frame,
+    bend: () => S.bend,
+    poke: map.poke,
+    pixelRatio: map.pixelRatio,
+  });
   const places = createPlaces(ctx);
   neighbours.places = places.places;
   Object.assign(neighbours, createPlaceSearch(ctx, places));
