@@ -187,7 +187,12 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       const what = point?.ours?.what ?? '';
       const first =
         what && what !== 'this spot' ? `${what[0].toUpperCase()}${what.slice(1)}. ` : '';
-      const note = h('span', 'wx-info', 'ⓘ', h('span', 'wx-note g-read', first + AHEAD_CAP));
+      const note = h(
+        'span',
+        'wx-info',
+        h('i', 'i i-info'),
+        h('span', 'wx-note g-read', first + AHEAD_CAP),
+      );
       note.tabIndex = 0;
       note.ariaLabel = AHEAD_CAP;
       head.append(note);
