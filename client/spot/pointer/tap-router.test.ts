@@ -12,11 +12,12 @@ interface Scene {
   /** What lies under the tap. */
   has?: ('station' | 'label' | 'piste' | 'outline' | 'sky')[];
   card?: boolean;
+  /** The spot's sheet is open: low on a phone, a drawer beside a mouse. */
   peek?: boolean;
   report?: boolean;
 }
 
-/** What one tap does, in order. */
+/** What one tap does, or one right press, in order. */
 function tap(kind: string, { has = [], card = false, peek = false, report = false }: Scene) {
   const did: string[] = [];
   const isThere = (what: NonNullable<Scene['has']>[number]) => has.includes(what);
@@ -36,9 +37,11 @@ function tap(kind: string, { has = [], card = false, peek = false, report = fals
     },
     mapOv: { ...none.mapOv, pick: () => isThere('piste') && did.push('piste card') > 0 },
   };
+  const groundUnder = () => (isThere('sky') ? null : SPOT);
   const host = {
+    S: { ts: {}, frame: {} },
     env: { labels: { hitTest: () => (isThere('label') ? { kind: 'ski', place: {} } : null) } },
-    map: { aimRay() {}, pickAimed: () => (isThere('sky') ? null : SPOT) },
+    map: { aimRay() {}, pickAimed: groundUnder, hitAt: groundUnder },
     mqPhone: { matches: peek },
     neighbours,
   };
@@ -50,7 +53,9 @@ function tap(kind: string, { has = [], card = false, peek = false, report = fals
     openReadout: () => void did.push('spot'),
   };
   const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot);
-  router.runTap({ clientX: 0, clientY: 0 }, 0, kind);
+  const at = { clientX: 0, clientY: 0 };
+  if (kind === 'right press') router.spotAt(at);
+  else router.runTap(at, 0, kind);
   return did.join(', ');
 }
 
@@ -66,6 +71,9 @@ test.each<[string, Scene, string]>([
   ['touch', { has: ['piste'] }, 'piste card'],
   ['touch', { peek: true, has: ['piste'] }, 'spot'],
   ['touch', { report: true, has: ['station', 'piste'] }, ''],
-])('a %s tap with %o does: %s', (kind, scene, does) => {
+  ['right press', { card: true }, 'spot'],
+  ['right press', { card: true, has: ['sky'] }, 'no spot'],
+  ['right press', { peek: true, has: ['sky'] }, ''],
+])('a %s with %o does: %s', (kind, scene, does) => {
   expect(tap(kind, scene)).toBe(does);
 });

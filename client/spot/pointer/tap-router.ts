@@ -69,6 +69,7 @@ export function createTapRouter({ S, env, map, mqPhone, neighbours }: SpotHost, 
       mapTap++;
       const hit = map.hitAt(at.clientX, at.clientY);
       if (hit) spot.openReadout(at, hit);
+      else if (!spot.spotOpen()) spot.closeReadout();
     },
   };
 }
