@@ -48,7 +48,8 @@ export function terrainHover(
     return { part: ['faces ', bold(compass8(aspect))], bar: ((aspect + 22.5) % 360) / 45 };
   }
   if (terrain === 'landcover') {
-    const kind = LANDCOVER[ts.landcoverAt(hit.x, hit.z)];
+    const code = ts.landcoverAt(hit.x, hit.z);
+    const kind = code > 0 && LANDCOVER[code];
     return kind ? { part: [bold(capitalised(kind.name))], bar: null } : null;
   }
   if (terrain === 'avalanche') {
