@@ -102,7 +102,7 @@ export function totalBetween(values: Series, x: Series, from: number, to: number
   let sum = Number.NaN;
   values.forEach((value, i) => {
     const share = 24 * (Math.min(to, x[i]) - Math.max(from, x[i] - HOUR));
-    if (Number.isNaN(value) || share <= 0) return;
+    if (Number.isNaN(value) || share <= HAIR) return;
     sum = (sum || 0) + value * share;
   });
   return sum;

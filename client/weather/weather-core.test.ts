@@ -5,7 +5,15 @@ import { dayGlance, rangeTxt, sunSpread, windWord } from './day-glance.ts';
 import { extendDepth, projectDepth } from './depth-projection.ts';
 import { pisteCells, sampleLine } from './piste-cells.ts';
 import { buildUrls, cacheKey, roundPoint } from './requests.ts';
-import { dailyBands, dailyHours, dailyMeans, dailySums, meanDirection, valueAt } from './series.ts';
+import {
+  dailyBands,
+  dailyHours,
+  dailyMeans,
+  dailySums,
+  meanDirection,
+  totalBetween,
+  valueAt,
+} from './series.ts';
 import { timeX } from './time-axis.ts';
 
 /** Hourly stamps from the first midnight, as the service writes them. */
@@ -101,6 +109,8 @@ test('values between stamps, at them and beside gaps', () => {
   expect([at(0), at(1), at(1.5), at(2.5), at(9)]).toEqual([1, Number.NaN, 3, 4, 5]);
   expect([at(2, true), at(2.5, true), at(4, true)]).toEqual([3, 5, Number.NaN]);
   expect(dailyMeans([10, 20], [0.5, 1], 1)).toEqual([10]);
+  // The first hour of a day is none of the day before, however fractions are rounded.
+  expect(totalBetween([5], [2 + 1 / 24], 1, 2)).toBeNaN();
   expect(meanDirection([90, 270])).toBeNaN();
   expect(Math.round(meanDirection([350, 10])) % 360).toBe(0);
 });

@@ -40,3 +40,17 @@ test('without its ensembles a forecast still counts; without a forecast nothing 
   await expect(weather.weatherFor(46, 11, 2000)).rejects.toThrow('HTTP 500');
   expect(asked).toHaveLength(6);
 });
+
+test.each([
+  [() => Promise.reject(new TypeError('Failed to fetch')), 'the service cannot be reached'],
+  [() => Promise.reject(new DOMException('', 'TimeoutError')), 'no answer within 12 seconds'],
+  [async () => new Response('<html>'), 'the answer cannot be read'],
+])('a reader is told in plain words why there is no weather', async (read, reason) => {
+  const weather = createWeatherSource({
+    clock: fakeRuntime(),
+    forecast: 'f:',
+    ensemble: 'e:',
+    read,
+  });
+  await expect(weather.weatherFor(47, 11, 2000)).rejects.toThrow(reason);
+});

@@ -36,6 +36,13 @@ export interface WeatherSourceOptions {
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
+/** By the names of errors: the browsers' own words for them are for developers. */
+const REASONS: Readonly<Record<string, string>> = {
+  TimeoutError: `no answer within ${TIMEOUT_MS / 1000} seconds`,
+  TypeError: 'the service cannot be reached',
+  SyntaxError: 'the answer cannot be read',
+};
+
 export function createWeatherSource({
   clock,
   forecast,
@@ -49,9 +56,14 @@ export function createWeatherSource({
 
   async function ask(origin: string | undefined, path: string): Promise<unknown> {
     if (!origin) throw new Error('no weather service is named');
-    const answer = await read(origin + path, { signal: AbortSignal.timeout(TIMEOUT_MS) });
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return answer.json();
+    try {
+      const answer = await read(origin + path, { signal: AbortSignal.timeout(TIMEOUT_MS) });
+      if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+      return await answer.json();
+    } catch (error) {
+      const { name, message } = error as Error;
+      throw new Error(REASONS[name] ?? message, { cause: error });
+    }
   }
 
   async function load(lat: number, lon: number, ele: number): Promise<WeatherBundle> {
