@@ -143,10 +143,11 @@ test('a second tap that drags zooms about its place, and turns', async ({ open }
 test('two fingers hold the ground between them: pinch, twist and tilt', async ({ open }) => {
   const { map, page } = await start(open);
   const session = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
+  type Finger = [x: number, y: number, id?: number];
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: Finger[]) =>
     session.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+      touchPoints: points.map(([x, y, id], at) => ({ x, y, id: id ?? at })),
     });
   /** The browser hands out a finger's last move with the next frame. */
   const seen = async () => {
@@ -188,9 +189,9 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   await touch('touchStart', [350, 340], [450, 340], [600, 200]);
   await touch('touchMove', [300, 340], [500, 340], [600, 200]);
   expect(await seen()).toEqual(tilted);
-  await touch('touchMove', [500, 340], [600, 200]);
-  await touch('touchMove', [500, 341], [600, 201]);
-  expect((await seen()).dist).toBeCloseTo(tilted.dist, -2);
+  await touch('touchEnd', [300, 340]);
+  await touch('touchMove', [501, 340, 1], [601, 200, 2]);
+  expect(await seen()).toEqual(tilted);
   await touch('touchEnd');
 });
 
