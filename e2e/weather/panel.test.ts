@@ -31,3 +31,28 @@ test('the panel shows a week by four models, and what lies under the pointer', a
   const { days, previews } = await heard();
   expect([days, previews.some((day) => day !== null)]).toEqual([['2027-01-18'], true]);
 });
+
+test('a finger reads the chart that it slides onto, and a day of sun is told while the mouse is there', async ({
+  lab,
+}) => {
+  const { page } = lab;
+  await page.setViewportSize({ width: 520, height: 1000 });
+  await open(lab, 460);
+  await page.locator('[data-sun]').first().hover();
+  expect(await page.locator('.wx-suntip').isVisible()).toBe(true);
+  await page.mouse.move(515, 500);
+  expect(await page.locator('.wx-suntip').isVisible()).toBe(false);
+
+  await page.locator('[data-chart=t] svg').evaluate((pressed) => {
+    const send = (type: string, chart: string) => {
+      const box = document.querySelector(`[data-chart=${chart}] svg`)?.getBoundingClientRect();
+      const { x = 0, y = 0, width = 0, height = 0 } = box ?? {};
+      const at = { clientX: x + width / 2, clientY: y + height / 2 };
+      const touch = { pointerType: 'touch', bubbles: true, ...at };
+      pressed.dispatchEvent(new PointerEvent(type, touch));
+    };
+    send('pointerdown', 't');
+    send('pointermove', 'w');
+  });
+  expect(await page.locator('.wx-tip > small').first().textContent()).toMatch(/^wind/);
+});

@@ -430,7 +430,9 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     if (!layout) return;
     const x = (event.clientX - plots.getBoundingClientRect().left - PAD_L) / layout.dw;
     hoverX = Math.min(layout.nD - 1e-6, Math.max(0, x));
-    const chart = partOf(event.target, '[data-chart]')?.dataset.chart;
+    // A finger's moves all go to the element that it pressed.
+    const under = document.elementFromPoint(event.clientX, event.clientY);
+    const chart = partOf(under, '[data-chart]')?.dataset.chart;
     if (chart) hoverChart = chart as ChartId;
     showTip();
   }
@@ -495,6 +497,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   root.addEventListener('pointerleave', ({ pointerType }) => {
     if (pointerType === 'touch') return;
+    if (pointerType === 'mouse') showSun(-1);
     onPreview?.(null);
     if (!isHeld) endHover();
   });
