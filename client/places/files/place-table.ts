@@ -33,49 +33,65 @@ function readTable(table: unknown, rowOf: (cells: Cells) => PlaceRow): PlaceRow[
   });
 }
 
-const basics = ({ text, number }: Cells) => ({
-  name: text('name'),
-  kind: text('kind'),
-  lat: number('lat'),
-  lon: number('lon'),
-  tier: number('tier') || PLAIN_TIER,
-});
-
-const facts = ({ text, number }: Cells) => ({
-  ele: number('ele'),
-  wd: text('wd'),
-  prom: number('prom'),
-  iso_km: number('iso_km'),
-});
+// Each row is written out at once: a range has tens of thousands, and objects that grow are slow to make.
 
 /** A range's own places. */
 export const mapPlaceRows = (table: unknown, region: RegionId): PlaceRow[] =>
-  readTable(table, (cells) => ({
-    ...basics(cells),
-    ...facts(cells),
-    terms: cells.text('terms'),
+  readTable(table, ({ text, number }) => ({
+    name: text('name'),
+    terms: text('terms'),
+    kind: text('kind'),
+    lat: number('lat'),
+    lon: number('lon'),
+    ele: number('ele'),
+    tier: number('tier') || PLAIN_TIER,
+    wd: text('wd'),
+    prom: number('prom'),
+    iso_km: number('iso_km'),
     region,
   }));
 
 export const mapSkiRows = (table: unknown, region: RegionId): PlaceRow[] =>
-  readTable(table, (cells) => ({
-    ...basics(cells),
-    terms: cells.text('terms'),
-    ele: cells.number('ele'),
+  readTable(table, ({ text, number }) => ({
+    name: text('name'),
+    terms: text('terms'),
+    kind: text('kind'),
+    lat: number('lat'),
+    lon: number('lon'),
+    ele: number('ele'),
+    tier: number('tier') || PLAIN_TIER,
     region,
     osm: true,
-    sid: cells.text('sid'),
-    km: cells.number('km'),
-    nl: cells.number('nl'),
+    sid: text('sid'),
+    km: number('km'),
+    nl: number('nl'),
   }));
 
 /** Places that are only searched for. */
 export const mapSearchRows = (table: unknown, region: RegionId): PlaceRow[] =>
-  readTable(table, (cells) => ({ ...basics(cells), terms: cells.text('terms'), region }));
+  readTable(table, ({ text, number }) => ({
+    name: text('name'),
+    terms: text('terms'),
+    kind: text('kind'),
+    lat: number('lat'),
+    lon: number('lon'),
+    tier: number('tier') || PLAIN_TIER,
+    region,
+  }));
 
 /** Places around the view, which are only named on the map. */
 export const mapTileRows = (table: unknown): PlaceRow[] =>
-  readTable(table, (cells) => ({ ...basics(cells), ...facts(cells) }));
+  readTable(table, ({ text, number }) => ({
+    name: text('name'),
+    kind: text('kind'),
+    lat: number('lat'),
+    lon: number('lon'),
+    ele: number('ele'),
+    tier: number('tier') || PLAIN_TIER,
+    wd: text('wd'),
+    prom: number('prom'),
+    iso_km: number('iso_km'),
+  }));
 
 const TWIN_KM = 8;
 

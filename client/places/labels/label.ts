@@ -70,8 +70,16 @@ export const isOnAxis = (label: Label): boolean => !!label.axis && !label.force;
 
 type Given = Pick<Label, 'x' | 'z' | 'html' | 'cls' | 'maxDist' | 'lift' | 'prio' | 'seq'>;
 
-export const createLabel = (given: Given): Label => ({
-  ...given,
+/** Written out, since a range has thousands of labels and an object that grows is slow to make. */
+export const createLabel = ({ x, z, html, cls, maxDist, lift, prio, seq }: Given): Label => ({
+  x,
+  z,
+  html,
+  cls,
+  maxDist,
+  lift,
+  prio,
+  seq,
   y: Number.NaN,
   force: false,
   node: null,
