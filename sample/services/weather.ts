@@ -1,5 +1,11 @@
 // The weather of the sample's own snow: four models that differ a little, and their ensembles. Numbers
 // follow from day, hour and run alone, so that every answer repeats.
+import {
+  hhmm,
+  viennaDay,
+  viennaInstant,
+  viennaMinutes,
+} from '../../client/core/days/vienna-clock.ts';
 import { newSnowCm } from '../snow/weather.ts';
 import type { StandIn } from './stand-ins.ts';
 
@@ -75,24 +81,28 @@ const modelsOf = ({ searchParams }: URL) => (searchParams.get('models') ?? '').s
 
 const round = (value: number) => Math.round(10 * value) / 10;
 
-function hoursOf({ searchParams }: URL): { times: string[]; hours: number[] } {
-  const [from, to] = ['start_hour', 'end_hour'].map((key) =>
-    Date.parse(`${searchParams.get(key)}:00Z`),
+/** By the clock on the wall in Vienna: in spring an hour is missing, in autumn one comes twice. */
+const localTime = (ms: number) => `${viennaDay(ms)}T${hhmm(viennaMinutes(ms))}`;
+const wallMs = (ms: number) => Date.parse(`${localTime(ms)}Z`);
+
+/** Whole days, from midnight to midnight. */
+function stampsOf({ searchParams }: URL): number[] {
+  const [from, to] = ['start_date', 'end_date'].map((key) =>
+    viennaInstant(searchParams.get(key) ?? '', 0),
   );
   const count = Math.min(400, (to - from) / HOUR_MS + 1) || 0;
-  const stamps = Array.from({ length: count }, (_, i) => from + i * HOUR_MS);
-  return {
-    times: stamps.map((ms) => new Date(ms).toISOString().slice(0, 16)),
-    hours: stamps.map((ms) => ms / HOUR_MS),
-  };
+  return Array.from({ length: count }, (_, i) => from + i * HOUR_MS);
 }
 
 function answer(url: URL, runs: readonly (readonly [ending: string, run: number, api: string])[]) {
   const { searchParams } = url;
   const heightM = Number(searchParams.get('elevation') ?? 2000);
   const names = (searchParams.get('hourly') ?? '').split(',') as Variable[];
-  const { times, hours } = hoursOf(url);
-  const hourly: Record<string, unknown> = { time: times };
+  const stamps = stampsOf(url);
+  const hours = stamps.map((ms) => wallMs(ms) / HOUR_MS);
+  const hourly: Record<string, unknown> = { time: stamps.map(localTime) };
+  // Whoever asks is in the midst of the third day.
+  const nowMs = stamps[2.5 * DAY_H] ?? 0;
   for (const [ending, run, api] of runs) {
     const all = hours.map((hour) => weatherAt(hour, heightM, run));
     for (const name of names) {
@@ -105,7 +115,7 @@ function answer(url: URL, runs: readonly (readonly [ending: string, run: number,
     latitude: Number(searchParams.get('latitude')),
     longitude: Number(searchParams.get('longitude')),
     elevation: heightM,
-    utc_offset_seconds: 3600,
+    utc_offset_seconds: (wallMs(nowMs) - nowMs) / 1000,
     hourly,
   });
 }

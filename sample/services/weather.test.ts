@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { parseEnsemble, parseForecast } from '../../client/weather/answers.ts';
+import { layOut } from '../../client/weather/panel/layout.ts';
+import { buildUrls } from '../../client/weather/requests.ts';
+import { ensemble, forecast } from './weather.ts';
+
+test.each([
+  ['winter', '2027-01-20T11:00Z', 169],
+  ['the loss of an hour today', '2027-03-28T10:00Z', 168],
+  ['the loss of an hour yesterday', '2027-03-29T10:00Z', 168],
+  ['the loss of an hour ahead', '2027-03-26T11:00Z', 168],
+  ['an hour that comes twice today', '2027-10-31T11:00Z', 170],
+])(
+  'a week with %s has seven whole days, and noon stands in the middle of the third',
+  async (_, now, hours) => {
+    const urls = buildUrls(47, 11, 2000, { today: now.slice(0, 10) });
+    const ask = async ({ answer }: typeof forecast, path: string) =>
+      (await answer(new URL(path, 'http://weather'))).json();
+    const fc = parseForecast(await ask(forecast, urls.forecast));
+    const ens = parseEnsemble(await ask(ensemble, urls.ensemble), fc);
+    const layout = layOut({
+      bundle: { fc, ens, ensError: '' },
+      contentPx: 400,
+      nowMs: Date.parse(now),
+      off: new Set(),
+      ele: 2000,
+      heights: [],
+      ours: null,
+    });
+    expect([fc.times.length, layout.now]).toEqual([hours, 2.5]);
+    expect(layout.partial).toEqual(new Array(7).fill(false));
+  },
+);
