@@ -55,20 +55,30 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     return S.region?.id ?? (Object.hasOwn(REGIONS, named) ? (named as RegionId) : 'alps');
   }
 
-  /** Names follow when the range is still there by then. */
-  async function readBase(id: RegionId): Promise<void> {
-    const rows = await files.fetchRegionBase(id);
-    const known = new Set(S.places);
-    S.places = [...known, ...rows.filter((row) => !known.has(row))];
-    if (S.region?.id === id && rows !== S.placesBase) addRegionLabels();
+  /** The names of the range on the screen are those of its file, as soon as that is there. */
+  function followFiles(): void {
+    const rows = S.region && files.loaded(S.region.id);
+    if (rows && rows !== S.placesBase) addRegionLabels();
   }
+
+  const readBase = (id: RegionId) => files.fetchRegionBase(id).then(followFiles);
+
+  const useRegionPlaces = (id: RegionId) =>
+    readBase(id).catch((error: unknown) =>
+      console.warn(`the ${id} place file did not load`, error),
+    );
 
   function goToPlace(place: PlaceRow): void {
     neighbours.placeNav.push(place);
     void showPlace(place);
   }
 
-  window.addEventListener('online', index.forgetTries);
+  window.addEventListener('online', () => {
+    index.forgetTries();
+    if (!S.region || S.firstPass) return;
+    void useRegionPlaces(S.region.id);
+    void names.loadCurated();
+  });
 
   const places: Places = {
     labelPlaceAt(x, y, touch) {
@@ -79,8 +89,11 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
       return place.wd && CARD_KINDS.includes(place.kind) ? { place, status: null } : null;
     },
 
-    loadSearchIndex: ({ all, region = currentRegionId() } = {}) =>
-      index.loadSearchIndex({ all, region }),
+    async loadSearchIndex({ all, region = currentRegionId() } = {}) {
+      const rows = await index.loadSearchIndex({ all, region });
+      followFiles();
+      return rows;
+    },
 
     isIndexComplete: index.isComplete,
 
@@ -99,11 +112,7 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
       void names.loadCurated();
     },
 
-    useRegionPlaces: (id) =>
-      readBase(id).catch((error: unknown) =>
-        console.warn(`the ${id} place file did not load`, error),
-      ),
-
+    useRegionPlaces,
     showPlace,
 
     setLabelGroupOff: names.setLabelGroupOff,

@@ -27,6 +27,8 @@ export function createRangeFiles(read: ReadFile): RangeFiles {
       orNull(read(ski, 'ski areas')),
     ]);
     if (core && !coreFile) throw new Error(`${id}: ${core} did not load`);
+    const known = regionBase.get(id);
+    if (known && !skiFile) return known.rows;
     const own = mapPlaceRows(coreFile, id);
     const areas = mapSkiRows(skiFile, id);
     const rows = mergeSkiHutTwins(

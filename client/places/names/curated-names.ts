@@ -20,7 +20,7 @@ const GROUP_PX = [17, 15];
 type RangeGroup = readonly [name: string, lon: number, lat: number, tier: number];
 
 export interface CuratedNames {
-  /** Nothing is chosen when the list cannot be read: then the far map keeps its ordinary names. */
+  /** Once. Until the list has been read, the far map keeps its ordinary names. */
   loadCurated(): Promise<void>;
   /** All labels are new: marks them, and adds what the list has and they lack. */
   applyCurated(): void;
@@ -90,6 +90,7 @@ export function createCuratedNames(
 
   return {
     async loadCurated() {
+      if (curated.length) return;
       const [list, groups] = await Promise.all([
         read('./places/curated_labels.json', 'curated labels').catch(() => null),
         read('./places/overview_ranges.json', 'overview ranges').catch(() => null),

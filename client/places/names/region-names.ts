@@ -30,6 +30,12 @@ export function createRegionNames(
   { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
   { names, baseOf, cleared, completed }: RegionNamesParts,
 ): () => void {
+  /** Places of other ranges stay known. */
+  function setRegionBase(rows: readonly PlaceRow[] | null): void {
+    S.placesBase = rows;
+    if (rows) S.places = [...new Set([...(S.places ?? []), ...rows])];
+  }
+
   function addRanges(): void {
     const { region, frame } = S;
     if (!region || !frame) return;
@@ -58,7 +64,7 @@ export function createRegionNames(
     if (!region) return;
     env.labels.clear();
     cleared();
-    S.placesBase = baseOf(region.id);
+    setRegionBase(baseOf(region.id));
     for (const place of S.placesBase ?? fallbackPlaces()) {
       if (region.has(place.lon)) names.addPlaceLabel(place);
     }
