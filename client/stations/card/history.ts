@@ -116,7 +116,8 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   let start = 0;
   let isWhole = false;
   let picked = -1;
-  let stopPan = () => {};
+  let cancelPan = () => {};
+  let cancelSettling = () => {};
   let isDrawing = false;
   let drag: {
     id: number;
@@ -135,7 +136,12 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
 
   function moveTo(to: number): void {
     start = clampStart(to, days().length, isWhole);
-    render();
+    renderWindow();
+  }
+
+  function stopPan(): void {
+    cancelPan();
+    cancelSettling();
   }
 
   function panTo(to: number, ms = PAN_MS): void {
@@ -146,9 +152,9 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     const step = () => {
       const share = Math.min(1, (clock.ticksMs() - beganMs) / ms);
       moveTo(from + (goal - from) * (1 - (1 - share) ** 3));
-      if (share < 1) stopPan = clock.nextFrame(step);
+      if (share < 1) cancelPan = clock.nextFrame(step);
     };
-    stopPan = clock.nextFrame(step);
+    cancelPan = clock.nextFrame(step);
   }
 
   function draw(): void {
@@ -235,6 +241,12 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
   }
 
   function render(): void {
+    renderReadout();
+    renderWindow();
+  }
+
+  /** Without the day that is read: a screen reader would tell it anew at each step of a pan. */
+  function renderWindow(): void {
     const all = days();
     const at = todayAt();
     today.hidden = isWhole || at < 0 || isWhollyIn(at, start, slots().slots);
@@ -245,7 +257,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     view.disabled = !all.length;
     plot.classList.toggle('whole', isWhole);
     hint.textContent = all.length ? hintText(all) : '';
-    renderReadout();
     drawSoon();
   }
 
@@ -328,7 +339,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
     if (!drag) pick(-1);
   });
 
-  let cancelSettling = () => {};
   plot.addEventListener(
     'wheel',
     (event) => {
@@ -339,7 +349,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       stopPan();
       const px = (isSideways ? deltaX : deltaY) * (deltaMode === 1 ? LINE_PX : 1);
       moveTo(start + px / slotWidth(slots()));
-      cancelSettling();
       cancelSettling = clock.after(WHEEL_REST_MS, () => panTo(Math.round(start), SETTLE_MS));
     },
     { passive: false },
@@ -370,7 +379,6 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
 
   function rest(): void {
     stopPan();
-    cancelSettling();
     endDrag();
     picked = -1;
   }
