@@ -10,6 +10,12 @@ export const servicesAt = (origin: string): Services => ({
   ipPosition: origin,
   weather: origin,
   ensembles: origin,
+  encyclopedia: {
+    items: origin,
+    articles: `${origin}/{lang}`,
+    pictures: [origin],
+    files: origin,
+  },
 });
 
 const MARKER = '<!-- services -->';

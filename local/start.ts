@@ -2,6 +2,11 @@
 // stand-ins for outside services.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import {
+  encyclopediaArticles,
+  encyclopediaIds,
+  encyclopediaPictures,
+} from '../sample/services/encyclopedia.ts';
 import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
@@ -68,7 +73,15 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       },
       join(sample, 'pictures'),
     );
-    answerServices = createServices([position, forecast, ensemble, ...pictureServices(paint)]);
+    answerServices = createServices([
+      position,
+      forecast,
+      ensemble,
+      encyclopediaIds,
+      encyclopediaArticles,
+      encyclopediaPictures,
+      ...pictureServices(paint),
+    ]);
     answerPage = createSite(
       { page, world: world.folder, published },
       servicesAt(servers[1].origin),

@@ -1,6 +1,17 @@
 // Where the outside services live: one record that the server writes into the page, so that a
 // deployment, a test and a laptop without internet each name their own.
 
+/** An encyclopedia, whose articles and pictures are found by the ids of things. */
+export interface EncyclopediaSites {
+  /** Tells which articles an id has, and has a page for each. */
+  readonly items: string;
+  /** The articles of a language, whose code stands for "{lang}". */
+  readonly articles: string;
+  /** Where pictures come from, and the site of their file pages. */
+  readonly pictures: readonly string[];
+  readonly files: string;
+}
+
 /** Origins without a final slash; a service without one is not asked. */
 export interface Services {
   /** Aerial pictures by quadkey. */
@@ -14,6 +25,7 @@ export interface Services {
   /** Weather of a point by several models, and by each model's runs. */
   weather?: string;
   ensembles?: string;
+  encyclopedia?: EncyclopediaSites;
 }
 
 /** Id of the element that holds the record, as JSON. */

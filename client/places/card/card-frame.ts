@@ -1,0 +1,91 @@
+// One card tells of what was opened on the map: in the panel beside it, or on phones over its lower edge.
+import type { Clock } from '../../core/runtime.ts';
+
+/** The tap that opened a floating card also clicks on whatever lies under the finger by now. */
+const GHOST_MS = 400;
+
+export interface CardHost {
+  $(id: 'ovCard' | 'ovBody' | 'ovClose' | 'placeBody'): HTMLElement;
+  readonly mqPhone: Pick<MediaQueryList, 'matches' | 'addEventListener'>;
+  readonly runtime: Pick<Clock, 'ticksMs'>;
+  readonly overlays: { opened(id: 'ovcard'): void; closed(id: 'ovcard'): void };
+  openSheet(id: 'sheetPlace'): void;
+  closeSheet(id: 'sheetPlace'): void;
+}
+
+export interface CardFrame {
+  /** In place of the card that is open; `ended` is told when this one goes. */
+  open(content: readonly Node[], ended?: () => void): void;
+  /** False when there was none. */
+  close(): boolean;
+  /** The panel has closed by itself. */
+  panelClosed(): void;
+}
+
+interface OpenCard {
+  readonly isInPanel: boolean;
+  readonly ended?: () => void;
+}
+
+export function createCardFrame(host: CardHost): CardFrame {
+  const { $, mqPhone, overlays, runtime } = host;
+  const floating = $('ovCard');
+  let card: OpenCard | null = null;
+  let openedMs = Number.NEGATIVE_INFINITY;
+
+  const bodyOf = ({ isInPanel }: OpenCard) => $(isInPanel ? 'placeBody' : 'ovBody');
+
+  /** What closes with it must find no card any more. */
+  function close(): boolean {
+    const closing = card;
+    if (!closing) return false;
+    card = null;
+    closing.ended?.();
+    bodyOf(closing).replaceChildren();
+    if (closing.isInPanel) host.closeSheet('sheetPlace');
+    else {
+      floating.classList.remove('open');
+      overlays.closed('ovcard');
+    }
+    return true;
+  }
+
+  floating.addEventListener(
+    'click',
+    (event) => {
+      if (runtime.ticksMs() - openedMs >= GHOST_MS) return;
+      event.preventDefault();
+      event.stopPropagation();
+    },
+    { capture: true },
+  );
+  $('ovClose').addEventListener('click', close);
+  // A card can't move between the two forms while the window is pulled.
+  mqPhone.addEventListener('change', close);
+
+  return {
+    close,
+
+    open(content, ended) {
+      const last = card;
+      const isInPanel = !mqPhone.matches;
+      if (last && last.isInPanel !== isInPanel) close();
+      else last?.ended?.();
+      card = { isInPanel, ended };
+      openedMs = runtime.ticksMs();
+      const body = bodyOf(card);
+      body.replaceChildren(...content);
+      body.scrollTop = 0;
+      if (isInPanel) host.openSheet('sheetPlace');
+      else {
+        floating.classList.add('open');
+        floating.scrollTop = 0;
+        overlays.opened('ovcard');
+      }
+    },
+
+    panelClosed() {
+      if (card?.isInPanel) close();
+    },
+  };
+}

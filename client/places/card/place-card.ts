@@ -1,0 +1,85 @@
+// The card of a peak, town or ski area: what it is, its weather, and a picture with a few lines from an
+// encyclopedia, which may come later or not at all.
+import './place-card.css';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { readServices } from '../../core/services.ts';
+import type { PassVerdict } from '../../map/ports/labels.ts';
+import type { PlaceNav } from '../../map/ports/place-navigation.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import { type CardFrame, type CardHost, createCardFrame } from './card-frame.ts';
+
+const KINDS: Readonly<Record<string, string>> = {
+  peak: 'Peak',
+  town: 'Town',
+  village: 'Village',
+  ski: 'Ski area',
+};
+
+export interface PlaceCardHost extends CardHost {
+  readonly neighbours: { readonly placeNav: Pick<PlaceNav, 'opened'> };
+}
+
+export interface PlaceCardParts {
+  /** Fills a box with the weather of a place. */
+  placeWeather(box: HTMLElement, place: PlaceRow): void;
+  closePlaceWeather(): void;
+}
+
+export interface PlaceCard extends Pick<CardFrame, 'close' | 'panelClosed'> {
+  /** `status`: what the chosen ski pass says of a ski area. */
+  open(place: PlaceRow, status?: PassVerdict | null): void;
+}
+
+export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): PlaceCard {
+  const frame = createCardFrame(host);
+  return {
+    close: frame.close,
+    panelClosed: frame.panelClosed,
+
+    open(place, status = null) {
+      const content = [header(place)];
+      if (place.kind === 'ski') {
+        if (status) content.push(verdict(status));
+        frame.open(content);
+      } else {
+        const weather = h('div', 'ovc-weather');
+        content.push(weather);
+        if (place.wd && readServices().encyclopedia) content.push(encyclopediaBox(place.wd));
+        frame.open(content, parts.closePlaceWeather);
+        parts.placeWeather(weather, place);
+      }
+      host.neighbours.placeNav.opened(place);
+    },
+  };
+}
+
+function header({ name, kind, ele = 0 }: PlaceRow): HTMLElement {
+  const metres = ele > 0 && kind !== 'ski' ? ` · ${Math.round(ele).toLocaleString('en')} m` : '';
+  const about = `${t(KINDS[kind] ?? 'Place')}${metres}`;
+  return h('header', 'ovc-head', h('b', '', name), h('small', '', about));
+}
+
+const verdict = ({ access, text, note }: PassVerdict): HTMLElement =>
+  h('div', `ovc-pass ${access}`, h('b', '', text), note ? h('p', '', note) : null);
+
+/** A card that has gone by the time of the answer takes its box along. */
+function encyclopediaBox(wd: string): HTMLElement {
+  const box = h('div', 'ovc-wiki', h('p', 'ovc-n', 'Loading Wikipedia…'));
+  box.ariaBusy = 'true';
+  const fill = async () => {
+    const { wikiBlock } = await loadModule(() => import('./wiki-block.ts'));
+    box.replaceChildren(await wikiBlock(wd));
+  };
+  fill()
+    .catch((error: unknown) => {
+      console.warn('wikipedia unavailable', error);
+      const words = 'The Wikipedia summary could not be loaded right now.';
+      box.replaceChildren(h('p', 'ovc-n', words));
+    })
+    .finally(() => {
+      box.ariaBusy = null;
+    });
+  return box;
+}
