@@ -18,6 +18,7 @@ import { createMap } from '../map/index.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
 import { createMap2D } from '../places/borders/map2d.ts';
+import { createPlaceCard } from '../places/card/place-card.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
@@ -180,7 +181,7 @@ export function startApp(): void {
     poke: map.poke,
     pixelRatio: map.pixelRatio,
   });
-  const places = createPlaces(ctx);
+  const places = createPlaces(ctx, { openCard: (place) => placeCard.open(place) });
   neighbours.places = places.places;
   Object.assign(neighbours, createPlaceSearch(ctx, places));
   add(env, { regionPlaces: places.regionPlaces });
@@ -231,14 +232,19 @@ export function startApp(): void {
 
   const position = createPosition(ctx, { coverage, landAt });
   add(env, { follow: position.follow });
-  const { forMap, spot, ranking, wxPreview } = createPointing(ctx, {
+  const { forMap, spot, ranking, weather, wxPreview } = createPointing(ctx, {
     lastFix: () => position.lastFix,
     holdDepthScale: look.holdDepthScale,
   });
   Object.assign(neighbours, { spot, ranking, wxPreview });
   add(env, forMap);
   followUnits(ctx);
-  neighbours.mapOv = createExtras(ctx, { onWinter: background.onWinter, writeUrl: writeAddress });
+  const placeCard = createPlaceCard(ctx, weather);
+  neighbours.mapOv = createExtras(ctx, {
+    onWinter: background.onWinter,
+    writeUrl: writeAddress,
+    placeCard,
+  });
   add(env, { mapOv: neighbours.mapOv });
 
   // Panels and controls.

@@ -10,6 +10,7 @@ import { NO_PLACES } from '../map/ports/places.ts';
 import { NO_STATIONS } from '../map/ports/stations.ts';
 import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import type { PlaceCard } from '../places/card/place-card.ts';
 import type { ShellContext } from './shell-context.ts';
 
 /** A row's note stays with it. Titles are English in every language. */
@@ -32,6 +33,7 @@ function groupRows(host: HTMLElement): void {
 export interface ExtrasHostParts {
   onWinter(on: boolean): void;
   writeUrl(change: (address: URL) => void): void;
+  readonly placeCard: PlaceCard;
 }
 
 /** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
@@ -64,5 +66,18 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     poke: () => ctx.map.poke(),
   });
   groupRows(rows);
-  return extras;
+  const { placeCard } = parts;
+  return {
+    ...extras,
+    dismiss: placeCard.close,
+    closeCard: () => placeCard.close(),
+    panelClosed: placeCard.panelClosed,
+
+    pick(x, y, touch, options) {
+      if (extras.pick(x, y, touch, options)) return true;
+      const found = places.labelPlaceAt(x, y, touch);
+      if (found) placeCard.open(found.place, found.status);
+      return found !== null;
+    },
+  };
 }
