@@ -85,11 +85,15 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   // Contents.
 
+  /** Finer ground may have come since the point was picked. */
+  function heightAt(hit: GroundHit): number {
+    const finest = S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN;
+    return Number.isNaN(finest) ? hit.h : finest;
+  }
+
   function contents(hit: GroundHit) {
     const reading = valueAt(S, hit);
-    // Finer ground may have come since the point was picked.
-    const finest = S.ts?.finestHeightAt(hit.x, hit.z) ?? Number.NaN;
-    const height = Number.isNaN(finest) ? hit.h : finest;
+    const height = heightAt(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
     return {
       coords: coordsButton(lon, lat),
@@ -146,7 +150,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   /** Half a megabyte, so only where it is seen. */
   function showSpotWeather(): void {
-    if (pinned && spotOpen() && !(mqPhone.matches && isPeek())) parts.showWeather(pinned);
+    if (!pinned || !spotOpen() || (mqPhone.matches && isPeek())) return;
+    parts.showWeather({ ...pinned, h: heightAt(pinned) });
   }
 
   function refreshReadout(): void {

@@ -570,6 +570,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       point = at(next);
       if (before?.key !== point.key || state.kind === 'error') void load();
       else if (before.ours?.key !== point.ours?.key) void loadOurs();
+      else if (!Object.is(Math.round(before.ele), Math.round(point.ele))) repaint();
     },
     clear,
     repaint,
