@@ -42,6 +42,7 @@ const map = {
   poke() {},
   updateLOD: async () => void events.push('pass'),
   userJump: () => void events.push('jump'),
+  keepTilt() {},
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };
 const gestures = installGestures(map as unknown as GestureMap);

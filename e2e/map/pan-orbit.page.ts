@@ -4,6 +4,7 @@ import { fakeRuntime } from '../../client/core/fake-runtime.ts';
 import type { GroundRay } from '../../client/ground/ground-questions.ts';
 import { fakeCameraMap } from '../../client/map/camera/fake-camera-map.ts';
 import { createPanOrbit } from '../../client/map/camera/pan-orbit.ts';
+import { installGestures } from '../../client/map/gestures/gestures.ts';
 import { createPicks } from '../../client/map/picks.ts';
 
 /** Metres above the sea at x = 0, and a metre east. */
@@ -37,6 +38,9 @@ Object.assign(ctx, createPicks(ctx), {
   updateLOD: async () => void passes++,
 });
 Object.assign(ctx, createPanOrbit(ctx));
+const { camKey } = installGestures(ctx);
+
+export { camKey };
 
 export function look(dist: number, tilt: number, az = 0): void {
   if (!S.region) throw new Error('no range');

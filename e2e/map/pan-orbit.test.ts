@@ -72,6 +72,21 @@ test.for(['left', 'right'] as const)(
   },
 );
 
+test('while the map lies down, keys tilt it as far as ever', async ({ open }) => {
+  const map = await mapIn(await open(WINDOW));
+  for (const [dist, tilted] of [
+    [8000, 46],
+    [22_000, 46],
+    [60_000, 5.7],
+  ] as const) {
+    await map.look(dist, 40);
+    await map.frames(120);
+    await map.camKey('tilt-up');
+    await map.frames(60);
+    expect((await map.state()).tilt).toBe(tilted);
+  }
+});
+
 test('a flight that begins under a drag takes the map out of the hand', async ({ open }) => {
   const page = await open(WINDOW);
   const map = await mapIn(page);

@@ -1,7 +1,7 @@
 // The camera by keyboard: steps and zooms at once, turns and tilts eased.
 import { MathUtils, Vector3 } from 'three';
 import type { CameraAction } from '../map-handle.ts';
-import { dolly, shift, tilt, yaw } from './camera-moves.ts';
+import { dolly, shift, yaw } from './camera-moves.ts';
 import { createChain, easeShare } from './ease.ts';
 import type { Hand } from './hand.ts';
 
@@ -36,7 +36,7 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
   const run = createChain(map.env.runtime, (sinceMs) => {
     const share = easeShare(sinceMs, TAU_MS);
     const hasTurned = yaw(hand, take('yaw', share));
-    const hasTilted = tilt(hand, take('tilt', share));
+    const hasTilted = hand.tilt(take('tilt', share));
     if (hasTurned || hasTilted) hand.commit();
     return owed.yaw !== 0 || owed.tilt !== 0;
   });

@@ -1,10 +1,11 @@
 // What every gesture has at hand: the camera, the ground under a point of the screen, and the end of a
 // move.
 import { Plane, Raycaster, Vector2, Vector3 } from 'three';
+import { cameraRamps } from '../../geo/view-ramps.ts';
 import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
-import { type Rig, raise } from './camera-moves.ts';
+import { type Rig, raise, tilt } from './camera-moves.ts';
 
 export type GestureMap = Pick<
   MapContext,
@@ -17,6 +18,7 @@ export type GestureMap = Pick<
   | 'updateLOD'
   | 'userJump'
   | 'settleRelief'
+  | 'keepTilt'
   | 'fly'
   | 'lift'
   | 'lookExag'
@@ -44,6 +46,8 @@ export interface Hand extends Rig {
   riseAt(position: Vector3): number;
   /** Camera and look point rise clear of the ground. */
   keepClear(): void;
+  /** Radians away from straight down; answers whether that moved anything. */
+  tilt(rad: number): boolean;
   /** After a move. */
   commit(): void;
   /** Ends a flight. */
@@ -101,6 +105,13 @@ export function createHand(map: GestureMap): Hand {
     },
 
     keepClear: () => raise(hand, hand.riseAt(camera.position)),
+
+    tilt(rad) {
+      if (!tilt(hand, rad)) return false;
+      const { tiltFree } = cameraRamps(camera.position.distanceTo(controls.target));
+      if (tiltFree) map.keepTilt(); // or the map that lies down would take back each small step
+      return true;
+    },
 
     commit() {
       camera.lookAt(controls.target);

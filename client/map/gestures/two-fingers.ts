@@ -2,7 +2,7 @@
 // about the ground between them.
 import { MathUtils, Vector3 } from 'three';
 import { shortWay } from '../angles.ts';
-import { scaleAbout, tilt, turnAbout } from './camera-moves.ts';
+import { scaleAbout, turnAbout } from './camera-moves.ts';
 import type { Hand } from './hand.ts';
 
 const { clamp } = MathUtils;
@@ -52,7 +52,7 @@ export function installTwoFingers(hand: Hand): void {
     }
     // Angles on the screen grow clockwise, those of the world the other way: the map follows the fingers.
     if (isTwist) turnAbout(hand, pivot, twist);
-    if (isTilt) tilt(hand, (-down * Math.PI) / (hand.bounds.height || innerHeight));
+    if (isTilt) hand.tilt((-down * Math.PI) / (hand.bounds.height || innerHeight));
     hand.commit();
   }
 
