@@ -120,6 +120,7 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
     glide = null;
     if (!ctx.fly) return;
     ctx.fly = null;
+    ctx.poke(); // who waits for the landing hears of it with the next frame
     void ctx.updateLOD();
   }
 
