@@ -25,15 +25,19 @@ function start(runtime = fakeRuntime()) {
     document: { visibilityState: 'visible', addEventListener: () => {} } as unknown as Document,
   };
   const mode = createLowPerf(ctx, page);
-  const struggle = () => {
+  /** Within a frame nothing may happen: it would wipe the picture just drawn. */
+  const struggle = async () => {
+    const before = asked.length;
     for (let drawn = 1; drawn < 200; drawn++) mode.frameWatch.frame(50 * drawn, 50);
+    expect(asked).toHaveLength(before);
+    await runtime.advance(0);
   };
   return { ...mode, asked, button, QUALITY, page, runtime, struggle };
 }
 
-test('a map that struggles draws cheaply from then on, and says so once', () => {
+test('a map that struggles draws cheaply from then on, and says so once', async () => {
   const first = start();
-  first.struggle();
+  await first.struggle();
   expect(first.asked).toEqual([
     'picture true',
     'lg-degrade',
@@ -50,20 +54,20 @@ test('a map that struggles draws cheaply from then on, and says so once', () => 
   expect([second.lowPerf(), second.frameWatch.armed]).toEqual([true, false]);
   second.setLowPerf(false);
   const third = start(first.runtime);
-  third.struggle();
+  await third.struggle();
   expect([third.lowPerf(), third.asked.join()]).toEqual([
     true,
     expect.not.stringContaining('toast'),
   ]);
 });
 
-test('who switches it off is left alone, and gets the pixels of the screen at hand', () => {
+test('who switches it off is left alone, and gets the pixels of the screen at hand', async () => {
   const { setLowPerf, struggle, frameWatch, lowPerf, QUALITY, page } = start();
-  struggle();
+  await struggle();
   page.devicePixelRatio = 1.5;
   setLowPerf(false);
   expect(QUALITY.pixelRatio).toBe(1.5);
   frameWatch.rearm();
-  struggle();
+  await struggle();
   expect(lowPerf()).toBe(false);
 });

@@ -35,9 +35,11 @@ export function createLowPerf(ctx: ShellContext, page: Page = window): LowPerf {
     clock: runtime,
     armed: !isOn,
     doc: page.document,
-    onTrip() {
-      if (!isOn && !hasRefused) setLowPerf(true, { auto: true });
-    },
+    // Not within the frame that tripped it: to change the canvas' size wipes what has just been drawn.
+    onTrip: () =>
+      runtime.after(0, () => {
+        if (!isOn && !hasRefused) setLowPerf(true, { auto: true });
+      }),
   });
 
   function paintLowPerf(): void {
