@@ -43,7 +43,9 @@ export function createFrame(ctx: MapContext): Frames {
       const waitsForOverview = d >= OVERVIEW_ONLY_M && ov?.wanted === true && !ov.failed;
       merc.group.visible = !ctx.ovShowing(d) && !waitsForOverview;
       merc.flying = ctx.fly !== null;
-      const withPictures = merc.group.visible && d < MAP.d1 && env.season.mode !== 'topo';
+      // Behind the loading screen the link belongs to the snow.
+      const withPictures =
+        !S.firstPass && merc.group.visible && d < MAP.d1 && env.season.mode !== 'topo';
       const fogFarM = S.ts.shared.fogFar.value;
       merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, ctx.mapCullPx(d) / 2, now);
     }
