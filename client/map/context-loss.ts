@@ -12,8 +12,8 @@ const MOST_RELOADS = 2;
 export function watchContext(ctx: MapContext): void {
   const { env, canvas } = ctx;
   const { runtime, q, S, splash } = env;
-  let isLost = false;
   let hasGivenUp = false;
+  let cancelReload = () => {};
   let cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
 
   function reload(lostMs: number): void {
@@ -42,8 +42,7 @@ export function watchContext(ctx: MapContext): void {
     ctx.castShadows.resetGL();
     S.merc?.resetGL();
     ctx.poke();
-    if (!isLost) return;
-    isLost = false;
+    cancelReload();
     if (hasGivenUp) splash.hide();
     hasGivenUp = false;
     cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
@@ -54,11 +53,8 @@ export function watchContext(ctx: MapContext): void {
     event.preventDefault(); // asks for the context back
     console.warn('WebGL context lost');
     cancelForget();
-    isLost = true;
     const lostMs = runtime.ticksMs();
     if (q.get('noreload') === '1') return;
-    runtime.after(WAIT_MS, () => {
-      if (isLost) reload(lostMs);
-    });
+    cancelReload = runtime.after(WAIT_MS, () => reload(lostMs));
   });
 }
