@@ -61,6 +61,7 @@ export function createCameraPose(ctx: MapContext): PoseShare {
   /** Ends any motion, and looks. */
   function place(position: Vector3, target: Vector3): void {
     ctx.fly = null;
+    ctx.letGo();
     ctx.lift = 0;
     controls.target.copy(target);
     camera.position.copy(position);
