@@ -1,15 +1,14 @@
 // Draws the names that are lettered along crests and valleys: italic capitals without a chip, in a soft
 // halo. It measures their letters too, in the font that it draws them in.
-import { shrinkCanvas } from '../../core/raster/shrink-canvas.ts';
 import type { CurveName } from '../../map/ports/labels.ts';
 import type { RangePainter } from '../../map/ports/name-layers.ts';
 import { MAP2D_INK } from '../../shading/map-look.ts';
+import { createScreenCanvas } from '../screen-canvas.ts';
 
 /** A step lighter than the straight names, so that places come first. */
 export const RANGE_FONT = (px: number): string =>
   `italic 500 ${px}px "IBM Plex Sans", system-ui, sans-serif`;
 const MOST_WIDTHS = 400;
-const HIGHEST_RATIO = 2;
 
 export interface RangePainterOptions {
   readonly canvas: HTMLCanvasElement;
@@ -21,31 +20,11 @@ export function createRangePainter({
   canvas,
   pixelRatio,
 }: RangePainterOptions): RangePainter & { clear(): void } {
-  const pen = context(canvas);
-  const ruler = context(document.createElement('canvas'));
+  const screen = createScreenCanvas(canvas, pixelRatio);
+  const { pen } = screen;
+  const ruler = createScreenCanvas(document.createElement('canvas')).pen;
   const widths = new Map<string, readonly number[]>();
-  let isPainted = false;
   document.fonts.addEventListener('loadingdone', () => widths.clear());
-
-  function clear(): void {
-    if (isPainted) {
-      pen.resetTransform();
-      pen.clearRect(0, 0, canvas.width, canvas.height);
-      isPainted = false;
-    }
-    shrinkCanvas(canvas);
-  }
-
-  function resize(w: number, h: number): void {
-    const ratio = Math.min(devicePixelRatio || 1, pixelRatio?.() || HIGHEST_RATIO);
-    const [width, height] = [Math.round(w * ratio), Math.round(h * ratio)];
-    if (canvas.width !== width || canvas.height !== height) {
-      canvas.width = width;
-      canvas.height = height;
-    }
-    pen.setTransform(ratio, 0, 0, ratio, 0, 0);
-    pen.clearRect(0, 0, w, h);
-  }
 
   function eachLetter({ text, cv }: CurveName, draw: (letter: string) => void): void {
     const letters = [...text];
@@ -75,7 +54,7 @@ export function createRangePainter({
   }
 
   return {
-    clear,
+    clear: screen.clear,
 
     advances(text, px) {
       const key = `${px} ${text}`;
@@ -89,9 +68,11 @@ export function createRangePainter({
     },
 
     draw(list, w, h, winter = false) {
-      if (!list.length) return clear();
-      resize(w, h);
-      isPainted = true;
+      if (!list.length) {
+        screen.clear();
+        return;
+      }
+      screen.open(w, h);
       pen.textAlign = 'center';
       pen.textBaseline = 'middle';
       pen.lineJoin = 'round';
@@ -99,10 +80,4 @@ export function createRangePainter({
       pen.globalAlpha = 1;
     },
   };
-}
-
-function context(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
-  const pen = canvas.getContext('2d');
-  if (!pen) throw new Error('The browser gave no canvas to draw names on');
-  return pen;
 }
