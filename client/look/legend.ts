@@ -91,7 +91,10 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   node.append(head(spec));
   if (spec.bands) node.append(...bandBar(spec));
   else if (spec.cmap) node.append(...rampBar(spec, spec.cmap));
-  if (spec.note) node.append(make('lg-note', spec.note));
+  if (!spec.note) return;
+  const note = make('lg-note', spec.note);
+  note.title = spec.note; // one line, cut where the legend ends
+  node.append(note);
 }
 
 /** Marks a value on the bar; null takes the mark away. */
