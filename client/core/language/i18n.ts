@@ -75,7 +75,10 @@ export const t = translator(chosen);
 
 const formatters = new Map<string, Intl.NumberFormat>();
 
-/** Making a formatter costs far more than using it, so each set of options has one. */
+/**
+ * Making a formatter costs far more than using it, so each set of options has one. Most languages'
+ * formatters write a hyphen where a minus sign belongs.
+ */
 export function number(value: number, options: Intl.NumberFormatOptions = {}): string {
   const key = JSON.stringify(options);
   let formatter = formatters.get(key);
@@ -83,7 +86,7 @@ export function number(value: number, options: Intl.NumberFormatOptions = {}): s
     formatter = new Intl.NumberFormat(locale, options);
     formatters.set(key, formatter);
   }
-  return formatter.format(value);
+  return formatter.format(value).replace('-', '−');
 }
 
 /** Translates the static page, before anything else is in it, and builds the language pills. */
