@@ -1,6 +1,7 @@
 // What the shell does for the map's extras, and where their rows stand.
 import { legacyLink } from '../core/address/urlstate.ts';
 import { h } from '../core/dom.ts';
+import { t } from '../core/language/i18n.ts';
 import { createOverlays } from '../extras/overlays.ts';
 import { BG_KEY, OLD_BG_KEY } from '../look/background-control.ts';
 import { legacyWinterPick } from '../look/background-rules.ts';
@@ -13,7 +14,7 @@ import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
 import type { PlaceCard } from '../places/card/place-card.ts';
 import type { ShellContext } from './shell-context.ts';
 
-/** A row's note stays with it. Titles are English in every language. */
+/** A row's note stays with it. */
 function groupRows(host: HTMLElement): void {
   const cells = new Map(
     [...host.querySelectorAll<HTMLElement>('.ov-row')].map((row) => {
@@ -24,7 +25,7 @@ function groupRows(host: HTMLElement): void {
   const groups = GOODIE_GROUPS.map(({ title, ids }) => {
     const found = ids.flatMap((id) => cells.get(id) ?? []);
     for (const id of ids) cells.delete(id);
-    return found.length ? h('section', 'gp-col', h('h3', '', title), ...found) : null;
+    return found.length ? h('section', 'gp-col', h('h3', '', t(title)), ...found) : null;
   });
   const others = cells.size ? h('section', 'gp-col', ...cells.values()) : null;
   host.replaceChildren(...[...groups, others].filter((group) => group !== null));

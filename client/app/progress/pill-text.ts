@@ -43,6 +43,11 @@ export function terrainLoadingRes(
   return spacings.includes(null) ? null : undefined;
 }
 
+function worded(label: string): string {
+  const metres = /^([\d.]+) m imagery$/.exec(label)?.[1];
+  return metres ? t('{n} m imagery', { n: number(Number(metres)) }) : t(label);
+}
+
 /** The labels with the most left to load. */
 function largest(files: readonly Download[], count: number): string[] {
   const left = new Map<string, number>();
@@ -53,7 +58,7 @@ function largest(files: readonly Download[], count: number): string[] {
   return [...left]
     .sort(([, a], [, b]) => b - a)
     .slice(0, count)
-    .map(([label]) => t(label));
+    .map(([label]) => worded(label));
 }
 
 /** Null hides the pill. */
