@@ -77,6 +77,9 @@ export interface StaleLine {
   readonly rest?: string;
 }
 
+/** Some languages end a short date with a full stop. */
+const ended = (text: string) => (text.endsWith('.') ? text : `${text}.`);
+
 const datesOf = (rows: readonly DayRow[]) =>
   rows.map(({ date }) => fmtDate(date, SHORT)).join(', ') || '–';
 
@@ -124,8 +127,8 @@ export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleL
           : t(today?.coarse ? 'coarse 120 m only' : 'not published')
       }.`,
     },
-    { name: `${t('Archive days missing')}: `, rest: `${datesOf(past)}.` },
-    { name: `${t('Coarse-only days')}: `, rest: `${datesOf(coarse)}.` },
+    { name: `${t('Archive days missing')}: `, rest: ended(datesOf(past)) },
+    { name: `${t('Coarse-only days')}: `, rest: ended(datesOf(coarse)) },
   ];
   if (fixture)
     days.push({ name: t('FIXTURE: the archival 2025-26 render re-dated, not a forecast') });
