@@ -27,7 +27,7 @@ test('places are found by a few letters, and the history walks them', async ({ s
   const options = page.getByRole('option');
   await field.fill('wilsdp');
   await expect.poll(() => options.first().textContent()).toContain('Wildspitze');
-  await field.fill('inn');
+  await field.fill('wild');
   const second = await options.nth(1).locator('.n').textContent();
   await field.press('ArrowDown');
   const marked = await field.getAttribute('aria-activedescendant');

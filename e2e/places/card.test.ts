@@ -1,0 +1,31 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from '../harness.ts';
+
+async function openPlace(page: Page, name: string): Promise<void> {
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
+  await page.locator('#searchBtn').click();
+  await page.locator('#searchInput').fill(name);
+  await page.keyboard.press('Enter');
+}
+
+test('a place has a card, which goes by the back button', async ({ site }) => {
+  const page = await site('#off,@46.9_10.9,d12k,t40,v2', { viewport: { width: 720, height: 400 } });
+  await openPlace(page, 'Wildspitze');
+  const panel = page.locator('#sheetPlace.open');
+  await expect.poll(() => panel.textContent()).toContain('Peak · 3,768 m');
+  await expect.poll(() => panel.textContent()).toContain('highest mountain');
+  expect(await panel.getByRole('img', { name: 'Wildspitze' }).count()).toBe(1);
+  await page.goBack();
+  await expect.poll(() => panel.count()).toBe(0);
+  expect(await page.locator('#placeBody').textContent()).toBe('');
+});
+
+test('on a phone the card lies over the map, and closes by its button', async ({ site }) => {
+  const phone = { viewport: { width: 390, height: 700 }, hasTouch: true, isMobile: true };
+  const page = await site('#off,@46.9_10.9,d12k,t40,v2', phone);
+  await openPlace(page, 'Zuckerhütl');
+  const card = page.locator('#ovCard.open');
+  await expect.poll(() => card.textContent()).toContain('Pan di Zucchero');
+  await card.getByRole('button', { name: 'close' }).click();
+  expect(await card.count()).toBe(0);
+});
