@@ -41,6 +41,8 @@ const CAMERA_URL_MS = 2500;
 const RETRY_MS = 20_000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
 const PLACE_MS = 5000;
+/** Longer than this the loading screen does not wait for ground, or it would hide a place that has none. */
+const GROUND_MS = 3000;
 
 interface AddressCamera {
   readonly lon?: number;
@@ -146,6 +148,22 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     return t(S.terrain === 'off' ? 'The map' : TERRAIN[S.terrain]);
   };
 
+  /** Resolves with the first frame that shows the ground looked at, or when that takes long. */
+  function groundDrawn(): Promise<void> {
+    const { x, z } = map.target();
+    return new Promise((go) => {
+      const end = map.view.onFrame(() => {
+        if (map.ovShowing() || map.view.heightAt(x, z) !== null) done();
+      });
+      const done = () => {
+        end();
+        go();
+      };
+      runtime.after(GROUND_MS, done);
+      map.poke();
+    });
+  }
+
   async function drawFirstDay(index: number): Promise<void> {
     const row = S.rows[index];
     splash.step(
@@ -155,6 +173,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     S.firstPass = true;
     try {
       await ctx.setDate(index, { fromUser: false });
+      // How long the ground takes to draw tells nothing of the network.
+      parts.mayStartSlow();
+      await groundDrawn();
     } finally {
       S.firstPass = false;
     }
@@ -264,7 +285,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     ctx.updateFreshness();
     void parts.loadAccuracy();
     await drawFirstDay(index);
-    parts.mayStartSlow();
     splash.hide();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
