@@ -59,6 +59,11 @@ const isLocal = (url: string) =>
 /** For a lab in a window of its own size, or a phone's. */
 export async function labIn(page: Page): Promise<Lab> {
   await page.goto(`${inject('labUrl')}/e2e/lab.html`);
+  return labOn(page);
+}
+
+/** For a lab that is there already, as after a reload. */
+export function labOn(page: Page): Lab {
   return {
     page,
     load<M>(path: string) {

@@ -1,14 +1,15 @@
 import type { Page } from 'playwright-core';
-import { expect, labIn, test } from '../harness.ts';
+import { expect, type Lab, labIn, labOn, test } from '../harness.ts';
 
 const PHONE = { viewport: { width: 390, height: 844 }, isMobile: true, hasTouch: true };
 const DESKTOP = { viewport: { width: 1280, height: 800 } };
 
-async function shellIn(page: Page) {
-  const shell = (await labIn(page)).load<typeof import('./shell.page.ts')>('e2e/app/shell.page.ts');
+async function startShell(lab: Lab) {
+  const shell = lab.load<typeof import('./shell.page.ts')>('e2e/app/shell.page.ts');
   await shell.start();
   return shell;
 }
+const shellIn = async (page: Page) => startShell(await labIn(page));
 
 /** A finger on the glass, from one point to another. */
 async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, number]) {
@@ -50,6 +51,20 @@ test('the back button closes what is open, and closing leaves no entry behind', 
   await settled(page);
   expect(await shell.state()).toMatchObject({ open: 'sheetDates', entries: entries + 1 });
   expect(await page.evaluate(() => history.state)).toEqual({ brelkanOverlay: 1 });
+});
+
+test('after a reload with a panel open, one press of back leaves the map', async ({ open }) => {
+  const page = await open(DESKTOP);
+  await shellIn(page);
+  await page.click('#menuBtn');
+  await page.evaluate(() => history.replaceState(history.state, '', '?newest=1'));
+  await page.reload();
+  await startShell(labOn(page));
+  await settled(page);
+  expect(await page.evaluate(() => [history.state, location.search])).toEqual([null, '?newest=1']);
+  await page.click('#menuBtn');
+  await page.goBack();
+  expect(await page.locator('.sheet.open').count()).toBe(0);
 });
 
 test('while a tour is painted by finger, back takes back strokes first', async ({ open }) => {

@@ -2,7 +2,7 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { addOverlayEntry } from './overlay-entry.ts';
+import { addOverlayEntry, isOverlayEntry } from './overlay-entry.ts';
 
 const UNDONE_MS = 1200;
 
@@ -59,6 +59,18 @@ export function createHistorySteps(ctx: ShellContext) {
     ctx.env.season.syncUrl();
   }
 
+  /** A reload closes what was open, but its entry stays on top, with the newest address. */
+  function leaveOldEntry(): void {
+    if (!isOverlayEntry(history.state)) return;
+    const address = location.href;
+    overlays.backPending = true;
+    window.addEventListener('popstate', () => history.replaceState(history.state, '', address), {
+      once: true,
+    });
+    history.back();
+  }
+
+  leaveOldEntry();
   window.addEventListener('popstate', () => {
     step(location.hash);
     syncUrl();

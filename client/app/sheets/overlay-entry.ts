@@ -7,6 +7,9 @@ export interface EntryHistory {
   back(): void;
 }
 
+export const isOverlayEntry = (state: unknown): boolean =>
+  typeof state === 'object' && state !== null && 'brelkanOverlay' in state;
+
 /** Adds the entry at the present address. */
 export function addOverlayEntry(
   overlays: Pick<OpenOverlays, 'entry'>,
