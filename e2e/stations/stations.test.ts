@@ -103,7 +103,7 @@ test('accuracy is told with what it rests on', async ({ open }) => {
   expect(await chip.locator('.good').count()).toBe(1);
   const text = await card.textContent();
   for (const part of [
-    'ran shallow -3.2 cm',
+    'ran shallow −3.2 cm',
     'n 38 stations',
     'early season',
     'expected from the 2025-26 holdout',

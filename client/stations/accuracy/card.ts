@@ -9,6 +9,7 @@ import {
   type GradePeriod,
   instantText,
   listOf,
+  MINUS,
   modelName,
   numberOf,
   signed,
@@ -42,12 +43,11 @@ const item = (...parts: readonly (Part | null)[]) => h('span', '', ...parts);
 
 function bias(value: unknown): HTMLElement {
   const text = signed(value);
-  const isZero = Number.isNaN(Number(text)) || Number(text) === 0;
-  const [word, side] = isZero
-    ? ['bias', '']
-    : Number(text) > 0
-      ? ['ran deep', ' pos']
-      : ['ran shallow', ' neg'];
+  const [word, side] = text.startsWith('+')
+    ? ['ran deep', ' pos']
+    : text.startsWith(MINUS)
+      ? ['ran shallow', ' neg']
+      : ['bias', ''];
   return item(`${word} `, h('b', `qd-bias${side}`, `${text} cm`));
 }
 

@@ -4,6 +4,7 @@
 export type Fields = Readonly<Record<string, unknown>>;
 
 const MISSING = '–';
+export const MINUS = '−';
 const ISO_DAY = /^\d{4}-\d{2}-\d{2}$/;
 const DAY_MS = 86_400_000;
 
@@ -24,7 +25,8 @@ export const dayOf = (value: unknown): string | null =>
 export const fixed = (value: unknown, decimals = 0): string =>
   numberOf(value)
     ?.toFixed(decimals)
-    .replace(/^-(0(\.0+)?)$/, '$1') ?? MISSING;
+    .replace(/^-(0(\.0+)?)$/, '$1')
+    .replace('-', MINUS) ?? MISSING;
 
 export function signed(value: unknown): string {
   const text = fixed(value, 1);
