@@ -59,7 +59,7 @@ function world(count: number) {
     await runtime.advance(300);
     return [...shown].sort();
   }
-  return { places, runtime, shown, asked, broken, landings, state, look };
+  return { places, runtime, view, shown, asked, broken, landings, state, look };
 }
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
@@ -121,4 +121,14 @@ test('what comes for a range that has left the screen is dropped', async () => {
   for (const land of old) land();
   await runtime.advance(0);
   expect(shown.size).toBe(0);
+});
+
+test('a new range is read around its own camera, which is placed after the old range has gone', async () => {
+  const { places, runtime, shown, view, look } = world(6);
+  places.start();
+  await look({});
+  places.relocate();
+  view.lat = 47.2;
+  await runtime.advance(0);
+  expect([...shown][0]).toBe('470/1');
 });

@@ -257,7 +257,8 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
       last = null;
       maxTier = 4;
       for (const key of old?.tiles.keys() ?? []) if (old) dropTile(old, key);
-      void refresh();
+      // The new range's frame and camera are put in place in this same turn.
+      queueMicrotask(() => void refresh());
     },
 
     showAgain,
