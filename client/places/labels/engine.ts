@@ -51,10 +51,12 @@ export class Labels implements LabelEngine {
   poke: LabelEngine['poke'] = null;
   sightHeightAt: LabelEngine['sightHeightAt'] = null;
 
-  items: Label[] = [];
   hov: Label | null = null;
   readonly heightAt: HeightFunction;
   readonly #parts: LabelsParts;
+  /** Thousands go at once when the view moves on, so none may be searched for. */
+  readonly #labels = new Set<Label>();
+  #items: Label[] | null = [];
   readonly #placement: Placement;
   readonly #candidates: Label[] = [];
   readonly #matrix = new Float64Array(16);
@@ -66,6 +68,11 @@ export class Labels implements LabelEngine {
     this.#parts = parts;
     this.heightAt = parts.heightAt;
     this.#placement = new Placement(parts.sheet, (label) => this.hide(label));
+  }
+
+  get items(): readonly Label[] {
+    this.#items ??= [...this.#labels];
+    return this.#items;
   }
 
   /** Drawn by the last update, in the order placed. */
@@ -96,14 +103,14 @@ export class Labels implements LabelEngine {
     prio = 0,
   ): Label {
     const label = createLabel({ x, z, html, cls, maxDist, lift, prio, seq: this.#seq++ });
-    this.items.push(label);
+    this.#labels.add(label);
+    this.#items?.push(label);
     return label;
   }
 
   remove(label: Label): void {
-    const at = this.items.indexOf(label);
-    if (at < 0) return;
-    this.items.splice(at, 1);
+    if (!this.#labels.delete(label)) return;
+    this.#items = null;
     this.#drop(label);
     const { vis } = this.#placement;
     const shownAt = vis.indexOf(label);
@@ -111,8 +118,9 @@ export class Labels implements LabelEngine {
   }
 
   clear(): void {
-    for (const label of this.items) this.#drop(label);
-    this.items = [];
+    for (const label of this.#labels) this.#drop(label);
+    this.#labels.clear();
+    this.#items = [];
     this.#placement.vis.length = 0;
   }
 
