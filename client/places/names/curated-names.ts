@@ -95,6 +95,7 @@ export function createCuratedNames(
         read('./places/curated_labels.json', 'curated labels').catch(() => null),
         read('./places/overview_ranges.json', 'overview ranges').catch(() => null),
       ]);
+      if (curated.length) return; // read twice at once
       curated = readCurated(list);
       if (!curated.length) return;
       env.labels.curT2 = SECOND_TIER_D;
@@ -106,7 +107,7 @@ export function createCuratedNames(
     markCurated,
 
     release(label) {
-      const entry = findCurated(curated, label.place);
+      const entry = label.cur ? findCurated(curated, label.place) : undefined;
       if (!entry || !labelsOf.get(entry)?.delete(label)) return;
       if (added.get(entry) === label) added.delete(entry);
       else addMissing(entry);
