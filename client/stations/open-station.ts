@@ -98,8 +98,11 @@ export function createStationOpener(
     });
   }
 
-  function openStation({ s, i }: Pick<StationMark, 'i' | 's'>, dist?: number): void {
-    const { id } = s;
+  function openStation(mark: Pick<StationMark, 'i' | 's'>, dist?: number): void {
+    const { id } = mark.s;
+    const i = diamonds.at(mark.i) ? mark.i : diamonds.indexOf(id);
+    // Whoever names a mast may have it from another day's file than the card tells of.
+    const s = diamonds.at(i)?.s ?? mark.s;
     S.selectedStation = id;
     stationCard = s;
     const isReading = fileRows(S.rows).length > 0;
@@ -110,7 +113,7 @@ export function createStationOpener(
       loadNote: t(isReading ? 'loading the season…' : 'No station files for this season yet.'),
     });
     host.openSheet('sheetStation');
-    diamonds.highlightStation(diamonds.at(i) ? i : diamonds.indexOf(id));
+    diamonds.highlightStation(i);
     frameAboveCard();
     flyToStation(s, dist ?? near());
     const { rows } = S;
@@ -133,7 +136,7 @@ export function createStationOpener(
 
     chooseStation(s) {
       host.closeSheets();
-      openStation({ s, i: diamonds.indexOf(s.id) }, FLY_DIST_M);
+      openStation({ s, i: -1 }, FLY_DIST_M);
     },
 
     syncStationCard() {
