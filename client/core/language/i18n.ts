@@ -75,10 +75,7 @@ export const t = translator(chosen);
 
 const formatters = new Map<string, Intl.NumberFormat>();
 
-/**
- * Making a formatter costs far more than using it, so each set of options has one. Most languages'
- * formatters write a hyphen where a minus sign belongs.
- */
+/** Making a formatter costs far more than using it, so each set of options has one. */
 export function number(value: number, options: Intl.NumberFormatOptions = {}): string {
   const key = JSON.stringify(options);
   let formatter = formatters.get(key);
@@ -86,7 +83,7 @@ export function number(value: number, options: Intl.NumberFormatOptions = {}): s
     formatter = new Intl.NumberFormat(locale, options);
     formatters.set(key, formatter);
   }
-  return formatter.format(value).replace('-', '−');
+  return formatter.format(value);
 }
 
 /** Translates the static page, before anything else is in it, and builds the language pills. */
