@@ -26,15 +26,16 @@ export function createRangeFiles(read: ReadFile): RangeFiles {
       core ? orNull(read(core, 'places')) : null,
       orNull(read(ski, 'ski areas')),
     ]);
-    if (core && !coreFile) throw new Error(`${id}: ${core} did not load`);
+    const isWhole = skiFile !== null && (!core || coreFile !== null);
     const known = regionBase.get(id);
-    if (known && !skiFile) return known.rows;
+    if (known && !isWhole) return known.rows;
+    if (core && !coreFile) throw new Error(`${id}: ${core} did not load`);
     const own = mapPlaceRows(coreFile, id);
     const areas = mapSkiRows(skiFile, id);
     const rows = mergeSkiHutTwins(
       areas.length ? [...own.filter(({ kind }) => kind !== 'ski'), ...areas] : own,
     );
-    regionBase.set(id, { rows, isWhole: skiFile !== null });
+    regionBase.set(id, { rows, isWhole });
     return rows;
   }
 

@@ -61,9 +61,12 @@ test('the search has all places of both ranges, and reads each file once', async
 test.each([REST, SKI, CORE])('without %s the rest is found, until the file comes', async (path) => {
   const { files, asked, index, names, open } = world([path]);
   await open();
-  expect(names('alps')).not.toEqual([]);
+  const found = names('alps');
+  expect(found).not.toEqual([]);
   expect(index.isComplete()).toBe(false);
+  for (const each of Object.keys(FILES)) delete files[each];
   for (let i = 0; i < 4; i++) await open();
+  expect(names('alps')).toEqual(found);
   expect(asked.filter((each) => each === path)).toHaveLength(3);
 
   Object.assign(files, FILES);

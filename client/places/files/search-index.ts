@@ -56,6 +56,8 @@ export const lastResort = (rows: readonly PlaceRow[] | null, region: RegionId): 
 export function createSearchIndex(parts: SearchIndexParts): SearchIndex {
   const { files, read, root } = parts;
   const regionIndex = new Map<RegionId, RegionIndex>();
+  /** Of the search files, which need not be read again when something else was missing. */
+  const rest = new Map<RegionId, readonly PlaceRow[]>();
   /** Rows that the search box has been given. */
   const pushed = new Map<RegionId, readonly PlaceRow[]>();
   let listed: readonly PlaceRow[] = [];
@@ -66,12 +68,15 @@ export function createSearchIndex(parts: SearchIndexParts): SearchIndex {
         console.warn(`the ${id} ${what} did not load`, error);
         return null;
       });
-    const [base, rest] = await Promise.all([
+    const [base, file] = await Promise.all([
       orNull(files.fetchRegionBase(id), 'place index'),
-      orNull(read(`${root}/${REGIONS[id].places.search}`, 'places search'), 'search file'),
+      rest.has(id)
+        ? null
+        : orNull(read(`${root}/${REGIONS[id].places.search}`, 'places search'), 'search file'),
     ]);
-    const rows = [...(base ?? []), ...mapSearchRows(rest, id)];
-    const complete = files.isWhole(id) && rest !== null;
+    if (file !== null) rest.set(id, mapSearchRows(file, id));
+    const rows = [...(base ?? []), ...(rest.get(id) ?? [])];
+    const complete = files.isWhole(id) && rest.has(id);
     regionIndex.set(id, { ...(regionIndex.get(id) ?? NOTHING), rows, complete, p: null });
     return rows;
   }
