@@ -3,6 +3,7 @@ import { normalizeSearchText } from '../client/core/address/place-slug.ts';
 import type { PlaceRow } from '../client/map/ports/places.ts';
 import { resolvePlace, slugOf } from '../client/places/navigation/slugs.ts';
 import { rankBlocks } from '../client/places/search/blocks.ts';
+import { prepareTexts } from '../client/places/search/row-texts.ts';
 
 const ROWS = 30_000;
 const FIRST =
@@ -61,11 +62,17 @@ function slowest(texts: readonly string[], run: (text: string) => unknown): stri
 export async function benchSearch(): Promise<{ name: string; value: string }[]> {
   const rows = madeRows();
   const startMs = performance.now();
+  prepareTexts(rows);
+  const readyMs = performance.now();
   rankBlocks(rows, [], 'wil');
-  const first = performance.now() - startMs;
+  const firstMs = performance.now();
   const typed = TYPED.flatMap((text) => Array.from(text.slice(1), (_, i) => text.slice(0, i + 2)));
   return [
-    { name: `First key press over ${ROWS} new places`, value: `${first.toFixed(1)} ms` },
+    {
+      name: `Making ${ROWS} new places ready for the search`,
+      value: `${(readyMs - startMs).toFixed(1)} ms`,
+    },
+    { name: 'First key press over them', value: `${(firstMs - readyMs).toFixed(1)} ms` },
     {
       name: 'Slowest key press after it',
       value: slowest(typed, (text) => rankBlocks(rows, [], text)),

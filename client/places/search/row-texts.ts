@@ -55,3 +55,8 @@ export function textsOf(rows: readonly SearchRow[]): RowTexts {
   }
   return texts;
 }
+
+/** Ahead of the first key press, which would wait for them. */
+export function prepareTexts(rows: readonly SearchRow[]): void {
+  void textsOf(rows).candidates;
+}

@@ -9,6 +9,7 @@ import { rankBlocks } from './blocks.ts';
 import { rankScored } from './rank.ts';
 import { finderEntry, message, paintDays, resultRow, separator } from './result-list.ts';
 import { rowKey } from './result-words.ts';
+import { prepareTexts } from './row-texts.ts';
 import { createSearchRows, type SearchRows } from './rows.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
@@ -84,6 +85,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     }
     isReading = false;
     refresh();
+    prepareTexts(rows.items);
   }
 
   async function needTours(): Promise<void> {
