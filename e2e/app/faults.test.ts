@@ -1,0 +1,89 @@
+// What goes wrong between the server and the map: the page never shows another day's snow, says what is
+// missing, and goes on by itself.
+import type { Page, Route } from 'playwright-core';
+import type {} from '../../client/app/page-handle.ts';
+import { expect, test } from '../harness.ts';
+
+const SMALL_MAP = '?snow=0#snow,topo,v2';
+const DRAWN = { timeout: 30_000 };
+
+const started = (page: Page) =>
+  page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
+
+/** The chosen day, and the days whose snow the cells hold; "none" for a cell that still waits. */
+const snow = (page: Page) =>
+  page.evaluate(() => {
+    const { S } = brelkan;
+    const drawn = new Set<string>();
+    for (const { fieldA, fieldWish } of S.ts?.tiles.values() ?? []) {
+      if (fieldWish) drawn.add(fieldA ? (fieldWish[0].split('/').at(-3) ?? '') : 'none');
+    }
+    return { chosen: S.rows[S.dateIdx]?.date, drawn: [...drawn] };
+  });
+
+const only = (date: string) => ({ chosen: date, drawn: [date] });
+
+const connected = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('online')));
+
+test('without storage, and with something else in place of the forecast, the page waits for it', async ({
+  site,
+}) => {
+  const page = await site(SMALL_MAP);
+  await page.addInitScript(() => {
+    for (const name of ['localStorage', 'sessionStorage']) {
+      Object.defineProperty(window, name, {
+        get() {
+          throw new DOMException('denied', 'SecurityError');
+        },
+      });
+    }
+  });
+  const answers = ['{}', '<html>Sign in to the network of this hotel'];
+  await page.route('**/data/current.json', (route) => {
+    const body = answers.shift();
+    return body ? route.fulfill({ body }) : route.continue();
+  });
+  await page.reload();
+  for (const left of [1, 0]) {
+    await expect.poll(() => answers.length, DRAWN).toBe(left);
+    await page.getByText('Could not load the forecast: ').waitFor();
+    await connected(page);
+  }
+  await started(page);
+  await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-20'));
+});
+
+test('a day is drawn from its own snow alone, whatever fails or comes late', async ({ site }) => {
+  const page = await site(SMALL_MAP);
+  const notice = page.locator('#dayNotice');
+  const dayBefore = () => page.locator('#prevDay').dispatchEvent('click');
+  let isDown = true;
+  const late: Route[] = [];
+  await page.context().route(/\/2027-01-1[5-9]\//, (route) => {
+    if (isDown) return route.fulfill({ status: 503 });
+    if (!route.request().url().includes('/2027-01-18/')) return route.continue();
+    late.push(route);
+  });
+  await started(page);
+  await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-20'));
+
+  await dayBefore();
+  await notice.getByText("Can't reach").waitFor();
+  expect((await snow(page)).drawn).not.toContain('2027-01-20');
+  isDown = false;
+  await connected(page);
+  await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-19'));
+  await notice.waitFor({ state: 'hidden' });
+
+  await dayBefore();
+  await expect.poll(() => late.length).toBeGreaterThan(0);
+  await dayBefore();
+  await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-17'));
+  for (const route of late.splice(0)) await route.continue();
+
+  // The range changes while the day is still on its way.
+  await dayBefore();
+  await page.locator('[data-region="pyrenees"]').dispatchEvent('click');
+  await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-16'));
+  expect(await page.evaluate(() => brelkan.S.region?.id)).toBe('pyrenees');
+});
