@@ -92,7 +92,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   const { x, width } = (await page.locator('#sheetTrust').boundingBox())!;
   expect([x, width]).toEqual([0, 400]);
   expect(await shell.state()).toMatchObject({ open: 'sheetTrust', scrim: '' });
-  expect(await shell.labelRoom()).toEqual([[0, 0, 400, 800]]);
+  expect(await shell.labelRoom()).toContainEqual([0, 0, 400, 800]);
   await page.click('#menuBtn');
   expect((await shell.state()).open).toBe('sheetMenu');
   await page.click('#menuBtn');
@@ -202,13 +202,17 @@ test('a narrowed window gets the layout of phones, open sheets and all', async (
   await page.setViewportSize(PHONE.viewport);
   await expect.poll(rowsIn).toBe('lpGoodies');
   expect(await shell.state()).toMatchObject({ open: 'sheetMenu', scrim: 'on clear' });
-  expect(await shell.labelRoom()).toBeNull();
+  // Its sheets cover the names; the buttons at its edge have none under them.
+  const widths = (await shell.labelRoom())!.map(([left, , right]) => right - left);
+  expect(Math.max(...widths)).toBeLessThan(80);
 });
 
-test('the scale shows on a flat map alone', async ({ open }) => {
+test('the scale shows on a flat map alone, with no names under it', async ({ open }) => {
   const page = await open(DESKTOP);
   const shell = await shellIn(page);
   expect(await shell.scaleAt(0)).toBeNull();
   expect(await shell.scaleAt(1)).toBe('4 km');
+  const { x, y, width, height } = (await page.locator('#scale').boundingBox())!;
+  expect(await shell.labelRoom()).toContainEqual([x, y, x + width, y + height]);
   expect(await page.locator('body.map2d').count()).toBe(1);
 });

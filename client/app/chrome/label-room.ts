@@ -16,6 +16,9 @@ const PANELS = [
   'sheetStation',
 ] as const;
 
+/** They float over the map in every layout. */
+const CONTROLS = ['ctlNorth', 'mapctl', 'scale'] as const;
+
 /** The scale and the gap below it. */
 const SCALE_PX = 40;
 const GAP_PX = 8;
@@ -25,12 +28,17 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   const mqLandscape = matchMedia(LANDSCAPE_PHONE);
   const { body } = document;
 
-  function boxes(): ScreenBox[] {
-    const taken: ScreenBox[] = [];
-    if (!body.matches('.lpanel-open')) {
-      const { left, top, right, bottom } = $('layerMenu').getBoundingClientRect();
-      if (bottom > top) taken.push([left, top, right, bottom]);
-    }
+  function boxesOf(ids: readonly ((typeof CONTROLS)[number] | 'layerMenu')[]): ScreenBox[] {
+    return ids
+      .map((id) => $(id).getBoundingClientRect())
+      .filter(({ height }) => height > 0)
+      .map(({ left, top, right, bottom }) => [left, top, right, bottom]);
+  }
+
+  const controls = () => boxesOf(CONTROLS.filter((id) => id !== 'scale' || scale.isShown));
+
+  function panels(): ScreenBox[] {
+    const taken = body.matches('.lpanel-open') ? [] : boxesOf(['layerMenu']);
     for (const id of PANELS) {
       const panel = $(id);
       if (!panel.matches('.open')) continue;
@@ -66,11 +74,16 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     $('pill').style.bottom = isLifted ? `calc(var(--aboveBar) + ${Math.round(px)}px)` : '';
   }
 
+  function syncLabelAvoid(): void {
+    ctx.env.labels.avoid = [...(mqPhone.matches ? [] : panels()), ...controls()];
+    ctx.map.poke();
+  }
+
+  // The map's buttons come and go with what they do.
+  new ResizeObserver(syncLabelAvoid).observe($('mapctl'));
+
   return {
-    syncLabelAvoid(): void {
-      ctx.env.labels.avoid = mqPhone.matches ? null : boxes();
-      ctx.map.poke();
-    },
+    syncLabelAvoid,
     updateLabelInsets(): void {
       const { labels } = ctx.env;
       if (ctx.env.reportingMap()) {

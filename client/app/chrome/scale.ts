@@ -38,6 +38,7 @@ export function createScale(ctx: ShellContext): Scale {
         box.hidden = true;
       });
     }
+    ctx.syncLabelAvoid();
     ctx.updateLabelInsets();
   }
 
