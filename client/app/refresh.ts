@@ -19,15 +19,17 @@ interface StoreNews {
 const isManifest = ({ key }: StoreNews) => key.endsWith('/current.json');
 
 export function installRefresh(
-  { S, neighbours }: Pick<ShellContext, 'S' | 'neighbours'>,
+  ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations'>,
   { refreshCurrent, setOffline, noteRevalidation }: Refresh,
   page: Pick<Window, 'addEventListener'> & {
     readonly document: Pick<Document, 'addEventListener' | 'visibilityState'>;
   } = window,
 ): void {
+  const { S, neighbours } = ctx;
   page.addEventListener('offline', setOffline);
   page.addEventListener('online', () => {
     setOffline();
+    if (S.stationsError) ctx.reloadStations(S.dateIdx);
     void refreshCurrent();
   });
   page.document.addEventListener('visibilitychange', () => {

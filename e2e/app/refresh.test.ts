@@ -43,4 +43,17 @@ test('an open page follows the network, and reads the forecast again when its re
   await setVisible(page, true);
   await expect.poll(() => answers).toBe(3);
   expect(await generated()).toBe('2027-01-20T10:00:00Z');
+
+  // Nothing new was published over night, but what was today is yesterday.
+  await page.evaluate(() => {
+    const { now } = Date;
+    const tomorrow = () => now() + 86_400_000;
+    window.Date = new Proxy(Date, {
+      get: (real, name) => (name === 'now' ? tomorrow : Reflect.get(real, name, real)),
+    });
+  });
+  const day = page.locator('#datePill .big');
+  expect(await day.textContent()).toMatch(/^Today .*20 Jan/);
+  await setVisible(page, true);
+  await expect.poll(() => day.textContent()).toMatch(/^Yesterday .*20 Jan/);
 });

@@ -95,26 +95,38 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     return !leavesBeta && isOlderRun(current, shown, root === S.dataRoot);
   }
 
+  const todayIso = () => innsbruckToday(ctx.runtime.nowMs());
+
   /** The shown day stays, wherever it lies in the new calendar. */
+  function renewCalendar(current: ForecastManifest): void {
+    const { wxPreview } = ctx.neighbours;
+    const kept = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
+    const date = S.rows[kept]?.date;
+    S.rows = parts.rowsOf(current);
+    parts.invalidateDateList();
+    parts.updateFreshness();
+    const index = pickDayIndex(S.rows, todayIso(), date);
+    wxPreview.rebase(index);
+    void ctx.setDate(index, { fromUser: false });
+  }
+
   function apply({ current, root }: ManifestChoice): void {
     if (root !== S.dataRoot) {
       S.dataRoot = root;
       for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) image.setDataRoot(root);
     }
-    const { wxPreview } = ctx.neighbours;
-    const kept = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
-    const date = S.rows[kept]?.date;
     S.current = current;
-    S.rows = parts.rowsOf(current);
     S.indexes = new Map();
     S.stationsByDate = new Map();
-    parts.invalidateDateList();
-    parts.updateFreshness();
+    renewCalendar(current);
     void parts.loadAccuracy();
     ctx.map.loadSky();
-    const index = pickDayIndex(S.rows, innsbruckToday(ctx.runtime.nowMs()), date);
-    wxPreview.rebase(index);
-    void ctx.setDate(index, { fromUser: false });
+  }
+
+  /** A page that stayed open over midnight calls yesterday today, also when nothing new is published. */
+  function followToday(): void {
+    const named = S.rows[0]?.today;
+    if (S.current && named !== undefined && named < todayIso()) renewCalendar(S.current);
   }
 
   return {
@@ -124,21 +136,29 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     },
 
     async refreshCurrent(): Promise<void> {
-      if (!S.current || S.fixture) return;
+      // The start reads its own, and shows its first day undisturbed.
+      if (!S.current || S.fixture || S.firstPass) return;
       const generation = guard.begin();
       const meta: ReadMeta = {};
       let choice: ManifestChoice;
       try {
         choice = await fetchLiveCurrent(roots, { meta });
       } catch {
-        if (guard.owns(generation) && !navigator.onLine) setOffline();
+        if (!guard.owns(generation)) return;
+        if (!navigator.onLine) setOffline();
+        followToday();
         return;
       }
-      if (!guard.owns(generation) || isOutdated(choice)) return;
+      if (!guard.owns(generation)) return;
+      if (isOutdated(choice)) {
+        followToday();
+        return;
+      }
       isSaved = isOfflineCopy(meta);
       setOffline();
-      if (choice.root === S.dataRoot && choice.current.generated === S.current.generated) return;
-      apply(choice);
+      const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current.generated;
+      if (isNew) apply(choice);
+      else followToday();
     },
 
     /** Being connected again does not make a saved copy new. */
