@@ -29,6 +29,7 @@ import { createStations } from '../stations/stations.ts';
 import { makeSnowfall } from '../weather/snowfall/snowfall.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
+import { checkBuild } from './boot/build-check.ts';
 import { createManifestRefresh } from './boot/manifest.ts';
 import { createChrome } from './chrome/chrome.ts';
 import { installControls } from './chrome/controls.ts';
@@ -306,5 +307,6 @@ export function startApp(): void {
       module.installLodReadout(ctx, net),
     );
   }
+  void checkBuild(ctx);
   void boot();
 }
