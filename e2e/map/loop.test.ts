@@ -1,0 +1,49 @@
+import { expect, test } from '../harness.ts';
+
+declare global {
+  /** Frames that the page asked for, and when the map drew. */
+  var loopSeen: { asked: number; drawnMs: number[] };
+}
+
+test('an untouched map asks for no frame, and data that comes is drawn four times a second', async ({
+  site,
+}) => {
+  const page = await site('?snow=0');
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
+  await page.evaluate(async () => {
+    await brelkan.view.settled();
+    // Frames without ground take no time, so that only the loop decides how many there are.
+    brelkan.scene.visible = false;
+    const ask = requestAnimationFrame;
+    globalThis.loopSeen = { asked: 0, drawnMs: [] };
+    globalThis.requestAnimationFrame = (run) => {
+      loopSeen.asked++;
+      return ask(run);
+    };
+    brelkan.view.onFrame(({ t }) => loopSeen.drawnMs.push(t));
+  });
+  const seenIn = (ms: number) =>
+    page.evaluate(async (forMs) => {
+      loopSeen = { asked: 0, drawnMs: [] };
+      await new Promise((resolve) => setTimeout(resolve, forMs));
+      return loopSeen;
+    }, ms);
+  const comesToRest = () =>
+    expect.poll(() => seenIn(2000), { timeout: 30_000 }).toEqual({ asked: 0, drawnMs: [] });
+  await comesToRest();
+
+  const arriving = page.evaluate(async () => {
+    for (let file = 0; file < 60; file++) {
+      brelkan.net.begin(`file ${file}`, 1000, 'snow');
+      await new Promise((resolve) => setTimeout(resolve, 25));
+      brelkan.net.end(`file ${file}`);
+    }
+  });
+  const { drawnMs } = await seenIn(1500);
+  await arriving;
+  expect(drawnMs.length).toBeGreaterThan(1);
+  const gaps = drawnMs.slice(1).map((t, at) => t - drawnMs[at]);
+  expect(Math.min(...gaps)).toBeGreaterThan(230);
+
+  await comesToRest();
+}, 200_000);
