@@ -3,7 +3,7 @@ import { type PerspectiveCamera, Vector3 } from 'three';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { browserRuntime } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
-import { type BendParams, curve, facesCamera } from '../../geo/globe-bend.ts';
+import { type BendParams, curve } from '../../geo/globe-bend.ts';
 import type { BorderLayer } from '../../map/ports/name-layers.ts';
 import { adminBorderStyle, borderStyle } from '../../shading/map-look.ts';
 import { createScreenCanvas } from '../screen-canvas.ts';
@@ -111,7 +111,6 @@ function projection(
 ): ToScreen {
   return (x, z, out) => {
     curve(bend, point.set(x, 0, z));
-    if (!facesCamera(bend, point, camera.position)) return false;
     point.project(camera);
     out.x = ((point.x + 1) * w) / 2;
     out.y = ((1 - point.y) * h) / 2;
