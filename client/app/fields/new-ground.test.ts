@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeForecast } from './fake-forecast.ts';
 import { createNewGround } from './new-ground.ts';
 
@@ -17,4 +17,19 @@ test('what lies on the ground hears of new ground, and of new snow on it, once e
   expect(heardAfter(() => ts.fieldsRev++)).toEqual([false]);
   expect(heardAfter(() => S.dateGen++)).toEqual([false]);
   expect(heardAfter(() => Object.assign(S, { merc: { surfaceRevision: 1 } }))).toEqual([true]);
+});
+
+test('a fault in the contour numbers keeps nothing else off new ground', () => {
+  const { ctx } = fakeForecast([]);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const heard = vi.fn();
+  ctx.news.ground.on('measure', heard);
+  ctx.env.topo = {
+    draw: () => {},
+    refresh() {
+      throw new Error('no node');
+    },
+  };
+  createNewGround(ctx).redrapeOverlays();
+  expect(heard).toHaveBeenCalledOnce();
 });
