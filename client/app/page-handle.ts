@@ -6,11 +6,11 @@ import { SITE_NAME } from '../core/site.ts';
 import type { ShellContext } from './shell-context.ts';
 
 function handleOf(ctx: ShellContext) {
-  const { scene, camera, controls, renderer, canvas, view, flyTo } = ctx.map;
+  const { scene, camera, controls, renderer, canvas, view, flyTo, shotMode, snow } = ctx.map;
   const { S, QUALITY, overlays } = ctx;
   const { labels, regionPlaces } = ctx.env;
   const { mapOv, search } = ctx.neighbours;
-  const ofMap = { scene, camera, controls, renderer, canvas, view, flyTo };
+  const ofMap = { scene, camera, controls, renderer, canvas, view, flyTo, shotMode, snow };
   return { ...ofMap, S, QUALITY, net, sched, nq, labels, regionPlaces, search, overlays, mapOv };
 }
 
