@@ -17,7 +17,10 @@ const PANELS = [
 ] as const;
 
 /** They float over the map in every layout. */
-const CONTROLS = ['ctlNorth', 'mapctl', 'scale'] as const;
+const CONTROLS = ['ctlNorth', 'mapctl', 'scale', 'topleft', 'legend'] as const;
+
+/** What stands above the bar's layer tabs. */
+const LAYER_POPS = ['layerSince', 'layerOp'] as const;
 
 /** The scale and the gap below it. */
 const SCALE_PX = 40;
@@ -64,12 +67,12 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
 
   /** On a phone held upright, the styles place the pill. */
   function liftPill(): void {
-    const picker = $('layerSince').getBoundingClientRect();
     const bar = $('bar').getBoundingClientRect();
-    const px = Math.max(
-      scale.isShown ? SCALE_PX : 0,
-      picker.height ? bar.top - picker.top + GAP_PX : 0,
-    );
+    const overBar = LAYER_POPS.map((id) => {
+      const { top, height } = $(id).getBoundingClientRect();
+      return height ? bar.top - top + GAP_PX : 0;
+    });
+    const px = Math.max(scale.isShown ? SCALE_PX : 0, ...overBar);
     const isLifted = px > 0 && (!mqPhone.matches || mqLandscape.matches);
     $('pill').style.bottom = isLifted ? `calc(var(--aboveBar) + ${Math.round(px)}px)` : '';
   }

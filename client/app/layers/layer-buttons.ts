@@ -74,11 +74,13 @@ export function createLayerButtons(ctx: ShellContext) {
     $('lpSnow').after(phoneDays, phoneLine);
   }
 
-  function setPicker(isOpen: boolean): void {
-    if (picker.hidden === !isOpen) return;
-    picker.hidden = !isOpen;
+  /** The download pill makes room. */
+  function showOverBar(id: 'layerSince' | 'layerOp', isShown: boolean): void {
+    if ($(id).hidden === !isShown) return;
+    $(id).hidden = !isShown;
     ctx.updateLabelInsets();
   }
+  const setPicker = (isOpen: boolean) => showOverBar('layerSince', isOpen);
 
   function pressSnow(id: string, isInBar: boolean): void {
     // Pressed once more, the bar's Zuvere opens its window of days.
@@ -154,7 +156,7 @@ export function createLayerButtons(ctx: ShellContext) {
       $(id).disabled = S.terrain === 'off';
       paintOpacitySlider($(id), S.terrainOpacity, S.terrain);
     }
-    $('layerOp').hidden = S.terrain === 'off';
+    showOverBar('layerOp', S.terrain !== 'off');
     $('lpOp').classList.toggle('idle', S.terrain === 'off');
   }
 
