@@ -202,9 +202,9 @@ test('a narrowed window gets the layout of phones, open sheets and all', async (
   await page.setViewportSize(PHONE.viewport);
   await expect.poll(rowsIn).toBe('lpGoodies');
   expect(await shell.state()).toMatchObject({ open: 'sheetMenu', scrim: 'on clear' });
-  // Its sheets cover the names; the buttons at its edge have none under them.
-  const widths = (await shell.labelRoom())!.map(([left, , right]) => right - left);
-  expect(Math.max(...widths)).toBeLessThan(80);
+  // Names make room for the map's controls there, not for sheets.
+  const top = await page.evaluate(() => document.getElementById('sheetMenu')!.offsetTop);
+  expect((await shell.labelRoom())!.map((box) => box[1])).not.toContain(top);
 });
 
 test('the scale shows on a flat map alone, with no names under it', async ({ open }) => {
