@@ -98,7 +98,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   await page.click('#menuBtn');
   await settled(page);
   expect((await shell.state()).open).toBe('');
-  expect(await page.locator('.sheet:not(.shut)').count()).toBe(0);
+  await expect.poll(() => page.locator('.sheet:not(.shut)').count()).toBe(0);
 });
 
 test('keys reach the list of days and come back to its button', async ({ open }) => {
