@@ -43,6 +43,7 @@ test('without storage, and with something else in place of the forecast, the pag
     const body = answers.shift();
     return body ? route.fulfill({ body }) : route.continue();
   });
+  await page.route('**/terrain/index.json', (route) => route.fulfill({ body: '{}' }), { times: 1 });
   await page.reload();
   for (const left of [1, 0]) {
     await expect.poll(() => answers.length, DRAWN).toBe(left);

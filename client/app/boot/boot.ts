@@ -41,8 +41,13 @@ const CAMERA_URL_MS = 2500;
 const RETRY_MS = 20_000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
 const PLACE_MS = 5000;
+/** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
+const INDEX_MS = 15_000;
 /** Longer than this the loading screen does not wait for ground, or it would hide a place that has none. */
 const GROUND_MS = 3000;
+
+const CHECK_CONNECTION =
+  'Check your connection. The snow comes back as soon as the forecast can load.';
 
 interface AddressCamera {
   readonly lon?: number;
@@ -101,9 +106,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         return await readForecast();
       } catch (error) {
         console.error(error);
-        const words = t(
-          'Check your connection. The snow comes back as soon as the forecast can load.',
-        );
+        const words = t(CHECK_CONNECTION);
         splash.fail(`Could not load the forecast: the forecast tree did not answer. ${words}`);
         await new Promise<void>((again) => {
           window.addEventListener('online', () => again(), { once: true });
@@ -164,12 +167,16 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     });
   }
 
-  async function drawFirstDay(index: number): Promise<void> {
+  const patience = (ms: number) =>
+    new Promise<null>((isOver) => runtime.after(ms, () => isOver(null)));
+
+  async function drawFirstDay(index: number, terrain: Promise<void>): Promise<void> {
     const row = S.rows[index];
     splash.step(
       'snow',
       row?.any ? `${layerName()}, ${fmtDate(row.date)}` : t('No published day yet'),
     );
+    await Promise.race([terrain, patience(INDEX_MS)]);
     S.firstPass = true;
     try {
       await ctx.setDate(index, { fromUser: false });
@@ -252,7 +259,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     splash.step('boot', t("Finding today's forecast"));
     const range = pickRange();
     const placeRead = findPlace(range);
-    void loadTerrainIndex(ctx);
+    const terrain = loadTerrainIndex(ctx);
     const { current, root } = await forecast();
     S.current = current;
     S.dataRoot = root;
@@ -265,8 +272,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     splash.step('boot', null, 'ok');
     const index = pickDayIndex(S.rows, innsbruckToday(runtime.nowMs()), q.get('date'));
 
-    const tooLate = new Promise<null>((go) => runtime.after(PLACE_MS, () => go(null)));
-    const found = await Promise.race([placeRead, tooLate]);
+    const found = await Promise.race([placeRead, patience(PLACE_MS)]);
     const place = found?.place ?? null;
     if (found && !place) {
       viewQuery().delete('place');
@@ -284,8 +290,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     ctx.updateFreshness();
     void parts.loadAccuracy();
-    await drawFirstDay(index);
+    await drawFirstDay(index, terrain);
     splash.hide();
+    if (!S.terrainIndex) ctx.env.toast(t(CHECK_CONNECTION));
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
     afterFirstPaint(() => showPlaces(found, placeRead), index);

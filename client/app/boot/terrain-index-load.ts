@@ -7,23 +7,34 @@ import { takeEarly } from './early.ts';
 const TIMEOUT_MS = 15_000;
 const LONGEST_WAIT_MS = 60_000;
 
-export async function loadTerrainIndex(
-  ctx: Pick<ShellContext, 'roots' | 'map' | 'runtime'>,
-  attempt = 0,
-): Promise<void> {
-  const url = `${ctx.roots.TERRAIN}/index.json`;
-  const response = attempt === 0 ? takeEarly('terrain', url) : undefined;
+async function readIndex(url: string, response?: Promise<Response>): Promise<TerrainIndex> {
   const signal = AbortSignal.timeout(TIMEOUT_MS);
   // An early request has no deadline of its own.
   const late = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason));
   });
-  try {
-    const read = fetchJSON(url, 'terrain index', { response, signal });
-    ctx.map.setTerrainIndex((await Promise.race([read, late])) as TerrainIndex);
-  } catch (error) {
-    console.warn('terrain index unavailable:', error);
-    const waitMs = Math.min(LONGEST_WAIT_MS, 1000 * 2 ** attempt);
-    ctx.runtime.after(waitMs, () => void loadTerrainIndex(ctx, attempt + 1));
+  const read = fetchJSON(url, 'terrain index', { response, signal });
+  const index = (await Promise.race([read, late])) as TerrainIndex | null;
+  if (typeof index?.coarse !== 'object') throw new Error('the terrain index lists no cells');
+  return index;
+}
+
+/** Settles when it has come. */
+export async function loadTerrainIndex({
+  roots,
+  map,
+  runtime,
+}: Pick<ShellContext, 'roots' | 'map' | 'runtime'>): Promise<void> {
+  const url = `${roots.TERRAIN}/index.json`;
+  let response = takeEarly('terrain', url);
+  for (let waitMs = 1000; ; waitMs = Math.min(LONGEST_WAIT_MS, 2 * waitMs)) {
+    try {
+      map.setTerrainIndex(await readIndex(url, response));
+      return;
+    } catch (error) {
+      console.warn('terrain index unavailable:', error);
+    }
+    response = undefined;
+    await new Promise<void>((again) => runtime.after(waitMs, again));
   }
 }
