@@ -45,6 +45,8 @@ test('an open page follows the network, and reads the forecast again when its re
   expect(await generated()).toBe('2027-01-20T10:00:00Z');
 
   // Nothing new was published over night, but what was today is yesterday.
+  const day = page.locator('#datePill .big');
+  expect(await day.textContent()).toMatch(/^Today .*20 Jan/);
   await page.evaluate(() => {
     const { now } = Date;
     const tomorrow = () => now() + 86_400_000;
@@ -52,8 +54,6 @@ test('an open page follows the network, and reads the forecast again when its re
       get: (real, name) => (name === 'now' ? tomorrow : Reflect.get(real, name, real)),
     });
   });
-  const day = page.locator('#datePill .big');
-  expect(await day.textContent()).toMatch(/^Today .*20 Jan/);
   await setVisible(page, true);
   await expect.poll(() => day.textContent()).toMatch(/^Yesterday .*20 Jan/);
 });
