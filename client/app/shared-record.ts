@@ -1,0 +1,101 @@
+// The record that the page's parts share, as far as it stands before the map does.
+import { viewQuery } from '../core/address/urlstate.ts';
+import { installLanguage, t } from '../core/language/i18n.ts';
+import { net } from '../core/net/net.ts';
+import { browserRuntime as runtime } from '../core/runtime.ts';
+import { Imagery } from '../ground/imagery.ts';
+import { createUploads } from '../ground/uploads.ts';
+import { startState } from '../map/app-state.ts';
+import { mapAlone } from '../map/map-alone.ts';
+import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene-makers.ts';
+import { createTopoLabels } from '../places/contours/topo-labels.ts';
+import { makeLabels } from '../places/labels/make-labels.ts';
+import { PointLayer } from '../stations/point-layer.ts';
+import { makeSnowfall } from '../weather/snowfall/snowfall.ts';
+import { dataRoots } from './data-roots.ts';
+import { noNeighbours } from './neighbours.ts';
+import { elementFinder } from './page-elements.ts';
+import { createSplash, type Splash } from './progress/splash.ts';
+import { readQuality } from './quality.ts';
+import { createOpenOverlays } from './sheets/overlay-entry.ts';
+import type { ShellContext } from './shell-context.ts';
+import { shellNews } from './shell-news.ts';
+import { startChoices } from './start-choices.ts';
+
+const PHONE_LAYOUT =
+  '(max-width:700px), (orientation:landscape) and (max-height:500px) and (pointer:coarse)';
+const NO_WEBGL =
+  'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.';
+
+const MAKE: SceneMakers = {
+  ...NO_SCENE_MAKERS,
+  labels: makeLabels,
+  topoLabels: createTopoLabels,
+  snowfall: makeSnowfall,
+  pointLayer: (scene) => new PointLayer(scene),
+};
+
+/** Members that compute their values go on doing so. */
+export function add<Target extends object>(target: Target, ...shares: Partial<Target>[]): void {
+  for (const share of shares) {
+    Object.defineProperties(target, Object.getOwnPropertyDescriptors(share));
+  }
+}
+
+/** Null for a browser that cannot draw the map, which the page then says. */
+export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | null {
+  const $ = elementFinder(document);
+  const q = viewQuery();
+  installLanguage($('language'), $('unitsLang'));
+  const ctx = {} as ShellContext;
+  const splash = createSplash($, net, runtime, () => ctx.pillUpdate());
+  net.on(splash.update);
+  // A closed sheet costs no drawing.
+  for (const sheet of document.querySelectorAll('.sheet:not(.open)')) sheet.classList.add('shut');
+
+  const neighbours = noNeighbours(runtime);
+  const QUALITY = readQuality(runtime, neighbours.phone);
+  if (!QUALITY) {
+    splash.fail(t(NO_WEBGL));
+    return null;
+  }
+  const uploads = createUploads(runtime);
+  const S = {
+    ...startState(new Imagery(uploads), QUALITY.fieldCache),
+    ...startChoices(q, runtime.local),
+  };
+  const roots = dataRoots({
+    location,
+    base: document.baseURI,
+    query: q,
+    isNative: globalThis.phoneShell?.isNative === true,
+    channel: runtime.local.read('velmora.channel'),
+  });
+  const env = mapAlone({
+    S,
+    QUALITY,
+    q,
+    $,
+    runtime,
+    uploads,
+    splash,
+    TERRAIN: roots.TERRAIN,
+    MERC_ROOT: roots.MERC_ROOT,
+    make: MAKE,
+  });
+  add(ctx, {
+    S,
+    QUALITY,
+    q,
+    $,
+    runtime,
+    roots,
+    env,
+    neighbours,
+    mqPhone: matchMedia(PHONE_LAYOUT),
+    REDUCED: matchMedia('(prefers-reduced-motion: reduce)').matches,
+    news: shellNews(),
+    overlays: createOpenOverlays(history),
+  });
+  return { ctx, splash };
+}
