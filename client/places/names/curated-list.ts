@@ -47,12 +47,11 @@ export function findCurated(
   list: readonly CuratedPlace[],
   { name, kind, lat, lon }: Pick<PlaceRow, 'name' | 'kind' | 'lat' | 'lon'>,
 ): CuratedPlace | undefined {
-  const key = curKey(name);
-  return list.find(
-    (entry) =>
-      entry.key === key &&
-      listKind(entry.kind) === listKind(kind) &&
-      Math.abs(entry.lat - lat) < NEAR_LAT &&
-      Math.abs(entry.lon - lon) < NEAR_LON,
-  );
+  let key: string | undefined; // slow to make, and few places are near one of the list
+  return list.find((entry) => {
+    const isNear = Math.abs(entry.lat - lat) < NEAR_LAT && Math.abs(entry.lon - lon) < NEAR_LON;
+    if (!isNear || listKind(entry.kind) !== listKind(kind)) return false;
+    key ??= curKey(name);
+    return entry.key === key;
+  });
 }
