@@ -149,6 +149,25 @@ test('a day with one index is drawn from it, and the other one told as failed', 
   expect(asked.at(-1)).toContain(COARSE.product);
 });
 
+test('a change is told as unread while its earlier day cannot be reached, not when it was never stored', async () => {
+  const { plan, S, env } = setup();
+  S.layer = 'powder';
+  for (const [status, hasSnow] of [
+    [503, false],
+    [404, true],
+  ] as const) {
+    const error = Object.assign(new Error(), { status });
+    env.loadIndex = async (of) => {
+      if (of === ROW.fine || of === ROW.coarse) return FINE;
+      throw error;
+    };
+    void plan.updateLOD();
+    await issue();
+    const told = hasSnow ? [] : [error, error];
+    expect(env.updateDayNotice).toHaveBeenLastCalledWith(ROW, hasSnow, told);
+  }
+});
+
 test('only a change of depth draws the day that it is counted from', async () => {
   const { plan, S, env } = setup();
   const bases = () => vi.mocked(env.applyField).mock.calls.map(([, , base]) => base);
