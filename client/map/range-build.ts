@@ -239,7 +239,8 @@ export function createRangeBuild(
       S.ts.terrain.index = index;
       S.cells = ctx.cellsOf(S.region);
       showFootprint();
-      void ctx.updateLOD();
+      // Behind the loading screen only a first pass may run.
+      void ctx.updateLOD(S.firstPass);
     },
   };
 }
