@@ -9,7 +9,7 @@ import type { ShellContext } from '../shell-context.ts';
 import type { Fields } from './fields.ts';
 
 export function createApplyField(
-  ctx: Pick<ShellContext, 'S' | 'env' | 'neighbours'>,
+  ctx: Pick<ShellContext, 'S' | 'env' | 'map' | 'neighbours'>,
   { fieldKey, fieldCached, loadField }: Fields,
 ): Pick<MapDays, 'applyField'> {
   const { S } = ctx;
@@ -22,6 +22,11 @@ export function createApplyField(
     ranking.freshStats(tile);
     ranking.scheduleDumps();
     if (isNewDepth && day.stats) ctx.env.scheduleDepthScale();
+  }
+
+  /** Listed, but not on the server: the next plan takes the day's other product. */
+  function useOther(index: ProductIndex, cell: string): void {
+    if (index.cellSet?.delete(cell)) ctx.map.armRestPass();
   }
 
   async function applyField(
@@ -54,6 +59,7 @@ export function createApplyField(
       const alive = fieldReadAlive(tile, fieldKey(index, cell), isHere);
       return loadField(index, cell, { alive }).catch((error: unknown) => {
         if (!isStale(error)) failure = error;
+        if ((error as { status?: number }).status === 404) useOther(index, cell);
         return null;
       });
     };

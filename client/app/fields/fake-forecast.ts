@@ -74,7 +74,7 @@ export function fakeForecast(cells: string[]) {
         const facts = { bits: 16, scale: 1, offset: 0, decodeMs: 0, bytes: 2, stats: null };
         reply({ id, result: { w: 1, h: 1, frames, ...facts } });
       } catch (error) {
-        reply({ id, error: String(error), aborted: false });
+        reply({ id, error: (error as Error).message, aborted: false });
       }
     }
     const worker: DecodeWorker = {
@@ -96,7 +96,7 @@ export function fakeForecast(cells: string[]) {
     base: () => 'https://map.example/',
   });
 
-  const map = { updateLOD: async () => {} };
+  const map = { updateLOD: async () => {}, armRestPass: () => void asked.push('plan') };
   const made = { S, env, runtime, map, neighbours: noNeighbours(runtime), news: shellNews() };
   const ctx = made as unknown as ShellContext;
   const fields = createForecastFields(ctx, { fetchJSON: (url) => ask(url), nq });

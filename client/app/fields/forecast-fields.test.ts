@@ -113,6 +113,15 @@ test('a change needs both days; other layers read the shown one alone', async ()
   expect([tile.fieldA, tile.fieldWish]).toEqual([null, null]);
 });
 
+test("a cell whose file is missing gets the day's other product", async () => {
+  const { S, ts, fields, asked, answer } = fakeForecast([CELL]);
+  const fine = { ...MONDAY, cellSet: new Set([CELL]) };
+  const coarse = { ...fine, product: 'dezorozer_120m', cellSet: new Set([CELL]) };
+  void fields.applyField(ts.tile(CELL), fine, null, S.dateGen);
+  await answer(CELL, new Error('404 a.nq.gz'));
+  expect([asked.at(-1), fields.pickField(fine, coarse, true, CELL)]).toEqual(['plan', coarse]);
+});
+
 test('nothing is bound to a cell that has gone, nor a field that the cache has let go', async () => {
   const { S, ts, fields, answer } = fakeForecast([CELL, EAST]);
   const [gone, kept] = [ts.tile(CELL), ts.tile(EAST)];
