@@ -32,18 +32,18 @@ test('an untouched map asks for no frame, and data that comes is drawn four time
     expect.poll(() => seenIn(2000), { timeout: 30_000 }).toEqual({ asked: 0, drawnMs: [] });
   await comesToRest();
 
-  const arriving = page.evaluate(async () => {
-    for (let file = 0; file < 60; file++) {
-      brelkan.net.begin(`file ${file}`, 1000, 'snow');
+  // However slow the machine is, each wait between two draws is long enough.
+  const drawnMs = await page.evaluate(async () => {
+    loopSeen.drawnMs = [];
+    for (let file = 0; loopSeen.drawnMs.length < 5; file++) {
+      brelkan.net.begin(file, 1000, 'snow');
       await new Promise((resolve) => setTimeout(resolve, 25));
-      brelkan.net.end(`file ${file}`);
+      brelkan.net.end(file);
     }
+    return loopSeen.drawnMs;
   });
-  const { drawnMs } = await seenIn(1500);
-  await arriving;
-  expect(drawnMs.length).toBeGreaterThan(1);
-  const gaps = drawnMs.slice(1).map((t, at) => t - drawnMs[at]);
-  expect(Math.min(...gaps)).toBeGreaterThan(230);
+  const waits = drawnMs.slice(1).map((t, at) => t - drawnMs[at]);
+  expect(Math.min(...waits)).toBeGreaterThan(230);
 
   await comesToRest();
 }, 200_000);
