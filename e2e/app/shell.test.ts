@@ -101,7 +101,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   await expect.poll(() => page.locator('.sheet:not(.shut)').count()).toBe(0);
 });
 
-test('keys reach the list of days and come back to its button', async ({ open }) => {
+test('keys reach what a button opens and come back to the button', async ({ open }) => {
   const page = await open(DESKTOP);
   const shell = await shellIn(page);
   const focused = () =>
@@ -111,6 +111,11 @@ test('keys reach the list of days and come back to its button', async ({ open })
   expect(await focused()).toContain('drow');
   await page.keyboard.press('Escape');
   expect([(await shell.state()).open, await focused()]).toEqual(['', 'datePill']);
+  await page.focus('#menuBtn');
+  await page.keyboard.press('Enter');
+  expect(await page.locator('#sheetMenu :focus').count()).toBe(1);
+  await page.keyboard.press('Escape');
+  expect(await focused()).toBe('menuBtn');
   await page.keyboard.press('v');
   await page.keyboard.press('Shift+W');
   expect(await shell.takeAsked()).toEqual(expect.arrayContaining(['setDate 2', 'camKey tilt-up']));

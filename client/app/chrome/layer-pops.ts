@@ -29,6 +29,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
   function goodiesPop(open: boolean): void {
     const isShown = open && !mqPhone.matches;
     if (isShown === !pop.hidden) return;
+    if (!isShown && pop.contains(document.activeElement)) button.focus();
     pop.hidden = !isShown;
     button.ariaExpanded = String(isShown);
     button.classList.toggle('on', isShown);

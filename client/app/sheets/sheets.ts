@@ -121,6 +121,8 @@ export function createSheets(ctx: ShellContext): Sheets {
     ctx.neighbours.search.close();
     unshut(sheet);
     sheet.classList.add('open');
+    // The sheets stand at the page's end, far from the buttons that open them.
+    if (openers.has(sheet)) sheet.querySelector<HTMLElement>('.x')?.focus({ preventScroll: true });
     ctx.overlays.opened(id);
     syncMenuBtn();
     syncScrim();
