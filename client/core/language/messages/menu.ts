@@ -682,5 +682,5 @@ export const menu: Rows = {
   Places: ['Orte', 'Lieux', 'Luoghi', 'Lugares'],
   'Weather and names': ['Wetter und Namen', 'Météo et noms', 'Meteo e nomi', 'Tiempo y nombres'],
   'Cast shadows': ['Schlagschatten', 'Ombres portées', 'Ombre proiettate', 'Sombras proyectadas'],
-  '{n} m imagery': ['Bilder mit {n} m', 'images à {n} m', 'immagini a {n} m', 'imágenes de {n} m'],
+  '{n} m imagery': ['Bilder {n} m', 'images {n} m', 'immagini {n} m', 'imagen {n} m'],
 };
