@@ -17,7 +17,7 @@ const PANELS = [
 ] as const;
 
 /** They float over the map in every layout. */
-const CONTROLS = ['ctlNorth', 'mapctl', 'scale', 'topleft', 'legend', 'bar'] as const;
+const CONTROLS = ['ctlNorth', 'mapctl', 'ctlLayers', 'scale', 'topleft', 'legend', 'bar'] as const;
 
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
