@@ -118,6 +118,10 @@ export const test = base.extend<Fixtures>({
     await use(async (path = '', options) => {
       const page = await open({ timezoneId: 'Europe/Vienna', ...options });
       await page.addInitScript(startClockAt, TEST_NOW_MS);
+      // Or a busy machine is taken for a slow network, and the map starts without pictures.
+      await page.addInitScript(() => {
+        sessionStorage['brelkan.slow'] ??= '0';
+      });
       await page.goto(new URL(path, url).href);
       return page;
     });

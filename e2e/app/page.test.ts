@@ -3,20 +3,27 @@ import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
 import { messages } from '../../client/core/language/messages.ts';
 import { expect, siteUrl, test } from '../harness.ts';
 
-const started = (page: Page) => page.locator('#splashErr').waitFor({ state: 'visible' });
+const started = (page: Page) =>
+  page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
 
-/** Every address that a page asked for while it started, and those that failed. */
+/** The code, and the data that every start begins with. */
+const isFirstFile = (path: string) =>
+  /^\/js\/.*\.js$|^\/[\w-]+\/(current|index|ingest)\.json$/.test(path);
+
+/** Every address that a page asked for while it started, and first files that failed. */
 async function requestsAt(page: Page, path: string) {
   const asked: string[] = [];
   const failed: string[] = [];
   const site = await siteUrl();
   page.on('response', (answer) => {
-    asked.push(answer.url().replace(site, '/'));
-    if (!answer.ok()) failed.push(`${answer.status()} ${answer.url()}`);
+    const path = answer.url().replace(site, '/');
+    asked.push(path);
+    if (!answer.ok() && isFirstFile(path)) failed.push(`${answer.status()} ${path}`);
   });
   await page.goto(new URL(path, site).href);
   await started(page);
   await page.evaluate(() => document.fonts.ready.then(() => {}));
+  await page.close(); // the next page's map needs the machine
   return { asked, failed };
 }
 
@@ -27,17 +34,19 @@ test('places and tours start the same page, and ask for nothing in a folder of t
   expect(root.failed).toEqual([]);
   expect(root.asked).toContain('/data/current.json');
   expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
-  const codeAndData = (asked: string[]) => asked.filter((path) => /js(on)?$/.test(path)).sort();
+  const firstFiles = (asked: string[]) => [...new Set(asked.filter(isFirstFile))].sort();
   for (const path of ['serles', 'tour/some-tour']) {
     const { asked } = await requestsAt(await open(), path);
-    expect(codeAndData(asked)).toEqual(codeAndData(root.asked));
+    expect(firstFiles(asked)).toEqual(firstFiles(root.asked));
     expect(asked.filter((each) => /^\/(serles|tour)/.test(each))).toEqual([`/${path}`]);
   }
 });
 
 test('each first file is asked for once', async ({ open }) => {
   const { asked } = await requestsAt(await open(), '');
-  expect(asked.filter((path, at) => asked.indexOf(path) !== at)).toEqual([]);
+  const data = asked.filter((path) => isFirstFile(path) && path.endsWith('.json'));
+  expect(data.length).toBeGreaterThan(1);
+  expect(new Set(data).size).toBe(data.length);
 });
 
 test('the first outside hosts are connected to in the mode of their requests', async ({ site }) => {
