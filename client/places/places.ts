@@ -75,6 +75,7 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
 
   window.addEventListener('online', () => {
     index.forgetTries();
+    regionPlaces.retry();
     if (!S.region || S.firstPass) return;
     void useRegionPlaces(S.region.id);
     void names.loadCurated();

@@ -95,8 +95,8 @@ test('a flat map reads what its screen covers, twelve squares at a time from the
   expect(await look({})).toHaveLength(2 * 14);
 });
 
-test('a square that failed is left alone for half a minute', async () => {
-  const { places, runtime, asked, broken, look } = world(1);
+test('a square that failed is left alone for half a minute, or until the network is back', async () => {
+  const { places, runtime, shown, asked, broken, look } = world(1);
   broken.add('E0110_N0450');
   places.start();
   await look({});
@@ -105,6 +105,15 @@ test('a square that failed is left alone for half a minute', async () => {
   broken.clear();
   await runtime.advance(30_000);
   expect(await look({ d: 20_000 })).toHaveLength(4);
+
+  broken.add('E0110_N0450');
+  places.relocate();
+  await runtime.advance(0);
+  expect(shown.size).toBe(0);
+  broken.clear();
+  places.retry();
+  await runtime.advance(0);
+  expect(shown.size).toBe(4);
 });
 
 test('what comes for a range that has left the screen is dropped', async () => {

@@ -52,6 +52,8 @@ interface Tile<Item> {
 export interface TiledPlaces extends RegionPlaces {
   /** All labels are gone: adds those of the squares anew. */
   showAgain(): void;
+  /** The network is back: what failed need not wait. */
+  retry(): void;
 }
 
 /** Everything that belongs to the range on the screen. What still comes for an older one is dropped. */
@@ -262,5 +264,10 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     },
 
     showAgain,
+
+    retry() {
+      range?.failed.clear();
+      void refresh();
+    },
   };
 }
