@@ -1,8 +1,9 @@
 // Runs in the page: the static page translated once, and the language pills.
-import { installLanguage } from '../../client/core/language/i18n.ts';
+import { installLanguage, loadMessages } from '../../client/core/language/i18n.ts';
 import { cm, describe, setRef } from '../../client/core/language/units.ts';
 
-export function install(markup: string) {
+export async function install(markup: string) {
+  await loadMessages();
   document.body.innerHTML = markup;
   const host = document.createElement('div');
   installLanguage(host, null);
