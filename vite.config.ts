@@ -126,6 +126,8 @@ export default defineConfig({
     modulePreload: false,
     cssCodeSplit: false,
     assetsInlineLimit: 0,
+    // Kilobytes before compression. What is not needed until the first snow is a chunk of its own.
+    chunkSizeWarningLimit: 1600,
     rollupOptions: { output: FILE_NAMES },
   },
 });
