@@ -104,6 +104,12 @@ export const test = base.extend<Fixtures>({
           return route.abort();
         },
       );
+      // Falling snow draws without end, and all pages share one software renderer.
+      await context.addInitScript(() => {
+        try {
+          localStorage['brelkan.snow'] ??= '0';
+        } catch {} // a page without storage
+      });
       const page = await context.newPage();
       page.on('pageerror', (error) => faults.push(`threw: ${error.stack ?? error.message}`));
       return page;

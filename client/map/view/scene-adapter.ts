@@ -35,12 +35,15 @@ function lodContext(ctx: MapContext): LodContext {
 
 function isBusy({ env, lodTimer, fly }: MapContext): boolean {
   const { lodBusy, merc } = env.S;
+  // On a slow device, what has just changed is planned seconds later, with the next frame.
+  const isPlanDue = merc?.group.visible === true && merc.dirty;
   return (
     lodBusy > 0 ||
     net.userFiles > 0 ||
     lodTimer !== null ||
     fly !== null ||
     env.mapOv.cutting() ||
+    isPlanDue ||
     (merc?.pendingCount() ?? 0) > 0
   );
 }
