@@ -18,7 +18,7 @@ export default defineConfig({
           environment: 'node',
           globalSetup: 'e2e/setup.ts',
           maxWorkers: 4,
-          testTimeout: 120_000,
+          testTimeout: 240_000,
           hookTimeout: 120_000,
         },
       },

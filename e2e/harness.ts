@@ -97,6 +97,8 @@ export const test = base.extend<Fixtures>({
         ...options,
       });
       contexts.push(context);
+      // All pages share one software renderer, and a map's first frames take it for seconds.
+      context.setDefaultTimeout(100_000);
       await context.route(
         (url) => !isLocal(url.href),
         (route) => {
