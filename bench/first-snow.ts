@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
+import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import { mainThread, peerIsReady, type TwoSites, VIEW, withTwoSites } from './lab/two-sites.ts';
 
 const PAGE = 'dist';
@@ -36,6 +37,7 @@ async function open(
 ): Promise<Start> {
   const context = await browser.newContext({ viewport: VIEW });
   const page = await context.newPage();
+  await page.addInitScript(startClockAt, TEST_NOW_MS);
   // The card that greets a new reader is none of the map's.
   await page.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
   const scripts: string[] = [];

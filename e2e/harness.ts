@@ -6,7 +6,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { test as base, expect, inject } from 'vitest';
-import { TEST_NOW_MS } from './test-world.ts';
+import { startClockAt, TEST_NOW_MS } from './test-world.ts';
 
 type Functions<M> = {
   [K in keyof M as M[K] extends (...args: never[]) => unknown ? K : never]: M[K] extends (
@@ -40,17 +40,6 @@ export async function siteUrl(): Promise<string> {
   const text = await answer.text();
   if (!answer.ok) throw new Error(`The site did not start: ${text}`);
   return text;
-}
-
-/** The page's clock runs on from this moment. Workers keep the machine's. */
-function startClockAt(startMs: number): void {
-  const aheadMs = startMs - Date.now();
-  window.Date = new Proxy(Date, {
-    construct: (real, values, target) =>
-      Reflect.construct(real, values.length ? values : [real.now() + aheadMs], target),
-    get: (real, name) =>
-      name === 'now' ? () => real.now() + aheadMs : Reflect.get(real, name, real),
-  });
 }
 
 const isLocal = (url: string) =>
