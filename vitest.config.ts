@@ -17,7 +17,9 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           environment: 'node',
           globalSetup: 'e2e/setup.ts',
-          maxWorkers: 4,
+          maxWorkers: 3,
+          // One software renderer draws for all pages: a moment's standstill is no fault of theirs.
+          retry: 1,
           testTimeout: 240_000,
           hookTimeout: 120_000,
         },

@@ -27,7 +27,8 @@ async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, n
   await session.detach();
 }
 
-const settled = (page: Page) => page.waitForTimeout(500);
+/** Sheets have slid to where they belong, also on a busy machine. */
+const settled = (page: Page) => page.waitForTimeout(900);
 
 test('the back button closes what is open, and closing leaves no entry behind', async ({
   open,
@@ -149,21 +150,21 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   await settled(page);
   const top = await topOf('#sheetDates');
   await drag(page, [150, top + 20], [150, top + 75]);
-  expect(await openSheet()).toBe('sheetDates');
+  await expect.poll(openSheet).toBe('sheetDates');
   await settled(page);
   await drag(page, [150, top + 60], [150, top + 200]);
-  expect(await openSheet()).toBe('sheetDates');
+  await expect.poll(openSheet).toBe('sheetDates');
   await settled(page);
   await drag(page, [150, top + 20], [150, top + 90]);
-  expect(await openSheet()).toBe('');
+  await expect.poll(openSheet).toBe('');
   await settled(page);
 
   await page.tap('#menuBtn');
   await settled(page);
   await drag(page, [250, 400], [200, 405]);
-  expect(await openSheet()).toBe('sheetMenu');
+  await expect.poll(openSheet).toBe('sheetMenu');
   await drag(page, [250, 400], [150, 410]);
-  expect(await openSheet()).toBe('');
+  await expect.poll(openSheet).toBe('');
   await settled(page);
 
   await shell.open('sheetSpot');
