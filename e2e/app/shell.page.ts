@@ -6,9 +6,11 @@ import { installControls } from '../../client/app/chrome/controls.ts';
 import { createToast } from '../../client/app/chrome/toast.ts';
 import { noNeighbours } from '../../client/app/neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
+import { createPill } from '../../client/app/progress/pill.ts';
 import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
+import { Net } from '../../client/core/net/net.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import html from '../../client/index.html?raw';
 import { noLabels } from '../../client/map/ports/labels.ts';
@@ -16,6 +18,7 @@ import { NO_REGION_PLACES, NO_TOPO_LABELS } from '../../client/map/ports/name-la
 
 const asked: string[] = [];
 const painted = { canUndo: 0 };
+const net = new Net(browserRuntime.ticksMs);
 
 /** Notes the call; the answer is what most of the map's answers are. */
 const note =
@@ -111,6 +114,7 @@ export function start(): void {
     toggleIngest: () => {},
     loadFpsMeter: () => new Promise(() => {}),
   });
+  net.on(createPill(ctx, net, { active: false }).pillUpdate);
   ctx.syncChromeState();
 }
 
@@ -137,3 +141,6 @@ export function scaleAt(flat: number) {
   afterRender(0);
   return ctx.$('scale').matches('.on') ? ctx.$('scale').textContent : null;
 }
+
+export const beginDownload = (label: string) => net.begin(label, 1e6, label);
+export const endDownload = (label: string) => net.end(label);

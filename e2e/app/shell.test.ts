@@ -222,3 +222,27 @@ test('the scale shows on a flat map alone, with no names under it', async ({ ope
   expect(await shell.labelRoom()).toContainEqual([x, y, x + width, y + height]);
   expect(await page.locator('body.map2d').count()).toBe(1);
 });
+
+test('names keep clear of the download pill while it shows', async ({ open }) => {
+  const page = await open(DESKTOP);
+  const shell = await shellIn(page);
+  const isPillClear = async () => {
+    const { x, y, width, height } = (await page.locator('#pill').boundingBox())!;
+    const room = await shell.labelRoom();
+    return room!.some(
+      ([left, top, right, bottom]) =>
+        left <= x && top <= y && right >= x + width && bottom >= y + height,
+    );
+  };
+  expect(await isPillClear()).toBe(false);
+  await shell.beginDownload('snow');
+  await expect.poll(isPillClear).toBe(true);
+  // Its text grows with what it tells of, and the scale lifts it.
+  await shell.beginDownload('places of the whole range');
+  await shell.scaleAt(1);
+  await expect.poll(() => page.locator('#pillText').textContent()).toContain('whole range');
+  await expect.poll(isPillClear).toBe(true);
+  await shell.endDownload('snow');
+  await shell.endDownload('places of the whole range');
+  await expect.poll(isPillClear).toBe(false);
+});

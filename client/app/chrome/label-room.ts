@@ -31,7 +31,12 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   const mqLandscape = matchMedia(LANDSCAPE_PHONE);
   const { body } = document;
 
-  function boxesOf(ids: readonly ((typeof CONTROLS)[number] | 'layerMenu')[]): ScreenBox[] {
+  /** The widest since it came, or names would come and go with each figure that it tells. */
+  let pillPx = 0;
+
+  function boxesOf(
+    ids: readonly ((typeof CONTROLS)[number] | 'layerMenu' | 'pill')[],
+  ): ScreenBox[] {
     return ids
       .map((id) => $(id).getBoundingClientRect())
       .filter(({ height }) => height > 0)
@@ -39,6 +44,18 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   }
 
   const controls = () => boxesOf(CONTROLS.filter((id) => id !== 'scale' || scale.isShown));
+
+  function pillRoom(): ScreenBox[] {
+    if (!$('pill').matches('.on')) {
+      pillPx = 0;
+      return [];
+    }
+    return boxesOf(['pill']).map(([left, top, right, bottom]) => {
+      pillPx = Math.max(pillPx, right - left);
+      const middle = (left + right) / 2;
+      return [middle - pillPx / 2, top, middle + pillPx / 2, bottom];
+    });
+  }
 
   function panels(): ScreenBox[] {
     const taken = body.matches('.lpanel-open') ? [] : boxesOf(['layerMenu']);
@@ -75,15 +92,19 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     const px = Math.max(scale.isShown ? SCALE_PX : 0, ...overBar);
     const isLifted = px > 0 && (!mqPhone.matches || mqLandscape.matches);
     $('pill').style.bottom = isLifted ? `calc(var(--aboveBar) + ${Math.round(px)}px)` : '';
+    if (pillPx > 0) syncLabelAvoid();
   }
 
   function syncLabelAvoid(): void {
-    ctx.env.labels.avoid = [...(mqPhone.matches ? [] : panels()), ...controls()];
+    ctx.env.labels.avoid = [...(mqPhone.matches ? [] : panels()), ...controls(), ...pillRoom()];
     ctx.map.poke();
   }
 
   // The map's buttons come and go with what they do.
   new ResizeObserver(syncLabelAvoid).observe($('mapctl'));
+  new ResizeObserver(() => {
+    if (pillPx > 0 && $('pill').offsetWidth > pillPx) syncLabelAvoid();
+  }).observe($('pill'));
 
   return {
     syncLabelAvoid,

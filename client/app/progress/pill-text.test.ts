@@ -23,7 +23,16 @@ test.each<[string, PillFacts, string | undefined]>([
     facts({ files: [file('a', 1e5), file('b', 3e5), file('c', 2e5)], bitsPerSecond: 8e6 }),
     'b, c · 600 kB left · 8 Mbit/s',
   ],
-  ['a transfer of unknown size', facts({ files: [file('snow', 0)] }), 'snow · 0 kB left'],
+  [
+    'a size that came with the transfer',
+    facts({ files: [file('a', 0, 1e5, 4e5)] }),
+    'a · 300 kB left',
+  ],
+  [
+    'no size while one is unknown',
+    facts({ files: [file('snow', 1e5), file('5 m imagery', 0)], bitsPerSecond: 8e6 }),
+    'snow, 5 m imagery · 8 Mbit/s',
+  ],
   [
     'a view that sharpens',
     facts({ shot: { status: 'loading', pending: 3 }, files: [file('x', 1e6, 1, 4)] }),

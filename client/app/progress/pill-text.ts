@@ -23,12 +23,17 @@ export interface PillView {
   readonly look: 'busy' | 'note' | 'ready';
 }
 
+const isSized = ({ w, total }: Download) => w > 0 || total > 0;
+
 function leftOf({ w, got, total }: Download): number {
-  const weight = w || got;
-  return total > 0 ? weight * Math.max(0, 1 - got / total) : weight;
+  return total > 0 ? (w || total) * Math.max(0, 1 - got / total) : w;
 }
 
-const sumLeft = (files: readonly Download[]) => files.reduce((sum, file) => sum + leftOf(file), 0);
+/** Empty while some file's size is unknown, as pictures' are: the sum would be far too small. */
+function leftText(files: readonly Download[]): string {
+  const bytes = files.reduce((sum, file) => sum + leftOf(file), 0);
+  return bytes > 0 && files.every(isSized) ? t('{size} left', { size: mb(bytes) }) : '';
+}
 
 /**
  * Metres of the finest near terrain that loads; null for terrain that names none, undefined when no
@@ -64,12 +69,11 @@ function largest(files: readonly Download[], count: number): string[] {
 /** Null hides the pill. */
 export function pillView({ files, note, shot, bitsPerSecond }: PillFacts): PillView | null {
   if (shot?.status === 'ready') return { text: t('Sharpest view ready'), look: 'ready' };
-  const leftBytes = sumLeft(files);
-  const left = t('{size} left', { size: mb(leftBytes) });
-  if (shot) {
-    const text = t('Sharpening view…');
-    return { text: leftBytes > 0 ? `${text} · ${left}` : text, look: 'busy' };
-  }
+  const busy = (...parts: string[]): PillView => ({
+    text: parts.filter(Boolean).join(' · '),
+    look: 'busy',
+  });
+  if (shot) return busy(t('Sharpening view…'), leftText(files));
   const terrain = terrainLoadingRes(files);
   // News of the ground outranks what loads in the background, but not the ground itself.
   if (note && terrain === undefined) return { text: note, look: 'note' };
@@ -80,5 +84,5 @@ export function pillView({ files, note, shot, bitsPerSecond }: PillFacts): PillV
       : terrainNote({ loading: true, loadingRes: terrain }, t, (value) => number(value));
   const labels = largest(files, terrain === undefined ? MOST_LABELS : 1).join(', ');
   const head = [lead, labels].filter(Boolean).join(' · ') || t('loading');
-  return { text: [head, left, linkSpeed(bitsPerSecond)].filter(Boolean).join(' · '), look: 'busy' };
+  return busy(head, leftText(files), linkSpeed(bitsPerSecond));
 }

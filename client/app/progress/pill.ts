@@ -29,7 +29,10 @@ export function createPill(
 
   function hide(): void {
     const wasReady = pill.classList.contains('shot-ready');
-    const clear = () => pill.classList.remove('on', 'note', 'shot-ready');
+    const clear = () => {
+      pill.classList.remove('on', 'note', 'shot-ready');
+      ctx.syncLabelAvoid();
+    };
     cancelHide?.();
     cancelHide = undefined;
     if (wasReady) clear();
@@ -48,10 +51,12 @@ export function createPill(
     }
     cancelHide?.();
     cancelHide = undefined;
+    const wasOn = pill.classList.contains('on');
     $('pillText').textContent = view.text;
     pill.classList.add('on');
     pill.classList.toggle('note', view.look === 'note');
     pill.classList.toggle('shot-ready', view.look === 'ready');
+    if (!wasOn) ctx.syncLabelAvoid();
   }
 
   function pillUpdate(): void {
