@@ -62,7 +62,8 @@ export class CellTile implements SourceCell {
   disposed = false;
   /** Written by whoever binds the fields. */
   fieldRequest?: object;
-  fieldWish?: readonly [fieldA: string, fieldB: string | null] | null;
+  /** The second is null where that day has no snow, undefined while nobody draws a change. */
+  fieldWish?: readonly [fieldA: string, fieldB: string | null | undefined] | null;
   /** Why a wished field did not come; gone with the next fields. */
   fieldError?: unknown;
   _avyRegP: Promise<boolean> | null = null;

@@ -43,7 +43,7 @@ export function createApplyField(
       tile.setFields(null, null);
       return;
     }
-    const baseIndex = S.layer === 'powder' ? indexB : null;
+    const baseIndex = S.layer === 'powder' ? indexB : undefined;
     tile.fieldWish = [fieldKey(indexA, cell), baseIndex && fieldKey(baseIndex, cell)];
     const cached = fieldCached(indexA, cell);
     const cachedBase = fieldCached(baseIndex, cell);
@@ -54,7 +54,7 @@ export function createApplyField(
 
     const isHere = () => S.dateGen === dateGen && S.ts?.tiles.get(cell) === tile;
     let failure: unknown;
-    const read = async (index: ProductIndex | null) => {
+    const read = async (index: ProductIndex | null | undefined) => {
       if (!index) return null;
       const alive = fieldReadAlive(tile, fieldKey(index, cell), isHere);
       return loadField(index, cell, { alive }).catch((error: unknown) => {

@@ -53,7 +53,7 @@ function fieldsInUse(S: Pick<AppState, 'ts'>): (field: FieldEntry) => boolean {
 export interface Fields extends Pick<ShellContext, 'loadField'> {
   /** The field's name in the cache, and in a cell's wish. */
   fieldKey(index: ProductIndex, cell: string): string;
-  fieldCached(index: ProductIndex | null, cell: string): FieldEntry | undefined;
+  fieldCached(index: ProductIndex | null | undefined, cell: string): FieldEntry | undefined;
 }
 
 export function createFields(

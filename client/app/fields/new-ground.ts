@@ -46,6 +46,7 @@ export function createNewGround(
     },
 
     redrapeOverlays() {
+      ctx.env.updateLegend(); // a plan may have found that a change has no day to start from
       refreshNumbers();
       const revision = S.merc?.surfaceRevision ?? 0;
       const snow = `${S.dateGen}/${S.ts?.fieldsRev ?? 0}`;

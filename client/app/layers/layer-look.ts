@@ -60,6 +60,14 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
 
   const scale: DepthScale = createDepthScale(runtime, applyDepthScale);
 
+  /** Published, and there for some cell that has the shown day's snow. */
+  function hasBase(): boolean {
+    if (S.layer !== 'powder') return true;
+    if (!ctx.env.prevRowOf(S.dateIdx, S.since)?.any) return false;
+    const cells = [...(S.ts?.tiles.values() ?? [])].filter(({ fieldA }) => fieldA);
+    return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
+  }
+
   function facts(): LegendFacts {
     const { avalanche } = ctx.neighbours;
     return {
@@ -67,10 +75,10 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       terrain: S.terrain,
       row: ctx.env.row(),
       since: S.since,
-      baseRow: ctx.env.prevRowOf(S.dateIdx, S.since),
+      hasBase: hasBase(),
       depthTopM: topM,
       depthText: parts.depthLabel(topM),
-      stationsDay: S.showStations ? (S.stationsDay?.date ?? null) : null,
+      stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       avalancheNote: avalanche.avyLoading ? '…' : '',

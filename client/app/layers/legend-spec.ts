@@ -1,5 +1,5 @@
 // What the legend says of the layer on the map. Pure.
-import { fmtDate } from '../../core/days/calendar.ts';
+import { addDays, fmtDate } from '../../core/days/calendar.ts';
 import { bySentence } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
@@ -26,8 +26,8 @@ export interface LegendFacts {
   /** Null before the first day is shown. */
   readonly row: DayRow | null;
   readonly since: number;
-  /** The day that a change is counted from; null when it is not among the calendar's. */
-  readonly baseRow: DayRow | null;
+  /** Whether there is snow of the day that a change is counted from. */
+  readonly hasBase: boolean;
   /** Metres at full colour, and the text of a depth on that scale. */
   readonly depthTopM: number;
   depthText(metres: number): string;
@@ -81,27 +81,31 @@ function depth(facts: LegendFacts): LegendSpec {
 }
 
 function change(facts: LegendFacts): LegendSpec {
-  const { row, baseRow, since, modelNote } = facts;
+  const { row, hasBase, since, modelNote } = facts;
   const days = t(since === 1 ? '{n} day' : '{n} days', { n: number(since) });
   const cmTick = (cm: number): [number, string] => [
     cm / 100,
     tick(cm / 100, cm === 120 ? `${number(cm)} cm` : number(cm)),
   ];
-  const note =
-    baseRow && !baseRow.any
-      ? t('No data for {date}. Pick another day, shorten the window, or switch to Depth.', {
-          date: fmtDate(baseRow.date),
-        })
-      : row &&
-        baseRow &&
-        t('Change in modelled snow depth from {start} to {end}. Orange shows settling and melt.', {
-          start: fmtDate(baseRow.date),
-          end: fmtDate(row.date),
-        });
-  return {
+  const head = {
     title: `${t('Zuvere')} ${until(facts)}`.trim(),
     short: t('Zuvere'),
-    tags: [[days, ''], ...tags(facts)],
+    tags: [[days, ''], ...tags(facts)] as const,
+  };
+  const start = row && fmtDate(addDays(row.date, -since));
+  // Colours would promise something to see.
+  if (start && !hasBase) {
+    const missing = 'No data for {date}. Pick another day, shorten the window, or switch to Depth.';
+    return { ...head, note: t(missing, { date: start }) + modelNote };
+  }
+  const note =
+    start &&
+    t('Change in modelled snow depth from {start} to {end}. Orange shows settling and melt.', {
+      start,
+      end: fmtDate(row.date),
+    });
+  return {
+    ...head,
     cmap: CMAPS.powder,
     barBg: powderBarCss(),
     vmin: POWDER_NEG_FLOOR_CM / 100,

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { type LegendFacts, legendSpec } from './legend-spec.ts';
+
+const row = { date: '2027-01-20', rel: 0, any: true };
+const facts: LegendFacts = {
+  layer: 'powder',
+  terrain: 'off',
+  row,
+  since: 3,
+  hasBase: true,
+  depthTopM: 2,
+  depthText: String,
+  stationsDay: null,
+  modelNote: '',
+  landcover: null,
+  avalancheNote: '',
+};
+
+test('a change without a day to start from shows no colours, but names that day', () => {
+  const shown = legendSpec(facts);
+  expect(shown?.note).toMatch(/^Change in modelled snow depth from Sun 17 Jan to Wed 20 Jan\./);
+  expect(shown?.cmap).toBeDefined();
+  const bare = legendSpec({ ...facts, hasBase: false });
+  expect(bare?.note).toMatch(/^No data for Sun 17 Jan\. Pick another day/);
+  expect(bare?.cmap).toBeUndefined();
+});
