@@ -50,12 +50,12 @@ interface Slice {
   cpuMs: number;
 }
 
-async function cut(layer: Draped): Promise<Slice[]> {
+async function cut(layer: Draped, tol: number): Promise<Slice[]> {
   const slices: Slice[] = [];
   for (let done = false; !done; ) {
     const cpu = process.cpuUsage();
     const startMs = performance.now();
-    done = layer.cutStep({ heightAt: ground, tol: 1, epoch: 0 }, null, SLICE_MS).done;
+    done = layer.cutStep({ heightAt: ground, tol, epoch: 0 }, null, SLICE_MS).done;
     const ms = performance.now() - startMs;
     const { user, system } = process.cpuUsage(cpu);
     slices.push({ startMs, ms, cpuMs: (user + system) / 1000 });
@@ -65,12 +65,12 @@ async function cut(layer: Draped): Promise<Slice[]> {
 }
 
 /** The first of the cuts counts too: it runs before anything is compiled. */
-async function benchCuts(name: string, makeLayer: () => Draped) {
+async function benchCuts(name: string, makeLayer: () => Draped, tol = 1) {
   const pauses: PerformanceEntry[] = [];
   const observer = new PerformanceObserver((list) => pauses.push(...list.getEntries()));
   observer.observe({ entryTypes: ['gc'] });
   const slices: Slice[] = [];
-  for (let i = 0; i < CUTS; i++) slices.push(...(await cut(makeLayer())));
+  for (let i = 0; i < CUTS; i++) slices.push(...(await cut(makeLayer(), tol)));
   await new Promise((next) => setTimeout(next, 50)); // the last pauses are told late
   observer.disconnect();
 
@@ -104,6 +104,7 @@ async function benchCuts(name: string, makeLayer: () => Draped) {
 export async function benchSurfaceCut(): Promise<{ name: string; value: string }[]> {
   return [
     ...(await benchCuts('2000 lines', () => layerOf(2000))),
+    ...(await benchCuts('2000 lines to 20 cm', () => layerOf(2000), 0.2)),
     ...(await benchCuts('a line of 50000 points', () => layerOf(1, () => 50_000))),
   ];
 }

@@ -159,14 +159,15 @@ test('a slice cuts one line at least, and a new list starts at its first', () =>
 
 test('lines cut in slices are drawn like lines cut at once, and a long one takes several', () => {
   const lines = [0, 1, 2, 3, 4, 5].map((i) => east([1000 * i, 1000 * i + 90 + i]));
-  lines.splice(3, 0, east(Array.from({ length: 3000 }, (_, i) => 6000 + 30 * i)));
-  const ground = (x: number) => (x % 7000) + hump(x % 1000);
+  lines.splice(3, 0, east(Array.from({ length: 1500 }, (_, i) => 6000 + 60 * i)));
+  // So rough that the points outgrow the room made for them.
+  const ground = (x: number) => (x % 7000) + hump(x % 1000) + 9 * Math.sin(x / 4);
   const [slowly, atOnce] = [draped(lines, ground), draped(lines, ground)];
   const heightAt = vi.fn(ground);
   const provider = { heightAt, tol: 0.5, epoch: 1 };
   atOnce.cutStep(provider, null, 1e9);
   const heights = cornerHeights(atOnce.core.geometry);
-  expect(heights.length).toBeGreaterThan(6 * 3000);
+  expect(heights.length).toBeGreaterThan(6 * 5000);
   // The second time the points are remembered, and only their heights read.
   for (let time = 0; time < 2; time++) {
     for (let done = false; !done; ) {
@@ -177,5 +178,19 @@ test('lines cut in slices are drawn like lines cut at once, and a long one takes
     expect(cornerHeights(slowly.core.geometry)).toEqual(heights);
     slowly.setData(lines);
     slowly.place(frame, ground);
+  }
+});
+
+test('new ground that lands between two slices is drawn at once', () => {
+  const rough = (x: number) => 700 + 9 * Math.sin(x / 4);
+  const metres = Array.from({ length: 20 }, (_, i) => 60 * i);
+  const layer = draped(
+    Array.from({ length: 9 }, () => east(metres)),
+    rough,
+  );
+  for (let slice = 1, done = false; !done; slice++) {
+    done = layer.cutStep({ heightAt: rough, tol: 0.5, epoch: 1 }, null, 0).done;
+    layer.redrape(() => slice);
+    expect(new Set(cornerHeights(layer.core.geometry))).toEqual(new Set([slice]));
   }
 });

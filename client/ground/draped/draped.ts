@@ -67,6 +67,11 @@ const HIDDEN_ALPHA = 0.01;
  */
 const CUT_SHARE = 0.5;
 const WRITE_SHARE = 0.7;
+/**
+ * The cut about doubles the points of most lines, and what it replaces stays where it is. With room for that
+ * from the first build on, few layers have to be written anew in the middle of it.
+ */
+const CUT_AHEAD = 1.8;
 /** Metres; a haze that ends beyond is switched off. */
 const FOG_OFF_M = 1e7;
 
@@ -197,7 +202,7 @@ export class Draped {
     this.#cutter = new LineCutter();
     this.#isBuilt = false;
     this.#marksHaveGround = false;
-    for (const ribbon of this.#ribbons()) ribbon.set([]);
+    for (const ribbon of this.#ribbons()) ribbon.clear();
     this.#show();
   }
 
@@ -208,7 +213,6 @@ export class Draped {
       // Elevations from a file belong to the source's points alone.
       if (line.ele) placeSource(line, frame);
       else placePoints(line, frame);
-      line.h = new Float32Array(line.h.length).fill(Number.NaN);
       line._bbox = levelBox(line);
     }
     for (const mark of this.marks) {
@@ -221,13 +225,7 @@ export class Draped {
   /** Reads the ground under the present points. True when anything is drawn differently. */
   redrape(heightAt: HeightFunction, force = false): boolean {
     if (!this.has) return false;
-    const moved = new Set<CutLine>();
-    let mustBuild = force || !this.#isBuilt;
-    for (const line of this.polys) {
-      if (!readGround(line, heightAt)) continue;
-      moved.add(line);
-      if (!line._inGeo) mustBuild = true;
-    }
+    const moved = this.polys.filter((line) => readGround(line, heightAt));
     let marksMoved = false;
     for (const mark of this.marks) {
       const height = heightAt(mark.x, mark.z);
@@ -235,10 +233,17 @@ export class Draped {
       mark.h = height;
       marksMoved = true;
     }
-    if (!force && !moved.size && !marksMoved) return false;
-    if (mustBuild || marksMoved) this.#buildDots();
-    if (mustBuild) {
-      this.#build(force || !this.#isBuilt ? undefined : moved);
+    if (!force && !moved.length && !marksMoved) return false;
+    const isAnew = force || !this.#isBuilt;
+    if (isAnew || marksMoved) this.#buildDots();
+    if (isAnew) {
+      for (const ribbon of this.#ribbons()) ribbon.clear();
+      this.#isBuilt = false;
+      this.#build(this.polys, CUT_AHEAD);
+      return true;
+    }
+    if (!moved.every(isDrawn)) {
+      this.#build(moved);
       return true;
     }
     for (const line of moved) setDrawnHeights(line);
@@ -260,17 +265,15 @@ export class Draped {
     if (!ground?.heightAt || !this.polys.length || !frame) return { done: true, changed: false };
     const startMs = performance.now();
     const first = this._cutI;
-    const changed = new Set<CutLine>();
+    const changed: CutLine[] = [];
     const isPast = (share: number) => () => performance.now() - startMs >= share * budgetMs;
     const isCutLate = isPast(CUT_SHARE);
     const isWriteLate = isPast(WRITE_SHARE);
-    const unwritten = [this.#surface, this.#tunnel].filter(({ isWriting }) => isWriting);
-    if (unwritten.length) {
-      for (const ribbon of unwritten) ribbon.write(isWriteLate);
+    if (this.#surface.isWriting || this.#tunnel.isWriting) {
+      this.#surface.write(isCutLate);
+      this.#tunnel.write(isCutLate);
       return { done: this.#endCut(), changed: true };
     }
-    this.#surface.prepare();
-    this.#tunnel.prepare();
     const readHeight = heightAt ?? ground.heightAt;
     while (this._cutI < this.polys.length) {
       const line = this.polys[this._cutI] as CutLine;
@@ -279,14 +282,14 @@ export class Draped {
         : false;
       if (isNew === null) break;
       this._cutI++;
-      if (isNew) changed.add(line);
+      if (isNew) changed.push(line);
       if (isCutLate()) break;
     }
-    if (changed.size) {
+    if (changed.length) {
       const ahead = (this.polys.length - this._cutI) / (this._cutI - first);
       this.#build(changed, ahead, isWriteLate);
     }
-    return { done: this.#endCut(), changed: changed.size > 0 };
+    return { done: this.#endCut(), changed: changed.length > 0 };
   }
 
   /** False while lines are left to cut or to write. */
@@ -384,20 +387,25 @@ export class Draped {
     return [outline, core, glowOut, glow, tunOutline, tunCore, tunGlowOut, tunGlow, dots];
   }
 
-  /** Without `changed`, every line. `ahead` and `isLate` are the ribbons'. */
-  #build(changed?: ReadonlySet<CutLine>, ahead?: number, isLate?: () => boolean): void {
-    for (const line of changed ?? this.polys) setDrawnHeights(line);
-    const drawn = this.polys.filter(({ _inGeo }) => _inGeo);
-    this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
-    this.#surface.set(drawn.filter(isOnSurface), changed, ahead, isLate);
-    this.#tunnel.set(
-      drawn.filter((line) => !isOnSurface(line)),
-      changed,
-      ahead,
-      isLate,
-    );
+  /** `ahead` and `isLate` are the ribbons'. */
+  #build(changed: readonly CutLine[], ahead = 0, isLate?: () => boolean): void {
+    let areSameDrawn = this.#isBuilt;
+    for (const line of changed) {
+      const wasDrawn = line._inGeo;
+      setDrawnHeights(line);
+      if (line._inGeo !== wasDrawn) areSameDrawn = false;
+    }
+    if (!areSameDrawn) {
+      const drawn = this.polys.filter(isDrawn);
+      this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
+      this.#surface.set(drawn.filter(isOnSurface));
+      this.#tunnel.set(drawn.filter(isUnderground));
+    }
+    const written = changed.filter(isDrawn);
+    this.#surface.change(written.filter(isOnSurface), ahead, isLate);
+    this.#tunnel.change(written.filter(isUnderground), ahead, isLate);
     this.#isBuilt = true;
-    if (this.#highlighted().some((line) => !changed || changed.has(line))) this.#buildGlow();
+    if (this.#highlighted().some((line) => changed.includes(line))) this.#buildGlow();
     this.#show();
   }
 
@@ -408,8 +416,13 @@ export class Draped {
 
   #buildGlow(): void {
     const lines = this.#highlighted().filter(({ hd }) => hd);
-    this.#glowSurface.set(lines.filter(isOnSurface));
-    this.#glowTunnel.set(lines.filter((line) => !isOnSurface(line)));
+    for (const [ribbon, isIn] of [
+      [this.#glowSurface, isOnSurface],
+      [this.#glowTunnel, isUnderground],
+    ] as const) {
+      ribbon.set(lines.filter(isIn));
+      ribbon.change(lines.filter(isIn));
+    }
   }
 
   #buildDots(): void {
@@ -443,9 +456,9 @@ function seenThroughGround(material: ShaderMaterial): ShaderMaterial {
   return twin;
 }
 
-function isOnSurface({ dash, chord }: DrapedPolyState): boolean {
-  return dash < 6 && !chord;
-}
+const isDrawn = ({ _inGeo }: DrapedPolyState) => _inGeo;
+const isOnSurface = ({ dash, chord }: DrapedPolyState) => dash < 6 && !chord;
+const isUnderground = (line: DrapedPolyState) => !isOnSurface(line);
 
 function lineOf(poly: DrapedPoly): CutLine {
   const { lon, lat, ele, color, wmul, dash, halo, chord, offsets } = poly;

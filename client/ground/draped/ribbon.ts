@@ -7,6 +7,7 @@ import {
   InterleavedBufferAttribute,
   type Mesh,
   Sphere,
+  type TypedArray,
 } from 'three';
 import type { DrapedPolyState } from '../draped-line.ts';
 import { stepM } from './drawn-heights.ts';
@@ -34,22 +35,19 @@ const ATTRIBUTES = {
 /** Room for the points that the surface cut puts in. */
 const SPARE = 1.25;
 const MOST_SPARE = 4;
-/**
- * `ahead` of a first build: the surface cut about doubles the points of most lines, and what it replaces
- * stays where it is. Moving all lines in the middle of it would hold up a frame.
- */
-const CUT_AHEAD = 1.8;
-
 interface Strip {
   /** Its first vertex. */
   first: number;
-  points: number;
+  /** 0 until it has a place. */
+  vertices: number;
+  /** Where its triangles start in the index. */
+  index: number;
 }
 
-/** Points written between two looks at the clock. */
-const UNCHECKED_POINTS = 1024;
+/** Written between two looks at the clock. */
+const UNCHECKED_VERTICES = 2048;
 
-const verticesOf = (points: number) => 2 * (points + 2);
+const verticesOf = ({ h }: DrapedPolyState) => 2 * (h.length + 2);
 
 export class Ribbon {
   readonly #meshes: readonly Mesh[];
@@ -57,100 +55,95 @@ export class Ribbon {
   readonly #color: number | null;
   #strips = new Map<DrapedPolyState, Strip>();
   #numbers = new Float32Array(0);
-  /** Lines that await writing, the last one first, and how many points of that one are written. */
+  /** Lines that await writing, the last one first, and how many vertices of that one are written. */
   #unwritten: DrapedPolyState[] = [];
   #written = 0;
+  #isWriting = false;
+  /** How much of the index holds. */
+  #indexed = 0;
   #geometry = new BufferGeometry();
   #room = 0;
   #used = 0;
-  /** Vertices written by the last change, and how many times as many may follow. */
-  #added = 0;
-  #ahead = 0;
 
   constructor(meshes: readonly Mesh[], color: number | null) {
     this.#meshes = meshes;
     this.#color = color;
-    this.#allocate(0);
+    this.clear();
   }
 
   get isEmpty(): boolean {
     return this.#strips.size === 0;
   }
 
-  /**
-   * Draws these lines, later ones over earlier. Without `changed` every line is written anew. `ahead` tells
-   * how many times as many lines as changed now may still change. Once `isLate`, the rest is left to `write`.
-   */
-  set(
-    lines: readonly DrapedPolyState[],
-    changed?: ReadonlySet<DrapedPolyState>,
-    ahead = changed ? 0 : CUT_AHEAD,
-    isLate?: () => boolean,
-  ): void {
-    if (changed) {
-      if (this.isWriting) this.write();
-    } else {
-      this.#strips.clear();
-      this.#unwritten = [];
-      this.#written = 0;
+  /** What it draws, later lines over earlier. `change` has to follow, with all that are new here. */
+  set(lines: readonly DrapedPolyState[]): void {
+    this.write();
+    const old = this.#strips;
+    this.#strips = new Map();
+    for (const line of lines) {
+      this.#strips.set(line, old.get(line) ?? { first: 0, vertices: 0, index: 0 });
     }
+    this.#indexed = 0;
+  }
+
+  clear(): void {
+    this.#strips.clear();
+    this.#allocate(0);
+    this.#writeIndex();
+  }
+
+  /**
+   * Writes lines anew. `ahead` tells how many times as many may still change. Once `isLate`, the rest is left
+   * to `write`.
+   */
+  change(lines: readonly DrapedPolyState[], ahead = 0, isLate?: () => boolean): void {
+    this.write();
     let added = 0;
     for (const line of lines) {
-      const points = line.h.length;
-      if (this.#strips.get(line)?.points !== points) added += verticesOf(points);
+      const vertices = verticesOf(line);
+      if (this.#strips.get(line)?.vertices !== vertices) added += vertices;
     }
-    this.#added = added;
-    this.#ahead = ahead;
-    const isMoving = !changed || this.#used + added > this.#room;
-    if (isMoving) this.#makeRoom();
-    const strips = new Map<DrapedPolyState, Strip>();
-    for (const line of lines) {
-      let strip = this.#strips.get(line);
-      const points = line.h.length;
-      if (strip?.points !== points) {
-        strip = { first: this.#used, points };
-        this.#used += verticesOf(points);
-      } else if (!changed?.has(line)) {
-        strips.set(line, strip);
-        continue;
+    const isFull = this.#used + added > this.#room;
+    if (isFull) this.#makeRoom(added * ahead);
+    for (const line of isFull ? this.#strips.keys() : lines) {
+      const strip = this.#strips.get(line) as Strip;
+      const vertices = verticesOf(line);
+      if (strip.vertices !== vertices) {
+        strip.first = this.#used;
+        strip.vertices = vertices;
+        this.#used += vertices;
+        this.#indexed = Math.min(this.#indexed, strip.index);
       }
-      strips.set(line, strip);
       this.#unwritten.push(line);
     }
-    this.#strips = strips;
     this.#unwritten.reverse();
-    this.write(isLate, !isMoving);
+    this.#isWriting = true;
+    this.write(isLate);
   }
 
   get isWriting(): boolean {
-    return this.#unwritten.length > 0;
+    return this.#isWriting;
   }
 
   /** Goes on until `isLate`. What was drawn before stays until all is written. */
-  write(isLate?: () => boolean, isUploaded = true): void {
+  write(isLate?: () => boolean): void {
+    if (!this.#isWriting) return;
     for (let line = this.#unwritten.at(-1); line; line = this.#unwritten.at(-1)) {
-      const strip = this.#strips.get(line) as Strip;
+      const { first, vertices } = this.#strips.get(line) as Strip;
       const from = this.#written;
-      const to = Math.min(from + UNCHECKED_POINTS, strip.points + 2);
-      this.#write(line, strip, from, to);
-      if (isUploaded) this.#upload(strip.first + 2 * from, strip.first + 2 * to);
-      const isWhole = to === strip.points + 2;
-      this.#written = isWhole ? 0 : to;
-      if (isWhole) this.#unwritten.pop();
-      if (this.isWriting && isLate?.()) return;
+      const to = Math.min(from + UNCHECKED_VERTICES, vertices);
+      this.#write(line, first, from, to);
+      this.#upload(first + from, first + to);
+      this.#written = to < vertices ? to : 0;
+      if (to === vertices) this.#unwritten.pop();
+      if (this.#unwritten.length && isLate?.()) return;
     }
-    this.#writeIndex();
-  }
-
-  /** Moving takes as long as a slice of the surface cut: it comes before one that would run out of room. */
-  prepare(): void {
-    if (this.#ahead === 0 || this.#used + 1.5 * this.#added <= this.#room) return;
-    this.#makeRoom();
-    this.#writeIndex();
+    this.#isWriting = !this.#writeIndex(isLate);
   }
 
   /** New heights for lines whose points are the same. */
   patch(lines: Iterable<DrapedPolyState>): void {
+    this.write();
     let from = Number.POSITIVE_INFINITY;
     let to = 0;
     for (const line of lines) {
@@ -158,35 +151,31 @@ export class Ribbon {
       if (!strip || !line.hd) continue;
       this.#writeHeights(line.hd, strip);
       from = Math.min(from, strip.first);
-      to = Math.max(to, strip.first + verticesOf(strip.points));
+      to = Math.max(to, strip.first + strip.vertices);
     }
     if (to > 0) this.#upload(from, to);
   }
 
   dispose(): void {
-    this.#geometry.dispose();
+    for (const { geometry } of this.#meshes) geometry.dispose();
   }
 
-  /** Leaves out what replaced strips have left behind. */
-  #makeRoom(): void {
-    const numbers = this.#numbers;
-    let live = this.#added;
-    for (const { points } of this.#strips.values()) live += verticesOf(points);
-    this.#allocate(SPARE * Math.min(live + this.#added * this.#ahead, MOST_SPARE * live));
-    for (const strip of this.#strips.values()) {
-      const from = strip.first * STRIDE;
-      const vertices = verticesOf(strip.points);
-      this.#numbers.set(numbers.subarray(from, from + vertices * STRIDE), this.#used * STRIDE);
-      strip.first = this.#used;
-      this.#used += vertices;
+  /** In a new geometry, which leaves out what replaced strips have left behind and needs every line anew. */
+  #makeRoom(ahead: number): void {
+    let live = 0;
+    for (const [line, strip] of this.#strips) {
+      live += verticesOf(line);
+      strip.vertices = 0;
     }
+    this.#allocate(SPARE * Math.min(live + ahead, MOST_SPARE * live));
   }
 
   #allocate(vertices: number): void {
     this.#room = Math.ceil(vertices);
-    this.#used = 0;
+    this.#used = this.#indexed = this.#written = 0;
+    this.#unwritten = [];
+    this.#isWriting = false;
     this.#numbers = new Float32Array(this.#room * STRIDE);
-    this.#geometry.dispose();
     this.#geometry = new BufferGeometry();
     const buffer = new InterleavedBuffer(this.#numbers, STRIDE);
     for (const [name, [offset, size]] of Object.entries(ATTRIBUTES)) {
@@ -195,20 +184,19 @@ export class Ribbon {
     // The renderer only sorts by it, and would go through every vertex to find it.
     this.#geometry.boundingSphere = new Sphere();
     this.#geometry.setIndex(new BufferAttribute(new Uint32Array(3 * this.#room), 1));
-    for (const mesh of this.#meshes) mesh.geometry = this.#geometry;
   }
 
-  #write(line: DrapedPolyState, { first, points }: Strip, from: number, to: number): void {
+  #write(line: DrapedPolyState, first: number, from: number, to: number): void {
     const { x, z, hd, offsets, wmul, dash, halo, chord } = line;
     if (!x || !z || !hd) return;
     const numbers = this.#numbers;
     const isGlow = this.#color === null;
     const color = isGlow ? 0 : (line.color ?? (this.#color as number));
     const pattern = isGlow ? (chord ? 7 : 0) : dash;
-    let at = (first + 2 * from) * STRIDE;
+    let at = (first + from) * STRIDE;
     let alongM = from > 0 ? (numbers[at - STRIDE + 10] as number) : 0;
-    for (let place = from; place < to; place++) {
-      const i = Math.min(Math.max(0, place - 1), points - 1);
+    for (let place = from / 2; place < to / 2; place++) {
+      const i = Math.min(Math.max(0, place - 1), x.length - 1);
       if (!isGlow && place === i + 1) alongM += stepM(x, z, i);
       for (let side = -1; side < 2; side += 2, at += STRIDE) {
         numbers[at] = x[i] as number;
@@ -230,10 +218,10 @@ export class Ribbon {
     }
   }
 
-  #writeHeights(heights: Float32Array, { first, points }: Strip): void {
+  #writeHeights(heights: Float32Array, { first, vertices }: Strip): void {
     let at = first * STRIDE;
-    for (let place = 0; place < points + 2; place++) {
-      const i = Math.min(Math.max(0, place - 1), points - 1);
+    for (let place = 0; place < vertices / 2; place++) {
+      const i = Math.min(Math.max(0, place - 1), heights.length - 1);
       for (let side = -1; side < 2; side += 2, at += STRIDE) {
         this.#numbers[at + 1] = heights[i] as number;
         this.#numbers[at + 13] = heights[0] as number;
@@ -241,28 +229,56 @@ export class Ribbon {
     }
   }
 
-  #writeIndex(): void {
+  /** False when time ran out first. */
+  #writeIndex(isLate?: () => boolean): boolean {
     const attribute = this.#geometry.index as BufferAttribute;
     const index = attribute.array;
+    const from = this.#indexed;
+    const isShown = this.#isShown;
     let at = 0;
-    for (const { first, points } of this.#strips.values()) {
-      for (let q = first; q < first + 2 * (points - 1); q += 2) {
-        index[at++] = q;
-        index[at++] = q + 1;
-        index[at++] = q + 2;
-        index[at++] = q + 1;
-        index[at++] = q + 3;
-        index[at++] = q + 2;
+    for (const strip of this.#strips.values()) {
+      strip.index = at;
+      const end = at + 3 * Math.max(0, strip.vertices - 6);
+      if (at >= this.#indexed) {
+        // What is drawn may be uploaded between two slices: never leave that half written.
+        if (!isShown && at > from && isLate?.()) return false;
+        writeTriangles(index, at, end, strip.first);
+        this.#indexed = end;
       }
+      at = end;
     }
     this.#geometry.setDrawRange(0, at);
-    attribute.addUpdateRange(0, at);
-    attribute.needsUpdate = true;
+    if (!isShown) {
+      for (const mesh of this.#meshes) {
+        mesh.geometry.dispose();
+        mesh.geometry = this.#geometry;
+      }
+    } else if (at > from) {
+      attribute.addUpdateRange(from, at - from);
+      attribute.needsUpdate = true;
+    }
+    return true;
+  }
+
+  get #isShown(): boolean {
+    return this.#meshes[0]?.geometry === this.#geometry;
   }
 
   #upload(fromVertex: number, toVertex: number): void {
+    if (!this.#isShown) return;
     const { data } = this.#geometry.getAttribute('position') as InterleavedBufferAttribute;
     data.addUpdateRange(fromVertex * STRIDE, (toVertex - fromVertex) * STRIDE);
     data.needsUpdate = true;
+  }
+}
+
+function writeTriangles(index: TypedArray, from: number, to: number, firstVertex: number): void {
+  for (let at = from, q = firstVertex; at < to; q += 2) {
+    index[at++] = q;
+    index[at++] = q + 1;
+    index[at++] = q + 2;
+    index[at++] = q + 1;
+    index[at++] = q + 3;
+    index[at++] = q + 2;
   }
 }

@@ -23,6 +23,12 @@ interface CutPoints {
   z: Float32Array;
 }
 
+interface NewPoints extends CutPoints {
+  h: Float32Array;
+  /** Room for the heights to draw. */
+  hd: Float32Array;
+}
+
 interface Cut extends CutPoints {
   frame: Frame;
   epoch: unknown;
@@ -58,15 +64,16 @@ export class LineCutter {
   #isRemembered = false;
   #looked = 0;
   #moved = false;
-  /** The line with its samples, and how much of it is there. */
-  #result: (CutPoints & { h: Float32Array }) | null = null;
+  /** The line with its samples, how many of its points are there, and how many of those it starts from. */
+  #result: NewPoints | null = null;
+  #filled = 0;
   #inserted = 0;
-  #samplesInserted = 0;
   // One set for all lines: thousands are cut in a row.
   #read = new Float64Array(0);
-  /** Where the samples before each point end in `#samples`. */
+  /** Where the samples before each point end in their list. */
   #ends = new Uint32Array(0);
-  readonly #samples: number[] = [];
+  /** One list for so many points: one of a whole line would be copied time and again as it grows. */
+  #samples: number[][] = [];
   readonly #chord = { tol: 1, step: FIRST_STEP_M, minPiece: MIN_PIECE_M, maxSamples: 512 };
 
   /** True when the line must be drawn anew; null when it needs another slice. */
@@ -89,11 +96,11 @@ export class LineCutter {
       this.#begin(line, ground, frame, null);
       return this.refine(line, ground, heightAt, frame, cuts, isLate);
     }
-    if (this.#samples.length) {
+    if (this.#samples.some(({ length }) => length > 0)) {
       const result = this.#insert(isLate);
       if (!result) return null;
       this.#end();
-      Object.assign(line, result, { hd: null });
+      Object.assign(line, result);
       const { lon, lat, x, z } = result;
       const { srcLat, sourceCount } = line;
       cuts.set(line.src, { frame, epoch, srcLat, sourceCount, lon, lat, x, z });
@@ -125,9 +132,9 @@ export class LineCutter {
       this.#from = { ...line };
       placeSource(this.#from, frame);
     }
-    this.#looked = this.#inserted = this.#samplesInserted = 0;
+    this.#looked = this.#filled = this.#inserted = 0;
     this.#moved = false;
-    this.#samples.length = 0;
+    this.#samples = [];
     this.#chord.tol = tol > 0 ? tol : 1;
     this.#chord.step = FIRST_STEP_M;
     const count = this.#from.h.length;
@@ -165,79 +172,97 @@ export class LineCutter {
     const step = ground.stepAt?.(ax, az) ?? Number.NaN;
     if (step > 0 && step < Number.POSITIVE_INFINITY) chord.step = step;
     chord.minPiece = Math.min(MIN_PIECE_M, chord.step);
+    const list = Math.floor(i / UNCHECKED_POINTS);
+    this.#samples[list] ??= [];
+    const samples = this.#samples[list];
     if (Number.isFinite(ha) && Number.isFinite(hb)) {
-      const [bx, bz] = [x[i] as number, z[i] as number];
-      chordSimplify(ax, az, ha, bx, bz, hb, ground.heightAt, this.#samples, chord);
+      const bx = x[i] as number;
+      const bz = z[i] as number;
+      chordSimplify(ax, az, ha, bx, bz, hb, ground.heightAt, samples, chord);
     }
-    this.#ends[i] = this.#samples.length;
+    this.#ends[i] = samples.length;
   }
 
   /** The line with its samples; null when time ran out first. */
-  #insert(isLate: () => boolean): (CutPoints & { h: Float32Array }) | null {
-    const { x: oldX, z: oldZ, lon: oldLon, lat: oldLat, h: oldH } = this.#from as CutLine;
-    if (!oldX || !oldZ) return null;
-    const [read, ends, samples] = [this.#read, this.#ends, this.#samples];
-    this.#result ??= pointsFor(oldH.length + samples.length / 3);
+  #insert(isLate: () => boolean): NewPoints | null {
+    const from = this.#from as CutLine;
+    this.#result ??= pointsFor(
+      this.#samples.reduce((sum, { length }) => sum + length / 3, from.h.length),
+    );
     const { lon, lat, x, z, h } = this.#result;
-    let sample = this.#samplesInserted;
-    while (this.#inserted < oldH.length) {
+    while (this.#inserted < from.h.length) {
       const i = this.#inserted++;
-      let to = i + sample / 3;
-      const [x0, z0] = [oldX[i] as number, oldZ[i] as number];
-      const [lon0, lat0] = [oldLon[i] as number, oldLat[i] as number];
-      x[to] = x0;
-      z[to] = z0;
-      h[to] = Number.isFinite(read[i]) ? (read[i] as number) : (oldH[i] as number);
-      lon[to] = lon0;
-      lat[to++] = lat0;
-      if (i === oldH.length - 1) break;
-      const [dx, dz] = [(oldX[i + 1] as number) - x0, (oldZ[i + 1] as number) - z0];
-      for (; sample < (ends[i + 1] as number); sample += 3) {
-        x[to] = samples[sample] as number;
-        z[to] = samples[sample + 1] as number;
-        h[to] = samples[sample + 2] as number;
-        const [sx, sz] = [(samples[sample] as number) - x0, (samples[sample + 1] as number) - z0];
-        const t = (sx * dx + sz * dz) / (dx * dx + dz * dz);
-        lon[to] = lon0 + t * ((oldLon[i + 1] as number) - lon0);
-        lat[to++] = lat0 + t * ((oldLat[i + 1] as number) - lat0);
-      }
-      this.#samplesInserted = sample;
+      if (i > 0) this.#insertBefore(i, from, this.#result);
+      const to = this.#filled++;
+      x[to] = from.x?.[i] as number;
+      z[to] = from.z?.[i] as number;
+      h[to] = Number.isFinite(this.#read[i]) ? (this.#read[i] as number) : (from.h[i] as number);
+      lon[to] = from.lon[i] as number;
+      lat[to] = from.lat[i] as number;
       if (this.#inserted % UNCHECKED_POINTS === 0 && isLate()) return null;
     }
     return this.#result;
   }
+
+  #insertBefore(i: number, from: CutLine, { lon, lat, x, z, h }: NewPoints): void {
+    const samples = this.#samples[Math.floor(i / UNCHECKED_POINTS)] as number[];
+    const end = this.#ends[i] as number;
+    let sample = i % UNCHECKED_POINTS > 0 ? (this.#ends[i - 1] as number) : 0;
+    if (sample === end) return;
+    const x0 = from.x?.[i - 1] as number;
+    const z0 = from.z?.[i - 1] as number;
+    const lon0 = from.lon[i - 1] as number;
+    const lat0 = from.lat[i - 1] as number;
+    const dx = (from.x?.[i] as number) - x0;
+    const dz = (from.z?.[i] as number) - z0;
+    const dLon = (from.lon[i] as number) - lon0;
+    const dLat = (from.lat[i] as number) - lat0;
+    for (; sample < end; sample += 3) {
+      const to = this.#filled++;
+      const sx = samples[sample] as number;
+      const sz = samples[sample + 1] as number;
+      const t = ((sx - x0) * dx + (sz - z0) * dz) / (dx * dx + dz * dz);
+      x[to] = sx;
+      z[to] = sz;
+      h[to] = samples[sample + 2] as number;
+      lon[to] = lon0 + t * dLon;
+      lat[to] = lat0 + t * dLat;
+    }
+  }
 }
 
-/** Views of one buffer: the collector would stop a slice for five of every line. */
-function pointsFor(count: number): CutPoints & { h: Float32Array } {
-  const buffer = new ArrayBuffer(28 * count);
+/** Views of one buffer: the collector copies whatever is new, for thousands of lines in the middle of a cut. */
+function placedLists(count: number, buffer = new ArrayBuffer(16 * count)) {
   return {
-    lon: new Float64Array(buffer, 0, count),
-    lat: new Float64Array(buffer, 8 * count, count),
-    x: new Float32Array(buffer, 16 * count, count),
-    z: new Float32Array(buffer, 20 * count, count),
-    h: new Float32Array(buffer, 24 * count, count),
+    x: new Float32Array(buffer, 0, count),
+    z: new Float32Array(buffer, 4 * count, count),
+    h: new Float32Array(buffer, 8 * count, count),
+    hd: new Float32Array(buffer, 12 * count, count),
   };
 }
 
-/** Puts the line back to the points that it was handed in with, their heights unknown. */
+function pointsFor(count: number): NewPoints {
+  const buffer = new ArrayBuffer(32 * count);
+  const lon = new Float64Array(buffer, 16 * count, count);
+  const lat = new Float64Array(buffer, 24 * count, count);
+  return { lon, lat, ...placedLists(count, buffer) };
+}
+
+/** Puts the line back to the points that it was handed in with. */
 export function placeSource(line: CutLine, frame: Frame): void {
   line.lon = line.src;
   line.lat = line.srcLat;
-  line.h = new Float32Array(line.sourceCount).fill(Number.NaN);
-  placePoints(line, frame);
+  placePoints(line, frame, line.sourceCount);
 }
 
-/** New lists, as the old ones may be shared with the cache. */
-export function placePoints(line: CutLine, frame: Frame): void {
-  const count = line.h.length;
-  const x = new Float32Array(count);
-  const z = new Float32Array(count);
+/** Its heights are unknown then. New lists, as the old ones may be shared with the cache. */
+export function placePoints(line: CutLine, frame: Frame, count = line.h.length): void {
+  const lists = placedLists(count);
   for (let i = 0; i < count; i++) {
-    [x[i], z[i]] = frame.toWorld(line.lon[i] as number, line.lat[i] as number) as [number, number];
+    [lists.x[i], lists.z[i]] = frame.toWorld(line.lon[i] as number, line.lat[i] as number);
   }
-  line.x = x;
-  line.z = z;
+  lists.h.fill(Number.NaN);
+  Object.assign(line, lists);
 }
 
 function rememberedCut(line: CutLine, epoch: unknown, frame: Frame, cuts: CutCache): Cut | null {
