@@ -21,7 +21,7 @@ const withoutSlashes = (root: string) => root.replace(/\/+$/, '');
  * A root that the address names. Only one on a web server counts: a `data:` address would let a link
  * put made-up snow under this site's name.
  */
-export function namedRoot({ query, base, location }: PageFacts, key: string): string | undefined {
+function namedRoot({ query, base, location }: PageFacts, key: string): string | undefined {
   const value = query.get(key);
   if (!value) return undefined;
   const protocol = URL.canParse(value, base) && new URL(value, base).protocol;

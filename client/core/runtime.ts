@@ -29,7 +29,7 @@ export interface Runtime extends Clock {
 }
 
 /** `open` is asked each time, since touching a blocked storage throws. */
-export function textStore(open: () => Storage): TextStore {
+function textStore(open: () => Storage): TextStore {
   return {
     read(key) {
       try {

@@ -7,12 +7,12 @@ import type { Snowfall } from './ports/snowfall.ts';
 import { skyDome } from './sky-dome.ts';
 
 /** "1" or "0". */
-export const SNOW_KEY = 'brelkan.snow';
+const SNOW_KEY = 'brelkan.snow';
 /** Panels come and go, such as a loading pill that blinks: the labels follow once. */
 const SCAN_MS = 150;
 
 /** Minutes of the day, from "14", "9:30" or "930"; undefined for none. */
-export function askedMinutes(asked: string | null): number | undefined {
+function askedMinutes(asked: string | null): number | undefined {
   const [, hours, minutes = 0] = asked?.match(/^(\d{1,2})(?::?(\d{2}))?$/) ?? [];
   const isTime = hours !== undefined && Number(hours) < 24 && Number(minutes) < 60;
   return isTime ? 60 * Number(hours) + Number(minutes) : undefined;

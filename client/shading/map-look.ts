@@ -120,8 +120,5 @@ export const MAP2D_INK = {
   },
 } as const;
 
-/** The chip behind a place's name. */
-export const PILL = { bg: [11, 13, 18, 0.7], fg: [230, 233, 239] } as const;
-
 /** Keys of winter pictures end so, which tells a season's pictures apart. */
 export const isWinterPictureKey = (key: string) => key.endsWith('|w');

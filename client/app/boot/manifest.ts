@@ -66,7 +66,7 @@ export async function fetchLiveCurrent(
 }
 
 /** From a saved copy, or with no network at all. */
-export const isOfflineCopy = ({ fromSWCache, fromOffline }: ReadMeta): boolean =>
+const isOfflineCopy = ({ fromSWCache, fromOffline }: ReadMeta): boolean =>
   fromSWCache === true || fromOffline === true;
 
 export interface RefreshParts {

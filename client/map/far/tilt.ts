@@ -6,7 +6,7 @@ import { type CameraRamps, OV_TILT } from '../../geo/view-ramps.ts';
 const { clamp, lerp } = MathUtils;
 
 /** Down enough for a map, with a bearing left to tell. */
-export const FLAT_TILT = 0.1;
+const FLAT_TILT = 0.1;
 const LEAST_KEPT = 0.01;
 
 /** The tilt to go back to, for a camera that `flat` has brought to `tilt`; `flat` is below 1. */

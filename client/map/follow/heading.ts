@@ -91,7 +91,7 @@ function rawHeading(event: CompassEvent): RawHeading | null {
 
 type Permission = { requestPermission?(): Promise<string> };
 
-export const browserHeadings: HeadingSource = (heard, { fromTap, note }) => {
+const browserHeadings: HeadingSource = (heard, { fromTap, note }) => {
   const life = new AbortController();
   const stop = () => life.abort();
   if (!('DeviceOrientationEvent' in window)) {

@@ -73,7 +73,7 @@ async function settle(
   };
 }
 
-export function createSceneAdapter(
+function createSceneAdapter(
   ctx: MapContext,
   overlays: ReadonlyMap<string, (data: unknown) => void>,
 ): MapAdapter {

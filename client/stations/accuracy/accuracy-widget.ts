@@ -47,7 +47,7 @@ export function renderAccuracy(
 }
 renderAccuracy.cell = cell;
 
-/** Answers the summary, null when there is none. */
+/** For a page that leaves the reading to the widget. Answers the summary, null when there is none. */
 export async function mountAccuracy(
   element: HTMLElement,
   url: string,

@@ -15,7 +15,7 @@ export const PAD = { left: 42, right: 8, top: 17, bottom: 31 } as const;
 export const slotsOf = (length: number, isWhole: boolean): number =>
   isWhole ? Math.max(LEAST_DAYS, length) : Math.min(WIN, Math.max(LEAST_DAYS, length));
 
-export const lastStart = (length: number, isWhole: boolean): number =>
+const lastStart = (length: number, isWhole: boolean): number =>
   isWhole ? 0 : Math.max(0, length - slotsOf(length, false));
 
 export const clampStart = (start: number, length: number, isWhole: boolean): number =>

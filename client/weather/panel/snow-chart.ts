@@ -12,7 +12,7 @@ const SNOW_CM = 0.7;
 const LEAST_BAR_CM = 0.04;
 const LEAST_WHISKER_CM = 0.3;
 const LEAST_RUNS = 10;
-export const RAIN_BLUE = '#7dd3fc';
+const RAIN_BLUE = '#7dd3fc';
 
 function drop(x: number, y: number, title: string): SVGElement {
   const d = `M${x} ${y - 4}c1.7 2.3 2.6 3.6 2.6 4.9a2.6 2.6 0 0 1-5.2 0c0-1.3.9-2.6 2.6-4.9z`;
