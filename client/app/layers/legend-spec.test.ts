@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import { dayRow } from '../fields/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from './legend-spec.ts';
 
-const row = { date: '2027-01-20', rel: 0, any: true };
 const facts: LegendFacts = {
   layer: 'powder',
   terrain: 'off',
-  row,
+  row: dayRow('2027-01-20'),
   since: 3,
   hasBase: true,
   depthTopM: 2,
