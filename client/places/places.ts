@@ -2,6 +2,7 @@
 
 import { viewQuery } from '../core/address/urlstate.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
+import { whenOnline } from '../core/net/netcache.ts';
 import { REGIONS, type RegionId } from '../geo/regions.ts';
 import type { PlaceRow, Places } from '../map/ports/places.ts';
 import { createRangeFiles } from './files/range-files.ts';
@@ -73,7 +74,7 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     void showPlace(place);
   }
 
-  window.addEventListener('online', () => {
+  whenOnline(() => {
     index.forgetTries();
     regionPlaces.retry();
     if (!S.region || S.firstPass) return;

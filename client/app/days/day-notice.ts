@@ -2,6 +2,7 @@
 import { fmtDate } from '../../core/days/calendar.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
 import { SITE_HOST } from '../../core/site.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MapEnv } from '../../map/env.ts';
@@ -66,7 +67,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
   const readAgain = () => void ctx.map.updateLOD();
 
   button.addEventListener('click', () => void ctx.setDate(offered));
-  window.addEventListener('online', readAgain);
+  whenOnline(readAgain);
 
   function setHidden(element: HTMLElement, isHidden: boolean): void {
     if (element.hidden !== isHidden) element.hidden = isHidden;

@@ -1,6 +1,7 @@
 // Puts the search and the places' history into the page.
 import { BASE, pathFor, pushPath, setNoindex, urlState } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { createPlaceNav } from '../../places/navigation/place-nav.ts';
 import type { PlacesShare } from '../../places/places.ts';
@@ -89,7 +90,7 @@ export function createPlaceSearch(
     location,
     base: BASE,
   });
-  window.addEventListener('online', () => {
+  whenOnline(() => {
     void placeNav.retry();
     if (search.isOpen) void readAll();
   });
