@@ -1,19 +1,13 @@
-import { PerspectiveCamera, Scene, type Texture } from 'three';
+import type { Texture } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { sched } from '../../core/net/downloads.ts';
-import type { NqDecodeResult } from '../../core/raster/nq1.ts';
-import { Frame } from '../../geo/frame.ts';
-import { SAMPLES } from '../../geo/mercator.ts';
-import { REGIONS } from '../../geo/regions.ts';
 import { FALLBACK, Imagery, PRIMARY, PROVIDERS, providerRow } from '../../ground/imagery.ts';
-import { sharedUniforms } from '../../ground/terrain-uniforms.ts';
 import { createUploads } from '../../ground/uploads.ts';
-import { MercCoverage } from '../merc-coverage.ts';
-import { MercScene } from '../scene.ts';
+import { levelAlps } from '../fake-scene.ts';
+import type { MercScene } from '../scene.ts';
 import type { MercSceneOptions } from './state.ts';
 
-const VIEW_H = 700;
 const SIDE_PX = 256;
 
 /** Broken: something that is no picture. */
@@ -54,44 +48,17 @@ afterEach(() => {
 });
 
 function flatAlps(options?: Partial<MercSceneOptions>) {
-  const runtime = fakeRuntime();
-  const frame = new Frame(REGIONS.alps.frame);
-  const count = SAMPLES * SAMPLES;
-  const ground: NqDecodeResult = {
-    w: SAMPLES,
-    h: SAMPLES,
-    bits: 16,
-    scale: 0.1,
-    offset: 0,
-    frames: [new Uint16Array(count).fill(15_001), new Uint16Array(count)],
-    stats: null,
-    decodeMs: 0,
-    bytes: 2 * count,
-  };
-  const imagery = new Imagery(createUploads(runtime));
-  const merc = new MercScene(new Scene(), frame, sharedUniforms(), {
-    readRaster: async () => ground,
-    clock: runtime,
-    cov: new MercCoverage({
-      regions: { alps: [5, 43.5, 16.5, 48.3] },
-      coverage: { z: 12, fine_maxz: 14, tiles: [] },
-    }),
-    imagery,
-    ...options,
-  });
-  const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
-  const [x, z] = frame.toWorld(11, 47);
-  camera.position.set(x, 12_000, z);
-  camera.lookAt(x, 0, z - 9000);
+  const imagery = new Imagery(createUploads(fakeRuntime()));
+  const alps = levelAlps({ imagery, ...options });
+  alps.lookDown(12_000, 9000);
   const drawFrames = async (frames: number, ms = 50) => {
     for (let i = 0; i < frames; i++) {
-      merc.tick(runtime.ticksMs());
-      merc.update(camera, VIEW_H, 1, 150_000, true);
-      await runtime.advance(ms);
+      alps.draw(true);
+      await alps.runtime.advance(ms);
       await new Promise((done) => setTimeout(done));
     }
   };
-  return { runtime, merc, imagery, camera, drawFrames };
+  return { ...alps, imagery, drawFrames };
 }
 
 const inView = (merc: MercScene) => [...merc.nodes.values()].filter(({ mesh }) => mesh.visible);

@@ -1,0 +1,60 @@
+// The terrain scene over Alps that are level everywhere, for tests and benchmarks.
+import { PerspectiveCamera, Scene } from 'three';
+import { fakeRuntime } from '../core/fake-runtime.ts';
+import type { NqDecodeResult } from '../core/raster/nq1.ts';
+import { Frame } from '../geo/frame.ts';
+import { SAMPLES } from '../geo/mercator.ts';
+import { REGIONS } from '../geo/regions.ts';
+import { sharedUniforms } from '../ground/terrain-uniforms.ts';
+import { MercCoverage } from './merc-coverage.ts';
+import type { MercSceneOptions } from './scene/state.ts';
+import { MercScene } from './scene.ts';
+
+const VIEW_H = 700;
+const FOG_M = 150_000;
+
+function levelTile(heightM: number): NqDecodeResult {
+  const count = SAMPLES * SAMPLES;
+  return {
+    w: SAMPLES,
+    h: SAMPLES,
+    bits: 16,
+    scale: 0.1,
+    offset: 0,
+    frames: [new Uint16Array(count).fill(heightM * 10 + 1), new Uint16Array(count)],
+    stats: null,
+    decodeMs: 0,
+    bytes: 2 * count,
+  };
+}
+
+export function levelAlps(options?: Partial<MercSceneOptions>) {
+  const runtime = fakeRuntime();
+  const frame = new Frame(REGIONS.alps.frame);
+  const ground = levelTile(1500);
+  const merc = new MercScene(new Scene(), frame, sharedUniforms(), {
+    readRaster: async () => ground,
+    clock: runtime,
+    cov: new MercCoverage({
+      regions: { alps: [5, 43.5, 16.5, 48.3] },
+      coverage: { z: 12, fine_maxz: 14, tiles: [] },
+    }),
+    ...options,
+  });
+  const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
+  const [x, z] = frame.toWorld(11, 47);
+  return {
+    runtime,
+    merc,
+    camera,
+    /** Looks north at a point so far ahead, at the height of the sea. */
+    lookDown(fromM: number, aheadM: number): void {
+      camera.position.set(x, fromM, z);
+      camera.lookAt(x, 0, z - aheadM);
+    },
+    draw(withPictures: boolean): void {
+      merc.tick(runtime.ticksMs());
+      merc.update(camera, VIEW_H, 1, FOG_M, withPictures);
+    },
+  };
+}
