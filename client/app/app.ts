@@ -37,6 +37,7 @@ import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
+import { createLinesOnGround } from './lines-on-ground.ts';
 import { createLowPerf } from './low-perf.ts';
 import { publishHandle } from './page-handle.ts';
 import { createCoverage } from './position/coverage.ts';
@@ -176,12 +177,12 @@ export function startApp(): void {
 
   const position = createPosition(ctx, { coverage, landAt });
   add(env, { follow: position.follow });
-  const { forMap, spot, ranking, weather, wxPreview } = createPointing(ctx, {
+  const { forMap, lines, spot, ranking, weather, wxPreview } = createPointing(ctx, {
     lastFix: () => position.lastFix,
     holdDepthScale: layers.holdDepthScale,
   });
   Object.assign(neighbours, { spot, ranking, wxPreview });
-  add(env, forMap);
+  add(env, forMap, createLinesOnGround(ctx, lines));
   followUnits(ctx);
   const placeCard = createPlaceCard(ctx, weather);
   neighbours.mapOv = createExtras(ctx, {

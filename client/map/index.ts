@@ -1,5 +1,6 @@
 // The map: everything that is drawn in the one scene, the camera, and the loop that runs them. The page
 // makes it once and keeps it.
+import { Draped } from '../ground/draped/draped.ts';
 import { createFlights } from './camera/flights.ts';
 import { createFloor } from './camera/floor.ts';
 import { createJump } from './camera/jump.ts';
@@ -71,6 +72,7 @@ function builderShare({
     makeTopoLabels: (options) =>
       make.topoLabels({ ...options, camera, getTarget: () => controls.target }),
     makePointLayer: () => make.pointLayer(scene),
+    makeDraped: (options) => new Draped(scene, options),
     compassAngle: () => compassRotation({ camera: camera.position, target: controls.target }),
     updateCompass: (compass, now) => compass.update(camera, controls.target, now),
     pixelRatio: () => renderer.getPixelRatio(),

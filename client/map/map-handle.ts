@@ -12,6 +12,7 @@ import type {
 } from 'three';
 import type { MapControls } from 'three/addons/controls/MapControls.js';
 import type { Region, RegionId } from '../geo/regions.ts';
+import type { Draped, DrapedOptions } from '../ground/draped/draped.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { TerrainIndex } from '../ground/terrain-index.ts';
 import type { Flight, FlightOptions, PlannedView } from './flight.ts';
@@ -310,6 +311,8 @@ export interface MapBuilders {
   ): LabelEngine;
   makeTopoLabels(options: Omit<TopoLabelsOptions, 'camera' | 'getTarget'>): TopoLabels;
   makePointLayer(): PointLayer;
+  /** Its owner hands it each frame's view, and lays it anew on new ground and in another range. */
+  makeDraped(options?: DrapedOptions): Draped;
   /** The map's handles with the caller's own members over them. */
   drawing<Options extends object>(options: Options): Omit<DrawingHandles, keyof Options> & Options;
   /** Takes the plain data that the map view's `setOverlay` is given under this id. */

@@ -5,6 +5,7 @@ import type { WxPreview } from '../map/ports/weather-preview.ts';
 import type { PositionFix } from '../map/position-fix.ts';
 import { createDepthSeries } from './depth-series.ts';
 import type { SpotHost } from './host.ts';
+import { createLineCursor } from './line-cursor.ts';
 import { createLineReader } from './line-source.ts';
 import { installHover } from './pointer/hover.ts';
 import { installPresses } from './pointer/presses.ts';
@@ -24,7 +25,7 @@ export interface PointingParts {
 export function createPointing(host: SpotHost, parts: PointingParts) {
   const { S, map, mqPhone, runtime } = host;
   const weather = createSpotWeather(host, createDepthSeries(host));
-  const lines = createLineReader(host);
+  const lines = { ...createLineReader(host), ...createLineCursor(host) };
   const { lastFix } = parts;
   const spot = createSpot(host, { ...weather, lastFix, forgetLines: lines.forget });
   const ranking = createRanking(host, spot);
