@@ -3,7 +3,9 @@
 import type { Clock } from '../../core/runtime.ts';
 import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
+import type { CellStore } from '../../ground/cell-store.ts';
 import type { TopoLabelsOptions } from '../../map/ports/name-layers.ts';
+import type { MapTerrainScene } from '../../map/terrain-scene.ts';
 import {
   contourMpp,
   contourStep,
@@ -13,7 +15,8 @@ import {
 } from '../../shading/contours.ts';
 import { CellChoice, type CrossingCandidate, rankOf } from './choose.ts';
 import type { ContourAnchor, NumberState } from './number-state.ts';
-import { scanNode } from './scan.ts';
+import { estimate, findCrossing, type ScanRule, type Stretch, scanNode } from './scan.ts';
+import { runInSlices } from './slices.ts';
 
 /** CSS pixels between numbers: on a phone, and elsewhere. */
 export const LABEL_SEP = [145, 190] as const;
@@ -32,13 +35,20 @@ export interface BuildStats {
 
 export interface AnchorOptions
   extends Pick<TopoLabelsOptions, 'getScene' | 'camera' | 'getTarget' | 'isOn' | 'size'> {
-  readonly clock: Pick<Clock, 'ticksMs'>;
+  readonly clock: Pick<Clock, 'ticksMs' | 'after'>;
   /** No room for many numbers. */
   isPhone(): boolean;
+  readonly labels: Pick<TopoLabelsOptions['labels'], 'poke'>;
+}
+
+/** Metres to the look point, and metres of ground a pixel there. */
+interface View {
+  readonly d: number;
+  readonly mpp: number;
 }
 
 export interface Anchors {
-  /** Chooses anew where the ground, the zoom or the place has changed. */
+  /** Chooses anew where the ground, the zoom or the place has changed, and draws a frame with the new places. */
   refresh(): readonly ContourAnchor[];
   readonly stats: BuildStats;
 }
@@ -47,9 +57,15 @@ export function createAnchors(options: AnchorOptions, state: NumberState): Ancho
   const { camera, clock } = options;
   const stats: BuildStats = { builds: 0, ms: 0, lastMs: 0 };
   let builtKey: string | undefined;
+  let stop = () => {};
 
-  /** Distance, and screen metres a pixel; null while no numbers are wanted. */
-  function view(): { d: number; mpp: number } | null {
+  function spent(ms: number): void {
+    stats.lastMs += ms;
+    stats.ms += ms;
+  }
+
+  /** Null while no numbers are wanted. */
+  function view(): View | null {
     const d = camera.position.distanceTo(options.getTarget());
     const mpp = contourMpp(d, options.size()[1], camera.fov);
     const isWanted = options.isOn() && d < FAR_MAP_D && mpp > 0 && Number.isFinite(mpp);
@@ -69,43 +85,41 @@ export function createAnchors(options: AnchorOptions, state: NumberState): Ancho
     ].join('/');
   }
 
-  function build({ d, mpp }: { d: number; mpp: number }): void {
-    const { ts, merc } = options.getScene();
-    if (!ts || !merc) return;
+  /** Rests at each `yield`. The places chosen before stay until the new ones are complete. */
+  function* build({ d, mpp }: View, ts: CellStore, scene: MapTerrainScene): Generator<void> {
+    const revision = scene.surfaceRevision;
     const form = options.isPhone() ? 0 : 1;
     const { label, index } = contourStep(mpp);
     const cellM = labelCellM(labelMppStep(mpp), LABEL_SEP[form]);
-    const target = options.getTarget();
+    const target = options.getTarget().clone();
     // All ground in view, with the far side of a tilted one.
     const reachM = 1.5 * d + 0.5 * Math.hypot(...options.size()) * mpp;
-    const choice = new CellChoice({
-      cellM,
-      indexM: index,
-      heldNumbers: state.mem.filter(({ won, a }) => won && a > HELD_ALPHA),
-    });
-    const rule = {
-      scene: merc,
-      heightAt: ts.finestHeightAt.bind(ts),
-      cellM,
-      labelM: label,
-      choice,
-    };
-    for (const node of merc.nodes.values()) {
+    const heightAt = ts.finestHeightAt.bind(ts);
+    const { x, z } = target;
+    const box = [x - reachM, z - reachM, x + reachM, z + reachM] as const;
+    const rule = { scene, heightAt, cellM, labelM: label, box };
+    const stretches: Stretch[] = [];
+    for (const node of [...scene.nodes.values()]) {
       if (node.leaving || node.hSrc.dead || distanceTo(node.rect, target) > reachM) continue;
-      scanNode(node, rule);
+      yield* scanNode(node, rule, stretches);
     }
+
+    const heldNumbers = state.mem.filter(({ won, a }) => won && a > HELD_ALPHA);
+    const choice = new CellChoice({ cellM, indexM: index, heldNumbers });
+    yield* fillCells(choice, stretches, rule);
 
     const off = ({ x, z, held }: CrossingCandidate) =>
       held ? -1 : Math.hypot(x - target.x, z - target.z);
     const nearest = choice.candidates().sort((a, b) => off(a) - off(b));
-    state.cellM = cellM;
     const anchors: ContourAnchor[] = [];
     for (const candidate of nearest) {
       if (anchors.length >= ANCHOR_MULT * LABEL_MAX[form]) break;
-      const anchor = anchorOf(candidate, rule.heightAt, state.revision);
+      const anchor = anchorOf(candidate, heightAt, revision);
       if (anchor) anchors.push(anchor);
+      yield;
     }
-    state.anchors = anchors;
+    Object.assign(state, { anchors, cellM });
+    options.labels.poke?.();
   }
 
   return {
@@ -116,21 +130,39 @@ export function createAnchors(options: AnchorOptions, state: NumberState): Ancho
       const seen = view();
       const key = seen ? keyOf(seen.mpp) : '';
       if (key === builtKey && ts === state.store) return state.anchors;
+      stop();
       builtKey = key;
+      if (!seen || !merc || ts !== state.store) state.anchors = [];
       state.store = ts;
-      state.revision = merc?.surfaceRevision ?? 0;
-      state.anchors = [];
-      const startMs = clock.ticksMs();
-      try {
-        if (seen) build(seen);
-      } finally {
-        stats.builds++;
-        stats.lastMs = clock.ticksMs() - startMs;
-        stats.ms += stats.lastMs;
-      }
+      stats.builds++;
+      stats.lastMs = 0;
+      if (seen && ts && merc) stop = runInSlices(build(seen, ts, merc), clock, spent);
       return state.anchors;
     },
   };
+}
+
+/**
+ * A search costs much more than a look at the samples. So the likeliest winners come first, and most others need
+ * none.
+ */
+function* fillCells(
+  choice: CellChoice,
+  stretches: readonly Stretch[],
+  rule: ScanRule,
+): Generator<void> {
+  const likely = stretches.map((stretch) => ({
+    stretch,
+    score: choice.scoreOf(estimate(stretch)),
+  }));
+  yield;
+  likely.sort((a, b) => a.score - b.score);
+  for (const { stretch } of likely) {
+    if (!choice.canWin(stretch.a, stretch.b, stretch.v)) continue;
+    const crossing = findCrossing(stretch, rule);
+    if (crossing) choice.keep(crossing);
+    yield;
+  }
 }
 
 /** Metres from a point to the nearest of a rectangle. */

@@ -53,28 +53,43 @@ export class CellChoice {
   }
 
   /** Of one cell first a held number stays, then an index line, then what is nearest its middle. */
-  keep(x: number, z: number, v: number): void {
+  keep({ x, z, v }: Crossing): void {
     const { cellM } = this.#rule;
     const [kx, kz] = [Math.floor(x / cellM), Math.floor(z / cellM)];
-    const held = this.#isHeld(x, z, v, 0);
-    const idx = this.#isIndex(v);
-    const score = this.#score(x - (kx + 0.5) * cellM, z - (kz + 0.5) * cellM, idx, held);
+    const score = this.scoreOf({ x, z, v });
     const key = keyOf(kx, kz);
     const best = this.#best.get(key);
-    if (!best || score < best.score) this.#best.set(key, { x, z, v, score, kx, kz, idx, held });
+    if (best && score >= best.score) return;
+    const held = this.#isHeld(x, z, v, 0);
+    this.#best.set(key, { x, z, v, score, kx, kz, idx: this.#isIndex(v), held });
+  }
+
+  scoreOf({ x, z, v }: Crossing): number {
+    const { cellM } = this.#rule;
+    const [kx, kz] = [Math.floor(x / cellM), Math.floor(z / cellM)];
+    const [east, south] = [x - (kx + 0.5) * cellM, z - (kz + 0.5) * cellM];
+    return this.#score(east, south, this.#isIndex(v), this.#isHeld(x, z, v, 0));
   }
 
   /** False when no crossing between two points of a row or column can win: it need not be searched. */
   canWin(a: Place, b: Place, v: number): boolean {
     const { cellM } = this.#rule;
-    const [kx, kz] = [Math.floor(a.x / cellM), Math.floor(a.z / cellM)];
-    if (kx !== Math.floor(b.x / cellM) || kz !== Math.floor(b.z / cellM)) return true;
-    const best = this.#best.get(keyOf(kx, kz));
-    if (!best) return true;
-    const [x, z] = [(kx + 0.5) * cellM, (kz + 0.5) * cellM];
     const mayHold = this.#isHeld(a.x, a.z, v, Math.hypot(b.x - a.x, b.z - a.z));
-    const least = this.#score(gap(a.x, b.x, x), gap(a.z, b.z, z), this.#isIndex(v), mayHold);
-    return least < best.score;
+    const isIndex = this.#isIndex(v);
+    const cells = (from: number, to: number) =>
+      [Math.min(from, to), Math.max(from, to)].map((metres) => Math.floor(metres / cellM));
+    const [west, east] = cells(a.x, b.x);
+    const [north, south] = cells(a.z, b.z);
+    for (let kx = west; kx <= east; kx++) {
+      for (let kz = north; kz <= south; kz++) {
+        const best = this.#best.get(keyOf(kx, kz));
+        if (!best) return true;
+        const offX = gap(a.x, b.x, (kx + 0.5) * cellM);
+        const offZ = gap(a.z, b.z, (kz + 0.5) * cellM);
+        if (this.#score(offX, offZ, isIndex, mayHold) < best.score) return true;
+      }
+    }
+    return false;
   }
 
   #isIndex(v: number): boolean {

@@ -1,6 +1,7 @@
 import { PerspectiveCamera, Vector3 } from 'three';
 import { beforeEach, expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { Clock } from '../../core/runtime.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MercNode } from '../../merc/node.ts';
@@ -14,7 +15,7 @@ import { levelBetween } from './scan.ts';
 const SIDE_M = 12_000;
 
 /** Two nodes side by side, whose ground is a cone: 3000 m where they meet, falling by half its distance. */
-function coneMap() {
+function coneMap(clock: Pick<Clock, 'ticksMs' | 'after'> = fakeRuntime()) {
   const heightAt = (x: number, z: number) =>
     Math.abs(x) < SIDE_M && Math.abs(z) < SIDE_M / 2 ? 3000 - Math.hypot(x, z) / 2 : Number.NaN;
   const node = (x0: number, dead = false) =>
@@ -42,7 +43,7 @@ function coneMap() {
   camera.position.set(0, 9000, 0.1);
   const target = new Vector3(0, 2000, 0);
   const state = noNumbers();
-  const given = { isOn: true, isPhone: false };
+  const given = { isOn: true, isPhone: false, pokes: 0 };
   const anchors = createAnchors(
     {
       getScene: () => S,
@@ -51,7 +52,8 @@ function coneMap() {
       isOn: () => given.isOn,
       isPhone: () => given.isPhone,
       size: () => [1280, 800],
-      clock: fakeRuntime(),
+      clock,
+      labels: { poke: () => void given.pokes++ },
     },
     state,
   );
@@ -96,6 +98,33 @@ test('places are chosen anew only where the view or the ground has changed', () 
   expect(anchors.refresh()).toEqual([]);
 });
 
+test('a choice that takes long lets frames pass, and old places stay until it is complete', async () => {
+  const time = fakeRuntime();
+  let workMs = 0;
+  const { anchors, target, given, state } = coneMap({ ...time, ticksMs: () => workMs++ });
+  const inOneGo = coneMap().anchors.refresh();
+  expect(anchors.refresh()).toEqual([]);
+  await time.advance(0);
+  expect(anchors.refresh()).toEqual(inOneGo);
+  expect(given.pokes).toBe(1);
+
+  target.x += 3000;
+  expect(anchors.refresh()).toEqual(inOneGo);
+  // Back before the other place is done: only the last one counts.
+  target.x -= 3000;
+  anchors.refresh();
+  await time.advance(0);
+  expect(state.anchors).toEqual(inOneGo);
+  expect(given.pokes).toBe(2);
+
+  target.x += 3000;
+  anchors.refresh();
+  given.isOn = false;
+  expect(anchors.refresh()).toEqual([]);
+  await time.advance(0);
+  expect(state.anchors).toEqual([]);
+});
+
 test.each([
   [true, 42],
   [false, 90],
@@ -121,10 +150,10 @@ test.each([
 test('a cell prefers a number that stands there, then an index line, then its middle', () => {
   const choose = (heldNumbers: { x: number; z: number; v: number }[]) => {
     const choice = new CellChoice({ cellM: 100, indexM: 500, heldNumbers });
-    choice.keep(50, 50, 600);
-    choice.keep(90, 90, 1000);
-    choice.keep(80, 80, 1500);
-    choice.keep(5, 5, 700);
+    choice.keep({ x: 50, z: 50, v: 600 });
+    choice.keep({ x: 90, z: 90, v: 1000 });
+    choice.keep({ x: 80, z: 80, v: 1500 });
+    choice.keep({ x: 5, z: 5, v: 700 });
     return choice.candidates().map(({ v }) => v);
   };
   expect(choose([])).toEqual([1500]);
@@ -134,8 +163,8 @@ test('a cell prefers a number that stands there, then an index line, then its mi
 
 test('one line carries no row of numbers', () => {
   const choice = new CellChoice({ cellM: 100, indexM: 100, heldNumbers: [] });
-  for (const x of [50, 200, 370]) choice.keep(x, 50, 1000);
-  choice.keep(250, 150, 1100);
+  for (const x of [50, 200, 370]) choice.keep({ x: x, z: 50, v: 1000 });
+  choice.keep({ x: 250, z: 150, v: 1100 });
   expect(choice.candidates().map(({ x }) => x)).toEqual([50, 250, 370]);
 });
 

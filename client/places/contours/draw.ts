@@ -9,7 +9,7 @@ import { createScreenCanvas } from '../screen-canvas.ts';
 import { LABEL_SEP } from './anchors.ts';
 import type { ContourAnchor, DrawnNumber, NumberState } from './number-state.ts';
 import { placeNumbers } from './place-numbers.ts';
-import { type Stillness, stillness } from './pose.ts';
+import { type Pose, type Stillness, stillness } from './pose.ts';
 
 /** Height over distance of the camera from which lines can be read: 68 degrees from straight down. */
 export const TILT_COS = 0.38;
@@ -24,10 +24,13 @@ const TANGENT_PX = 20;
 const OFF_LINE_M = 0.05;
 const LIFT_M = 2;
 
+/** `sx` and `sy` are its middle on the screen, `a` its opacity. */
+type ShownNumber = Pick<DrawnNumber, 'v' | 'x' | 'z' | 'a' | 'won'> & Pick<Pose, 'sx' | 'sy'>;
+
 export interface NumberPainter {
   draw(w: number, h: number, exag: number): void;
-  /** The numbers of the last frame. */
-  readonly shown: readonly DrawnNumber[];
+  /** The numbers of the last frame, for tests and the console. */
+  readonly shown: readonly ShownNumber[];
 }
 
 export function createNumberPainter(
@@ -43,7 +46,7 @@ export function createNumberPainter(
   /** Window, ratio and exaggeration of the last frame; undefined while nothing shows. */
   let lastLook: string | undefined;
   let lastMs: number | undefined;
-  let shown: readonly DrawnNumber[] = [];
+  let painted: readonly DrawnNumber[] = [];
 
   function isVisible(d: number): boolean {
     const isSteep = camera.position.y - options.getTarget().y >= TILT_COS * d;
@@ -110,7 +113,7 @@ export function createNumberPainter(
 
   return {
     draw(w, h, exag) {
-      shown = [];
+      painted = [];
       const d = camera.position.distanceTo(options.getTarget());
       if (!isVisible(d) || !state.anchors.length) {
         hide();
@@ -140,13 +143,15 @@ export function createNumberPainter(
         },
       );
       state.mem = numbers;
-      shown = numbers.filter(({ pose }) => pose);
-      for (const number of shown) paint(pen, number);
+      painted = numbers;
+      for (const number of numbers) paint(pen, number);
       if (isFading) labels.poke?.();
     },
 
     get shown() {
-      return shown;
+      return painted.flatMap(({ v, x, z, a, won, pose }) =>
+        pose ? { v, x, z, sx: pose.sx, sy: pose.sy, a, won } : [],
+      );
     },
   };
 }

@@ -39,7 +39,6 @@ export interface NumberState {
   anchors: readonly ContourAnchor[];
   /** The ground that they were chosen on, and the side of a cell then, in metres. */
   store: CellStore | null;
-  revision: number;
   cellM: number;
   mem: readonly DrawnNumber[];
 }
@@ -47,7 +46,6 @@ export interface NumberState {
 export const noNumbers = (): NumberState => ({
   anchors: [],
   store: null,
-  revision: 0,
   cellM: 0,
   mem: [],
 });

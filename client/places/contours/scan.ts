@@ -1,10 +1,11 @@
 // Finds where contour lines cross the rows and columns of a drawn node, on the very triangles that the
 // ground's shader draws its lines on.
 import { SEG } from '../../geo/mercator.ts';
+import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { MapTerrainScene } from '../../map/terrain-scene.ts';
 import type { MercNode } from '../../merc/node.ts';
-import type { CellChoice } from './choose.ts';
+import type { Crossing } from './choose.ts';
 
 /** Scanned lines stand this part of a cell apart. */
 const LINES_A_CELL = 4;
@@ -20,13 +21,22 @@ export interface ScanRule {
   readonly cellM: number;
   /** Metres between the levels that carry numbers. */
   readonly labelM: number;
-  readonly choice: Pick<CellChoice, 'canWin' | 'keep'>;
+  /** Ground beyond is not looked at. */
+  readonly box: WorldCorners;
 }
 
-interface Sample {
-  x: number;
-  z: number;
-  h: number;
+export interface Sample {
+  readonly x: number;
+  readonly z: number;
+  readonly h: number;
+}
+
+/** Two neighbouring samples of a row or column with a level between them. */
+export interface Stretch {
+  readonly node: MercNode;
+  readonly a: Sample;
+  readonly b: Sample;
+  readonly v: number;
 }
 
 /** The highest level between two heights. */
@@ -35,60 +45,81 @@ export function levelBetween(a: number, b: number, labelM: number): number | und
   return below === above ? undefined : Math.max(below, above) * labelM;
 }
 
-export function scanNode(node: MercNode, rule: ScanRule): void {
-  const { scene, cellM } = rule;
+/** Of a node's columns or rows, which lie at rising places: those from and to which a span reaches. */
+function reached(place: (at: number) => number, from: number, to: number): [number, number] {
+  let [first, last] = [0, SEG];
+  while (first < SEG && place(first + 1) < from) first++;
+  while (last > first && place(last - 1) > to) last--;
+  return [first, last];
+}
+
+/** Adds to `found`, and rests after each line. */
+export function* scanNode(node: MercNode, rule: ScanRule, found: Stretch[]): Generator<void> {
+  const { scene, cellM, labelM, box } = rule;
   const [x0, , width, depth] = node.rect;
   const rowZ = scene.nodeRowZ(node);
   const apart = Math.max(1, Math.round((cellM / LINES_A_CELL / Math.max(width, depth)) * SEG));
   const step = Math.max(1, Math.min(WIDEST_STEP, Math.floor(apart / 2)));
-  const sampleAt = (column: number, row: number): Sample => ({
-    x: x0 + (column / SEG) * width,
-    z: rowZ[row],
-    h: scene.nodeSurfaceAt(node, column / SEG, row / SEG),
-  });
-  for (let line = 0; line <= SEG; line += apart) {
-    scanLine(node, rule, step, (at) => sampleAt(at, line));
-    scanLine(node, rule, step, (at) => sampleAt(line, at));
-  }
-}
+  const columnX = (column: number) => x0 + (column / SEG) * width;
+  const columns = reached(columnX, box[0], box[2]);
+  const rows = reached((row) => rowZ[row], box[1], box[3]);
 
-function scanLine(
-  node: MercNode,
-  rule: ScanRule,
-  step: number,
-  sampleAt: (at: number) => Sample,
-): void {
-  let from = sampleAt(0);
-  for (let at = 0; at < SEG; ) {
-    at = Math.min(SEG, at + step);
-    const to = sampleAt(at);
-    if (Number.isFinite(from.h) && Number.isFinite(to.h)) {
-      const level = levelBetween(from.h, to.h, rule.labelM);
-      if (level !== undefined && rule.choice.canWin(from, to, level)) {
-        findCrossing(node, rule, from, to, level);
+  function scanLine(line: number, isRow: boolean): void {
+    const [first, last] = isRow ? columns : rows;
+    const heightAt = (at: number) =>
+      scene.nodeSurfaceAt(node, (isRow ? at : line) / SEG, (isRow ? line : at) / SEG);
+    const sample = (at: number, h: number): Sample => ({
+      x: columnX(isRow ? at : line),
+      z: rowZ[isRow ? line : at],
+      h,
+    });
+    // Wherever the box begins, the samples are the same, and so are the crossings.
+    let from = first - (first % step);
+    let fromH = heightAt(from);
+    while (from < last) {
+      const to = Math.min(SEG, from + step);
+      const toH = heightAt(to);
+      const v = levelBetween(fromH, toH, labelM);
+      // A missing height makes it NaN.
+      if (v !== undefined && Number.isFinite(v)) {
+        found.push({ node, a: sample(from, fromH), b: sample(to, toH), v });
       }
+      from = to;
+      fromH = toH;
     }
-    from = to;
+  }
+
+  const isIn = (line: number, [first, last]: readonly number[]) => line >= first && line <= last;
+  for (let line = 0; line <= SEG; line += apart) {
+    if (isIn(line, rows)) scanLine(line, true);
+    if (isIn(line, columns)) scanLine(line, false);
+    yield;
   }
 }
 
-/** Between two samples the surface need not be straight: coarser meshes fan out toward a node's edge. */
-function findCrossing(node: MercNode, rule: ScanRule, a: Sample, b: Sample, level: number): void {
-  const { scene, heightAt, choice } = rule;
-  let t = (level - a.h) / (b.h - a.h);
+/** Where the level would be crossed if the surface were straight between the samples. */
+export function estimate({ a, b, v }: Stretch): Crossing {
+  const t = (v - a.h) / (b.h - a.h);
+  return { x: a.x + t * (b.x - a.x), z: a.z + t * (b.z - a.z), v };
+}
+
+/** It need not be straight: coarser meshes fan out toward a node's edge. Null where no crossing is found. */
+export function findCrossing(
+  { node, a, b, v }: Stretch,
+  { scene, heightAt }: Pick<ScanRule, 'scene' | 'heightAt'>,
+): Crossing | null {
+  let t = (v - a.h) / (b.h - a.h);
   let [low, high] = [0, 1];
   for (let tries = 0; tries < TRIES; tries++) {
     const [x, z] = [a.x + t * (b.x - a.x), a.z + t * (b.z - a.z)];
     // Ground of a neighbour is the neighbour's to scan.
-    if (scene.nodeAt(x, z) !== node) return;
-    const offM = heightAt(x, z) - level;
-    if (!Number.isFinite(offM)) return;
-    if (Math.abs(offM) < EXACT_M) {
-      choice.keep(x, z, level);
-      return;
-    }
-    if (offM < 0 === a.h < level) low = t;
+    if (scene.nodeAt(x, z) !== node) return null;
+    const offM = heightAt(x, z) - v;
+    if (!Number.isFinite(offM)) return null;
+    if (Math.abs(offM) < EXACT_M) return { x, z, v };
+    if (offM < 0 === a.h < v) low = t;
     else high = t;
     t = (low + high) / 2;
   }
+  return null;
 }
