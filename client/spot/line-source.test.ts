@@ -1,17 +1,19 @@
 import { expect, test } from 'vitest';
 import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { cellId } from '../geo/frame.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
 import { createLineReader } from './line-source.ts';
 
 const CELL = 'E0111_N0469';
 const [DAY, BASE] = ['2027-01-21', '2027-01-18'];
 
-function fake() {
-  const forecast = fakeForecast([CELL]);
+function fake({ cells = [CELL], isPhone = false } = {}) {
+  const forecast = fakeForecast(cells);
   const { S, ctx } = forecast;
   S.rows = [18, 19, 20, 21].map((day) => dayRow(`2027-01-${day}`));
   const state = { landed: 0 };
-  const reader = createLineReader(Object.assign(ctx, { mqPhone: { matches: false } as never }));
+  const mqPhone = { matches: isPhone } as never;
+  const reader = createLineReader(Object.assign(ctx, { mqPhone }));
   reader.onLineLanded(() => {
     state.landed++;
   });
@@ -46,4 +48,20 @@ test('after a failure it is told when to ask again, and not asked for each point
   expect([state.landed, reader.linePending('snow')]).toEqual([2, false]);
   ask();
   expect(asked.length).toBe(2);
+});
+
+test('a line with more cells than are kept has each read once', async () => {
+  const cells = Array.from({ length: 60 }, (_, column) => cellId(60 + column, 469));
+  const { S, answer, asked, reader } = fake({ cells, isPhone: true });
+  S.since = 9; // no base day
+  const sample = () => cells.map((_, at) => reader.lineSnowAt(6.05 + at / 10, 46.95));
+  let landings = 0;
+  reader.onLineLanded(() => {
+    if (++landings < 500) sample();
+  });
+  sample();
+  await answer('index.json', { ...dayIndex('dezorozer_30m', cells, 100), date: DAY });
+  while (reader.linePending('snow') && landings < 500) await answer('.nq', 0x4000);
+  expect([landings, asked.length]).toEqual([60, 61]);
+  expect(sample().filter((snow) => snow?.depth === 2)).toHaveLength(48);
 });

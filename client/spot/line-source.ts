@@ -11,6 +11,8 @@ import { fieldAtUV, shareOf, valueAt } from './spot-reading.ts';
 /** Cells kept with two days of snow each, half a megabyte together. */
 const CELLS = 160;
 const CELLS_ON_PHONES = 48;
+/** What had to make room is not read again for so long: a line with more cells would never be done. */
+const REREAD_MS = 300_000;
 /** Flatter ground faces nowhere. */
 const LEAST_FACING_DEG = 2;
 
@@ -42,6 +44,8 @@ export function createLineReader(host: SpotHost) {
     limit: host.mqPhone.matches ? CELLS_ON_PHONES : CELLS,
     now: runtime.ticksMs,
   });
+  /** When each cell was read. */
+  const readMs = new Map<string, number>();
   const listeners = new Set<() => void>();
 
   function tellLanded(): void {
@@ -63,12 +67,17 @@ export function createLineReader(host: SpotHost) {
     try {
       const a = await readCell(row, cell);
       const b = a && base?.any ? await readCell(base, cell, a.product) : null;
-      lineSnow.settle(key, claim, { a, b });
+      if (lineSnow.settle(key, claim, { a, b })) readMs.set(key, runtime.ticksMs());
     } catch {
       lineSnow.settle(key, claim, undefined, ANSWER_RETRY_MS);
       runtime.after(AFTER_RETRY_MS, tell);
     }
     tell();
+  }
+
+  function mayRead(key: string): boolean {
+    const sinceMs = runtime.ticksMs() - (readMs.get(key) ?? Number.NEGATIVE_INFINITY);
+    return sinceMs >= REREAD_MS && !lineSnow.pending(key);
   }
 
   /** Null while it is being read, and where the day has no snow. */
@@ -81,7 +90,7 @@ export function createLineReader(host: SpotHost) {
     const key = lineSnowPrefix(row, base) + cell;
     const snow = lineSnow.get(key);
     if (!snow) {
-      if (!lineSnow.pending(key)) void read(key, cell, row, base);
+      if (mayRead(key)) void read(key, cell, row, base);
       return null;
     }
     if (!snow.a) return null;
@@ -134,7 +143,10 @@ export function createLineReader(host: SpotHost) {
       return () => void listeners.delete(landed);
     },
 
-    forget: lineSnow.clear,
+    forget() {
+      lineSnow.clear();
+      readMs.clear();
+    },
   };
 }
 
