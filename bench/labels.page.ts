@@ -1,6 +1,6 @@
 // Runs in the page: names on made-up mountains, while the camera pans over them.
 import { PerspectiveCamera } from 'three';
-import { Labels } from '../client/places/labels/engine.ts';
+import { steppedLabels } from '../client/places/labels/fake-labels.ts';
 import { pageSheet } from '../client/places/labels/label-sheet.ts';
 import '../client/styles/look.css';
 import '../client/places/labels/labels.css';
@@ -29,15 +29,7 @@ export function panOver(near: number, all: number): LabelTimes {
   layer.style.cssText = 'position:fixed;inset:0';
   document.body.replaceChildren(layer);
   const camera = new PerspectiveCamera(46, innerWidth / innerHeight, 10, 1e6);
-  let nowMs = 0;
-  const labels = new Labels({
-    sheet: pageSheet(layer),
-    camera,
-    heightAt,
-    groundRevision: () => 1,
-    clock: { ticksMs: () => nowMs },
-    isCoarse: () => false,
-  });
+  const { labels, step } = steppedLabels(pageSheet(layer), camera, heightAt);
   for (let i = 0; i < all; i++) {
     const side = i < near ? NEAR_M : RANGE_M;
     const [x, z] = [grain(i, 0, 1), grain(i, 1, 1)].map((share) => (share - 0.5) * side);
@@ -55,10 +47,8 @@ export function panOver(near: number, all: number): LabelTimes {
   const frame = (i: number): number => {
     camera.position.set(i * STEP_M - (FRAMES * STEP_M) / 2, 9000, 9000);
     camera.lookAt(camera.position.x, 1500, 0);
-    camera.updateMatrixWorld();
-    nowMs += FRAME_MS;
     const startMs = performance.now();
-    labels.update(innerWidth, innerHeight, 1);
+    step(FRAME_MS);
     return performance.now() - startMs;
   };
   Object.assign(labels, { moving: true, viewD: VIEW_D });

@@ -15,7 +15,7 @@ import {
 import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import '../../client/places/labels/labels.css';
-import { Labels } from '../../client/places/labels/engine.ts';
+import { steppedLabels } from '../../client/places/labels/fake-labels.ts';
 import type { Label } from '../../client/places/labels/label.ts';
 import { pageSheet } from '../../client/places/labels/label-sheet.ts';
 import { catmullRom, polylineLength } from '../../client/places/labels/range-curve.ts';
@@ -67,16 +67,8 @@ const mesh = new Mesh(ground, new MeshStandardMaterial({ color: '#c9d3df', rough
 scene.add(mesh);
 
 const camera = new PerspectiveCamera(46, innerWidth / innerHeight, 20, 400_000);
-let nowMs = 0;
 let pokes = 0;
-const labels = new Labels({
-  sheet: pageSheet(layer),
-  camera,
-  heightAt,
-  groundRevision: () => 1,
-  clock: { ticksMs: () => nowMs },
-  isCoarse: () => false,
-});
+const { labels, step } = steppedLabels(pageSheet(layer), camera, heightAt);
 labels.poke = () => pokes++;
 const painter = createRangePainter({ canvas });
 labels.measure = painter.advances;
@@ -160,12 +152,10 @@ function place({ x, z, d, tilt, bearing = 0, flat = 0 }: Look): void {
   camera.up.set(Math.sin(turn), tilt < 1 ? 0 : 1, -Math.cos(turn));
   camera.position.set(x - back * Math.sin(turn), y + d * Math.cos(down), z + back * Math.cos(turn));
   camera.lookAt(x, y, z);
-  camera.updateMatrixWorld();
   mesh.scale.y = Math.max(exag, 0.001);
   labels.viewD = d;
   labels.flat = flat;
-  nowMs += FRAME_MS;
-  labels.update(innerWidth, innerHeight, exag);
+  step(FRAME_MS, exag);
   painter.draw(labels.curves, innerWidth, innerHeight, false);
 }
 

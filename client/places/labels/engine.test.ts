@@ -1,7 +1,8 @@
 import { PerspectiveCamera } from 'three';
 import { expect, test } from 'vitest';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import { Labels } from './engine.ts';
+import type { Labels } from './engine.ts';
+import { steppedLabels } from './fake-labels.ts';
 import type { Label } from './label.ts';
 import type { LabelSheet } from './label-sheet.ts';
 
@@ -52,14 +53,8 @@ function world({
   } else camera.position.set(0, 10_000, 10_000);
   camera.lookAt(0, 0, 0);
   const sheet = new Sheet();
-  let nowMs = 0;
   let pokes = 0;
-  const labels = new Labels({
-    ...{ sheet, camera, heightAt },
-    groundRevision: () => 1,
-    clock: { ticksMs: () => nowMs },
-    isCoarse: () => false,
-  });
+  const { labels, step } = steppedLabels(sheet, camera, heightAt);
   labels.poke = () => pokes++;
   Object.assign(labels, { flat, viewD: 14_000 });
   return {
@@ -73,10 +68,8 @@ function world({
     },
     after(frames, w = W, h = H) {
       for (let i = 0; i < frames; i++) {
-        nowMs += FRAME_MS;
-        camera.updateMatrixWorld();
         pokes = 0;
-        labels.update(w, h, 1 - flat);
+        step(FRAME_MS, 1 - flat, w, h);
       }
       const opacities = [...sheet.opacities].map(([label, opacity]) => [
         label.html,
