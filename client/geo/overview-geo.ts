@@ -2,23 +2,12 @@
 // 0.8 degrees that its relief and its day's picture are cut into.
 import { cellId, cellIndex, cellSW, type Frame } from './frame.ts';
 import type { GeoBox, WorldRect } from './rectangles.ts';
-import { REGIONS, type RegionId } from './regions.ts';
+import { type RangeView, REGIONS, type RegionId } from './regions.ts';
 import { OV_SHOW_D } from './view-ramps.ts';
 
-export interface OverviewPose {
-  /** The look point, and its height in metres before exaggeration. */
-  readonly lon: number;
-  readonly lat: number;
-  readonly h: number;
-  /** Metres to the camera in a window of 16:9. */
-  readonly dist: number;
-  /** Degrees: where the camera looks, clockwise from north, and from straight down. */
-  readonly az: number;
-  readonly tilt: number;
-}
-
 export interface OverviewRegion {
-  readonly pose: OverviewPose;
+  /** For a window of 16:9. */
+  readonly pose: RangeView;
   /** Metres; a narrow window moves the camera no further back. */
   readonly maxOpeningDist: number;
   /** Greatest exaggeration, far out. */
@@ -46,7 +35,7 @@ export const OV_REGIONS: Readonly<Record<RegionId, OverviewRegion>> = {
 };
 
 /** The range keeps its width on the screen; `aspect` is the window's width by its height. */
-export function framedOverviewPose(id: RegionId, aspect: number): OverviewPose {
+export function framedOverviewPose(id: RegionId, aspect: number): RangeView {
   const { pose, maxOpeningDist } = OV_REGIONS[id];
   const wanted = (pose.dist * (16 / 9)) / aspect;
   return { ...pose, dist: Math.min(maxOpeningDist, Math.max(OV_SHOW_D + 10_000, wanted)) };

@@ -8,15 +8,15 @@ export interface Region {
   readonly name: string;
   /** What the range's `Frame` is made of. */
   readonly frame: { readonly lon0: number; readonly lat0: number; readonly latRef: number };
-  readonly home: HomeView;
+  /** The opening view. */
+  readonly home: RangeView;
   /** Whether a longitude belongs to the range. */
   has(lon: number): boolean;
   readonly places: PlaceFiles;
 }
 
-/** The opening view. */
-export interface HomeView {
-  /** The point looked at, and its height in metres. */
+export interface RangeView {
+  /** The point looked at, and its height in metres before exaggeration. */
   readonly lon: number;
   readonly lat: number;
   readonly h: number;

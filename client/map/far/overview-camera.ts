@@ -1,14 +1,15 @@
 // The camera that sees a whole range, put there at once or flown to.
 import { MathUtils, Vector3 } from 'three';
 import { t } from '../../core/language/i18n.ts';
-import { framedOverviewPose, type OverviewPose } from '../../geo/overview-geo.ts';
+import { framedOverviewPose } from '../../geo/overview-geo.ts';
+import type { RangeView } from '../../geo/regions.ts';
 import { cameraAt } from '../camera-pose.ts';
 import type { MapContext } from '../map-context.ts';
 
 const { degToRad } = MathUtils;
 
 /** Longitude, latitude, kilometres and tilt of the address, to try another view. */
-function askedPose(q: URLSearchParams): Partial<OverviewPose> {
+function askedPose(q: URLSearchParams): Partial<RangeView> {
   const numbers = q.get('ovpose')?.split(',').map(Number) ?? [];
   const [lon, lat, km = 0, tilt] = numbers;
   return numbers.length === 4 && numbers.every(Number.isFinite)
