@@ -43,6 +43,8 @@ export function createMap2D(options: Map2DOptions): BorderLayer {
   const prepared = new Map<typeof countries, readonly WorldLine[]>();
   let preparedFor: Frame | null = null;
   let wasShown = false;
+  /** All that the picture on the canvas was made from. */
+  let drawnFrom: readonly unknown[] = [];
 
   function linesOf(from: typeof countries, frame: Frame): readonly WorldLine[] {
     if (frame !== preparedFor) prepared.clear();
@@ -73,15 +75,27 @@ export function createMap2D(options: Map2DOptions): BorderLayer {
       const frame = options.frame();
       if (!show || !frame) {
         wasShown = false;
+        drawnFrom = [];
         canvas.clear();
         return;
       }
       for (const each of [countries, states]) each.want(!wasShown);
       wasShown = true;
+      const bend = options.bend?.() ?? null;
+      // Most frames of a resting map are for its pictures, its snow or its names.
+      const from = [
+        ...[w, h, d, frame, countries.lines, states.lines],
+        ...[devicePixelRatio, options.pixelRatio?.()],
+        ...camera.matrixWorldInverse.elements,
+        ...camera.projectionMatrix.elements,
+        ...Object.values(bend ?? {}),
+      ];
+      if (from.length === drawnFrom.length && from.every((part, i) => part === drawnFrom[i]))
+        return;
+      drawnFrom = from;
       canvas.open(w, h);
       pen.lineJoin = 'round';
       pen.lineCap = 'round';
-      const bend = options.bend?.() ?? null;
       const toScreen = projection(camera, bend, w, h);
       const footprint = bend ? null : footprintOf(camera, toScreen);
       const runsOf = (from: typeof countries) =>
