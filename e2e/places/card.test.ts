@@ -20,12 +20,18 @@ test('a place has a card, which goes by the back button', async ({ site }) => {
   expect(await page.locator('#placeBody').textContent()).toBe('');
 });
 
-test('on a phone the card lies over the map, and closes by its button', async ({ site }) => {
+test('on a phone the card lies below its place, and closes by its button', async ({ site }) => {
   const phone = { viewport: { width: 390, height: 700 }, hasTouch: true, isMobile: true };
   const page = await site('#off,@46.9_10.9,d12k,t40,v2', phone);
   await openPlace(page, 'Zuckerhütl');
   const card = page.locator('#ovCard.open');
   await expect.poll(() => card.textContent()).toContain('Pan di Zucchero');
+  const cardTop = (await card.boundingBox())?.y ?? 0;
+  const nameBottom = async () => {
+    const box = await page.locator('#labels .hl').boundingBox();
+    return box ? box.y + box.height : Number.POSITIVE_INFINITY;
+  };
+  await expect.poll(nameBottom, { timeout: 30_000 }).toBeLessThan(cardTop);
   await card.getByRole('button', { name: 'close' }).click();
   expect(await card.count()).toBe(0);
 });

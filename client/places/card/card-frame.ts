@@ -1,21 +1,33 @@
 // One card tells of what was opened on the map: in the panel beside it, or on phones over its lower edge.
+import { h } from '../../core/dom.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { type CardRoomHost, createCardRoom, type ScreenPoint } from './card-room.ts';
 
 /** The tap that opened a floating card also clicks on whatever lies under the finger by now. */
 const GHOST_MS = 400;
 
-export interface CardHost {
-  $(id: 'ovCard' | 'ovBody' | 'ovClose' | 'placeBody'): HTMLElement;
+export interface CardHost extends CardRoomHost {
+  $(id: 'ovCard' | 'ovBody' | 'ovClose' | 'sheetPlace' | 'placeBody' | 'top'): HTMLElement;
   readonly mqPhone: Pick<MediaQueryList, 'matches' | 'addEventListener'>;
-  readonly runtime: Pick<Clock, 'ticksMs'>;
+  readonly runtime: Pick<Clock, 'ticksMs' | 'nextFrame'>;
   readonly overlays: { opened(id: 'ovcard'): void; closed(id: 'ovcard'): void };
   openSheet(id: 'sheetPlace'): void;
   closeSheet(id: 'sheetPlace'): void;
 }
 
+export interface CardContent {
+  /** On phones it stays while the rest scrolls. */
+  readonly head: Node;
+  readonly more: readonly Node[];
+  /** Where the thing stands in the window; the middle without it. */
+  readonly at?: ScreenPoint;
+  /** Told when the card goes. */
+  readonly ended?: () => void;
+}
+
 export interface CardFrame {
-  /** In place of the card that is open; `ended` is told when this one goes. */
-  open(content: readonly Node[], ended?: () => void): void;
+  /** In place of the card that is open. */
+  open(card: CardContent): void;
   /** False when there was none. */
   close(): boolean;
   /** The panel has closed by itself. */
@@ -30,6 +42,7 @@ interface OpenCard {
 export function createCardFrame(host: CardHost): CardFrame {
   const { $, mqPhone, overlays, runtime } = host;
   const floating = $('ovCard');
+  const room = createCardRoom(host);
   let card: OpenCard | null = null;
   let openedMs = Number.NEGATIVE_INFINITY;
 
@@ -42,6 +55,7 @@ export function createCardFrame(host: CardHost): CardFrame {
     card = null;
     closing.ended?.();
     bodyOf(closing).replaceChildren();
+    room.closed();
     if (closing.isInPanel) host.closeSheet('sheetPlace');
     else {
       floating.classList.remove('open');
@@ -66,7 +80,7 @@ export function createCardFrame(host: CardHost): CardFrame {
   return {
     close,
 
-    open(content, ended) {
+    open({ head, more, at, ended }) {
       const last = card;
       const isInPanel = !mqPhone.matches;
       if (last && last.isInPanel !== isInPanel) close();
@@ -74,14 +88,14 @@ export function createCardFrame(host: CardHost): CardFrame {
       card = { isInPanel, ended };
       openedMs = runtime.ticksMs();
       const body = bodyOf(card);
-      body.replaceChildren(...content);
+      body.replaceChildren(head, h('div', 'ovc-more', ...more));
       body.scrollTop = 0;
       if (isInPanel) host.openSheet('sheetPlace');
       else {
         floating.classList.add('open');
-        floating.scrollTop = 0;
         overlays.opened('ovcard');
       }
+      room.opened(isInPanel ? $('sheetPlace') : floating, at);
     },
 
     panelClosed() {

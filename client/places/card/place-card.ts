@@ -5,10 +5,11 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { readServices } from '../../core/services.ts';
-import type { PassVerdict } from '../../map/ports/labels.ts';
+import type { LabelEngine, PassVerdict } from '../../map/ports/labels.ts';
 import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { type CardFrame, type CardHost, createCardFrame } from './card-frame.ts';
+import type { ScreenPoint } from './card-room.ts';
 
 const KINDS: Readonly<Record<string, string>> = {
   peak: 'Peak',
@@ -18,6 +19,7 @@ const KINDS: Readonly<Record<string, string>> = {
 };
 
 export interface PlaceCardHost extends CardHost {
+  readonly env: { readonly labels: Pick<LabelEngine, 'items'> };
   readonly neighbours: { readonly placeNav: Pick<PlaceNav, 'opened'> };
 }
 
@@ -28,26 +30,35 @@ export interface PlaceCardParts {
 }
 
 export interface PlaceCard extends Pick<CardFrame, 'close' | 'panelClosed'> {
-  /** `status`: what the chosen ski pass says of a ski area. */
+  /**
+   * `status`: of a name that was tapped, what the chosen ski pass says of it. Without it the map is on its
+   * way to the place.
+   */
   open(place: PlaceRow, status?: PassVerdict | null): void;
 }
 
 export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): PlaceCard {
   const frame = createCardFrame(host);
+
+  function nameAt(place: PlaceRow): ScreenPoint | undefined {
+    const name = host.env.labels.items.find((label) => label.shown && label.place === place);
+    const box = name?.node?.getBoundingClientRect();
+    return box && { x: (box.left + box.right) / 2, y: (box.top + box.bottom) / 2 };
+  }
+
   return {
     close: frame.close,
     panelClosed: frame.panelClosed,
 
-    open(place, status = null) {
-      const content = [header(place)];
-      if (place.kind === 'ski') {
-        if (status) content.push(verdict(status));
-        frame.open(content);
-      } else {
+    open(place, status) {
+      const head = header(place);
+      const at = status === undefined ? undefined : nameAt(place);
+      if (place.kind === 'ski') frame.open({ head, more: status ? [verdict(status)] : [], at });
+      else {
         const weather = h('div', 'ovc-weather');
-        content.push(weather);
-        if (place.wd && readServices().encyclopedia) content.push(encyclopediaBox(place.wd));
-        frame.open(content, parts.closePlaceWeather);
+        const more: Node[] = [weather];
+        if (place.wd && readServices().encyclopedia) more.push(encyclopediaBox(place.wd));
+        frame.open({ head, more, at, ended: parts.closePlaceWeather });
         parts.placeWeather(weather, place);
       }
       host.neighbours.placeNav.opened(place);

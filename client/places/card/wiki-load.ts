@@ -21,14 +21,16 @@ interface Picture {
 
 interface Summary {
   readonly type?: string;
-  readonly title?: string;
-  readonly extract?: string;
-  readonly thumbnail?: Picture;
-  readonly originalimage?: Picture;
+  readonly title?: string | null;
+  readonly extract?: string | null;
+  readonly thumbnail?: Picture | null;
+  readonly originalimage?: Picture | null;
   readonly content_urls?: { readonly desktop?: { readonly page?: string } };
 }
 
 interface Entities {
+  /** The service reports its own troubles with a status of success. */
+  readonly error?: unknown;
   readonly entities?: Readonly<
     Record<string, { readonly sitelinks?: Readonly<Record<string, { readonly title?: string }>> }>
   >;
@@ -61,7 +63,7 @@ const webAddress = (url: string | undefined) =>
 
 function isArticle(summary: Summary | null): summary is Summary {
   if (!summary || summary.type === 'disambiguation') return false;
-  return summary.type !== 'no-extract' || summary.thumbnail !== undefined;
+  return summary.type !== 'no-extract' || Boolean(summary.thumbnail);
 }
 
 export interface WikiLoaderOptions {
@@ -85,13 +87,13 @@ export function createWikiLoader({
     link: string,
     summary: Summary,
   ): WikiArticle {
-    const { title = link, thumbnail, originalimage } = summary;
+    const { title, thumbnail, originalimage } = summary;
     const thumb = webAddress(thumbnail?.source);
     const page = webAddress(summary.content_urls?.desktop?.page);
     return {
       lang,
-      title,
-      extract: shortExtract(summary.extract),
+      title: title || link,
+      extract: shortExtract(summary.extract ?? ''),
       thumb,
       tw: (thumb && thumbnail?.width) || 0,
       th: (thumb && thumbnail?.height) || 0,
@@ -109,7 +111,8 @@ export function createWikiLoader({
       format: 'json',
       origin: '*',
     });
-    const { entities } = (await ask(`${from.items}/w/api.php?${query}`)) as Entities;
+    const { entities, error } = (await ask(`${from.items}/w/api.php?${query}`)) as Entities;
+    if (error) throw new Error('the ids could not be looked up', { cause: error });
     const links = entities?.[wd]?.sitelinks ?? {};
     let hasFailed = false;
     for (const lang of new Set([...order(), ...SUPPORTED])) {

@@ -75,6 +75,13 @@ test('an answer is shared and kept, a failure is asked for again', async () => {
   expect(asked).toHaveLength(4);
 });
 
+test('a trouble that is reported as success is asked for again', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const answers = [{ error: { code: 'maxlag' } }, { entities: { Q1: {} } }];
+  const load = createWikiLoader({ sites, ask: async () => answers.shift() });
+  expect([await load('Q1'), await load('Q1')]).toEqual([null, { none: true }]);
+});
+
 test('an address that runs a script is none', async () => {
   const script = 'javascript:alert(1)';
   const summary = { thumbnail: { source: script }, content_urls: { desktop: { page: script } } };
