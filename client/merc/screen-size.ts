@@ -38,7 +38,18 @@ export function boxOf(
   return out;
 }
 
+/**
+ * Metres to the nearest point of a box. Asked for each download at each move of the camera: written out, it
+ * leaves no boxed numbers behind.
+ */
+export function distanceTo({ min, max }: Box3, { x, y, z }: Vector3): number {
+  const dx = x < min.x ? min.x - x : x > max.x ? x - max.x : 0;
+  const dy = y < min.y ? min.y - y : y > max.y ? y - max.y : 0;
+  const dz = z < min.z ? min.z - z : z > max.z ? z - max.z : 0;
+  return Math.sqrt(dx * dx + dy * dy + dz * dz);
+}
+
 /** Pixels that `s` metres take at the nearest point of a box; 0 out of view. */
 export function texelPx(s: number, box: Box3, frustum: Frustum, cam: Vector3, K: number): number {
-  return frustum.intersectsBox(box) ? (s * K) / Math.max(1, box.distanceToPoint(cam)) : 0;
+  return frustum.intersectsBox(box) ? (s * K) / Math.max(1, distanceTo(box, cam)) : 0;
 }

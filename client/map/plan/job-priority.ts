@@ -12,7 +12,7 @@ import type { JobTag, WorldBox } from '../../core/net/job-tag.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { CellTile } from '../../ground/cell-tile.ts';
-import { boxOf, texelPx } from '../../merc/screen-size.ts';
+import { boxOf, distanceTo, texelPx } from '../../merc/screen-size.ts';
 
 /** The place that the user has just asked for by name. */
 export interface FocusedPlace {
@@ -103,7 +103,7 @@ function rateNode(tag: JobTag, { min, max }: WorldBox, now: MapNow): number | nu
   const near = nearFocusW(now.focus, (min[0] + max[0]) / 2, (min[2] + max[2]) / 2, NEAR_GROUND_M);
   tag.focusNear = near;
   const inView = now.frustum.intersectsBox(box);
-  const dist = box.distanceToPoint(now.cameraWorld);
+  const dist = distanceTo(box, now.cameraWorld);
   if (!near) {
     const shot = now.shotPriority(tag, inView, dist);
     if (shot !== null) return shot;
@@ -143,7 +143,7 @@ function rateRaster(tag: JobTag, now: MapNow, cells: NonNullable<MapNow['cells']
   boxOf(rect, tile?.heights ?? null, now.exag, box);
   const errPx = texelPx(COARSE_TEXEL_M, box, now.frustum, cameraWorld, now.pxPerM);
   const cls = focusClass(cellClass(tag, tile), 'ground', near, focus);
-  return rated(cls, errPx > 0 || near, errPx, box.distanceToPoint(cameraWorld));
+  return rated(cls, errPx > 0 || near, errPx, distanceTo(box, cameraWorld));
 }
 
 /** Smaller goes first; null when nobody wants the download any more. */

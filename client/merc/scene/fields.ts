@@ -19,6 +19,7 @@ import {
 import type { MercLRU } from '../merc-lru.ts';
 import type { MercNode } from '../node.ts';
 import type { NodeTexEntry } from '../node-textures.ts';
+import { distanceTo } from '../screen-size.ts';
 import { animate } from './fades.ts';
 import type { FieldMemo, RevealGate } from './field-state.ts';
 import type { SceneState } from './state.ts';
@@ -119,7 +120,7 @@ export function syncFields(s: SceneState, cam: Vector3 | null): void {
 
 function inOrder(nodes: MercNode[], cam: Vector3 | null): MercNode[] {
   const rank = new Map(
-    nodes.map((node) => [node, cam ? node.boxObj.distanceToPoint(cam) : -node.z] as const),
+    nodes.map((node) => [node, cam ? distanceTo(node.boxObj, cam) : -node.z] as const),
   );
   const isHidden = ({ mesh }: MercNode) => (mesh.visible ? 0 : 1);
   const place = (node: MercNode) => rank.get(node) as number;

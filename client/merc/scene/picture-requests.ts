@@ -3,6 +3,7 @@ import { Box3, type Frustum, type PerspectiveCamera } from 'three';
 import { key, parseKey } from '../../geo/mercator.ts';
 import type { MercNode } from '../node.ts';
 import type { PictureRequest } from '../requests.ts';
+import { distanceTo } from '../screen-size.ts';
 import { abortDroppedPictures, fetchPicture } from './picture-reads.ts';
 import {
   applyBestPicture,
@@ -63,7 +64,7 @@ export function requestPictures(
     const nodeKey = key(z, x, y);
     const pictureKey = nodeKey + tail;
     if (z > s.maxZ || cache.has(pictureKey)) return;
-    const dist = box.distanceToPoint(camera.position);
+    const dist = distanceTo(box, camera.position);
     const widthM = box.max.x - box.min.x;
     if (!mustCome && !reads.has(pictureKey) && isTooLate(s, widthM, dist)) {
       s.capSkipped.pictures++;

@@ -4,7 +4,7 @@ import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts
 import type { MercView, WantedCut } from '../cut.ts';
 import { drawnSet } from '../drawn-set.ts';
 import type { MercNode } from '../node.ts';
-import { frustumOf, pxPerM } from '../screen-size.ts';
+import { distanceTo, frustumOf, pxPerM } from '../screen-size.ts';
 import { bindSeamAtlas } from '../seam-atlas.ts';
 import { updateSeams } from '../seams.ts';
 import { selectNodes } from '../select-nodes.ts';
@@ -295,7 +295,7 @@ function requestHeights(
     const tileKey = key(...tile);
     if (s.wantedHeights.has(tileKey) || s.liveHeights(tileKey)) return;
     const box = s.boxFor(...tile, exag, scratchBox);
-    const dist = box.distanceToPoint(cam);
+    const dist = distanceTo(box, cam);
     const widthM = box.max.x - box.min.x;
     const isPending = s.heightsPending.has(tileKey);
     if (!mustCome && !hole && !isPending && isTooLate(s, widthM, dist)) {
@@ -375,7 +375,7 @@ function cull(
     s.inViewCount++;
     const { boundingSphere } = mesh as { boundingSphere?: Sphere };
     if (boundingSphere) boundingSphere.center.y = (boxObj.min.y + boxObj.max.y) / 2;
-    const dist = boxObj.distanceToPoint(cam);
+    const dist = distanceTo(boxObj, cam);
     const segPx = ((Math.max(rect[2], rect[3]) / SEG) * K) / Math.max(1, dist);
     const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
     if (mesh.geometry === geometry) continue;
