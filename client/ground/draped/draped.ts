@@ -65,7 +65,7 @@ const HIDDEN_ALPHA = 0.01;
  * Shares of a slice of the surface cut after which no more lines are cut, and none written. The rest is for
  * the index, and for the collector and the system, which may stop a slice wherever memory is new.
  */
-const CUT_SHARE = 0.5;
+const CUT_SHARE = 0.45;
 const WRITE_SHARE = 0.7;
 /**
  * The cut about doubles the points of most lines, and what it replaces stays where it is. With room for that
