@@ -98,15 +98,12 @@ export function createAnchors(options: AnchorOptions, state: NumberState): Ancho
     const { x, z } = target;
     const box = [x - reachM, z - reachM, x + reachM, z + reachM] as const;
     const rule = { scene, heightAt, cellM, labelM: label, box };
-    const stretches: Stretch[] = [];
-    for (const node of [...scene.nodes.values()]) {
-      if (node.leaving || node.hSrc.dead || distanceTo(node.rect, target) > reachM) continue;
-      yield* scanNode(node, rule, stretches);
-    }
-
     const heldNumbers = state.mem.filter(({ won, a }) => won && a > HELD_ALPHA);
     const choice = new CellChoice({ cellM, indexM: index, heldNumbers });
-    yield* fillCells(choice, stretches, rule);
+    for (const node of [...scene.nodes.values()]) {
+      if (node.leaving || node.hSrc.dead || distanceTo(node.rect, target) > reachM) continue;
+      yield* fillCells(choice, yield* scanNode(node, rule), rule);
+    }
 
     const off = ({ x, z, held }: CrossingCandidate) =>
       held ? -1 : Math.hypot(x - target.x, z - target.z);

@@ -53,8 +53,9 @@ function reached(place: (at: number) => number, from: number, to: number): [numb
   return [first, last];
 }
 
-/** Adds to `found`, and rests after each line. */
-export function* scanNode(node: MercNode, rule: ScanRule, found: Stretch[]): Generator<void> {
+/** Rests after each line. */
+export function* scanNode(node: MercNode, rule: ScanRule): Generator<void, Stretch[]> {
+  const found: Stretch[] = [];
   const { scene, cellM, labelM, box } = rule;
   const [x0, , width, depth] = node.rect;
   const rowZ = scene.nodeRowZ(node);
@@ -95,6 +96,7 @@ export function* scanNode(node: MercNode, rule: ScanRule, found: Stretch[]): Gen
     if (isIn(line, columns)) scanLine(line, false);
     yield;
   }
+  return found;
 }
 
 /** Where the level would be crossed if the surface were straight between the samples. */
