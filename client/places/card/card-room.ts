@@ -63,6 +63,8 @@ export function createCardRoom({ $, map, runtime, REDUCED }: CardRoomHost): Card
   let card: HTMLElement | null = null;
   let place: ScreenPoint | null = null;
   let shown = NO_SHIFT;
+  /** Where the slide that is under way ends. */
+  let goal = NO_SHIFT;
   let stop = () => {};
 
   /** Other panels shift the picture too. */
@@ -78,21 +80,22 @@ export function createCardRoom({ $, map, runtime, REDUCED }: CardRoomHost): Card
     map.poke();
   }
 
-  function slideTo(goal: Shift): void {
+  function slideTo(end: Shift): void {
     stop();
+    goal = end;
     const from = shown;
-    const isThere = goal.x === from.x && goal.y === from.y;
+    const isThere = end.x === from.x && end.y === from.y;
     const startMs = runtime.ticksMs();
     const step = () => {
       if (!card && isTaken()) {
-        shown = NO_SHIFT;
+        shown = goal = NO_SHIFT;
         return;
       }
       const share = isThere || REDUCED ? 1 : Math.min(1, (runtime.ticksMs() - startMs) / SLIDE_MS);
       const left = (1 - share) ** 3;
       shift({
-        x: Math.round(goal.x + left * (from.x - goal.x)),
-        y: Math.round(goal.y + left * (from.y - goal.y)),
+        x: Math.round(end.x + left * (from.x - end.x)),
+        y: Math.round(end.y + left * (from.y - end.y)),
       });
       if (share < 1) stop = runtime.nextFrame(step);
     };
@@ -106,12 +109,12 @@ export function createCardRoom({ $, map, runtime, REDUCED }: CardRoomHost): Card
     const { offsetLeft: left, offsetTop: top, offsetWidth } = card;
     const barsB = $('top').getBoundingClientRect().bottom;
     const around = { W, H, left, top, right: left + offsetWidth, barsB };
-    slideTo(pictureShift(place ?? { x: W / 2, y: H / 2 }, shown, around));
+    slideTo(pictureShift(place ?? { x: W / 2, y: H / 2 }, goal, around));
   }
 
   // The map has taken the shift back by then.
   window.addEventListener('resize', () => {
-    shown = NO_SHIFT;
+    shown = goal = NO_SHIFT;
     place = null;
     makeRoom();
   });
@@ -126,7 +129,7 @@ export function createCardRoom({ $, map, runtime, REDUCED }: CardRoomHost): Card
     },
     closed() {
       card = null;
-      if (shown.x || shown.y) slideTo(NO_SHIFT);
+      slideTo(NO_SHIFT);
     },
   };
 }
