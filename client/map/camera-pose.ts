@@ -70,10 +70,15 @@ export function createCameraPose(ctx: MapContext): PoseShare {
     ctx.poke();
   }
 
-  function poseEnds({ lon, lat, dist, az, tilt, h }: WantedPose, exag = S.exag) {
+  /** Metres above the sea where a pose looks; NaN where nothing is known of it. */
+  const heightOf = ({ lon, lat, h }: WantedPose): number =>
+    h ?? S.ts?.heightAt(...frame().toWorld(lon, lat)) ?? Number.NaN;
+
+  function poseEnds(pose: WantedPose, exag = S.exag) {
+    const { lon, lat, dist, az, tilt } = pose;
     const now = cameraPose();
     const [x, z] = frame().toWorld(lon, lat);
-    const heightM = h ?? S.ts?.heightAt(x, z) ?? Number.NaN;
+    const heightM = heightOf(pose);
     const y = Number.isNaN(heightM) ? controls.target.y : heightM * exag;
     const target = new Vector3(x, y, z);
     const tiltDeg = clamp(tilt ?? now.tilt, LEAST_TILT, MOST_TILT);
@@ -89,6 +94,7 @@ export function createCameraPose(ctx: MapContext): PoseShare {
     setCameraPose(pose) {
       const ends = poseEnds(pose);
       place(ends.camera, ends.target);
+      if (!Number.isNaN(heightOf(pose))) ctx.lookExag = S.exag;
       ctx.keepTilt();
     },
 
@@ -98,6 +104,7 @@ export function createCameraPose(ctx: MapContext): PoseShare {
       const { lift } = ctx;
       place(position, to);
       ctx.lift = lift;
+      if (!Number.isNaN(y)) ctx.lookExag = S.exag;
     },
 
     viewDistance,

@@ -42,6 +42,8 @@ async function mapAt(view: View, heightAt: HeightFunction, exagMax?: number) {
   return { ...map, runtime, run };
 }
 
+type TestMap = Awaited<ReturnType<typeof mapAt>>;
+
 async function runFrames(
   { advance }: FakeRuntime,
   step: () => boolean,
@@ -180,6 +182,22 @@ test('the look point comes back to the ground that was not loaded for a while', 
   expect(await zoomTo(40_000, true)).toBe(0);
   expect(await zoomTo(12_000, false)).toBe(0);
   expect(await zoomTo(12_000, true)).toBe(1800);
+});
+
+test.each([
+  ['the look point', ({ ctx }: TestMap, x: number, z: number) => ctx.moveTargetTo(x, 1800, z)],
+  ['the camera', ({ ctx }: TestMap) => ctx.setCameraPose(TO)],
+])('%s that is set onto loaded ground stays there, wherever it came from', async (_, move) => {
+  let isLoaded = true;
+  const ground = () => (isLoaded ? 1800 : Number.NaN);
+  const map = await mapAt({ ...FROM, dist: 40_000, tilt: 6 }, ground);
+  isLoaded = false;
+  map.ctx.setCameraPose({ ...FROM, dist: 12_000 });
+  await map.run(3000);
+  isLoaded = true;
+  move(map, ...map.frame.toWorld(TO.lon, TO.lat));
+  await map.run(1000);
+  expect(map.ctx.target().y).toBeCloseTo(1800, 6);
 });
 
 test('a view set at once keeps its tilt, and finds the ground when that comes', async () => {
