@@ -76,3 +76,31 @@ test.for(WINDOWS)('at $size in $locale nothing is covered or cut', async (window
   }
   expect(faults).toEqual([]);
 });
+
+test('names and signs make room for what is read over the map', async ({ open }) => {
+  const page = await open({ reducedMotion: 'reduce' });
+  const example = (await labIn(page)).load<typeof import('./example.page.ts')>(
+    'e2e/app/example.page.ts',
+  );
+  const seen = async (panel?: string) => {
+    await example.show(ground, panel);
+    return page.evaluate(() =>
+      [...document.querySelectorAll('.over-map')]
+        .filter((each) => each.checkVisibility({ opacityProperty: true }))
+        .map(({ id }) => id),
+    );
+  };
+  const names = ['topoLabelCanvas', 'rangeCanvas', 'labels'];
+  const signs = ['hutCanvas', 'parkCanvas', 'wcCanvas', 'transitCanvas'];
+  expect({
+    map: await seen(),
+    drawer: await seen('sheetSpot'),
+    sheet: await seen('sheetDates'),
+    report: await seen('sheetReport'),
+  }).toEqual({
+    map: ['borderCanvas', ...names, 'ovCanvas', ...signs],
+    drawer: ['borderCanvas', ...names, 'ovCanvas', ...signs],
+    sheet: ['borderCanvas', 'ovCanvas'],
+    report: ['borderCanvas', ...names],
+  });
+});

@@ -4,7 +4,6 @@ import type { TopoLabels, TopoLabelsOptions } from '../../map/ports/name-layers.
 import { type Anchors, createAnchors } from './anchors.ts';
 import { createNumberPainter, type NumberPainter } from './draw.ts';
 import { noNumbers } from './number-state.ts';
-import './contours.css';
 
 const isPhone = () =>
   innerWidth <= 700 || matchMedia('(max-height:500px) and (pointer:coarse)').matches;
