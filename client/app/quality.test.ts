@@ -9,14 +9,13 @@ const DESKTOP = {
   ios: false,
   iosTablet: false,
   memoryGB: 8,
-  maxAnisotropy: 16,
   lowPerf: false,
   slowNet: false,
 };
 
 test.each([
   ['a desktop', {}, 'fine', 2, true, 8],
-  ['an unknown desktop', { memoryGB: undefined, maxAnisotropy: 1 }, 'fine', 2, true, 1],
+  ['an unknown desktop', { memoryGB: undefined }, 'fine', 2, true, 8],
   ['a phone', { coarse: true, memoryGB: 4 }, 'coarse', 2, true, 4],
   ['a weak phone', { coarse: true, memoryGB: 2 }, 'low', 1, false, 2],
   ['one that struggled before', { lowPerf: true }, 'fine', 1, false, 8],

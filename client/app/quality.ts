@@ -12,14 +12,12 @@ export interface DeviceFacts extends Omit<Screen, 'tier'> {
   /** A finger points. */
   readonly coarse: boolean;
   readonly memoryGB: number | undefined;
-  /** The most that the graphics driver offers. */
-  readonly maxAnisotropy: number;
   readonly slowNet: boolean;
 }
 
 /** Cores and the processor's name say little: a map that struggles is noticed as it runs. */
 export function decideQuality(facts: DeviceFacts): Quality {
-  const { coarse, ios, iosTablet, lowPerf, memoryGB = Infinity, maxAnisotropy, slowNet } = facts;
+  const { coarse, ios, iosTablet, lowPerf, memoryGB = Infinity, slowNet } = facts;
   const tier = memoryGB < WEAK_BELOW_GB ? 'low' : coarse ? 'coarse' : 'fine';
   const caps = QUALITY_CAPS[tier];
   return {
@@ -30,7 +28,6 @@ export function decideQuality(facts: DeviceFacts): Quality {
     iosTablet,
     slowNet,
     antialias: caps.antialias && !lowPerf,
-    anisotropy: Math.min(caps.anisotropy, maxAnisotropy),
     pixelRatio: cappedRatio({ ...facts, tier }),
   };
 }
@@ -52,23 +49,12 @@ export function appleTouch({
   return { ios: iosTablet || /iPhone|iPod/.test(userAgent), iosTablet };
 }
 
-/** Null without WebGL 2. Browsers allow few contexts, so this one is given back at once. */
-function readAnisotropy(): number | null {
-  const gl = document.createElement('canvas').getContext('webgl2');
-  if (!gl) return null;
-  const extension = gl.getExtension('EXT_texture_filter_anisotropic');
-  const most = extension ? gl.getParameter(extension.MAX_TEXTURE_MAX_ANISOTROPY_EXT) : 1;
-  gl.getExtension('WEBGL_lose_context')?.loseContext();
-  return Number(most) || 1;
-}
-
 /** Null for a browser that cannot draw the map. */
 export function readQuality(
   { local, tab }: { readonly local: TextStore; readonly tab: TextStore },
   phone: Pick<PhoneBridge, 'cachedDeviceProfile' | 'deviceProfile'>,
 ): Quality | null {
-  const maxAnisotropy = readAnisotropy();
-  if (maxAnisotropy === null) return null;
+  if (!globalThis.WebGL2RenderingContext) return null;
   // For the next start: this one cannot wait for it.
   if (!phone.cachedDeviceProfile()) void phone.deviceProfile();
   const { connection } = navigator as { connection?: Parameters<typeof startsSlow>[1] };
@@ -79,7 +65,6 @@ export function readQuality(
     devicePixelRatio,
     coarse: matchMedia('(pointer: coarse)').matches,
     memoryGB: deviceMemoryGB(phone),
-    maxAnisotropy,
     lowPerf: startsLowPerf(local),
     slowNet: startsSlow(tab, connection),
   });

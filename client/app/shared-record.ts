@@ -27,6 +27,9 @@ const PHONE_LAYOUT =
 const NO_WEBGL =
   'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.';
 
+/** Files come by the dozen, and each tells of every piece: the loading screen is painted this often. */
+const PROGRESS_MS = 200;
+
 const MAKE: SceneMakers = {
   ...NO_SCENE_MAKERS,
   labels: makeLabels,
@@ -49,7 +52,15 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
   installLanguage($('language'), $('unitsLang'));
   const ctx = {} as ShellContext;
   const splash = createSplash($, net, runtime, () => ctx.pillUpdate());
-  net.on(splash.update);
+  let isProgressDue = false;
+  net.on(() => {
+    if (isProgressDue) return;
+    isProgressDue = true;
+    runtime.after(PROGRESS_MS, () => {
+      isProgressDue = false;
+      splash.update();
+    });
+  });
   // A closed sheet costs no drawing.
   for (const sheet of document.querySelectorAll('.sheet:not(.open)')) sheet.classList.add('shut');
 
@@ -63,6 +74,7 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
   const S = {
     ...startState(new Imagery(uploads), QUALITY.fieldCache),
     ...startChoices(q, runtime.local),
+    isCovered: true,
   };
   const roots = dataRoots({
     location,

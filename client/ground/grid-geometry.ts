@@ -26,14 +26,21 @@ function makeGrid(segments: number, parts: number, a: number, b: number, skirt: 
   const vertices = gridVertices + (skirt ? 4 * side : 0);
   const uv = new Float32Array(2 * vertices);
   const position = new Float32Array(3 * vertices);
-  const triangles: number[] = [];
+  const triangles = new Uint32Array(6 * segments * segments + (skirt ? 24 * segments : 0));
+  let filled = 0;
+  const add = (i: number, j: number, k: number) => {
+    triangles[filled++] = i;
+    triangles[filled++] = j;
+    triangles[filled++] = k;
+  };
   for (let i = 0, at = 0; i < side; i++) {
     for (let j = 0; j < side; j++, at++) {
       uv[2 * at] = (a + j / segments) / parts;
       uv[2 * at + 1] = (b + i / segments) / parts;
       if (i === segments || j === segments) continue;
       const south = at + side;
-      triangles.push(at, south, at + 1, at + 1, south, south + 1);
+      add(at, south, at + 1);
+      add(at + 1, south, south + 1);
     }
   }
   if (skirt) {
@@ -53,15 +60,17 @@ function makeGrid(segments: number, parts: number, a: number, b: number, skirt: 
         position[3 * foot + 1] = 1 / (segments * parts);
         if (t === segments) continue;
         const [next, nextFoot] = [top + step, foot + 1];
-        if (isTurned) triangles.push(top, foot, next, next, foot, nextFoot);
-        else triangles.push(top, next, foot, next, nextFoot, foot);
+        const [second, third] = isTurned ? [foot, next] : [next, foot];
+        add(top, second, third);
+        if (isTurned) add(next, foot, nextFoot);
+        else add(next, nextFoot, foot);
       }
     }
   }
   const geometry = new BufferGeometry();
   geometry.setAttribute('uv', new BufferAttribute(uv, 2));
   geometry.setAttribute('position', new BufferAttribute(position, 3));
-  geometry.setIndex(new BufferAttribute(Uint32Array.from(triangles), 1));
+  geometry.setIndex(new BufferAttribute(triangles, 1));
   // The positions say nothing of the drawn shape.
   geometry.boundingSphere = new Sphere(new Vector3(0.5, 0, 0.5), 2);
   geometry.userData.segments = segments;

@@ -130,6 +130,8 @@ export interface DayIndexes {
 export interface PlanState {
   /** Only the plan behind the loading screen may run. Start-up ends that. */
   firstPass: boolean;
+  /** The loading screen hides the map: its frames are readied, not drawn. Start-up ends that. */
+  isCovered: boolean;
   /** Passes under way, and the newest one's number. */
   lodBusy: number;
   lodGen: number;
@@ -227,6 +229,7 @@ export const startState = (imagery: ImageryRegistry, fieldCache: number): AppSta
   globeP: null,
 
   firstPass: true,
+  isCovered: false,
   lodBusy: 0,
   lodGen: 0,
   ix: null,

@@ -19,6 +19,8 @@ export interface FrameReasons {
 }
 
 export interface Frames {
+  /** Does for a frame that nobody would see what it needs before it can be drawn. */
+  ready(now: number): void;
   /** When the last one was drawn, in the time of animation frames. */
   readonly lastMs: number;
   draw(now: number, reasons: FrameReasons): void;
@@ -93,6 +95,11 @@ export function createFrame(ctx: MapContext): Frames {
       return lastMs;
     },
 
+    ready(now) {
+      lastMs = now;
+      prepare(ctx.viewDistance(), now);
+    },
+
     draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
       const { env, renderer } = ctx;
       const sinceMs = now - lastMs;
@@ -105,7 +112,8 @@ export function createFrame(ctx: MapContext): Frames {
       if (sceneDirty) prepare(ctx.viewDistance(), now);
       render(now, sceneDirty);
       env.labels.moving = isMoving;
-      if (sceneDirty || withLabels) env.afterRender(now, !sceneDirty);
+      // The first picture does not wait for names.
+      if ((sceneDirty || withLabels) && !env.splash.active) env.afterRender(now, !sceneDirty);
       if (sceneDirty) ctx.shotLoop.onFrameDrawn(now);
       const moved = hasMoved();
       ctx.deliverFrame({ t: now, moved });

@@ -16,6 +16,9 @@ import {
 import { type AppState, SNOW_OPACITY, type TerrainCover } from './app-state.ts';
 import type { MapContext } from './map-context.ts';
 
+/** Nodes of the first picture, behind the loading screen: it comes soon, and finer ground follows. */
+const FIRST_NODES = 20;
+
 export const TERRAIN_MODES: Readonly<Record<Exclude<TerrainCover, 'off'>, number>> = {
   slope: LAYER_SLOPE,
   aspect: LAYER_ASPECT,
@@ -47,6 +50,7 @@ type LookShare = Pick<
   | 'thermalTier'
   | 'effectivePixelRatio'
   | 'nodesCaps'
+  | 'fitNodes'
 >;
 
 export function createLook(ctx: MapContext): LookShare {
@@ -70,8 +74,11 @@ export function createLook(ctx: MapContext): LookShare {
       const isWeak = env.lowPerf() || QUALITY.tier === 'low' || QUALITY.iosTablet;
       const merc = S.merc;
       if (!merc) throw new Error('no range is built');
-      return ctx.thermalTier === 2 || isWeak ? merc._capsLowPerf : merc._capsFull;
+      const caps = ctx.thermalTier === 2 || isWeak ? merc._capsLowPerf : merc._capsFull;
+      return env.splash.active ? { ...caps, maxNodes: FIRST_NODES } : caps;
     },
+
+    fitNodes: () => S.merc?.setBudgets(ctx.nodesCaps()),
 
     skyLevel() {
       if (env.lowPerf()) return 'low';
@@ -155,7 +162,7 @@ export function createLook(ctx: MapContext): LookShare {
       ctx.shotLoop.onCameraMove();
       applyPixelRatio();
       ctx.snow.setHold(on);
-      S.merc?.setBudgets(ctx.nodesCaps());
+      ctx.fitNodes();
       if (ctx.skyBg.setLevel(ctx.skyLevel())) {
         (ctx.sky.material as Material).needsUpdate = true;
         ctx.snow.blit.needsUpdate = true;
@@ -168,7 +175,7 @@ export function createLook(ctx: MapContext): LookShare {
       ctx.thermalTier = tier;
       if (tier > 0) ctx.shotLoop.cancel();
       applyPixelRatio();
-      S.merc?.setBudgets(ctx.nodesCaps());
+      ctx.fitNodes();
       env.onThermalTier?.(tier);
       ctx.poke();
     },

@@ -11,6 +11,8 @@ const DATA_MS = 250;
 const MOVING_MS = 150;
 /** Share of the view distance below which a step moved nothing that anybody sees. */
 const STILL_SHARE = 3e-5;
+/** Behind the loading screen the view is planned at most this often. */
+const COVERED_MS = 80;
 /** A frame may come a little before its turn. */
 const SLACK_MS = 1.5;
 
@@ -114,8 +116,29 @@ export function createLoop(ctx: MapContext): LoopShare {
     });
   }
 
+  /** Nobody sees a frame yet, so there need not be one for each piece that comes. */
+  function stepCovered(now: number): void {
+    pumpUploads(false);
+    const dueMs = frame.lastMs + COVERED_MS - now;
+    if (dirty && dueMs <= 0) {
+      dirty = false;
+      frame.ready(now);
+    } else if (dirty && !isDrawDue) {
+      isDrawDue = true;
+      runtime.after(dueMs, () => {
+        isDrawDue = false;
+        wake();
+      });
+    }
+    if (uploads.q.length) wake();
+  }
+
   function step(now: number): void {
     isRequested = false;
+    if (S.isCovered) {
+      stepCovered(now);
+      return;
+    }
     if (ctx.stepGlide(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;

@@ -291,6 +291,8 @@ export interface MapPicture {
   /** Answers whether it is wanted now. */
   toggleSnowAnimation(): boolean;
   applyLowPerf(on: boolean): void;
+  /** Gives the ground the nodes that the device may draw now; fewer while the map loads. */
+  fitNodes(): void;
   applyThermalTier(tier: 0 | 1 | 2): void;
   skyLevel(): SkyLevel;
   /** Reads the day's weather for the sky. */

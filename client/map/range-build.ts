@@ -124,7 +124,7 @@ export function createRangeBuild(
       root: env.MERC_ROOT,
       phone: QUALITY.coarse,
       lowPerf: isWeak || env.lowPerf(),
-      anisotropy: QUALITY.anisotropy,
+      anisotropy: Math.min(QUALITY.anisotropy, renderer.capabilities.getMaxAnisotropy()),
       cellSource: store,
       onMaterial: (uniforms, rect) => store.onMaterial?.(uniforms, rect),
       imagery: S.imagery,
@@ -219,6 +219,7 @@ export function createRangeBuild(
       store.snowTiles = snowTiles;
       const merc = buildScene(frame, store);
       S.merc = merc;
+      ctx.fitNodes();
       store.bindSurface(merc);
       if (S.avy) store.setAvalanche(S.avy);
       env.applyWinter(true);

@@ -1,4 +1,6 @@
 import { elementFinder } from '../../client/app/page-elements.ts';
+import '../../client/styles/look.css';
+import '../../client/styles/splash.css';
 import { createSplash } from '../../client/app/progress/splash.ts';
 import { fakeRuntime } from '../../client/core/fake-runtime.ts';
 

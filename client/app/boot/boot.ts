@@ -18,6 +18,7 @@ import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';
+import { createFirstPicture } from './first-picture.ts';
 import { fetchLiveCurrent, type ManifestChoice, readManifest } from './manifest.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
@@ -43,8 +44,6 @@ const RETRY_MS = 20_000;
 const PLACE_MS = 5000;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
 const INDEX_MS = 15_000;
-/** Longer than this the loading screen does not wait for ground, or it would hide a place that has none. */
-const GROUND_MS = 3000;
 
 const CHECK_CONNECTION =
   'Check your connection. The snow comes back as soon as the forecast can load.';
@@ -78,6 +77,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { splash } = parts;
   const { places, placeNav, search, phone } = neighbours;
   const camera = cameraOf(q);
+  const drawFirstPicture = createFirstPicture(ctx);
 
   async function pickRange(): Promise<RegionId> {
     const named = q.get('region');
@@ -151,22 +151,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     return t(S.terrain === 'off' ? 'The map' : TERRAIN[S.terrain]);
   };
 
-  /** Resolves with the first frame that shows the ground looked at, or when that takes long. */
-  function groundDrawn(): Promise<void> {
-    const { x, z } = map.target();
-    return new Promise((go) => {
-      const end = map.view.onFrame(() => {
-        if (map.ovShowing() || map.view.heightAt(x, z) !== null) done();
-      });
-      const done = () => {
-        end();
-        go();
-      };
-      runtime.after(GROUND_MS, done);
-      map.poke();
-    });
-  }
-
   const patience = (ms: number) =>
     new Promise<null>((isOver) => runtime.after(ms, () => isOver(null)));
 
@@ -182,9 +166,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       await ctx.setDate(index, { fromUser: false });
       // How long the ground takes to draw tells nothing of the network.
       parts.mayStartSlow();
-      await groundDrawn();
+      await drawFirstPicture();
     } finally {
       S.firstPass = false;
+      S.isCovered = false;
     }
     splash.step('snow', null, 'ok');
     if (!row?.any) {
@@ -292,6 +277,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     void parts.loadAccuracy();
     await drawFirstDay(index, terrain);
     splash.hide();
+    ctx.updateLabelInsets();
+    map.fitNodes();
     if (!S.terrainIndex) ctx.env.toast(t(CHECK_CONNECTION));
     map.poke();
     if (phone.nativeOn()) phone.bootOk();

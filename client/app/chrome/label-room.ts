@@ -97,7 +97,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
 
   function syncLabelAvoid(): void {
     ctx.env.labels.avoid = [...(mqPhone.matches ? [] : panels()), ...controls(), ...pillRoom()];
-    ctx.map.poke();
+    ctx.map.pokeLabels();
   }
 
   // The map's buttons come and go with what they do.

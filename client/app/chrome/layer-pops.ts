@@ -34,6 +34,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     button.ariaExpanded = String(isShown);
     button.classList.toggle('on', isShown);
     if (!isShown) return;
+    placeLayerNodes(); // the bar had no room yet behind the loading screen
     ctx.neighbours.mapOv.menuOpened();
     window.dispatchEvent(new Event('lg-rescan'));
     placeGoodiesPop();

@@ -1,6 +1,6 @@
 // Every shortcut of the page. What a key does, what tooltips name and what the help page prints all come
 // from this one table.
-import { number, t } from '../../core/language/i18n.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { CameraAction } from '../../map/map-handle.ts';
 import { conflictsIn, findIn, type KeyPress, type KeySpec } from './find-row.ts';
 import { type Cycle, cycle, press, pressExtra, showZuvere, stepOpacity } from './page-actions.ts';
@@ -95,9 +95,7 @@ const camera = (
 
 const zuvere = (days: number): Hotkey => {
   const name =
-    days === 1
-      ? 'Zuvere from the last day'
-      : t('Zuvere from the last {n} days', { n: number(days) });
+    days === 1 ? 'Zuvere from the last day' : t('Zuvere from the last {n} days', { n: days });
   const tips = [{ on: `[data-days="${days}"]`, name }];
   return {
     id: `powder-${days}`,

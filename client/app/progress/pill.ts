@@ -60,7 +60,7 @@ export function createPill(
   }
 
   function pillUpdate(): void {
-    if (isAsked) return;
+    if (isAsked || splash.active) return;
     isAsked = true;
     runtime.nextFrame(paint);
   }

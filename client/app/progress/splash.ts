@@ -44,13 +44,7 @@ export function createSplash(
   let expected = 0;
   let active = true;
 
-  /** Nobody can type into what the screen covers. */
-  function coverRest(isCovered: boolean): void {
-    for (const each of document.body.children) {
-      if (each !== cover && each instanceof HTMLElement) each.inert = isCovered;
-    }
-  }
-  coverRest(true);
+  const coverRest = (isCovered: boolean) => document.body.classList.toggle('covered', isCovered);
 
   function addLine(id: string): HTMLElement {
     if (steps.size === 0) list.replaceChildren();

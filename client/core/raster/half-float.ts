@@ -1,9 +1,12 @@
 // Half floats, in which snow fields are kept: 16 bits with a sign, 5 of exponent and 10 of mantissa.
 
-/** The value of each bit pattern: readouts look up far more halves than there are. */
-const F16_TO_F32 = allHalves();
+/** The value of each bit pattern: readouts look up far more halves than there are. Made with the first. */
+let values: Float32Array | undefined;
 
-export const halfAt = (u16: ArrayLike<number>, index: number) => F16_TO_F32[u16[index]];
+export function halfAt(u16: ArrayLike<number>, index: number): number {
+  values ??= allHalves();
+  return values[u16[index]];
+}
 
 /** Widens exponent and mantissa in place, three times as fast as computing each value. */
 function allHalves(): Float32Array {

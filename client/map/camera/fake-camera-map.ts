@@ -40,7 +40,8 @@ export function fakeCameraMap(
     frame,
     ts: ts as unknown as CellStore,
   });
-  const settings = { S, q: new URLSearchParams(), runtime } as unknown as MapSettings;
+  const splash = { active: false };
+  const settings = { S, q: new URLSearchParams(), runtime, splash } as unknown as MapSettings;
   const camera = new PerspectiveCamera(46, 16 / 9, 5, 900_000);
   const controls = new MapControls(camera, canvas);
   Object.assign(controls, {

@@ -36,7 +36,7 @@ export function createAtmosphere(ctx: MapContext): Pick<MapContext, 'atmosphere'
 
   function snowStrength(d: number): number {
     const { snow } = ctx;
-    if (!snow.wanted || snow.disabled || env.lowPerf()) return 0;
+    if (!snow.wanted || snow.disabled || env.splash.active || env.lowPerf()) return 0;
     const tilt = ctx.polarAngle(d) * RAD2DEG;
     return smoothstep(tilt, ...SNOW_TILT) * (1 - smoothstep(d, ...SNOW_D));
   }
