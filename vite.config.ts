@@ -9,6 +9,12 @@ import { build, defineConfig, type Plugin, type Rollup } from 'vite';
 /** Newest features that the code may use as they are. */
 const TARGET = 'es2024';
 
+/**
+ * Most of their functions run before the first picture, so the browser compiles them as the files come, on
+ * threads of their own, and not one by one while the page starts.
+ */
+const COMPILED_AT_ONCE = ['index', 'three'];
+
 /** The page's code and its workers', with the files that both read. */
 const FILE_NAMES = {
   entryFileNames: 'js/[name]-[hash].js',
@@ -95,9 +101,14 @@ function standAlonePage(): Plugin {
     },
     generateBundle: {
       order: 'post',
-      handler() {
+      handler(_, bundle) {
         const ship = (fileName: string, source: string | Uint8Array) =>
           this.emitFile({ type: 'asset', fileName, source });
+        for (const file of Object.values(bundle)) {
+          if (file.type === 'chunk' && COMPILED_AT_ONCE.includes(file.name)) {
+            file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
+          }
+        }
         for (const name of readdirSync('icons')) {
           ship(`icons/${name}`, readFileSync(join('icons', name)));
         }
@@ -128,6 +139,11 @@ export default defineConfig({
     assetsInlineLimit: 0,
     // Kilobytes before compression. What is not needed until the first snow is a chunk of its own.
     chunkSizeWarningLimit: 1600,
-    rollupOptions: { output: FILE_NAMES },
+    rollupOptions: {
+      output: {
+        ...FILE_NAMES,
+        codeSplitting: { groups: [{ name: 'three', test: /node_modules\/three\// }] },
+      },
+    },
   },
 });

@@ -3,9 +3,8 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import type { Page } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
-import { mainThread, peerIsReady, type TwoSites, VIEW, withTwoSites } from './lab/two-sites.ts';
+import { type TwoSites, VIEW, withTwoSites } from './lab/two-sites.ts';
 
 const PAGE = 'dist';
 const LONGEST_MS = 180_000;
@@ -17,24 +16,45 @@ interface Start {
   readonly scripts: readonly string[];
 }
 
-const snowLies = (page: Page) =>
-  page.waitForFunction(
-    () => {
-      const nodes = globalThis.brelkan?.S.merc?.nodes.values() ?? [];
-      const isShown = Array.from(nodes).some(
-        ({ mesh, mat }) => mesh.visible && mat.uniforms.hasA.value > 0,
-      );
-      return isShown && document.getElementById('splash')?.hidden;
-    },
-    null,
-    { timeout: LONGEST_MS, polling: 50 },
-  );
+/** Milliseconds after the page's start at which it is there; none as long as it isn't. */
+type Moment = () => number | undefined;
 
-async function open(
-  { browser }: TwoSites,
-  address: string,
-  isThere: (page: Page) => Promise<unknown>,
-): Promise<Start> {
+const ownPicture: Moment = () => performance.getEntriesByName('first picture')[0]?.startTime;
+const peerPicture: Moment = () => ('READY' in window ? (window.READY as number) : undefined);
+
+interface TraceEvent {
+  readonly name: string;
+  readonly pid: number;
+  readonly tid: number;
+  /** Microseconds, `tdur` those that the thread itself ran. */
+  readonly ts: number;
+  readonly dur?: number;
+  readonly tdur?: number;
+  readonly args: { readonly data?: { readonly documentLoaderURL?: string } };
+}
+
+/** What a page's main thread ran until a moment: after it, much follows at once that nobody waits for. */
+function workUntil(trace: Buffer, address: string, untilMs: number): number {
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
+  const start = traceEvents.findLast(
+    ({ name, args }) =>
+      name === 'navigationStart' && args.data?.documentLoaderURL?.startsWith(address),
+  );
+  if (!start) throw new Error(`no start of ${address} in the trace`);
+  const end = start.ts + 1000 * untilMs;
+  const tasks = traceEvents.filter(
+    ({ name, pid, tid, ts }) =>
+      name === 'ThreadControllerImpl::RunTask' &&
+      pid === start.pid &&
+      tid === start.tid &&
+      ts >= start.ts &&
+      ts < end,
+  );
+  // The last one may go on after the moment.
+  return tasks.reduce((sum, { ts, tdur = 0 }) => sum + Math.min(tdur, end - ts), 0) / 1000;
+}
+
+async function open({ browser }: TwoSites, address: string, moment: Moment): Promise<Start> {
   const context = await browser.newContext({ viewport: VIEW });
   const page = await context.newPage();
   await page.addInitScript(startClockAt, TEST_NOW_MS);
@@ -45,11 +65,11 @@ async function open(
     const { pathname } = new URL(request.url());
     if (pathname.endsWith('.js')) scripts.push(pathname);
   });
-  const spent = await mainThread(page);
+  await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });
   await page.goto(address);
-  await isThere(page);
-  const mainMs = await spent('TaskDuration');
-  const clockMs = await page.evaluate(() => performance.now());
+  const isThere = await page.waitForFunction(moment, null, { timeout: LONGEST_MS, polling: 50 });
+  const clockMs = Number(await isThere.jsonValue());
+  const mainMs = workUntil(await browser.stopTracing(), address, clockMs);
   await context.close();
   return { mainMs, clockMs, scripts };
 }
@@ -61,7 +81,7 @@ async function codeKB(scripts: readonly string[]): Promise<number> {
 
 export async function benchFirstSnow(): Promise<{ name: string; value: string }[]> {
   return withTwoSites(PAGE, async (sites) => {
-    const ownStart = () => open(sites, sites.own, snowLies);
+    const ownStart = () => open(sites, sites.own, ownPicture);
     await ownStart();
     const own = await ownStart();
     const ms = (value: number) => `${value.toFixed(0)} ms`;
@@ -72,7 +92,7 @@ export async function benchFirstSnow(): Promise<{ name: string; value: string }[
     ];
     const { peer } = sites;
     if (!peer) return figures;
-    const peerStart = () => open(sites, peer, peerIsReady);
+    const peerStart = () => open(sites, peer, peerPicture);
     await peerStart();
     const other = await peerStart();
     return [

@@ -3,5 +3,4 @@ import './styles/page.css';
 import { startApp } from './app/app.ts';
 import { loadMessages } from './core/language/i18n.ts';
 
-await loadMessages();
-startApp();
+void loadMessages().then(startApp);

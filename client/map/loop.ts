@@ -11,8 +11,9 @@ const DATA_MS = 250;
 const MOVING_MS = 150;
 /** Share of the view distance below which a step moved nothing that anybody sees. */
 const STILL_SHARE = 3e-5;
-/** Behind the loading screen the view is planned at most this often. */
-const COVERED_MS = 80;
+/** Behind the loading screen the loop takes a step so often, and longer ones. */
+const COVERED_MS = 50;
+const COVERED_WORK_MS = 25;
 /** A frame may come a little before its turn. */
 const SLACK_MS = 1.5;
 
@@ -39,7 +40,8 @@ export function createLoop(ctx: MapContext): LoopShare {
   function wake(): void {
     if (isRequested) return;
     isRequested = true;
-    runtime.nextFrame(step);
+    if (S.isCovered) runtime.after(COVERED_MS, () => step(runtime.ticksMs()));
+    else runtime.nextFrame(step);
   }
 
   function poke(): void {
@@ -116,19 +118,13 @@ export function createLoop(ctx: MapContext): LoopShare {
     });
   }
 
-  /** Nobody sees a frame yet, so there need not be one for each piece that comes. */
+  /** Nobody sees a frame yet: all that has come is taken in one go, and the view planned once for it. */
   function stepCovered(now: number): void {
-    pumpUploads(false);
-    const dueMs = frame.lastMs + COVERED_MS - now;
-    if (dirty && dueMs <= 0) {
+    const untilMs = now + COVERED_WORK_MS;
+    while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
+    if (dirty) {
       dirty = false;
       frame.ready(now);
-    } else if (dirty && !isDrawDue) {
-      isDrawDue = true;
-      runtime.after(dueMs, () => {
-        isDrawDue = false;
-        wake();
-      });
     }
     if (uploads.q.length) wake();
   }

@@ -75,8 +75,12 @@ export const t = translator(chosen);
 
 const formatters = new Map<string, Intl.NumberFormat>();
 
-/** Making a formatter costs far more than using it, so each set of options has one. */
-export function number(value: number, options: Intl.NumberFormatOptions = {}): string {
+/**
+ * Making a formatter costs far more than using it, so each set of options has one, and small whole numbers,
+ * which all our languages write alike, need none.
+ */
+export function number(value: number, options?: Intl.NumberFormatOptions): string {
+  if (!options && Number.isInteger(value) && Math.abs(value) < 1000) return String(value);
   const key = JSON.stringify(options);
   let formatter = formatters.get(key);
   if (!formatter) {
@@ -88,9 +92,11 @@ export function number(value: number, options: Intl.NumberFormatOptions = {}): s
 
 /** Translates the static page, before anything else is in it, and builds the language pills. */
 export function installLanguage(...hosts: (HTMLElement | null | undefined)[]): void {
-  document.documentElement.lang = locale;
-  document.title = t(document.title);
-  translatePage(document.body);
+  if (chosen !== ENGLISH) {
+    document.documentElement.lang = locale;
+    document.title = t(document.title);
+    translatePage(document.body);
+  }
   for (const host of hosts) host?.append(...LANGUAGES.map(pill));
 }
 
