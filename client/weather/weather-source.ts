@@ -1,4 +1,5 @@
 // Asks for the weather of a point, once in half an hour however many panels show it.
+import { t } from '../core/language/i18n.ts';
 import type { Clock } from '../core/runtime.ts';
 import {
   type ParsedEnsemble,
@@ -38,7 +39,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 
 /** By the names of errors: the browsers' own words for them are for developers. */
 const REASONS: Readonly<Record<string, string>> = {
-  TimeoutError: `no answer within ${TIMEOUT_MS / 1000} seconds`,
+  TimeoutError: 'no answer within {n} seconds',
   TypeError: 'the service cannot be reached',
   SyntaxError: 'the answer cannot be read',
 };
@@ -55,14 +56,14 @@ export function createWeatherSource({
   >();
 
   async function ask(origin: string | undefined, path: string): Promise<unknown> {
-    if (!origin) throw new Error('no weather service is named');
+    if (!origin) throw new Error(t('no weather service is named'));
     try {
       const answer = await read(origin + path, { signal: AbortSignal.timeout(TIMEOUT_MS) });
       if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
       return await answer.json();
     } catch (error) {
       const { name, message } = error as Error;
-      throw new Error(REASONS[name] ?? message, { cause: error });
+      throw new Error(t(REASONS[name] ?? message, { n: TIMEOUT_MS / 1000 }), { cause: error });
     }
   }
 

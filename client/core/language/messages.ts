@@ -9,6 +9,7 @@ import type { Rows } from './messages/row.ts';
 import { spot } from './messages/spot.ts';
 import { stations } from './messages/stations.ts';
 import { tours } from './messages/tours.ts';
+import { weather } from './messages/weather.ts';
 
 export const messages: Rows = {
   ...follow,
@@ -19,4 +20,5 @@ export const messages: Rows = {
   ...spot,
   ...stations,
   ...tours,
+  ...weather,
 };

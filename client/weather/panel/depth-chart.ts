@@ -1,6 +1,7 @@
 // Our own snow depth, carried on past its last published day, and what it would be under each model's
 // precipitation. Values of a day stand in the middle of its column.
 import { svg } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { Series } from '../answers.ts';
 import { changeColor, niceScale } from '../chart-scale.ts';
 import { extendDepth, projectDepth } from '../depth-projection.ts';
@@ -52,7 +53,7 @@ export function depthChart(layout: Layout): Chart | null {
   const { step } = niceScale(1.15 * span, LEAST_SPAN_CM, 4);
   const from = Math.max(0, step * Math.floor((low - 0.08 * span) / step));
   const to = from + step * Math.max(1, Math.ceil((1.06 * (high - from)) / step));
-  const label = "snow depth evolution: ours solid, each model's own raw snow depth dotted";
+  const label = t("snow depth evolution: ours solid, each model's own raw snow depth dotted");
   const box = { id: 'h', label, top: 5, bottom: 93, from: 5 } as const;
   const plot = new Plot(layout, box, { low: from, high: to, step, over: 1e6 });
   plot.axis((value) => `${value} cm`);
@@ -85,11 +86,13 @@ export function depthChart(layout: Layout): Chart | null {
       const day = Math.floor(at);
       return {
         head: longDay(days[day].iso),
-        sub: "snow depth: our network (solid) · each model's own raw depth (dotted)",
+        sub: t("snow depth: our network (solid) · each model's own raw depth (dotted)"),
         rows: vis.map((model, i) => {
           const cm = (model.id === 'ifs' ? line : projected[i])[day];
           const rawCm = valueAt(raw[i], fc.x, at);
-          const theirs = Number.isNaN(rawCm) ? '' : ` · raw model ${Math.round(rawCm)} cm (dotted)`;
+          const theirs = Number.isNaN(rawCm)
+            ? ''
+            : ` · ${t('raw model {cm} cm (dotted)', { cm: Math.round(rawCm) })}`;
           return { model, value: (Number.isNaN(cm) ? '–' : `${Math.round(cm)} cm`) + theirs };
         }),
       };

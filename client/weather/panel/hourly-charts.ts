@@ -1,6 +1,6 @@
 // Temperature, wind and the 0 °C line, hour by hour.
 import { svg } from '../../core/dom.ts';
-import { number } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import type { Series } from '../answers.ts';
 import { niceScale } from '../chart-scale.ts';
@@ -42,7 +42,7 @@ export function temperatureChart(layout: Layout): Chart {
   const step = stepFor([2, 5, 10, 20], high - low, 4.2);
   const from = step * Math.floor(low / step);
   const to = step * Math.ceil(high / step) || step;
-  const box = { id: 't', label: 'temperature by model', top: 5, bottom: 81, from: 5 } as const;
+  const box = { id: 't', label: t('temperature by model'), top: 5, bottom: 81, from: 5 } as const;
   const plot = new Plot(layout, box, { low: from, high: to, step });
   plot.axis((value) => `${deg(value)}C`);
   if (from <= 0 && to >= 0) plot.level(0, FREEZING, '5 3');
@@ -57,7 +57,7 @@ export function temperatureChart(layout: Layout): Chart {
     picture: plot.finish(),
     tip: (at): ChartTip => ({
       head: hourHead(layout, at),
-      sub: 'temperature',
+      sub: t('temperature'),
       rows: vis.map((model, i) => {
         const value = valueAt(series[i], fc.x, at);
         return { model, value: Number.isNaN(value) ? '–' : `${deg(value)}C` };
@@ -110,7 +110,7 @@ export function windChart(layout: Layout): Chart {
     ...winds.flatMap(({ wind, gust }) => [...wind, ...gust]).filter(Number.isFinite),
   );
   const { top, step } = niceScale(1.05 * most, 20, 3);
-  const label = 'wind, gusts and direction by model';
+  const label = t('wind, gusts and direction by model');
   const box = { id: 'w', label, top: 16, bottom: 81, from: 1 } as const;
   const plot = new Plot(layout, box, { low: 0, high: top, step, over: 0.05 });
   plot.axis((value) => `${value} km/h`);
@@ -134,7 +134,9 @@ export function windChart(layout: Layout): Chart {
       const nearest = arrows.toSorted((a, b) => off(a) - off(b)).at(0);
       return {
         head: hourHead(layout, at),
-        sub: `wind / gusts${nearest ? `, from ${compass8(nearest.from)}` : ''}`,
+        sub: nearest
+          ? t('wind / gusts, from {direction}', { direction: compass8(nearest.from) })
+          : t('wind / gusts'),
         rows: vis.map((model, i) => {
           const [wind, gust] = [winds[i].wind, winds[i].gust].map((values) =>
             Math.round(valueAt(values, fc.x, at)),
@@ -160,7 +162,13 @@ export function freezingChart(layout: Layout): Chart {
   const step = stepFor([250, 500, 1000, 2000], high - low, 3.2);
   // A line that ran along the plot's edge would not be seen.
   const to = step * (Math.floor(high / step) + 1);
-  const box = { id: 'z', label: 'freezing level by model', top: 4, bottom: 61, from: 4 } as const;
+  const box = {
+    id: 'z',
+    label: t('freezing level by model'),
+    top: 4,
+    bottom: 61,
+    from: 4,
+  } as const;
   const plot = new Plot(layout, box, { low: step * Math.floor(low / step), high: to, step });
   plot.axis((value) => `${number(value)} m`);
   if (heights.length) {
@@ -177,7 +185,7 @@ export function freezingChart(layout: Layout): Chart {
     picture: plot.finish(),
     tip: (at) => ({
       head: hourHead(layout, at),
-      sub: `0 °C line (here ${fmtM(ele)})`,
+      sub: t('0 °C line (here {z})', { z: fmtM(ele) }),
       rows: models.map((model, i) => {
         const value = valueAt(levels[i], fc.x, at);
         return { model, value: Number.isNaN(value) ? '–' : fmtM(value) };

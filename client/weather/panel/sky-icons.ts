@@ -1,5 +1,6 @@
 // The sky of a day as a small picture.
 import { svg } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { SkyKind } from '../day-glance.ts';
 
 const SUN = '#fcd34d';
@@ -66,5 +67,5 @@ export const SKY_WORD: Record<SkyKind, string> = {
 
 export function skyIcon(kind: Exclude<SkyKind, ''>): SVGSVGElement {
   const look = { viewBox: '0 0 24 24', width: 30, height: 30, role: 'img' };
-  return svg('svg', { ...look, 'aria-label': SKY_WORD[kind] }, ...PARTS[kind]());
+  return svg('svg', { ...look, 'aria-label': t(SKY_WORD[kind]) }, ...PARTS[kind]());
 }

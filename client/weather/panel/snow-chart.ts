@@ -1,6 +1,7 @@
 // New snow a day: a bar for each model, a whisker for the likely range of its runs, a drop where it also
 // has rain.
 import { svg } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { niceScale } from '../chart-scale.ts';
 import { rangeTxt, warmDay } from '../day-glance.ts';
 import { dailyBands, dailySums, quantile, sortedFinite, totalBetween } from '../series.ts';
@@ -43,7 +44,7 @@ export function snowChart(layout: Layout): Chart {
     layout,
     {
       id: 'pr',
-      label: 'new snow per day by model, with the likely range',
+      label: t('new snow per day by model, with the likely range'),
       top: 8,
       bottom: 122,
       from: 4,
@@ -83,7 +84,8 @@ export function snowChart(layout: Layout): Chart {
       }
       const rainMm = (water[day] || 0) - (cm || 0) / SNOW_CM;
       if (rainMm >= 1 && warmDay(temp, x, day)) {
-        plot.add(drop(middle, y - 5, `${model.short} also has ${rainMm.toFixed(1)} mm of rain`));
+        const rain = { model: model.short, mm: short(rainMm) };
+        plot.add(drop(middle, y - 5, t('{model} also has {mm} mm of rain', rain)));
       }
     }
   });
@@ -95,7 +97,7 @@ export function snowChart(layout: Layout): Chart {
     const totals = sortedFinite(runs.map((run) => totalBetween(run, x, day, day + 1)));
     const p90 = quantile(totals, 0.9);
     if (totals.length < LEAST_RUNS || !(p90 >= 0.5)) return undefined;
-    return `likely ${rangeTxt(quantile(totals, 0.1), p90)} cm (8 of 10 runs)`;
+    return t('likely {range} cm (8 of 10 runs)', { range: rangeTxt(quantile(totals, 0.1), p90) });
   }
 
   return {
@@ -106,7 +108,9 @@ export function snowChart(layout: Layout): Chart {
       const { complete, iso } = days[day];
       return {
         head: longDay(iso),
-        sub: complete ? 'new snow that day' : `new snow so far, the forecast ends at ${endTxt}`,
+        sub: complete
+          ? t('new snow that day')
+          : t('new snow so far, the forecast ends at {time}', { time: endTxt }),
         rows: daily.map(({ model, snow }) => {
           const cm = snow[day];
           const value = Number.isNaN(cm) ? '–' : `${atLeast(cm, complete)}${snowTxt(cm)} cm`;

@@ -1,6 +1,6 @@
 // The panel's strip of days: a column each, with sky, new snow, sun, temperatures and wind.
 import { h } from '../../core/dom.ts';
-import { number } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { type DayGlance, rangeTxt, sunSpread, type WindWord } from '../day-glance.ts';
 import { MODEL_BY_ID } from '../models.ts';
@@ -8,10 +8,19 @@ import { totalBetween } from '../series.ts';
 import { roundUp } from '../time-axis.ts';
 import type { Layout } from './layout.ts';
 import { SKY_WORD, skyIcon } from './sky-icons.ts';
-import { atLeast, dayName, deg, hoursTxt, longDay, snowTxt } from './words.ts';
+import { atLeast, dayName, deg, hoursTxt, longDay, short, snowTxt } from './words.ts';
 
-/** Rows of the strip; the first three explain themselves. */
-export const STRIP_ROWS = ['', '', '', 'snow', 'sun', 'high', 'low', 'wind'] as const;
+/** Labels of the strip's rows; the first three explain themselves. */
+export const stripRows = (): readonly string[] => [
+  '',
+  '',
+  '',
+  t('snow'),
+  t('sun'),
+  // Together: alone, these words are levels of danger.
+  ...t('high / low').split(' / '),
+  t('wind'),
+];
 
 const WIND_COLOURS: Record<WindWord, string> = {
   calm: '#c6f0d6',
@@ -32,10 +41,10 @@ function titled(element: HTMLElement, title: string): HTMLElement {
 
 function dayCells({ iso, d }: DayGlance, today: number, canPick: boolean): Cell[] {
   const isToday = d === today;
-  const name = h('span', isToday ? 'wx-today' : '', isToday ? 'Today' : dayName(iso));
+  const name = h('span', isToday ? 'wx-today' : '', isToday ? t('Today') : dayName(iso));
   const date = h('span', 'wx-date', String(Number(iso.slice(-2))));
   if (canPick) {
-    const title = `Show ${longDay(iso)} on the map`;
+    const title = t('Show {day} on the map', { day: longDay(iso) });
     for (const cell of [name, date]) {
       cell.tabIndex = 0;
       cell.role = 'button';
@@ -48,28 +57,33 @@ function dayCells({ iso, d }: DayGlance, today: number, canPick: boolean): Cell[
 
 function skyCell({ kind, cloud, iso }: DayGlance): Cell {
   if (!kind) return null;
-  const covered = Number.isNaN(cloud)
-    ? ''
-    : `, ${number(roundUp(cloud))} % cloud in the skiing hours`;
-  return titled(
-    h('span', 'wx-sky', skyIcon(kind)),
-    `${dayName(iso, { weekday: 'long' })}: ${SKY_WORD[kind]}${covered}`,
-  );
+  const day = dayName(iso, { weekday: 'long' });
+  const sky = t(SKY_WORD[kind]);
+  const title = Number.isNaN(cloud)
+    ? `${day}: ${sky}`
+    : t('{day}: {sky}, {n} % cloud in the skiing hours', { day, sky, n: number(roundUp(cloud)) });
+  return titled(h('span', 'wx-sky', skyIcon(kind)), title);
 }
 
 function snowCell(day: DayGlance, { partial, endTxt }: Layout): Cell {
   const { snow, lo, hi, complete, hours, likely, rain, d } = day;
   if (Number.isNaN(snow)) return null;
   const size = snow < 0.5 ? 'dim' : snow < 2.5 ? '' : 'pill';
-  const spread = `the middle of the models; they say ${rangeTxt(lo, hi)} cm`;
-  const amount = complete
-    ? `new snow: ${snowTxt(snow)} cm (${spread})`
-    : `new snow so far: ${snowTxt(snow)} cm in ${Math.round(hours)} of the day's 24 hours, the forecast ends at ${endTxt} (${spread})`;
+  const amount = t(
+    complete
+      ? 'new snow: {cm} cm (the middle of the models; they say {range} cm)'
+      : "new snow so far: {cm} cm in {hours} of the day's 24 hours, the forecast ends at {time} (the middle of the models; they say {range} cm)",
+    { cm: snowTxt(snow), range: rangeTxt(lo, hi), hours: Math.round(hours), time: endTxt },
+  );
   const isLikely = likely && likely.p90 >= 0.5 && !partial[d];
-  const range = isLikely ? `, likely ${rangeTxt(likely.p10, likely.p90)} cm (8 of 10 runs)` : '';
-  const wet = rain >= 1 ? `, and ${rain.toFixed(1)} mm of rain` : '';
+  const title = [amount];
+  if (isLikely) {
+    const range = rangeTxt(likely.p10, likely.p90);
+    title.push(t('likely {range} cm (8 of 10 runs)', { range }));
+  }
+  if (rain >= 1) title.push(t('and {mm} mm of rain', { mm: short(rain) }));
   const text = `${atLeast(snow, complete)}${roundUp(snow)} cm`;
-  return titled(h('span', `wx-snow ${size}`.trim(), text), amount + range + wet);
+  return titled(h('span', `wx-snow ${size}`.trim(), text), title.join(', '));
 }
 
 function sunCell({ sun, iso, d }: DayGlance): Cell {
@@ -79,7 +93,10 @@ function sunCell({ sun, iso, d }: DayGlance): Cell {
   chip.tabIndex = 0;
   chip.role = 'button';
   chip.dataset.sun = String(d);
-  chip.ariaLabel = `${dayName(iso, { weekday: 'long' })}: ${hours} hours of sun. Tap for the likely range.`;
+  chip.ariaLabel = t('{day}: {n} hours of sun. Tap for the likely range.', {
+    day: dayName(iso, { weekday: 'long' }),
+    n: hours,
+  });
   return chip;
 }
 
@@ -88,8 +105,10 @@ function windCell({ wind, gust, word, dir }: DayGlance, { dw }: Layout): Cell {
   const from = Number.isNaN(dir) ? '' : compass8(dir);
   const chip = h('span', 'wx-wind', `${from && dw >= WIDE_DAY ? `${from} ` : ''}${roundUp(wind)}`);
   chip.style.background = WIND_COLOURS[word];
-  const gusts = Number.isNaN(gust) ? '' : `, gusts ${roundUp(gust)}`;
-  const title = `${word}: wind up to ${roundUp(wind)} km/h${gusts}${from && ` from ${from}`} (07-17 h)`;
+  const gusts = Number.isNaN(gust) ? '' : `, ${t('gusts {n}', { n: roundUp(gust) })}`;
+  const speed = t('wind up to {n} km/h', { n: roundUp(wind) }) + gusts;
+  const origin = from && ` ${t('from {direction}', { direction: from })}`;
+  const title = `${t(word)}: ${speed}${origin} (07-17 h)`;
   return titled(chip, title);
 }
 
@@ -100,7 +119,7 @@ export function dayStrip(layout: Layout, canPick: boolean): HTMLElement {
   const { days, today } = layout;
   const strip = h('div', 'wx-strip');
   strip.style.setProperty('--days', String(days.length));
-  STRIP_ROWS.forEach((label, row) => {
+  stripRows().forEach((label, row) => {
     const cell = h('span', 'wx-label', label);
     cell.style.gridArea = `${row + 1} / 1`;
     strip.append(cell);
@@ -139,19 +158,21 @@ export function sunTip({ ens, fc, vis, days }: Layout, d: number): HTMLElement {
   const spread = ens && sunSpread(ens, fc.x, d);
   if (!spread?.models.length) {
     const why = ens
-      ? 'the ensemble forecasts have no sun data here'
-      : 'the ensemble forecasts did not load';
+      ? "No likely range: the ensemble forecasts have no sun data here, so only the models' main runs are shown."
+      : "No likely range: the ensemble forecasts did not load, so only the models' main runs are shown.";
+    const middle = h('small', '', t("(the middle of the models' main runs)"));
     tip.append(
-      h('p', '', `Sun ${hoursTxt(sun)} `, h('small', '', "(the middle of the models' main runs)")),
-      h('p', '', `No likely range: ${why}, so only the models' main runs are shown.`),
+      h('p', '', t('Sun {hours}', { hours: hoursTxt(sun) }), ' ', middle),
+      h('p', '', t(why)),
     );
     return tip;
   }
   const { models, all } = spread;
   const names = models.map(({ id }) => MODEL_BY_ID[id].short).join(', ');
-  const likely = all ? ` · likely ${sunRange(all.p10, all.p90)} ` : ' ';
-  const kind = models.length > 1 ? 'ensembles' : 'ensemble';
-  tip.append(h('p', '', `Sun ${hoursTxt(sun)}${likely}`, h('small', '', `(${names} ${kind})`)));
+  const likely = all ? ` · ${t('likely {range}', { range: sunRange(all.p10, all.p90) })} ` : ' ';
+  const kind = models.length > 1 ? '({models} ensembles)' : '({models} ensemble)';
+  const total = t('Sun {hours}', { hours: hoursTxt(sun) });
+  tip.append(h('p', '', total + likely, h('small', '', t(kind, { models: names }))));
   for (const { id, p10, p90 } of models) {
     const { color, short } = MODEL_BY_ID[id];
     const dot = h('i', 'wx-dot');
@@ -163,7 +184,10 @@ export function sunTip({ ens, fc, vis, days }: Layout, d: number): HTMLElement {
     tip.append(h('p', 'wx-row', dot, h('span', '', short), h('b', '', main + sunRange(p10, p90))));
   }
   const runs = models.map(({ n }) => n).join(' / ');
-  const how = `Per model: its main run · likely range (8 of 10 of its ${runs} runs). Sun hours are the day's total, sunrise to sunset.`;
+  const how = t(
+    "Per model: its main run · likely range (8 of 10 of its {runs} runs). Sun hours are the day's total, sunrise to sunset.",
+    { runs },
+  );
   tip.append(h('small', '', how));
   return tip;
 }

@@ -2,7 +2,7 @@
 // columns, seven days with today as the third.
 import './weather-panel.css';
 import { h } from '../../core/dom.ts';
-import { number } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Series } from '../answers.ts';
 import { MODELS, type ModelId } from '../models.ts';
@@ -25,7 +25,7 @@ import {
 import type { ModelChoice } from './model-choice.ts';
 import type { Chart } from './plot.ts';
 import { snowChart } from './snow-chart.ts';
-import { dayStrip, STRIP_ROWS, sunTip } from './strip.ts';
+import { dayStrip, stripRows, sunTip } from './strip.ts';
 import { dayName, fmtM } from './words.ts';
 import { AHEAD_CAP, howToRead, sourceLine } from './words-to-read.ts';
 
@@ -80,9 +80,9 @@ interface Point extends WeatherPoint {
 const HEADS: Record<ChartId, readonly [name: string, rest: string]> = {
   pr: ['New snow', ''],
   t: ['Temperature', ''],
-  w: ['Wind', ' and gusts (dotted)'],
+  w: ['Wind', 'and gusts (dotted)'],
   z: ['0 °C line', ''],
-  h: ['Snow depth evolution', ' and raw model depth (dotted)'],
+  h: ['Snow depth evolution', 'and raw model depth (dotted)'],
 };
 
 const DRAW: Record<ChartId, (layout: Layout) => Chart | null> = {
@@ -124,7 +124,7 @@ function shading(dw: number, days: number, today: number): HTMLElement {
 }
 
 export function createWeather(root: HTMLElement, options: WeatherPanelOptions): WeatherPanel {
-  const { source, choice, clock, title = 'Weather here', onDay, onPreview } = options;
+  const { source, choice, clock, title = t('Weather here'), onDay, onPreview } = options;
   let state: State = { kind: 'empty' };
   let point: Point | null = null;
   let heights: readonly HeightChip[] = [];
@@ -158,18 +158,20 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
   function header(): HTMLElement {
     const mark = h('span', 'wx-mark', h('b', '', 'M'), 'orvane');
     const isPlain = point && Number.isFinite(point.ele) && !heights.length;
-    const at = isPlain ? ` at ${number(Math.round(point!.ele))} m` : '';
-    const head = h('header', 'wx-head', h('h3', '', mark, h('span', '', `${title}${at}`)));
+    const words = isPlain
+      ? t('{title} at {z} m', { title, z: number(Math.round(point!.ele)) })
+      : title;
+    const head = h('header', 'wx-head', h('h3', '', mark, h('span', '', words)));
     if (!heights.length) return head;
     const group = h('div', 'wx-heights');
     group.role = 'group';
-    group.ariaLabel = 'height';
+    group.ariaLabel = t('height');
     heights.forEach(({ label, ele }, i) => {
       const chip = h('button', i === chosen ? 'on' : '', label, h('small', '', fmtM(ele)));
       chip.type = 'button';
       chip.dataset.height = String(i);
       chip.ariaPressed = String(i === chosen);
-      chip.title = `${label} of the ski area, ${fmtM(ele)}`;
+      chip.title = t('{label} of the ski area, {z}', { label, z: fmtM(ele) });
       group.append(chip);
     });
     head.append(group);
@@ -178,11 +180,10 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   function chartHead(id: ChartId): HTMLElement {
     const [name, rest] = HEADS[id];
-    const ele = point?.ele ?? Number.NaN;
-    const here = Number.isFinite(ele) ? ` ${fmtM(ele)}` : '';
-    const dim =
-      id === 'z' ? ` · dotted: here${here}${heights.length ? ', shaded: base to top' : ''}` : rest;
-    const head = h('h4', '', name, dim && h('span', '', dim));
+    let dim = rest && ` ${t(rest)}`;
+    if (id === 'z') dim = ` · ${t('dotted: here {z}', { z: fmtM(point!.ele) })}`;
+    if (id === 'z' && heights.length) dim += `, ${t('shaded: base to top')}`;
+    const head = h('h4', '', t(name), dim && h('span', '', dim));
     if (id === 'h') {
       const what = point?.ours?.what ?? '';
       const first =
@@ -208,11 +209,11 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
 
   function dayAxis({ days, today, dw }: Layout): HTMLElement {
     const axis = h('div', dw < 40 ? 'wx-axis tight' : 'wx-axis');
-    axis.ariaLabel = 'days';
+    axis.ariaLabel = t('days');
     for (const { iso, d } of days) {
       const name = `${dayName(iso).slice(0, 3)} ${Number(iso.slice(-2))}`;
       const cls = d === today ? 'wx-today' : d < today ? 'past' : '';
-      const cell = h('span', cls, d === today ? 'Today' : name);
+      const cell = h('span', cls, d === today ? t('Today') : name);
       Object.assign(cell.style, { left: `${PAD_L + d * dw}px`, width: `${dw}px` });
       axis.append(cell);
     }
@@ -223,7 +224,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const bundle = state.kind === 'ok' ? state.bundle : null;
     const group = h('div', 'wx-key');
     group.role = 'group';
-    group.ariaLabel = 'weather models (tap to hide)';
+    group.ariaLabel = t('weather models (tap to hide)');
     for (const { id, short, label, who, color, ens } of MODELS) {
       if (bundle && !bundle.fc.models[id]) continue;
       const dot = h('i', 'wx-dot');
@@ -234,11 +235,15 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       button.dataset.model = id;
       button.ariaPressed = String(isOn);
       const runs = bundle?.ens?.models[id]?.n ?? ens?.members;
-      const members = ens ? ` (ensemble: ${ens.label}, ${runs} runs)` : '';
-      button.title = `${label}, ${who}${members}. Tap to hide or show.`;
+      button.title = t(
+        ens
+          ? '{model}, {who} (ensemble: {ensemble}, {n} runs). Tap to hide or show.'
+          : '{model}, {who}. Tap to hide or show.',
+        { model: label, who: t(who), ensemble: ens?.label, n: runs },
+      );
       group.append(button);
     }
-    group.append(h('span', 'wx-rain', h('i'), 'also rain'));
+    group.append(h('span', 'wx-rain', h('i'), t('also rain')));
     return group;
   }
 
@@ -246,7 +251,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const { dw } = columns(contentPx(), DAYS);
     const strip = h('div', 'wx-strip');
     strip.style.setProperty('--days', String(DAYS));
-    STRIP_ROWS.forEach((label, row) => {
+    stripRows().forEach((label, row) => {
       const first = row === 0 ? h('i', 'spinner') : label;
       const name = h('span', 'wx-label', first);
       name.style.gridArea = `${row + 1} / 1`;
@@ -262,7 +267,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const ids: ChartId[] = ['pr', 't', 'w'];
     if (Number.isFinite(point?.ele) && hasFreezing) ids.push('z');
     if (point?.ours) ids.push('h');
-    const plots = h('div', 'wx-plots', h('p', 'wx-wait', 'Loading weather…'));
+    const plots = h('div', 'wx-plots', h('p', 'wx-wait', t('Loading weather…')));
     plots.append(...ids.map((id) => block(id, blank('100%', CH[id], 8))), blank('100%', CH.ax, 6));
     const body = h('div', 'wx-body', shading(dw, DAYS, PAST_DAYS), strip, plots);
     return [body, key(), howToRead(null, false)];
@@ -317,10 +322,10 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     if (state.kind === 'loading') parts = paintLoading();
     else if (state.kind === 'ok') parts = paintOk(state.bundle);
     else {
-      const again = h('button', 'btn', 'Try again');
+      const again = h('button', 'btn', t('Try again'));
       again.type = 'button';
       again.dataset.again = '';
-      const text = `The weather could not be loaded (${state.reason}).`;
+      const text = t('The weather could not be loaded ({reason}).', { reason: state.reason });
       parts = [h('p', 'wx-error', text, ' ', again)];
     }
     root.replaceChildren(header(), ...parts, sourceLine());

@@ -1,5 +1,6 @@
 // "How to read" at the foot of the panel, and the line that names the source.
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { ChartId } from './layout.ts';
 import { fmtM } from './words.ts';
 
@@ -62,13 +63,13 @@ function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
 
 export function howToRead(facts: ReadFacts | null, isOpen: boolean): HTMLDetailsElement {
   const list = h('ul', '', ...(facts ? entries(facts) : []).map((each) => h('li', '', ...each)));
-  const details = h('details', 'wx-how', h('summary', '', 'How to read'), list);
+  const details = h('details', 'wx-how', h('summary', '', t('How to read')), list);
   details.open = isOpen;
   return details;
 }
 
 export function sourceLine(): HTMLElement {
   const name = h('span', '', 'Open-Meteo');
-  name.title = 'models by ECMWF, DWD, NOAA and Météo-France';
-  return h('p', 'wx-source', 'Weather: ', name, ' (CC BY 4.0).');
+  name.title = t('models by ECMWF, DWD, NOAA and Météo-France');
+  return h('p', 'wx-source', t('Weather:'), ' ', name, ' (CC BY 4.0).');
 }

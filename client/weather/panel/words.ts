@@ -1,5 +1,4 @@
-// How the weather panel writes its numbers. Its texts are English whatever the page's language; names of
-// days and numbers follow the page.
+// How the weather panel writes its numbers and days.
 import { locale, number } from '../../core/language/i18n.ts';
 import { roundUp } from '../time-axis.ts';
 
@@ -34,11 +33,11 @@ export function deg(celsius: number): string {
 /** Centimetres of new snow. */
 export function snowTxt(cm: number): string {
   if (cm < 0.5) return '0';
-  return cm < 9.5 ? cm.toFixed(1).replace(/\.0$/, '') : String(roundUp(cm));
+  return cm < 9.5 ? short(cm) : String(roundUp(cm));
 }
 
 /** Without a trailing ".0". */
-export const short = (value: number) => value.toFixed(1).replace(/\.0$/, '');
+export const short = (value: number) => number(value, { maximumFractionDigits: 1 });
 
 /** Before a day's total that still grows. */
 export const atLeast = (value: number, isComplete: boolean) =>
