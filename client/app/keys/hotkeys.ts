@@ -125,10 +125,11 @@ const extra = (digit: number, id: string, name: string, what: string): Hotkey =>
 });
 
 function measureFromPointer({ api, mouse }: HotkeyContext): void {
-  if (!mouse) api.toast('Move the mouse over the map first');
+  if (!mouse) api.toast(t('Move the mouse over the map first'));
   else if (!api.isMap(document.elementFromPoint(mouse.x, mouse.y))) {
-    api.toast('Point at the terrain, then press the key again');
-  } else if (!api.measureAt(mouse.x, mouse.y)) api.toast('There is no terrain under the pointer');
+    api.toast(t('Point at the terrain, then press the key again'));
+  } else if (!api.measureAt(mouse.x, mouse.y))
+    api.toast(t('There is no terrain under the pointer'));
 }
 
 /** In the order of the help page. Where a layout makes one press mean two rows, the first one wins. */

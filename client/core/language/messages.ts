@@ -7,6 +7,7 @@ import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
 import type { Rows } from './messages/row.ts';
 import { spot } from './messages/spot.ts';
+import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
 import { tours } from './messages/tours.ts';
 import { weather } from './messages/weather.ts';
@@ -18,6 +19,7 @@ export const messages: Rows = {
   ...menu,
   ...places,
   ...spot,
+  ...stationCard,
   ...stations,
   ...tours,
   ...weather,

@@ -77,7 +77,7 @@ const verdict = ({ access, text, note }: PassVerdict): HTMLElement =>
 
 /** A card that has gone by the time of the answer takes its box along. */
 function encyclopediaBox(wd: string): HTMLElement {
-  const box = h('div', 'ovc-wiki', h('p', 'ovc-n', 'Loading Wikipedia…'));
+  const box = h('div', 'ovc-wiki', h('p', 'ovc-n', t('Loading Wikipedia…')));
   box.ariaBusy = 'true';
   const fill = async () => {
     const { wikiBlock } = await loadModule(() => import('./wiki-block.ts'));

@@ -141,7 +141,7 @@ export function createRanking(
         'span',
         'what',
         h('b', '', placeFor(tile)),
-        h('span', isFine ? 'tag fine' : 'tag coarse', isFine ? '30 m' : '120 m · zoomed out'),
+        h('span', isFine ? 'tag fine' : 'tag coarse', isFine ? '30 m' : t('120 m · zoomed out')),
         h('small', '', heightSpan(tile)),
         h('small', '', statsLine(cell, by)),
         h('small', '', ...splitLine(detailOf(tile, by), by).map((part) => h('span', '', part))),

@@ -204,9 +204,9 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       const isOther = mapDate !== null && mapDate !== shown;
       return h('span', 'sc-shown', t(isOther ? 'the diamonds' : 'on the map'));
     }
-    if (!day.any) return h('span', '', 'nothing on the map for this day');
-    const press = matchMedia('(pointer:fine)').matches ? 'click' : 'tap';
-    return h('span', '', `${press}: show on map`);
+    if (!day.any) return h('span', '', t('nothing on the map for this day'));
+    const isMouse = matchMedia('(pointer:fine)').matches;
+    return h('span', '', t(isMouse ? 'click: show on map' : 'tap: show on map'));
   }
 
   function renderReadout(): void {

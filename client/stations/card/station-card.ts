@@ -112,25 +112,25 @@ function tile(colour: string, name: string, value: string): HTMLElement {
 }
 
 function why(s: StationRecord, isOpen: boolean): HTMLElement {
-  const item = (term: string, rest: string) => h('li', '', h('b', '', term), rest);
+  const item = (term: string, rest: string) => h('li', '', h('b', '', t(term)), `: ${rest}`);
   const details = h(
     'details',
     'sc-why',
-    h('summary', '', 'Why?'),
+    h('summary', '', t('Why?')),
     h(
       'ul',
       '',
       item(
         'Point conversion',
-        `: the part of the gap between the mast and the 30 m cell around it that belongs to the mast (a drift, a scoured knoll, a hut), learned from this mast’s other winters. ${conversionNote(s)}`,
+        `${t('the part of the gap between the mast and the 30 m cell around it that belongs to the mast (a drift, a scoured knoll, a hut), learned from this mast’s other winters.')} ${conversionNote(s)}`,
       ),
       item(
         'Too deep / too shallow',
-        ': positive means the model’s snow is deeper than the mast’s.',
+        t('positive means the model’s snow is deeper than the mast’s.'),
       ),
       item(
         'Diamonds',
-        ' on the map use this same converted error: red = too shallow, blue = too deep.',
+        t('the map shows this same converted error: red = too shallow, blue = too deep.'),
       ),
     ),
   );
@@ -141,16 +141,16 @@ function why(s: StationRecord, isOpen: boolean): HTMLElement {
 function statTile(name: string, { n, bias, mae }: MeanStat): HTMLElement {
   const head = h('small', '', t(name));
   if (bias === null)
-    return h('div', '', head, h('b', '', '–'), h('small', '', 'no graded days (n 0)'));
+    return h('div', '', head, h('b', '', '–'), h('small', '', t('no graded days (n 0)')));
   return h(
     'div',
     '',
     head,
     h('b', '', signedCm(bias)),
-    h('small', '', `bias · ${biasWords(bias)}`),
+    h('small', '', `${t('bias')} · ${biasWords(bias)}`),
     h('b', '', cm(mae)),
-    h('small', '', 'MAE · typical miss'),
-    h('small', 'sc-n', `${number(n)} ${n === 1 ? 'day' : 'days'} graded`),
+    h('small', '', t('MAE · typical miss')),
+    h('small', 'sc-n', t(n === 1 ? '{n} day graded' : '{n} days graded', { n: number(n) })),
   );
 }
 
@@ -162,25 +162,28 @@ function numbersOf(days: readonly StationDay[]): { when: string; parts: HTMLElem
       ? h(
           'p',
           'hint',
-          'Raw, without the point conversion: bias ',
+          t('Raw, without the point conversion: bias'),
+          ' ',
           h('b', '', signedCm(raw.bias)),
           ', MAE ',
           h('b', '', cm(raw.mae)),
           ' ',
           h('span', 'sc-whole', `(n ${number(raw.n)}).`),
         )
-      : h('p', 'hint', 'This mast has no point conversion: these numbers are raw.');
+      : h('p', 'hint', t('This mast has no point conversion: these numbers are raw.'));
   return {
     when: graded.length
       ? `${date(graded[0])} – ${date(graded[graded.length - 1])}`
-      : 'nothing graded',
+      : t('nothing graded'),
     parts: [
       h('div', 'sc-stats', statTile('Season', season), statTile('Last 7 days', last)),
       rawLine,
       h(
         'p',
         'hint',
-        'Bias is the average signed miss (+ model too deep); MAE is the average size of the miss.',
+        t(
+          'Bias is the average signed miss (+ model too deep); MAE is the average size of the miss.',
+        ),
       ),
     ],
   };
@@ -238,7 +241,7 @@ export function createStationCard(
       big,
       h('p', 'hint', meaning),
       ...(day?.file ? valuesOf(day) : []),
-      h('p', 'hint', 'error = ', h('code', '', '(model − point conversion) − observed')),
+      h('p', 'hint', `${t('error')} = `, h('code', '', t('(model − point conversion) − observed'))),
       why(now.s, isWhyOpen),
     );
   }
@@ -257,9 +260,10 @@ export function createStationCard(
       h(
         'p',
         'hint',
-        'Point conversion of this mast: ',
-        cv === null ? 'none' : h('b', '', signedCm(cv)),
-        hasBoth && ' · raw error ',
+        t('Point conversion of this mast:'),
+        ' ',
+        cv === null ? t('none') : h('b', '', signedCm(cv)),
+        hasBoth && ` · ${t('raw error')} `,
         hasBoth && h('b', '', signedCm(er)),
       ),
     ];

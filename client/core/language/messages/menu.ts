@@ -2,6 +2,32 @@
 import type { Rows } from './row.ts';
 
 export const menu: Rows = {
+  'Loading Wikipedia…': [
+    'Wikipedia wird geladen …',
+    'Chargement de Wikipédia…',
+    'Caricamento di Wikipedia…',
+    'Cargando Wikipedia…',
+  ],
+  Hold: ['Halten', 'Figer', 'Blocca', 'Fijar'],
+  Release: ['Freigeben', 'Libérer', 'Sblocca', 'Soltar'],
+  'Move the mouse over the map first': [
+    'Fahr zuerst mit der Maus über die Karte',
+    'Passe d’abord la souris sur la carte',
+    'Porta prima il mouse sulla mappa',
+    'Pasa primero el ratón por el mapa',
+  ],
+  'Point at the terrain, then press the key again': [
+    'Zeig aufs Gelände und drück die Taste nochmals',
+    'Pointe le terrain, puis appuie de nouveau sur la touche',
+    'Punta il terreno, poi premi di nuovo il tasto',
+    'Apunta al terreno y pulsa la tecla otra vez',
+  ],
+  'There is no terrain under the pointer': [
+    'Unter dem Zeiger ist kein Gelände',
+    'Pas de terrain sous le pointeur',
+    'Nessun terreno sotto il puntatore',
+    'No hay terreno bajo el puntero',
+  ],
   Stations: ['Messstationen', 'Stations météo', 'Stazioni meteo', 'Estaciones meteorológicas'],
   Region: ['Region', 'Région', 'Regione', 'Región'],
   'mountain range': ['Gebirge', 'chaîne de montagnes', 'catena montuosa', 'cordillera'],

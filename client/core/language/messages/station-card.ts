@@ -1,0 +1,99 @@
+// The card of one mast: its error on a day, what the words mean, and the season's numbers.
+import type { Rows } from './row.ts';
+
+export const stationCard: Rows = {
+  'the part of the gap between the mast and the 30 m cell around it that belongs to the mast (a drift, a scoured knoll, a hut), learned from this mast’s other winters.':
+    [
+      'der Teil des Unterschieds zwischen Station und umgebender 30-m-Zelle, der an der Station liegt (Triebschnee, abgeblasene Kuppe, Hütte), gelernt aus ihren anderen Wintern.',
+      'la part de l’écart entre la station et la maille de 30 m autour d’elle qui tient à la station (congère, bosse soufflée, refuge), apprise sur ses autres hivers.',
+      'la parte della differenza tra la stazione e la cella di 30 m attorno che dipende dalla stazione (accumulo, dosso eroso dal vento, rifugio), appresa dai suoi altri inverni.',
+      'la parte de la diferencia entre la estación y la celda de 30 m que la rodea que se debe a la estación (ventisquero, loma barrida por el viento, refugio), aprendida de sus otros inviernos.',
+    ],
+  'Too deep / too shallow': [
+    'Zu hoch / zu niedrig',
+    'Trop haut / trop bas',
+    'Troppo alto / troppo basso',
+    'Demasiado alto / demasiado bajo',
+  ],
+  'positive means the model’s snow is deeper than the mast’s.': [
+    'Plus heißt: Im Modell liegt mehr Schnee als an der Station.',
+    'positif : le modèle a plus de neige que la station.',
+    'positivo: il modello ha più neve della stazione.',
+    'positivo: el modelo tiene más nieve que la estación.',
+  ],
+  Diamonds: ['Rauten', 'Losanges', 'Rombi', 'Rombos'],
+  'the map shows this same converted error: red = too shallow, blue = too deep.': [
+    'die Karte zeigt denselben umgerechneten Fehler: rot = zu niedrig, blau = zu hoch.',
+    'la carte montre cette même erreur convertie : rouge = trop bas, bleu = trop haut.',
+    'la mappa mostra lo stesso errore convertito: rosso = troppo basso, blu = troppo alto.',
+    'el mapa muestra este mismo error convertido: rojo = demasiado bajo, azul = demasiado alto.',
+  ],
+  'no graded days (n 0)': [
+    'keine bewerteten Tage (n 0)',
+    'aucun jour évalué (n 0)',
+    'nessun giorno valutato (n 0)',
+    'ningún día evaluado (n 0)',
+  ],
+  bias: ['Bias', 'biais', 'bias', 'sesgo'],
+  'MAE · typical miss': [
+    'MAE · typischer Fehler',
+    'MAE · erreur typique',
+    'MAE · errore tipico',
+    'MAE · error típico',
+  ],
+  '{n} day graded': [
+    '{n} Tag bewertet',
+    '{n} jour évalué',
+    '{n} giorno valutato',
+    '{n} día evaluado',
+  ],
+  '{n} days graded': [
+    '{n} Tage bewertet',
+    '{n} jours évalués',
+    '{n} giorni valutati',
+    '{n} días evaluados',
+  ],
+  'nothing graded': ['nichts bewertet', 'rien d’évalué', 'nulla di valutato', 'nada evaluado'],
+  'Raw, without the point conversion: bias': [
+    'Roh, ohne Punktumrechnung: Bias',
+    'Brut, sans conversion ponctuelle : biais',
+    'Grezzo, senza conversione puntuale: bias',
+    'Bruto, sin conversión puntual: sesgo',
+  ],
+  'This mast has no point conversion: these numbers are raw.': [
+    'Diese Station hat keine Punktumrechnung: Die Zahlen sind roh.',
+    'Cette station n’a pas de conversion ponctuelle : ces chiffres sont bruts.',
+    'Questa stazione non ha conversione puntuale: i numeri sono grezzi.',
+    'Esta estación no tiene conversión puntual: los números son brutos.',
+  ],
+  'Bias is the average signed miss (+ model too deep); MAE is the average size of the miss.': [
+    'Bias ist der mittlere Fehler mit Vorzeichen (+ Modell zu hoch), MAE seine mittlere Größe.',
+    'Le biais est l’erreur moyenne signée (+ modèle trop haut) ; la MAE est sa taille moyenne.',
+    'Il bias è l’errore medio con segno (+ modello troppo alto); il MAE è la sua grandezza media.',
+    'El sesgo es el error medio con signo (+ modelo demasiado alto); el MAE es su tamaño medio.',
+  ],
+  '(model − point conversion) − observed': [
+    '(Modell − Punktumrechnung) − gemessen',
+    '(modèle − conversion ponctuelle) − mesuré',
+    '(modello − conversione puntuale) − misurato',
+    '(modelo − conversión puntual) − medido',
+  ],
+  'Point conversion of this mast:': [
+    'Punktumrechnung dieser Station:',
+    'Conversion ponctuelle de cette station :',
+    'Conversione puntuale di questa stazione:',
+    'Conversión puntual de esta estación:',
+  ],
+  'click: show on map': [
+    'Klick: auf der Karte zeigen',
+    'clic : afficher sur la carte',
+    'clic: mostra sulla mappa',
+    'clic: mostrar en el mapa',
+  ],
+  'tap: show on map': [
+    'Tippen: auf der Karte zeigen',
+    'toucher : afficher sur la carte',
+    'tocca: mostra sulla mappa',
+    'toca: mostrar en el mapa',
+  ],
+};
