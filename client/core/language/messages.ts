@@ -11,6 +11,7 @@ import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
 import { tours } from './messages/tours.ts';
 import { weather } from './messages/weather.ts';
+import { weatherReading } from './messages/weather-reading.ts';
 
 export const messages: Rows = {
   ...follow,
@@ -23,4 +24,5 @@ export const messages: Rows = {
   ...stations,
   ...tours,
   ...weather,
+  ...weatherReading,
 };

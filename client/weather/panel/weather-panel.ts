@@ -27,7 +27,7 @@ import type { Chart } from './plot.ts';
 import { snowChart } from './snow-chart.ts';
 import { dayStrip, stripRows, sunTip } from './strip.ts';
 import { dayName, fmtM } from './words.ts';
-import { AHEAD_CAP, howToRead, sourceLine } from './words-to-read.ts';
+import { aheadCap, howToRead, sourceLine } from './words-to-read.ts';
 
 export interface OwnDepth {
   /** Names the source: another key is another depth. */
@@ -192,10 +192,10 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
         'span',
         'wx-info',
         h('i', 'i i-info'),
-        h('span', 'wx-note g-read', first + AHEAD_CAP),
+        h('span', 'wx-note g-read', first + aheadCap()),
       );
       note.tabIndex = 0;
-      note.ariaLabel = AHEAD_CAP;
+      note.ariaLabel = aheadCap();
       head.append(note);
     }
     return head;

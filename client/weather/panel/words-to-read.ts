@@ -4,8 +4,10 @@ import { t } from '../../core/language/i18n.ts';
 import type { ChartId } from './layout.ts';
 import { fmtM } from './words.ts';
 
-export const AHEAD_CAP =
-  "Solid: our neural network's forecast (the days beyond our own forecast continued from IFS's precipitation), coloured by what the snow did (blue new snow, orange settling and melt, grey steady); in each model's colour the same forecast as if that model's precipitation had been ingested instead of IFS's (an estimate, not a separate run). Dotted: each model's own raw snow depth (Open-Meteo), not our forecast.";
+export const aheadCap = () =>
+  t(
+    "Solid: our neural network's forecast (the days beyond our own forecast continued from IFS's precipitation), coloured by what the snow did (blue new snow, orange settling and melt, grey steady); in each model's colour the same forecast as if that model's precipitation had been ingested instead of IFS's (an estimate, not a separate run). Dotted: each model's own raw snow depth (Open-Meteo), not our forecast.",
+  );
 
 type Entry = readonly (string | HTMLElement)[];
 
@@ -21,10 +23,11 @@ export interface ReadFacts {
 function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
   const likely: Entry = hasEnsemble
     ? [
-        b('Whiskers and pale bands:'),
-        ' the likely range. Each model is also run 30 to 50 times with small changes (its ',
-        h('i', '', 'ensemble'),
-        '); 8 in 10 of those runs land inside, so a long whisker or a wide band means an unsure forecast.',
+        b(t('Whiskers and pale bands:')),
+        ' ',
+        t(
+          'the likely range. Each model is also run 30 to 50 times with small changes (its ensemble); 8 in 10 of those runs land inside, so a long whisker or a wide band means an unsure forecast.',
+        ),
       ]
     : [
         `The likely ranges (ensembles) did not load${ensError && ` (${ensError})`}: main runs only.`,
@@ -38,12 +41,18 @@ function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
   const height = Number.isFinite(ele) ? fmtM(ele) : "the model's own terrain";
   return [
     [
-      b('Columns'),
-      ' are days: today ringed, the two days before shaded (as they were forecast, not measured). The strip on top: sky in the skiing hours, new snow, hours of sun, high and low, and the strongest wind of the day in km/h from where it blows (green calm, yellow breezy, orange windy, red stormy).',
+      b(t('Columns')),
+      ' ',
+      t(
+        'are days: today ringed, the two days before shaded (as they were forecast, not measured). The strip on top: sky in the skiing hours, new snow, hours of sun, high and low, and the strongest wind of the day in km/h from where it blows (green calm, yellow breezy, orange windy, red stormy).',
+      ),
     ],
     [
-      b('Bars and lines:'),
-      " each model's main forecast, one colour per model (the key at the bottom; tap a name to hide it). The snow number in the strip: the middle of the models.",
+      b(t('Bars and lines:')),
+      ' ',
+      t(
+        "each model's main forecast, one colour per model (the key at the bottom; tap a name to hide it). The snow number in the strip: the middle of the models.",
+      ),
     ],
     likely,
     [
