@@ -17,7 +17,7 @@ import { type AppState, SNOW_OPACITY, type TerrainCover } from './app-state.ts';
 import type { MapContext } from './map-context.ts';
 
 /** Nodes of the first picture, behind the loading screen: it comes soon, and finer ground follows. */
-const FIRST_NODES = 20;
+const FIRST_NODES = 16;
 
 export const TERRAIN_MODES: Readonly<Record<Exclude<TerrainCover, 'off'>, number>> = {
   slope: LAYER_SLOPE,

@@ -48,7 +48,10 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
   const names = createMapNames(ctx, { ...parts, read: fetchJSON, files, tileRoot: tileRoot() });
   const { addRegionLabels, regionPlaces } = names;
   const showPlace = createShowPlace(ctx, names, parts);
-  ctx.news.range.on('labels', addRegionLabels);
+  ctx.news.range.on('labels', () => {
+    // Behind the loading screen nobody reads them, and their file comes right after it.
+    if (!S.isCovered) addRegionLabels();
+  });
 
   /** Of the range on the screen; before the first, the one that the address names. */
   function currentRegionId(): RegionId {
@@ -106,6 +109,7 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
       await readBase(id).catch((error: unknown) =>
         console.warn('place index unavailable, using the built-in list', error),
       );
+      if (S.region && !files.loaded(S.region.id)) addRegionLabels();
       const region = currentRegionId();
       if (!neighbours.search.items.length) {
         neighbours.search.setRegionIndex(region, lastResort(files.loaded(region), region));

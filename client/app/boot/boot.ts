@@ -273,9 +273,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       placeNav.bootResolved(place, slugFromPath(location.pathname, BASE) ?? '');
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
+    await drawFirstDay(index, terrain);
     ctx.updateFreshness();
     void parts.loadAccuracy();
-    await drawFirstDay(index, terrain);
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();
