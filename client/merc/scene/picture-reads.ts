@@ -19,6 +19,7 @@ import { isStale } from '../../core/net/scheduler.ts';
 import type { BlockFormat } from '../../gpuenc/formats.ts';
 import { PRIMARY, PROVIDERS } from '../../ground/imagery.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
+import { isWinterPictureKey } from '../../shading/map-look.ts';
 import { BMP_OPTS, type LoadedPicture } from '../pictures/base-picture.ts';
 import { loadPicture } from '../pictures/load-picture.ts';
 import { remember } from '../remember.ts';
@@ -29,7 +30,6 @@ import {
   baseProviderFor,
   dropPicture,
   fillEmptyNodes,
-  isWinter,
   pictureArrived,
   pictureTail,
   summerTail,
@@ -92,7 +92,7 @@ async function readPicture(
     pictureArrived(s, nodeKey);
     s.changed();
   };
-  const winter = isWinter(tail) ? winterSource(s) : null;
+  const winter = isWinterPictureKey(tail) ? winterSource(s) : null;
   const base = baseProviderFor(s, z, x, y);
   const summerKey = nodeKey + summerTail(tail);
   let startMs = s.now();

@@ -1,17 +1,12 @@
 // A pass's pictures: taking wrong ones from the nodes in view, and asking for those that are missing.
 import { Box3, type Frustum, type PerspectiveCamera } from 'three';
 import { key, parseKey } from '../../geo/mercator.ts';
+import { isWinterPictureKey } from '../../shading/map-look.ts';
 import type { MercNode } from '../node.ts';
 import type { PictureRequest } from '../requests.ts';
 import { distanceTo } from '../screen-size.ts';
 import { abortDroppedPictures, fetchPicture } from './picture-reads.ts';
-import {
-  applyBestPicture,
-  clearPicture,
-  hasPictureFailed,
-  isWinter,
-  pictureTail,
-} from './pictures.ts';
+import { applyBestPicture, clearPicture, hasPictureFailed, pictureTail } from './pictures.ts';
 import { isTooLate } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 
@@ -31,8 +26,10 @@ const scratch = new Box3();
 
 /** A summer picture may stay until the winter one has come, if it stands in for it. */
 function hasWrongSeason(s: SceneState, node: MercNode, tail: string): boolean {
-  if (isWinter(node.picTail)) return !s.pictures.winter;
-  return isWinter(tail) && !node.picSeasonFallback && !hasPictureFailed(s, node.key + tail);
+  if (isWinterPictureKey(node.picTail)) return !s.pictures.winter;
+  return (
+    isWinterPictureKey(tail) && !node.picSeasonFallback && !hasPictureFailed(s, node.key + tail)
+  );
 }
 
 /** Answers whether reads were started, and whether a node let go of a picture. */

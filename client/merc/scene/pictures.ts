@@ -7,6 +7,7 @@ import { ancestorAt, key, subRect, tileBounds } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { FALLBACK, PRIMARY } from '../../ground/imagery.ts';
 import { EMPTY_RGBA } from '../../ground/placeholders.ts';
+import { isWinterPictureKey } from '../../shading/map-look.ts';
 import type { MercNode } from '../node.ts';
 import { compileWinterCoverage, winterCoversNode } from '../pictures/winter-coverage.ts';
 import { animate } from './fades.ts';
@@ -15,9 +16,8 @@ import type { SceneState } from './state.ts';
 
 const WINTER_TAIL = '|w';
 
-export const isWinter = (tail: string) => tail.endsWith(WINTER_TAIL);
 export const summerTail = (tail: string) =>
-  isWinter(tail) ? tail.slice(0, -WINTER_TAIL.length) : tail;
+  isWinterPictureKey(tail) ? tail.slice(0, -WINTER_TAIL.length) : tail;
 
 export const baseProviderFor = (s: SceneState, z: number, x: number, y: number): string =>
   s.options.imagery?.baseFor(tileBounds(z, x, y)) ?? PRIMARY;
@@ -59,11 +59,11 @@ export function applyBestPicture(
   const { z, x, y } = node;
   const wanted = pictureTail(s, z, x, y);
   node.picSearchTail = wanted;
-  const needsWinter = isWinter(wanted);
+  const needsWinter = isWinterPictureKey(wanted);
   const summer = summerTail(wanted);
   /** Where winter ends, the winter picture of a coarser tile still fits its neighbours. */
   const orWinter = (tail: string) =>
-    s.pictures.winter && !isWinter(tail) ? [tail, tail + WINTER_TAIL] : [tail];
+    s.pictures.winter && !isWinterPictureKey(tail) ? [tail, tail + WINTER_TAIL] : [tail];
 
   let entry = nearestPicture(s, node, orWinter(wanted));
   if (!entry && needsWinter && hasPictureFailed(s, node.key + wanted)) {
@@ -201,7 +201,8 @@ export function fillEmptyNodes(s: SceneState): void {
 
 /** Whether a picture may stay on a tile that wants another tail. */
 const mayStay = (s: SceneState, shown: string, wanted: string) =>
-  shown === wanted || (s.pictures.winter && !isWinter(wanted) && shown === wanted + WINTER_TAIL);
+  shown === wanted ||
+  (s.pictures.winter && !isWinterPictureKey(wanted) && shown === wanted + WINTER_TAIL);
 
 /** `refreshIndex` reads anew where winter pictures exist. */
 export function setWinter(s: SceneState, on: boolean, refreshIndex = false): void {
@@ -237,8 +238,8 @@ export function syncProviders(s: SceneState): void {
 /** Whether a node of a tile would find a picture, and how fine. */
 export function finestPictureZ(s: SceneState, z: number, x: number, y: number): number {
   const tail = pictureTail(s, z, x, y);
-  const tails = [tail, isWinter(tail) ? summerTail(tail) : tail + WINTER_TAIL];
-  const mayUse = s.pictures.winter ? tails : tails.slice(0, isWinter(tail) ? 2 : 1);
+  const tails = [tail, isWinterPictureKey(tail) ? summerTail(tail) : tail + WINTER_TAIL];
+  const mayUse = s.pictures.winter ? tails : tails.slice(0, isWinterPictureKey(tail) ? 2 : 1);
   for (let level = z; level >= 0; level--) {
     const tileKey = key(...ancestorAt(z, x, y, level));
     const isThere = (each: string) => s.pictures.cache.peek(tileKey + each)?.dead === false;
