@@ -13,7 +13,7 @@ import { MercScene } from './scene.ts';
 const VIEW_H = 700;
 const FOG_M = 150_000;
 
-function levelTile(heightM: number): NqDecodeResult {
+export function levelTile(heightM: number): NqDecodeResult {
   const count = SAMPLES * SAMPLES;
   return {
     w: SAMPLES,
@@ -32,7 +32,8 @@ export function levelAlps(options?: Partial<MercSceneOptions>) {
   const runtime = fakeRuntime();
   const frame = new Frame(REGIONS.alps.frame);
   const ground = levelTile(1500);
-  const merc = new MercScene(new Scene(), frame, sharedUniforms(), {
+  const parent = new Scene();
+  const merc = new MercScene(parent, frame, sharedUniforms(), {
     readRaster: async () => ground,
     clock: runtime,
     cov: new MercCoverage({
@@ -45,6 +46,8 @@ export function levelAlps(options?: Partial<MercSceneOptions>) {
   const [x, z] = frame.toWorld(11, 47);
   return {
     runtime,
+    frame,
+    parent,
     merc,
     camera,
     /** Looks north at a point so far ahead, at the height of the sea. */

@@ -1,14 +1,11 @@
-import { type Material, PerspectiveCamera, Scene, type Texture } from 'three';
+import type { Material, Texture } from 'three';
 import { expect, test } from 'vitest';
-import { fakeRuntime } from '../core/fake-runtime.ts';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { Frame } from '../geo/frame.ts';
-import { EAST, NORTH, neighbourOf, nid, SAMPLES, SOUTH, type Tile, WEST } from '../geo/mercator.ts';
+import { EAST, NORTH, neighbourOf, nid, SOUTH, type Tile, WEST } from '../geo/mercator.ts';
 import { REGIONS } from '../geo/regions.ts';
-import { sharedUniforms } from '../ground/terrain-uniforms.ts';
-import { MercCoverage } from './merc-coverage.ts';
+import { levelAlps, levelTile } from './fake-scene.ts';
 import type { MercSceneOptions } from './scene/state.ts';
-import { MercScene } from './scene.ts';
 
 const VIEW_H = 700;
 
@@ -16,9 +13,6 @@ const VIEW_H = 700;
 type Answer = number | 'broken' | 'late';
 
 function alpsOver(answer: (z: number) => Answer = () => 1500, options?: Partial<MercSceneOptions>) {
-  const runtime = fakeRuntime();
-  const frame = new Frame(REGIONS.alps.frame);
-  const parent = new Scene();
   const asked: string[] = [];
   const readRaster = async (url: string): Promise<NqDecodeResult> => {
     asked.push(url);
@@ -27,22 +21,10 @@ function alpsOver(answer: (z: number) => Answer = () => 1500, options?: Partial<
     if (heightM === 'late') return new Promise(() => {});
     if (heightM === 'broken') throw new Error('broken');
     if (!heightM) throw Object.assign(new Error('not there'), { status: 404 });
-    const count = SAMPLES * SAMPLES;
-    const frames = [new Uint16Array(count).fill(heightM * 10 + 1), new Uint16Array(count)];
-    const [w, h, bits, scale, offset] = [SAMPLES, SAMPLES, 16, 0.1, 0];
-    return { w, h, bits, scale, offset, frames, stats: null, decodeMs: 0, bytes: 2 * count };
+    return levelTile(heightM);
   };
-  const cov = new MercCoverage({
-    regions: { alps: [5, 43.5, 16.5, 48.3] },
-    coverage: { z: 12, fine_maxz: 14, tiles: [] },
-  });
-  const merc = new MercScene(parent, frame, sharedUniforms(), {
-    readRaster,
-    clock: runtime,
-    cov,
-    ...options,
-  });
-  const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
+  const alps = levelAlps({ readRaster, ...options });
+  const { runtime, frame, camera, draw } = alps;
   const place = (lon: number, lat: number, heightM: number, azimuthDeg = 0) => {
     const [x, z] = frame.toWorld(lon, lat);
     const azimuth = (azimuthDeg * Math.PI) / 180;
@@ -51,12 +33,11 @@ function alpsOver(answer: (z: number) => Answer = () => 1500, options?: Partial<
   };
   const drawFrames = async (count: number, ms = 50) => {
     for (let i = 0; i < count; i++) {
-      merc.tick(runtime.ticksMs());
-      merc.update(camera, VIEW_H, 1, 150_000, false);
+      draw(false);
       await runtime.advance(ms);
     }
   };
-  return { runtime, parent, merc, camera, place, drawFrames, asked };
+  return { ...alps, place, drawFrames, asked };
 }
 
 test("an hour's flight stays within the caps, and nothing is left of it in the end", async () => {

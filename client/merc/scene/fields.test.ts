@@ -2,12 +2,11 @@ import { type DataTexture, PerspectiveCamera, Scene, type Texture } from 'three'
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { FieldEntry } from '../../core/forecast-data.ts';
-import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import { cellId, Frame } from '../../geo/frame.ts';
-import { SAMPLES } from '../../geo/mercator.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { CellStore } from '../../ground/cell-store.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
+import { levelTile } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';
 import { MercCoverage } from '../merc-coverage.ts';
 import type { MercNode } from '../node.ts';
@@ -34,21 +33,6 @@ function snowyAlps(options?: Partial<MercSceneOptions>) {
     { root: '', index: { coarse: {} } },
     { reads, clock: runtime },
   );
-  const count = SAMPLES * SAMPLES;
-  const frames = [new Uint16Array(count).fill(15_001), new Uint16Array(count)];
-  const [w, h, bits, scale, offset] = [SAMPLES, SAMPLES, 16, 0.1, 0];
-  const bytes = 2 * count;
-  const ground: NqDecodeResult = {
-    w,
-    h,
-    bits,
-    scale,
-    offset,
-    frames,
-    bytes,
-    stats: null,
-    decodeMs: 0,
-  };
   const held = new Set<Texture>();
   const upload: Upload = (texture, alive) => {
     held.add(texture);
@@ -56,7 +40,7 @@ function snowyAlps(options?: Partial<MercSceneOptions>) {
     return new Promise((done) => runtime.after(UPLOAD_MS, () => done(alive())));
   };
   const merc = new MercScene(new Scene(), frame, cells.shared, {
-    readRaster: async () => ground,
+    readRaster: async () => levelTile(1500),
     clock: runtime,
     cov: new MercCoverage({
       regions: { alps: [5, 43.5, 16.5, 48.3] },
