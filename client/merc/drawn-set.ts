@@ -2,7 +2,7 @@
 // while finer or coarser tiles are on their way. Pure.
 import { ancestorAt, childrenOf, key, nid, parentOf, parseKey } from '../geo/mercator.ts';
 import type { WantedCut } from './cut.ts';
-import { coarseNeighbour, parentKey } from './select-nodes.ts';
+import { coarseNeighbour, coarsestZ, parentKey } from './select-nodes.ts';
 
 export interface DrawnNode {
   readonly z: number;
@@ -51,8 +51,9 @@ export function drawnSet(
   canFallback?: Test,
 ): { drawn: DrawnNode[]; missing: string[] } {
   const { leaves, split } = wanted;
-  const px = new Map(leaves.map((leaf) => [leaf.key, leaf.px]));
-  const keys = new Set([...px.keys(), ...split]);
+  const keys = new Set<string>();
+  for (const leaf of leaves) keys.add(leaf.key);
+  for (const above of split) keys.add(above);
 
   function resolve(node: DrawnNode): Resolved {
     const children = split.has(node.key)
@@ -79,13 +80,17 @@ export function drawnSet(
     return roots.flatMap((root) => resolve(root).drawn);
   }
 
-  const index = new Map(ground().map((node) => [nid(node.z, node.x, node.y), node]));
+  const index = new Map<number, DrawnNode>();
+  for (const node of ground()) index.set(nid(node.z, node.x, node.y), node);
   const late = new Set<string>();
   while (rebalanceOnce(index, wanted, keys, isReady, canFallback !== undefined, late));
   for (const each of keys) if (!isReady(each)) late.add(each);
+  const drawn = [...index.values()];
+  if (!late.size) return { drawn, missing: [] };
+  const px = new Map(leaves.map((leaf) => [leaf.key, leaf.px]));
   const missing = [...late].map((each) => ({ each, z: parseKey(each)[0], px: px.get(each) ?? 0 }));
   missing.sort((a, b) => a.z - b.z || b.px - a.px);
-  return { drawn: [...index.values()], missing: missing.map(({ each }) => each) };
+  return { drawn, missing: missing.map(({ each }) => each) };
 }
 
 /** One sweep over what is drawn; answers whether it changed anything. */
@@ -97,9 +102,11 @@ function rebalanceOnce(
   mayRefine: boolean,
   late: Set<string>,
 ): boolean {
-  for (const node of [...index.values()]) {
+  const nodes = [...index.values()];
+  const coarsest = coarsestZ(nodes);
+  for (const node of nodes) {
     for (let direction = 0; direction < 4; direction++) {
-      const coarse = coarseNeighbour(index, node, direction);
+      const coarse = coarseNeighbour(index, node, direction, coarsest);
       if (!coarse || coarse.z > node.z - 2) continue;
       if (mayRefine) {
         refine(index, coarse, split.has(coarse.key) ? keys : undefined);

@@ -1,7 +1,7 @@
 // From how coarse an ancestor a node may take its heights. Pictures need more detail than the ground's
 // shape does, so nodes split for them, and many share one tile of heights. Pure.
 import { MAX_Z, nid } from '../geo/mercator.ts';
-import { coarseNeighbour } from './select-nodes.ts';
+import { coarseNeighbour, coarsestZ } from './select-nodes.ts';
 
 /** CSS pixels that a height sample may take. */
 export const HEIGHTS_BUDGET_PX = 6;
@@ -30,14 +30,21 @@ export interface HeightsItem {
  * coarser. The coarser reader goes up as far as its data allows; else the other one comes down.
  */
 export function balanceHeightsLevels<Item extends HeightsItem>(items: Item[]): Item[] {
-  const index = new Map(items.map((item) => [nid(item.z, item.x, item.y), item]));
+  const index = new Map<number, Item>();
+  for (const item of items) index.set(nid(item.z, item.x, item.y), item);
+  const coarsest = coarsestZ(items);
+  // Pairs, one after the other.
+  const touching: Item[] = [];
+  for (const item of items) {
+    for (let direction = 0; direction < 4; direction++) {
+      const other = coarseNeighbour(index, item, direction, coarsest);
+      if (other && other !== item) touching.push(item, other);
+    }
+  }
   for (let sweep = 0, changed = true; changed && sweep < MOST_SWEEPS; sweep++) {
     changed = false;
-    for (const item of items) {
-      for (let direction = 0; direction < 4; direction++) {
-        const other = coarseNeighbour(index, item, direction);
-        if (other && other !== item && suit(item, other)) changed = true;
-      }
+    for (let i = 0; i < touching.length; i += 2) {
+      if (suit(touching[i], touching[i + 1])) changed = true;
     }
   }
   return items;

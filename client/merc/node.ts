@@ -2,13 +2,13 @@
 // scene writes them.
 import type { Box3, Mesh, ShaderMaterial } from 'three';
 import type { UnitRect, WorldRect } from '../geo/rectangles.ts';
-import type { NodeUniforms, SharedUniforms } from '../ground/terrain-uniforms.ts';
+import type { NodeUniforms } from '../ground/terrain-uniforms.ts';
 import type { HeightsEntry } from './heights-entry.ts';
 import type { SeamLine } from './seams.ts';
 
-/** Shared uniforms are the range's own objects; the rest belong to the node. */
+/** The node's own uniforms. Those that all nodes share are the range's. */
 export interface NodeMaterial extends ShaderMaterial {
-  uniforms: SharedUniforms & NodeUniforms;
+  uniforms: NodeUniforms;
 }
 
 /**

@@ -3,7 +3,7 @@
 //
 //   update.ts     a frame's pass: which nodes are wanted, drawn, let go and read for
 //   heights.ts    which tile a node reads, and reading it
-//   nodes.ts      nodes with their meshes, materials and animations
+//   nodes.ts      nodes with their meshes and animations; materials.ts their uniforms
 //   merges.ts     many nodes that give way to one
 //   queries.ts    the drawn surface: heights, picks, resolutions
 //   pictures.ts   which picture a node shows; picture-requests.ts which are read, picture-reads.ts how
@@ -30,6 +30,7 @@ import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
+import { makeSharedMesh } from './scene/materials.ts';
 import { loadMeta } from './scene/meta.ts';
 import { tick } from './scene/nodes.ts';
 import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';
@@ -60,6 +61,8 @@ export class MercScene implements DrawnGround {
     state.pictures.cache.inUse = (entry) => isPictureInUse(state, entry);
     state.fields.textures.inUse = (entry) => isFieldInUse(state, entry);
     state.fields.landcover.inUse = (entry) => isLandcoverInUse(state, entry);
+    state.sharedMesh = makeSharedMesh(state);
+    state.group.add(state.sharedMesh);
     this.#state = state;
     if (!state.cov) void loadMeta(state);
   }

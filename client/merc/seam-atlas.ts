@@ -92,7 +92,8 @@ export function bindSeamAtlas(
   renderer?: WebGLRenderer,
 ): SeamAtlas | null {
   const nodes = [...drawn];
-  const stitched = new Map(nodes.filter((node) => node.edgeFlags).map((node) => [node.key, node]));
+  const stitched = new Map<string, MercNode>();
+  for (const node of nodes) if (node.edgeFlags) stitched.set(node.key, node);
   if (!stitched.size) return before;
   for (const [nodeKey, { slot }] of before?.slots ?? []) {
     if (stitched.has(nodeKey)) continue;

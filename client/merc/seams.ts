@@ -4,7 +4,7 @@ import { nid, SAMPLES, SEG } from '../geo/mercator.ts';
 import type { HeightsEntry } from './heights-entry.ts';
 import type { MercNode } from './node.ts';
 import { rowsOf, sampleNodeHeight } from './row-polynomial.ts';
-import { coarseNeighbour } from './select-nodes.ts';
+import { coarseNeighbour, coarsestZ } from './select-nodes.ts';
 
 /** The lattice on which corners are compared: the sides of tiles of this level. */
 const LATTICE_Z = 18;
@@ -45,8 +45,12 @@ interface Memo {
   readonly neighbours: readonly SeamLine[];
 }
 
-/** Heights of a release never change: equal edges have equal heights. */
-let memo = new Map<number, Memo>();
+/**
+ * By edge. Heights of a release never change: equal edges have equal heights. Those that went out of view
+ * are kept for a while, since a view that turns comes back to them.
+ */
+const memo = new Map<number, Memo>();
+const MEMO_MAX = 2000;
 
 export const clearSeamMemo = () => memo.clear();
 
@@ -81,33 +85,35 @@ const differ = (a: MercNode, b: MercNode) => a.srcZ !== b.srcZ || a.pSrc !== b.p
 function cornersOf(nodes: Iterable<MercNode>): Map<number, Corner> {
   const corners = new Map<number, Corner>();
   for (const node of nodes) {
-    for (const side of [NORTH, SOUTH]) {
-      for (const t of [0, 1]) {
-        const at = pointKey(pointOf({ node, side }, t));
-        const known = corners.get(at);
-        if (!known) corners.set(at, { source: node.hSrc });
-        else if (isShallower(node.hSrc, known.source)) known.source = node.hSrc;
-      }
+    const span = spanOf(node);
+    for (let corner = 0; corner < 4; corner++) {
+      const px = (node.x + (corner & 1)) * span;
+      const py = (node.y + (corner >> 1)) * span;
+      const at = pointKey([px, py]);
+      const known = corners.get(at);
+      if (!known) corners.set(at, { source: node.hSrc });
+      else if (isShallower(node.hSrc, known.source)) known.source = node.hSrc;
     }
   }
   return corners;
 }
 
 function groupsOf(nodes: readonly MercNode[]): Group[] {
-  const index = new Map(nodes.map((node) => [nid(node.z, node.x, node.y), node]));
+  const index = new Map<number, MercNode>();
+  for (const node of nodes) index.set(nid(node.z, node.x, node.y), node);
   const groups = new Map<number, Group>();
-  const coarsest = nodes.reduce((least, { z }) => Math.min(least, z), LATTICE_Z);
+  const coarsest = coarsestZ(nodes);
   for (const node of nodes) {
     for (let side = 0; side < 4; side++) {
       const other = coarseNeighbour(index, node, side, coarsest);
       if (!other || other === node) continue;
-      const joins = other.z < node.z || (other.key < node.key && differ(node, other));
+      const joins = other.z < node.z || (differ(node, other) && other.key < node.key);
       if (!joins) continue;
-      const owner = { node: other, side: (side + 2) % 4 };
-      const id = edgeId(owner);
+      const ownerSide = (side + 2) % 4;
+      const id = edgeId({ node: other, side: ownerSide });
       let group = groups.get(id);
       if (!group) {
-        group = { ...owner, source: other.hSrc, neighbours: [] };
+        group = { node: other, side: ownerSide, source: other.hSrc, neighbours: [] };
         groups.set(id, group);
       }
       if (isShallower(node.hSrc, group.source)) group.source = node.hSrc;
@@ -207,11 +213,11 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
     node.seamMax = -Infinity;
   }
   const corners = cornersOf(nodes);
-  const met = new Map<number, Memo>();
   for (const group of groupsOf(nodes)) {
     const id = edgeId(group);
     const heights = edgeHeights(group, corners, id);
-    met.set(id, heights);
+    memo.delete(id); // to its end: the oldest go first
+    memo.set(id, heights);
     stitch(group, heights.owner);
     for (const [i, neighbour] of group.neighbours.entries()) {
       stitch(neighbour, heights.neighbours[i]);
@@ -224,7 +230,10 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
       }
     }
   }
-  memo = met;
+  for (const oldest of memo.keys()) {
+    if (memo.size <= MEMO_MAX) break;
+    memo.delete(oldest);
+  }
   for (const { edgeFlags: is, mat } of nodes) {
     mat.uniforms.edgeStitch.value.set(is & 1, (is >> 1) & 1, (is >> 2) & 1, (is >> 3) & 1);
   }

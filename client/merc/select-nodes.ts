@@ -40,11 +40,29 @@ function cornersOf(view: MercView, z: number, x: number, y: number): WorldCorner
   return [Math.min(...xs), Math.min(...zs), Math.max(...xs), Math.max(...zs)];
 }
 
-export function nodeBox(view: MercView, z: number, x: number, y: number): WorldBox {
-  const [west, north, east, south] = cornersOf(view, z, x, y);
-  const [low, high] = view.zRange?.(z, x, y) ?? [0, HIGHEST_M];
-  return { min: [west, low * view.exag, north], max: [east, high * view.exag, south] };
+type OwnBox = { readonly [Corner in keyof WorldBox]: [x: number, y: number, z: number] };
+
+const makeBox = (): OwnBox => ({ min: [0, 0, 0], max: [0, 0, 0] });
+
+export function nodeBox(
+  view: MercView,
+  z: number,
+  x: number,
+  y: number,
+  out: OwnBox = makeBox(),
+): WorldBox {
+  const corners = cornersOf(view, z, x, y);
+  const heights = view.zRange?.(z, x, y);
+  out.min[0] = corners[0];
+  out.min[1] = (heights ? heights[0] : 0) * view.exag;
+  out.min[2] = corners[1];
+  out.max[0] = corners[2];
+  out.max[1] = (heights ? heights[1] : HIGHEST_M) * view.exag;
+  out.max[2] = corners[3];
+  return out;
 }
+
+const scratch = makeBox();
 
 const off = (low: number, high: number, at: number) => Math.max(low - at, 0, at - high);
 
@@ -56,7 +74,7 @@ function distanceTo({ min, max }: WorldBox, point: WorldPoint): number {
 }
 
 export function buildLeaf(view: MercView, z: number, x: number, y: number): CutLeaf {
-  const box = nodeBox(view, z, x, y);
+  const box = nodeBox(view, z, x, y, scratch);
   const dist = distanceTo(box, view.cam);
   const texelM = (box.max[0] - box.min[0]) / TEXELS;
   return {
@@ -150,6 +168,13 @@ export function splitAbove(leaves: readonly CutLeaf[], rootZ: number): Set<strin
 
 type Placed = { readonly z: number; readonly x: number; readonly y: number };
 
+/** No walk up from a node need go past it. */
+export function coarsestZ(nodes: Iterable<Placed>): number {
+  let coarsest = MAX_Z;
+  for (const { z } of nodes) if (z < coarsest) coarsest = z;
+  return coarsest;
+}
+
 /**
  * Of nodes by id: the one at or above the place next to a node. Asked thousands of times a pass, so
  * that it makes no object. The world goes round from east to west, but ends at the poles.
@@ -188,11 +213,12 @@ export function balance(
   const make = (z: number, x: number, y: number): CutLeaf =>
     view ? buildLeaf(view, z, x, y) : { z, x, y, key: key(z, x, y), px: 0, dist: 0, inView: false };
   const work = [...index.values()];
+  const coarsest = coarsestZ(work);
   for (let leaf = work.pop(); leaf; leaf = work.pop()) {
     if (index.get(nid(leaf.z, leaf.x, leaf.y)) !== leaf) continue;
     for (let direction = 0; direction < 4; direction++) {
       for (;;) {
-        const coarse = coarseNeighbour(index, leaf, direction);
+        const coarse = coarseNeighbour(index, leaf, direction, coarsest);
         if (!coarse || coarse.z >= leaf.z - 1) break;
         index.delete(nid(coarse.z, coarse.x, coarse.y));
         for (const child of childrenOf(coarse.z, coarse.x, coarse.y)) {

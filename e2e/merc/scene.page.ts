@@ -243,13 +243,14 @@ void main() { where = vec4(vWorld.x, vH, vWorld.z, 1.0); }`;
  */
 export function pickErrors(maxSegPx: number): number[] {
   if (!shown) throw new Error('look first');
-  const { renderer, scene, merc, camera } = shown;
+  const { renderer, scene, merc, cells, camera } = shown;
   const { width, height } = renderer.domElement;
   merc.update(camera, height, 1, 150_000, false, maxSegPx);
   const own = [...merc.nodes.values()].map(({ mesh, mat }) => ({ mesh, mat }));
   for (const { mesh, mat } of own) {
-    const { vertexShader, uniforms, defines } = mat;
+    const { vertexShader, defines } = mat;
     const fragmentShader = WHERE_FRAG;
+    const uniforms = { ...cells.shared, ...mat.uniforms };
     const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
     mesh.material = new ShaderMaterial(options);
   }

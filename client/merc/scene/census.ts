@@ -167,5 +167,7 @@ export function dispose(s: SceneState): void {
   clearSeamMemo();
   s.seamAtlas?.texture.dispose();
   for (const geometry of s.geometries) geometry.dispose();
+  s.sharedMesh?.geometry.dispose();
+  s.sharedMesh?.material.dispose();
   s.group.removeFromParent();
 }

@@ -1,19 +1,17 @@
 // Nodes: a mesh and a material each, over shared grids and shared uniforms, and what moves on them.
-import { Box3, GLSL3, type IUniform, Mesh, ShaderMaterial, Sphere, Vector3 } from 'three';
+import { Box3, type IUniform, Mesh, Sphere, Vector3 } from 'three';
 import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { LAYER_AVALANCHE } from '../../ground/layer-codes.ts';
 import { EMPTY_RG16UI } from '../../ground/placeholders.ts';
-import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
-import { makeUniforms, NODE_UNIFORMS } from '../../ground/terrain-uniforms.ts';
 import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
-import type { MercNode, NodeMaterial } from '../node.ts';
-import { MERC_VERT } from '../node-shader.ts';
+import type { MercNode } from '../node.ts';
 import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
+import { featureDefines, makeNodeMaterial } from './materials.ts';
 import { applyBestPicture, registerPictureUser, unregisterPictureUser } from './pictures.ts';
 import type { SceneState } from './state.ts';
 
@@ -24,34 +22,6 @@ const MEMO_MAX = 40_000;
 /** Centimetre levels are listed by tiles of this one. */
 const FINE2_Z = 16;
 const FINE2_FROM_Z = 13;
-
-const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
-  MERC_NODE: 1,
-  ...(AVY && { AVY: 1 }),
-  ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
-});
-
-/** One by one: to spread objects of this size takes ten times as long, and slows each look into them. */
-function uniformsFor({ shared }: SceneState): Record<string, IUniform> {
-  const uniforms: Record<string, IUniform> = {};
-  for (const set of [shared, makeUniforms(NODE_UNIFORMS)] as Record<string, IUniform>[]) {
-    for (const name in set) uniforms[name] = set[name];
-  }
-  return uniforms;
-}
-
-function makeMaterial(s: SceneState): NodeMaterial {
-  const material = new ShaderMaterial({
-    glslVersion: GLSL3,
-    vertexShader: MERC_VERT,
-    fragmentShader: TILE_FRAG,
-    defines: featureDefines(s),
-    uniforms: uniformsFor(s),
-  }) as unknown as NodeMaterial;
-  s.materials.add(material);
-  material.addEventListener('dispose', () => s.materials.delete(material));
-  return material;
-}
 
 /** Recompiles all nodes when optional samplers come or go; answers whether it did. */
 function syncFeatures(s: SceneState): boolean {
@@ -184,7 +154,7 @@ export function createNode(
   if (!source || !entry) return null;
   const { rect, poly } = s.metricsOf(z, x, y);
   const [west, north, width, depth] = rect;
-  const mat = makeMaterial(s);
+  const mat = makeNodeMaterial(s);
   const { uniforms } = mat;
   uniforms.rect.value.set(...rect);
   uniforms.zEnds.value.set(poly.z0, poly.z1);

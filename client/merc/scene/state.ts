@@ -4,8 +4,10 @@ import {
   type BufferGeometry,
   Group,
   type IUniform,
+  type Mesh,
   type Object3D,
   type Quaternion,
+  type ShaderMaterial,
   type Vector3,
   type WebGLRenderer,
 } from 'three';
@@ -13,7 +15,7 @@ import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
-import { ancestorAt, MAX_Z, nid, SEG, tileBounds, v2lat } from '../../geo/mercator.ts';
+import { MAX_Z, nid, SEG, tileBounds, v2lat } from '../../geo/mercator.ts';
 import type { WorldCorners, WorldRect } from '../../geo/rectangles.ts';
 import { pickSRGBFormat } from '../../gpuenc/device-formats.ts';
 import type { FormatName } from '../../gpuenc/formats.ts';
@@ -30,7 +32,7 @@ import type { DrawnNode } from '../drawn-set.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights-levels.ts';
 import { MercLRU } from '../merc-lru.ts';
-import type { MercNode, NodeMaterial, RowPolynomial } from '../node.ts';
+import type { MercNode, RowPolynomial } from '../node.ts';
 import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
@@ -155,7 +157,8 @@ export class SceneState {
   readonly nodes = new Map<string, MercNode>();
   drawn: ReadonlyMap<string, MercNode> = new Map();
   drawnZooms: readonly number[] = [];
-  readonly materials = new Set<NodeMaterial>();
+  readonly materials = new Set<ShaderMaterial>();
+  sharedMesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   readonly features = { AVY: false, CAST_SHADOWS: false };
   readonly fades = new Map<IUniform<number>, UniformFade>();
 
@@ -358,7 +361,8 @@ export class SceneState {
   /** Lowest and highest metres of the nearest tile known at or above a node. */
   zRangeOf = (z: number, x: number, y: number): readonly [number, number] | null => {
     for (let level = z; level >= this.rootZ; level--) {
-      const range = this.zRanges.get(nid(...ancestorAt(z, x, y, level)));
+      const up = z - level;
+      const range = this.zRanges.get(nid(level, x >> up, y >> up));
       if (range) return range;
     }
     return null;

@@ -2,7 +2,7 @@
 import { Box3, Frustum, type PerspectiveCamera, type Sphere, type Vector3 } from 'three';
 import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
 import type { MercView, WantedCut } from '../cut.ts';
-import { drawnSet } from '../drawn-set.ts';
+import { type DrawnNode, drawnSet } from '../drawn-set.ts';
 import type { MercNode } from '../node.ts';
 import { distanceTo, frustumOf, pxPerM } from '../screen-size.ts';
 import { bindSeamAtlas } from '../seam-atlas.ts';
@@ -99,14 +99,11 @@ function plan(s: SceneState, look: Look, moved: boolean): void {
   const { drawn, missing } = resolveDrawn(s);
   ended('drawn');
 
-  const sourcesBefore = new Map<string, number>();
-  for (const node of s.nodes.values()) if (!node.leaving) sourcesBefore.set(node.key, node.srcZ);
+  const arriving = arrivingNodes(s, drawn);
   keepOrLeave(s, drawn, exag);
   advanceMerges(s, (nodeKey) => drawn.has(nodeKey));
-  for (const spec of drawn.values()) {
-    if (s.nodes.has(spec.key) || s.merges.has(spec.key)) continue;
-    const parent = spec.z > s.rootZ ? parentOf(spec.z, spec.x, spec.y) : null;
-    const parentZ = parent ? sourcesBefore.get(key(...parent)) : undefined;
+  for (const { spec, parentZ } of arriving) {
+    if (s.merges.has(spec.key)) continue;
     createNode(s, spec, exag, parentZ !== undefined, parentZ);
   }
   ended('nodes');
@@ -204,9 +201,23 @@ function resolveDrawn(s: SceneState): NonNullable<SceneState['drawnSet']> {
     return source !== null && s.heightsCache.get(key(...source)) !== undefined;
   };
   const wanted = s.wanted as NonNullable<SceneState['wanted']>;
-  const { drawn, missing } = drawnSet(wanted, isReady, (nodeKey) => !isDrawn(nodeKey));
-  s.drawnSet = { signature, drawn: new Map(drawn.map((node) => [node.key, node])), missing };
+  const { drawn: nodes, missing } = drawnSet(wanted, isReady, (nodeKey) => !isDrawn(nodeKey));
+  const drawn = new Map<string, DrawnNode>();
+  for (const node of nodes) drawn.set(node.key, node);
+  s.drawnSet = { signature, drawn, missing };
   return s.drawnSet;
+}
+
+/** What is to be drawn and is not there yet, with the level of the parent's heights if that is drawn now. */
+function arrivingNodes(s: SceneState, drawn: NonNullable<SceneState['drawnSet']>['drawn']) {
+  const arriving: { spec: DrawnNode; parentZ: number | undefined }[] = [];
+  for (const spec of drawn.values()) {
+    if (s.nodes.has(spec.key)) continue;
+    const parentTile = spec.z > s.rootZ ? parentOf(spec.z, spec.x, spec.y) : null;
+    const parent = parentTile && s.nodes.get(key(...parentTile));
+    arriving.push({ spec, parentZ: parent?.leaving === false ? parent.srcZ : undefined });
+  }
+  return arriving;
 }
 
 /** Nodes that are drawn no more go toward the ancestor that is, or at once where none is. */

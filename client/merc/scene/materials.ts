@@ -1,0 +1,51 @@
+// The nodes' materials: one program, and a set of uniforms for each node.
+//
+// The renderer sends all uniforms of a material each time that it comes to another one. What all nodes share
+// would so go out hundreds of times a frame. A program keeps its numbers, though: an empty mesh, drawn before
+// the nodes, sends them once. Textures are bound to units anew for each material, so nodes keep them all.
+import { BufferGeometry, GLSL3, type IUniform, Mesh, ShaderMaterial, Texture } from 'three';
+import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
+import { makeUniforms, NODE_UNIFORMS } from '../../ground/terrain-uniforms.ts';
+import type { NodeMaterial } from '../node.ts';
+import { MERC_VERT } from '../node-shader.ts';
+import type { SceneState } from './state.ts';
+
+export const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
+  MERC_NODE: 1,
+  ...(AVY && { AVY: 1 }),
+  ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
+});
+
+function makeMaterial(s: SceneState, uniforms: Record<string, IUniform>): ShaderMaterial {
+  const material = new ShaderMaterial({
+    glslVersion: GLSL3,
+    vertexShader: MERC_VERT,
+    fragmentShader: TILE_FRAG,
+    defines: featureDefines(s),
+    uniforms,
+  });
+  s.materials.add(material);
+  material.addEventListener('dispose', () => s.materials.delete(material));
+  return material;
+}
+
+export function makeNodeMaterial(s: SceneState): NodeMaterial {
+  const uniforms: Record<string, IUniform> = makeUniforms(NODE_UNIFORMS);
+  const shared: Record<string, IUniform> = s.shared;
+  for (const name in shared) {
+    if (shared[name].value instanceof Texture) uniforms[name] = shared[name];
+  }
+  return makeMaterial(s, uniforms) as unknown as NodeMaterial;
+}
+
+/** Sends the shared uniforms. It has a node's attributes, on which the program depends, and no triangle. */
+export function makeSharedMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
+  const geometry = new BufferGeometry();
+  const { attributes } = s.geometries[0];
+  for (const name in attributes) geometry.setAttribute(name, attributes[name]);
+  geometry.setDrawRange(0, 0);
+  const mesh = new Mesh(geometry, makeMaterial(s, s.shared));
+  mesh.frustumCulled = false;
+  mesh.renderOrder = -1;
+  return mesh;
+}
