@@ -1,5 +1,6 @@
 // The service's answers as series on one axis. Outside data: every entry is checked here, and what is
 // missing is NaN from then on.
+import { t } from '../core/language/i18n.ts';
 import {
   ENS_VARS,
   type EnsembleVar,
@@ -49,10 +50,10 @@ type Hourly = Readonly<Record<string, unknown>> & { readonly time: readonly stri
 const finite = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? value : Number.NaN;
 
-function hourlyOf(answer: unknown, name: string): Hourly {
+function hourlyOf(answer: unknown, without: string): Hourly {
   const { hourly } = (answer ?? {}) as { hourly?: Partial<Hourly> };
   if (!Array.isArray(hourly?.time) || !hourly.time.length) {
-    throw new Error(`the ${name} answer has no hours`);
+    throw new Error(without);
   }
   return hourly as Hourly;
 }
@@ -60,7 +61,7 @@ function hourlyOf(answer: unknown, name: string): Hourly {
 const hasAny = (series: Series) => series.some((value) => !Number.isNaN(value));
 
 export function parseForecast(answer: unknown): ParsedForecast {
-  const hourly = hourlyOf(answer, 'forecast');
+  const hourly = hourlyOf(answer, t('the forecast answer has no hours'));
   const times = hourly.time.map(String);
   const start = times[0].slice(0, 10);
   const x = times.map((time) => timeX(time, start));
@@ -95,7 +96,7 @@ export function parseEnsemble(
   answer: unknown,
   { times }: Pick<ParsedForecast, 'times'>,
 ): ParsedEnsemble {
-  const hourly = hourlyOf(answer, 'ensemble');
+  const hourly = hourlyOf(answer, t('the ensemble answer has no hours'));
   const places = new Map(hourly.time.map((time, i) => [String(time), i]));
   const from = times.map((time) => places.get(time) ?? -1);
   const keys = Object.keys(hourly);

@@ -30,15 +30,24 @@ function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
         ),
       ]
     : [
-        `The likely ranges (ensembles) did not load${ensError && ` (${ensError})`}: main runs only.`,
+        ensError
+          ? t('The likely ranges (ensembles) did not load ({reason}): main runs only.', {
+              reason: ensError,
+            })
+          : t('The likely ranges (ensembles) did not load: main runs only.'),
       ];
   const depth: Entry = [
-    b('Snow depth evolution:'),
-    ' the thick solid line is our own forecast (our neural network), coloured by what the snow did between two days: blue to pink new snow, yellow to red settling and melt, grey steady of the snow depth (for a ski area, the middle value over the cells its pistes cross); each coloured solid line is that forecast with the model’s precipitation in place of the IFS precipitation our network ingests: only the fresh snow changes, settling and melt stay ours. ',
-    b('Dotted:'),
-    ' each model’s own raw snow depth from Open-Meteo, not our forecast.',
+    b(t('Snow depth evolution:')),
+    ' ',
+    t(
+      'the thick solid line is our own forecast (our neural network), coloured by what the snow did between two days: blue to pink new snow, yellow to red settling and melt, grey steady of the snow depth (for a ski area, the middle value over the cells its pistes cross); each coloured solid line is that forecast with the model’s precipitation in place of the IFS precipitation our network ingests: only the fresh snow changes, settling and melt stay ours.',
+    ),
+    ' ',
+    b(t('Dotted:')),
+    ' ',
+    t('each model’s own raw snow depth from Open-Meteo, not our forecast.'),
   ];
-  const height = Number.isFinite(ele) ? fmtM(ele) : "the model's own terrain";
+  const height = Number.isFinite(ele) ? fmtM(ele) : t("the model's own terrain");
   return [
     [
       b(t('Columns')),
@@ -56,16 +65,24 @@ function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
     ],
     likely,
     [
-      b('Blue drop:'),
-      ' that model also has rain there that day. ',
-      b('Wind arrows:'),
-      ' where the wind blows to (every 6 or 12 hours). ',
-      b('0 °C line:'),
-      ' above the dotted "here" line it rains or thaws at this height.',
+      b(t('Blue drop:')),
+      ' ',
+      t('that model also has rain there that day.'),
+      ' ',
+      b(t('Wind arrows:')),
+      ' ',
+      t('where the wind blows to (every 6 or 12 hours).'),
+      ' ',
+      b(t('0 °C line:')),
+      ' ',
+      t('above the dotted "here" line it rains or thaws at this height.'),
     ],
     ...(charts.includes('h') ? [depth] : []),
     [
-      `Hover, or touch and slide, for the values with the models' names. All values are corrected to ${height}. Models: ECMWF IFS (European centre), ICON (German weather service; ICON-D2 at 2 km for the first two days), GFS (US weather service), Météo-France (AROME where it reaches, else ARPEGE).`,
+      t(
+        "Hover, or touch and slide, for the values with the models' names. All values are corrected to {height}. Models: ECMWF IFS (European centre), ICON (German weather service; ICON-D2 at 2 km for the first two days), GFS (US weather service), Météo-France (AROME where it reaches, else ARPEGE).",
+        { height },
+      ),
     ],
   ];
 }

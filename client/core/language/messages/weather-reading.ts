@@ -43,4 +43,82 @@ export const weatherReading: Rows = {
       'l’intervallo probabile. Ogni modello è ricalcolato da 30 a 50 volte con piccole variazioni (il suo ensemble); 8 calcoli su 10 vi rientrano. Più è ampio, meno è sicuro.',
       'el intervalo probable. Cada modelo se recalcula de 30 a 50 veces con pequeños cambios (su conjunto); 8 de cada 10 caen dentro. Cuanto más ancho, menos seguro.',
     ],
+  'The likely ranges (ensembles) did not load ({reason}): main runs only.': [
+    'Die wahrscheinlichen Spannen (Ensembles) wurden nicht geladen ({reason}): nur Hauptläufe.',
+    'Les fourchettes probables (ensembles) n’ont pas été chargées ({reason}) : calculs principaux seulement.',
+    'Gli intervalli probabili (ensemble) non sono stati caricati ({reason}): solo calcoli principali.',
+    'Los intervalos probables (conjuntos) no se cargaron ({reason}): solo cálculos principales.',
+  ],
+  'The likely ranges (ensembles) did not load: main runs only.': [
+    'Die wahrscheinlichen Spannen (Ensembles) wurden nicht geladen: nur Hauptläufe.',
+    'Les fourchettes probables (ensembles) n’ont pas été chargées : calculs principaux seulement.',
+    'Gli intervalli probabili (ensemble) non sono stati caricati: solo calcoli principali.',
+    'Los intervalos probables (conjuntos) no se cargaron: solo cálculos principales.',
+  ],
+  'Snow depth evolution:': [
+    'Schneehöhenverlauf:',
+    'Évolution de la hauteur de neige :',
+    'Andamento dell’altezza neve:',
+    'Evolución del espesor de nieve:',
+  ],
+  'the thick solid line is our own forecast (our neural network), coloured by what the snow did between two days: blue to pink new snow, yellow to red settling and melt, grey steady of the snow depth (for a ski area, the middle value over the cells its pistes cross); each coloured solid line is that forecast with the model’s precipitation in place of the IFS precipitation our network ingests: only the fresh snow changes, settling and melt stay ours.':
+    [
+      'Die dicke Linie ist unsere eigene Prognose (neuronales Netz), gefärbt nach der Änderung von Tag zu Tag: blau bis rosa Neuschnee, gelb bis rot Setzung und Schmelze, grau gleichbleibend (im Skigebiet: Mitte der Zellen mit Pisten). Die dünnen Linien in den Modellfarben sind dieselbe Prognose mit dem Niederschlag des jeweiligen Modells statt jenem von IFS: Nur der Neuschnee ändert sich.',
+      'la ligne épaisse est notre propre prévision (réseau neuronal), colorée selon l’évolution d’un jour à l’autre : bleu à rose neige fraîche, jaune à rouge tassement et fonte, gris stable (pour un domaine skiable : médiane des mailles traversées par les pistes). Les lignes aux couleurs des modèles sont la même prévision avec leurs précipitations au lieu de celles d’IFS : seule la neige fraîche change.',
+      'la linea spessa è la nostra previsione (rete neurale), colorata secondo la variazione da un giorno all’altro: da blu a rosa neve fresca, da giallo a rosso assestamento e fusione, grigio stabile (per un comprensorio: mediana delle celle attraversate dalle piste). Le linee nei colori dei modelli sono la stessa previsione con le loro precipitazioni al posto di quelle di IFS: cambia solo la neve fresca.',
+      'la línea gruesa es nuestra propia previsión (red neuronal), coloreada según el cambio de un día a otro: de azul a rosa nieve nueva, de amarillo a rojo asentamiento y fusión, gris estable (en una estación de esquí: mediana de las celdas que cruzan las pistas). Las líneas con los colores de los modelos son la misma previsión con su precipitación en lugar de la de IFS: solo cambia la nieve nueva.',
+    ],
+  'Dotted:': ['Gepunktet:', 'Pointillé :', 'Punteggiato:', 'Punteado:'],
+  'each model’s own raw snow depth from Open-Meteo, not our forecast.': [
+    'rohe Schneehöhe der Modelle von Open-Meteo, nicht unsere Prognose.',
+    'hauteur de neige brute des modèles (Open-Meteo), pas notre prévision.',
+    'altezza neve grezza dei modelli (Open-Meteo), non la nostra previsione.',
+    'espesor bruto de los modelos (Open-Meteo), no nuestra previsión.',
+  ],
+  'Blue drop:': ['Blauer Tropfen:', 'Goutte bleue :', 'Goccia blu:', 'Gota azul:'],
+  'that model also has rain there that day.': [
+    'Dieses Modell sieht an dem Tag auch Regen.',
+    'ce modèle prévoit aussi de la pluie ce jour-là.',
+    'quel giorno il modello prevede anche pioggia.',
+    'ese día el modelo prevé también lluvia.',
+  ],
+  'Wind arrows:': ['Windpfeile:', 'Flèches de vent :', 'Frecce del vento:', 'Flechas de viento:'],
+  'where the wind blows to (every 6 or 12 hours).': [
+    'wohin der Wind weht (alle 6 oder 12 Stunden).',
+    'où va le vent (toutes les 6 ou 12 heures).',
+    'dove va il vento (ogni 6 o 12 ore).',
+    'hacia dónde sopla el viento (cada 6 o 12 horas).',
+  ],
+  '0 °C line:': ['Nullgradgrenze:', 'Isotherme 0 °C :', 'Zero termico:', 'Isoterma de 0 °C:'],
+  'above the dotted "here" line it rains or thaws at this height.': [
+    'Liegt sie über der gepunkteten Linie „hier“, regnet oder taut es auf dieser Höhe.',
+    'au-dessus de la ligne pointillée « ici », il pleut ou ça fond à cette altitude.',
+    'se è sopra la linea punteggiata «qui», a questa quota piove o la neve fonde.',
+    'si está por encima de la línea punteada «aquí», a esta altitud llueve o hay deshielo.',
+  ],
+  "the model's own terrain": [
+    'das Gelände des Modells',
+    'l’altitude du modèle',
+    'la quota del modello',
+    'la altitud del modelo',
+  ],
+  "Hover, or touch and slide, for the values with the models' names. All values are corrected to {height}. Models: ECMWF IFS (European centre), ICON (German weather service; ICON-D2 at 2 km for the first two days), GFS (US weather service), Météo-France (AROME where it reaches, else ARPEGE).":
+    [
+      'Mit der Maus oder dem Finger über die Diagramme fahren zeigt die Werte je Modell. Alle Werte sind auf {height} umgerechnet. Modelle: ECMWF IFS (Europäisches Zentrum), ICON (Deutscher Wetterdienst; in den ersten zwei Tagen ICON-D2 mit 2 km), GFS (US-Wetterdienst), Météo-France (AROME, wo es reicht, sonst ARPEGE).',
+      'Survole les graphiques ou glisse le doigt pour lire les valeurs par modèle. Toutes sont ramenées à {height}. Modèles : ECMWF IFS (centre européen), ICON (service météo allemand ; ICON-D2 à 2 km les deux premiers jours), GFS (service météo américain), Météo-France (AROME là où il existe, sinon ARPEGE).',
+      'Passa sui grafici con il mouse o il dito per leggere i valori di ogni modello. Tutti i valori sono corretti per {height}. Modelli: ECMWF IFS (centro europeo), ICON (servizio meteo tedesco; ICON-D2 a 2 km nei primi due giorni), GFS (servizio meteo statunitense), Météo-France (AROME dove arriva, altrimenti ARPEGE).',
+      'Pasa el ratón o el dedo por los gráficos para leer los valores de cada modelo. Todos están corregidos a {height}. Modelos: ECMWF IFS (centro europeo), ICON (servicio meteorológico alemán; ICON-D2 a 2 km los dos primeros días), GFS (servicio meteorológico de EE. UU.), Météo-France (AROME donde llega; si no, ARPEGE).',
+    ],
+  'the forecast answer has no hours': [
+    'die Prognose enthält keine Stundenwerte',
+    'la prévision ne contient aucune heure',
+    'la previsione non contiene valori orari',
+    'la previsión no trae valores horarios',
+  ],
+  'the ensemble answer has no hours': [
+    'die Ensembles enthalten keine Stundenwerte',
+    'les ensembles ne contiennent aucune heure',
+    'gli ensemble non contengono valori orari',
+    'los conjuntos no traen valores horarios',
+  ],
 };
