@@ -1,5 +1,6 @@
 // The page's one table of translations. Its keys are the English texts, exactly as code and markup
 // have them.
+import { accuracy } from './messages/accuracy.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
@@ -14,6 +15,7 @@ import { weather } from './messages/weather.ts';
 import { weatherReading } from './messages/weather-reading.ts';
 
 export const messages: Rows = {
+  ...accuracy,
   ...follow,
   ...forecast,
   ...layers,

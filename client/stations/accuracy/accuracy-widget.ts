@@ -1,6 +1,7 @@
-// Shows how right the forecast was, as a chip or as a card. It brings its own style sheet and texts, so
-// that any page can host it.
+// Shows how right the forecast was, as a chip or as a card. It brings its own style sheet, so that
+// any page can host it.
 import { viennaDay } from '../../core/days/vienna-clock.ts';
+import { t } from '../../core/language/i18n.ts';
 import css from './accuracy.css?inline';
 import { card, cell } from './card.ts';
 import { chip } from './chip.ts';
@@ -41,7 +42,8 @@ export function renderAccuracy(
   }
   const { parts, label } = chip(file, period);
   element.replaceChildren(...parts);
-  element.ariaLabel = href || !file ? label : `${label} Opens the freshness and trust sheet.`;
+  element.ariaLabel =
+    href || !file ? label : `${label} ${t('Opens the freshness and trust sheet.')}`;
   element.style.cursor = href ? 'pointer' : '';
   element.onclick = href ? () => element.ownerDocument.location.assign(href) : null;
 }

@@ -1,5 +1,6 @@
 // How right the forecast was, with every number beside the count that it rests on.
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import {
   dayOf,
   dayText,
@@ -21,20 +22,20 @@ type Part = Node | string;
 /** The winter that was held out when the model learned. */
 const HELD_OUT = '2025-26';
 
-const NO_STATION =
-  "Typical snow maps interpolate between station readings, so a mast near one of them is partly graded against itself. This model's depths come from weather forecasts and terrain alone, so every mast here is an independent check. The corrected number subtracts the mast's own point conversion, learned from that mast's other winters (it also reads how long ago the mast last saw new snow); the uncorrected number uses nothing from the station.";
-const BARE_GROUND =
-  ', and a bare mast that the forecast also calls bare scores a perfect 0 cm. The pooled average therefore says little about the forecast yet; read the bands, and the highest one first.';
-const TERMS: readonly (readonly [term: string, meaning: string])[] = [
-  ['cm off, typically', ' is the mean absolute error of the forecast snow depth against the masts'],
-  ['ran deep / shallow', ' its mean bias'],
+/** What the card's words mean, each with its own row of translations. */
+const terms = (): readonly (readonly [term: string, meaning: string])[] => [
   [
-    'uncorrected',
-    " the same error before the mast's own point conversion is removed, over the same masts",
+    t('cm off, typically'),
+    t('is the mean absolute error of the forecast snow depth against the masts'),
+  ],
+  [t('ran deep / shallow'), t('its mean bias')],
+  [
+    t('uncorrected'),
+    t("the same error before the mast's own point conversion is removed, over the same masts"),
   ],
   [
-    'every live mast',
-    ' the uncorrected error over all masts, including those without a conversion',
+    t('every live mast'),
+    t('the uncorrected error over all masts, including those without a conversion'),
   ],
 ];
 
@@ -44,15 +45,15 @@ const item = (...parts: readonly (Part | null)[]) => h('span', '', ...parts);
 function bias(value: unknown): HTMLElement {
   const text = signed(value);
   const [word, side] = text.startsWith('+')
-    ? ['ran deep', ' pos']
+    ? [t('ran deep'), ' pos']
     : text.startsWith(MINUS)
-      ? ['ran shallow', ' neg']
-      : ['bias', ''];
+      ? [t('ran shallow'), ' neg']
+      : [t('bias'), ''];
   return item(`${word} `, h('b', `qd-bias${side}`, `${text} cm`));
 }
 
 const big = (mae: unknown, ...tags: readonly (Part | null)[]) =>
-  h('div', 'qd-big', b(fixed(mae, 1)), h('small', '', 'cm off, typically'), ...tags);
+  h('div', 'qd-big', b(fixed(mae, 1)), h('small', '', t('cm off, typically')), ...tags);
 
 /** Of every live mast; older files have it beside the detail. */
 const rawOf = (block: Fields): Fields | null => {
@@ -86,36 +87,49 @@ export function cell({ title, when, block, count, noun, tag }: Cell): HTMLElemen
       'div',
       'qd-sub',
       bias(block.bias_cm),
-      item('uncorrected ', b(`${fixed(block.mae_raw_cm, 1)} cm`)),
+      item(t('uncorrected'), ' ', b(`${fixed(block.mae_raw_cm, 1)} cm`)),
       item(
         'n ',
         b(fixed(n)),
         ` ${noun}`,
-        hasOthers ? ` (${converted} masts with a conversion)` : '',
+        hasOthers ? ` (${t('{n} masts with a conversion', { n: converted })})` : '',
       ),
     ),
     raw &&
       h(
         'div',
         'qd-sub qd-raw',
-        item('every live mast, uncorrected ', b(`${fixed(raw.mae_cm, 1)} cm`)),
-        item('bias ', b(`${signed(raw.bias_cm)} cm`)),
+        item(t('every live mast, uncorrected'), ' ', b(`${fixed(raw.mae_cm, 1)} cm`)),
+        item(t('bias'), ' ', b(`${signed(raw.bias_cm)} cm`)),
         item(
           'n ',
           b(fixed(raw.n)),
           ` ${noun}`,
-          masts !== null && masts !== numberOf(raw.n) ? ` (${masts} masts)` : '',
+          masts !== null && masts !== numberOf(raw.n) ? ` (${t('{n} masts', { n: masts })})` : '',
         ),
       ),
   );
 }
 
 function snowCell(today: Fields, title: string): HTMLElement | null {
-  const note = h('p', 'qd-note', b('No station goes into this snow model.'), ` ${NO_STATION}`);
+  const note = h(
+    'p',
+    'qd-note',
+    b(t('No station goes into this snow model.')),
+    ' ',
+    t(
+      "Typical snow maps interpolate between station readings, so a mast near one of them is partly graded against itself. This model's depths come from weather forecasts and terrain alone, so every mast here is an independent check. The corrected number subtracts the mast's own point conversion, learned from that mast's other winters (it also reads how long ago the mast last saw new snow); the uncorrected number uses nothing from the station.",
+    ),
+  );
   const head = (least: string) =>
-    h('div', 'qd-lab', b(`${title}, masts with snow`), h('span', '', `mast read ≥ ${least} cm`));
+    h(
+      'div',
+      'qd-lab',
+      b(t('{title}, masts with snow', { title })),
+      h('span', '', t('mast read ≥ {cm} cm', { cm: least })),
+    );
   if (!today.snow) {
-    const line = 'not in this accuracy.json yet (graded from the next morning run on)';
+    const line = t('not in this accuracy.json yet (graded from the next morning run on)');
     return dayOf(today.date)
       ? h('div', 'qd-cell qd-snow', head('1'), h('div', 'qd-sub', line), note)
       : null;
@@ -132,10 +146,15 @@ function snowCell(today: Fields, title: string): HTMLElement | null {
       'div',
       'qd-sub',
       bias(snow.bias_cm),
-      item('uncorrected ', b(`${fixed(snow.mae_raw_cm, 1)} cm`)),
-      item('n ', b(fixed(snow.n_stations)), ' stations'),
+      item(t('uncorrected'), ' ', b(`${fixed(snow.mae_raw_cm, 1)} cm`)),
+      item('n ', b(fixed(snow.n_stations)), ' ', t('stations')),
       raw
-        ? item('every snowy mast, uncorrected ', b(`${fixed(rawMae, 1)} cm`), ` (n ${fixed(rawN)})`)
+        ? item(
+            t('every snowy mast, uncorrected'),
+            ' ',
+            b(`${fixed(rawMae, 1)} cm`),
+            ` (n ${fixed(rawN)})`,
+          )
         : null,
     ),
     note,
@@ -150,7 +169,7 @@ function bandsOf(bands: readonly Fields[]): HTMLElement | null {
       'qd-band',
       h('span', '', `${textOf(band)} m`),
       h('div', '', b(fixed(mae, 1)), h('small', '', ' cm')),
-      h('small', '', `bias ${signed(mean)} · n ${fixed(n)}`),
+      h('small', '', `${t('bias')} ${signed(mean)} · n ${fixed(n)}`),
     ),
   );
   return h('div', 'qd-bands', ...rows);
@@ -160,40 +179,62 @@ function earlyNote(bands: readonly Fields[]): HTMLElement {
   const counts = bands.map(({ n }) => numberOf(n) ?? 0);
   const all = counts.reduce((sum, n) => sum + n, 0);
   const share = all
-    ? `${Math.round((100 * counts[0]) / all)} % of the graded station-days are below 1,500 m, where almost every mast still reads zero`
-    : 'Most masts still read zero';
-  const head = b('Early-season numbers are dominated by bare ground.');
-  return h('p', 'qd-early', head, ` ${share}${BARE_GROUND}`);
+    ? t(
+        '{n} % of the graded station-days are below 1,500 m, where almost every mast still reads zero, and a bare mast that the forecast also calls bare scores a perfect 0 cm.',
+        { n: Math.round((100 * counts[0]) / all) },
+      )
+    : t(
+        'Most masts still read zero, and a bare mast that the forecast also calls bare scores a perfect 0 cm.',
+      );
+  return h(
+    'p',
+    'qd-early',
+    b(t('Early-season numbers are dominated by bare ground.')),
+    ' ',
+    share,
+    ' ',
+    t(
+      'The pooled average therefore says little about the forecast yet; read the bands, and the highest one first.',
+    ),
+  );
 }
 
 function definitions(file: Fields, isHoldout: boolean): HTMLElement {
-  const terms = TERMS.map(([term, meaning]) => `"${term}"${meaning}`).join('; ');
+  const meanings = terms().map(([term, meaning]) => t('"{term}" {meaning}', { term, meaning }));
   const definition = textOf(file.definition);
   const model = modelName(file.model);
   return h(
     'p',
     'qd-foot',
-    `${terms}. `,
-    definition && `${definition}. `,
-    'Graded the morning after against the live stations in the forecast area; MAE and bias in centimetres of snow depth.',
-    model && ` Model: ${model}.`,
+    `${meanings.join('; ')}. `,
+    definition && `${t(definition)}. `,
+    t(
+      'Graded the morning after against the live stations in the forecast area; MAE and bias in centimetres of snow depth.',
+    ),
+    model && ` ${t('Model: {model}.', { model })}`,
+    isHoldout && ' ',
     isHoldout &&
-      ` The season value is what the ${HELD_OUT} holdout predicts for this model until enough of this season is graded.`,
+      t(
+        'The season value is what the {winter} holdout predicts for this model until enough of this season is graded.',
+        { winter: HELD_OUT },
+      ),
   );
 }
 
 function expectation(expected: Fields): HTMLElement | null {
   if (numberOf(expected.mae_cm) === null) return null;
-  const caveats = listOf(expected.caveats).map((each) => ` ${textOf(each)}`);
+  const caveats = listOf(expected.caveats).map((each) => ` ${t(textOf(each))}`);
   return h(
     'p',
     'qd-foot',
-    `${textOf(expected.label) || 'Expected from held-out winters'}: `,
+    `${t(textOf(expected.label) || 'Expected from held-out winters')}: `,
     b(`${fixed(expected.mae_cm, 1)} cm`),
-    ' converted, ',
+    ` ${t('converted')}, `,
     b(`${fixed(expected.mae_raw_cm, 1)} cm`),
-    ` uncorrected, bias ${signed(expected.bias_cm)} cm, over a whole winter. `,
-    textOf(expected.model),
+    ' ',
+    t('uncorrected, bias {cm} cm, over a whole winter.', { cm: signed(expected.bias_cm) }),
+    ' ',
+    t(textOf(expected.model)),
     ...caveats,
   );
 }
@@ -205,11 +246,11 @@ export function card(
 ): readonly Node[] {
   if (!file) {
     return [
-      h('div', 'qd-head', h('span', 'qd-title', 'Forecast accuracy')),
+      h('div', 'qd-head', h('span', 'qd-title', t('Forecast accuracy'))),
       h(
         'p',
         'qd-err',
-        'accuracy.json is not published yet: nothing has been graded against a station.',
+        t('accuracy.json is not published yet: nothing has been graded against a station.'),
       ),
     ];
   }
@@ -219,7 +260,7 @@ export function card(
   const isHoldout =
     season.expected_from_holdout === true ||
     /holdout/i.test(textOf(season.source) || textOf(season.label));
-  const title = period?.title ?? 'Yesterday';
+  const title = period?.title ?? t('Yesterday');
   const date = period ? dayText(today.date, locale) : '';
   const tag = (text: string, kind = '') => h('span', `qd-tag${kind}`, text);
   const grid = h(
@@ -230,19 +271,19 @@ export function card(
       when: date === title ? '' : date,
       block: today,
       count: 'n_stations',
-      noun: 'stations',
-      tag: isEarly ? tag('early season') : null,
+      noun: t('stations'),
+      tag: isEarly ? tag(t('early season')) : null,
     }),
     cell({
-      title: 'This season',
-      when: `since ${dayText(season.from, locale)}`,
+      title: t('This season'),
+      when: t('since {date}', { date: dayText(season.from, locale) }),
       block: season,
       count: 'n_station_days',
-      noun: 'station-days',
+      noun: t('station-days'),
       tag: isHoldout
-        ? tag(`expected from the ${HELD_OUT} holdout`, ' hold')
+        ? tag(t('expected from the {winter} holdout', { winter: HELD_OUT }), ' hold')
         : isEarly
-          ? tag('mostly bare ground')
+          ? tag(t('mostly bare ground'))
           : null,
     }),
     snowCell(today, title),
@@ -251,9 +292,9 @@ export function card(
     h(
       'div',
       'qd-head',
-      h('span', 'qd-title', 'Forecast vs. stations'),
-      file.fixture === true && tag('fixture', ' fx'),
-      h('span', 'qd-asof', `as of ${instantText(file.as_of, locale)}`.trim()),
+      h('span', 'qd-title', t('Forecast vs. stations')),
+      file.fixture === true && tag(t('fixture'), ' fx'),
+      h('span', 'qd-asof', t('as of {date}', { date: instantText(file.as_of, locale) }).trim()),
     ),
     grid,
     bandsOf(bands),

@@ -1,24 +1,34 @@
 // How right the forecast was, in one line.
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { type Fields, fieldsOf, fixed, type GradePeriod, numberOf } from './summary.ts';
 
 /** Centimetres up to which the forecast counts as good. */
 const GOOD_CM = 15;
 
-const count = (value: unknown, before: string, noun: string) =>
-  numberOf(value) === null ? '' : `${before}${fixed(value)} ${noun}`;
-
 function spokenLabel(file: Fields, period: GradePeriod | null): string {
   const [today, season] = [fieldsOf(file.today), fieldsOf(file.season)];
-  const graded =
-    numberOf(today.mae_cm) === null
-      ? 'not graded against the stations yet'
-      : `${period ? `${period.sentence} ` : ''}the forecast's station error was typically ±${fixed(today.mae_cm)} cm${count(today.n_stations, ', over ', 'stations')}`;
-  const soFar =
-    numberOf(season.mae_cm) === null
-      ? ''
-      : `; this season typically ±${fixed(season.mae_cm)} cm${count(season.n_station_days, ' over ', 'station-days')}`;
-  return `Forecast accuracy: ${graded}${soFar}.`;
+  const cm = fixed(today.mae_cm);
+  let graded = t('not graded against the stations yet');
+  if (numberOf(today.mae_cm) !== null) {
+    graded = period
+      ? t("{when} the forecast's station error was typically ±{cm} cm", {
+          when: period.sentence,
+          cm,
+        })
+      : t("the forecast's station error was typically ±{cm} cm", { cm });
+    if (numberOf(today.n_stations) !== null) {
+      graded += `, ${t('over {n} stations', { n: fixed(today.n_stations) })}`;
+    }
+  }
+  let soFar = '';
+  if (numberOf(season.mae_cm) !== null) {
+    soFar = `; ${t('this season typically ±{cm} cm', { cm: fixed(season.mae_cm) })}`;
+    if (numberOf(season.n_station_days) !== null) {
+      soFar += ` ${t('over {n} station-days', { n: fixed(season.n_station_days) })}`;
+    }
+  }
+  return t('Forecast accuracy: {text}.', { text: graded + soFar });
 }
 
 export function chip(
@@ -32,19 +42,21 @@ export function chip(
   const dot = h('i', `qd-dot ${state}`);
   if (!file) {
     return {
-      parts: [dot, h('span', '', 'accuracy: no file yet')],
-      label: 'Forecast accuracy: no file yet, nothing has been graded against a station.',
+      parts: [dot, h('span', '', t('accuracy: no file yet'))],
+      label: t('Forecast accuracy: no file yet, nothing has been graded against a station.'),
     };
   }
-  const line = h('span', '', h('span', 'lab', 'station error '));
-  if (mae === null) line.append('not graded');
+  const line = h('span', '', h('span', 'lab', `${t('station error')} `));
+  if (mae === null) line.append(t('not graded'));
   else {
     if (period) line.append(h('span', 'lead', `${period.chip} `));
     line.append(h('b', '', `±${fixed(mae)} cm`));
     if (numberOf(season.mae_cm) !== null) {
-      line.append(h('span', 'season', ' · season ', h('b', '', `±${fixed(season.mae_cm)} cm`)));
+      line.append(
+        h('span', 'season', ` · ${t('season')} `, h('b', '', `±${fixed(season.mae_cm)} cm`)),
+      );
     }
   }
-  if (file.fixture === true) line.append(' · ', h('b', '', 'fixture'));
+  if (file.fixture === true) line.append(' · ', h('b', '', t('fixture')));
   return { parts: [dot, line], label: spokenLabel(file, period) };
 }

@@ -1,5 +1,6 @@
 // Reads the summary of how right the forecast was. The file comes from outside: whatever is not what it
 // should be counts as missing. Errors are centimetres, model less observation.
+import { t } from '../../core/language/i18n.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -59,15 +60,21 @@ export interface GradePeriod {
   readonly sentence: string;
 }
 
+const called = (title: string, chip: string, sentence = chip): GradePeriod => ({
+  title,
+  chip,
+  sentence,
+});
+
 /** How people call the graded day; null when nobody knows which it was. */
 export function gradePeriod(graded: unknown, today: string, locale = 'en-GB'): GradePeriod | null {
   const day = dayOf(graded);
   if (!day) return null;
   const daysAgo = Math.round((Date.parse(today) - Date.parse(day)) / DAY_MS);
-  if (daysAgo === 1) return { title: 'Yesterday', chip: 'yesterday', sentence: 'yesterday' };
-  if (daysAgo === 0) return { title: 'Today', chip: 'today', sentence: 'today' };
+  if (daysAgo === 1) return called(t('Yesterday'), t('yesterday'));
+  if (daysAgo === 0) return called(t('Today'), t('today'));
   const date = dayText(day, locale);
-  return { title: date, chip: date, sentence: `on ${date}` };
+  return called(date, date, t('on {date}', { date }));
 }
 
 /** A model is named by a text or by a record. */

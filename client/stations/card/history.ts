@@ -105,7 +105,7 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       'div',
       'sc-key',
       key(COL.obs, t('observed')),
-      key(COL.mod, 'model at the mast'),
+      key(COL.mod, t('model at the mast')),
       key(COL.conv, t('model − point conversion')),
     ),
     hint,
@@ -215,12 +215,12 @@ export function createHistory({ clock, facts, errColor, onPick }: HistoryOptions
       readout.replaceChildren(h('p', '', t('loading the season…')));
       return;
     }
-    const kind = day.rel === 0 ? 'today' : Number(day.rel) > 0 ? 'forecast' : '';
+    const kind = day.rel === 0 ? t('today') : Number(day.rel) > 0 ? t('forecast') : '';
     const without = facts().isGrowing
       ? t('loading the season…')
       : day.forecast
-        ? 'forecast day: no station file yet'
-        : 'no station file for this day';
+        ? t('forecast day: no station file yet')
+        : t('no station file for this day');
     readout.replaceChildren(
       h('p', '', h('b', '', fmtDate(day.date)), kind && ` ${kind}`, ' · ', tagOf(day)),
       day.file ? cells(day) : h('p', 'sc-without', without),

@@ -102,10 +102,10 @@ const CONVERSIONS: readonly (readonly [start: string, note: string])[] = [
   ['no model', 'This mast has fewer than two other usable winters, so none is applied.'],
 ];
 
-/** How the mast's own share was learned; English in every language. */
+/** How the mast's own share was learned. */
 export function conversionNote({ conversion, point_conversion_cm }: StationRecord): string {
   const text = String(conversion ?? '').trim();
-  if (!text) return finite(point_conversion_cm) === null ? 'This mast has none.' : '';
+  if (!text) return finite(point_conversion_cm) === null ? t('This mast has none.') : '';
   const known = CONVERSIONS.find(([start]) => text.toLowerCase().startsWith(start));
-  return known ? known[1] : `The file says “${text}”.`;
+  return known ? t(known[1]) : t('The file says “{text}”.', { text });
 }

@@ -96,4 +96,46 @@ export const stationCard: Rows = {
     'tocca: mostra sulla mappa',
     'toca: mostrar en el mapa',
   ],
+  'model at the mast': [
+    'Modell an der Station',
+    'modèle à la station',
+    'modello alla stazione',
+    'modelo en la estación',
+  ],
+  'forecast day: no station file yet': [
+    'Prognosetag: noch keine Stationsdatei',
+    'jour de prévision : pas encore de fichier de stations',
+    'giorno di previsione: ancora nessun file stazioni',
+    'día de pronóstico: aún no hay archivo de estaciones',
+  ],
+  'Here it is fitted to this mast from past winters.': [
+    'Hier ist er an die vergangenen Winter dieser Station angepasst.',
+    'Ici, elle est ajustée sur les hivers passés de cette station.',
+    'Qui è adattata agli inverni passati di questa stazione.',
+    'Aquí está ajustada a los inviernos pasados de esta estación.',
+  ],
+  'Here it is one fixed correction for this mast.': [
+    'Hier ist er eine feste Korrektur für diese Station.',
+    'Ici, c’est une correction fixe pour cette station.',
+    'Qui è una correzione fissa per questa stazione.',
+    'Aquí es una corrección fija para esta estación.',
+  ],
+  'This mast has fewer than two other usable winters, so none is applied.': [
+    'Für diese Station gibt es weniger als zwei andere brauchbare Winter, darum wird nichts abgezogen.',
+    'Cette station a moins de deux autres hivers exploitables : rien n’est retiré.',
+    'Questa stazione ha meno di due altri inverni utilizzabili: non si toglie nulla.',
+    'Esta estación tiene menos de dos otros inviernos utilizables: no se resta nada.',
+  ],
+  'This mast has none.': [
+    'Diese Station hat keine.',
+    'Cette station n’en a pas.',
+    'Questa stazione non ne ha.',
+    'Esta estación no tiene.',
+  ],
+  'The file says “{text}”.': [
+    'In der Datei steht „{text}“.',
+    'Le fichier indique « {text} ».',
+    'Il file riporta «{text}».',
+    'El archivo dice «{text}».',
+  ],
 };

@@ -163,7 +163,7 @@ export const stations: Rows = {
     'File stazioni: {run}, pubblicato la mattina dopo.',
     'Archivo de estaciones: {run}, publicado a la mañana siguiente.',
   ],
-  'not graded': ['nicht bewertet', 'non évaluée', 'non valutata', 'sin evaluar'],
+  'not graded': ['nicht bewertet', 'sans évaluation', 'senza valutazione', 'sin evaluar'],
   'no model value': [
     'kein Modellwert',
     'pas de valeur du modèle',
