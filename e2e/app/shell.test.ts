@@ -27,6 +27,16 @@ async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, n
   await session.detach();
 }
 
+/** Whether no name on the map may lie under that part of the page. */
+async function isClear(page: Page, shell: Awaited<ReturnType<typeof startShell>>, part: string) {
+  const { x, y, width, height } = (await page.locator(part).boundingBox())!;
+  const room = await shell.labelRoom();
+  return room!.some(
+    ([left, top, right, bottom]) =>
+      left <= x && top <= y && right >= x + width && bottom >= y + height,
+  );
+}
+
 /** Sheets have slid to where they belong, also on a busy machine. */
 const settled = (page: Page) => page.waitForTimeout(900);
 
@@ -226,14 +236,7 @@ test('the scale shows on a flat map alone, with no names under it', async ({ ope
 test('names keep clear of the download pill while it shows', async ({ open }) => {
   const page = await open(DESKTOP);
   const shell = await shellIn(page);
-  const isPillClear = async () => {
-    const { x, y, width, height } = (await page.locator('#pill').boundingBox())!;
-    const room = await shell.labelRoom();
-    return room!.some(
-      ([left, top, right, bottom]) =>
-        left <= x && top <= y && right >= x + width && bottom >= y + height,
-    );
-  };
+  const isPillClear = () => isClear(page, shell, '#pill');
   expect(await isPillClear()).toBe(false);
   await shell.beginDownload('snow');
   await expect.poll(isPillClear).toBe(true);
@@ -245,4 +248,24 @@ test('names keep clear of the download pill while it shows', async ({ open }) =>
   await shell.endDownload('snow');
   await shell.endDownload('places of the whole range');
   await expect.poll(isPillClear).toBe(false);
+});
+
+test('on a phone, names keep clear of the search and of a spot that grows', async ({ open }) => {
+  const page = await open(PHONE);
+  const shell = await shellIn(page);
+  await page.evaluate(() => document.getElementById('sheetSpot')!.classList.add('peek'));
+  await shell.open('sheetSpot');
+  await settled(page);
+  const isSpotClear = () => isClear(page, shell, '#sheetSpot');
+  expect(await isSpotClear()).toBe(true);
+  await page.evaluate(() => {
+    document.querySelector<HTMLElement>('#sheetSpot')!.style.minHeight = '360px';
+  });
+  await expect.poll(isSpotClear).toBe(true);
+  // The controls have moved up with it.
+  await expect.poll(() => isClear(page, shell, '#ctlNorth')).toBe(true);
+  await page.evaluate(() => {
+    document.getElementById('search')!.hidden = false;
+  });
+  await expect.poll(() => isClear(page, shell, '#search')).toBe(true);
 });

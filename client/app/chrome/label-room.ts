@@ -19,6 +19,9 @@ const PANELS = [
 /** They float over the map in every layout. */
 const CONTROLS = ['ctlNorth', 'mapctl', 'ctlLayers', 'scale', 'topleft', 'legend', 'bar'] as const;
 
+/** They lie over the map while they are open. */
+const CARDS = ['search', 'readout', 'ovCard'] as const;
+
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
 
@@ -35,7 +38,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   let pillPx = 0;
 
   function boxesOf(
-    ids: readonly ((typeof CONTROLS)[number] | 'layerMenu' | 'pill')[],
+    ids: readonly ((typeof CONTROLS | typeof CARDS)[number] | 'layerMenu' | 'pill')[],
   ): ScreenBox[] {
     return ids
       .map((id) => $(id).getBoundingClientRect())
@@ -44,6 +47,8 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   }
 
   const controls = () => boxesOf(CONTROLS.filter((id) => id !== 'scale' || scale.isShown));
+  const cards = () =>
+    boxesOf(CARDS.filter((id) => $(id).checkVisibility({ visibilityProperty: true })));
 
   function pillRoom(): ScreenBox[] {
     if (!$('pill').matches('.on')) {
@@ -96,12 +101,20 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   }
 
   function syncLabelAvoid(): void {
-    ctx.env.labels.avoid = [...(mqPhone.matches ? [] : panels()), ...controls(), ...pillRoom()];
+    // Behind a phone's other sheets the names fade as a whole.
+    const areNamesAway = mqPhone.matches && body.matches('.sheet-open');
+    const taken = areNamesAway ? [] : panels();
+    ctx.env.labels.avoid = [...taken, ...controls(), ...cards(), ...pillRoom()];
     ctx.map.pokeLabels();
   }
 
-  // The map's buttons come and go with what they do.
-  new ResizeObserver(syncLabelAvoid).observe($('mapctl'));
+  // The map's buttons come and go with what they do, and panels grow with what they have to tell. The
+  // controls above a panel have found their place a frame later.
+  const syncSoon = () => ctx.runtime.nextFrame(syncLabelAvoid);
+  const sizes = new ResizeObserver(syncSoon);
+  for (const id of ['mapctl', 'sheetSpot', 'sheetMeasure', ...CARDS] as const) sizes.observe($(id));
+  const places = new MutationObserver(syncSoon);
+  for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style'] });
   new ResizeObserver(() => {
     if (pillPx > 0 && $('pill').offsetWidth > pillPx) syncLabelAvoid();
   }).observe($('pill'));
