@@ -54,16 +54,20 @@ export interface NoteFacts {
   readonly fallback: { readonly map: string; readonly date: string } | null;
 }
 
-/** Partly English in every language. */
 export function seasonNote({ loaded, all, run, fallback }: NoteFacts): string {
   if (!all) return t('No station files for this season yet.');
-  const rest = loaded < all ? ' (the rest did not load)' : '';
-  const note = `Read from ${loaded} of ${all} daily station files${rest}; a day is graded the morning after, and blank days have no file. The day on the map: ${runSentence(run)}.`;
+  const read = t(
+    loaded < all
+      ? 'Read from {loaded} of {all} daily station files (the rest did not load); a day is graded the morning after, and blank days have no file.'
+      : 'Read from {loaded} of {all} daily station files; a day is graded the morning after, and blank days have no file.',
+    { loaded, all },
+  );
+  const note = `${read} ${t('The day on the map: {run}.', { run: runSentence(run) })}`;
   if (!fallback) return note;
   const { map, date } = fallback;
   const borrowed = t(
-    'The map is on {map}, which has no station file yet, so the diamonds are {date}',
+    'The map is on {map}, which has no station file yet, so the diamonds are {date}.',
     { map: fmtDate(map), date: fmtDate(date) },
   );
-  return `${note} ${borrowed}.`;
+  return `${note} ${borrowed}`;
 }

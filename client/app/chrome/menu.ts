@@ -18,8 +18,8 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'isSheetOpen'
     const [dot, line] = $('fresh').children;
     const rowDot = $('mTrust').querySelector('.dot');
     if (rowDot && dot) rowDot.className = dot.className;
-    const error = ($('accChip').textContent ?? '').trim().replace(/^station error\s*/i, '');
-    const parts = [line?.textContent, error && `station error ${error}`];
+    const error = ($('accChip').textContent ?? '').trim();
+    const parts = [line?.textContent, error];
     $('mTrustNow').textContent = parts.filter(Boolean).join(' · ');
   }
 

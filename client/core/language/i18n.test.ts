@@ -33,6 +33,7 @@ test('a text is looked up exactly, and filled in one pass', async () => {
     '{n} aktiv',
     '{n} on',
   ]);
+  expect(en('{date}. Read on', { date: '19. Jän.' })).toBe('19. Jän. Read on');
   expect([de('Avalanche'), de('Avalanche '), de('no such text'), de('constructor')]).toEqual([
     'Lawinen',
     'Lawine',

@@ -60,15 +60,19 @@ export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) 
 
 /**
  * The translation of an English text, with `{name}` filled from `args`. It may hold names from
- * files: show it as text, never as markup.
+ * files: show it as text, never as markup. A full stop after an abbreviation, as in "19. Jän.",
+ * is not written twice.
  */
 export const translator =
   ({ column }: Language): Translate =>
   (key, args = {}) => {
     const isKnown = column !== undefined && Object.hasOwn(messages, key);
-    return (isKnown ? messages[key][column] : key).replace(/\{(\w+)\}/g, (token, name: string) =>
-      Object.hasOwn(args, name) ? String(args[name]) : token,
-    );
+    const text = isKnown ? messages[key][column] : key;
+    return text.replace(/\{(\w+)\}(\.?)/g, (token, name: string, stop: string) => {
+      if (!Object.hasOwn(args, name)) return token;
+      const value = String(args[name]);
+      return value.endsWith('.') ? value : value + stop;
+    });
   };
 
 export const t = translator(chosen);

@@ -206,7 +206,7 @@ function definitions(file: Fields, isHoldout: boolean): HTMLElement {
   return h(
     'p',
     'qd-foot',
-    `${meanings.join('; ')}. `,
+    `${meanings.reduce((text, more) => t('{text}; {more}', { text, more }))}. `,
     definition && `${t(definition)}. `,
     t(
       'Graded the morning after against the live stations in the forecast area; MAE and bias in centimetres of snow depth.',

@@ -2,12 +2,6 @@
 import type { Rows } from './row.ts';
 
 export const accuracy: Rows = {
-  'station error': [
-    'Prognosefehler',
-    'erreur de prévision',
-    'errore di previsione',
-    'error de pronóstico',
-  ],
   season: ['Saison', 'saison', 'stagione', 'temporada'],
   'accuracy: no file yet': [
     'Genauigkeit: noch keine Datei',
@@ -149,7 +143,7 @@ export const accuracy: Rows = {
   ],
   'not in this accuracy.json yet (graded from the next morning run on)': [
     'noch nicht in dieser accuracy.json (ab dem nächsten Morgenlauf)',
-    'pas encore dans ce accuracy.json (dès le prochain calcul du matin)',
+    'pas encore dans cet accuracy.json (dès le prochain calcul du matin)',
     'non ancora in questo accuracy.json (dalla prossima corsa del mattino)',
     'aún no está en este accuracy.json (desde la próxima pasada de la mañana)',
   ],
@@ -194,6 +188,7 @@ export const accuracy: Rows = {
       'Por eso la media global aún dice poco del pronóstico; lee las franjas de altitud, empezando por la más alta.',
     ],
 
+  '{text}; {more}': ['{text}; {more}', '{text} ; {more}', '{text}; {more}', '{text}; {more}'],
   '"{term}" {meaning}': [
     '„{term}“ {meaning}',
     '« {term} » {meaning}',

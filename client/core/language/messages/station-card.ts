@@ -138,4 +138,24 @@ export const stationCard: Rows = {
     'Il file riporta «{text}».',
     'El archivo dice «{text}».',
   ],
+  'Read from {loaded} of {all} daily station files; a day is graded the morning after, and blank days have no file.':
+    [
+      'Gelesen aus {loaded} von {all} Tagesdateien; bewertet wird am Morgen danach, leere Tage haben keine Datei.',
+      'Lu dans {loaded} fichiers journaliers sur {all} ; un jour est évalué le lendemain matin, les jours vides n’ont pas de fichier.',
+      'Letto da {loaded} file giornalieri su {all}; un giorno si valuta la mattina dopo, i giorni vuoti non hanno file.',
+      'Leído de {loaded} de {all} archivos diarios; un día se evalúa a la mañana siguiente, los días vacíos no tienen archivo.',
+    ],
+  'Read from {loaded} of {all} daily station files (the rest did not load); a day is graded the morning after, and blank days have no file.':
+    [
+      'Gelesen aus {loaded} von {all} Tagesdateien (der Rest wurde nicht geladen); bewertet wird am Morgen danach, leere Tage haben keine Datei.',
+      'Lu dans {loaded} fichiers journaliers sur {all} (les autres n’ont pas été chargés) ; un jour est évalué le lendemain matin, les jours vides n’ont pas de fichier.',
+      'Letto da {loaded} file giornalieri su {all} (gli altri non sono stati caricati); un giorno si valuta la mattina dopo, i giorni vuoti non hanno file.',
+      'Leído de {loaded} de {all} archivos diarios (los demás no se cargaron); un día se evalúa a la mañana siguiente, los días vacíos no tienen archivo.',
+    ],
+  'The day on the map: {run}.': [
+    'Der Tag auf der Karte: {run}.',
+    'Le jour sur la carte : {run}.',
+    'Il giorno sulla mappa: {run}.',
+    'El día del mapa: {run}.',
+  ],
 };

@@ -113,11 +113,11 @@ export const stations: Rows = {
       'Ancora nessun file stazioni per il {map}: si valutano la mattina dopo. I rombi e questo elenco sono del {date}, l’ultimo giorno valutato.',
       'Aún no hay archivo de estaciones del {map}: se evalúan a la mañana siguiente. Los rombos y esta lista son del {date}, el último día evaluado.',
     ],
-  'The map is on {map}, which has no station file yet, so the diamonds are {date}': [
-    'Die Karte zeigt {map}; dafür gibt es noch keine Stationsdatei, darum gelten die Rauten für {date}',
-    'La carte est au {map}, sans fichier de stations pour l’instant : les losanges sont du {date}',
-    'La mappa è al {map}, che non ha ancora un file stazioni: i rombi sono del {date}',
-    'El mapa está en el {map}, que aún no tiene archivo de estaciones: los rombos son del {date}',
+  'The map is on {map}, which has no station file yet, so the diamonds are {date}.': [
+    'Die Karte zeigt {map}; dafür gibt es noch keine Stationsdatei, darum gelten die Rauten für {date}.',
+    'La carte est au {map}, sans fichier de stations pour l’instant : les losanges sont du {date}.',
+    'La mappa è al {map}, che non ha ancora un file stazioni: i rombi sono del {date}.',
+    'El mapa está en el {map}, que aún no tiene archivo de estaciones: los rombos son del {date}.',
   ],
   'the diamonds': ['die Rauten', 'les losanges', 'i rombi', 'los rombos'],
   'No stations in {region} on {date}.': [
