@@ -8,7 +8,7 @@ import { totalBetween } from '../series.ts';
 import { roundUp } from '../time-axis.ts';
 import type { Layout } from './layout.ts';
 import { SKY_WORD, skyIcon } from './sky-icons.ts';
-import { atLeast, dayName, deg, hoursTxt, longDay, short, snowTxt } from './words.ts';
+import { atLeast, columnName, dayName, deg, hoursTxt, longDay, short, snowTxt } from './words.ts';
 
 /** Labels of the strip's rows; the first three explain themselves. */
 export const stripRows = (): readonly string[] => [
@@ -41,7 +41,7 @@ function titled(element: HTMLElement, title: string): HTMLElement {
 
 function dayCells({ iso, d }: DayGlance, today: number, canPick: boolean): Cell[] {
   const isToday = d === today;
-  const name = h('span', isToday ? 'wx-today' : '', isToday ? t('Today') : dayName(iso));
+  const name = h('span', isToday ? 'wx-today' : '', columnName(iso, isToday));
   const date = h('span', 'wx-date', String(Number(iso.slice(-2))));
   if (canPick) {
     const title = t('Show {day} on the map', { day: longDay(iso) });

@@ -26,7 +26,7 @@ import type { ModelChoice } from './model-choice.ts';
 import type { Chart } from './plot.ts';
 import { snowChart } from './snow-chart.ts';
 import { dayStrip, stripRows, sunTip } from './strip.ts';
-import { dayName, fmtM } from './words.ts';
+import { columnName, dayName, fmtM } from './words.ts';
 import { aheadCap, howToRead, sourceLine } from './words-to-read.ts';
 
 export interface OwnDepth {
@@ -211,9 +211,9 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const axis = h('div', dw < 40 ? 'wx-axis tight' : 'wx-axis');
     axis.ariaLabel = t('days');
     for (const { iso, d } of days) {
-      const name = `${dayName(iso).slice(0, 3)} ${Number(iso.slice(-2))}`;
+      const weekday = `${dayName(iso).slice(0, 3)} ${Number(iso.slice(-2))}`;
       const cls = d === today ? 'wx-today' : d < today ? 'past' : '';
-      const cell = h('span', cls, d === today ? t('Today') : name);
+      const cell = h('span', cls, columnName(iso, d === today, weekday));
       Object.assign(cell.style, { left: `${PAD_L + d * dw}px`, width: `${dw}px` });
       axis.append(cell);
     }

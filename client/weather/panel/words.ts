@@ -1,5 +1,5 @@
 // How the weather panel writes its numbers and days.
-import { locale, number } from '../../core/language/i18n.ts';
+import { locale, number, t } from '../../core/language/i18n.ts';
 import { roundUp } from '../time-axis.ts';
 
 const MINUS = '−';
@@ -12,6 +12,12 @@ export const dayName = (
   new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' }).format(
     new Date(`${iso}T12:00:00Z`),
   );
+
+/** Today stands out by itself, so its weekday will do where the word is too long for a column. */
+export function columnName(iso: string, isToday: boolean, weekday = dayName(iso)): string {
+  const today = t('Today');
+  return isToday && today.length <= 6 ? today : weekday;
+}
 
 export const longDay = (iso: string) =>
   dayName(iso, { weekday: 'long', day: 'numeric', month: 'short' });

@@ -126,7 +126,7 @@ export const layers: Rows = {
   ],
   'Model snow depth at the end of the day. The colour scale adjusts to the deepest cells as they load.':
     [
-      'Schneehöhe laut Modell am Ende des Tages. Die Farbskala passt sich beim Laden an die tiefsten Zellen an.',
+      'Modell-Schneehöhe am Tagesende. Die Farbskala passt sich beim Laden an die tiefsten Zellen an.',
       'Hauteur de neige du modèle en fin de journée. L’échelle de couleurs s’ajuste aux cellules les plus enneigées au fil du chargement.',
       'Altezza neve del modello a fine giornata. La scala dei colori si adatta alle celle più innevate man mano che si caricano.',
       'Espesor de nieve del modelo al final del día. La escala de color se ajusta a las celdas con más nieve a medida que cargan.',

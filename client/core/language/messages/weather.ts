@@ -179,10 +179,10 @@ export const weather: Rows = {
     'Evolución del espesor de nieve',
   ],
   'and raw model depth (dotted)': [
-    'und Rohwerte der Modelle (gepunktet)',
-    'et valeurs brutes des modèles (pointillé)',
-    'e valori grezzi dei modelli (punteggiati)',
-    'y valores brutos de los modelos (punteado)',
+    'und Rohwerte (gepunktet)',
+    'et valeurs brutes (pointillé)',
+    'e valori grezzi (punteggiati)',
+    'y valores brutos (punteado)',
   ],
   'dotted: here {z}': [
     'gepunktet: hier {z}',
