@@ -75,14 +75,14 @@ const isNumber = (value: number | null | undefined): value is number =>
 
 function verdict(station: StationRecord, day: string): string {
   const { obs_cm, err_converted_cm: error, err_raw_cm: raw } = station;
-  if (!isNumber(obs_cm)) return `not graded ${day}`;
+  if (!isNumber(obs_cm)) return t('not graded {day}', { day });
   if (isNumber(error)) return missText(error);
-  return isNumber(raw) ? `${missText(raw)} (raw)` : `no model value ${day}`;
+  return isNumber(raw) ? `${missText(raw)} (${t('raw')})` : t('no model value {day}', { day });
 }
 
 function missText(errorCm: number): string {
-  if (Math.abs(errorCm) < 0.5) return 'model spot on';
-  return `model ${errorCm > 0 ? '+' : '−'}${cm(Math.abs(errorCm))}`;
+  if (Math.abs(errorCm) < 0.5) return t('model spot on');
+  return `${t('model')} ${errorCm > 0 ? '+' : '−'}${cm(Math.abs(errorCm))}`;
 }
 
 /** Each detail stays together on its line. */

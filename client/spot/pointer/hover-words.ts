@@ -1,5 +1,6 @@
 // What the bubble says of the ground: the snow shown there, and what the terrain cover tells.
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
 import { compass8 } from '../../geo/compass.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
@@ -42,10 +43,13 @@ export function terrainHover(
     if (!ground) return null;
     const { slope_deg: slope, aspect_deg: aspect } = ground;
     if (terrain === 'slope') {
-      return { part: [bold(String(Math.round(slope))), '° slope'], bar: slopeBarPos(slope) };
+      return {
+        part: [bold(String(Math.round(slope))), `° ${t('slope')}`],
+        bar: slopeBarPos(slope),
+      };
     }
     if (slope < LEAST_FACING_DEG) return null;
-    return { part: ['faces ', bold(compass8(aspect))], bar: ((aspect + 22.5) % 360) / 45 };
+    return { part: [`${t('faces')} `, bold(compass8(aspect))], bar: ((aspect + 22.5) % 360) / 45 };
   }
   if (terrain === 'landcover') {
     const code = ts.landcoverAt(hit.x, hit.z);
@@ -69,17 +73,19 @@ export function snowPart(
   const value = layer === 'snow' ? reading.depth : reading.change;
   if (!Number.isFinite(value)) return none;
   const part =
-    layer === 'snow' ? [bold(fmtSnow(value)), ' snow'] : [bold(signedCm(100 * value)), ' powder'];
+    layer === 'snow'
+      ? [bold(fmtSnow(value)), ` ${t('snow')}`]
+      : [bold(signedCm(100 * value)), ` ${t('powder')}`];
   return { part, value };
 }
 
 export const elevationPart = ({ h: metres }: GroundHit): Part => [
   bold(fmt(metres, 0, ' m')),
-  ' elevation',
+  ` ${t('elevation')}`,
 ];
 
 export function stationWords(station: StationRecord): Part {
   const error = station.err_converted_cm;
-  const grade = error == null ? 'not graded yet' : `error ${signedCm(error)}`;
+  const grade = error == null ? t('not graded yet') : `${t('error')} ${signedCm(error)}`;
   return [bold(stationName(station)), ` · ${grade}`];
 }

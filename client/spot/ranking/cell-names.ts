@@ -1,4 +1,5 @@
-// Names a cell after the nearest town, village or ski area. Metres of the range's frame; pure.
+// Names a cell after the nearest town, village or ski area. Metres of the range's frame.
+import { t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 
 export interface Anchor {
@@ -33,5 +34,6 @@ export function nameOf(anchors: readonly Anchor[], x: number, z: number): string
   const away = Math.hypot(east, north);
   if (away <= NEAR_M) return anchor.name;
   const sector = compass8((Math.atan2(east, north) * 180) / Math.PI);
-  return `${Math.max(1, Math.round(away / 1000))} km ${sector} of ${anchor.name}`;
+  const km = Math.max(1, Math.round(away / 1000));
+  return t('{km} km {sector} of {name}', { km, sector, name: anchor.name });
 }

@@ -125,7 +125,7 @@ export function createRanking(
   }
 
   function heightSpan({ heights }: CellTile): string {
-    if (!heights || !(heights.zmax > 0)) return 'elevation –';
+    if (!heights || !(heights.zmax > 0)) return `${t('elevation')} –`;
     return `${Math.round(heights.zmin)}–${Math.round(heights.zmax)} m`;
   }
 

@@ -1,5 +1,6 @@
-// The numbers and words of a ranked cell. They read the same in every language, with a point in their
-// decimals, but for what the reader's own unit prints.
+// The numbers and words of a ranked cell. The numbers have a point in their decimals in every language,
+// but for what the reader's own unit prints.
+import { t } from '../../core/language/i18n.ts';
 import { cm, dNum, m, metric, refCm, signedM } from '../../core/language/units.ts';
 import { fmt } from '../../look/format.ts';
 import type { FreshCell, RankedCell } from '../../map/ports/snow-ranking.ts';
@@ -27,7 +28,7 @@ export function keyNumber(cell: RankedCell, by: Metric): readonly [value: string
   const isFresh = by === 'fresh';
   const metres = isFresh ? cell.mean : cell.p90;
   const plus = isFresh ? '+' : '';
-  const name = isFresh ? 'mean' : 'p90';
+  const name = isFresh ? t('mean') : 'p90';
   const value = 100 * metres;
   if (!metric()) return [plus + dNum(value / refCm()), `d ${name}`];
   if (!isFresh) return [fmt(metres, 1), `m ${name}`];
@@ -38,22 +39,28 @@ export function statsLine(cell: RankedCell | FreshCell, by: Metric): string {
   const count = `n ${fmtK(cell.n)}`;
   return by === 'fresh'
     ? `max ${bandCm(cell.max)} · p90 ${bandCm(cell.p90)} · ${count}`
-    : `mean ${depthText(cell.mean)} · max ${m(cell.max, 1)} · ${count}`;
+    : `${t('mean')} ${depthText(cell.mean)} · max ${m(cell.max, 1)} · ${count}`;
 }
 
 /** In parts that may stand on lines of their own. */
 export function splitLine(detail: CellDetail | null, by: Metric): readonly string[] {
-  if (!detail?.hasHv) return ['elevation split: heightmap still loading'];
+  if (!detail?.hasHv) return [t('elevation split: heightmap still loading')];
   const text = (band: Band | null) =>
     band ? `${(by === 'fresh' ? bandCm : depthText)(band.mean)} · n ${fmtK(band.n)}` : '–';
-  return [`above 2,000 m ${text(detail.above)} · `, `below ${text(detail.below)}`];
+  return [`${t('above 2,000 m')} ${text(detail.above)} · `, `${t('below')} ${text(detail.below)}`];
 }
 
-const HEIGHTS =
-  "the elevation split reads each pixel's height from the cell's own coarse height map (about 120 m between points), not from the finer terrain drawn on screen";
-
 /** `until` and `since` say by when each of the two days' depths holds. */
-export const howFound = (by: Metric, until: string, since: string): string =>
-  by === 'fresh'
-    ? `powder = the model's depth ${until} minus its depth ${since}, per pixel, paired with the earlier field's nearest sample (the readout pairs them the same way); ${HEIGHTS}`
-    : `p90 over the cell's valid pixels, exact from the decoder; ${HEIGHTS}`;
+export function howFound(by: Metric, until: string, since: string): string {
+  const what =
+    by === 'fresh'
+      ? t(
+          "powder = the model's depth {until} minus its depth {since}, per pixel, paired with the earlier field's nearest sample (the readout pairs them the same way)",
+          { until, since },
+        )
+      : t("p90 over the cell's valid pixels, exact from the decoder");
+  const heights = t(
+    "the elevation split reads each pixel's height from the cell's own coarse height map (about 120 m between points), not from the finer terrain drawn on screen",
+  );
+  return `${what}; ${heights}`;
+}

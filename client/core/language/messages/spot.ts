@@ -428,4 +428,63 @@ export const spot: Rows = {
       'Il valore dichiarato resta su questo dispositivo e non viene mai trasmesso. Puoi cambiarlo nel menu ☰, alla voce «Ricalibra l’appendice». Standard di riferimento Brelkan per l’altezza neve, revisione 1.',
       'El valor declarado se queda en este dispositivo y nunca se transmite. Puedes cambiarlo en el menú ☰, en «Recalibrar tu apéndice». Norma de referencia Brelkan para el espesor de nieve, revisión 1.',
     ],
+
+  mean: ['Mittel', 'moyenne', 'media', 'media'],
+  'above 2,000 m': ['über 2000 m', 'au-dessus de 2000 m', 'sopra 2000 m', 'sobre 2000 m'],
+  below: ['darunter', 'en dessous', 'sotto', 'debajo'],
+  'elevation split: heightmap still loading': [
+    'Höhenstufen: Höhenkarte lädt noch',
+    'tranches d’altitude : carte des altitudes en chargement',
+    'fasce di quota: mappa delle quote in caricamento',
+    'franjas de altitud: el mapa de alturas aún está cargando',
+  ],
+  '{km} km {sector} of {name}': [
+    '{km} km {sector} von {name}',
+    '{km} km {sector} de {name}',
+    '{km} km {sector} da {name}',
+    '{km} km {sector} de {name}',
+  ],
+  "powder = the model's depth {until} minus its depth {since}, per pixel, paired with the earlier field's nearest sample (the readout pairs them the same way)":
+    [
+      'Pulverschnee = Schneehöhe des Modells {until} minus jene {since}, Pixel für Pixel, jeweils mit dem nächsten Wert des früheren Tages (wie in der Punktanzeige)',
+      'poudreuse = hauteur du modèle {until} moins celle {since}, pixel par pixel, avec la valeur la plus proche du jour antérieur (comme dans la lecture du point)',
+      'neve fresca = altezza del modello {until} meno quella {since}, pixel per pixel, con il valore più vicino del giorno precedente (come nella lettura del punto)',
+      'nieve polvo = espesor del modelo {until} menos el espesor {since}, píxel a píxel, con el valor más cercano del día anterior (como en la lectura del punto)',
+    ],
+  "p90 over the cell's valid pixels, exact from the decoder": [
+    'p90 = 90. Perzentil aller gültigen Pixel der Zelle',
+    'p90 = 90e centile des pixels valides de la cellule',
+    'p90 = 90° percentile dei pixel validi della cella',
+    'p90 = percentil 90 de los píxeles válidos de la celda',
+  ],
+  "the elevation split reads each pixel's height from the cell's own coarse height map (about 120 m between points), not from the finer terrain drawn on screen":
+    [
+      'die Höhenstufen folgen der groben Höhenkarte der Zelle (ein Punkt alle 120 m), nicht dem feineren Gelände am Bildschirm',
+      'les tranches d’altitude suivent la carte grossière de la cellule (un point tous les 120 m), pas le relief plus fin affiché',
+      'le fasce di quota seguono la mappa grossolana della cella (un punto ogni 120 m), non il terreno più fine sullo schermo',
+      'las franjas de altitud siguen el mapa grueso de la celda (un punto cada 120 m), no el terreno más fino en pantalla',
+    ],
+  'not graded {day}': [
+    '{day} nicht bewertet',
+    'non évaluée {day}',
+    'non valutata {day}',
+    'sin evaluar {day}',
+  ],
+  'no model value {day}': [
+    '{day} kein Modellwert',
+    'pas de valeur du modèle {day}',
+    'nessun valore del modello {day}',
+    'sin valor del modelo {day}',
+  ],
+  raw: ['roh', 'brut', 'grezzo', 'bruto'],
+  'model spot on': ['Modell trifft genau', 'modèle exact', 'modello esatto', 'modelo exacto'],
+  slope: ['Neigung', 'pente', 'pendenza', 'pendiente'],
+  faces: ['schaut nach', 'exposé', 'esposto a', 'mira al'],
+  powder: ['Pulver', 'poudreuse', 'neve fresca', 'nieve polvo'],
+  'not graded yet': [
+    'noch nicht bewertet',
+    'pas encore évaluée',
+    'non ancora valutata',
+    'aún sin evaluar',
+  ],
 };
