@@ -52,7 +52,7 @@ export function createRows(host: HTMLElement, { has, isOn, pressed }: RowsOption
     row.dataset.ov = id;
     if (hint) row.ariaLabel = `${t(name)}: ${t(hint)}`;
     row.addEventListener('click', () => pressed(id));
-    return { id, row, note: note ? h('p', 'ov-note', note) : null };
+    return { id, row, note: note ? h('p', 'ov-note', t(note)) : null };
   });
   host.replaceChildren(...rows.flatMap(({ row, note }) => (note ? [row, note] : [row])));
 

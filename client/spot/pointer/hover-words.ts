@@ -54,7 +54,7 @@ export function terrainHover(
   if (terrain === 'landcover') {
     const code = ts.landcoverAt(hit.x, hit.z);
     const kind = code > 0 && LANDCOVER[code];
-    return kind ? { part: [bold(capitalised(kind.name))], bar: null } : null;
+    return kind ? { part: [bold(capitalised(t(kind.name)))], bar: null } : null;
   }
   if (terrain === 'avalanche') {
     const found = avalanche.avalancheHover(hit);

@@ -267,4 +267,50 @@ export const layers: Rows = {
     'Nomi dei comprensori',
     'Nombres de estaciones',
   ],
+
+  'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.':
+    [
+      'Winterluftbilder über dem Satellitenbild und Winterfarben der Topo-Karte, wo es sie gibt; sonst das Sommerbild.',
+      'Photos aériennes d’hiver sur l’image satellite et couleurs d’hiver de la carte Topo, là où elles existent ; ailleurs l’image d’été.',
+      'Foto aeree invernali sull’immagine satellitare e colori invernali della mappa Topo, dove esistono; altrove l’immagine estiva.',
+      'Fotos aéreas de invierno sobre la imagen de satélite y colores de invierno del mapa Topo donde existen; si no, la imagen de verano.',
+    ],
+  'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.':
+    [
+      'Die bestbewerteten Skitouren im Umkreis von 30 km für den gewählten Tag, nach Schnee, Schmelze und Wetter der Prognose und gefiltert nach dem Lawinenbulletin, je mit kurzer Begründung. Keine Empfehlung und keine Gefahrenbeurteilung. Beta.',
+      'Les randos à ski les mieux notées à moins de 30 km pour le jour choisi, selon la neige, la fonte et la météo prévues, filtrées par le bulletin d’avalanche, chacune avec sa raison. Ni une recommandation, ni une évaluation du danger. Bêta.',
+      'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e filtrate dal bollettino valanghe, ciascuna con un breve motivo. Non è un consiglio né una valutazione del pericolo. Beta.',
+      'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y filtradas por el boletín de aludes, cada una con su motivo. No es una recomendación ni una valoración del peligro. Beta.',
+    ],
+  "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); tap the clock to go back to now.":
+    [
+      'Die Schatten der Berge am gewählten Tag. Zieh die Sonne um das Datum, um die Uhrzeit zu ändern (das schaltet sie auch ein); tipp auf die Uhr, um zu jetzt zurückzukehren.',
+      'Les ombres des montagnes pour le jour choisi. Fais glisser le soleil autour de la date pour changer l’heure (cela les active aussi) ; touche l’horloge pour revenir à maintenant.',
+      'Le ombre delle montagne per il giorno scelto. Trascina il sole attorno alla data per cambiare l’ora (così si attivano anche); tocca l’orologio per tornare ad adesso.',
+      'Las sombras de las montañas en el día elegido. Arrastra el sol alrededor de la fecha para cambiar la hora (eso también las activa); toca el reloj para volver a ahora.',
+    ],
+  "Weather-station masts, coloured by the model's error there. Tap one for its error and season.": [
+    'Messstationen, gefärbt nach dem Fehler des Modells. Antippen zeigt Fehler und Saison.',
+    'Stations de mesure, colorées selon l’erreur du modèle. Touche-en une pour voir son erreur et sa saison.',
+    'Stazioni di misura, colorate secondo l’errore del modello. Toccane una per vedere errore e stagione.',
+    'Estaciones de medida, coloreadas según el error del modelo. Toca una para ver su error y su temporada.',
+  ],
+
+  unknown: ['unbekannt', 'inconnu', 'sconosciuto', 'desconocido'],
+  'tree cover': ['Wald', 'forêt', 'bosco', 'bosque'],
+  shrubland: ['Buschland', 'broussailles', 'arbusti', 'matorral'],
+  grassland: ['Grasland', 'prairie', 'prati', 'pradera'],
+  cropland: ['Ackerland', 'cultures', 'coltivi', 'cultivos'],
+  'built-up': ['bebaut', 'bâti', 'edificato', 'edificado'],
+  'bare / sparse': ['kahl / karg', 'nu / clairsemé', 'spoglio / rado', 'desnudo / ralo'],
+  'snow and ice': ['Schnee und Eis', 'neige et glace', 'neve e ghiaccio', 'nieve y hielo'],
+  water: ['Wasser', 'eau', 'acqua', 'agua'],
+  wetland: ['Feuchtgebiet', 'zone humide', 'zona umida', 'humedal'],
+  mangroves: ['Mangroven', 'mangroves', 'mangrovie', 'manglares'],
+  'moss and lichen': [
+    'Moos und Flechten',
+    'mousses et lichens',
+    'muschi e licheni',
+    'musgo y líquenes',
+  ],
 };
