@@ -127,9 +127,9 @@ export const layers: Rows = {
   'Model snow depth at the end of the day. The colour scale adjusts to the deepest cells as they load.':
     [
       'Modell-Schneehöhe am Tagesende. Die Farbskala passt sich beim Laden an die tiefsten Zellen an.',
-      'Hauteur de neige du modèle en fin de journée. L’échelle de couleurs s’ajuste aux cellules les plus enneigées au fil du chargement.',
-      'Altezza neve del modello a fine giornata. La scala dei colori si adatta alle celle più innevate man mano che si caricano.',
-      'Espesor de nieve del modelo al final del día. La escala de color se ajusta a las celdas con más nieve a medida que cargan.',
+      'Modèle, en fin de journée. L’échelle de couleurs s’ajuste aux cellules les plus enneigées au fil du chargement.',
+      'Modello, a fine giornata. La scala dei colori si adatta alle celle più innevate man mano che si caricano.',
+      'Modelo, al final del día. La escala de color se ajusta a las celdas con más nieve a medida que cargan.',
     ],
   'Change in modelled snow depth from {start} to {end}. Orange shows settling and melt.': [
     'Änderung der modellierten Schneehöhe von {start} bis {end}. Orange zeigt Setzung und Schmelze.',

@@ -430,8 +430,8 @@ export const spot: Rows = {
     ],
 
   mean: ['Mittel', 'moyenne', 'media', 'media'],
-  'above 2,000 m': ['über 2000 m', 'au-dessus de 2000 m', 'sopra 2000 m', 'sobre 2000 m'],
-  below: ['darunter', 'en dessous', 'sotto', 'debajo'],
+  'above 2,000 m': ['über 2000 m', '> 2000 m', 'sopra 2000 m', 'sobre 2000 m'],
+  below: ['darunter', '< 2000 m', 'sotto', 'debajo'],
   'elevation split: heightmap still loading': [
     'Höhenstufen: Höhenkarte lädt noch',
     'tranches d’altitude : carte des altitudes en chargement',
