@@ -1,4 +1,5 @@
 // What a mast is called.
+import { t } from '../core/language/i18n.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
 
 const UUID_START = /^[\da-f]{8}-[\da-f]{4}/i;
@@ -8,7 +9,9 @@ const LONGEST = 28;
 export function stationLabel({ id, network }: Pick<StationRecord, 'id' | 'network'>): string {
   const text = String(id);
   const own = text.slice(text.indexOf(':') + 1);
-  return UUID_START.test(own) ? `${network} station ${own.slice(0, 8)}` : own.slice(0, LONGEST);
+  return UUID_START.test(own)
+    ? t('{network} station {id}', { network, id: own.slice(0, 8) })
+    : own.slice(0, LONGEST);
 }
 
 export const stationName = (station: StationRecord): string =>

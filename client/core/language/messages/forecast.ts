@@ -239,8 +239,8 @@ export const forecast: Rows = {
     'corsa sconosciuta',
     'pasada desconocida',
   ],
-  'evening run': ['Abendlauf', 'calcul du soir', 'corsa della sera', 'pasada de la tarde'],
-  'morning run': ['Morgenlauf', 'calcul du matin', 'corsa del mattino', 'pasada de la mañana'],
+  'evening run': ['Abendlauf', 'calcul du soir', 'corsa della sera', 'pasada vespertina'],
+  'morning run': ['Morgenlauf', 'calcul du matin', 'corsa del mattino', 'pasada matinal'],
   '{hour} UTC run': [
     'Modelllauf um {hour} UTC',
     'calcul de {hour} UTC',

@@ -390,4 +390,10 @@ export const stations: Rows = {
     'nessuna conversione',
     'sin conversión',
   ],
+  '{network} station {id}': [
+    '{network}, Station {id}',
+    '{network}, station {id}',
+    '{network}, stazione {id}',
+    '{network}, estación {id}',
+  ],
 };
