@@ -2,14 +2,13 @@
 // snow. Only then is anything drawn, since on a slow device each frame holds up all that loads.
 import type { ShellContext } from '../shell-context.ts';
 
-/** Its mark on the page's own timeline. */
-export const FIRST_PICTURE = 'first picture';
 const LOOK_MS = 40;
 /** Longer than this the loading screen does not wait for ground, or it would hide a place that has none. */
 const GROUND_MS = 3000;
+const LINK_MS = 3000;
 
 export function createFirstPicture({ S, map, runtime }: ShellContext): () => Promise<void> {
-  const pause = () => new Promise<void>((go) => runtime.after(LOOK_MS, go));
+  const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
   function isReady(): boolean {
     if (map.ovShowing()) return true;
@@ -24,7 +23,14 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   async function ready(): Promise<void> {
     const endMs = runtime.ticksMs() + GROUND_MS;
     map.poke();
-    while (!isReady() && runtime.ticksMs() < endMs) await pause();
+    while (!isReady() && runtime.ticksMs() < endMs) await pause(LOOK_MS);
+  }
+
+  /** Some drivers link programs beside the page's own work, and may be slow to say that they are done. */
+  async function linkPrograms(): Promise<void> {
+    const { renderer, scene, camera } = map;
+    if (!renderer.extensions.has('KHR_parallel_shader_compile')) return;
+    await Promise.race([renderer.compileAsync(scene, camera), pause(LINK_MS)]);
   }
 
   const drawn = () =>
@@ -38,15 +44,11 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
 
   return async () => {
     await ready();
-    const { extensions } = map.renderer;
-    // Where the driver links programs beside the page's own work.
-    if (extensions.has('KHR_parallel_shader_compile')) {
-      await map.renderer.compileAsync(map.scene, map.camera);
-    }
+    await linkPrograms();
     S.isCovered = false;
     await drawn();
     // Lets the browser show it before the page around it is laid out.
-    await new Promise<void>((go) => runtime.after(0, go));
-    performance.mark(FIRST_PICTURE);
+    await pause(0);
+    performance.mark('first picture');
   };
 }

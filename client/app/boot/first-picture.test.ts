@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { createFirstPicture } from './first-picture.ts';
+
+/** Snow lies after a second. Then programs are linked, which takes `linkMs`. */
+function start(linkMs: number) {
+  const runtime = fakeRuntime();
+  const startMs = runtime.ticksMs();
+  const sinceMs = () => runtime.ticksMs() - startMs;
+  const node = {
+    mesh: { visible: true },
+    get _needsFieldSync() {
+      return sinceMs() < 1000;
+    },
+  };
+  const S = { isCovered: true, merc: { nodeAt: () => node, nodes: new Map([['5/1/1', node]]) } };
+  let drawnMs = Number.NaN;
+  const map = {
+    ovShowing: () => false,
+    target: () => ({ x: 0, z: 0 }),
+    poke() {},
+    view: {
+      onFrame(tell: () => void) {
+        drawnMs = sinceMs();
+        void Promise.resolve().then(tell);
+        return () => {};
+      },
+    },
+    renderer: {
+      extensions: { has: () => true },
+      compileAsync: () =>
+        new Promise<void>((done) => linkMs < Infinity && runtime.after(linkMs, done)),
+    },
+  };
+  const isDone = createFirstPicture({ S, map, runtime } as unknown as ShellContext)();
+  return { S, runtime, isDone, drawnMs: () => drawnMs };
+}
+
+test.each([
+  ['once snow lies and the programs are linked', 1000, 2000],
+  ['in the end also when a program never is', Infinity, 4000],
+])('the map is drawn %s', async (_, linkMs, dueMs) => {
+  const { S, runtime, isDone, drawnMs } = start(linkMs);
+  await runtime.advance(dueMs - 100);
+  expect([S.isCovered, drawnMs()]).toEqual([true, Number.NaN]);
+  await runtime.advance(300);
+  await isDone;
+  expect(S.isCovered).toBe(false);
+});
