@@ -18,8 +18,8 @@ const text = (id: string) => document.getElementById(id)!.textContent;
 export function progress(estimate: number, loaded: number, expected: number) {
   const { splash } = makeSplash(loaded, expected);
   splash.expectBytes(estimate);
-  const { width } = document.getElementById('splashBar')!.style;
-  return [width, text('splashBytes'), text('splashRate')];
+  const left = Number.parseFloat(document.getElementById('splashBar')!.style.translate);
+  return [`${100 + left}%`, text('splashBytes'), text('splashRate')];
 }
 
 /** What a person sees and can reach 700 ms after the start has ended. */

@@ -60,7 +60,7 @@ export function createSplash(
     const got = net.loadedEq();
     const all = Math.max(expected, net.expectedEq());
     const percent = expected ? Math.min(100, (100 * got) / all) : UNKNOWN_PERCENT;
-    $('splashBar').style.width = `${percent}%`;
+    $('splashBar').style.translate = `${percent - 100}%`;
     $('splashBytes').textContent = expected
       ? t('{n} of {total}', { n: mb(got), total: mb(all) })
       : mb(got);
