@@ -1,10 +1,15 @@
 // The decode worker. The shim comes first, so that in the phone app it hears the worker's first
 // message, and answers its requests from saved copies.
 import './offline-worker.ts';
+import { TZ } from '../days/vienna-clock.ts';
 import { createNqJobs } from './nq-jobs.ts';
 import type { ToNqWorker } from './nq-protocol.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
+
+// The first formatter of a browser's process reads its tables of languages and time zones. Here that
+// happens while there is nothing to decode yet; the page's own thread would pay for it as it starts.
+new Intl.DateTimeFormat(navigator.language, { timeZone: TZ, weekday: 'short' }).format();
 
 const receive = createNqJobs((message, transfer = []) => self.postMessage(message, transfer));
 

@@ -28,7 +28,8 @@ const KIND_ORDER: Readonly<Record<string, number>> = {
 const TIER_SCORE = [0, 1700, 370, 230, 150];
 const BAND = 5;
 
-const german = new Intl.Collator('de');
+/** Made with the first search: the page starts sooner without it. */
+let german: Intl.Collator | undefined;
 
 export const kindRank = (kind: string): number => KIND_ORDER[kind] ?? 9;
 
@@ -38,7 +39,10 @@ export function prominence({ prom = 0, iso_km = 0, ele = 0, tier }: SearchRow): 
   return TIER_SCORE[tier ?? -1] ?? 100;
 }
 
-export const compareNames = (a: SearchRow, b: SearchRow): number => german.compare(a.name, b.name);
+export function compareNames(a: SearchRow, b: SearchRow): number {
+  german ??= new Intl.Collator('de');
+  return german.compare(a.name, b.name);
+}
 
 /** Negative when `a` comes first: a closer match beats a more important kind. */
 export function rankCompare(a: ScoredRow, b: ScoredRow): number {
