@@ -153,7 +153,6 @@ function addLayers(ctx: ShellContext) {
     trust,
     pulse,
     onWinter: background.onWinter,
-    paintButtons: buttons.paintButtons,
     holdDepthScale: look.holdDepthScale,
   };
 }
@@ -208,7 +207,7 @@ export function startApp(): void {
   add(env, { afterRender, onShotState: pill.onShotState, viewUrl: address.viewUrl });
   net.on(pill.pillUpdate);
   createShareButton(ctx);
-  const { autoSlowNet, stepDay } = installControls(ctx, {
+  const { autoSlowNet, stepDay, finishControls } = installControls(ctx, {
     sheets,
     downloads: sched,
     stopPrefetch: days.stopPrefetch,
@@ -220,8 +219,6 @@ export function startApp(): void {
     },
   });
   add(ctx, { stepDay });
-  layers.paintButtons();
-  ctx.syncChromeState();
   neighbours.mapOv.init();
 
   const refresh = createManifestRefresh(ctx, { ...days, ...layers.trust });
@@ -234,6 +231,7 @@ export function startApp(): void {
     locate: () => position.locate(false),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,
+    finishControls,
   });
   installRefresh(ctx, refresh);
   publishHandle(ctx, {

@@ -113,7 +113,7 @@ export function start(): void {
     setLowPerf: note('setLowPerf'),
     toggleIngest: () => {},
     loadFpsMeter: () => new Promise(() => {}),
-  });
+  }).finishControls();
   net.on(createPill(ctx, net, { active: false }).pillUpdate);
   ctx.syncChromeState();
 }

@@ -36,6 +36,8 @@ export interface BootParts {
   /** The network is so slow that the reader gets Topo. */
   mayStartSlow(): void;
   startAvyIntroPulse(): void;
+  /** Once the first picture is there, and before the loading screen goes. */
+  finishControls(): void;
 }
 
 const CAMERA_URL_MS = 2500;
@@ -186,6 +188,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         const ms = Math.round(runtime.ticksMs());
         console.info(`forecast: first paint ${mb(net.done)} (${ms} ms)`);
       },
+      () => {
+        if (S.rows[index]) ctx.reloadStations(index);
+      },
       showPlaces,
       () => {
         if (!declared() && camera.lon === undefined && !q.get('place')) openModal();
@@ -274,6 +279,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     await drawFirstDay(index, terrain);
+    parts.finishControls();
     ctx.updateFreshness();
     void parts.loadAccuracy();
     splash.hide();

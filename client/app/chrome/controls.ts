@@ -35,14 +35,23 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { stepDay } = createDayControls(ctx);
   $('ctlNorth').addEventListener('click', () => ctx.map.faceNorth(REDUCED));
   $('ctlOverview').addEventListener('click', () => ctx.map.flyToOverview());
-  hideAbsentControls(ctx.neighbours);
-  pops.placeLayerNodes();
-  createLayout(ctx, { ...pops, layersSheet });
-  createDatePillFit(ctx);
-  installHotkeys(
-    hotkeyApi(ctx, { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers }),
-    $,
-    runtime,
-  );
-  return { autoSlowNet, stepDay };
+  return {
+    autoSlowNet,
+    stepDay,
+    /**
+     * What measures the controls or answers keys. Behind the loading screen nobody sees or reaches them, so
+     * the first picture does not wait for it.
+     */
+    finishControls(): void {
+      hideAbsentControls(ctx.neighbours);
+      pops.placeLayerNodes();
+      createLayout(ctx, { ...pops, layersSheet });
+      createDatePillFit(ctx);
+      installHotkeys(
+        hotkeyApi(ctx, { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers }),
+        $,
+        runtime,
+      );
+    },
+  };
 }

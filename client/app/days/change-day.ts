@@ -73,7 +73,8 @@ export function createDayChange(
         await ctx.map.updateLOD(false);
         return;
       }
-      ctx.reloadStations(index);
+      // The first picture does not wait for stations.
+      if (!S.firstPass) ctx.reloadStations(index);
       await ctx.map.updateLOD(S.firstPass);
       if (S.rows[S.dateIdx] === row) dayDrawn.tell(row);
       ctx.schedulePrefetch();
