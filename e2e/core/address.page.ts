@@ -28,6 +28,14 @@ export function editQuery(change: Record<string, string | null>) {
   return here();
 }
 
+/** The address after each change that is made while it is held, and once it no longer is. */
+export function editHeld(...changes: Record<string, string | null>[]) {
+  const write = address.holdAddress();
+  const seen = changes.map(editQuery);
+  write();
+  return [...seen, here()];
+}
+
 /** As a unit does that knows only the browser's own history. */
 export function pushRaw(path: string) {
   history.pushState(null, '', path);

@@ -31,6 +31,16 @@ test('what units write as a query lands in the hash', async ({ lab }) => {
   expect(await page.typeHash('d5k')).toBe('/beta/?sun=0930#slope,topo,d5k,p2,v2');
 });
 
+test('an address that is held takes all changes at once when it is let go', async ({ lab }) => {
+  const page = load(lab);
+  await page.open('/?sun=0930#slope,v2');
+  expect(await page.editHeld({ sun: null, debug: '1' }, { since: '2' })).toEqual([
+    '/?sun=0930#slope,v2',
+    '/?sun=0930#slope,v2',
+    '/?debug=1#slope,p2,v2',
+  ]);
+});
+
 test('a place in the path locates the camera', async ({ lab }) => {
   const page = load(lab);
   await page.open('/habicht');

@@ -1,7 +1,7 @@
 // From the address to a drawn forecast: range, day, ground, camera and the first plan behind the loading
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
-import { BASE, urlState, viewQuery } from '../../core/address/urlstate.ts';
+import { BASE, holdAddress, urlState, viewQuery } from '../../core/address/urlstate.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/calendar.ts';
 import { pickDayIndex } from '../../core/days/dates.ts';
 import type { ForecastManifest } from '../../core/forecast-data.ts';
@@ -246,6 +246,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   }
 
   async function start(): Promise<void> {
+    const writeAddress = holdAddress();
     splash.step('boot', t("Finding today's forecast"));
     const range = pickRange();
     const placeRead = findPlace(range);
@@ -279,6 +280,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     await drawFirstDay(index, terrain);
+    writeAddress();
+    ctx.env.updateLegend();
     parts.finishControls();
     ctx.updateFreshness();
     void parts.loadAccuracy();

@@ -107,6 +107,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   /** Writes only what has changed: it runs with every pass of a moving map. */
   function updateLegend(): void {
     bindColours();
+    if (S.isCovered) return; // nobody reads it behind the loading screen
     const now = facts();
     const spec = legendSpec(now);
     if (!spec) {

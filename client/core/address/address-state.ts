@@ -36,6 +36,8 @@ export interface AddressState {
   readonly legacyLink: boolean;
   canonPath(path: string): string;
   flush(): void;
+  /** Writes nothing until the answer is called: each new address costs the browser's time. */
+  holdAddress(): () => void;
   viewQuery(): URLSearchParams;
   stateUrl(): URL;
   commitUrl(address: URL | string): void;
@@ -75,7 +77,11 @@ export function createAddressState(page: Window, base: string): AddressState {
     return `${short}/` === base ? base : short || '/';
   }
 
-  const restQuery = () => splitQuery(new URLSearchParams(location.search))[1];
+  let isHeld = false;
+  /** The query that waits to be written, without the view's keys. */
+  let heldRest: URLSearchParams | null = null;
+
+  const restQuery = () => heldRest ?? splitQuery(new URLSearchParams(location.search))[1];
 
   function addressOf(path: string, rest: URLSearchParams, params: URLSearchParams): string {
     const written = canonPath(path);
@@ -93,6 +99,8 @@ export function createAddressState(page: Window, base: string): AddressState {
   }
 
   function flush(rest = restQuery()): void {
+    heldRest = isHeld ? rest : null;
+    if (isHeld) return;
     const address = addressOf(location.pathname, rest, view);
     if (address === location.pathname + location.search + location.hash) return;
     writeEntry(replaceEntry, history.state, address);
@@ -164,6 +172,13 @@ export function createAddressState(page: Window, base: string): AddressState {
     legacyLink,
     canonPath,
     flush: () => flush(),
+    holdAddress() {
+      isHeld = true;
+      return () => {
+        isHeld = false;
+        flush();
+      };
+    },
     viewQuery() {
       const query = longQuery();
       if (slug !== null) query.set('place', slug);

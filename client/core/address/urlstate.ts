@@ -9,6 +9,7 @@ export const {
   legacyLink,
   canonPath,
   flush,
+  holdAddress,
   viewQuery,
   stateUrl,
   commitUrl,
