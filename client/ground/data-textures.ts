@@ -37,18 +37,9 @@ function dataTexture(
   return texture;
 }
 
-/** Height codes as they are; with a mask, a second channel says where water is. */
-export function heightTexture(codes: Codes, w: number, h: number, water?: Uint8Array): DataTexture {
-  if (!water) {
-    return dataTexture(codes, [w, h], RedIntegerFormat, UnsignedShortType, NearestFilter);
-  }
-  const pairs = new Uint16Array(2 * w * h);
-  for (let at = 0; at < w * h; at++) {
-    pairs[2 * at] = codes[at];
-    pairs[2 * at + 1] = water[at] ? 1 : 0;
-  }
-  return dataTexture(pairs, [w, h], RGIntegerFormat, UnsignedShortType, NearestFilter);
-}
+/** Two channels: the height's code, and whether there is water. */
+export const heightTexture = (pairs: Codes, w: number, h: number): DataTexture =>
+  dataTexture(pairs, [w, h], RGIntegerFormat, UnsignedShortType, NearestFilter);
 
 export const landcoverTexture = (classes: Bytes, n: number): DataTexture =>
   dataTexture(classes, [n, n], RedIntegerFormat, UnsignedByteType, NearestFilter);

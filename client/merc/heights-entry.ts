@@ -14,6 +14,8 @@ export interface DecodedHeights {
   readonly water: Uint8Array;
   /** As stored: 0 for no data, else metres are (code - 1) * `scale` + `offset`. */
   readonly codes: Uint16Array;
+  /** Each code, followed by its water. */
+  readonly pairs: Uint16Array<ArrayBuffer>;
   readonly scale: number;
   readonly offset: number;
   /** Metres; both 0 where nothing has data. */
@@ -24,7 +26,9 @@ export interface DecodedHeights {
 }
 
 /** A tile that the scene holds. Nodes at or below it may draw it, each its own part. */
-export interface HeightsEntry extends Omit<DecodedHeights, 'codes'>, Partial<AvyTileState> {
+export interface HeightsEntry
+  extends Omit<DecodedHeights, 'codes' | 'pairs'>,
+    Partial<AvyTileState> {
   /** "z/x/y". */
   readonly key: string;
   readonly z: number;

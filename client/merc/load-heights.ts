@@ -1,5 +1,6 @@
 // One tile of heights: reading it, and holding it against what the release says of its tiles.
 import type { JobTag } from '../core/net/job-tag.ts';
+import { heightGrid } from '../core/raster/height-grid.ts';
 import type { NqRequest } from '../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { gridResM, SAMPLES, sourceResM, tileBounds } from '../geo/mercator.ts';
@@ -28,12 +29,11 @@ function agrees(scale: number, offset: number, z: number, codec: HeightCodec): b
 }
 
 export function decodeHeightsNQ(
-  { w, h, bits, frames, scale, offset, bytes = 0 }: HeightRaster,
+  { w, h, bits, frames, scale, offset, grid, bytes = 0 }: HeightRaster,
   z: number,
   codec?: HeightCodec,
 ): DecodedHeights {
   const count = SAMPLES * SAMPLES;
-  const [codes, waterFrame] = frames;
   const isWhole =
     frames.length === 2 &&
     frames.every((frame) => frame instanceof Uint16Array && frame.length === count);
@@ -46,28 +46,15 @@ export function decodeHeightsNQ(
   if (codec && !agrees(scale, offset, z, codec)) {
     throw new Error(`NQ height scale/offset disagrees with Mercator manifest at z${z}`);
   }
-  const heights = new Float32Array(count);
-  const water = new Uint8Array(count);
-  let [zmin, zmax] = [Infinity, -Infinity];
-  for (let at = 0; at < count; at++) {
-    if (codes[at] === 0) {
-      heights[at] = Number.NaN;
-      continue;
-    }
-    const metres = (codes[at] - 1) * scale + offset;
-    heights[at] = metres;
-    if (metres < zmin) zmin = metres;
-    if (metres > zmax) zmax = metres;
-    if (waterFrame[at]) water[at] = 1;
-  }
-  if (zmin > zmax) [zmin, zmax] = [0, 0];
+  const { metres, water, pairs, lowestM, highestM } = grid ?? heightGrid({ frames, scale, offset });
   return {
     N: w - 1,
-    h: heights,
+    h: metres,
     water,
-    codes: codes as Uint16Array,
-    zmin,
-    zmax,
+    codes: frames[0] as Uint16Array,
+    pairs,
+    zmin: lowestM,
+    zmax: highestM,
     scale,
     offset,
     bytes,
@@ -101,6 +88,7 @@ export async function loadHeights<Result = DecodedHeights>(
     raster = await read(`${(root ?? ROOT).replace(/\/+$/, '')}/${z}/${x}/${y}.nq.gz`, {
       ...request,
       out: 'codes',
+      grid: true,
       label: `${spacing} m terrain`,
       timeoutMs: READ_MS,
       lane: 'merc',

@@ -44,18 +44,19 @@ const renderer = new WebGLRenderer({ antialias: false, preserveDrawingBuffer: tr
 renderer.setSize(SIDE_PX, SIDE_PX);
 renderer.setClearColor(0, 0);
 
+/** Pairs as the ground's shader reads them. */
+const withWater = (codes: Uint16Array, isWater = false) =>
+  Uint16Array.from({ length: 2 * codes.length }, (_, at) =>
+    at % 2 ? Number(isWater) : codes[at / 2],
+  );
+
 function material({ isNode, heightM, rise = 0, picture, hasWater }: Ground): ShaderMaterial {
   const side = N + 1;
   const codes = Uint16Array.from(
     { length: side * side },
     (_, at) => 10 * (heightM + rise * ((at % side) - N / 2) * (SIDE_M / N)) + (isNode ? 1 : 0),
   );
-  const heights = heightTexture(
-    codes,
-    side,
-    side,
-    new Uint8Array(side * side).fill(hasWater ? 1 : 0),
-  );
+  const heights = heightTexture(withWater(codes, hasWater), side, side);
   const ground = tileMaterial(sharedUniforms(), heights, N, [0, 0, SIDE_M, SIDE_M]);
   const u = ground.uniforms;
   u.winterCov.value = coverageTexture(new Uint8Array([255]), 1, 1);
@@ -132,7 +133,7 @@ export function slopesApart(part: number, reachM: number, skiReachM: number, gai
     'float bytes = slopeAsp(vUv).x / 90.0 * 255.0; fragColor = vec4(floor(bytes) / 255.0, fract(bytes), 0.0, 1.0);',
   );
   const u = mat.uniforms;
-  u.hmap.value = heightTexture(codes, side, side, new Uint8Array(side * side));
+  u.hmap.value = heightTexture(withWater(codes), side, side);
   u.hRect.value.set(0, 0, part, part);
   u.texelM.value.set(texelM, texelM);
   u.slopeReach.value = reachM;

@@ -117,6 +117,10 @@ export interface Case {
   textures?: Record<string, { width: number; texels: number[][]; isFloat?: boolean }>;
 }
 
+/** Pairs as the ground's shader reads them: the second number says where water is. */
+const withWater = (codes: Uint16Array) =>
+  Uint16Array.from({ length: 2 * codes.length }, (_, at) => (at % 2 ? 0 : codes[at / 2]));
+
 /** The pixels by rows, with relief, haze and sky switched off unless `values` sets them. */
 function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...depths }: Case) {
   const ground = material({ MERC_NODE: 1, ...(layer === LAYER_AVALANCHE && { AVY: 1 }) });
@@ -131,7 +135,7 @@ function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...dept
     Math.round(1 + 10 * (2000 + rise * (at % (N + 1)) * (SIDE_M / N))),
   );
   set({
-    hmap: heightTexture(codes, N + 1, N + 1, new Uint8Array(codes.length)),
+    hmap: heightTexture(withWater(codes), N + 1, N + 1),
     hScale: 0.1,
     hOff: 0,
     texelM: [SIDE_M / N, SIDE_M / N],
@@ -211,7 +215,7 @@ vec4 missOf(vec3 p) {
 /** Draws a flat overview mesh from the south and answers the height of its top and foot, world metres. */
 export function overviewFromTheSide(groundM: number, values: Record<string, number>) {
   const codes = new Uint16Array(91 * 91).fill(groundM * 10);
-  const heights = heightTexture(codes, 91, 91, new Uint8Array(codes.length));
+  const heights = heightTexture(withWater(codes), 91, 91);
   const ground = tileMaterial(sharedUniforms(), heights, 90, [0, 0, 9000, 9000]);
   const uniforms = ground.uniforms as Record<string, { value: unknown }>;
   for (const [name, value] of Object.entries(values)) uniforms[name].value = value;

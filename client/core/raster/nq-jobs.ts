@@ -1,6 +1,7 @@
 // The decode worker's work: reads a file, inflates it, decodes it. Several run at once, taking turns
 // while they wait for the network.
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
+import { heightGrid } from './height-grid.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from './nq-protocol.ts';
 import {
   decodeNq1,
@@ -27,9 +28,11 @@ export function createNqJobs(
     const timer = timeoutMs > 0 ? setTimeout(timeOut, timeoutMs) : undefined;
     try {
       const result = await read(job, abort.signal);
+      const { metres, water, pairs } = result.grid ?? {};
+      const arrays = [...result.frames, metres, water, pairs].filter((each) => each !== undefined);
       post(
         { id, result },
-        result.frames.map(({ buffer }) => buffer),
+        arrays.map(({ buffer }) => buffer),
       );
     } catch (error) {
       // Browsers differ in whether an aborted request fails with the signal's reason.
@@ -44,7 +47,7 @@ export function createNqJobs(
   }
 
   async function read(
-    { id, url, out, bytes }: NqJob,
+    { id, url, out, grid, bytes }: NqJob,
     signal: AbortSignal,
   ): Promise<NqDecodeResult> {
     const response = await request(url, { signal });
@@ -64,7 +67,7 @@ export function createNqJobs(
       post({ id, progress: got, total });
     }
     post({ id, progress: got, total: got, done: true });
-    return decodeFile(join(pieces, got), out);
+    return decodeFile(join(pieces, got), out, grid);
   }
 
   return async (message) => {
@@ -89,9 +92,11 @@ async function* piecesOf(response: Response): AsyncGenerator<Uint8Array> {
 export async function decodeFile(
   file: Uint8Array<ArrayBuffer>,
   out: NqOut,
+  withGrid = false,
 ): Promise<NqDecodeResult> {
   const data = isGzip(file) ? await gunzip(file, LARGEST_BYTES) : file;
   const startMs = performance.now();
   const result = decodeNq1(data, out);
-  return { ...result, decodeMs: performance.now() - startMs };
+  const grid = withGrid && result.frames.length === 2 ? heightGrid(result) : undefined;
+  return { ...result, ...(grid && { grid }), decodeMs: performance.now() - startMs };
 }

@@ -14,6 +14,8 @@ const REST_MS = 10_000;
 
 export interface NqRequest {
   out?: NqOut;
+  /** The file holds heights and water, and is wanted as a grid of them too. */
+  grid?: boolean;
   /** Declared size. */
   bytes?: number;
   /** Shown in the download pill. */
@@ -154,7 +156,7 @@ export class NQPool {
   #absolute = (address: string) => new URL(address, this.#parts.base()).href;
 
   #read(url: string, request: NqRequest, signal?: AbortSignal): Promise<NqDecodeResult> {
-    const { out = 'half', bytes = 0, label = '', silent, timeoutMs = 0 } = request;
+    const { out = 'half', grid, bytes = 0, label = '', silent, timeoutMs = 0 } = request;
     if ((this.#notFound.get(url) ?? 0) > this.#parts.ticksMs()) {
       return Promise.reject(readError(`404 ${url}`));
     }
@@ -176,7 +178,7 @@ export class NQPool {
       const ignoreSignal = () => signal?.removeEventListener('abort', cancel);
       const read: Read = { url, seat, bytes, aborted: false, ignoreSignal, resolve, reject };
       this.#reads.set(id, read);
-      seat.worker.postMessage({ id, url, out, bytes, timeoutMs });
+      seat.worker.postMessage({ id, url, out, ...(grid && { grid }), bytes, timeoutMs });
       if (signal?.aborted) cancel();
       else signal?.addEventListener('abort', cancel, { once: true });
     });
@@ -243,7 +245,7 @@ export class NQPool {
   }
 }
 
-const jobKey = (url: string, { out = 'half' }: NqRequest) => `${out}|${url}`;
+const jobKey = (url: string, { out = 'half', grid }: NqRequest) => `${grid ? 'grid' : out}|${url}`;
 
 const tagOf = (url: string, { tag, bytes = 0 }: NqRequest): JobTag => ({
   kind: 'nq',

@@ -6,6 +6,8 @@ export interface NqJob {
   id: number;
   url: string;
   out: NqOut;
+  /** The file holds heights and water, and is wanted as a grid of them too. */
+  grid?: boolean;
   /** Declared size of the file, 0 when none is. */
   bytes: number;
   /** 0: none. */

@@ -4,6 +4,7 @@
 // a zigzag residual; 16-bit codes lie in two planes, all low bytes before all high ones. Code 0 is no
 // data, any other stands for (code - 1) * scale + offset. Rows run as their reader has it.
 import type { FieldStats } from '../forecast-data.ts';
+import type { HeightGrid } from './height-grid.ts';
 import { toHalf } from './to-half.ts';
 
 export const HEADER_BYTES = 32;
@@ -29,6 +30,8 @@ export interface NqDecodeResult {
   decodeMs: number;
   /** Length of the inflated file. */
   bytes: number;
+  /** Only where it was asked for. */
+  grid?: HeightGrid;
 }
 
 interface Header {

@@ -175,8 +175,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   const build = (decode: () => DecodedHeights) => {
     const heights = decode();
     const side = heights.N + 1;
-    const codes = heights.codes as Uint16Array<ArrayBuffer>;
-    return { heights, tex: heightTexture(codes, side, side, heights.water) };
+    return { heights, tex: heightTexture(heights.pairs, side, side) };
   };
   try {
     const made = await loadHeights(s.heightRoot, z, x, y, {
@@ -247,7 +246,7 @@ function store(
   tileKey: string,
   { heights, tex }: { heights: DecodedHeights; tex: HeightsEntry['tex'] },
 ): void {
-  const { codes: _, ...kept } = heights;
+  const { codes: _codes, pairs: _pairs, ...kept } = heights;
   const { rect } = s.metricsOf(z, x, y);
   const entry: HeightsEntry = {
     ...kept,
