@@ -41,6 +41,7 @@ export interface BootParts {
 }
 
 const CAMERA_URL_MS = 2500;
+const SNOWFALL_MS = 1000;
 const RETRY_MS = 20_000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
 const PLACE_MS = 5000;
@@ -285,6 +286,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     parts.finishControls();
     ctx.updateFreshness();
     void parts.loadAccuracy();
+    // Its first frame needs programs of its own, which would hold back the map's first picture.
+    map.snow.setHold(true);
+    runtime.after(SNOWFALL_MS, () => {
+      map.snow.setHold(ctx.env.lowPerf());
+      map.wake();
+    });
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();
