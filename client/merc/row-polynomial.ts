@@ -20,9 +20,10 @@ export const evalZPoly = ({ z0, z1, c0, c1, c2 }: RowPolynomial, v: number): num
 
 /** World z of the 129 rows of vertices. */
 export function rowsOf(node: Pick<MercNode, 'poly' | 'surfaceRows'>): Float64Array {
-  node.surfaceRows ??= Float64Array.from({ length: SAMPLES }, (_, j) =>
-    evalZPoly(node.poly, j / SEG),
-  );
+  if (!node.surfaceRows) {
+    node.surfaceRows = new Float64Array(SAMPLES);
+    for (let j = 0; j < SAMPLES; j++) node.surfaceRows[j] = evalZPoly(node.poly, j / SEG);
+  }
   return node.surfaceRows;
 }
 

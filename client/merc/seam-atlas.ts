@@ -44,15 +44,21 @@ const originOf = (slot: number): [column: number, row: number] => [
   Math.floor(slot / PER_ROW) * SIDES,
 ];
 
+const isSameLine = (a: SeamLine, b: SeamLine) =>
+  a.min === b.min && a.max === b.max && a.heights.every((height, i) => height === b.heights[i]);
+
 /** Copies a node's seams into its block; answers whether any changed. */
 function fill(data: Float32Array, { slot, lines }: Block, node: MercNode): boolean {
   const [column, row] = originOf(slot);
   let changed = false;
   for (let side = 0; side < SIDES; side++) {
     const line = node.seamFrom[side];
-    if (!line || !(node.edgeFlags & (1 << side)) || lines[side] === line) continue;
-    data.set(line.heights, (row + side) * WIDTH + column);
+    const before = lines[side];
+    if (!line || !(node.edgeFlags & (1 << side)) || before === line) continue;
     lines[side] = line;
+    // Often an edge is made anew with the same heights, and an upload costs far more than this look.
+    if (before && isSameLine(before, line)) continue;
+    data.set(line.heights, (row + side) * WIDTH + column);
     changed = true;
   }
   return changed;

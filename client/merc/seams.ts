@@ -59,18 +59,19 @@ const spanOf = ({ z }: { readonly z: number }) => 1 << (LATTICE_Z - z);
 /** One number for a side of a node. */
 const edgeId = ({ node: { z, x, y }, side }: Edge) => 4 * nid(z, x, y) + side;
 
-/** The point at a share of a side, which runs from the west or from the north. */
-function pointOf({ node, side }: Edge, t: number): [px: number, py: number] {
-  const u = side === EAST ? 1 : side === WEST ? 0 : t;
-  const v = side === SOUTH ? 1 : side === NORTH ? 0 : t;
-  const span = spanOf(node);
-  return [(node.x + u) * span, (node.y + v) * span];
-}
+const isRow = (side: number) => side === NORTH || side === SOUTH;
 
-const pointKey = ([px, py]: readonly [number, number]) => px * (LATTICE + 1) + py;
+// The lattice point at a share of a side, which runs from the west or from the north. Two numbers in place
+// of a pair: thousands are asked for when the view turns.
+const pointX = ({ node, side }: Edge, t: number) =>
+  (node.x + (side === EAST ? 1 : side === WEST ? 0 : t)) * spanOf(node);
+const pointY = ({ node, side }: Edge, t: number) =>
+  (node.y + (side === SOUTH ? 1 : side === NORTH ? 0 : t)) * spanOf(node);
+
+const pointKey = (px: number, py: number) => px * (LATTICE + 1) + py;
 
 /** Metres, 0 where there is no data: what the shader draws there. */
-function heightAt(source: HeightsEntry, [px, py]: readonly [number, number]): number {
+function heightAt(source: HeightsEntry, px: number, py: number): number {
   const span = spanOf(source);
   const { h, N, x, y } = source;
   return sampleNodeHeight(h, N, WHOLE, px / span - x, py / span - y) || 0;
@@ -89,7 +90,7 @@ function cornersOf(nodes: Iterable<MercNode>): Map<number, Corner> {
     for (let corner = 0; corner < 4; corner++) {
       const px = (node.x + (corner & 1)) * span;
       const py = (node.y + (corner >> 1)) * span;
-      const at = pointKey([px, py]);
+      const at = pointKey(px, py);
       const known = corners.get(at);
       if (!known) corners.set(at, { source: node.hSrc });
       else if (isShallower(node.hSrc, known.source)) known.source = node.hSrc;
@@ -125,15 +126,14 @@ function groupsOf(nodes: readonly MercNode[]): Group[] {
 
 /** World metres along an edge of one of its vertices. */
 function alongOf({ node, side }: Edge, vertex: number): number {
-  const isRow = side === NORTH || side === SOUTH;
-  return isRow ? node.rect[0] + (vertex / SEG) * node.rect[2] : rowsOf(node)[vertex];
+  return isRow(side) ? node.rect[0] + (vertex / SEG) * node.rect[2] : rowsOf(node)[vertex];
 }
 
 /** Where a neighbour's side lies along its owner's: its start and its length as shares. */
 function placeOf(owner: Edge, neighbour: Edge): [offset: number, scale: number] {
   const span = spanOf(owner.node);
-  const axis = owner.side === NORTH || owner.side === SOUTH ? 0 : 1;
-  const start = pointOf(neighbour, 0)[axis] - pointOf(owner, 0)[axis];
+  const pointAt = isRow(owner.side) ? pointX : pointY;
+  const start = pointAt(neighbour, 0) - pointAt(owner, 0);
   return [start / span, spanOf(neighbour.node) / span];
 }
 
@@ -178,9 +178,19 @@ function stitch({ node, side }: Edge, line: SeamLine): void {
 }
 
 function endHeight(group: Group, corners: ReadonlyMap<number, Corner>, t: 0 | 1): number {
-  const point = pointOf(group, t);
-  const corner = corners.get(pointKey(point));
-  return corner?.height ?? heightAt(corner?.source ?? group.source, point);
+  const px = pointX(group, t);
+  const py = pointY(group, t);
+  const corner = corners.get(pointKey(px, py));
+  return corner?.height ?? heightAt(corner?.source ?? group.source, px, py);
+}
+
+/** All but its ends, on which other edges have a say. */
+function sampleEdge(group: Group): Float32Array {
+  const heights = new Float32Array(SAMPLES);
+  for (let i = 1; i < SEG; i++) {
+    heights[i] = heightAt(group.source, pointX(group, i / SEG), pointY(group, i / SEG));
+  }
+  return heights;
 }
 
 function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: number): Memo {
@@ -195,13 +205,16 @@ function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: num
     known.ids.length === group.neighbours.length &&
     group.neighbours.every((edge, i) => edgeId(edge) === known.ids[i]);
   if (isKnown) return known;
-  const owner = new Float32Array(SAMPLES);
-  for (let i = 1; i < SEG; i++) owner[i] = heightAt(group.source, pointOf(group, i / SEG));
-  owner[0] = from;
-  owner[SEG] = to;
-  const neighbours = group.neighbours.map((edge) => lineOf(follow(group, owner, edge)));
+  const heights = known?.source === source ? known.owner.heights.slice() : sampleEdge(group);
+  heights[0] = from;
+  heights[SEG] = to;
+  const owner = lineOf(heights);
+  // Nodes of a level have their vertices in the same places.
+  const neighbours = group.neighbours.map((edge) =>
+    edge.node.z === group.node.z ? owner : lineOf(follow(group, heights, edge)),
+  );
   const ids = group.neighbours.map(edgeId);
-  return { source, from, to, ids, owner: lineOf(owner), neighbours };
+  return { source, from, to, ids, owner, neighbours };
 }
 
 /** Finds all edges that need it, and gives both of their sides the same heights. */
@@ -225,7 +238,8 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
       const [offset, scale] = placeOf(group, neighbour);
       for (const t of [0, 1]) {
         const place = offset + t * scale;
-        const corner = place > 0 && place < 1 && corners.get(pointKey(pointOf(neighbour, t)));
+        if (place <= 0 || place >= 1) continue;
+        const corner = corners.get(pointKey(pointX(neighbour, t), pointY(neighbour, t)));
         if (corner) corner.height = heights.neighbours[i].heights[t * SEG];
       }
     }

@@ -38,12 +38,15 @@ export function makeNodeMaterial(s: SceneState): NodeMaterial {
   return makeMaterial(s, uniforms) as unknown as NodeMaterial;
 }
 
-/** Sends the shared uniforms. It has a node's attributes, on which the program depends, and no triangle. */
+/**
+ * Sends the shared uniforms. It has a node's attributes, on which the program depends, and asks for less than
+ * nothing to be drawn: the renderer then stops short of the draw call, which would fail without textures.
+ */
 export function makeSharedMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
   const geometry = new BufferGeometry();
   const { attributes } = s.geometries[0];
   for (const name in attributes) geometry.setAttribute(name, attributes[name]);
-  geometry.setDrawRange(0, 0);
+  geometry.setDrawRange(0, -1);
   const mesh = new Mesh(geometry, makeMaterial(s, s.shared));
   mesh.frustumCulled = false;
   mesh.renderOrder = -1;

@@ -24,6 +24,16 @@ export const etaMs = ({ latencyMs: { h, p } }: SceneState): number =>
 export const isTooLate = (s: SceneState, widthM: number, distM: number): boolean =>
   s.capActive && holdMs({ speedMps: s.speedMps, widthM, distM }) < etaMs(s);
 
+/**
+ * Asks for what was held back once the camera rests, even when nothing else happens. One timer runs through a
+ * whole movement: a new one for each frame would cost more than all else here.
+ */
+function settle(s: SceneState): void {
+  const leftMs = s.settlesMs - s.now();
+  s.cancelSettle = leftMs > 0 ? s.options.clock.after(leftMs, () => settle(s)) : undefined;
+  if (!s.cancelSettle) s.changed();
+}
+
 export function updateCap(s: SceneState, moved: boolean, mps: number, nowMs: number): void {
   if (s.wasFlying && !s.flying) {
     s.flightEndedMs = nowMs;
@@ -34,9 +44,8 @@ export function updateCap(s: SceneState, moved: boolean, mps: number, nowMs: num
   s.speedMps = moved && !isSettling ? 0.6 * mps + 0.4 * s.speedMps : 0;
   const isOn = s.speedMps > MOVING_MPS && s.options.speedCap !== false;
   if (isOn || s.capActive) {
-    // What is held back now is asked for then, even when nothing else happens.
-    s.cancelSettle?.();
-    s.cancelSettle = s.options.clock.after(SETTLE_MS, () => s.changed());
+    s.settlesMs = nowMs + SETTLE_MS;
+    s.cancelSettle ??= s.options.clock.after(SETTLE_MS, () => settle(s));
   }
   s.capActive = isOn;
 }

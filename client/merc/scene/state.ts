@@ -239,6 +239,7 @@ export class SceneState {
   capActive = false;
   readonly latencyMs = { h: 0, p: 0 };
   readonly capSkipped = { heights: 0, pictures: 0 };
+  settlesMs = 0;
   cancelSettle: (() => void) | undefined;
   wasFlying = false;
   flightEndedMs = Number.NEGATIVE_INFINITY;
