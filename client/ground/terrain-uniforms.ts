@@ -6,6 +6,7 @@
 import { Color, type IUniform, type Texture, Vector2, Vector3, Vector4 } from 'three';
 import { castShadowUniforms } from '../shading/cast-shadow.ts';
 import { LAYER_NONE, VIEW_NORMAL } from './layer-codes.ts';
+import { PackedTable } from './packed-uniforms.ts';
 import { EMPTY_F16, EMPTY_LC, EMPTY_R8, EMPTY_RG16UI, EMPTY_RGBA } from './placeholders.ts';
 
 export interface UniformRow<Value = unknown> {
@@ -268,3 +269,11 @@ export const NODE_UNIFORMS = {
 } satisfies Record<string, UniformRow>;
 
 export type NodeUniforms = UniformsOf<typeof NODE_UNIFORMS>;
+
+const PACKED = new PackedTable('nodeValues', NODE_UNIFORMS);
+
+/** Declares a node's uniforms. */
+export const NODE_GLSL = PACKED.glsl;
+
+/** A node's uniforms with their first values. Hundreds of nodes are drawn in each frame. */
+export const nodeUniforms = () => PACKED.make() as unknown as NodeUniforms;

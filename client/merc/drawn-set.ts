@@ -70,9 +70,11 @@ export function drawnSet(
     return { node, drawn, complete: true, children };
   }
 
+  const isWhole = leaves.every((leaf) => isReady(leaf.key));
+
   function ground(): readonly DrawnNode[] {
     // Mostly all of it is there: no need then to look for what stands in.
-    if (leaves.every((leaf) => isReady(leaf.key))) return leaves;
+    if (isWhole) return leaves;
     const roots = [...keys].map(nodeOf).filter(({ z, x, y }) => {
       const parent = parentKey(z, x, y);
       return parent === null || !split.has(parent);
@@ -84,7 +86,7 @@ export function drawnSet(
   for (const node of ground()) index.set(nid(node.z, node.x, node.y), node);
   const late = new Set<string>();
   while (rebalanceOnce(index, wanted, keys, isReady, canFallback !== undefined, late));
-  for (const each of keys) if (!isReady(each)) late.add(each);
+  for (const each of isWhole ? split : keys) if (!isReady(each)) late.add(each);
   const drawn = [...index.values()];
   if (!late.size) return { drawn, missing: [] };
   const px = new Map(leaves.map((leaf) => [leaf.key, leaf.px]));

@@ -1,28 +1,14 @@
 // The vertex shader of a node: lifts the shared grid onto the node's heights, and places its rows.
 import { CURVE_GLSL } from '../geo/globe-bend.ts';
 import { groundVaryings } from '../ground/shader/varyings.ts';
+import { NODE_GLSL } from '../ground/terrain-uniforms.ts';
 
 export const MERC_VERT = `precision highp float;
 precision highp int;
 precision highp sampler2D;
 precision highp usampler2D;
-uniform usampler2D hmap;
-uniform usampler2D hmapP;
-uniform vec4 hRect;
-uniform vec4 pRect;
-uniform float hScale;
-uniform float hOff;
-uniform float hScaleP;
-uniform float hOffP;
-uniform float morph;
-uniform vec4 edgeStitch;
-uniform sampler2D seamH;
-uniform vec2 seamOrigin;
-uniform vec4 rect;
-uniform vec2 zEnds;
-uniform vec3 zPoly;
+${NODE_GLSL}
 uniform float exag;
-uniform float ovTerr;
 uniform float ovDrop;
 ${CURVE_GLSL}
 ${groundVaryings('out')}

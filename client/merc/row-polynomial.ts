@@ -45,7 +45,8 @@ export function sampleNodeHeight(
   const east = i < N ? 1 : 0;
   const south = j < N ? N + 1 : 0;
   const at = j * (N + 1) + i;
-  const [fx, fy] = [tx - i, ty - j];
+  const fx = tx - i;
+  const fy = ty - j;
   const a = heights[at];
   const c = heights[at + south];
   const north = a + (heights[at + east] - a) * fx;

@@ -46,11 +46,13 @@ interface Memo {
 }
 
 /**
- * By edge. Heights of a release never change: equal edges have equal heights. Those that went out of view
+ * By edge and level. Heights of a release never change: equal edges have equal heights. Those that went out of view
  * are kept for a while, since a view that turns comes back to them.
  */
 const memo = new Map<number, Memo>();
-const MEMO_MAX = 2000;
+const MEMO_MAX = 3000;
+/** More than there are. */
+const LEVELS = 32;
 
 export const clearSeamMemo = () => memo.clear();
 
@@ -227,7 +229,8 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
   }
   const corners = cornersOf(nodes);
   for (const group of groupsOf(nodes)) {
-    const id = edgeId(group);
+    // Each level that an edge is read from has its own: a turning view goes to and fro between them.
+    const id = LEVELS * edgeId(group) + group.source.z;
     const heights = edgeHeights(group, corners, id);
     memo.delete(id); // to its end: the oldest go first
     memo.set(id, heights);

@@ -58,9 +58,9 @@ export const TINT_GLSL = [
   `const vec3 WATER_WINTER = ${vec3(WATER_WINTER)};`,
 ].join('\n');
 
-/** GLSL: `float reliefGain(float texelM)`. */
-export const RELIEF_GLSL = `float reliefGain(float texelM) {
-  float t = max(${float(RELIEF_GAIN_REF_M)}, texelM);
+/** GLSL: `float reliefGain(float stepM)`. */
+export const RELIEF_GLSL = `float reliefGain(float stepM) {
+  float t = max(${float(RELIEF_GAIN_REF_M)}, stepM);
   if (t <= ${float(RELIEF_GAIN_FROM_M)}) return 1.0;
   return min(${float(RELIEF_GAIN_MAX)}, pow(t / ${float(RELIEF_GAIN_REF_M)}, ${float(RELIEF_GAIN_P)}));
 }`;

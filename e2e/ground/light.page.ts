@@ -13,11 +13,7 @@ import { coverageTexture, heightTexture } from '../../client/ground/data-texture
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
 import { tileMaterial } from '../../client/ground/overview-material.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
-import {
-  makeUniforms,
-  NODE_UNIFORMS,
-  sharedUniforms,
-} from '../../client/ground/terrain-uniforms.ts';
+import { nodeUniforms, sharedUniforms } from '../../client/ground/terrain-uniforms.ts';
 import { MERC_VERT } from '../../client/merc/node-shader.ts';
 import { slopeAspectAt } from '../../client/merc/scene/queries.ts';
 
@@ -69,15 +65,18 @@ function material({ isNode, heightM, rise = 0, picture, hasWater }: Ground): Sha
     u.hasOrtho.value = 1;
   }
   if (!isNode) return ground;
-  const own = makeUniforms(NODE_UNIFORMS);
+  const own = nodeUniforms();
   own.hScale.value = 0.1;
   own.zEnds.value.set(0, SIDE_M);
+  own.rect.value.copy(u.rect.value);
+  own.texelM.value.copy(u.texelM.value);
+  own.hasOrtho.value = u.hasOrtho.value;
   return new ShaderMaterial({
     glslVersion: GLSL3,
     defines: { MERC_NODE: 1 },
     vertexShader: MERC_VERT,
     fragmentShader: TILE_FRAG,
-    uniforms: { ...own, ...u },
+    uniforms: { ...u, ...own, hmap: u.hmap, ortho: u.ortho },
   });
 }
 

@@ -26,7 +26,7 @@ import { groundVaryings } from '../../client/ground/shader/varyings.ts';
 import {
   MESH_UNIFORMS,
   makeUniforms,
-  NODE_UNIFORMS,
+  nodeUniforms,
   sharedUniforms,
 } from '../../client/ground/terrain-uniforms.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
@@ -54,7 +54,7 @@ void main() {
 type Defines = Record<string, 1>;
 
 function material(defines: Defines): ShaderMaterial {
-  const own = 'MERC_NODE' in defines ? makeUniforms(NODE_UNIFORMS) : makeUniforms(MESH_UNIFORMS);
+  const own = 'MERC_NODE' in defines ? nodeUniforms() : makeUniforms(MESH_UNIFORMS);
   return new ShaderMaterial({
     glslVersion: GLSL3,
     defines,

@@ -11,12 +11,7 @@ import {
   LAYER_SLOPE,
   LAYER_SNOW,
 } from '../layer-codes.ts';
-import {
-  MESH_UNIFORMS,
-  NODE_UNIFORMS,
-  SHARED_UNIFORMS,
-  type UniformRow,
-} from '../terrain-uniforms.ts';
+import { MESH_UNIFORMS, NODE_GLSL, SHARED_UNIFORMS, type UniformRow } from '../terrain-uniforms.ts';
 import { AVALANCHE_GLSL } from './avalanche.ts';
 import { DATA_LAYERS_GLSL } from './data-layers.ts';
 import { FINISH_GLSL } from './finish.ts';
@@ -47,7 +42,7 @@ precision highp sampler2D;
 precision highp usampler2D;
 ${declare(SHARED_UNIFORMS)}
 #ifdef MERC_NODE
-${declare(NODE_UNIFORMS)}
+${NODE_GLSL}
 #else
 ${declare(MESH_UNIFORMS)}
 #endif

@@ -5,7 +5,7 @@
 // the nodes, sends them once. Textures are bound to units anew for each material, so nodes keep them all.
 import { BufferGeometry, GLSL3, type IUniform, Mesh, ShaderMaterial, Texture } from 'three';
 import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
-import { makeUniforms, NODE_UNIFORMS } from '../../ground/terrain-uniforms.ts';
+import { nodeUniforms } from '../../ground/terrain-uniforms.ts';
 import type { NodeMaterial } from '../node.ts';
 import { MERC_VERT } from '../node-shader.ts';
 import type { SceneState } from './state.ts';
@@ -30,7 +30,7 @@ function makeMaterial(s: SceneState, uniforms: Record<string, IUniform>): Shader
 }
 
 export function makeNodeMaterial(s: SceneState): NodeMaterial {
-  const uniforms: Record<string, IUniform> = makeUniforms(NODE_UNIFORMS);
+  const uniforms: Record<string, IUniform> = { ...nodeUniforms() };
   const shared: Record<string, IUniform> = s.shared;
   for (const name in shared) {
     if (shared[name].value instanceof Texture) uniforms[name] = shared[name];

@@ -15,8 +15,6 @@ interface NodeIndex {
   readonly drawn: ReadonlyMap<string, MercNode>;
   /** By level, then by place. */
   readonly levels: readonly (readonly [z: number, nodes: ReadonlyMap<number, MercNode>])[];
-  /** Nodes above others that are drawn too. */
-  readonly covered: ReadonlySet<string>;
   recent: MercNode[];
 }
 
@@ -26,19 +24,21 @@ const placeOf = (x: number, y: number) => (y % WRAP) * WRAP + (x % WRAP);
 function indexOf(s: SceneState): NodeIndex {
   const known = indexes.get(s);
   if (known?.drawn === s.drawn) return known;
-  const covered = new Set<string>();
   const levels = s.drawnZooms.map((z) => [z, new Map<number, MercNode>()] as const);
   const byZ = new Map(levels);
-  for (const node of s.drawn.values()) {
-    byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
-    for (const above of node.picAncestors.slice(1)) {
-      if (covered.has(above)) break;
-      covered.add(above);
-    }
-  }
-  const index = { drawn: s.drawn, levels, covered, recent: [] };
+  for (const node of s.drawn.values()) byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
+  const index = { drawn: s.drawn, levels, recent: [] };
   indexes.set(s, index);
   return index;
+}
+
+/** Whether finer nodes are drawn above a node. */
+function isCovered({ drawn }: NodeIndex, { z, x, y }: MercNode): boolean {
+  for (const other of drawn.values()) {
+    const up = other.z - z;
+    if (up > 0 && other.x >> up === x && other.y >> up === y) return true;
+  }
+  return false;
 }
 
 const holds = ({ rect: [x0, z0, width, depth] }: MercNode, x: number, z: number) =>
@@ -61,7 +61,7 @@ export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
     const [tx, ty] = [u, v].map((share) => Math.min(side - 1, Math.floor(share * side)));
     const node = nodes.get(placeOf(tx, ty));
     if (!node || node.x !== tx || node.y !== ty) continue;
-    if (!index.covered.has(node.key)) index.recent = [node, ...index.recent.slice(0, MEMO - 1)];
+    if (!isCovered(index, node)) index.recent = [node, ...index.recent.slice(0, MEMO - 1)];
     return node;
   }
   return null;

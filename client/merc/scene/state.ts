@@ -211,6 +211,8 @@ export class SceneState {
   drawnRev = -1;
   seamRev = -1;
   seamAtlas: SeamAtlas | null = null;
+  /** What the nodes' boxes were measured for; null once their surfaces differ from then. */
+  boxesOf: { readonly exag: number; readonly boundsRev: number } | null = null;
   surfaceRevision = 0;
   surfaceMovedMs = Number.NEGATIVE_INFINITY;
   cancelSurface: (() => void) | undefined;
@@ -255,6 +257,9 @@ export class SceneState {
   // Remembered geometry, by node id. Heights known of a node outlive their tile.
   readonly zRanges = new Map<number, readonly [number, number]>();
   readonly #rects = new Map<number, WorldCorners>();
+  /** What `zRangeOf` answered since the heights known last changed. */
+  readonly #nearestRanges = new Map<number, readonly [number, number] | null>();
+  #nearestRev = -1;
   readonly dataRes = new Map<number, number>();
 
   constructor(
@@ -361,12 +366,22 @@ export class SceneState {
 
   /** Lowest and highest metres of the nearest tile known at or above a node. */
   zRangeOf = (z: number, x: number, y: number): readonly [number, number] | null => {
-    for (let level = z; level >= this.rootZ; level--) {
-      const up = z - level;
-      const range = this.zRanges.get(nid(level, x >> up, y >> up));
-      if (range) return range;
+    if (this.#nearestRev !== this.boundsRev) {
+      this.#nearestRev = this.boundsRev;
+      this.#nearestRanges.clear();
     }
-    return null;
+    const id = nid(z, x, y);
+    let range = this.#nearestRanges.get(id);
+    if (range === undefined) {
+      range = null;
+      for (let level = z; level >= this.rootZ && !range; level--) {
+        const up = z - level;
+        range = this.zRanges.get(nid(level, x >> up, y >> up)) ?? null;
+      }
+      if (this.#nearestRanges.size > MEMO_MAX) this.#nearestRanges.clear();
+      this.#nearestRanges.set(id, range);
+    }
+    return range;
   };
 
   boxFor(z: number, x: number, y: number, exag: number, out = new Box3()): Box3 {

@@ -260,6 +260,7 @@ function indexDrawn(s: SceneState): void {
 
 function joinSeams(s: SceneState): void {
   if (s.seamRev === s.surfRev) return;
+  s.boxesOf = null;
   s.seamRev = s.surfRev;
   updateSeams(s.drawn.values());
   s.seamAtlas = bindSeamAtlas(s.drawn.values(), s.seamAtlas, s.options.renderer);
@@ -364,6 +365,16 @@ function isCovered(s: SceneState, z: number, x: number, y: number): boolean {
   return false;
 }
 
+/** Boxes hold all that a node draws: its own heights, those it comes from, and its seams'. */
+function measure(s: SceneState, node: MercNode, exag: number): void {
+  const { z, x, y, rect, boxObj, hSrc, pSrc } = node;
+  s.boxFor(z, x, y, exag, boxObj);
+  const low = Math.min(hSrc.zmin, pSrc?.zmin ?? Infinity, node.seamMin);
+  const high = Math.max(hSrc.zmax, pSrc?.zmax ?? -Infinity, node.seamMax);
+  boxObj.min.y = Math.min(boxObj.min.y, (low - rect[2] / SEG) * exag - 1);
+  boxObj.max.y = Math.max(boxObj.max.y, high * exag + 1);
+}
+
 /** Shows what is in view, each node on a mesh as dense as it needs; answers whether a mesh changed. */
 function cull(
   s: SceneState,
@@ -372,13 +383,11 @@ function cull(
 ): boolean {
   let changed = false;
   s.inViewCount = 0;
+  const hasBoxes = s.boxesOf?.exag === exag && s.boxesOf.boundsRev === s.boundsRev;
+  if (!hasBoxes) s.boxesOf = { exag, boundsRev: s.boundsRev };
   for (const node of s.drawn.values()) {
-    const { mesh, rect, boxObj, hSrc, pSrc } = node;
-    s.boxFor(node.z, node.x, node.y, exag, boxObj);
-    const low = Math.min(hSrc.zmin, pSrc?.zmin ?? Infinity, node.seamMin);
-    const high = Math.max(hSrc.zmax, pSrc?.zmax ?? -Infinity, node.seamMax);
-    boxObj.min.y = Math.min(boxObj.min.y, (low - rect[2] / SEG) * exag - 1);
-    boxObj.max.y = Math.max(boxObj.max.y, high * exag + 1);
+    const { mesh, rect, boxObj } = node;
+    if (!hasBoxes) measure(s, node, exag);
     const isVisible = frustum.intersectsBox(boxObj);
     if (isVisible && !mesh.visible) node._needsFieldSync = true;
     mesh.visible = isVisible;

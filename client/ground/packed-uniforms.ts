@@ -1,0 +1,138 @@
+// Uniforms whose numbers lie side by side in one array. The renderer goes through the uniforms of a material
+// each time that it draws with it: one array costs it as much as a single number.
+import type { IUniform, Vector4 } from 'three';
+import type { UniformRow } from './terrain-uniforms.ts';
+
+const LANES = 'xyzw';
+const SIZES: Readonly<Partial<Record<UniformRow['glsl'], number>>> = {
+  float: 1,
+  vec2: 2,
+  vec3: 3,
+  vec4: 4,
+};
+
+type Table = Readonly<Record<string, UniformRow>>;
+type Vector = Pick<Vector4, 'x' | 'y' | 'z' | 'w'>;
+
+/** What the ground's code uses of a vector, over numbers of the array. */
+class PackedVector {
+  readonly #values: Float32Array;
+  readonly #at: number;
+  readonly #size: number;
+
+  constructor(values: Float32Array, at: number, size: number) {
+    this.#values = values;
+    this.#at = at;
+    this.#size = size;
+  }
+
+  get x(): number {
+    return this.#values[this.#at];
+  }
+
+  get y(): number {
+    return this.#values[this.#at + 1];
+  }
+
+  get z(): number {
+    return this.#values[this.#at + 2];
+  }
+
+  get w(): number {
+    return this.#values[this.#at + 3];
+  }
+
+  set(x: number, y: number, z = 0, w = 0): this {
+    const values = [x, y, z, w];
+    for (let lane = 0; lane < this.#size; lane++) this.#values[this.#at + lane] = values[lane];
+    return this;
+  }
+
+  copy = ({ x, y, z, w }: Vector): this => this.set(x, y, z, w);
+
+  /** As the GPU will have them. */
+  equals({ x, y, z, w }: Vector): boolean {
+    const values = [x, y, z, w];
+    for (let lane = 0; lane < this.#size; lane++) {
+      if (this.#values[this.#at + lane] !== Math.fround(values[lane])) return false;
+    }
+    return true;
+  }
+}
+
+class PackedNumber implements IUniform<number> {
+  readonly #values: Float32Array;
+  readonly #at: number;
+
+  constructor(values: Float32Array, at: number) {
+    this.#values = values;
+    this.#at = at;
+  }
+
+  get value(): number {
+    return this.#values[this.#at];
+  }
+
+  set value(value: number) {
+    this.#values[this.#at] = value;
+  }
+}
+
+interface Place {
+  readonly name: string;
+  readonly size: number;
+  /** Of the first number in the array. */
+  readonly at: number;
+}
+
+export class PackedTable {
+  /** Declares them all by their names. */
+  readonly glsl: string;
+  readonly #name: string;
+  readonly #table: Table;
+  readonly #places: Place[] = [];
+  readonly #samplers: string[] = [];
+  readonly #length: number;
+
+  /** `name` is the array's in the shader. */
+  constructor(name: string, table: Table) {
+    this.#name = name;
+    this.#table = table;
+    const sizeOf = (each: string) => SIZES[table[each].glsl] ?? 0;
+    // The large ones first: small ones fill what is left of a vector.
+    const names = Object.keys(table).sort((a, b) => sizeOf(b) - sizeOf(a));
+    const used: number[] = [];
+    const lines: string[] = [];
+    for (const each of names) {
+      const size = sizeOf(each);
+      if (!size) {
+        this.#samplers.push(each);
+        lines.push(`uniform ${table[each].glsl} ${each};`);
+        continue;
+      }
+      let vector = used.findIndex((taken) => taken + size <= LANES.length);
+      if (vector < 0) vector = used.push(0) - 1;
+      const lanes = LANES.slice(used[vector], used[vector] + size);
+      lines.push(`#define ${each} ${name}[${vector}].${lanes}`);
+      this.#places.push({ name: each, size, at: LANES.length * vector + used[vector] });
+      used[vector] += size;
+    }
+    this.#length = LANES.length * used.length;
+    this.glsl = [`uniform vec4 ${name}[${used.length}];`, ...lines].join('\n');
+  }
+
+  /** New uniforms by name with their first values, and the array that the renderer sends. */
+  make(): Record<string, IUniform> {
+    const values = new Float32Array(this.#length);
+    const uniforms: Record<string, IUniform> = { [this.#name]: { value: values } };
+    for (const { name, size, at } of this.#places) {
+      const start = this.#table[name].start();
+      if (size === 1) {
+        uniforms[name] = new PackedNumber(values, at);
+        uniforms[name].value = start;
+      } else uniforms[name] = { value: new PackedVector(values, at, size).copy(start as Vector) };
+    }
+    for (const name of this.#samplers) uniforms[name] = { value: this.#table[name].start() };
+    return uniforms;
+  }
+}
