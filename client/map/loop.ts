@@ -19,7 +19,14 @@ const SLACK_MS = 1.5;
 
 export type LoopShare = Pick<
   MapContext,
-  'wake' | 'poke' | 'pokeLabels' | 'invalidate' | 'camMoving' | 'isIdleBlocked' | 'fpsMeter'
+  | 'wake'
+  | 'poke'
+  | 'pokeLabels'
+  | 'invalidate'
+  | 'holdDrawing'
+  | 'camMoving'
+  | 'isIdleBlocked'
+  | 'fpsMeter'
 > & {
   /** Listens for all that wakes the loop, and takes the first step. */
   start(): void;
@@ -36,11 +43,14 @@ export function createLoop(ctx: MapContext): LoopShare {
   let isInUpdate = false;
   let wasMoving = false;
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
+  let heldUntilMs = Number.NEGATIVE_INFINITY;
+
+  const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
 
   function wake(): void {
     if (isRequested) return;
     isRequested = true;
-    if (S.isCovered) runtime.after(COVERED_MS, () => step(runtime.ticksMs()));
+    if (drawsNothing()) runtime.after(COVERED_MS, () => step(runtime.ticksMs()));
     else runtime.nextFrame(step);
   }
 
@@ -66,6 +76,11 @@ export function createLoop(ctx: MapContext): LoopShare {
       isDrawDue = false;
       poke();
     });
+  }
+
+  function holdDrawing(ms: number): void {
+    heldUntilMs = runtime.ticksMs() + ms;
+    runtime.after(ms, poke);
   }
 
   const camMoving = () => ctx.fly !== null || runtime.ticksMs() - cameraMovedMs < MOVING_MS;
@@ -118,7 +133,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     });
   }
 
-  /** Nobody sees a frame yet: all that has come is taken in one go, and the view planned once for it. */
+  /** No frame is drawn yet: all that has come is taken in one go, and the view planned once for it. */
   function stepCovered(now: number): void {
     const untilMs = now + COVERED_WORK_MS;
     while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
@@ -131,7 +146,7 @@ export function createLoop(ctx: MapContext): LoopShare {
 
   function step(now: number): void {
     isRequested = false;
-    if (S.isCovered) {
+    if (drawsNothing()) {
       stepCovered(now);
       return;
     }
@@ -223,6 +238,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     poke,
     pokeLabels,
     invalidate,
+    holdDrawing,
     camMoving,
     isIdleBlocked,
     fpsMeter: null,

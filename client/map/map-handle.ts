@@ -233,6 +233,8 @@ export interface MapFrames {
   poke(): void;
   pokeLabels(): void;
   invalidate(): void;
+  /** For so long the map only plans and uploads, and then draws. */
+  holdDrawing(ms: number): void;
   camMoving(): boolean;
   /** Work that can wait should. */
   isIdleBlocked(): boolean;

@@ -41,6 +41,8 @@ export interface BootParts {
 }
 
 const CAMERA_URL_MS = 2500;
+/** By then the map is on the screen, also where the GPU lags behind the page. */
+const SNOWFALL_FRAMES = 4;
 const SNOWFALL_MS = 1000;
 const RETRY_MS = 20_000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
@@ -280,25 +282,35 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       placeNav.bootResolved(place, slugFromPath(location.pathname, BASE) ?? '');
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
+    map.snow.setHold(true);
     await drawFirstDay(index, terrain);
     writeAddress();
     ctx.env.updateLegend();
     parts.finishControls();
     ctx.updateFreshness();
     void parts.loadAccuracy();
-    // Its first frame needs programs of its own, which would hold back the map's first picture.
-    map.snow.setHold(true);
-    runtime.after(SNOWFALL_MS, () => {
-      map.snow.setHold(ctx.env.lowPerf());
-      map.wake();
-    });
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();
     if (!S.terrainIndex) ctx.env.toast(t(CHECK_CONNECTION));
+    letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
     afterFirstPaint(() => showPlaces(found, placeRead), index);
+  }
+
+  /** Falling snow draws the ground by programs of its own, which keep a slow device busy for seconds. */
+  function letItSnow(): void {
+    let frames = 0;
+    const end = map.view.onFrame(() => {
+      frames++;
+      if (frames < SNOWFALL_FRAMES) return map.poke();
+      end();
+      runtime.after(SNOWFALL_MS, () => {
+        map.snow.setHold(ctx.env.lowPerf());
+        map.wake();
+      });
+    });
   }
 
   return async () => {

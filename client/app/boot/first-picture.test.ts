@@ -27,7 +27,9 @@ function start(linkMs: number) {
         return () => {};
       },
     },
+    holdDrawing() {},
     renderer: {
+      getContext: () => ({ fenceSync: () => null }),
       extensions: { has: () => true },
       compileAsync: () =>
         new Promise<void>((done) => linkMs < Infinity && runtime.after(linkMs, done)),

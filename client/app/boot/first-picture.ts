@@ -6,6 +6,10 @@ const LOOK_MS = 40;
 /** Longer than this the loading screen does not wait for ground, or it would hide a place that has none. */
 const GROUND_MS = 3000;
 const LINK_MS = 3000;
+/** A GPU that takes so long for the picture gets no other until the loading screen has faded. */
+const SLOW_MS = 250;
+const FADE_MS = 1000;
+const FINISH_MS = 5000;
 
 export function createFirstPicture({ S, map, runtime }: ShellContext): () => Promise<void> {
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
@@ -36,19 +40,34 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   const drawn = () =>
     new Promise<void>((go) => {
       const end = map.view.onFrame(() => {
+        S.isCovered = true;
         end();
         go();
       });
       map.poke();
     });
 
+  /** The GPU may lag seconds behind the page, and all that is drawn meanwhile holds up this picture. */
+  async function finished(): Promise<void> {
+    const gl = map.renderer.getContext() as WebGL2RenderingContext;
+    const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    if (!fence) return;
+    gl.flush();
+    const startMs = runtime.ticksMs();
+    const sinceMs = () => runtime.ticksMs() - startMs;
+    do await pause(LOOK_MS);
+    while (gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.SIGNALED && sinceMs() < FINISH_MS);
+    gl.deleteSync(fence);
+    if (sinceMs() > SLOW_MS) map.holdDrawing(FADE_MS);
+  }
+
   return async () => {
     await ready();
     await linkPrograms();
     S.isCovered = false;
     await drawn();
-    // Lets the browser show it before the page around it is laid out.
-    await pause(0);
+    await finished();
+    S.isCovered = false;
     performance.mark('first picture');
   };
 }
