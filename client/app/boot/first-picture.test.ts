@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createFirstPicture } from './first-picture.ts';
 
-/** Snow lies after a second. Then programs are linked, which takes `linkMs`. */
-function start(linkMs: number) {
+/** Snow lies after a second. Then programs are linked and the picture is drawn, which takes so long. */
+function start(linkMs: number, gpuMs = 0) {
   const runtime = fakeRuntime();
   const startMs = runtime.ticksMs();
   const sinceMs = () => runtime.ticksMs() - startMs;
@@ -27,16 +27,22 @@ function start(linkMs: number) {
         return () => {};
       },
     },
-    holdDrawing() {},
+    holdDrawing: vi.fn(),
     renderer: {
-      getContext: () => ({ fenceSync: () => null }),
+      getContext: () => ({
+        SIGNALED: 1,
+        fenceSync: () => ({}),
+        flush() {},
+        getSyncParameter: () => Number(sinceMs() >= drawnMs + gpuMs),
+        deleteSync() {},
+      }),
       extensions: { has: () => true },
       compileAsync: () =>
         new Promise<void>((done) => linkMs < Infinity && runtime.after(linkMs, done)),
     },
   };
   const isDone = createFirstPicture({ S, map, runtime } as unknown as ShellContext)();
-  return { S, runtime, isDone, drawnMs: () => drawnMs };
+  return { S, map, runtime, isDone, drawnMs: () => drawnMs };
 }
 
 test.each([
@@ -49,4 +55,17 @@ test.each([
   await runtime.advance(300);
   await isDone;
   expect(S.isCovered).toBe(false);
+});
+
+test.each([
+  ['a fast GPU goes straight on', 0, 0],
+  ['a slow one draws nothing else until the picture is on the screen', 2000, 1],
+])('%s', async (_, gpuMs, holds) => {
+  const { S, map, runtime, isDone } = start(0, gpuMs);
+  await runtime.advance(900 + gpuMs);
+  expect(S.isCovered).toBe(true);
+  await runtime.advance(300);
+  await isDone;
+  expect(S.isCovered).toBe(false);
+  expect(map.holdDrawing).toHaveBeenCalledTimes(holds);
 });
