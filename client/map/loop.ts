@@ -44,6 +44,7 @@ export function createLoop(ctx: MapContext): LoopShare {
   let wasMoving = false;
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
   let heldUntilMs = Number.NEGATIVE_INFINITY;
+  let cancelHold: (() => void) | undefined;
 
   const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
 
@@ -80,7 +81,8 @@ export function createLoop(ctx: MapContext): LoopShare {
 
   function holdDrawing(ms: number): void {
     heldUntilMs = runtime.ticksMs() + ms;
-    runtime.after(ms, poke);
+    cancelHold?.();
+    cancelHold = runtime.after(ms, poke);
   }
 
   const camMoving = () => ctx.fly !== null || runtime.ticksMs() - cameraMovedMs < MOVING_MS;

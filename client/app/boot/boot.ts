@@ -159,7 +159,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const patience = (ms: number) =>
     new Promise<null>((isOver) => runtime.after(ms, () => isOver(null)));
 
-  async function drawFirstDay(index: number, terrain: Promise<void>): Promise<void> {
+  async function drawFirstDay(index: number, terrain: Promise<void>): Promise<number> {
     const row = S.rows[index];
     splash.step(
       'snow',
@@ -167,11 +167,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     );
     await Promise.race([terrain, patience(INDEX_MS)]);
     S.firstPass = true;
+    let holdMs = 0;
     try {
       await ctx.setDate(index, { fromUser: false });
       // How long the ground takes to draw tells nothing of the network.
       parts.mayStartSlow();
-      await drawFirstPicture();
+      holdMs = await drawFirstPicture();
     } finally {
       S.firstPass = false;
       S.isCovered = false;
@@ -180,6 +181,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (!row?.any) {
       splash.step('none', t('No day has been published. Showing the terrain without snow.'), 'ok');
     }
+    return holdMs;
   }
 
   /** Small things that must not cover a working map when they fail. */
@@ -283,7 +285,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     map.snow.setHold(true);
-    await drawFirstDay(index, terrain);
+    const holdMs = await drawFirstDay(index, terrain);
     writeAddress();
     ctx.env.updateLegend();
     parts.finishControls();
@@ -296,7 +298,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
-    afterFirstPaint(() => showPlaces(found, placeRead), index);
+    runtime.after(holdMs, () => afterFirstPaint(() => showPlaces(found, placeRead), index));
   }
 
   /** Falling snow draws the ground by programs of its own, which keep a slow device busy for seconds. */

@@ -59,13 +59,12 @@ test.each([
 
 test.each([
   ['a fast GPU goes straight on', 0, 0],
-  ['a slow one draws nothing else until the picture is on the screen', 2000, 1],
-])('%s', async (_, gpuMs, holds) => {
-  const { S, map, runtime, isDone } = start(0, gpuMs);
+  ['a slow one draws nothing else until the picture is on the screen', 2000, 1000],
+])('%s', async (_, gpuMs, heldMs) => {
+  const { map, runtime, isDone } = start(0, gpuMs);
   await runtime.advance(900 + gpuMs);
-  expect(S.isCovered).toBe(true);
+  expect(map.holdDrawing).not.toHaveBeenCalledWith(heldMs);
   await runtime.advance(300);
   await isDone;
-  expect(S.isCovered).toBe(false);
-  expect(map.holdDrawing).toHaveBeenCalledTimes(holds);
+  expect(map.holdDrawing).toHaveBeenLastCalledWith(heldMs);
 });

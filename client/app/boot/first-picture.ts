@@ -11,7 +11,8 @@ const SLOW_MS = 250;
 const FADE_MS = 1000;
 const FINISH_MS = 5000;
 
-export function createFirstPicture({ S, map, runtime }: ShellContext): () => Promise<void> {
+/** Its function answers for how many more milliseconds nothing else is drawn. */
+export function createFirstPicture({ S, map, runtime }: ShellContext): () => Promise<number> {
   const pause = (ms: number) => new Promise<void>((go) => runtime.after(ms, go));
 
   function isReady(): boolean {
@@ -40,7 +41,7 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
   const drawn = () =>
     new Promise<void>((go) => {
       const end = map.view.onFrame(() => {
-        S.isCovered = true;
+        map.holdDrawing(FINISH_MS);
         end();
         go();
       });
@@ -48,17 +49,22 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
     });
 
   /** The GPU may lag seconds behind the page, and all that is drawn meanwhile holds up this picture. */
-  async function finished(): Promise<void> {
-    const gl = map.renderer.getContext() as WebGL2RenderingContext;
-    const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
-    if (!fence) return;
-    gl.flush();
+  async function finished(): Promise<number> {
     const startMs = runtime.ticksMs();
     const sinceMs = () => runtime.ticksMs() - startMs;
+    const gl = map.renderer.getContext() as WebGL2RenderingContext;
+    const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    gl.flush();
     do await pause(LOOK_MS);
-    while (gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.SIGNALED && sinceMs() < FINISH_MS);
+    while (
+      fence &&
+      gl.getSyncParameter(fence, gl.SYNC_STATUS) !== gl.SIGNALED &&
+      sinceMs() < FINISH_MS
+    );
     gl.deleteSync(fence);
-    if (sinceMs() > SLOW_MS) map.holdDrawing(FADE_MS);
+    const holdMs = sinceMs() > SLOW_MS ? FADE_MS : 0;
+    map.holdDrawing(holdMs);
+    return holdMs;
   }
 
   return async () => {
@@ -66,8 +72,8 @@ export function createFirstPicture({ S, map, runtime }: ShellContext): () => Pro
     await linkPrograms();
     S.isCovered = false;
     await drawn();
-    await finished();
-    S.isCovered = false;
+    const holdMs = await finished();
     performance.mark('first picture');
+    return holdMs;
   };
 }
