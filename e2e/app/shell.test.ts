@@ -257,7 +257,7 @@ test('on a phone, names keep clear of the search and of a spot that grows', asyn
   await shell.open('sheetSpot');
   await settled(page);
   const isSpotClear = () => isClear(page, shell, '#sheetSpot');
-  expect(await isSpotClear()).toBe(true);
+  await expect.poll(isSpotClear).toBe(true);
   await page.evaluate(() => {
     document.querySelector<HTMLElement>('#sheetSpot')!.style.minHeight = '360px';
   });
