@@ -48,7 +48,9 @@ class PackedVector {
     return this;
   }
 
-  copy = ({ x, y, z, w }: Vector): this => this.set(x, y, z, w);
+  copy({ x, y, z, w }: Vector): this {
+    return this.set(x, y, z, w);
+  }
 
   /** As the GPU will have them. */
   equals({ x, y, z, w }: Vector): boolean {

@@ -46,8 +46,8 @@ interface Memo {
 }
 
 /**
- * By edge and level. Heights of a release never change: equal edges have equal heights. Those that went out of view
- * are kept for a while, since a view that turns comes back to them.
+ * By edge and level. Heights of a release never change: equal edges have equal heights. Those that went
+ * out of view are kept for a while, since a view that turns comes back to them.
  */
 const memo = new Map<number, Memo>();
 const MEMO_MAX = 3000;
