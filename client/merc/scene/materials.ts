@@ -30,7 +30,7 @@ function makeMaterial(s: SceneState, uniforms: Record<string, IUniform>): Shader
 }
 
 export function makeNodeMaterial(s: SceneState): NodeMaterial {
-  const uniforms: Record<string, IUniform> = { ...nodeUniforms() };
+  const uniforms: Record<string, IUniform> = nodeUniforms();
   const shared: Record<string, IUniform> = s.shared;
   for (const name in shared) {
     if (shared[name].value instanceof Texture) uniforms[name] = shared[name];
