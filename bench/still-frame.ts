@@ -2,7 +2,7 @@
 import { fakeRuntime } from '../client/core/fake-runtime.ts';
 import { Frame } from '../client/geo/frame.ts';
 import { REGIONS } from '../client/geo/regions.ts';
-import { CellStore } from '../client/ground/cell-store.ts';
+import { CellStore } from '../client/ground/cells/cell-store.ts';
 import { levelAlps } from '../client/merc/fake-scene.ts';
 
 const FRAMES = 100_000;

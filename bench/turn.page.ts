@@ -5,9 +5,9 @@ import { browserRuntime } from '../client/core/runtime.ts';
 import { readServices } from '../client/core/services.ts';
 import { Frame } from '../client/geo/frame.ts';
 import { REGIONS } from '../client/geo/regions.ts';
-import { CellStore } from '../client/ground/cell-store.ts';
-import { builtIn, Imagery, PROVIDERS } from '../client/ground/imagery.ts';
-import { publishedGround } from '../client/ground/published-ground.ts';
+import { CellStore } from '../client/ground/cells/cell-store.ts';
+import { publishedGround } from '../client/ground/cells/published-ground.ts';
+import { builtIn, Imagery, PROVIDERS } from '../client/ground/pictures/imagery.ts';
 import { createUploads } from '../client/ground/uploads.ts';
 import { MercScene } from '../client/merc/scene.ts';
 

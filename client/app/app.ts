@@ -8,7 +8,7 @@ import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
 import { createLayerFx } from '../look/layer-fx.ts';
 import { createLayerSelector } from '../look/layer-popover.ts';
-import { Compass } from '../map/compass.ts';
+import { Compass } from '../map/camera/compass.ts';
 import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import type { PlaceRow } from '../map/ports/places.ts';

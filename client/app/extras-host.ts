@@ -10,7 +10,7 @@ import type { OverlayManager } from '../map/ports/extras.ts';
 import { NO_PLACES } from '../map/ports/places.ts';
 import { NO_STATIONS } from '../map/ports/stations.ts';
 import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
-import { NO_SCENE_MAKERS } from '../map/scene-makers.ts';
+import { NO_SCENE_MAKERS } from '../map/scene/scene-makers.ts';
 import type { PlaceCard } from '../places/card/place-card.ts';
 import type { ShellContext } from './shell-context.ts';
 

@@ -2,8 +2,8 @@
 // struggles; only the reader switches it off.
 import { t } from '../core/language/i18n.ts';
 import type { TextStore } from '../core/runtime.ts';
-import { cappedRatio } from '../map/drawing-buffer.ts';
 import { createFrameWatch, type FrameWatch } from '../map/governors/frame-watch.ts';
+import { cappedRatio } from '../map/loop/drawing-buffer.ts';
 import type { ShellContext } from './shell-context.ts';
 
 const KEY = 'brelkan.lowperf';

@@ -1,10 +1,10 @@
 // What this device can bear, decided once as the page starts.
 import type { TextStore } from '../core/runtime.ts';
-import { cappedRatio, type Screen } from '../map/drawing-buffer.ts';
+import { cappedRatio, type Screen } from '../map/loop/drawing-buffer.ts';
 import type { PhoneBridge } from '../map/ports/phone.ts';
 import { QUALITY_CAPS, type Quality } from '../map/quality.ts';
-import { startsSlow } from './chrome/slow-net.ts';
 import { startsLowPerf } from './low-perf.ts';
+import { startsSlow } from './menu/slow-net.ts';
 
 const WEAK_BELOW_GB = 3;
 

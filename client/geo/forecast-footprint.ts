@@ -1,4 +1,5 @@
 // Whether a position lies where there is a forecast, and how far off it is if not.
+import { METRES_PER_DEGREE } from './frame.ts';
 import type { RegionId } from './regions.ts';
 
 export interface ForecastCell {
@@ -20,7 +21,6 @@ export interface NearestForecastCell {
 }
 
 /** As the page's distances count them; a range's frame has another figure. */
-const DEGREE_EAST_M = 111_320;
 const DEGREE_NORTH_M = 110_570;
 
 /** Of cells equally far the first counts. Undefined without cells, or for a position that is no number. */
@@ -29,7 +29,7 @@ export function nearestForecastCell(
   lon: number,
   lat: number,
 ): NearestForecastCell | undefined {
-  const eastM = DEGREE_EAST_M * Math.cos((lat * Math.PI) / 180);
+  const eastM = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
   let nearest: ForecastCell | undefined;
   let outsideM = Infinity;
   for (const at of footprint ?? []) {

@@ -1,7 +1,7 @@
 // A mountain range's flat metre frame (x east, z south), and the 0.1 degree cells of the forecast.
 
-/** Length of a degree of latitude, the same in every range. */
-const DEGREE_M = 111320;
+/** Length of a degree of latitude, the same in every range; of longitude on the equator. */
+export const METRES_PER_DEGREE = 111_320;
 
 /** Cell borders lie half an arc-second west and south of the tenth-degree lines, in tenths. */
 const HALF_SECOND_TENTHS = 1 / 720;
@@ -13,12 +13,12 @@ export class Frame {
   readonly lat0: number;
   /** Metres a degree. `kx` is frozen at the reference latitude, so east-west is true only there. */
   readonly kx: number;
-  readonly ky = DEGREE_M;
+  readonly ky = METRES_PER_DEGREE;
 
   constructor(origin: { lon0: number; lat0: number; latRef: number }) {
     this.lon0 = origin.lon0;
     this.lat0 = origin.lat0;
-    this.kx = DEGREE_M * Math.cos((origin.latRef * Math.PI) / 180);
+    this.kx = METRES_PER_DEGREE * Math.cos((origin.latRef * Math.PI) / 180);
   }
 
   toWorld(lon: number, lat: number): [x: number, z: number] {

@@ -1,6 +1,8 @@
 // From far out the flat map is bent onto a globe around the point looked at. Everything keeps working in
 // the range's flat frame; only the picture is bent, by one function for vertices, labels and picks.
+
 import type { Frame } from './frame.ts';
+import { METRES_PER_DEGREE } from './frame.ts';
 import type { GeoBox } from './rectangles.ts';
 
 export const EARTH_R = 6_371_000;
@@ -50,7 +52,7 @@ export const globeKOff = (outsideM = 0): number => eased(outsideM / OFF_D1);
 export function outsideBoxM(lon: number, lat: number, box?: GeoBox | null): number {
   if (!box) return 0;
   const [w, s, e, n] = box;
-  const east = Math.max(w - lon, 0, lon - e) * 111_320 * Math.cos(lat / DEG);
+  const east = Math.max(w - lon, 0, lon - e) * METRES_PER_DEGREE * Math.cos(lat / DEG);
   return Math.hypot(east, Math.max(s - lat, 0, lat - n) * 110_570);
 }
 

@@ -1,6 +1,7 @@
 // What the distance from the camera to the look point decides, in metres. It alone counts, so that
 // zooming in and back out passes through the same states. From near to far: a landscape, a map that lies
 // flat under a camera looking down, the whole range under a tilted one, the globe.
+import { smoothstep } from './smoothstep.ts';
 
 /** The ground lies down, and the camera turns to look down on it. */
 export const CAM_FLAT_D0 = 20_000;
@@ -24,12 +25,6 @@ export interface CameraRamps {
   readonly flat: number;
   /** Whether the user may tilt the camera. */
   readonly tiltFree: boolean;
-}
-
-/** Exactly 0 up to `from` and exactly 1 from `to` on. */
-function smoothstep(x: number, from: number, to: number): number {
-  const t = Math.min(1, Math.max(0, (x - from) / (to - from)));
-  return t * t * (3 - 2 * t);
 }
 
 export function cameraRamps(d: number): CameraRamps {

@@ -3,7 +3,7 @@
 import type { Texture } from 'three';
 import { LRU } from '../core/net/lru.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
-import type { AvyRegionEntry } from './cell-rasters.ts';
+import type { AvyRegionEntry } from './cells/cell-rasters.ts';
 import type { HeightFunction } from './ground-questions.ts';
 import { EMPTY_RGBA } from './placeholders.ts';
 

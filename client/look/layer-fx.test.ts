@@ -1,8 +1,8 @@
 import { Texture, Vector2 } from 'three';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../core/fake-runtime.ts';
-import { LAYER_SLOPE, LAYER_SNOW } from '../ground/layer-codes.ts';
-import { sharedUniforms } from '../ground/terrain-uniforms.ts';
+import { LAYER_SLOPE, LAYER_SNOW } from '../ground/shader/layer-codes.ts';
+import { sharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import { createLayerFx } from './layer-fx.ts';
 
 test('the old layer fades under the new one, and a turn of mind fades back from where it is', async () => {

@@ -1,6 +1,6 @@
 // Fades between data layers and between backgrounds, which otherwise jump.
 import type { Clock } from '../core/runtime.ts';
-import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
+import type { SharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { LayerFx } from '../map/ports/crossfader.ts';
 import { clamp01, smooth } from '../shading/colour.ts';
 

@@ -6,10 +6,10 @@ import { LRU } from '../core/net/lru.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { BendParams } from '../geo/globe-bend.ts';
 import type { Region } from '../geo/regions.ts';
-import type { CellStore } from '../ground/cell-store.ts';
-import type { ImageryRegistry } from '../ground/imagery-registry.ts';
-import type { LandcoverIndex } from '../ground/landcover-release.ts';
-import type { TerrainIndex } from '../ground/terrain-index.ts';
+import type { CellStore } from '../ground/cells/cell-store.ts';
+import type { LandcoverIndex } from '../ground/cells/landcover-release.ts';
+import type { TerrainIndex } from '../ground/cells/terrain-index.ts';
+import type { ImageryRegistry } from '../ground/pictures/imagery-registry.ts';
 import type { AvalancheLayer } from './ports/avalanche.ts';
 import type { LabelItem } from './ports/labels.ts';
 import type { Globe, Overview } from './ports/overview.ts';
@@ -17,7 +17,7 @@ import type { PlaceRow } from './ports/places.ts';
 import type { PointLayer } from './ports/point-layer.ts';
 import { EMPTY_RANKING, type Ranking } from './ports/snow-ranking.ts';
 import type { StationFile } from './ports/stations.ts';
-import type { MapTerrainScene } from './terrain-scene.ts';
+import type { MapTerrainScene } from './scene/terrain-scene.ts';
 
 /** "powder" is the change of depth over some days. */
 export type SnowLayer = 'off' | 'snow' | 'powder';

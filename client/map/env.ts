@@ -3,18 +3,18 @@
 // before the first frame.
 import type { DayRow, FieldEntry, ProductEntry, ProductIndex } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
-import type { CellTile } from '../ground/cell-tile.ts';
+import type { CellTile } from '../ground/cells/cell-tile.ts';
 import type { CheckedUploadQueue } from '../ground/uploads.ts';
 import type { AppState, LayerId } from './app-state.ts';
-import type { MapCommands } from './mapview.ts';
 import type { BackgroundControl } from './ports/background.ts';
 import type { LayerFx } from './ports/crossfader.ts';
 import type { OverlayManager } from './ports/extras.ts';
 import type { LabelEngine } from './ports/labels.ts';
 import type { RegionPlaces, TopoLabels } from './ports/name-layers.ts';
 import type { Quality } from './quality.ts';
-import type { SceneMakers } from './scene-makers.ts';
-import type { ShotIndicator } from './shot-indicator.ts';
+import type { SceneMakers } from './scene/scene-makers.ts';
+import type { ShotIndicator } from './shot/shot-indicator.ts';
+import type { MapCommands } from './view/mapview.ts';
 
 /** The loading screen. */
 export interface Splash {

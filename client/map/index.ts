@@ -1,15 +1,13 @@
 // The map: everything that is drawn in the one scene, the camera, and the loop that runs them. The page
 // makes it once and keeps it.
 import { Draped } from '../ground/draped/draped.ts';
+import { createCameraPose } from './camera/camera-pose.ts';
+import { compassRotation } from './camera/compass.ts';
 import { createFlights } from './camera/flights.ts';
 import { createFloor } from './camera/floor.ts';
+import { createHomeCamera } from './camera/home-camera.ts';
 import { createJump } from './camera/jump.ts';
 import { createPanOrbit } from './camera/pan-orbit.ts';
-import { createCameraPasses } from './camera-passes.ts';
-import { createCameraPose } from './camera-pose.ts';
-import { compassRotation } from './compass.ts';
-import { watchContext } from './context-loss.ts';
-import { watchWindow } from './drawing-buffer.ts';
 import type { MapEnv } from './env.ts';
 import { createAtmosphere } from './far/atmosphere.ts';
 import { createCollapse } from './far/collapse.ts';
@@ -19,18 +17,20 @@ import { createOverviewCamera } from './far/overview-camera.ts';
 import { createOverviewDetail } from './far/overview-detail.ts';
 import { createReliefFade } from './far/relief-fade.ts';
 import { installGestures } from './gestures/gestures.ts';
-import { createHomeCamera } from './home-camera.ts';
-import { createLook } from './look.ts';
-import { createLoop } from './loop.ts';
+import { createCameraPasses } from './loop/camera-passes.ts';
+import { watchContext } from './loop/context-loss.ts';
+import { watchWindow } from './loop/drawing-buffer.ts';
+import { createLoop } from './loop/loop.ts';
 import type { MapContext } from './map-context.ts';
 import type { MapBuilders, MapHandle, MapPointer } from './map-handle.ts';
-import { createPicks } from './picks.ts';
 import { createPriority } from './plan/download-order.ts';
 import { createFieldPlan } from './plan/field-plan.ts';
-import { createRangeBuild } from './range-build.ts';
-import { createGlass, createSceneExtras } from './scene-extras.ts';
-import { createSceneObjects } from './scene-objects.ts';
+import { createLook } from './scene/look.ts';
+import { createRangeBuild } from './scene/range-build.ts';
+import { createGlass, createSceneExtras } from './scene/scene-extras.ts';
+import { createSceneObjects } from './scene/scene-objects.ts';
 import { createShot } from './shot/shot-wiring.ts';
+import { createPicks } from './view/picks.ts';
 import { createView } from './view/scene-adapter.ts';
 
 type PointerShare = Pick<

@@ -7,12 +7,12 @@ import type { Region } from '../geo/regions.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { MercCaps } from '../merc/budgets.ts';
 import type { CellEntry } from './app-state.ts';
+import type { FlightOptions, PlannedView } from './camera/flight.ts';
+import type { WantedPose } from './camera/pose.ts';
 import type { MapEnv } from './env.ts';
-import type { FlightOptions, PlannedView } from './flight.ts';
 import type { MapHandle, PlanParameters } from './map-handle.ts';
-import type { FrameNews, MapCommands } from './mapview.ts';
 import type { SkyMarks } from './ports/sky.ts';
-import type { WantedPose } from './pose.ts';
+import type { FrameNews, MapCommands } from './view/mapview.ts';
 
 /** In the order in which a step runs them. */
 export interface LoopSteps {

@@ -12,11 +12,11 @@ import type {
 } from 'three';
 import type { MapControls } from 'three/addons/controls/MapControls.js';
 import type { Region, RegionId } from '../geo/regions.ts';
+import type { TerrainIndex } from '../ground/cells/terrain-index.ts';
 import type { Draped, DrapedOptions } from '../ground/draped/draped.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
-import type { TerrainIndex } from '../ground/terrain-index.ts';
-import type { Flight, FlightOptions, PlannedView } from './flight.ts';
-import type { MapView, PickRay } from './mapview.ts';
+import type { Flight, FlightOptions, PlannedView } from './camera/flight.ts';
+import type { CameraPose, GroundFootprint } from './camera/pose.ts';
 import type { CastShadows } from './ports/cast-shadows.ts';
 import type { LayerSnapshot } from './ports/crossfader.ts';
 import type { MapGlass } from './ports/glass.ts';
@@ -26,8 +26,8 @@ import type { PointLayer } from './ports/point-layer.ts';
 import type { SkyBg, SkyLevel } from './ports/sky.ts';
 import type { Snowfall } from './ports/snowfall.ts';
 import type { StationMark } from './ports/stations.ts';
-import type { CameraPose, GroundFootprint } from './pose.ts';
-import type { ShotIndicator } from './shot-indicator.ts';
+import type { ShotIndicator } from './shot/shot-indicator.ts';
+import type { MapView, PickRay } from './view/mapview.ts';
 
 /** What drawing units are handed. */
 export interface DrawingHandles {

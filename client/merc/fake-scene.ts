@@ -5,7 +5,7 @@ import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { Frame } from '../geo/frame.ts';
 import { SAMPLES } from '../geo/mercator.ts';
 import { REGIONS } from '../geo/regions.ts';
-import { sharedUniforms } from '../ground/terrain-uniforms.ts';
+import { sharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import { MercCoverage } from './merc-coverage.ts';
 import type { MercSceneOptions } from './scene/state.ts';
 import { MercScene } from './scene.ts';

@@ -3,7 +3,7 @@
 import type { FieldEntry } from '../core/forecast-data.ts';
 import { cellIndex, cellKeyAt } from '../geo/frame.ts';
 import { u2lon, v2lat } from '../geo/mercator.ts';
-import type { SourceCell } from '../ground/cell-source.ts';
+import type { SourceCell } from '../ground/cells/cell-source.ts';
 import type { NodeFieldPlan } from './field.ts';
 
 /** Texels a side of a node's data textures. */

@@ -4,7 +4,7 @@ import { heightGrid } from '../core/raster/height-grid.ts';
 import type { NqRequest } from '../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { gridResM, SAMPLES, sourceResM, tileBounds } from '../geo/mercator.ts';
-import { roundRes } from '../ground/terrain-note.ts';
+import { roundRes } from '../ground/readouts/terrain-note.ts';
 import type { DecodedHeights } from './heights-entry.ts';
 import type { HeightCodec } from './release.ts';
 

@@ -1,7 +1,7 @@
 // The vertex shader of a node: lifts the shared grid onto the node's heights, and places its rows.
 import { CURVE_GLSL } from '../geo/globe-bend.ts';
+import { NODE_GLSL } from '../ground/shader/terrain-uniforms.ts';
 import { groundVaryings } from '../ground/shader/varyings.ts';
-import { NODE_GLSL } from '../ground/terrain-uniforms.ts';
 
 export const MERC_VERT = `precision highp float;
 precision highp int;

@@ -2,7 +2,7 @@
 // scene writes them.
 import type { Box3, Mesh, ShaderMaterial } from 'three';
 import type { UnitRect, WorldRect } from '../geo/rectangles.ts';
-import type { NodeUniforms } from '../ground/terrain-uniforms.ts';
+import type { NodeUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { HeightsEntry } from './heights-entry.ts';
 import type { SeamLine } from './seams.ts';
 

@@ -20,7 +20,7 @@ import type { Object3D, PerspectiveCamera, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { DrawnGround, GroundRay, HeightFunction } from '../ground/ground-questions.ts';
-import type { SharedUniforms } from '../ground/terrain-uniforms.ts';
+import type { SharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { CoverageQuestions } from './coverage.ts';
 import type { MercNode } from './node.ts';

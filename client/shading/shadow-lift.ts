@@ -1,6 +1,7 @@
 // One tone curve for every aerial and satellite picture: lifts shadows a little, leaves deep blacks and
 // bright snow, and takes some blue out of the dark. It works on linear light.
-import { clamp01, type Rgb, smooth } from './colour.ts';
+import { smoothstep } from '../geo/smoothstep.ts';
+import type { Rgb } from './colour.ts';
 
 export const SHADOW_LIFT = {
   /** Haze at the foot of a picture's blacks, which is not lifted. */
@@ -15,16 +16,13 @@ export const SHADOW_LIFT = {
   luma: [0.2126, 0.7152, 0.0722],
 } as const;
 
-const smoothstep = (from: number, to: number, x: number) =>
-  smooth(clamp01((x - from) / (to - from)));
-
 export function shadowLift([r, g, b]: Rgb, p: typeof SHADOW_LIFT = SHADOW_LIFT): Rgb {
   const [lr, lg, lb] = p.luma;
   const y = lr * r + lg * g + lb * b;
   const above = Math.max(0, y - p.veil);
-  const dark = 1 - smoothstep(0, p.knee, above);
+  const dark = 1 - smoothstep(above, 0, p.knee);
   const soft = (above * above) / (above + p.veil);
-  const middle = p.midGain * soft * (1 - smoothstep(p.midStart, p.midEnd, y));
+  const middle = p.midGain * soft * (1 - smoothstep(y, p.midStart, p.midEnd));
   const lifted = y + soft * (p.gain - 1) * dark + middle;
   const ease = Math.max(0, b - y) * p.blueEase * dark;
   const eased = y - lb * ease;

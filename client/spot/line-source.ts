@@ -3,7 +3,7 @@
 import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
 import { createAnswers, pairId } from '../core/net/stale.ts';
 import { cellOf } from '../geo/frame.ts';
-import { slopeAspectAt } from '../ground/slope-readout.ts';
+import { slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { fieldAtUV, shareOf, valueAt } from './spot-reading.ts';

@@ -2,7 +2,7 @@
 import { copyText } from '../core/clipboard.ts';
 import { t } from '../core/language/i18n.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
-import type { PositionFix } from '../map/position-fix.ts';
+import type { PositionFix } from '../map/follow/position-fix.ts';
 import type { SpotHost } from './host.ts';
 import type { OpenSpot } from './spot.ts';
 import type { SpotFacts } from './spot-facts.ts';

@@ -1,5 +1,6 @@
 // What lies near a point: the nearest higher peak, and the nearest snow station with how right the forecast
 // was there.
+
 import { leadLabel, runInfo, weekday } from '../core/days/calendar.ts';
 import { TZ, utcMidnightMs } from '../core/days/vienna-clock.ts';
 import { h } from '../core/dom.ts';
@@ -8,12 +9,12 @@ import { locale, number, t } from '../core/language/i18n.ts';
 import { cm } from '../core/language/units.ts';
 import type { Clock } from '../core/runtime.ts';
 import { compass8 } from '../geo/compass.ts';
+import { METRES_PER_DEGREE } from '../geo/frame.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
 import type { StationFile, StationRecord } from '../map/ports/stations.ts';
 import { stationName } from '../stations/names.ts';
 
 const EARTH_R_M = 6_371_008.8;
-const DEGREE_M = 111_320;
 const PEAK_RADIUS_M = 40_000;
 /** After which a file that failed to come is asked for again. */
 const RETRY_MS = 30_000;
@@ -47,7 +48,7 @@ function nearest<Thing extends Located>(
 ): Thing | null {
   const narrowing = Math.cos(radians(lat));
   let best: Thing | null = null;
-  let least = (radiusM / DEGREE_M) ** 2;
+  let least = (radiusM / METRES_PER_DEGREE) ** 2;
   for (const thing of things) {
     const away = ((thing.lon - lon) * narrowing) ** 2 + (thing.lat - lat) ** 2;
     if (!(away < least) || !isWanted(thing)) continue;

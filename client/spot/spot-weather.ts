@@ -1,9 +1,11 @@
 // The weather of the spot, and snow and weather on the cards of places. The charts are loaded when somebody
 // first sees one.
+
 import { fmtDate } from '../core/days/calendar.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
+import { METRES_PER_DEGREE } from '../geo/frame.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';
 import type { WeatherPanel } from '../weather/panel/weather-panel.ts';
@@ -32,7 +34,6 @@ export interface SpotWeather {
   pickDay(iso: string): void;
 }
 
-const DEGREE_M = 111_320;
 /** Metres from a place, and how many points there. */
 const RINGS = [
   [350, 8],
@@ -46,11 +47,11 @@ const SQUARE_M = 30;
 
 /** The place itself, then rings around it from north. */
 export function ringAround({ lat, lon }: WeatherPlace): [lon: number, lat: number][] {
-  const eastM = DEGREE_M * Math.cos((lat * Math.PI) / 180);
+  const eastM = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
   const rings = RINGS.flatMap(([r, n]) =>
     Array.from({ length: n }, (_, k): [number, number] => {
       const angle = (2 * Math.PI * k) / n;
-      return [lon + (r * Math.sin(angle)) / eastM, lat + (r * Math.cos(angle)) / DEGREE_M];
+      return [lon + (r * Math.sin(angle)) / eastM, lat + (r * Math.cos(angle)) / METRES_PER_DEGREE];
     }),
   );
   return [[lon, lat], ...rings];

@@ -7,7 +7,7 @@ import type { DayRow } from '../core/forecast-data.ts';
 import { t } from '../core/language/i18n.ts';
 import { cm, signedCm } from '../core/language/units.ts';
 import type { SlopeAspect } from '../ground/ground-questions.ts';
-import { slopeAspectText } from '../ground/slope-readout.ts';
+import { slopeAspectText } from '../ground/readouts/slope-readout.ts';
 import { fmt } from '../look/format.ts';
 import type { SnowLayer } from '../map/app-state.ts';
 import type { SpotChange } from './spot-change.ts';

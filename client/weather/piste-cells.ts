@@ -1,6 +1,7 @@
 // Where a ski area's runs lie, a point for each small square, so that a run counts by its length.
 
-const DEGREE_M = 111_320;
+import { METRES_PER_DEGREE } from '../geo/frame.ts';
+
 const RAD = Math.PI / 180;
 
 export interface RunLine {
@@ -18,8 +19,8 @@ export function sampleLine({ lon, lat }: RunLine, stepM = 30): Place[] {
   for (let i = 1; i < lon.length; i++) {
     const middle = Math.cos(((lat[i - 1] + lat[i]) / 2) * RAD);
     const lengthM = Math.hypot(
-      (lon[i] - lon[i - 1]) * DEGREE_M * middle,
-      (lat[i] - lat[i - 1]) * DEGREE_M,
+      (lon[i] - lon[i - 1]) * METRES_PER_DEGREE * middle,
+      (lat[i] - lat[i - 1]) * METRES_PER_DEGREE,
     );
     let s = stepM - carriedM;
     for (; s <= lengthM; s += stepM) {
@@ -42,8 +43,8 @@ export function pisteCells(
   for (const line of lines) {
     for (const point of sampleLine(line, stepM)) {
       const [lon, lat] = point;
-      const row = Math.round((lat * DEGREE_M) / cellM);
-      const column = Math.round((lon * DEGREE_M * Math.cos(lat * RAD)) / cellM);
+      const row = Math.round((lat * METRES_PER_DEGREE) / cellM);
+      const column = Math.round((lon * METRES_PER_DEGREE * Math.cos(lat * RAD)) / cellM);
       const key = `${row} ${column}`;
       if (!cells.has(key)) cells.set(key, point);
     }

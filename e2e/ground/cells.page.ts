@@ -2,9 +2,9 @@
 import { browserRuntime } from '../../client/core/runtime.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
-import { CellStore } from '../../client/ground/cell-store.ts';
-import { publishedGround as reads } from '../../client/ground/published-ground.ts';
-import type { TerrainIndex } from '../../client/ground/terrain-index.ts';
+import { CellStore } from '../../client/ground/cells/cell-store.ts';
+import { publishedGround as reads } from '../../client/ground/cells/published-ground.ts';
+import type { TerrainIndex } from '../../client/ground/cells/terrain-index.ts';
 
 /** Metres and the land-cover class at each place, once its cell has read both. */
 export async function ground(places: [lon: number, lat: number][]) {

@@ -16,9 +16,12 @@ import {
 import { capsFromGL, pickSRGBFormat, probeSRGBUpload } from '../../client/gpuenc/device-formats.ts';
 import type { BlockFormat } from '../../client/gpuenc/formats.ts';
 import { decodeForTest } from '../../client/gpuenc/gpuenc.ts';
-import { canUseWorkerEncode, gpuPool, warmUp } from '../../client/ground/gpu-pool.ts';
-import { encodePicture } from '../../client/ground/imagery-jobs.ts';
-import type { TileListAnswer, TileListRequest } from '../../client/ground/imagery-protocol.ts';
+import { canUseWorkerEncode, gpuPool, warmUp } from '../../client/ground/pictures/gpu-pool.ts';
+import { encodePicture } from '../../client/ground/pictures/imagery-jobs.ts';
+import type {
+  TileListAnswer,
+  TileListRequest,
+} from '../../client/ground/pictures/imagery-protocol.ts';
 
 const SIDE = 256;
 
@@ -117,9 +120,12 @@ export async function composeTiles(
   urls: string[],
   format: BlockFormat,
 ): Promise<{ error?: string; failed?: unknown; colours?: number[][] }> {
-  const worker = new Worker(new URL('../../client/ground/imagery-worker.ts', import.meta.url), {
-    type: 'module',
-  });
+  const worker = new Worker(
+    new URL('../../client/ground/pictures/imagery-worker.ts', import.meta.url),
+    {
+      type: 'module',
+    },
+  );
   const answers = new Promise<TileListAnswer & { error?: string }>((resolve) => {
     worker.onmessage = ({ data }) => data.id === 7 && resolve(data);
   });

@@ -1,6 +1,6 @@
 import '../../client/styles/look.css';
 import { t } from '../../client/core/language/i18n.ts';
-import { openInclinometer } from '../../client/ground/inclinometer.ts';
+import { openInclinometer } from '../../client/ground/readouts/inclinometer.ts';
 
 export const open = (answer = 'granted') => {
   openInclinometer({ perm: Promise.resolve(answer), t });

@@ -11,9 +11,9 @@ import {
 } from 'three';
 import { coverageTexture, heightTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
-import { tileMaterial } from '../../client/ground/overview-material.ts';
+import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
+import { nodeUniforms, sharedUniforms } from '../../client/ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
-import { nodeUniforms, sharedUniforms } from '../../client/ground/terrain-uniforms.ts';
 import { MERC_VERT } from '../../client/merc/node-shader.ts';
 import { slopeAspectAt } from '../../client/merc/scene/queries.ts';
 

@@ -19,16 +19,16 @@ import { Frame } from '../../client/geo/frame.ts';
 import { CURVE_GLSL, curve, curveParams, setCurveUniforms } from '../../client/geo/globe-bend.ts';
 import { halfTexture, heightTexture, landcoverTexture } from '../../client/ground/data-textures.ts';
 import { gridGeometry } from '../../client/ground/grid-geometry.ts';
-import { LAYER_AVALANCHE, LAYER_POWDER } from '../../client/ground/layer-codes.ts';
-import { tileMaterial } from '../../client/ground/overview-material.ts';
-import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
-import { groundVaryings } from '../../client/ground/shader/varyings.ts';
+import { LAYER_AVALANCHE, LAYER_POWDER } from '../../client/ground/shader/layer-codes.ts';
+import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
 import {
   MESH_UNIFORMS,
   makeUniforms,
   nodeUniforms,
   sharedUniforms,
-} from '../../client/ground/terrain-uniforms.ts';
+} from '../../client/ground/shader/terrain-uniforms.ts';
+import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
+import { groundVaryings } from '../../client/ground/shader/varyings.ts';
 import { makeLUT } from '../../client/shading/lookup-textures.ts';
 import { CMAPS } from '../../client/shading/ramps.ts';
 import { drawStrip } from '../shading/strip.ts';

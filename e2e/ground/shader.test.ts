@@ -6,7 +6,7 @@ import {
   LAYER_POWDER,
   LAYER_SLOPE,
   LAYER_SNOW,
-} from '../../client/ground/layer-codes.ts';
+} from '../../client/ground/shader/layer-codes.ts';
 import { AVY_CLASSES, lnRR, riskClass } from '../../client/shading/avy-classes.ts';
 import type { Rgb, Rgba } from '../../client/shading/colour.ts';
 import { rgb } from '../../client/shading/colour.ts';

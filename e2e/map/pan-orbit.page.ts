@@ -5,7 +5,7 @@ import type { GroundRay } from '../../client/ground/ground-questions.ts';
 import { fakeCameraMap } from '../../client/map/camera/fake-camera-map.ts';
 import { createPanOrbit } from '../../client/map/camera/pan-orbit.ts';
 import { installGestures } from '../../client/map/gestures/gestures.ts';
-import { createPicks } from '../../client/map/picks.ts';
+import { createPicks } from '../../client/map/view/picks.ts';
 
 /** Metres above the sea at x = 0, and a metre east. */
 const [BASE_M, RISE] = [-24_000, 0.05];

@@ -1,5 +1,5 @@
 // Runs in the page: pictures read from services that answer as a test says.
-import { PROVIDERS } from '../../client/ground/imagery.ts';
+import { PROVIDERS } from '../../client/ground/pictures/imagery.ts';
 import { loadPicture } from '../../client/merc/pictures/load-picture.ts';
 
 interface Answer {

@@ -1,6 +1,6 @@
 // The countries' own aerial pictures, each with a switch in the menu. Read only when somebody wants them.
 import { h } from '../../core/dom.ts';
-import { PRIMARY } from '../../ground/imagery.ts';
+import { PRIMARY } from '../../ground/pictures/imagery.ts';
 import type { ProviderModule } from '../../imagery-providers/imagery-provider.ts';
 import type { ShellContext } from '../shell-context.ts';
 

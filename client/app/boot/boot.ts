@@ -13,7 +13,7 @@ import { net } from '../../core/net/net.ts';
 import { readServices } from '../../core/services.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
-import { flyDist } from '../../map/fly-dist.ts';
+import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';

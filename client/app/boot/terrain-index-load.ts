@@ -1,6 +1,6 @@
 // Loads the index of the terrain release, for as long as it takes: the map runs without it meanwhile.
 import { fetchJSON } from '../../core/net/fetches.ts';
-import type { TerrainIndex } from '../../ground/terrain-index.ts';
+import type { TerrainIndex } from '../../ground/cells/terrain-index.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { storedFloor } from '../menu/settings.ts';
+import { startsSlow } from '../menu/slow-net.ts';
 import { barZoom } from './bar-zoom.ts';
 import { goodiesPlace } from './goodies-place.ts';
 import { scaleBar, scaleWanted } from './scale-bar.ts';
-import { storedFloor } from './settings.ts';
-import { startsSlow } from './slow-net.ts';
 
 test.each([
   [3, 200, { px: 133, label: '400 m' }],

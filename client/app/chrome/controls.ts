@@ -1,6 +1,9 @@
 // Connects the page's controls with what they do, once the shell is whole.
 import { wire as wireUnitCard } from '../../core/language/unit-card.ts';
 import { installHotkeys } from '../keys/install.ts';
+import { createMenu } from '../menu/menu.ts';
+import { createSettings, type SettingsParts } from '../menu/settings.ts';
+import { createSlowNet, type SlowNetParts } from '../menu/slow-net.ts';
 import { createHistorySteps } from '../sheets/history-steps.ts';
 import { createLayersSheet } from '../sheets/layers-sheet.ts';
 import { installSheetEndings } from '../sheets/sheet-endings.ts';
@@ -13,9 +16,6 @@ import { createDayControls } from './day-controls.ts';
 import { hotkeyApi } from './hotkey-api.ts';
 import { createLayerPops } from './layer-pops.ts';
 import { createLayout } from './layout.ts';
-import { createMenu } from './menu.ts';
-import { createSettings, type SettingsParts } from './settings.ts';
-import { createSlowNet, type SlowNetParts } from './slow-net.ts';
 
 export interface ControlsParts extends SettingsParts, SlowNetParts {
   readonly sheets: Pick<Sheets, 'isSheetOpen' | 'menuPanel'>;

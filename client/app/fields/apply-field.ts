@@ -3,7 +3,7 @@
 import type { FieldEntry, ProductIndex } from '../../core/forecast-data.ts';
 import { fieldReadAlive } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
-import type { CellTile } from '../../ground/cell-tile.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { Fields } from './fields.ts';

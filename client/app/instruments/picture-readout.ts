@@ -1,6 +1,6 @@
 // A box for developers that tells where the pictures on the ground come from.
 import { h } from '../../core/dom.ts';
-import { PRIMARY } from '../../ground/imagery.ts';
+import { PRIMARY } from '../../ground/pictures/imagery.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const PAINT_MS = 1000;

@@ -1,7 +1,7 @@
 // Finds the user once, and shows them: their dot and, when they asked, a flight there. Tells why not.
 import { MathUtils } from 'three';
 import { t } from '../../core/language/i18n.ts';
-import type { getFix, PositionFix } from '../../map/position-fix.ts';
+import type { getFix, PositionFix } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, FIX_TOL_M, kmToCell } from './coverage.ts';

@@ -2,7 +2,7 @@
 // uncertain. The dot is a label, the disc lies on the ground.
 import type { Frame } from '../../geo/frame.ts';
 import { MeDisc } from '../../ground/draped/medisc.ts';
-import { angleDiff } from '../../map/angles.ts';
+import { angleDiff } from '../../map/camera/angles.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { ShellContext } from '../shell-context.ts';
 import './me-marker.css';

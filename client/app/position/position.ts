@@ -1,7 +1,7 @@
 // Where the user is: the locate button, the dot on the map, and the map that follows them.
 import { t } from '../../core/language/i18n.ts';
 import { createFollow, type Follow } from '../../map/follow/follow.ts';
-import { getFix, type PositionFix } from '../../map/position-fix.ts';
+import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, FIX_TOL_M } from './coverage.ts';

@@ -1,8 +1,8 @@
 // What the download pill says. Pure.
 import { number, t } from '../../core/language/i18n.ts';
 import type { NetFile } from '../../core/net/net.ts';
-import { terrainLabelRes, terrainNote } from '../../ground/terrain-note.ts';
-import type { ShotIndicator } from '../../map/shot-indicator.ts';
+import { terrainLabelRes, terrainNote } from '../../ground/readouts/terrain-note.ts';
+import type { ShotIndicator } from '../../map/shot/shot-indicator.ts';
 import { linkSpeed, mb } from './splash.ts';
 
 const MOST_LABELS = 2;

@@ -1,8 +1,8 @@
 // The small line above the bar that says what is loading, and how fine the ground is where one looks.
 import { number, t } from '../../core/language/i18n.ts';
 import type { Net } from '../../core/net/net.ts';
-import { mercTerrainStatus, roundRes, terrainNote } from '../../ground/terrain-note.ts';
-import type { ShotIndicator } from '../../map/shot-indicator.ts';
+import { mercTerrainStatus, roundRes, terrainNote } from '../../ground/readouts/terrain-note.ts';
+import type { ShotIndicator } from '../../map/shot/shot-indicator.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { pillView, terrainLoadingRes } from './pill-text.ts';
 

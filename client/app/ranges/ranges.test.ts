@@ -4,7 +4,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { ProductIndex } from '../../core/forecast-data.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
-import { CellStore } from '../../ground/cell-store.ts';
+import { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CapturedView } from '../../map/map-handle.ts';
 import { dayIndex, fakePlanMap } from '../../map/plan/fake-plan-map.ts';
 import { createFieldPlan } from '../../map/plan/field-plan.ts';

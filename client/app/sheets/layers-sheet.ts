@@ -1,8 +1,9 @@
 // The phone's layers sheet: it stops at a peek that ends halfway through a row, and at its full height.
-import { settleHeight, sheetHeights } from '../../map/sheetsnap.ts';
+
 import type { ShellContext } from '../shell-context.ts';
 import { followFinger } from './finger-drag.ts';
 import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
+import { settleHeight, sheetHeights } from './sheetsnap.ts';
 
 type Stop = 'peek' | 'full';
 

@@ -1,9 +1,10 @@
 // Sheets that a finger moves: pulled down to close, the menu's drawer swept away, the spot raised and
 // lowered.
-import { dragLeft } from '../../map/sheetsnap.ts';
+
 import type { ShellContext } from '../shell-context.ts';
 import { type FingerDrag, followFinger } from './finger-drag.ts';
 import { isLeftPanel } from './sheet-rules.ts';
+import { dragLeft } from './sheetsnap.ts';
 
 /** A phone on its side: there sheets are panels that nobody pulls. */
 export const LANDSCAPE_PHONE =

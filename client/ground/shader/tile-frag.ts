@@ -3,6 +3,12 @@
 //
 // A device may offer no more than 16 samplers. AVY and CAST_SHADOWS bring theirs only while they show,
 // and AVY leaves out four others; a new sampler needs one removed.
+
+import { AVALANCHE_GLSL } from './avalanche.ts';
+import { DATA_LAYERS_GLSL } from './data-layers.ts';
+import { FINISH_GLSL } from './finish.ts';
+import { GROUND_COLOUR_GLSL } from './ground-colour.ts';
+import { HEIGHTS_GLSL } from './heights.ts';
 import {
   LAYER_ASPECT,
   LAYER_AVALANCHE,
@@ -10,14 +16,9 @@ import {
   LAYER_POWDER,
   LAYER_SLOPE,
   LAYER_SNOW,
-} from '../layer-codes.ts';
-import { MESH_UNIFORMS, NODE_GLSL, SHARED_UNIFORMS, type UniformRow } from '../terrain-uniforms.ts';
-import { AVALANCHE_GLSL } from './avalanche.ts';
-import { DATA_LAYERS_GLSL } from './data-layers.ts';
-import { FINISH_GLSL } from './finish.ts';
-import { GROUND_COLOUR_GLSL } from './ground-colour.ts';
-import { HEIGHTS_GLSL } from './heights.ts';
+} from './layer-codes.ts';
 import { LIGHTING_GLSL } from './lighting.ts';
+import { MESH_UNIFORMS, NODE_GLSL, SHARED_UNIFORMS, type UniformRow } from './terrain-uniforms.ts';
 import { groundVaryings } from './varyings.ts';
 
 const declare = (table: Readonly<Record<string, UniformRow>>) =>

@@ -5,19 +5,19 @@ import { MapControls } from 'three/addons/controls/MapControls.js';
 import type { Runtime } from '../../core/runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import type { ImageryRegistry } from '../../ground/imagery-registry.ts';
-import { sharedUniforms } from '../../ground/terrain-uniforms.ts';
+import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
+import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { startState } from '../app-state.ts';
-import { createCameraPose } from '../camera-pose.ts';
 import type { MapSettings } from '../env.ts';
 import { createCollapse } from '../far/collapse.ts';
-import { createHomeCamera } from '../home-camera.ts';
 import { mapAlone } from '../map-alone.ts';
 import type { MapContext } from '../map-context.ts';
+import { createCameraPose } from './camera-pose.ts';
 import { createFlights } from './flights.ts';
 import { createFloor } from './floor.ts';
+import { createHomeCamera } from './home-camera.ts';
 
 /** All that the controls ask of an element that nobody touches. */
 const untouched = () =>

@@ -1,7 +1,7 @@
 // Where a flight is at a share of its time. Pure, so that downloads are planned for a view to come without
 // moving the camera.
 import { MathUtils, Vector3 } from 'three';
-import type { Flight, PlannedView, PoseFlight } from '../flight.ts';
+import type { Flight, PlannedView, PoseFlight } from './flight.ts';
 
 const { clamp, smoothstep } = MathUtils;
 

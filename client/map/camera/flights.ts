@@ -1,9 +1,9 @@
 // Flies the camera, inside the frame loop alone, so that camera and picture move in the same frame.
 import { MathUtils, Vector3 } from 'three';
-import { cameraAt } from '../camera-pose.ts';
-import type { Flight, PoseFlight } from '../flight.ts';
 import type { MapContext } from '../map-context.ts';
 import type { FlyToOptions } from '../map-handle.ts';
+import { cameraAt } from './camera-pose.ts';
+import type { Flight, PoseFlight } from './flight.ts';
 import { easeInOut, flightShape, flightShare, LOOK_AHEAD_MS, viewsAhead } from './flight-path.ts';
 import { createSettling } from './settling.ts';
 

@@ -1,9 +1,9 @@
 // Air between the eye and the ground: falling snow near a low camera, the hour's sky over a landscape, and
 // the dome's plain colours over the map and around the globe.
 import { Color, LinearSRGBColorSpace, MathUtils } from 'three';
-import { HAZE } from '../../ground/terrain-uniforms.ts';
+import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
+import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
-import { savingsOff } from '../perf-off.ts';
 import { createSkyClock } from './sky-clock.ts';
 
 const { smoothstep, RAD2DEG } = MathUtils;

@@ -3,8 +3,8 @@
 import { type Color, MathUtils, SRGBColorSpace, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
+import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
-import { savingsOff } from '../perf-off.ts';
 import { FAR_D } from '../plan/plan-parameters.ts';
 import { horizonColour } from './horizon.ts';
 

@@ -11,7 +11,7 @@ import {
 } from '../../geo/globe-bend.ts';
 import { OV_REGIONS } from '../../geo/overview-geo.ts';
 import type { MapContext } from '../map-context.ts';
-import { MIN_DIST } from '../scene-objects.ts';
+import { MIN_DIST } from '../scene/scene-objects.ts';
 
 const TAU_MS = 240;
 const SETTLED = 1e-3;

@@ -3,7 +3,7 @@ import { MathUtils, Vector3 } from 'three';
 import { t } from '../../core/language/i18n.ts';
 import { framedOverviewPose } from '../../geo/overview-geo.ts';
 import type { RangeView } from '../../geo/regions.ts';
-import { cameraAt } from '../camera-pose.ts';
+import { cameraAt } from '../camera/camera-pose.ts';
 import type { MapContext } from '../map-context.ts';
 
 const { degToRad } = MathUtils;

@@ -2,7 +2,7 @@
 import { Box3 } from 'three';
 import { nodeKeyOf } from '../../geo/overview-geo.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
-import type { MeshUniforms } from '../../ground/terrain-uniforms.ts';
+import type { MeshUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
 

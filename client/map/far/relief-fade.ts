@@ -3,7 +3,7 @@
 import { MathUtils, Vector3 } from 'three';
 import { contourMpp } from '../../shading/contours.ts';
 import type { MapContext } from '../map-context.ts';
-import { MAP } from '../map-ramp.ts';
+import { MAP } from '../scene/map-ramp.ts';
 import { fogReach, horizonColour } from './horizon.ts';
 
 const { smoothstep } = MathUtils;

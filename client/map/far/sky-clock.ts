@@ -1,8 +1,8 @@
 // Keeps the sky at the day and hour that the map shows, with that day's weather.
 import type { ShaderMaterial } from 'three';
 import { fetchJSON } from '../../core/net/fetches.ts';
+import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
-import { savingsOff } from '../perf-off.ts';
 
 /** Sun, moon and clouds move no faster than that. */
 const EVERY_MS = 3000;

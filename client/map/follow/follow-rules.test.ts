@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { angleDiff } from '../angles.ts';
+import { angleDiff } from '../camera/angles.ts';
 import {
   bearingOf,
   classifyMove,

@@ -1,8 +1,8 @@
 // When the map follows its user, turns with the compass, and lets go. Pure. Bearings are degrees
 // clockwise from north, positions metres of the range's frame (x east, y up, z south).
 import { MathUtils, type Vector3Like } from 'three';
-import { angleDiff, wrap360 } from '../angles.ts';
-import { compassRotation } from '../compass.ts';
+import { angleDiff, wrap360 } from '../camera/angles.ts';
+import { compassRotation } from '../camera/compass.ts';
 
 const { degToRad } = MathUtils;
 

@@ -3,9 +3,8 @@
 import { MathUtils, type PerspectiveCamera, type Vector3 } from 'three';
 import { h } from '../../core/dom.ts';
 import type { Translate } from '../../core/language/i18n.ts';
-import { angleDiff } from '../angles.ts';
+import { angleDiff } from '../camera/angles.ts';
 import type { PhoneBridge } from '../ports/phone.ts';
-import type { PositionFix } from '../position-fix.ts';
 import {
   bearingOf,
   classifyMove,
@@ -25,6 +24,7 @@ import {
   TAU_TURN,
 } from './follow-rules.ts';
 import type { HeadingReading } from './heading.ts';
+import type { PositionFix } from './position-fix.ts';
 import { createPositionWatch } from './position-watch.ts';
 import { watchSteering } from './steering.ts';
 import './calibration-hint.css';

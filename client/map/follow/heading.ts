@@ -1,5 +1,5 @@
 // The device's compass heading.
-import { wrap360 } from '../angles.ts';
+import { wrap360 } from '../camera/angles.ts';
 
 export interface HeadingReading {
   /** Degrees clockwise from north, 0 up to 360: of the device, and of what is up on its screen. */

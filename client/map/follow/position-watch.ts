@@ -1,5 +1,5 @@
 // The device's positions, for as long as the page can be seen.
-import { fixOf, type PositionFix } from '../position-fix.ts';
+import { fixOf, type PositionFix } from './position-fix.ts';
 
 /** The interval is for the phone app's own positions. */
 const OPTIONS: PositionOptions & { interval: number; minimumUpdateInterval: number } = {

@@ -1,12 +1,11 @@
 // A double tap or double click: halfway to the tapped point, which becomes the look point.
 import { MathUtils, Vector3 } from 'three';
+import { easeInOut } from '../camera/flight-path.ts';
 import { createChain } from './ease.ts';
 import type { Hand } from './hand.ts';
 import { ZOOM } from './zoom-table.ts';
 
 const { clamp, lerp } = MathUtils;
-
-const easeInOut = (k: number) => (k < 0.5 ? 4 * k ** 3 : 1 - (2 - 2 * k) ** 3 / 2);
 
 interface Way {
   readonly from: Vector3;

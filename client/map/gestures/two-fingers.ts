@@ -1,7 +1,7 @@
 // Two fingers on the map: pinch to zoom, twist to turn, both up or down to tilt. All at once, and always
 // about the ground between them.
 import { MathUtils, Vector3 } from 'three';
-import { shortWay } from '../angles.ts';
+import { shortWay } from '../camera/angles.ts';
 import { scaleAbout, turnAbout } from './camera-moves.ts';
 import type { Hand } from './hand.ts';
 

@@ -1,8 +1,8 @@
 // What a pass asks for its cells, in their order: heights, snow, and the raster of the cover on the map.
 import { Box3, type Frustum } from 'three';
 import type { ProductIndex } from '../../core/forecast-data.ts';
-import type { CellStore } from '../../ground/cell-store.ts';
-import type { CellTile } from '../../ground/cell-tile.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { boxOf } from '../../merc/screen-size.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';

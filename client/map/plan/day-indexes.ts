@@ -1,6 +1,6 @@
 // The indexes of the shown day, and of the day that a change is counted from.
 import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
-import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
 import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';

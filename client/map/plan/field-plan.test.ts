@@ -4,7 +4,7 @@ import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
 import { curveParams } from '../../geo/globe-bend.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../ground/avy-layer.ts';
-import type { AvyRegionEntry } from '../../ground/cell-rasters.ts';
+import type { AvyRegionEntry } from '../../ground/cells/cell-rasters.ts';
 import type { AvalancheLayer } from '../ports/avalanche.ts';
 import type { Overview } from '../ports/overview.ts';
 import {

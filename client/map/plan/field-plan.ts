@@ -2,8 +2,8 @@
 // passes that may overlap; what an older one still brings is dropped.
 import { Box3, type Frustum } from 'three';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
-import type { CellStore } from '../../ground/cell-store.ts';
-import type { CellTile } from '../../ground/cell-tile.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import {
   boxOf,
   FAR_MAP_TEXEL_PX,
@@ -12,11 +12,11 @@ import {
   SSE_PX,
   texelPx,
 } from '../../merc/screen-size.ts';
-import type { PlannedView } from '../flight.ts';
+import type { PlannedView } from '../camera/flight.ts';
+import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import type { PlanParameters } from '../map-handle.ts';
-import { savingsOff } from '../perf-off.ts';
-import type { RevealGate } from '../terrain-scene.ts';
+import type { RevealGate } from '../scene/terrain-scene.ts';
 import { askForCells, type PassCell } from './cell-work.ts';
 import { readDay, unreadSnow } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';

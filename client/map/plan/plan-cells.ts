@@ -2,7 +2,7 @@
 import { cellSW } from '../../geo/frame.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { Region } from '../../geo/regions.ts';
-import type { TerrainIndex } from '../../ground/terrain-index.ts';
+import type { TerrainIndex } from '../../ground/cells/terrain-index.ts';
 import type { CellEntry } from '../app-state.ts';
 import type { PlanParameters } from '../map-handle.ts';
 

@@ -2,8 +2,8 @@
 import { MathUtils } from 'three';
 import { SSE_PX } from '../../merc/screen-size.ts';
 import type { PlanParameters } from '../map-handle.ts';
-import { MAP } from '../map-ramp.ts';
 import type { Quality } from '../quality.ts';
+import { MAP } from '../scene/map-ramp.ts';
 
 const { clamp, lerp, smoothstep, DEG2RAD } = MathUtils;
 

@@ -1,7 +1,7 @@
 // A camera as it will stand in a view to come, made from the live one. Reused: it holds until the next call.
 import { PerspectiveCamera } from 'three';
 import { cameraPlanes } from '../../geo/view-ramps.ts';
-import type { PlannedView } from '../flight.ts';
+import type { PlannedView } from '../camera/flight.ts';
 
 const ahead = new PerspectiveCamera();
 

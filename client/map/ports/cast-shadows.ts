@@ -3,7 +3,7 @@ import type { Vector3Like, WebGLRenderer } from 'three';
 import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
-import type { MapTerrainScene } from '../terrain-scene.ts';
+import type { MapTerrainScene } from '../scene/terrain-scene.ts';
 
 export interface CastShadowsOptions {
   readonly renderer: WebGLRenderer;

@@ -3,7 +3,7 @@ import type { PerspectiveCamera } from 'three';
 import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import type { SharedUniforms } from '../../ground/terrain-uniforms.ts';
+import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { ScreenBox } from './glass.ts';
 import type { PlaceRow } from './places.ts';
 

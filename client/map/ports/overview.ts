@@ -7,9 +7,9 @@ import type { Frame } from '../../geo/frame.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
 import type { GeoBox, WorldRect } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
-import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit, GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
-import type { MeshUniforms } from '../../ground/terrain-uniforms.ts';
+import type { MeshUniforms } from '../../ground/shader/terrain-uniforms.ts';
 
 export interface OverviewNode {
   /** A square of 0.8 degrees by its south-west cell. */

@@ -1,5 +1,5 @@
 // Where the most snow fell and where it lies deepest, among the cells in view.
-import type { CellTile } from '../../ground/cell-tile.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 
 /** Metres over a cell's pixels. */
 export interface RankedCell {

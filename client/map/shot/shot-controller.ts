@@ -6,7 +6,6 @@ import type { Clock } from '../../core/runtime.ts';
 import type { MercShotOptions } from '../../merc/budgets.ts';
 import type { MercStats } from '../../merc/scene/census.ts';
 import type { ShotMode } from '../map-handle.ts';
-import type { ShotIndicator } from '../shot-indicator.ts';
 import {
   computeShotNodeBudget,
   computeShotPixelRatio,
@@ -16,6 +15,7 @@ import {
   type ShotLimits,
   type ShotProfile,
 } from './shot-budgets.ts';
+import type { ShotIndicator } from './shot-indicator.ts';
 
 export const SHOT_STILL_MS = 1000;
 /** A load that does not end is drawn as it is. */

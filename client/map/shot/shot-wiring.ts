@@ -1,6 +1,6 @@
 // The screenshot mode on this map: its hooks into the scene, the renderer and the loop.
 import { Matrix4, Vector3 } from 'three';
-import { PROVIDERS } from '../../ground/imagery.ts';
+import { PROVIDERS } from '../../ground/pictures/imagery.ts';
 import type { ShotSelection } from '../../merc/budgets.ts';
 import type { MapContext } from '../map-context.ts';
 import type { ShotProfile } from './shot-budgets.ts';

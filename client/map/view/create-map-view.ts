@@ -1,5 +1,5 @@
 // The view that answers about the map, over whatever draws it.
-import type { FrameNews, MapAdapter, MapCommands, MapView } from '../mapview.ts';
+import type { FrameNews, MapAdapter, MapCommands, MapView } from './mapview.ts';
 
 /** What may stand behind a view. */
 export const RENDERERS = ['merc'] as const;

@@ -5,9 +5,9 @@ import { type LodContext, lodReport, lodVerdict } from '../../merc/lod.ts';
 import type { ReportOptions } from '../../merc/scene/report.ts';
 import { pxPerM } from '../../merc/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
-import { MAP } from '../map-ramp.ts';
-import type { MapAdapter, SettleOptions } from '../mapview.ts';
+import { MAP } from '../scene/map-ramp.ts';
 import { createMapView } from './create-map-view.ts';
+import type { MapAdapter, SettleOptions } from './mapview.ts';
 
 const LOOK_MS = 100;
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { MapContext } from '../map-context.ts';
-import type { MapAdapter } from '../mapview.ts';
 import { createMapView } from './create-map-view.ts';
+import type { MapAdapter } from './mapview.ts';
 import { createView } from './scene-adapter.ts';
 
 /** Level ground at 800 m for x up to 100, under rays that point down. */

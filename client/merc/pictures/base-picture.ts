@@ -3,7 +3,7 @@
 
 import { statusError } from '../../core/net/fetches.ts';
 import { isStale, staleError } from '../../core/net/scheduler.ts';
-import { FALLBACK, PRIMARY, PROVIDERS } from '../../ground/imagery.ts';
+import { FALLBACK, PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
 import { remember } from '../remember.ts';
 import { SharedReads, withDeadline } from './shared-reads.ts';
 import { type PictureSource, type TileFile, tileFile, tileUrl } from './tile-file.ts';

@@ -1,7 +1,7 @@
 // Where winter pictures exist, asked for every node of every pass.
 import { tileBounds } from '../../geo/mercator.ts';
-import { coverageMask } from '../../ground/coverage-mask.ts';
-import type { TileBitmap, WinterIndex } from '../../ground/imagery-registry.ts';
+import { coverageMask } from '../../ground/pictures/coverage-mask.ts';
+import type { TileBitmap, WinterIndex } from '../../ground/pictures/imagery-registry.ts';
 import { type PictureSource, tileFile } from './tile-file.ts';
 
 const WINTER_MIN_Z = 10;

@@ -4,7 +4,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { FieldEntry } from '../../core/forecast-data.ts';
 import { cellId, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import { CellStore } from '../../ground/cell-store.ts';
+import { CellStore } from '../../ground/cells/cell-store.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import { levelTile } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';

@@ -3,7 +3,7 @@
 import type { DataTexture, Texture, Vector3 } from 'three';
 import { ancestorAt, key } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import type { CellSource } from '../../ground/cell-source.ts';
+import type { CellSource } from '../../ground/cells/cell-source.ts';
 import { halfTexture, landcoverTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
 import type { NodeFieldPlan } from '../field.ts';

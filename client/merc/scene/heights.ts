@@ -2,7 +2,7 @@
 import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { heightTexture } from '../../ground/data-textures.ts';
-import { LAYER_AVALANCHE } from '../../ground/layer-codes.ts';
+import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import type { WantedCut } from '../cut.ts';
 import type { DecodedHeights, HeightsEntry } from '../heights-entry.ts';
 import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';

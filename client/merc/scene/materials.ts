@@ -4,8 +4,8 @@
 // would so go out hundreds of times a frame. A program keeps its numbers, though: an empty mesh, drawn before
 // the nodes, sends them once. Textures are bound to units anew for each material, so nodes keep them all.
 import { BufferGeometry, GLSL3, type IUniform, Mesh, ShaderMaterial, Texture } from 'three';
+import { nodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
-import { nodeUniforms } from '../../ground/terrain-uniforms.ts';
 import type { NodeMaterial } from '../node.ts';
 import { MERC_VERT } from '../node-shader.ts';
 import type { SceneState } from './state.ts';

@@ -2,8 +2,8 @@
 import { Box3, type IUniform, Mesh, Sphere, Vector3 } from 'three';
 import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import { LAYER_AVALANCHE } from '../../ground/layer-codes.ts';
 import { EMPTY_RG16UI } from '../../ground/placeholders.ts';
+import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
 import type { MercNode } from '../node.ts';

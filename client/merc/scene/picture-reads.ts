@@ -17,7 +17,7 @@ import {
 } from 'three';
 import { isStale } from '../../core/net/scheduler.ts';
 import type { BlockFormat } from '../../gpuenc/formats.ts';
-import { PRIMARY, PROVIDERS } from '../../ground/imagery.ts';
+import { PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
 import type { Upload } from '../../ground/upload-queue.ts';
 import { isWinterPictureKey } from '../../shading/map-look.ts';
 import { BMP_OPTS, type LoadedPicture } from '../pictures/base-picture.ts';

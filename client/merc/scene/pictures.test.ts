@@ -2,7 +2,13 @@ import type { Texture } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { sched } from '../../core/net/downloads.ts';
-import { FALLBACK, Imagery, PRIMARY, PROVIDERS, providerRow } from '../../ground/imagery.ts';
+import {
+  FALLBACK,
+  Imagery,
+  PRIMARY,
+  PROVIDERS,
+  providerRow,
+} from '../../ground/pictures/imagery.ts';
 import { createUploads } from '../../ground/uploads.ts';
 import { levelAlps } from '../fake-scene.ts';
 import type { MercScene } from '../scene.ts';

@@ -5,7 +5,7 @@
 import { Vector4 } from 'three';
 import { ancestorAt, key, subRect, tileBounds } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import { FALLBACK, PRIMARY } from '../../ground/imagery.ts';
+import { FALLBACK, PRIMARY } from '../../ground/pictures/imagery.ts';
 import { EMPTY_RGBA } from '../../ground/placeholders.ts';
 import { isWinterPictureKey } from '../../shading/map-look.ts';
 import type { MercNode } from '../node.ts';

@@ -1,7 +1,7 @@
 // What others ask of the drawn ground. A place where nothing is drawn answers NaN or null.
 import { gridResM, sourceResM, u2lon } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
-import { slopeAspect } from '../../ground/slope-readout.ts';
+import { slopeAspect } from '../../ground/readouts/slope-readout.ts';
 import type { MercNode } from '../node.ts';
 import { evalZPoly, sampleNodeHeight } from '../row-polynomial.ts';
 import { surfaceHeight, surfaceRayHit } from '../surface.ts';

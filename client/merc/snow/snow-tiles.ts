@@ -2,7 +2,7 @@
 // people read comes from the forecast's own cells, and so does the picture where a tile is missing.
 import type { Clock } from '../../core/runtime.ts';
 import { key } from '../../geo/mercator.ts';
-import type { SnowDay, SnowPictures } from '../../ground/cell-source.ts';
+import type { SnowDay, SnowPictures } from '../../ground/cells/cell-source.ts';
 import { FIELD_SIZE, HALF_NODATA } from '../field-plan.ts';
 import { fetchPackedTile, type Halves } from './packed-tile.ts';
 

@@ -3,9 +3,9 @@
 import type { Clock } from '../../core/runtime.ts';
 import { FAR_MAP_D } from '../../geo/farmap.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
-import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { TopoLabelsOptions } from '../../map/ports/name-layers.ts';
-import type { MapTerrainScene } from '../../map/terrain-scene.ts';
+import type { MapTerrainScene } from '../../map/scene/terrain-scene.ts';
 import {
   contourMpp,
   contourStep,

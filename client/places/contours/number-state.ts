@@ -1,5 +1,5 @@
 // What choosing the numbers' places and drawing them tell each other.
-import type { CellStore } from '../../ground/cell-store.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { Crossing } from './choose.ts';
 import type { Pose } from './pose.ts';
 

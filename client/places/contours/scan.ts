@@ -3,7 +3,7 @@
 import { SEG } from '../../geo/mercator.ts';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import type { MapTerrainScene } from '../../map/terrain-scene.ts';
+import type { MapTerrainScene } from '../../map/scene/terrain-scene.ts';
 import type { MercNode } from '../../merc/node.ts';
 import type { Crossing } from './choose.ts';
 

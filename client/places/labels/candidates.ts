@@ -1,7 +1,9 @@
 // Which labels could stand on the map in this view, where, and how strongly. Tens of thousands pass here
 // each time, so the cheapest questions come first.
+
+import { smoothstep } from '../../geo/smoothstep.ts';
 import { isOnAxis, type Label } from './label.ts';
-import { type PlacingView, type Seen, screenX, screenY, see, smoothstep } from './label-view.ts';
+import { type PlacingView, type Seen, screenX, screenY, see } from './label-view.ts';
 import { OV_RANGE_FROM, ovLabelShows } from './overview-labels.ts';
 
 /** Half-width of the tilted view's band, 1 the screen's edge: a label takes its room before it slides in. */
@@ -113,10 +115,10 @@ function isStrong(label: Label, view: CandidateView): boolean {
   let share = 1;
   if (haze && !force && !globe) {
     const distance = Math.hypot(label.x - eye.x, label.y - eye.y, label.z - eye.z);
-    share = 1 - smoothstep(haze[0], Math.max(haze[1], haze[0] + 1), distance);
+    share = 1 - smoothstep(distance, haze[0], Math.max(haze[1], haze[0] + 1));
   }
   if (label.kind && !force && !isOfRanges(label) && !(cur > 0)) share *= view.farShare;
-  if (rr > 1) share *= 1 - smoothstep(1, REACH_FADE, rr);
+  if (rr > 1) share *= 1 - smoothstep(rr, 1, REACH_FADE);
   label.fo = share;
   return share >= FAINTEST;
 }

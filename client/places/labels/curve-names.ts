@@ -1,8 +1,10 @@
 // Names along crests and valleys. Each letter is pinned to the ground once; a moving camera only changes
 // where its pin is seen.
+
+import { smoothstep } from '../../geo/smoothstep.ts';
 import type { LabelEngine } from '../../map/ports/labels.ts';
 import type { Label } from './label.ts';
-import { type PlacingView, type Seen, screenX, screenY, see, smoothstep } from './label-view.ts';
+import { type PlacingView, type Seen, screenX, screenY, see } from './label-view.ts';
 import {
   layoutPinned,
   type PinnedLayout,
@@ -43,7 +45,7 @@ export function curveFor(
   if (!layout?.rects.some(([x0, y0, x1, y1]) => x1 > 0 && x0 < w && y1 > 0 && y0 < h)) return null;
   const metresHigh = 2 * Math.tan((fovDeg * Math.PI) / 360) * Math.max(view.viewD, 1);
   const spread = (PIN_SPAN * axisLen * h) / metresHigh / label.pinW;
-  const alpha = (1 - smoothstep(...CURVE_FADE, spread)) * smoothstep(1, 1.3, layout.ratio);
+  const alpha = (1 - smoothstep(spread, ...CURVE_FADE)) * smoothstep(layout.ratio, 1, 1.3);
   return { ...layout, px, alpha };
 }
 

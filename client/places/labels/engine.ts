@@ -3,7 +3,7 @@ import type { PerspectiveCamera } from 'three';
 import type { Clock } from '../../core/runtime.ts';
 import { FAR_MAP_D, farMapFade } from '../../geo/farmap.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import { cameraPV } from '../../ground/line-of-sight.ts';
+import { cameraPV } from '../../ground/readouts/line-of-sight.ts';
 import type { CurveName, LabelEngine } from '../../map/ports/labels.ts';
 import { type CandidateView, isCandidate } from './candidates.ts';
 import { curveFor } from './curve-names.ts';

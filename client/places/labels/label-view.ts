@@ -45,9 +45,3 @@ export function see(view: PlacingView, x: number, y: number, z: number, seen: Se
 
 export const screenX = ({ nx }: Seen, { w }: PlacingView): number => ((nx + 1) / 2) * w;
 export const screenY = ({ ny }: Seen, { h }: PlacingView): number => ((1 - ny) / 2) * h;
-
-/** Exactly 0 up to `from` and exactly 1 from `to` on. */
-export function smoothstep(from: number, to: number, x: number): number {
-  const t = Math.min(1, Math.max(0, (x - from) / (to - from)));
-  return t * t * (3 - 2 * t);
-}

@@ -1,9 +1,11 @@
 // Who gets room on the screen. Nothing here knows the camera, so a small pan changes no winner. Pure, but
 // for the lists that it keeps. Lengths are CSS pixels of the window.
+
+import { smoothstep } from '../../geo/smoothstep.ts';
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import { tooNear } from './glyph-order.ts';
 import type { Label } from './label.ts';
-import { type PlacingView, smoothstep } from './label-view.ts';
+import type { PlacingView } from './label-view.ts';
 
 /** Lead of a label that had room in the last update. */
 export const HYST = 25;
@@ -34,7 +36,7 @@ export function compareTilted(a: Label, b: Label): number {
 
 export function scaleOf(label: Label, { isUniform }: PlacingView): number {
   if (isUniform || label.force) return 1;
-  const scale = (label.size0 ?? 1) * (1 - DIST_SHRINK * smoothstep(0.35, 1, label.rr));
+  const scale = (label.size0 ?? 1) * (1 - DIST_SHRINK * smoothstep(label.rr, 0.35, 1));
   return Math.round(scale * 50) / 50;
 }
 

@@ -1,7 +1,7 @@
 // How much the terrain leaves to be seen of a point. Pure.
 import type { Vector3Like } from 'three';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
-import { sightClearance } from '../../ground/line-of-sight.ts';
+import { sightClearance } from '../../ground/readouts/line-of-sight.ts';
 
 /** Radians over which terrain that rises through the line of sight takes a label away. */
 export const SIGHT_BAND = 0.003;

@@ -1,6 +1,6 @@
 // Shows a place: its range, its glow, the flight there and its panel.
 import { regionOfLon } from '../../geo/regions.ts';
-import { flyDist } from '../../map/fly-dist.ts';
+import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { Places } from '../../map/ports/places.ts';
 import type { PlaceParts, PlacesHost } from '../places-host.ts';
 import type { Glow } from './glow.ts';

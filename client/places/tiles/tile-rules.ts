@@ -1,7 +1,6 @@
 // Which squares of places a view needs, and which of their places it can show. Distances are metres. Pure.
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
-
-const DEGREE_M = 111_320;
 
 /** Around the look point, from a camera `d` away. */
 export const loadDist = (d: number): number => Math.min(100_000, Math.max(15_000, 1.1 * d));
@@ -20,8 +19,8 @@ const clamp = (value: number, low: number, high: number) => Math.min(high, Math.
 
 /** 0 inside. */
 export function boxDistance([w, s, e, n]: GeoBox, lon: number, lat: number): number {
-  const kx = DEGREE_M * Math.cos((lat * Math.PI) / 180);
-  return Math.hypot((clamp(lon, w, e) - lon) * kx, (clamp(lat, s, n) - lat) * DEGREE_M);
+  const kx = METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
+  return Math.hypot((clamp(lon, w, e) - lon) * kx, (clamp(lat, s, n) - lat) * METRES_PER_DEGREE);
 }
 
 /** By a share of its width and height on every side. */

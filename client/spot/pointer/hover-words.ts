@@ -4,7 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
 import { compass8 } from '../../geo/compass.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import { slopeAspectAt } from '../../ground/slope-readout.ts';
+import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';

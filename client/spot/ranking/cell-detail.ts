@@ -2,7 +2,7 @@
 // 120 m apart. Depths in metres; pure.
 import type { FieldEntry } from '../../core/forecast-data.ts';
 import { halfAt } from '../../core/raster/half-float.ts';
-import type { HeightEntry } from '../../ground/cell-rasters.ts';
+import type { HeightEntry } from '../../ground/cells/cell-rasters.ts';
 import { gainAt } from './fresh-snow.ts';
 
 export interface Band {

@@ -7,7 +7,7 @@ import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import type { CellTile } from '../../ground/cell-tile.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import {
   EMPTY_RANKING,

@@ -1,0 +1,141 @@
+// The menu: its button with the way back, its rows, and the switch between ranges.
+import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import { CAMERA_KEYS } from '../../core/address/viewhash.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { openModal } from '../../core/language/unit-card.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
+import type { Sheets } from '../sheets/sheets.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+/** Phones whose browser wants to be asked, from a tap. */
+type AskingMotionEvent = { requestPermission?(): Promise<string> };
+
+export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'isSheetOpen' | 'menuPanel'>) {
+  const { $, S, runtime } = ctx;
+
+  function paintTrustRow(): void {
+    const [dot, line] = $('fresh').children;
+    const rowDot = $('mTrust').querySelector('.dot');
+    if (rowDot && dot) rowDot.className = dot.className;
+    const error = ($('accChip').textContent ?? '').trim();
+    const parts = [line?.textContent, error];
+    $('mTrustNow').textContent = parts.filter(Boolean).join(' · ');
+  }
+
+  function pressMenu(): void {
+    const panel = sheets.menuPanel();
+    const { tv, editDone } = ctx.neighbours.tourView;
+    if (panel?.id === 'sheetTour' && tv.link) editDone();
+    else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
+    else if (panel || sheets.isSheetOpen('sheetMenu')) ctx.closeSheets();
+    else {
+      paintTrustRow();
+      ctx.openSheet('sheetMenu');
+    }
+    ctx.syncMenuBtn();
+  }
+
+  function toggleSheet(id: 'sheetTrust' | 'sheetHelp'): void {
+    if (sheets.isSheetOpen(id)) ctx.closeSheets();
+    else ctx.openSheet(id);
+    ctx.syncMenuBtn();
+  }
+
+  const regionButtons = () => $('regionSeg').querySelectorAll<HTMLButtonElement>('[data-region]');
+
+  function paintRegion(): void {
+    for (const button of regionButtons()) {
+      const isOn = button.dataset.region === S.region?.id;
+      button.classList.toggle('on', isOn);
+      button.ariaPressed = String(isOn);
+    }
+  }
+
+  async function chooseRegion(id: RegionId): Promise<void> {
+    if (id === S.region?.id) return;
+    // Without a camera, a reload opens the range's home view.
+    const writeRegion = () => {
+      const address = stateUrl();
+      address.searchParams.set('region', id);
+      for (const key of CAMERA_KEYS) address.searchParams.delete(key);
+      commitUrl(address);
+    };
+    writeRegion();
+    if (ctx.mqPhone.matches) ctx.closeSheets();
+    await ctx.switchRegion(id);
+    paintRegion();
+    ctx.syncMenuBtn();
+    // Closing the menu steps back to an entry that still names the old range.
+    writeRegion();
+    runtime.after(AFTER_BACK_MS, writeRegion);
+  }
+
+  let isCounting = false;
+
+  async function refreshOutbox(): Promise<void> {
+    if (isCounting) return;
+    isCounting = true;
+    let waiting = 0;
+    try {
+      waiting = await ctx.neighbours.outbox.count();
+    } catch {
+      // Unreadable reports are not told of here.
+    } finally {
+      isCounting = false;
+    }
+    $('mOutbox').hidden = waiting === 0;
+    const text = waiting === 1 ? '{n} report waiting to send' : '{n} reports waiting to send';
+    $('mOutboxText').textContent = t(text, { n: number(waiting) });
+  }
+
+  function askForMotion(): Promise<string> {
+    const { requestPermission } = (globalThis.DeviceMotionEvent ?? {}) as AskingMotionEvent;
+    if (!requestPermission) return Promise.resolve('granted');
+    return requestPermission().catch(() => 'denied');
+  }
+
+  async function openSlopeMeter(): Promise<void> {
+    const perm = askForMotion(); // only a tap may ask
+    ctx.closeSheets();
+    try {
+      const { openInclinometer } = await import('../../ground/readouts/inclinometer.ts');
+      openInclinometer({ perm, t });
+    } catch (error) {
+      console.warn('inclinometer', error);
+      ctx.env.toast(t('the slope meter could not load'));
+    }
+  }
+
+  $('menuBtn').addEventListener('click', pressMenu);
+  for (const id of ['fresh', 'accChip'] as const) {
+    $(id).addEventListener('click', () => toggleSheet('sheetTrust'));
+  }
+  $('mTrust').addEventListener('click', () => ctx.openSheet('sheetTrust'));
+  $('mHelp').addEventListener('click', () => ctx.openSheet('sheetHelp'));
+  $('mStations').addEventListener('click', () => ctx.neighbours.stations.openStationsSheet());
+  $('mRecal').addEventListener('click', () => {
+    ctx.closeSheets();
+    openModal();
+  });
+  $('mSlope').hidden = !(
+    matchMedia('(pointer: coarse)').matches ||
+    ctx.neighbours.phone.nativeOn() ||
+    ctx.q.get('incline') === '1'
+  );
+  $('mSlope').addEventListener('click', () => void openSlopeMeter());
+  for (const button of regionButtons()) {
+    const { region } = button.dataset;
+    button.addEventListener('click', () => void chooseRegion(region as RegionId));
+  }
+  ctx.onSheetOpening('sheetMenu', () => {
+    paintRegion();
+    void refreshOutbox();
+    ctx.neighbours.mapOv.menuOpened();
+  });
+  for (const event of ['brelkan:outbox', 'online']) {
+    window.addEventListener(event, () => void refreshOutbox());
+  }
+
+  return { toggleHelp: () => toggleSheet('sheetHelp') };
+}

@@ -1,0 +1,370 @@
+// The ground of one mountain range: its forecast cells, the uniforms that all terrain materials share,
+// and every question about the ground. The terrain scene, once bound, answers for what is drawn.
+import type { IUniform, ShaderMaterial, Texture } from 'three';
+import type { FieldEntry } from '../../core/forecast-data.ts';
+import type { Clock } from '../../core/runtime.ts';
+import { cellIndex, cellKey, cellKeyAt, type Frame } from '../../geo/frame.ts';
+import type { WorldRect } from '../../geo/rectangles.ts';
+import {
+  type AvyLayer,
+  type AvyReadout,
+  type AvyTerrainEntry,
+  NO_AVY_LAYER,
+} from '../avy-layer.ts';
+import { coverageTexture } from '../data-textures.ts';
+import type { DrawnGround, GroundHit, GroundQuestions, GroundRay } from '../ground-questions.ts';
+import type { CoverageRaster } from '../pictures/imagery-registry.ts';
+import { EMPTY_R8 } from '../placeholders.ts';
+import { LAYER_AVALANCHE } from '../shader/layer-codes.ts';
+import { type OverviewMaterial, tileMaterial, WHOLE_MESH } from '../shader/overview-material.ts';
+import { type MeshUniforms, sharedUniforms } from '../shader/terrain-uniforms.ts';
+import { UniformFades } from '../shader/uniform-fades.ts';
+import type { Upload } from '../upload-queue.ts';
+import type { AvyRegionEntry } from './cell-rasters.ts';
+import type { CellSource, SnowPictures } from './cell-source.ts';
+import { type CellOwner, CellTile, regionEdges } from './cell-tile.ts';
+import {
+  cellRect,
+  classAt,
+  type LandcoverReads,
+  LandcoverRelease,
+  rectBetween,
+} from './landcover-release.ts';
+import type { TerrainIndex } from './terrain-index.ts';
+import { type GroundReads, TerrainRelease } from './terrain-release.ts';
+
+const FADE_MS = 220;
+
+export interface CellStoreOptions {
+  readonly reads: GroundReads & LandcoverReads;
+  readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly heightCache?: number;
+  readonly landcoverCache?: number;
+  readonly fadeMs?: number;
+  /** Draws a frame. */
+  readonly onChange?: () => void;
+  /** Lets the frame loop run on while something fades. */
+  readonly poke?: () => void;
+  /** An index of finer heights has come. */
+  readonly onTree?: () => void;
+  /** For pictures that are drawn on the store's materials. */
+  readonly upload?: Upload;
+}
+
+type ShaderFeature = 'AVY' | 'CAST_SHADOWS';
+
+export class CellStore implements CellSource, CellOwner, GroundQuestions {
+  readonly frame: Frame;
+  readonly terrain: { readonly root: string; index: TerrainIndex | null };
+  readonly release: TerrainRelease;
+  readonly landCover: LandcoverRelease;
+  readonly upload: Upload | null;
+  readonly shared = sharedUniforms();
+  readonly tiles = new Map<string, CellTile>();
+  readonly tilesByInt = new Map<number, CellTile>();
+  readonly waste = { tierSuperseded: 0, tierSupersededBytes: 0 };
+  /** Optional samplers that the terrain's materials are compiled with now. */
+  readonly features: Record<ShaderFeature, boolean> = { AVY: false, CAST_SHADOWS: false };
+  surface: DrawnGround | null = null;
+  avy: AvyLayer = NO_AVY_LAYER;
+  avyTerInUse: ((raster: AvyTerrainEntry) => boolean) | null = null;
+  snowTiles: SnowPictures | null = null;
+  /** Told of every new terrain material; the overview image lays its finer level on it. */
+  onMaterial: ((uniforms: MeshUniforms, rect: WorldRect) => void) | null = null;
+  fieldsRev = 0;
+  fieldEpoch = 0;
+  /** Moves with every change to what is drawn. */
+  drawnRev = 0;
+  disposed = false;
+  readonly #options: CellStoreOptions;
+  readonly #fades: UniformFades;
+  readonly #materials = new Map<ShaderMaterial, ShaderMaterial['defines']>();
+  #winterCov: Texture | null = null;
+
+  constructor(frame: Frame, terrain: CellStore['terrain'], options: CellStoreOptions) {
+    const { reads, clock } = options;
+    this.frame = frame;
+    this.terrain = terrain;
+    this.upload = options.upload ?? null;
+    this.#options = options;
+    this.#fades = new UniformFades(options.fadeMs ?? FADE_MS);
+    this.release = new TerrainRelease(terrain, reads, clock, options.heightCache);
+    this.landCover = new LandcoverRelease(
+      terrain.root,
+      frame,
+      reads,
+      clock,
+      options.landcoverCache,
+    );
+  }
+
+  bindSurface(scene: DrawnGround): void {
+    this.surface = scene;
+    this.changed();
+  }
+
+  ensureTree(): void {
+    this.release.ensureTree(() => {
+      this.changed();
+      this.#options.onTree?.();
+    });
+  }
+
+  changed(): void {
+    this.#options.onChange?.();
+    this.drawnRev++;
+  }
+
+  // Frames and materials.
+
+  animate(uniform: IUniform<number>, to = 1, done?: () => void, from?: number): void {
+    this.#fades.start(uniform, to, this.#options.clock.ticksMs(), done, from);
+    if (this.#fades.size) (this.#options.poke ?? this.#options.onChange)?.();
+  }
+
+  /** Once a loop step; true when the frame must be drawn. */
+  tick(nowMs: number): boolean {
+    const isRecompiled = this.syncShaderFeatures();
+    return this.#fades.step(nowMs) || isRecompiled;
+  }
+
+  /** For a mesh of the overview terrain. */
+  material(
+    heights: Texture | null,
+    intervals: number,
+    rect: WorldRect,
+    frect = WHOLE_MESH,
+  ): OverviewMaterial {
+    const material = tileMaterial(this.shared, heights, intervals, rect, frect);
+    this.onMaterial?.(material.uniforms, rect);
+    this._track(material);
+    return material;
+  }
+
+  /** Keeps a material's optional samplers in step with what is shown. */
+  _track(material: ShaderMaterial, defines: ShaderMaterial['defines'] = {}): ShaderMaterial {
+    this.#materials.set(material, defines);
+    material.defines = { ...defines, ...this._featDefs() };
+    material.addEventListener('dispose', () => this.#materials.delete(material));
+    return material;
+  }
+
+  _featDefs(): Partial<Record<ShaderFeature, 1>> {
+    const { AVY, CAST_SHADOWS } = this.features;
+    return { ...(AVY && { AVY: 1 }), ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }) };
+  }
+
+  syncShaderFeatures(): boolean {
+    const { layerMode, prevMode, prevMix, csOn } = this.shared;
+    const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
+    const AVY = layerMode.value === LAYER_AVALANCHE || isLeaving;
+    const CAST_SHADOWS = csOn.value > 0;
+    if (AVY === this.features.AVY && CAST_SHADOWS === this.features.CAST_SHADOWS) return false;
+    Object.assign(this.features, { AVY, CAST_SHADOWS });
+    for (const [material, defines] of this.#materials) {
+      material.defines = { ...defines, ...this._featDefs() };
+      material.needsUpdate = true;
+    }
+    return true;
+  }
+
+  // Cells.
+
+  rect(cell: string): WorldRect {
+    const box = this.#fillBlock(cell)?.bbox;
+    return box ? rectBetween(this.frame, ...box) : cellRect(this.frame, cell);
+  }
+
+  centre(cell: string): readonly [x: number, z: number] {
+    const [x, z, width, depth] = this.rect(cell);
+    return [x + width / 2, z + depth / 2];
+  }
+
+  #fillBlock(cell: string) {
+    const blocks = this.terrain.index?.farfill;
+    return blocks && Object.hasOwn(blocks, cell) ? blocks[cell] : undefined;
+  }
+
+  /** Makes the cell when it is not there yet. */
+  tile(cell: string): CellTile {
+    const held = this.tiles.get(cell);
+    if (held) return held;
+    const tile = new CellTile(this, cell);
+    this.tiles.set(cell, tile);
+    for (const id of [cell, ...(this.#fillBlock(cell)?.cells ?? [])]) {
+      this.tilesByInt.set(cellKey(id), tile);
+    }
+    return tile;
+  }
+
+  drop(cell: string): void {
+    const tile = this.tiles.get(cell);
+    if (!tile) return;
+    this.tiles.delete(cell);
+    for (const id of [cell, ...(this.#fillBlock(cell)?.cells ?? [])]) {
+      const key = cellKey(id);
+      if (this.tilesByInt.get(key) === tile) this.tilesByInt.delete(key);
+    }
+    this.fieldsRev++;
+    tile.dispose();
+  }
+
+  /** For another day or time span. Ground may still draw the snow of cells that are long gone. */
+  clearFields(): void {
+    for (const tile of this.tiles.values()) tile.setFields(null, null);
+    this.fieldEpoch++;
+    this.fieldsRev++;
+  }
+
+  /** Asked for every sample of a readout: it makes no text and no object. */
+  tileAt(x: number, z: number): CellTile | null {
+    const { lon0, lat0, kx, ky } = this.frame;
+    const key = cellKeyAt(cellIndex(lon0 + x / kx), cellIndex(lat0 - z / ky));
+    return this.tilesByInt.get(key) ?? null;
+  }
+
+  fieldInUse(field: FieldEntry | null): boolean {
+    if (!field) return false;
+    for (const { fieldA, fieldB } of this.tiles.values()) {
+      if (fieldA === field || fieldB === field) return true;
+    }
+    return false;
+  }
+
+  // The drawn ground. Before a scene is bound, the cells' coarse heights answer what they can.
+
+  intersect(ray: GroundRay, exaggeration = this.shared.exag.value): GroundHit | null {
+    return this.surface?.intersect(ray, exaggeration) ?? null;
+  }
+
+  heightAt(x: number, z: number): number {
+    return this.surface ? this.surface.heightAt(x, z) : this.#coarseHeightAt(x, z);
+  }
+
+  finestHeightAt(x: number, z: number): number {
+    return this.surface ? this.surface.finestHeightAt(x, z) : this.#coarseHeightAt(x, z);
+  }
+
+  sightHeightAt(x: number, z: number): number {
+    return this.surface?.sightHeightAt?.(x, z) ?? this.heightAt(x, z);
+  }
+
+  #coarseHeightAt(x: number, z: number): number {
+    return this.tileAt(x, z)?.heightAt(x, z) ?? Number.NaN;
+  }
+
+  finestResAt(x: number, z: number): number {
+    if (this.surface) return this.surface.finestResAt(x, z);
+    const tile = this.tileAt(x, z);
+    if (!tile?.heights || Number.isNaN(tile.heightAt(x, z))) return Number.NaN;
+    const [, , width, depth] = tile.rect;
+    return Math.max(width, depth) / tile.heights.N;
+  }
+
+  slopeReachAt(x: number, z: number): number {
+    return this.surface?.slopeReachAt?.(x, z) ?? Number.NaN;
+  }
+
+  slopeAspectAt(x: number, z: number) {
+    return this.surface?.slopeAspectAt?.(x, z);
+  }
+
+  drawnHeightAt(x: number, z: number): number {
+    return this.surface ? this.surface.finestHeightAt(x, z) : Number.NaN;
+  }
+
+  drawnStepAt(x: number, z: number): number {
+    return this.surface ? this.surface.drawnStepAt(x, z) : Number.NaN;
+  }
+
+  drawnSpacingAt(x: number, z: number) {
+    return this.surface?.drawnSpacingAt?.(x, z) ?? null;
+  }
+
+  // Land cover.
+
+  landcoverAt(x: number, z: number): number {
+    const tile = this.tileAt(x, z);
+    return tile?.lc ? classAt(tile.lc, tile.rect, x, z) : -1;
+  }
+
+  landcoverAtAny(x: number, z: number, loaded?: () => void): number {
+    const held = this.landcoverAt(x, z);
+    return held >= 0 ? held : this.landCover.classAnywhere(x, z, loaded);
+  }
+
+  // Avalanche danger.
+
+  /** The layer outlives the range, and is wired to each new one. */
+  setAvalanche(layer: AvyLayer | null): void {
+    this.avy = layer ?? NO_AVY_LAYER;
+    if (!layer) return;
+    layer.uniform = this.shared.avyBul;
+    layer.uniform.value = layer.bulTex;
+    layer.ter.inUse = (raster) => this.avyTerInUse?.(raster) ?? false;
+    layer.reg.inUse = (raster) => [...this.tiles.values()].some(({ avyReg }) => avyReg === raster);
+  }
+
+  avalancheAt(x: number, z: number): AvyReadout | null {
+    return this.surface?.avalancheAt?.(x, z) ?? null;
+  }
+
+  ensureSpotRegion(x: number, z: number, ready: () => void): AvyRegionEntry | null {
+    const { avy } = this;
+    const tile = this.tileAt(x, z);
+    // A fill block is wider than the raster of the cell that it is named after.
+    if (avy === NO_AVY_LAYER || !tile || this.#fillBlock(tile.cell)) return null;
+    if (tile.avyReg) return tile.avyReg;
+    const held = avy.reg.get(tile.cell);
+    if (held && !held.dead) return held;
+    if (tile._spotAvyRegP) {
+      void tile._spotAvyRegP.then(ready);
+      return null;
+    }
+    const read = avy.region(tile.cell, regionEdges(tile.cell), () => !tile.disposed);
+    tile._spotAvyRegP = read.then((region) => {
+      tile._spotAvyRegP = null;
+      if (region && !tile.disposed) ready();
+    });
+    return null;
+  }
+
+  // Winter.
+
+  setWinterTint(on: boolean): void {
+    const { winterOn } = this.shared;
+    if (on === winterOn.value > 0) return;
+    winterOn.value = on ? 1 : 0;
+    this.changed();
+  }
+
+  /** Where winter pictures exist. */
+  setWinterCoverage(coverage: CoverageRaster | null): void {
+    const { winterCov, covRect, covOn } = this.shared;
+    const previous = this.#winterCov;
+    this.#winterCov = null;
+    if (coverage && coverage.w > 0 && coverage.h > 0) {
+      const { mask, w, h, bbox } = coverage;
+      this.#winterCov = coverageTexture(new Uint8Array(mask), w, h);
+      covRect.value.set(...rectBetween(this.frame, ...bbox));
+    }
+    winterCov.value = this.#winterCov ?? EMPTY_R8;
+    covOn.value = this.#winterCov ? 1 : 0;
+    previous?.dispose();
+    this.changed();
+  }
+
+  /** After the scene. Materials, the avalanche layer and the snow pictures have other owners. */
+  dispose(): void {
+    this.disposed = true;
+    for (const tile of this.tiles.values()) tile.dispose();
+    this.tiles.clear();
+    this.tilesByInt.clear();
+    this.release.dispose();
+    this.landCover.lcCache.clear();
+    this.#fades.clear();
+    this.#winterCov?.dispose();
+    this.#winterCov = null;
+    this.surface = null;
+  }
+}

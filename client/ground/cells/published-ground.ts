@@ -1,0 +1,32 @@
+// Heights and land cover as the page reads them over the network.
+import { fetchImageBitmap } from '../../core/net/fetches.ts';
+import { nq } from '../../core/raster/nq.ts';
+import type { LandcoverReads } from './landcover-release.ts';
+import type { GroundReads } from './terrain-release.ts';
+
+export const publishedGround: GroundReads & LandcoverReads = {
+  raster: (url, request) => nq.load(url, request),
+
+  async json(url) {
+    try {
+      const answer = await fetch(url);
+      return answer.ok ? await answer.json() : null;
+    } catch {
+      return null;
+    }
+  },
+
+  async greyPicture(url) {
+    const picture = await fetchImageBitmap(url, 0, 'land cover');
+    const { width: w, height: h } = picture;
+    try {
+      const context = new OffscreenCanvas(w, h).getContext('2d', { willReadFrequently: true });
+      if (!context) throw new Error('no 2D canvas');
+      context.drawImage(picture, 0, 0);
+      const { data } = context.getImageData(0, 0, w, h);
+      return { u8: Uint8Array.from({ length: w * h }, (_, at) => data[4 * at]), w, h };
+    } finally {
+      picture.close();
+    }
+  },
+};

@@ -1,0 +1,156 @@
+// Whether the terrain stands between the camera and a point, and the cheaper tests that come before.
+// Pure. Heights of the ground are metres; y of cameras and targets is exaggerated as the picture is.
+import type { Camera, Vector3Like } from 'three';
+import type { WorldRect } from '../../geo/rectangles.ts';
+import type { GroundQuestions, HeightFunction } from '../ground-questions.ts';
+
+const FIRST_M = 4;
+/** Least growth of the distance from one sample to the next. */
+const LEAST_RATIO = 1.04;
+
+export interface Sight {
+  /** Metres by which the ray passes over the terrain at the least; negative when it does not. */
+  readonly clear: number;
+  /** The same as an angle seen from the camera, in radians. */
+  readonly ang: number;
+  /** Heights read. */
+  readonly samples: number;
+}
+
+/**
+ * Samples lie close together near the camera and ever further apart, so that a test costs no more for
+ * a far target. Ground that is not loaded hides nothing. Stops once `ang` falls below `stopAngle`.
+ */
+export function sightClearance(
+  camera: Vector3Like,
+  tx: number,
+  ty: number,
+  tz: number,
+  exaggeration: number,
+  heightAt: HeightFunction,
+  cap = 48,
+  stopAngle = 0,
+): Sight {
+  const [dx, dy, dz] = [tx - camera.x, ty - camera.y, tz - camera.z];
+  const length = Math.hypot(dx, dy, dz);
+  // A target's own slope never hides it.
+  const end = length - Math.min(0.1 * length, Math.max(60, 0.04 * length));
+  let clear = Infinity;
+  let ang = Infinity;
+  let samples = 0;
+  if (!(end > FIRST_M)) return { clear, ang, samples };
+  const ratio = Math.max(LEAST_RATIO, (end / FIRST_M) ** (1 / Math.max(1, cap - 1)));
+  for (let s = FIRST_M; samples < cap; s = Math.min(end, Math.max(s * ratio, s + 2))) {
+    const t = s / length;
+    const height = heightAt(camera.x + dx * t, camera.z + dz * t);
+    samples++;
+    if (Number.isFinite(height)) {
+      const over = camera.y + dy * t + 3 + 0.004 * s - height * exaggeration;
+      clear = Math.min(clear, over);
+      ang = Math.min(ang, over / s);
+      if (ang < stopAngle) break;
+    }
+    if (s >= end) break;
+  }
+  return { clear, ang, samples };
+}
+
+export function lineBlocked(
+  camera: Vector3Like,
+  tx: number,
+  ty: number,
+  tz: number,
+  exaggeration: number,
+  store: Pick<GroundQuestions, 'sightHeightAt'>,
+  cap = 40,
+): { blocked: boolean; samples: number } {
+  const heightAt: HeightFunction = (x, z) => store.sightHeightAt(x, z);
+  const { clear, samples } = sightClearance(camera, tx, ty, tz, exaggeration, heightAt, cap);
+  return { blocked: clear < 0, samples };
+}
+
+/** Touching edges overlap. */
+export function rectOverlaps([ax, az, aw, ad]: WorldRect, [bx, bz, bw, bd]: WorldRect): boolean {
+  return ax <= bx + bw && bx <= ax + aw && az <= bz + bd && bz <= az + ad;
+}
+
+type Matrix = Float64Array | number[];
+
+/** Projection times view, by columns; null while the camera has none. */
+export function cameraPV(
+  camera: Pick<Camera, 'matrixWorldInverse' | 'projectionMatrix'>,
+  out: Matrix = new Float64Array(16),
+): Matrix | null {
+  const projection = camera.projectionMatrix?.elements;
+  const view = camera.matrixWorldInverse?.elements;
+  if (!projection || !view) return null;
+  for (let c = 0; c < 4; c++) {
+    for (let r = 0; r < 4; r++) {
+      let sum = 0;
+      for (let k = 0; k < 4; k++) sum += projection[4 * k + r] * view[4 * c + k];
+      out[4 * c + r] = sum;
+    }
+  }
+  return out;
+}
+
+/** False only when no part of the upright line at (x, z) can be seen. */
+export function inViewBand(
+  m: Matrix | null,
+  x: number,
+  z: number,
+  lowY = -500,
+  highY = 5500,
+  margin = 1.08,
+): boolean {
+  if (!m) return true;
+  const at = (row: number, y: number) => m[row] * x + m[4 + row] * y + m[8 + row] * z + m[12 + row];
+  const [wLow, wHigh] = [at(3, lowY), at(3, highY)];
+  if (wLow <= 0 && wHigh <= 0) return false;
+  if (wLow <= 0 || wHigh <= 0) return true;
+  const [xLow, xHigh] = [at(0, lowY), at(0, highY)];
+  if (xLow < -margin * wLow && xHigh < -margin * wHigh) return false;
+  if (xLow > margin * wLow && xHigh > margin * wHigh) return false;
+  return at(2, lowY) <= wLow || at(2, highY) <= wHigh;
+}
+
+/** A mark on the ground, which keeps the height that it was last given. */
+export interface GroundMark {
+  readonly x: number;
+  readonly z: number;
+  _gRev?: number;
+  _gh?: number;
+}
+
+/** Reads the ground again only once the surface has another revision. */
+export function groundHeightCached(
+  item: GroundMark,
+  store: Pick<GroundQuestions, 'finestHeightAt'>,
+  revision?: number | null,
+  fallback = Number.NaN,
+): number {
+  const hasRevision = revision !== undefined && revision !== null;
+  if (hasRevision && item._gRev === revision && Number.isFinite(item._gh))
+    return item._gh as number;
+  const height = store.finestHeightAt(item.x, item.z);
+  if (!Number.isFinite(height)) return fallback;
+  if (hasRevision) {
+    item._gRev = revision;
+    item._gh = height;
+  }
+  return height;
+}
+
+/** Metres; NaN where no point has terrain. */
+export function finestResAmong(
+  store: Pick<GroundQuestions, 'finestResAt'>,
+  points: readonly (readonly [x: number, z: number])[],
+): number {
+  let finest = Infinity;
+  for (const [x, z] of points) finest = Math.min(finest, store.finestResAt(x, z) || Infinity);
+  return Number.isFinite(finest) ? finest : Number.NaN;
+}
+
+/** Metres between the samples of a measured or imported line. */
+export const lineStepFromRes = (resM: number) =>
+  Number.isFinite(resM) ? Math.min(10, Math.max(2, resM)) : 10;

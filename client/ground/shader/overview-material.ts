@@ -1,0 +1,64 @@
+// The material of the overview terrain: a whole range's relief, seen from far out. It shades like the
+// terrain scene's nodes, over a simpler lattice of decimetres.
+import { GLSL3, ShaderMaterial, type Texture } from 'three';
+import { CURVE_GLSL } from '../../geo/globe-bend.ts';
+import type { UnitRect, WorldRect } from '../../geo/rectangles.ts';
+import {
+  MESH_UNIFORMS,
+  type MeshUniforms,
+  makeUniforms,
+  type SharedUniforms,
+} from './terrain-uniforms.ts';
+import { TILE_FRAG } from './tile-frag.ts';
+import { groundVaryings } from './varyings.ts';
+
+export const WHOLE_MESH: UnitRect = [0, 0, 1, 1];
+
+export interface OverviewMaterial extends ShaderMaterial {
+  readonly uniforms: SharedUniforms & MeshUniforms;
+}
+
+/** A mesh may be coarser than its heights: each vertex takes the nearest of them. */
+export const TILE_VERT = `precision highp float;
+precision highp int;
+precision highp usampler2D;
+uniform usampler2D hmap;
+uniform float hN;
+uniform vec4 rect;
+uniform float exag;
+uniform float ovTerr;
+uniform float ovDrop;
+${CURVE_GLSL}
+${groundVaryings('out')}
+void main() {
+  vUv = uv;
+  vUvT = (uv * hN + 0.5) / (hN + 1.0);
+  vLocal = uv * rect.zw;
+  // Vertices of the skirt hang below the edge.
+  vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5), 0).r) - position.y * rect.z;
+  vWorld = vec3(rect.x + vLocal.x, vH * exag - ovTerr * ovDrop, rect.y + vLocal.y);
+  vCurved = curveWorld(vWorld);
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(vCurved, 1.0);
+}`;
+
+/** `heights` has `intervals` + 1 samples a side; `frect` is the mesh's part of the snow fields. */
+export function tileMaterial(
+  shared: SharedUniforms,
+  heights: Texture | null,
+  intervals: number,
+  rect: WorldRect,
+  frect = WHOLE_MESH,
+): OverviewMaterial {
+  const own = makeUniforms(MESH_UNIFORMS);
+  if (heights) own.hmap.value = heights;
+  own.hN.value = intervals;
+  own.rect.value.set(...rect);
+  own.texelM.value.set(rect[2] / intervals, rect[3] / intervals);
+  own.frect.value.set(...frect);
+  return new ShaderMaterial({
+    glslVersion: GLSL3,
+    vertexShader: TILE_VERT,
+    fragmentShader: TILE_FRAG,
+    uniforms: { ...shared, ...own },
+  }) as unknown as OverviewMaterial;
+}

@@ -1,0 +1,98 @@
+// The range's opening view, and links that put the camera close to the ground: finer heights go on
+// arriving under those, so the view is set onto them until the finest is there.
+import { MathUtils, type Vector3 } from 'three';
+import type { Region } from '../../geo/regions.ts';
+import { deepLinkStep } from '../../ground/readouts/terrain-note.ts';
+import type { MapContext } from '../map-context.ts';
+import { cameraAt } from './camera-pose.ts';
+
+const { degToRad, clamp } = MathUtils;
+/** Metres to the look point; farther views need no setting. */
+const CLOSE_M = 1500;
+/** The person has taken the camera. */
+const MOVED_M = 1;
+
+interface CloseLink {
+  readonly region: Region;
+  camera: Vector3;
+  target: Vector3;
+  /** Metres between the heights that the view was last set onto. */
+  resM: number;
+}
+
+export function createHomeCamera(
+  ctx: MapContext,
+): Pick<MapContext, 'homeCamera' | 'rebaseDeepLink'> {
+  const { camera, controls } = ctx;
+  const { S } = ctx.env;
+  let link: CloseLink | null = null;
+
+  /** Camera and look point are set: what they were before counts no more. */
+  function settle(): void {
+    ctx.lift = 0;
+    camera.lookAt(controls.target);
+    controls.update();
+    ctx.gestures.captureHome();
+    S.home = { p: camera.position.clone(), t: controls.target.clone() };
+  }
+
+  return {
+    homeCamera(region, lon, lat, dist, az, tilt, h) {
+      const { home, frame } = region;
+      if (!S.frame) throw new Error(`no frame for ${frame.lon0}`);
+      const d = dist ?? home.dist;
+      ctx.fly = null;
+      ctx.letGo();
+      ctx.settleRelief(d);
+      const [x, z] = S.frame.toWorld(lon ?? home.lon, lat ?? home.lat);
+      const tiltDeg = clamp(tilt ?? home.tilt, 5, 85);
+      controls.target.set(x, (h ?? home.h) * S.exag, z);
+      camera.position.copy(
+        cameraAt(controls.target, d, degToRad(az ?? home.az), degToRad(tiltDeg)),
+      );
+      settle();
+      const isClose = h === undefined && d < CLOSE_M;
+      link = isClose
+        ? {
+            region,
+            camera: camera.position.clone(),
+            target: controls.target.clone(),
+            resM: Infinity,
+          }
+        : null;
+    },
+
+    rebaseDeepLink() {
+      if (!link) return false;
+      const hasMoved =
+        camera.position.distanceTo(link.camera) > MOVED_M ||
+        controls.target.distanceTo(link.target) > MOVED_M;
+      if (hasMoved || link.region !== S.region) {
+        link = null;
+        return false;
+      }
+      if (!S.merc) return false;
+      const { x, z } = controls.target;
+      const step = deepLinkStep({
+        h: S.merc.heightAt(x, z),
+        res: S.merc.finestResAt(x, z),
+        prevRes: link.resM,
+        finest: S.merc.availableResAt(x, z),
+      });
+      if (!step) return false;
+      const riseM = step.h * S.exag - controls.target.y;
+      camera.position.y += riseM;
+      controls.target.y += riseM;
+      settle();
+      link = step.last
+        ? null
+        : {
+            ...link,
+            resM: step.res,
+            camera: camera.position.clone(),
+            target: controls.target.clone(),
+          };
+      return true;
+    },
+  };
+}

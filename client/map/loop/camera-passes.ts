@@ -1,0 +1,52 @@
+// When a moving camera starts field-plan passes, and the last one once it rests.
+import type { MapContext } from '../map-context.ts';
+
+/** A pass runs at once when the last one is older than this; else one follows the last change. */
+const EVERY_MS = 450;
+const AFTER_MS = 180;
+const REST_MS = 200;
+const STILL_MOVING_MS = 120;
+
+export function createCameraPasses(
+  ctx: MapContext,
+): Pick<MapContext, 'scheduleCameraLOD' | 'armRestPass' | 'lodTimer' | 'lodLast'> {
+  const { runtime } = ctx.env;
+  let cancelRest: (() => void) | undefined;
+
+  function pass(): void {
+    ctx.lodLast = runtime.ticksMs();
+    void ctx.updateLOD();
+  }
+
+  return {
+    lodTimer: null,
+    lodLast: Number.NEGATIVE_INFINITY,
+
+    scheduleCameraLOD() {
+      // A flight to a pose plans its own passes.
+      if (ctx.fly && !ctx.fly.arc) return;
+      ctx.lodTimer?.();
+      ctx.lodTimer = null;
+      if (runtime.ticksMs() - ctx.lodLast > EVERY_MS) {
+        pass();
+        return;
+      }
+      ctx.lodTimer = runtime.after(AFTER_MS, () => {
+        ctx.lodTimer = null;
+        pass();
+      });
+    },
+
+    armRestPass() {
+      const arm = (waitMs: number) => {
+        cancelRest?.();
+        cancelRest = runtime.after(waitMs, () => {
+          cancelRest = undefined;
+          if (ctx.camMoving()) arm(STILL_MOVING_MS);
+          else void ctx.updateLOD();
+        });
+      };
+      arm(REST_MS);
+    },
+  };
+}

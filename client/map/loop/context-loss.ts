@@ -1,0 +1,60 @@
+// The browser may take the graphics context away. It mostly gives it back; else the page starts anew on
+// the same view.
+import { t } from '../../core/language/i18n.ts';
+import type { MapContext } from '../map-context.ts';
+
+const WAIT_MS = 3000;
+/** A page that has run this long without a loss did not start in vain. */
+const WELL_MS = 30_000;
+const RELOADS_KEY = 'brelkan.ctxlost';
+const MOST_RELOADS = 2;
+
+export function watchContext(ctx: MapContext): void {
+  const { env, canvas } = ctx;
+  const { runtime, q, S, splash } = env;
+  let hasGivenUp = false;
+  let cancelReload = () => {};
+  let cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
+
+  function reload(lostMs: number): void {
+    const reloads = Number(runtime.tab.read(RELOADS_KEY)) || 0;
+    if (reloads >= MOST_RELOADS) {
+      hasGivenUp = true;
+      splash.fail(
+        t(
+          'The map keeps losing its graphics memory. Close other tabs or apps, then reload this page.',
+        ),
+      );
+      return;
+    }
+    runtime.tab.write(RELOADS_KEY, String(reloads + 1));
+    try {
+      const address = S.frame ? env.viewUrl() : new URL(location.href);
+      address.searchParams.set('ctxlost', String(Math.round(runtime.ticksMs() - lostMs)));
+      location.replace(address);
+    } catch {
+      location.reload();
+    }
+  }
+
+  canvas.addEventListener('webglcontextrestored', () => {
+    ctx.mapGlass?.resetGL();
+    ctx.castShadows.resetGL();
+    S.merc?.resetGL();
+    ctx.poke();
+    cancelReload();
+    if (hasGivenUp) splash.hide();
+    hasGivenUp = false;
+    cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
+    void ctx.updateLOD();
+  });
+
+  canvas.addEventListener('webglcontextlost', (event) => {
+    event.preventDefault(); // asks for the context back
+    console.warn('WebGL context lost');
+    cancelForget();
+    const lostMs = runtime.ticksMs();
+    if (q.get('noreload') === '1') return;
+    cancelReload = runtime.after(WAIT_MS, () => reload(lostMs));
+  });
+}

@@ -1,0 +1,130 @@
+// One drawn frame: what the view's distance decides, the scene, falling snow and panels over it, and then
+// those who draw on the page.
+import { Vector3 } from 'three';
+import { farMapFade } from '../../geo/farmap.ts';
+import type { MapContext } from '../map-context.ts';
+import { MAP } from '../scene/map-ramp.ts';
+
+/** Share of the view distance from which a move can be seen. */
+const MOVED_SHARE = 3e-5;
+/** Metres from which the overview alone is drawn, also while it loads. */
+const OVERVIEW_ONLY_M = 380_000;
+
+export interface FrameReasons {
+  /** Camera or ground have changed; else only snow or panels did. */
+  readonly sceneDirty: boolean;
+  readonly withLabels: boolean;
+  readonly isMoving: boolean;
+  readonly hasUploaded: boolean;
+}
+
+export interface Frames {
+  /** Does for a frame that nobody would see what it needs before it can be drawn. */
+  ready(now: number): void;
+  /** When the last one was drawn, in the time of animation frames. */
+  readonly lastMs: number;
+  draw(now: number, reasons: FrameReasons): void;
+  /** The loop rests: the time until the next frame is no frame's. */
+  pause(): void;
+}
+
+export function createFrame(ctx: MapContext): Frames {
+  const { S } = ctx.env;
+  const lastCamera = new Vector3();
+  const lastTarget = new Vector3();
+  let lastMs = 0;
+  let isRunning = false;
+
+  /** Readies the scene for a view from `d` metres. */
+  function prepare(d: number, now: number): void {
+    const { env, camera } = ctx;
+    ctx.ovFrame(d);
+    ctx.reliefFade(d);
+    const { merc, ov } = S;
+    if (merc && S.ts) {
+      const waitsForOverview = d >= OVERVIEW_ONLY_M && ov?.wanted === true && !ov.failed;
+      merc.group.visible = !ctx.ovShowing(d) && !waitsForOverview;
+      merc.flying = ctx.fly !== null;
+      // Behind the loading screen the link belongs to the snow.
+      const withPictures =
+        !S.firstPass && merc.group.visible && d < MAP.d1 && env.season.mode !== 'topo';
+      const fogFarM = S.ts.shared.fogFar.value;
+      merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, ctx.mapCullPx(d) / 2, now);
+    }
+    ctx.skyCull();
+    ctx.skyMarks.update();
+    S.pointsSt?.setPixelRatio(ctx.renderer.getPixelRatio());
+    S.pointsSt?.setFade(farMapFade(d));
+    env.linesFrame();
+  }
+
+  /** The glass blurs what the frame shows, so it takes a copy where no other picture of it exists. */
+  function render(now: number, sceneDirty: boolean): void {
+    const { renderer, scene, camera, snow, mapGlass } = ctx;
+    const glass = mapGlass?.on ? mapGlass : null;
+    if (snow.active) {
+      const blur = () => {
+        if (snow.target) glass?.prepare(snow.target.texture, sceneDirty);
+      };
+      snow.frame(scene, camera, sceneDirty, now, false, glass ? blur : null);
+    } else if (!glass) {
+      renderer.render(scene, camera);
+    } else if (sceneDirty || !glass.grabRT) {
+      renderer.render(scene, camera);
+      glass.prepare(glass.grab(), true);
+    } else {
+      glass.blitBack();
+      glass.prepare(glass.grabRT.texture, false);
+    }
+    glass?.drawPanels();
+  }
+
+  function hasMoved(): boolean {
+    const { camera, controls } = ctx;
+    const least = MOVED_SHARE * ctx.viewDistance();
+    const moved =
+      camera.position.distanceTo(lastCamera) > least ||
+      controls.target.distanceTo(lastTarget) > least;
+    lastCamera.copy(camera.position);
+    lastTarget.copy(controls.target);
+    return moved;
+  }
+
+  return {
+    get lastMs() {
+      return lastMs;
+    },
+
+    ready(now) {
+      lastMs = now;
+      prepare(ctx.viewDistance(), now);
+    },
+
+    draw(now, { sceneDirty, withLabels, isMoving, hasUploaded }) {
+      const { env, renderer } = ctx;
+      const sinceMs = now - lastMs;
+      const isSteady = isRunning;
+      lastMs = now;
+      isRunning = true;
+      const { memory } = renderer.info;
+      const held = memory.textures + memory.geometries;
+      ctx.fpsMeter?.begin();
+      if (sceneDirty) prepare(ctx.viewDistance(), now);
+      render(now, sceneDirty);
+      env.labels.moving = isMoving;
+      // The first picture does not wait for names.
+      if ((sceneDirty || withLabels) && !env.splash.active) env.afterRender(now, !sceneDirty);
+      if (sceneDirty) ctx.shotLoop.onFrameDrawn(now);
+      const moved = hasMoved();
+      ctx.deliverFrame({ t: now, moved });
+      ctx.fpsMeter?.end(now);
+      // Frames that loaded something tell nothing of how fast the device draws.
+      const hasLoaded = hasUploaded || memory.textures + memory.geometries !== held;
+      if (moved && isSteady && !hasLoaded) env.frameWatch.frame(now, sinceMs);
+    },
+
+    pause() {
+      isRunning = false;
+    },
+  };
+}

@@ -1,0 +1,255 @@
+// The one frame loop. It steps and draws only when something moves, has changed or was asked for; an
+// untouched map requests no frame at all.
+import { Vector3 } from 'three';
+import { net } from '../../core/net/net.ts';
+import type { MapContext } from '../map-context.ts';
+import { createFrame } from './frame.ts';
+
+/** Data that has come is drawn at most this often. */
+const DATA_MS = 250;
+/** So long after its last change the camera still counts as moving. */
+const MOVING_MS = 150;
+/** Share of the view distance below which a step moved nothing that anybody sees. */
+const STILL_SHARE = 3e-5;
+/** Behind the loading screen the loop takes a step so often, and longer ones. */
+const COVERED_MS = 50;
+const COVERED_WORK_MS = 25;
+/** A frame may come a little before its turn. */
+const SLACK_MS = 1.5;
+
+export type LoopShare = Pick<
+  MapContext,
+  | 'wake'
+  | 'poke'
+  | 'pokeLabels'
+  | 'invalidate'
+  | 'holdDrawing'
+  | 'camMoving'
+  | 'isIdleBlocked'
+  | 'fpsMeter'
+> & {
+  /** Listens for all that wakes the loop, and takes the first step. */
+  start(): void;
+};
+
+export function createLoop(ctx: MapContext): LoopShare {
+  const { runtime, S, uploads } = ctx.env;
+  const frame = createFrame(ctx);
+  const before = new Vector3();
+  let isRequested = false;
+  let dirty = true;
+  let labelDirty = false;
+  let isDrawDue = false;
+  let isInUpdate = false;
+  let wasMoving = false;
+  let cameraMovedMs = Number.NEGATIVE_INFINITY;
+  let heldUntilMs = Number.NEGATIVE_INFINITY;
+  let cancelHold: (() => void) | undefined;
+
+  const drawsNothing = () => S.isCovered || runtime.ticksMs() < heldUntilMs;
+
+  function wake(): void {
+    if (isRequested) return;
+    isRequested = true;
+    if (drawsNothing()) runtime.after(COVERED_MS, () => step(runtime.ticksMs()));
+    else runtime.nextFrame(step);
+  }
+
+  function poke(): void {
+    dirty = true;
+    wake();
+  }
+
+  function pokeLabels(): void {
+    labelDirty = true;
+    wake();
+  }
+
+  function invalidate(): void {
+    const dueMs = frame.lastMs + DATA_MS - runtime.ticksMs();
+    if (dueMs <= 0) {
+      poke();
+      return;
+    }
+    if (isDrawDue) return;
+    isDrawDue = true;
+    runtime.after(dueMs, () => {
+      isDrawDue = false;
+      poke();
+    });
+  }
+
+  function holdDrawing(ms: number): void {
+    heldUntilMs = runtime.ticksMs() + ms;
+    cancelHold?.();
+    cancelHold = runtime.after(ms, poke);
+  }
+
+  const camMoving = () => ctx.fly !== null || runtime.ticksMs() - cameraMovedMs < MOVING_MS;
+
+  const isIdleBlocked = () => camMoving() || ctx.isDragging() || ctx.isGliding() || S.lodBusy > 0;
+
+  /** The damped motion of the controls; true while it can be seen. */
+  function stepControls(now: number): boolean {
+    const { camera, controls } = ctx;
+    before.copy(camera.position);
+    isInUpdate = true;
+    const moving = controls.update();
+    isInUpdate = false;
+    if (ctx.collapse(now)) dirty = true;
+    if (ctx.globeFrame(now)) dirty = true;
+    if (ctx.keepAboveGround()) dirty = true;
+    // Damping decays for seconds over less than a pixel.
+    return moving && camera.position.distanceTo(before) >= STILL_SHARE * ctx.viewDistance();
+  }
+
+  function tellMotion(isMoving: boolean, now: number): void {
+    if (isMoving) {
+      ctx.shotLoop.onCameraMove(now);
+      ctx.env.onAvyCameraMove?.();
+    } else {
+      ctx.shotLoop.tick(now);
+      if (wasMoving && !S.lodBusy) ctx.env.onAvyIdleKick?.();
+    }
+    wasMoving = isMoving;
+  }
+
+  /** Answers whether anything was uploaded. */
+  function pumpUploads(isMoving: boolean): boolean {
+    if (!uploads.q.length) return false;
+    const done = uploads.pump(ctx.renderer, { allowLow: !isMoving && !S.lodBusy });
+    if (!done) return false;
+    if (uploads.lastFrameFg > 0) dirty = true;
+    if (!uploads.q.length) ctx.env.onAvyIdleKick?.();
+    return true;
+  }
+
+  function stepShadows(): boolean {
+    if (!S.merc || !S.frame) return false;
+    return ctx.castShadows.update({
+      scene: S.merc,
+      frame: S.frame,
+      target: ctx.controls.target,
+      dist: ctx.viewDistance(),
+      date: ctx.env.row()?.date ?? null,
+    });
+  }
+
+  /** No frame is drawn yet: all that has come is taken in one go, and the view planned once for it. */
+  function stepCovered(now: number): void {
+    const untilMs = now + COVERED_WORK_MS;
+    while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
+    if (dirty) {
+      dirty = false;
+      frame.ready(now);
+    }
+    if (uploads.q.length) wake();
+  }
+
+  function step(now: number): void {
+    isRequested = false;
+    if (drawsNothing()) {
+      stepCovered(now);
+      return;
+    }
+    if (ctx.stepGlide(now)) dirty = true;
+    if (ctx.stepFlight(now)) dirty = true;
+    if (ctx.env.follow.step(now)) dirty = true;
+    if (ctx.rebaseDeepLink()) dirty = true;
+    const moving = stepControls(now);
+    const isMoving = moving || ctx.fly !== null || ctx.isDragging() || ctx.isGliding();
+    tellMotion(isMoving, now);
+    if (ctx.env.layerFx.tick(now)) dirty = true;
+    if (ctx.atmosphere()) dirty = true;
+    const hasUploaded = pumpUploads(isMoving);
+    if (stepShadows()) dirty = true;
+    if (S.ts?.tick(now)) dirty = true;
+    if (S.merc?.tick(now)) dirty = true;
+
+    const { snow, mapGlass } = ctx;
+    const isGlassDue = mapGlass?.on === true && mapGlass.tick(now);
+    const sceneDirty = moving || dirty;
+    if (!sceneDirty && !snow.active && !isGlassDue && !labelDirty) {
+      frame.pause();
+      return;
+    }
+    if (
+      !sceneDirty &&
+      !isGlassDue &&
+      !labelDirty &&
+      now - frame.lastMs < snow.interval - SLACK_MS
+    ) {
+      wake();
+      return;
+    }
+    const withLabels = labelDirty;
+    dirty = false;
+    labelDirty = false;
+    // One more step sees whether anything still moves.
+    wake();
+    if (sceneDirty || snow.active || isGlassDue) {
+      frame.draw(now, { sceneDirty, withLabels, isMoving, hasUploaded });
+    } else {
+      frame.pause();
+      ctx.env.labels.moving = false;
+      ctx.env.afterRender(now, true);
+    }
+  }
+
+  function listen(): void {
+    for (const type of ['pointerdown', 'pointermove', 'wheel', 'keydown', 'touchmove']) {
+      window.addEventListener(type, wake, { passive: true });
+    }
+    const early = { passive: true, capture: true };
+    for (const type of ['pointerdown', 'wheel', 'keydown', 'touchstart', 'touchmove']) {
+      window.addEventListener(type, () => ctx.env.onAvyInput?.(), early);
+    }
+    window.addEventListener(
+      'pointermove',
+      ({ buttons }) => {
+        if (buttons) ctx.env.onAvyInput?.();
+      },
+      early,
+    );
+    // An overview landing that still loads lets go of a camera that somebody has taken.
+    for (const type of ['pointerdown', 'wheel', 'keydown', 'touchstart']) {
+      window.addEventListener(type, () => S.ovLandGen++, early);
+    }
+    ctx.controls.addEventListener('change', () => {
+      cameraMovedMs = runtime.ticksMs();
+      ctx.env.onAvyCameraMove?.();
+      if (!isInUpdate) {
+        poke();
+        ctx.shotLoop.onCameraMove(cameraMovedMs);
+      }
+      ctx.scheduleCameraLOD();
+    });
+    let heard = 0;
+    net.on(({ doneUser, userFiles }) => {
+      const news = doneUser + userFiles / 1000;
+      if (news !== heard) {
+        heard = news;
+        invalidate();
+      }
+      if (!userFiles) ctx.env.onAvyIdleKick?.();
+    });
+  }
+
+  return {
+    wake,
+    poke,
+    pokeLabels,
+    invalidate,
+    holdDrawing,
+    camMoving,
+    isIdleBlocked,
+    fpsMeter: null,
+    start() {
+      uploads.renderer = ctx.renderer;
+      uploads.poke = poke;
+      uploads.wake = wake;
+      listen();
+      wake();
+    },
+  };
+}

@@ -1,0 +1,82 @@
+// What the map draws with: the renderer with its canvas, the scene, the camera and its controls.
+import { Color, PerspectiveCamera, Raycaster, Scene, SRGBColorSpace, WebGLRenderer } from 'three';
+import { MapControls } from 'three/addons/controls/MapControls.js';
+import { rendererSupportError } from '../../ground/renderer-check.ts';
+import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
+import type { MapSettings } from '../env.ts';
+
+const FOV_DEG = 46;
+const NEAR_M = 5;
+const FAR_M = 900_000;
+/** Nobody gets closer to the look point. */
+export const MIN_DIST = 30;
+const FARTHEST_M = 320_000;
+const POLAR_MIN = 0.02;
+const POLAR_MAX = Math.PI / 2.08;
+const DAMPING = 0.09;
+const PICK_POINT_M = 60;
+
+/** An object as the renderer sorts it; its types leave out the program. */
+interface DrawItem {
+  readonly id: number;
+  readonly groupOrder: number;
+  readonly renderOrder: number;
+  readonly z: number;
+  readonly material: { readonly program?: { readonly id: number } };
+}
+
+/** Objects that share a program follow each other, whatever their materials. */
+const byProgram = (a: DrawItem, b: DrawItem): number =>
+  a.groupOrder - b.groupOrder ||
+  a.renderOrder - b.renderOrder ||
+  (a.material.program?.id ?? 0) - (b.material.program?.id ?? 0) ||
+  a.z - b.z ||
+  a.id - b.id;
+
+function createRenderer({ QUALITY, splash, $ }: MapSettings): WebGLRenderer {
+  let renderer: WebGLRenderer | null = null;
+  try {
+    renderer = new WebGLRenderer({
+      antialias: QUALITY.antialias,
+      powerPreference: QUALITY.coarse ? 'default' : 'high-performance',
+    });
+  } catch {
+    // No context at all; the check below says so.
+  }
+  const missing = rendererSupportError(renderer);
+  if (!renderer || missing) {
+    splash.fail(missing ?? '');
+    throw new Error('unsupported WebGL capabilities');
+  }
+  const gl = renderer.getContext();
+  // Each stage has its own 16 samplers, of which the library counts one stage's.
+  renderer.capabilities.maxTextures = gl.getParameter(gl.MAX_COMBINED_TEXTURE_IMAGE_UNITS);
+  renderer.setPixelRatio(QUALITY.pixelRatio);
+  renderer.setSize(innerWidth, innerHeight);
+  renderer.outputColorSpace = SRGBColorSpace;
+  renderer.setOpaqueSort(byProgram as unknown as Parameters<WebGLRenderer['setOpaqueSort']>[0]);
+  $('view').append(renderer.domElement);
+  return renderer;
+}
+
+export function createSceneObjects(settings: MapSettings) {
+  const renderer = createRenderer(settings);
+  const canvas = renderer.domElement;
+  const scene = new Scene();
+  scene.background = new Color(HAZE);
+  const camera = new PerspectiveCamera(FOV_DEG, innerWidth / innerHeight, NEAR_M, FAR_M);
+  const controls = new MapControls(camera, canvas);
+  controls.enableDamping = true;
+  controls.dampingFactor = DAMPING;
+  controls.minDistance = MIN_DIST;
+  controls.maxDistance = FARTHEST_M;
+  controls.minPolarAngle = POLAR_MIN;
+  controls.maxPolarAngle = POLAR_MAX;
+  controls.screenSpacePanning = false;
+  // The map's own drag and orbit keep the ground that was grabbed under the pointer.
+  controls.enableRotate = false;
+  controls.enablePan = false;
+  const raycaster = new Raycaster();
+  raycaster.params.Points.threshold = PICK_POINT_M;
+  return { renderer, canvas, scene, camera, controls, raycaster };
+}

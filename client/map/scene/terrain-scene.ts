@@ -1,0 +1,85 @@
+// The range's terrain scene as the map drives it.
+import type { Object3D, PerspectiveCamera, Vector3Like } from 'three';
+import type { JobTag } from '../../core/net/job-tag.ts';
+import type { DrawnGround, HeightFunction } from '../../ground/ground-questions.ts';
+import type { MercCaps, MercShotOptions } from '../../merc/budgets.ts';
+import type { CoverageQuestions } from '../../merc/coverage.ts';
+import type { MercNode } from '../../merc/node.ts';
+import type { MercStats } from '../../merc/scene/census.ts';
+import type { MercReport, ReportContext, ReportOptions } from '../../merc/scene/report.ts';
+
+/** Opened by the far view: nodes that have their snow wait for each other. */
+export type RevealGate = object;
+
+export interface MapTerrainScene extends DrawnGround {
+  /** Its visibility is the map's. */
+  readonly group: Object3D;
+  readonly nodes: ReadonlyMap<string, MercNode>;
+  /** Null until the release is known. */
+  readonly cov: CoverageQuestions | null;
+  /** Written by the loop: a flight is under way. */
+  flying: boolean;
+
+  /** The next `update` has work to do; pictures are drawn; what fades or morphs. */
+  readonly dirty: boolean;
+  readonly imgOn: boolean;
+  readonly anims: { readonly size: number };
+
+  /** The node drawn at a point, the world z of its 129 rows of vertices, and the height at its own (u, v). */
+  nodeAt(x: number, z: number): MercNode | null;
+  nodeRowZ(node: MercNode): Float64Array;
+  nodeSurfaceAt(node: MercNode, u: number, v: number): number;
+
+  /** Metres between the heights drawn, as stored there, and the finest that the release has there. */
+  sourceResAt(x: number, z: number): number;
+  availableResAt(x: number, z: number): number;
+  availableSourceResAt(x: number, z: number): number;
+  /** The finest of the release, and where. */
+  finestAnywhere(): { readonly res: number; readonly place: string } | null;
+
+  /** Once a loop step; true when the frame must be drawn. */
+  tick(now: number): boolean;
+  /** Before the scene is drawn. */
+  update(
+    camera: PerspectiveCamera,
+    viewHeightPx: number,
+    exag: number,
+    fogFarM: number,
+    pictures: boolean,
+    maxSegmentPx: number,
+    now: number,
+  ): void;
+  /** Reads for where the camera is going to be; answers how much was asked for. */
+  preload(
+    camera: PerspectiveCamera,
+    viewHeightPx: number,
+    exag: number,
+    fogFarM: number,
+    pictures: boolean,
+  ): number;
+  /** Read ahead only: the live view does not want it. */
+  preOnly(tag: JobTag): boolean;
+  pendingCount(): number;
+
+  readonly _capsFull: MercCaps;
+  readonly _capsLowPerf: MercCaps;
+  setBudgets(caps: MercCaps): void;
+  setWinter(on: boolean, refreshIndex?: boolean): void;
+  /** After a country's source was switched. */
+  syncProviders(): void;
+  /** Null leaves it. */
+  setShotMode(options: MercShotOptions | null): void;
+
+  readonly reveal: RevealGate | null;
+  holdReveal(maxMs?: number): RevealGate;
+  releaseReveal(gate: RevealGate): void;
+
+  /** Nodes with avalanche terrain: metres from the camera, and of their longer side. */
+  avyNearTiles(camera: Vector3Like, heightAt: HeightFunction): { d: number; size: number }[];
+  /** How well a view's ground and snow are what it wants. */
+  report(context: ReportContext, options?: ReportOptions): MercReport;
+  /** Costly: it walks all that is drawn or kept. */
+  stats(): MercStats;
+  resetGL(): void;
+  dispose(): void;
+}
