@@ -95,6 +95,8 @@ export interface FieldEntry {
   readonly h: number;
   readonly product: string;
   readonly stats: FieldStats | null;
+  /** From the station-corrected tree. */
+  readonly isCorrected?: boolean;
   /** Set by `dispose`, when the cache lets the field go. */
   dead: boolean;
   dispose(): void;

@@ -75,11 +75,16 @@ interface Raster {
   readonly n: number;
 }
 
-const isField = (field: FieldEntry | null | undefined): field is FieldEntry =>
-  !!field && !field.dead && !!field.u16 && field.w > 0 && field.h > 0;
+/** A change is drawn from both days on the grid that they share. */
+function snowOf(cell: SourceCell | undefined, name: FieldName): FieldEntry | null {
+  const field = (cell?.change ?? cell)?.[name];
+  return field?.u16 && !field.dead && field.w > 0 && field.h > 0 ? field : null;
+}
 
-const isRaster = (raster: Raster | null | undefined): raster is Raster =>
-  !!raster?.u8 && raster.n > 1;
+function rasterOf(cell: SourceCell | undefined, name: RasterName): Raster | null {
+  const raster = cell?.[name];
+  return raster?.u8 && raster.n > 1 ? raster : null;
+}
 
 /** Which objects lie where under a node; equal exactly while nothing there was replaced. */
 export function nodeSignature(
@@ -91,9 +96,8 @@ export function nodeSignature(
   const parts: string[] = [];
   for (const [i, cellKey] of plan.cells.entries()) {
     const cell = cellAt(cellKey);
-    const isThere =
-      name === 'fieldA' || name === 'fieldB' ? isField(cell?.[name]) : isRaster(cell?.[name]);
-    if (isThere) parts.push(`${i}:${idOf(cell?.[name] as object)}`);
+    const held = name === 'fieldA' || name === 'fieldB' ? snowOf(cell, name) : rasterOf(cell, name);
+    if (held) parts.push(`${i}:${idOf(held)}`);
   }
   return parts.join();
 }
@@ -105,10 +109,7 @@ export function resampleNodeField(
   name: FieldName,
 ): Uint16Array<ArrayBuffer> {
   const { size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
-  const fields = Array.from(cells, (cellKey) => {
-    const field = cellAt(cellKey)?.[name];
-    return isField(field) ? field : null;
-  });
+  const fields = Array.from(cells, (cellKey) => snowOf(cellAt(cellKey), name));
   const out = new Uint16Array(size * size).fill(HALF_NODATA);
   for (let ty = 0, at = 0; ty < size; ty++) {
     const row = rowIdx[ty] * nCols;
@@ -130,10 +131,7 @@ export function resampleNodeRaster(
   channels = 1,
 ): Uint8Array<ArrayBuffer> {
   const { size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
-  const rasters = Array.from(cells, (cellKey) => {
-    const raster = cellAt(cellKey)?.[name];
-    return isRaster(raster) ? raster : null;
-  });
+  const rasters = Array.from(cells, (cellKey) => rasterOf(cellAt(cellKey), name));
   const out = new Uint8Array(size * size * channels);
   for (let ty = 0, at = 0; ty < size; ty++) {
     const row = rowIdx[ty] * nCols;

@@ -37,8 +37,8 @@ export function createDepthSeries({
     if (!row?.any || !ts) return Number.NaN;
     const cell = cellOf(...ts.frame.toGeo(hit.x, hit.z));
     const { u, v } = shareOf(hit, ts.rect(cell));
-    const field = await readCell(row, cell, valueAt(S, hit)?.product).catch(() => null);
-    return S.ts === ts ? fieldAtUV(field, u, v) : Number.NaN;
+    const snow = await readCell(row, cell, valueAt(S, hit)?.product).catch(() => null);
+    return S.ts === ts ? fieldAtUV(snow?.field, u, v) : Number.NaN;
   }
 
   async function depthOn(iso: string, hits: readonly GroundPoint[]): Promise<number> {

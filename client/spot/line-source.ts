@@ -6,7 +6,7 @@ import { cellOf } from '../geo/frame.ts';
 import { slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
-import { fieldAtUV, shareOf, valueAt } from './spot-reading.ts';
+import { changeAtUV, fieldAtUV, shareOf, valueAt } from './spot-reading.ts';
 
 /** Cells kept with two days of snow each, half a megabyte together. */
 const CELLS = 160;
@@ -65,8 +65,8 @@ export function createLineReader(host: SpotHost) {
       if (S.ts === ts) tellLanded();
     };
     try {
-      const a = await readCell(row, cell);
-      const b = a && base?.any ? await readCell(base, cell, a.product) : null;
+      const { field: a } = await readCell(row, cell);
+      const { field: b } = a && base?.any ? await readCell(base, cell, a.product) : { field: null };
       if (lineSnow.settle(key, claim, { a, b })) readMs.set(key, runtime.ticksMs());
     } catch {
       lineSnow.settle(key, claim, undefined, ANSWER_RETRY_MS);
@@ -96,8 +96,7 @@ export function createLineReader(host: SpotHost) {
     if (!snow.a) return null;
     const [x, z] = ts.frame.toWorld(lon, lat);
     const { u, v } = shareOf({ x, z }, ts.rect(cell));
-    const depth = fieldAtUV(snow.a, u, v);
-    return { depth, change: depth - fieldAtUV(snow.b, u, v) };
+    return { depth: fieldAtUV(snow.a, u, v), change: changeAtUV(snow.a, snow.b, u, v).metres };
   }
 
   function tileValueAt(lon: number, lat: number): LineSnow | null {

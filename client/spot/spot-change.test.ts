@@ -35,12 +35,12 @@ test('the change is read once for a spot, and again for another product', async 
   expect(ask()).toBe('loading');
   await answer('index.json', { ...index, date: '2027-01-18' });
   await answer(`${CELL}.nq`, HALF_A_METRE);
-  expect([ask(), state.refreshes, asked.length]).toEqual([1.5, 1, 2]);
+  expect([ask(), state.refreshes, asked.length]).toEqual([{ metres: 1.5, res: '30 m' }, 1, 2]);
 
   ts.tile(CELL).setFields(halfField(1, 1, () => 1, COARSE));
   expect(ask()).toBe('loading');
   await answer('', null);
-  expect(ask()).toBe(0.5);
+  expect(ask()).toEqual({ metres: 0.5, res: '120 m' });
 });
 
 test('a failed read is asked again when its pause ends, without anybody doing anything', async () => {
@@ -60,10 +60,17 @@ test('a base day without the cell has no data, and no day before the first is re
   const bare = { x, z, h: 1000 };
   ask(bare);
   await answer('index.json', index);
-  expect(ask(bare)).toBeNaN();
+  expect(ask(bare)).toMatchObject({ metres: Number.NaN });
   S.since = 4;
-  expect(ask()).toBeNaN();
+  expect(ask()).toBe('not published');
   expect(asked).toHaveLength(1);
+});
+
+test('a base day whose files are gone is not published', async () => {
+  const { ask, answer, asked } = fake();
+  ask();
+  await answer('index.json', Object.assign(new Error('HTTP 404'), { status: 404 }));
+  expect([ask(), asked.length]).toEqual(['not published', 1]);
 });
 
 test.each([

@@ -4,10 +4,9 @@ import { createAnswers, pairId } from '../core/net/stale.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
-import { fieldAtUV, type SpotReading } from './spot-reading.ts';
+import { type Change, changeAtUV, type SpotReading } from './spot-reading.ts';
 
-/** Metres, NaN for no data. */
-export type SpotChange = number | 'loading';
+export type SpotChange = Change | 'loading' | 'not published';
 
 export interface SpotChanges {
   spotChange(hit: GroundHit, reading: SpotReading | null): SpotChange;
@@ -20,14 +19,15 @@ export function createSpotChanges(
   readCell: CellReader,
   landed: () => void,
 ): SpotChanges {
-  const spotPrev = createAnswers<number>({ now: runtime.ticksMs });
+  const spotPrev = createAnswers<SpotChange>({ now: runtime.ticksMs });
   let newest = '';
 
   async function read(key: string, reading: SpotReading, base: Parameters<CellReader>[0]) {
     const claim = spotPrev.start(key);
     try {
-      const field = await readCell(base, reading.cell, reading.product);
-      spotPrev.settle(key, claim, reading.depth - fieldAtUV(field, reading.u, reading.v));
+      const { field, isPublished } = await readCell(base, reading.cell, reading.product);
+      const change = changeAtUV(reading.field, field, reading.u, reading.v);
+      spotPrev.settle(key, claim, isPublished ? change : 'not published');
     } catch {
       spotPrev.settle(key, claim, undefined, ANSWER_RETRY_MS);
       runtime.after(AFTER_RETRY_MS, () => {
@@ -42,10 +42,12 @@ export function createSpotChanges(
     forget: spotPrev.clear,
 
     spotChange({ x, z }, reading) {
-      if (reading && Number.isFinite(reading.change)) return reading.change;
+      const { change: metres = Number.NaN, changeRes: res = '30 m' } = reading ?? {};
+      if (Number.isFinite(metres)) return { metres, res };
       const row = env.row();
       const base = env.prevRowOf(S.dateIdx, S.since);
-      if (!row || !reading || !Number.isFinite(reading.depth) || !base?.any) return Number.NaN;
+      if (!base?.any) return 'not published';
+      if (!row || !reading || !Number.isFinite(reading.depth)) return { metres, res };
       const root = S.dataRoot ?? '';
       const key = [
         pairId(row, root),

@@ -1,11 +1,10 @@
 // What lies near a point: the nearest higher peak, and the nearest snow station with how right the forecast
 // was there.
 
-import { leadLabel, runInfo, weekday } from '../core/days/calendar.ts';
-import { TZ, utcMidnightMs } from '../core/days/vienna-clock.ts';
+import { weekday } from '../core/days/calendar.ts';
 import { h } from '../core/dom.ts';
 import type { DayRow } from '../core/forecast-data.ts';
-import { locale, number, t } from '../core/language/i18n.ts';
+import { number, t } from '../core/language/i18n.ts';
 import { cm } from '../core/language/units.ts';
 import type { Clock } from '../core/runtime.ts';
 import { compass8 } from '../geo/compass.ts';
@@ -18,7 +17,6 @@ const EARTH_R_M = 6_371_008.8;
 const PEAK_RADIUS_M = 40_000;
 /** After which a file that failed to come is asked for again. */
 const RETRY_MS = 30_000;
-const HOUR_MS = 3_600_000;
 
 const radians = (deg: number) => (deg * Math.PI) / 180;
 
@@ -77,8 +75,9 @@ const isNumber = (value: number | null | undefined): value is number =>
 function verdict(station: StationRecord, day: string): string {
   const { obs_cm, err_converted_cm: error, err_raw_cm: raw } = station;
   if (!isNumber(obs_cm)) return t('not graded {day}', { day });
-  if (isNumber(error)) return missText(error);
-  return isNumber(raw) ? `${missText(raw)} (${t('raw')})` : t('no model value {day}', { day });
+  if (isNumber(error)) return `${missText(error)} ${day}`;
+  if (isNumber(raw)) return `${missText(raw)} (${t('raw')}) ${day}`;
+  return t('no model value {day}', { day });
 }
 
 function missText(errorCm: number): string {
@@ -99,39 +98,6 @@ function link(near: 'peak' | 'station', name: string, ...rest: readonly string[]
   button.type = 'button';
   button.dataset.near = near;
   return h('span', '', button, ...rest);
-}
-
-export interface RunFacts {
-  /** A past day: no forecast any more. */
-  readonly archive: boolean;
-  readonly label: string;
-  readonly lead?: string;
-  readonly age?: string;
-  readonly started?: string;
-}
-
-function ageText(hours: number): string {
-  if (hours < 1) return t('under an hour old');
-  if (hours < 48) return t('{n} h old', { n: number(Math.round(hours)) });
-  return t('{n} days old', { n: number(Math.round(hours / 24)) });
-}
-
-/** Of the run behind a day. */
-export function runFacts(row: DayRow, now = Date.now()): RunFacts | null {
-  const entry = row.fine ?? row.coarse;
-  if (!entry) return null;
-  const archive = row.rel < 0;
-  const { date, hour, label, utc } = runInfo(entry.run);
-  if (!date || hour === undefined) return { archive, label };
-  const startMs = utcMidnightMs(date) + hour * HOUR_MS;
-  const dayWords = { weekday: 'short', day: 'numeric', month: 'short', timeZone: TZ } as const;
-  return {
-    archive,
-    label: `${label[0].toLocaleUpperCase(locale)}${label.slice(1)} (${utc})`,
-    lead: leadLabel(entry.lead_h),
-    age: ageText((now - startMs) / HOUR_MS),
-    started: new Date(startMs).toLocaleDateString(locale, dayWords),
-  };
 }
 
 export interface SpotFactsOptions {
@@ -187,7 +153,7 @@ export function createSpotFacts(options: SpotFactsOptions) {
     return 'loading';
   }
 
-  function stationCell(at: Located): HTMLElement {
+  function stationCell(at: Located, isCorrected: boolean): HTMLElement {
     const label = t('nearest station');
     const row = options.stationRow();
     last.station = null;
@@ -203,7 +169,7 @@ export function createSpotFacts(options: SpotFactsOptions) {
       label,
       link('station', stationName(station)),
       awayText(at, station) + height,
-      verdict(station, weekday(row.date)),
+      isCorrected ? '' : verdict(station, weekday(row.date)),
     );
   }
 
@@ -211,19 +177,14 @@ export function createSpotFacts(options: SpotFactsOptions) {
     /** What the cells name now. */
     last: last as Readonly<typeof last>,
 
-    /** Two cells of the card's grid. `ele`: metres of the ground there. */
-    html: (lon: number, lat: number, ele?: number): HTMLElement[] => [
+    /**
+     * Two of the card's grid. `ele`: metres of the ground there. The stations grade the plain forecast, so
+     * their error says nothing beside a corrected depth.
+     */
+    cells: (lon: number, lat: number, ele: number, isCorrected: boolean): HTMLElement[] => [
       peakCell({ lon, lat }, ele),
-      stationCell({ lon, lat }),
+      stationCell({ lon, lat }, isCorrected),
     ],
-
-    runRow(row: DayRow, now?: number): HTMLElement {
-      const facts = runFacts(row, now);
-      if (!facts) return cell(t('run'), t('nothing published'));
-      if (facts.archive) return cell(t('run'), t('archive'), t('the day as it happened'));
-      const when = [facts.started, facts.lead].filter(Boolean).join(' · ');
-      return cell(t('run'), facts.label, when, facts.age ?? '');
-    },
   };
 }
 

@@ -2,9 +2,11 @@
 import type { FieldEntry } from '../core/forecast-data.ts';
 import { halfAt } from '../core/raster/half-float.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
+import { onOneGrid } from '../ground/cells/snow-change.ts';
 import type { AppState } from '../map/app-state.ts';
 
 export const FINE = 'dezorozer_30m';
+export type Resolution = '30 m' | '120 m';
 
 export interface GroundPoint {
   readonly x: number;
@@ -16,7 +18,10 @@ export interface SpotReading {
   readonly depth: number;
   /** Against the day that powder is counted from; only where the cell holds that day too. */
   readonly change: number;
-  readonly res: '30 m' | '120 m';
+  /** Side of the squares that were compared. */
+  readonly changeRes: Resolution;
+  /** The snow that it was read from. */
+  readonly field: FieldEntry;
   readonly product: string;
   readonly cell: string;
   readonly lon: number;
@@ -37,6 +42,21 @@ export function fieldAtUV(field: FieldEntry | null | undefined, u: number, v: nu
   return depth >= 0 ? depth : Number.NaN;
 }
 
+export interface Change {
+  /** NaN where either day has no data. */
+  readonly metres: number;
+  readonly res: Resolution;
+}
+
+/** Over the squares that both days have. */
+export function changeAtUV(day: FieldEntry, base: FieldEntry | null, u: number, v: number): Change {
+  const { fieldA, fieldB } = base ? onOneGrid(day, base) : { fieldA: day, fieldB: null };
+  return {
+    metres: fieldAtUV(fieldA, u, v) - fieldAtUV(fieldB, u, v),
+    res: fieldA.product === FINE ? '30 m' : '120 m',
+  };
+}
+
 export const shareOf = ({ x, z }: GroundPoint, [x0, z0, width, depth]: WorldRect) => ({
   u: (x - x0) / width,
   v: (z - z0) / depth,
@@ -49,13 +69,13 @@ export function valueAt({ ts }: Pick<AppState, 'ts'>, hit: GroundPoint): SpotRea
   const { cell, rect, fieldA, fieldB } = tile;
   const { u, v } = shareOf(hit, rect);
   const [lon, lat] = ts.frame.toGeo(hit.x, hit.z);
-  const depth = fieldAtUV(fieldA, u, v);
-  const { product } = fieldA;
+  const change = changeAtUV(fieldA, fieldB, u, v);
   return {
-    depth,
-    change: depth - fieldAtUV(fieldB, u, v),
-    res: product === FINE ? '30 m' : '120 m',
-    product,
+    depth: fieldAtUV(fieldA, u, v),
+    change: change.metres,
+    changeRes: change.res,
+    field: fieldA,
+    product: fieldA.product,
     cell,
     lon,
     lat,

@@ -31,24 +31,37 @@ export interface SpotLine {
   readonly isShown: boolean;
 }
 
-function changeText({ change, base }: SpotFactsShown): string {
+function changeText(change: SpotChange): string {
   if (change === 'loading') return t('loading…');
-  if (Number.isFinite(change)) return signedCm(100 * change);
-  return t(base?.any ? 'no data here' : 'not published');
+  if (change === 'not published') return t('not published');
+  return Number.isFinite(change.metres) ? signedCm(100 * change.metres) : t('no data here');
 }
 
+/** A change over larger squares than people expect says so. */
+const isOverWide = (change: SpotChange) =>
+  typeof change === 'object' && change.res === '120 m' && Number.isFinite(change.metres);
+
+const label = (...parts: readonly (string | false | undefined)[]) =>
+  parts.filter(Boolean).join(' · ');
+
 export function spotLines(facts: SpotFactsShown): SpotLine[] {
-  const { row, base, layer, reading, height, slope } = facts;
+  const { row, base, layer, reading, change, height, slope } = facts;
   const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
   return [
     {
-      label: t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
+      label: label(
+        t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
+        reading?.field.isCorrected && t('station-corrected'),
+      ),
       value: depth || t('no data here'),
       isShown: layer === 'snow',
     },
     {
-      label: t('Zuvere since {day} night', { day: base ? weekday(base.date) : '–' }),
-      value: changeText(facts),
+      label: label(
+        t('Zuvere since {day} night', { day: base ? weekday(base.date) : '–' }),
+        isOverWide(change) && t('120 m grid'),
+      ),
+      value: changeText(change),
       isShown: layer === 'powder',
     },
     { label: t('elevation'), value: fmt(height, 0, ' m'), isShown: false },

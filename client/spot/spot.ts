@@ -106,7 +106,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
       }),
-      near: spotFacts.html(lon, lat, height),
+      near: spotFacts.cells(lon, lat, height, reading?.field.isCorrected ?? false),
       avalanche: markup(neighbours.avalanche.avySpotAll(hit)),
     };
   }

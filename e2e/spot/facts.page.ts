@@ -16,7 +16,7 @@ const peak = (name: string, km: number, ele: number): PlaceRow => ({
   ele,
 });
 
-export function nearestPeak(peaks: [name: string, km: number, ele: number][], ele?: number) {
+export function nearestPeak(peaks: [name: string, km: number, ele: number][], ele = Number.NaN) {
   const facts = createSpotFacts({
     places: () => peaks.map((each) => peak(...each)),
     stationRow: () => null,
@@ -24,12 +24,16 @@ export function nearestPeak(peaks: [name: string, km: number, ele: number][], el
     clock: fakeRuntime(),
     onReady: () => {},
   });
-  const [cell] = facts.html(...at, ele);
+  const [cell] = facts.cells(...at, ele, false);
   return { text: cell?.textContent, images: cell?.querySelectorAll('img').length };
 }
 
 /** What the station's cell says each time: a failure is an answer too. */
-export async function nearestStation(answers: (Partial<StationRecord> | null)[], waitMs = 0) {
+export async function nearestStation(
+  answers: (Partial<StationRecord> | null)[],
+  waitMs = 0,
+  isCorrected = false,
+) {
   const clock = fakeRuntime();
   const left = [...answers];
   const facts = createSpotFacts({
@@ -46,7 +50,7 @@ export async function nearestStation(answers: (Partial<StationRecord> | null)[],
   });
   const said: (string | null | undefined)[] = [];
   for (let look = 0; look < 2 * answers.length; look++) {
-    said.push(facts.html(...at)[1]?.textContent);
+    said.push(facts.cells(...at, Number.NaN, isCorrected)[1]?.textContent);
     await clock.advance(look % 2 ? waitMs : 0);
   }
   return said.map((text) => text?.replace('nearest station', ''));

@@ -18,9 +18,9 @@ test('the nearest higher peak is named, as text', async ({ lab }) => {
 test('a station tells how right the forecast was there', async ({ lab }) => {
   const { nearestStation } = lab.load<Facts>(PATH);
   for (const [record, verdict] of [
-    [{ obs_cm: 90, err_converted_cm: 0.3 }, 'model spot on'],
-    [{ obs_cm: 90, err_converted_cm: -12 }, 'model −12 cm'],
-    [{ obs_cm: 90, err_raw_cm: 5 }, 'model +5 cm (raw)'],
+    [{ obs_cm: 90, err_converted_cm: 0.3 }, 'model spot on Wed'],
+    [{ obs_cm: 90, err_converted_cm: -12 }, 'model −12 cm Wed'],
+    [{ obs_cm: 90, err_raw_cm: 5 }, 'model +5 cm (raw) Wed'],
     [{ err_converted_cm: 5 }, 'not graded Wed'],
     [{ obs_cm: 90 }, 'no model value Wed'],
   ] as const) {
@@ -30,6 +30,12 @@ test('a station tells how right the forecast was there', async ({ lab }) => {
       `Mast · here · ${verdict}`,
     ]);
   }
+  const beside = await nearestStation(
+    [{ name: 'Mast', obs_cm: 90, err_converted_cm: 11 }],
+    0,
+    true,
+  );
+  expect(beside[1]?.replaceAll('\u00a0', ' ')).toBe('Mast · here');
 });
 
 test('a station file that did not load is asked for again, but not at once', async ({ lab }) => {

@@ -9,13 +9,18 @@ import type { ShellContext } from '../shell-context.ts';
 type FieldOptions = NonNullable<Parameters<ShellContext['loadField']>[2]>;
 
 /** Nothing of the caller: a cached field must not keep a cell alive that is long gone. */
-function fieldEntry({ frames, w, h, stats }: NqDecodeResult, product: string): FieldEntry {
+function fieldEntry(
+  { frames, w, h, stats }: NqDecodeResult,
+  { product, corrected }: ProductIndex,
+  cell: string,
+): FieldEntry {
   return {
     u16: frames[0] as Uint16Array,
     w,
     h,
     product,
     stats: stats ?? null,
+    isCorrected: corrected?.has(cell) ?? false,
     dead: false,
     dispose() {
       this.dead = true;
@@ -96,8 +101,7 @@ export function createFields(
     const request = requestOf(index, cell, options);
     // The cache answers from its own pending load, and the pool would not learn who else waits.
     if (S.fields.pending.has(key)) nq.join(url, request);
-    const { product } = index;
-    return S.fields.load(key, async () => fieldEntry(await nq.load(url, request), product));
+    return S.fields.load(key, async () => fieldEntry(await nq.load(url, request), index, cell));
   }
 
   return {

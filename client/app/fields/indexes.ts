@@ -39,23 +39,26 @@ export function createIndexes(
     return { ...file, cells, bytes, cellSet: new Set(cells), root };
   }
 
+  const readOnce = (root: string, path: string, options: IndexOptions) =>
+    once(`${root}|${path}`, () => read(root, path, options));
+
   /** Corrected cells, and production's where there are none. */
   async function readMerged(
-    { fallback, ...corrected }: ProductEntry,
+    { fallback, path }: ProductEntry,
     root: string,
     options: IndexOptions,
     forget: () => void,
   ): Promise<ProductIndex> {
     let unread: unknown;
     const [own, production] = await Promise.all([
-      loadIndex(corrected, options) as Promise<ProductIndex>,
+      readOnce(root, path, options),
       loadIndex(fallback, options).catch((error: unknown) => {
         unread = error;
         return null;
       }),
     ]);
     // The corrected cells serve until the others can be read.
-    if (!production) forget();
+    if (!production && fallback) forget();
     const merged = mergeIngestIndex(own, production, root, fallback?.root ?? S.dataRoot ?? '');
     return { ...merged, unread };
   }
@@ -66,10 +69,9 @@ export function createIndexes(
   ): Promise<ProductIndex | null> {
     if (!entry) return null;
     const root = entry.root ?? S.dataRoot ?? '';
-    const key = `${root}|${entry.path}`;
-    if (!entry.fallback) return once(key, () => read(root, entry.path, options));
+    if (!entry.root) return readOnce(root, entry.path, options);
     const { indexes } = S;
-    const mergedKey = `${key}|merged`;
+    const mergedKey = `${root}|${entry.path}|merged`;
     return once(mergedKey, () => readMerged(entry, root, options, () => indexes.delete(mergedKey)));
   }
 

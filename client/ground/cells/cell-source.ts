@@ -5,6 +5,7 @@ import type { WorldRect } from '../../geo/rectangles.ts';
 import type { AvyLayer, AvyTerrainEntry } from '../avy-layer.ts';
 import type { GroundQuestions } from '../ground-questions.ts';
 import type { AvyRegionEntry, LandcoverGrid } from './cell-rasters.ts';
+import type { SnowPair } from './snow-change.ts';
 import type { TerrainIndex } from './terrain-index.ts';
 
 /** One cell, or one fill block that stands in for many. */
@@ -16,6 +17,8 @@ export interface SourceCell {
   /** The shown day's snow, and that of the day a change is counted from. */
   readonly fieldA: FieldEntry | null;
   readonly fieldB: FieldEntry | null;
+  /** With both days: as they may be subtracted from each other. */
+  readonly change: SnowPair | null;
   /** Each held only while its layer is on. */
   readonly lc: LandcoverGrid | null;
   readonly avyReg: AvyRegionEntry | null;

@@ -7,6 +7,7 @@ import { type AvyLayer, NO_AVY_LAYER } from '../avy-layer.ts';
 import type { AvyRegionEntry, HeightEntry, LandcoverGrid } from './cell-rasters.ts';
 import type { SourceCell } from './cell-source.ts';
 import type { LandcoverRelease } from './landcover-release.ts';
+import { onOneGrid, type SnowPair } from './snow-change.ts';
 import type { TerrainRelease } from './terrain-release.ts';
 
 export type HeightTier = 'coarse' | 'far' | 'farfill';
@@ -51,6 +52,7 @@ export class CellTile implements SourceCell {
   heights: HeightEntry | null = null;
   fieldA: FieldEntry | null = null;
   fieldB: FieldEntry | null = null;
+  change: SnowPair | null = null;
   lc: LandcoverGrid | null = null;
   avyReg: AvyRegionEntry | null = null;
   /** The tier being read. */
@@ -143,6 +145,7 @@ export class CellTile implements SourceCell {
     if (!a && !b) this.ts.fieldEpoch++;
     this.fieldA = a;
     this.fieldB = b;
+    this.change = a && b && onOneGrid(a, b);
     this.applyFields();
   }
 

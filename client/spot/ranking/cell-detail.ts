@@ -3,6 +3,7 @@
 import type { FieldEntry } from '../../core/forecast-data.ts';
 import { halfAt } from '../../core/raster/half-float.ts';
 import type { HeightEntry } from '../../ground/cells/cell-rasters.ts';
+import type { SnowPair } from '../../ground/cells/snow-change.ts';
 import { gainAt } from './fresh-snow.ts';
 
 export interface Band {
@@ -31,11 +32,10 @@ const band = ({ n, total }: Sum): Band | null => (n ? { mean: total / n, n } : n
 
 /** With a base day only gains count, as in the ranking; else all depths. Null without any. */
 export function cellDetail(
-  day: FieldEntry,
-  base: FieldEntry | null,
+  { fieldA, fieldB }: SnowPair | { readonly fieldA: FieldEntry; readonly fieldB: null },
   heights: Pick<HeightEntry, 'u16' | 'N'> | null,
 ): CellDetail | null {
-  const { u16, w, h } = day;
+  const { u16, w, h } = fieldA;
   const step = Math.max(1, Math.floor(Math.max(w, h) / SAMPLES));
   const above: Sum = { n: 0, total: 0 };
   const below: Sum = { n: 0, total: 0 };
@@ -45,8 +45,8 @@ export function cellDetail(
     const v = (row + 0.5) / h;
     for (let col = 0; col < w; col += step) {
       const u = (col + 0.5) / w;
-      const value = base ? gainAt(day, base, row, col) : halfAt(u16, row * w + col);
-      if (!(base ? value > 0 : value >= 0)) continue;
+      const value = fieldB ? gainAt({ fieldA, fieldB }, row, col) : halfAt(u16, row * w + col);
+      if (!(fieldB ? value > 0 : value >= 0)) continue;
       if (value > most) {
         most = value;
         best = { u, v };

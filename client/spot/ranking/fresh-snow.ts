@@ -1,7 +1,7 @@
-// How much new snow fell on a cell: one walk over the day's snow, each sample beside the nearest one of the
-// base day. Only gains count: where it snowed, not where the pack settled. Depths in metres; pure.
-import type { FieldEntry } from '../../core/forecast-data.ts';
+// How much new snow fell on a cell: one walk over the shown day's snow beside that of the base day. Only
+// gains count: where it snowed, not where the pack settled. Depths in metres; pure.
 import { halfAt } from '../../core/raster/half-float.ts';
+import type { SnowPair } from '../../ground/cells/snow-change.ts';
 import type { FreshCell } from '../../map/ports/snow-ranking.ts';
 
 export type FreshStats = Omit<FreshCell, 'tile'>;
@@ -13,14 +13,11 @@ const freshHist = new Uint32Array(FRESH_BINS);
 /** Larger fields are sampled in every second row and column. */
 const FULL_PX = 180;
 
-/** For the pixel `index` of `count`, the nearest one of `others` along the same side of the cell. */
-const paired = (index: number, count: number, others: number) =>
-  count === others ? index : Math.min(others - 1, Math.floor(((index + 0.5) / count) * others));
-
-/** The gain at a pixel of `day`; NaN where either day has no data. */
-export function gainAt(day: FieldEntry, base: FieldEntry, row: number, col: number): number {
-  const depth = halfAt(day.u16, row * day.w + col);
-  const before = halfAt(base.u16, paired(row, day.h, base.h) * base.w + paired(col, day.w, base.w));
+/** NaN where either day has no data. */
+export function gainAt({ fieldA, fieldB }: SnowPair, row: number, col: number): number {
+  const at = row * fieldA.w + col;
+  const depth = halfAt(fieldA.u16, at);
+  const before = halfAt(fieldB.u16, at);
   return depth >= 0 && before >= 0 ? depth - before : Number.NaN;
 }
 
@@ -35,8 +32,8 @@ function ninetieth(count: number): number {
   return 0;
 }
 
-export function freshOf(day: FieldEntry, base: FieldEntry): FreshStats {
-  const { w, h } = day;
+export function freshOf(days: SnowPair): FreshStats {
+  const { w, h } = days.fieldA;
   const step = w > FULL_PX || h > FULL_PX ? 2 : 1;
   freshHist.fill(0);
   let n = 0;
@@ -46,7 +43,7 @@ export function freshOf(day: FieldEntry, base: FieldEntry): FreshStats {
 
   for (let row = 0; row < h; row += step) {
     for (let col = 0; col < w; col += step) {
-      const gain = gainAt(day, base, row, col);
+      const gain = gainAt(days, row, col);
       if (!(gain > 0)) continue;
       const mm = Math.min(FRESH_BINS - 1, Math.round(1000 * gain));
       freshHist[mm]++;
@@ -64,7 +61,7 @@ export function freshOf(day: FieldEntry, base: FieldEntry): FreshStats {
     const [midRow, midCol] = at;
     for (let row = Math.max(0, midRow - 1); row <= Math.min(h - 1, midRow + 1); row++) {
       for (let col = Math.max(0, midCol - 1); col <= Math.min(w - 1, midCol + 1); col++) {
-        const gain = gainAt(day, base, row, col);
+        const gain = gainAt(days, row, col);
         if (!(gain > max)) continue;
         max = gain;
         at = [row, col];

@@ -9,26 +9,25 @@ test('only gains count, and the tenth above all others is told by the millimetre
   // Ten columns gain 0 to 9 cm, two lost snow, and one has no data on one of the days.
   const before = halfField(13, 4, (col) => (col === 12 ? Number.NaN : 0.5));
   const after = halfField(13, 4, (col) => (col < 10 ? 0.5 + col / 100 : 0.25));
-  const stats = freshOf(after, before);
+  const stats = freshOf({ fieldA: after, fieldB: before });
   expect(stats.n).toBe(36);
   expect(stats.mean).toBeCloseTo(0.05, 3);
   expect(stats.p90).toBeCloseTo(0.09, 3);
   expect(stats.best).toEqual({ u: 9.5 / 13, v: 0.125 });
-  expect(freshOf(before, after).n).toBe(8);
+  expect(freshOf({ fieldA: before, fieldB: after }).n).toBe(8);
 });
 
 test('a gain above 6 m is told in full, and counts as 6 m', () => {
-  const stats = freshOf(
-    halfField(1, 1, () => 8),
-    halfField(3, 3, () => 0),
-  );
+  const stats = freshOf({ fieldA: halfField(1, 1, () => 8), fieldB: halfField(1, 1, () => 0) });
   expect(stats).toEqual({ n: 1, mean: 6, p90: 6, max: 8, best: { u: 0.5, v: 0.5 } });
 });
 
 test('the best pixel is found though its row and column are skipped', () => {
   const peak = (col: number, row: number) => Math.max(0, 2 - Math.hypot(col - 101, row - 55) / 4);
-  const before = halfField(90, 90, () => 0);
-  const { best, max, n } = freshOf(halfField(360, 360, peak), before);
+  const { best, max, n } = freshOf({
+    fieldA: halfField(360, 360, peak),
+    fieldB: halfField(360, 360, () => 0),
+  });
   expect(max).toBe(2);
   expect(best).toEqual({ u: 101.5 / 360, v: 55.5 / 360 });
   expect(n).toBeLessThan(60);
@@ -38,10 +37,10 @@ test("a cell's snow is told apart at 2000 m by its own heights", () => {
   const depth = halfField(4, 4, (_, row) => (row < 2 ? 2 : 1));
   // Two intervals: the northern two of three rows of heights are high.
   const heights = { N: 2, u16: Uint16Array.of(...Array(6).fill(25_000), ...Array(3).fill(15_000)) };
-  const detail = cellDetail(depth, null, heights);
+  const detail = cellDetail({ fieldA: depth, fieldB: null }, heights);
   expect(detail?.above).toEqual({ mean: 5 / 3, n: 12 });
   expect(detail?.below).toEqual({ mean: 1, n: 4 });
-  expect(cellDetail(depth, depth, heights)).toBeNull();
+  expect(cellDetail({ fieldA: depth, fieldB: depth }, heights)).toBeNull();
 });
 
 const anchors = [

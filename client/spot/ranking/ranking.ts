@@ -3,7 +3,7 @@ import './ranking.css';
 import { addDays, fmtDate } from '../../core/days/calendar.ts';
 import { bySentence } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
-import type { DayRow } from '../../core/forecast-data.ts';
+import type { DayRow, ProductIndex } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { regionOfLon } from '../../geo/regions.ts';
@@ -50,8 +50,8 @@ export function createRanking(
 
   // Ranking.
 
-  function freshStats({ fieldA, fieldB }: CellTile): FreshStats | null {
-    return fieldA && fieldB && freshMemo([fieldA], fieldB, () => freshOf(fieldA, fieldB));
+  function freshStats({ change }: CellTile): FreshStats | null {
+    return change && freshMemo([change.fieldA], change.fieldB, () => freshOf(change));
   }
 
   function aggregateDumps(): void {
@@ -78,11 +78,13 @@ export function createRanking(
   }
 
   function detailOf(tile: CellTile, by: Metric): CellDetail | null {
-    const { fieldA, fieldB, heights } = tile;
-    if (!fieldA) return null;
-    const base = by === 'fresh' ? fieldB : null;
-    return detailMemo([fieldA, base ?? NO_BASE], heights ?? NO_HEIGHTS, () =>
-      cellDetail(fieldA, base, heights),
+    const { fieldA, heights } = tile;
+    const days = by === 'fresh' ? tile.change : fieldA && { fieldA, fieldB: null };
+    return (
+      days &&
+      detailMemo([days.fieldA, days.fieldB ?? NO_BASE], heights ?? NO_HEIGHTS, () =>
+        cellDetail(days, heights),
+      )
     );
   }
 
@@ -129,10 +131,19 @@ export function createRanking(
     return `${Math.round(heights.zmin)}–${Math.round(heights.zmax)} m`;
   }
 
+  /** Side of the squares that count, and its class. */
+  function gridOf({ cell, fieldA, change }: CellTile, by: Metric) {
+    const isFresh = by === 'fresh';
+    if ((isFresh ? change?.fieldA : fieldA)?.product === FINE) return ['30 m', 'fine'];
+    const has = (index: ProductIndex | null | undefined) => index?.cellSet?.has(cell);
+    const isFiner = has(S.ix?.fine) && (!isFresh || has(S.ix?.pfine));
+    return [isFiner ? t('120 m · zoomed out') : '120 m', 'coarse'];
+  }
+
   function dumpsRow(cell: RankedCell | FreshCell, by: Metric, how: string): HTMLElement {
     const { tile } = cell;
     const [value, name] = keyNumber(cell, by);
-    const isFine = tile.fieldA?.product === FINE;
+    const [grid, cls] = gridOf(tile, by);
     const row = h(
       'button',
       'lrow drow dump',
@@ -141,7 +152,7 @@ export function createRanking(
         'span',
         'what',
         h('b', '', placeFor(tile)),
-        h('span', isFine ? 'tag fine' : 'tag coarse', isFine ? '30 m' : t('120 m · zoomed out')),
+        h('span', `tag ${cls}`, grid),
         h('small', '', heightSpan(tile)),
         h('small', '', statsLine(cell, by)),
         h('small', '', ...splitLine(detailOf(tile, by), by).map((part) => h('span', '', part))),

@@ -55,7 +55,7 @@ export function howFound(by: Metric, until: string, since: string): string {
   const what =
     by === 'fresh'
       ? t(
-          "powder = the model's depth {until} minus its depth {since}, per pixel, paired with the earlier field's nearest sample (the readout pairs them the same way)",
+          "powder = the model's depth {until} minus its depth {since}, square by square; where one of the two days has only squares of 120 m, the other is averaged to them",
           { until, since },
         )
       : t("p90 over the cell's valid pixels, exact from the decoder");

@@ -48,16 +48,3 @@ export function renderAccuracy(
   element.onclick = href ? () => element.ownerDocument.location.assign(href) : null;
 }
 renderAccuracy.cell = cell;
-
-/** For a page that leaves the reading to the widget. Answers the summary, null when there is none. */
-export async function mountAccuracy(
-  element: HTMLElement,
-  url: string,
-  options?: AccuracyOptions,
-): Promise<unknown> {
-  const summary: unknown = await fetch(url, { cache: 'no-cache' })
-    .then((answer) => (answer.ok ? answer.json() : null))
-    .catch(() => null);
-  renderAccuracy(element, summary, options);
-  return summary;
-}

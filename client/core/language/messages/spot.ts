@@ -48,6 +48,13 @@ export const spot: Rows = {
     'altezza neve {until}',
     'espesor {until}',
   ],
+  '120 m grid': ['120-m-Raster', 'maille de 120 m', 'griglia di 120 m', 'malla de 120 m'],
+  'station-corrected': [
+    'mit Stationen korrigiert',
+    'corrigé par les stations',
+    'corretto con le stazioni',
+    'corregido con estaciones',
+  ],
   elevation: ['Seehöhe', 'altitude', 'quota', 'altitud'],
   'slope · aspect': [
     'Neigung · Exposition',
@@ -444,12 +451,12 @@ export const spot: Rows = {
     '{km} km {sector} da {name}',
     '{km} km {sector} de {name}',
   ],
-  "powder = the model's depth {until} minus its depth {since}, per pixel, paired with the earlier field's nearest sample (the readout pairs them the same way)":
+  "powder = the model's depth {until} minus its depth {since}, square by square; where one of the two days has only squares of 120 m, the other is averaged to them":
     [
-      'Pulverschnee = Schneehöhe des Modells {until} minus jene {since}, Pixel für Pixel, jeweils mit dem nächsten Wert des früheren Tages (wie in der Punktanzeige)',
-      'poudreuse = hauteur du modèle {until} moins celle {since}, pixel par pixel, avec la valeur la plus proche du jour antérieur (comme dans la lecture du point)',
-      'neve fresca = altezza del modello {until} meno quella {since}, pixel per pixel, con il valore più vicino del giorno precedente (come nella lettura del punto)',
-      'nieve polvo = espesor del modelo {until} menos el espesor {since}, píxel a píxel, con el valor más cercano del día anterior (como en la lectura del punto)',
+      'Pulverschnee = Schneehöhe des Modells {until} minus jene {since}, Feld für Feld; gibt es einen der beiden Tage nur in Feldern von 120 m, wird der andere darauf gemittelt',
+      'poudreuse = hauteur du modèle {until} moins celle {since}, carré par carré ; si l’un des deux jours n’existe qu’en carrés de 120 m, l’autre y est ramené en moyenne',
+      'neve fresca = altezza del modello {until} meno quella {since}, quadrato per quadrato; se uno dei due giorni esiste solo in quadrati di 120 m, l’altro vi è riportato in media',
+      'nieve polvo = espesor del modelo {until} menos el espesor {since}, cuadro a cuadro; si uno de los dos días solo existe en cuadros de 120 m, el otro se promedia a ellos',
     ],
   "p90 over the cell's valid pixels, exact from the decoder": [
     'p90 = 90. Perzentil aller gültigen Pixel der Zelle',
