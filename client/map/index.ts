@@ -7,6 +7,7 @@ import { createFlights } from './camera/flights.ts';
 import { createFloor } from './camera/floor.ts';
 import { createHomeCamera } from './camera/home-camera.ts';
 import { createJump } from './camera/jump.ts';
+import { createLookPoint } from './camera/look-point.ts';
 import { createPanOrbit } from './camera/pan-orbit.ts';
 import type { MapEnv } from './env.ts';
 import { createAtmosphere } from './far/atmosphere.ts';
@@ -100,6 +101,7 @@ export function createMap(env: MapEnv): MapHandle {
   add(createPanOrbit(ctx));
   add(createFlights(ctx));
   add(createFloor(ctx));
+  add(createLookPoint(ctx));
   add(createJump());
   add(createCollapse(ctx));
   add(createReliefFade(ctx));

@@ -57,6 +57,11 @@ export interface SharedMotion {
   moveHeld(dx: number, dz: number): void;
   /** The exaggeration that the look point's height stands for; `exag`, unless it missed the ground's rise. */
   lookExag: number;
+  /**
+   * The hand has let go: the look point slides along the view's middle ray onto the ground there. The
+   * picture stays as it is.
+   */
+  settleLook(): void;
   /** Exaggeration and flatness take their values for a view from `d` metres at once, without an ease. */
   settleRelief(d: number): void;
   /** The tilt just set is one to keep, though the relief has yet to ease. */

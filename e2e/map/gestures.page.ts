@@ -43,6 +43,7 @@ const map = {
   updateLOD: async () => void events.push('pass'),
   userJump: () => void events.push('jump'),
   keepTilt() {},
+  settleLook() {},
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };
 const gestures = installGestures(map as unknown as GestureMap);

@@ -6,7 +6,7 @@ import type { Runtime } from '../../core/runtime.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
-import type { HeightFunction } from '../../ground/ground-questions.ts';
+import type { GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
 import type { ImageryRegistry } from '../../ground/pictures/imagery-registry.ts';
 import { sharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { startState } from '../app-state.ts';
@@ -18,6 +18,7 @@ import { createCameraPose } from './camera-pose.ts';
 import { createFlights } from './flights.ts';
 import { createFloor } from './floor.ts';
 import { createHomeCamera } from './home-camera.ts';
+import { createLookPoint } from './look-point.ts';
 
 /** All that the controls ask of an element that nobody touches. */
 const untouched = () =>
@@ -26,6 +27,31 @@ const untouched = () =>
     ownerDocument: new EventTarget(),
     getRootNode: () => new EventTarget(),
   });
+
+/** In steps that grow with the way, as far as ground is looked for. */
+function groundOn({ origin, direction }: GroundRay, heightAt: HeightFunction, exag: number) {
+  const at = (way: number) => {
+    const [x, z] = [origin.x + way * direction.x, origin.z + way * direction.z];
+    const h = heightAt(x, z);
+    return { x, z, h, above: origin.y + way * direction.y - h * exag };
+  };
+  let above = 0;
+  for (let way = 1; way < 2e6; way *= 1.01) {
+    if (at(way).above > 0) {
+      above = way;
+      continue;
+    }
+    let under = way;
+    for (let half = 0; half < 40; half++) {
+      const middle = (above + under) / 2;
+      if (at(middle).above > 0) above = middle;
+      else under = middle;
+    }
+    const { x, z, h } = at(under);
+    return Number.isNaN(h) ? null : { x, z, h };
+  }
+  return null;
+}
 
 /** `canvas` is a real one where somebody touches it. */
 export function fakeCameraMap(
@@ -62,6 +88,7 @@ export function fakeCameraMap(
     resortQueue: () => {},
     updateLOD: async () => {},
     ovShowing: () => false,
+    groundHit: (ray: GroundRay) => groundOn(ray, heightAt, S.exag),
     isOrbiting: () => false,
     isDragging: () => false,
     letGo: () => {},
@@ -73,6 +100,7 @@ export function fakeCameraMap(
   for (const create of [
     createCameraPose,
     createFloor,
+    createLookPoint,
     createFlights,
     createCollapse,
     createHomeCamera,

@@ -50,6 +50,7 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
   let lastPan: Pan | null = null;
   let orbit: Orbit | null = null;
   let glide: Glide | null = null;
+  let hasMoved = false;
 
   const isTiltFree = () => cameraRamps(ctx.viewDistance()).tiltFree;
 
@@ -126,6 +127,7 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
 
   function onMove(event: PointerEvent): void {
     const { pointerId, clientX: x, clientY: y, pointerType } = event;
+    hasMoved ||= orbit?.id === pointerId || pan?.id === pointerId;
     if (orbit?.id === pointerId) orbitTo(orbit, event);
     if (pan?.id !== pointerId) return;
     if (pointerType !== 'mouse') leaveTrail(trail, { x, y, t: runtime.ticksMs() });
@@ -135,11 +137,14 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
   function onEnd({ pointerId, type }: PointerEvent): void {
     touches.delete(pointerId);
     if (orbit?.id === pointerId) orbit = null;
-    if (pan?.id !== pointerId) return;
-    pan = null;
-    if (type === 'pointerup') glide = glideFrom(trail, runtime.ticksMs());
-    trail.length = 0;
+    else if (pan?.id === pointerId) {
+      pan = null;
+      if (type === 'pointerup') glide = glideFrom(trail, runtime.ticksMs());
+      trail.length = 0;
+    } else return;
     if (glide) ctx.wake();
+    else if (hasMoved) ctx.settleLook();
+    hasMoved = false;
   }
 
   window.addEventListener(
@@ -185,7 +190,10 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
       if (!glide || !lastPan) return false;
       const goesOn = moveGlide(glide, now);
       const hasMoved = panTo(lastPan, glide.x, glide.y);
-      if (!goesOn || !hasMoved) glide = null;
+      if (!goesOn || !hasMoved) {
+        glide = null;
+        ctx.settleLook();
+      }
       return hasMoved;
     },
   };

@@ -38,7 +38,9 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     const hasTurned = yaw(hand, take('yaw', share));
     const hasTilted = hand.tilt(take('tilt', share));
     if (hasTurned || hasTilted) hand.commit();
-    return owed.yaw !== 0 || owed.tilt !== 0;
+    if (owed.yaw !== 0 || owed.tilt !== 0) return true;
+    map.settleLook();
+    return false;
   });
 
   function ease(angle: 'yaw' | 'tilt', rad: number): boolean {
@@ -48,8 +50,10 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
   }
 
   function committed(hasMoved: boolean): boolean {
-    if (hasMoved) hand.commit();
-    return hasMoved;
+    if (!hasMoved) return false;
+    hand.commit();
+    map.settleLook();
+    return true;
   }
 
   function pan(forward: number, right: number): boolean {
@@ -69,7 +73,8 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     map.lift = 0;
     camera.position.copy(home.camera);
     controls.target.copy(home.target);
-    return committed(true);
+    hand.commit();
+    return true;
   }
 
   const actions: Readonly<Record<CameraAction, () => boolean>> = {

@@ -17,6 +17,7 @@ export type GestureMap = Pick<
   | 'poke'
   | 'updateLOD'
   | 'userJump'
+  | 'settleLook'
   | 'settleRelief'
   | 'keepTilt'
   | 'fly'

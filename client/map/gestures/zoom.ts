@@ -74,6 +74,8 @@ export function createZoom(hand: Hand): Zoom {
     if (!zoomAbout(hand, anchor, way, notches)) return;
     hand.keepClear();
     hand.commit();
+    // One turn of the wheel may leave the mountains for the flat map: its distance has to be right by then.
+    map.settleLook();
   }
 
   const run = createChain(runtime, (sinceMs) => {
