@@ -1,6 +1,5 @@
 // The service's answers as series on one axis. Outside data: every entry is checked here, and what is
 // missing is NaN from then on.
-import { t } from '../core/language/i18n.ts';
 import {
   ENS_VARS,
   type EnsembleVar,
@@ -61,7 +60,7 @@ function hourlyOf(answer: unknown, without: string): Hourly {
 const hasAny = (series: Series) => series.some((value) => !Number.isNaN(value));
 
 export function parseForecast(answer: unknown): ParsedForecast {
-  const hourly = hourlyOf(answer, t('the forecast answer has no hours'));
+  const hourly = hourlyOf(answer, 'the forecast answer has no hours');
   const times = hourly.time.map(String);
   const start = times[0].slice(0, 10);
   const x = times.map((time) => timeX(time, start));
@@ -96,7 +95,7 @@ export function parseEnsemble(
   answer: unknown,
   { times }: Pick<ParsedForecast, 'times'>,
 ): ParsedEnsemble {
-  const hourly = hourlyOf(answer, t('the ensemble answer has no hours'));
+  const hourly = hourlyOf(answer, 'the ensemble answer has no hours');
   const places = new Map(hourly.time.map((time, i) => [String(time), i]));
   const from = times.map((time) => places.get(time) ?? -1);
   const keys = Object.keys(hourly);

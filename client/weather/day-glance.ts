@@ -14,7 +14,7 @@ import { roundUp } from './time-axis.ts';
 /** Degrees Celsius above which some of the water is rain. */
 const WARM_C = 0.5;
 /** Centimetres of snow that a millimetre of water makes. */
-const SNOW_CM = 0.7;
+export const SNOW_CM = 0.7;
 const WET_MM = 1.5;
 const RAIN_MM = 0.5;
 /** Hours in which people ski. */
@@ -61,8 +61,6 @@ export interface DayGlance {
   readonly complete: boolean;
   /** Hours. */
   readonly sun: number;
-  /** Whether the models agree on the snow. */
-  readonly agree: boolean;
 }
 
 /** Gusts count by themselves: they stop lifts. */
@@ -99,11 +97,9 @@ function skyKind(precip: number, snow: number, rain: number, cloud: number): Sky
   return cloud < 88 ? 'cloudy' : 'overcast';
 }
 
-function likelySnow(ensemble: ParsedEnsemble | null, x: Series, d: number): LikelyRange | null {
-  const totals = Object.values(ensemble?.models ?? {}).flatMap(({ members }) =>
-    members.snow.map((run) => totalBetween(run, x, d, d + 1)),
-  );
-  const sorted = sortedFinite(totals);
+/** Of one day, over all these runs together. */
+export function likelySnow(runs: readonly Series[], x: Series, d: number): LikelyRange | null {
+  const sorted = sortedFinite(runs.map((run) => totalBetween(run, x, d, d + 1)));
   if (sorted.length < LEAST_RUNS) return null;
   return { p10: quantile(sorted, 0.1), p90: quantile(sorted, 0.9), n: sorted.length };
 }
@@ -119,6 +115,7 @@ export function dayGlance(
     precip: dailySums(series.precip, x, days.length),
   }));
   const endX = x[x.length - 1] ?? 0;
+  const runs = Object.values(ensemble?.models ?? {}).flatMap(({ members }) => members.snow);
   return days.slice(Math.max(0, from)).map((iso, i): DayGlance => {
     const d = Math.max(0, from) + i;
     const snows = sortedFinite(all.map(({ snow }) => snow[d]));
@@ -160,7 +157,7 @@ export function dayGlance(
       hi,
       rain,
       precip,
-      likely: likelySnow(ensemble, x, d),
+      likely: likelySnow(runs, x, d),
       tmin: median(temps.map(([low]) => low)),
       tmax: median(temps.map(([, high]) => high)),
       wind,
@@ -172,7 +169,6 @@ export function dayGlance(
       hours,
       complete: hours >= 24 - HAIR_H,
       sun: median(all.map(({ series }) => totalBetween(series.sun, x, d, d + 1) / 3600)),
-      agree: !(hi - lo > Math.max(3, 0.5 * snow)),
     };
   });
 }

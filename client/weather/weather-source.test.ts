@@ -28,29 +28,18 @@ test('neighbours and the next half hour share one pair of requests', async () =>
   expect(asked).toHaveLength(4);
 });
 
-test('without its ensembles a forecast still counts; without a forecast nothing is kept', async () => {
+test('a forecast does not wait for its ensembles, and what failed is asked for again', async () => {
   let isWell = true;
   const { asked, weather } = source((url) =>
     url.startsWith('e:') || !isWell ? new Response('', { status: 500 }) : Response.json(ANSWER),
   );
-  const { ens, ensError, fc } = await weather.weatherFor(47, 11, 2000);
-  expect([ens, ensError, Object.keys(fc.models)]).toEqual([null, 'HTTP 500', ['icon']]);
+  const { ens, fc } = await weather.weatherFor(47, 11, 2000);
+  expect(Object.keys(fc.models)).toEqual(['icon']);
+  await expect(ens).rejects.toThrow('HTTP 500');
+  await expect((await weather.weatherFor(47, 11, 2000)).ens).rejects.toMatchObject({ status: 500 });
+  expect(asked).toHaveLength(3);
   isWell = false;
   await expect(weather.weatherFor(46, 11, 2000)).rejects.toThrow('HTTP 500');
   await expect(weather.weatherFor(46, 11, 2000)).rejects.toThrow('HTTP 500');
-  expect(asked).toHaveLength(6);
-});
-
-test.each([
-  [() => Promise.reject(new TypeError('Failed to fetch')), 'the service cannot be reached'],
-  [() => Promise.reject(new DOMException('', 'TimeoutError')), 'no answer within 12 seconds'],
-  [async () => new Response('<html>'), 'the answer cannot be read'],
-])('a reader is told in plain words why there is no weather', async (read, reason) => {
-  const weather = createWeatherSource({
-    clock: fakeRuntime(),
-    forecast: 'f:',
-    ensemble: 'e:',
-    read,
-  });
-  await expect(weather.weatherFor(47, 11, 2000)).rejects.toThrow(reason);
+  expect(asked).toHaveLength(7);
 });

@@ -1,5 +1,4 @@
 // Asks for the weather of a point, once in half an hour however many panels show it.
-import { t } from '../core/language/i18n.ts';
 import type { Clock } from '../core/runtime.ts';
 import {
   type ParsedEnsemble,
@@ -16,15 +15,13 @@ const TIMEOUT_MS = 12_000;
 
 export interface WeatherBundle {
   readonly fc: ParsedForecast;
-  /** Null without any; `ensError` tells why, when something failed. */
-  readonly ens: ParsedEnsemble | null;
-  readonly ensError: string;
+  /** The likely ranges take their own time. Null where the service has none; rejects when it fails. */
+  readonly ens: Promise<ParsedEnsemble | null>;
 }
 
 export interface WeatherSource {
+  /** What failed before is asked for again. */
   weatherFor(lat: number, lon: number, ele: number): Promise<WeatherBundle>;
-  /** The next question asks the services again. */
-  forget(key: string): void;
 }
 
 export interface WeatherSourceOptions {
@@ -35,14 +32,11 @@ export interface WeatherSourceOptions {
   readonly read?: typeof fetch;
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
-/** By the names of errors: the browsers' own words for them are for developers. */
-const REASONS: Readonly<Record<string, string>> = {
-  TimeoutError: 'no answer within {n} seconds',
-  TypeError: 'the service cannot be reached',
-  SyntaxError: 'the answer cannot be read',
-};
+interface Kept {
+  readonly atMs: number;
+  readonly fc: Promise<ParsedForecast>;
+  ens?: WeatherBundle['ens'] | undefined;
+}
 
 export function createWeatherSource({
   clock,
@@ -50,53 +44,50 @@ export function createWeatherSource({
   ensemble,
   read = fetch,
 }: WeatherSourceOptions): WeatherSource {
-  const cache = new Map<
-    string,
-    { readonly atMs: number; readonly bundle: Promise<WeatherBundle> }
-  >();
+  const cache = new Map<string, Kept>();
 
   async function ask(origin: string | undefined, path: string): Promise<unknown> {
-    if (!origin) throw new Error(t('no weather service is named'));
-    try {
-      const answer = await read(origin + path, { signal: AbortSignal.timeout(TIMEOUT_MS) });
-      if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-      return await answer.json();
-    } catch (error) {
-      const { name, message } = error as Error;
-      throw new Error(t(REASONS[name] ?? message, { n: TIMEOUT_MS / 1000 }), { cause: error });
-    }
+    if (!origin) throw new Error('the page names no weather service');
+    const answer = await read(origin + path, { signal: AbortSignal.timeout(TIMEOUT_MS) });
+    const { ok, status } = answer;
+    if (!ok) throw Object.assign(new Error(`HTTP ${status}`), { status });
+    return answer.json();
   }
 
-  async function load(lat: number, lon: number, ele: number): Promise<WeatherBundle> {
-    const urls = buildUrls(lat, lon, ele, { today: viennaToday(clock.nowMs()) });
-    const runs = ask(ensemble, urls.ensemble).then(
-      (answer) => ({ answer }),
-      (error: unknown) => ({ error: messageOf(error) }),
-    );
-    const fc = parseForecast(await ask(forecast, urls.forecast));
-    const got = await runs;
-    if ('error' in got) return { fc, ens: null, ensError: got.error };
-    try {
-      const ens = parseEnsemble(got.answer, fc);
-      return { fc, ens: Object.keys(ens.models).length ? ens : null, ensError: '' };
-    } catch (error) {
-      return { fc, ens: null, ensError: messageOf(error) };
-    }
+  function keep(key: string, fc: Promise<ParsedForecast>): Kept {
+    const kept = { atMs: clock.ticksMs(), fc };
+    cache.set(key, kept);
+    if (cache.size > MOST_POINTS) cache.delete(cache.keys().next().value as string);
+    fc.catch(() => {
+      if (cache.get(key) === kept) cache.delete(key);
+    });
+    return kept;
+  }
+
+  /** On the times of the forecast that it is kept with. */
+  async function readRanges({ fc }: Kept, path: string): Promise<ParsedEnsemble | null> {
+    const answer = await ask(ensemble, path);
+    const ens = parseEnsemble(answer, await fc);
+    return Object.keys(ens.models).length ? ens : null;
   }
 
   return {
-    weatherFor(lat, lon, ele) {
+    async weatherFor(lat, lon, ele) {
       const key = cacheKey(lat, lon, ele);
+      const urls = buildUrls(lat, lon, ele, { today: viennaToday(clock.nowMs()) });
       const held = cache.get(key);
-      if (held && clock.ticksMs() - held.atMs < TTL_MS) return held.bundle;
-      const bundle = load(lat, lon, ele);
-      cache.set(key, { atMs: clock.ticksMs(), bundle });
-      if (cache.size > MOST_POINTS) cache.delete(cache.keys().next().value as string);
-      bundle.catch(() => {
-        if (cache.get(key)?.bundle === bundle) cache.delete(key);
-      });
-      return bundle;
+      const kept =
+        held && clock.ticksMs() - held.atMs < TTL_MS
+          ? held
+          : keep(key, ask(forecast, urls.forecast).then(parseForecast));
+      if (!kept.ens) {
+        kept.ens = readRanges(kept, urls.ensemble);
+        kept.ens.catch(() => {
+          kept.ens = undefined;
+        });
+      }
+      const { ens } = kept;
+      return { fc: await kept.fc, ens };
     },
-    forget: (key) => void cache.delete(key),
   };
 }

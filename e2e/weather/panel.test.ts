@@ -2,11 +2,16 @@ import type { Services } from '../../client/core/services.ts';
 import { expect, type Lab, siteUrl, test } from '../harness.ts';
 import { TEST_NOW_MS } from '../test-world.ts';
 
-async function open({ load, page }: Lab, widthPx: number): Promise<void> {
+async function open(
+  { load, page }: Lab,
+  widthPx: number,
+  services: Partial<Services> = {},
+): Promise<void> {
   const site = await (await fetch(await siteUrl())).text();
   const [, record = ''] = /<script [^>]*id="services">(.*?)<\/script>/.exec(site) ?? [];
   const { open: start } = load<typeof import('./panel.page.ts')>('e2e/weather/panel.page.ts');
-  await start(JSON.parse(record) as Services, widthPx, TEST_NOW_MS, true);
+  const all = { ...(JSON.parse(record) as Services), ...services };
+  await start(all, widthPx, TEST_NOW_MS, true);
   await page.locator('[data-chart=h] svg').waitFor();
 }
 
@@ -30,6 +35,10 @@ test('the panel shows a week by four models, and what lies under the pointer', a
   await page.locator('[data-iso]').first().click();
   const { days, previews } = await heard();
   expect([days, previews.some((day) => day !== null)]).toEqual([['2027-01-18'], true]);
+
+  await open(lab, 460, { ensembles: '' });
+  await page.getByText('The likely ranges (ensembles) did not load').first().waitFor();
+  expect(await page.getByRole('button', { name: 'Try again' }).isVisible()).toBe(true);
 });
 
 test('a finger reads the chart that it slides onto, and a day of sun is told while the mouse is there', async ({

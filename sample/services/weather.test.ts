@@ -19,7 +19,9 @@ test.each([
     const fc = parseForecast(await ask(forecast, urls.forecast));
     const ens = parseEnsemble(await ask(ensemble, urls.ensemble), fc);
     const layout = layOut({
-      bundle: { fc, ens, ensError: '' },
+      fc,
+      ens,
+      hasRanges: true,
       contentPx: 400,
       nowMs: Date.parse(now),
       off: new Set(),

@@ -4,7 +4,6 @@ import { type DayGlance, dayGlance } from '../day-glance.ts';
 import { MODELS, type ModelId, type WeatherModel } from '../models.ts';
 import { dailyHours } from '../series.ts';
 import { instantX } from '../time-axis.ts';
-import type { WeatherBundle } from '../weather-source.ts';
 import { clock } from './words.ts';
 
 /** Margins of strip and charts, CSS pixels; the left one holds labels with their units. */
@@ -40,7 +39,8 @@ export function columns(contentPx: number, days: number): Columns {
 export interface Layout extends Columns {
   readonly fc: ParsedForecast;
   readonly ens: ParsedEnsemble | null;
-  readonly ensError: string;
+  /** Whether the ensembles came; undefined while they are on their way. */
+  readonly hasRanges: boolean | undefined;
   readonly nD: number;
   /** The present instant on the axis, and its column. */
   readonly now: number;
@@ -59,14 +59,11 @@ export interface Layout extends Columns {
   readonly ours: Series | null;
 }
 
-export interface LayoutFacts {
-  readonly bundle: WeatherBundle;
+export interface LayoutFacts
+  extends Pick<Layout, 'fc' | 'ens' | 'hasRanges' | 'ele' | 'heights' | 'ours'> {
   readonly contentPx: number;
   readonly nowMs: number;
   readonly off: ReadonlySet<ModelId>;
-  readonly ele: number;
-  readonly heights: readonly HeightChip[];
-  readonly ours: Series | null;
 }
 
 /** By its local times: a day has 23, 24 or 25 hours. */
@@ -75,8 +72,8 @@ function hoursOfDay({ times }: ParsedForecast, iso: string): number {
   return stamps.size || 24;
 }
 
-export function layOut({ bundle, contentPx, nowMs, off, ele, heights, ours }: LayoutFacts): Layout {
-  const { fc, ens, ensError } = bundle;
+export function layOut({ contentPx, nowMs, off, ...facts }: LayoutFacts): Layout {
+  const { fc, ens } = facts;
   const nD = fc.days.length;
   const vis = MODELS.filter(({ id }) => fc.models[id] && !off.has(id));
   const shown = { ...fc, models: Object.fromEntries(vis.map(({ id }) => [id, fc.models[id]])) };
@@ -85,10 +82,8 @@ export function layOut({ bundle, contentPx, nowMs, off, ele, heights, ours }: La
   const covered = runs.map((run) => dailyHours(run, fc.x, nD));
   const now = instantX(nowMs, fc.start, fc.offset);
   return {
+    ...facts,
     ...columns(contentPx, nD),
-    fc,
-    ens,
-    ensError,
     nD,
     now,
     today: Math.floor(now),
@@ -99,9 +94,6 @@ export function layOut({ bundle, contentPx, nowMs, off, ele, heights, ours }: La
       return !complete || covered.some((hours) => hours[d] < least);
     }),
     endTxt: endOf(fc.x),
-    ele,
-    heights,
-    ours,
   };
 }
 

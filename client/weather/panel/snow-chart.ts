@@ -3,22 +3,32 @@
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { niceScale } from '../chart-scale.ts';
-import { rangeTxt, warmDay } from '../day-glance.ts';
-import { dailyBands, dailySums, quantile, sortedFinite, totalBetween } from '../series.ts';
+import { likelySnow, SNOW_CM, warmDay } from '../day-glance.ts';
+import { dailyBands, dailySums } from '../series.ts';
 import type { Layout } from './layout.ts';
 import { type Chart, Plot } from './plot.ts';
-import { atLeast, longDay, short, snowTxt } from './words.ts';
+import { atLeast, likelyText, longDay, short, snowTxt } from './words.ts';
 
-const SNOW_CM = 0.7;
+/** Of a model's share of the day. */
+const BAR_SHARE = 0.8;
 const LEAST_BAR_CM = 0.04;
 const LEAST_WHISKER_CM = 0.3;
-const LEAST_RUNS = 10;
 const RAIN_BLUE = '#7dd3fc';
 
 function drop(x: number, y: number, title: string): SVGElement {
   const d = `M${x} ${y - 4}c1.7 2.3 2.6 3.6 2.6 4.9a2.6 2.6 0 0 1-5.2 0c0-1.3.9-2.6 2.6-4.9z`;
   const look = { fill: RAIN_BLUE, stroke: 'rgba(15,23,42,.7)', 'stroke-width': 0.8 };
   return svg('path', { d, ...look }, svg('title', {}, title));
+}
+
+/** A plain white line: with crossbars, a bar would seem to end where the lower one lies. */
+function whisker(x: number, high: number, low: number, barPx: number): SVGElement[] {
+  const width = Math.min(1.8, 0.3 * barPx);
+  const line = { x1: x, x2: x, y1: high, y2: low, 'stroke-linecap': 'round' };
+  return [
+    svg('line', { ...line, stroke: 'rgba(15,23,42,.45)', 'stroke-width': width + 1 }),
+    svg('line', { ...line, stroke: '#f8fafc', 'stroke-width': width }),
+  ];
 }
 
 export function snowChart(layout: Layout): Chart {
@@ -54,6 +64,7 @@ export function snowChart(layout: Layout): Chart {
   plot.axis((value) => `${short(value)} cm`);
   const margin = Math.min(5, 0.12 * dw);
   const slot = (dw - 2 * margin) / Math.max(1, daily.length);
+  const width = Math.max(2.5, BAR_SHARE * slot);
   const base = plot.y(0);
 
   daily.forEach(({ model, temp, snow, water, band }, i) => {
@@ -64,7 +75,6 @@ export function snowChart(layout: Layout): Chart {
       const hasBar = cm > LEAST_BAR_CM;
       const y = hasBar ? Math.min(plot.y(cm), base - 1) : base;
       if (hasBar) {
-        const width = Math.max(2.5, 0.62 * slot);
         const at = { x: middle - width / 2, y, width, height: base - y, rx: 1.2 };
         plot.add(
           svg('rect', { ...at, fill: color, stroke: 'rgba(15,23,42,.6)', 'stroke-width': 0.6 }),
@@ -72,15 +82,7 @@ export function snowChart(layout: Layout): Chart {
       }
       if (band && !partial[day] && band.p90[day] > LEAST_WHISKER_CM) {
         const [high, low] = [plot.y(band.p90[day]), plot.y(Math.max(0, band.p10[day]))];
-        const half = Math.max(3, 0.42 * slot);
-        const cap = (row: number) => `M${middle - half} ${row}h${2 * half}`;
-        const d = `M${middle} ${high}V${low}${cap(high)}${cap(low)}`;
-        for (const [stroke, width] of [
-          ['rgba(15,23,42,.75)', 3],
-          [color, 1.3],
-        ] as const) {
-          plot.add(svg('path', { d, stroke, 'stroke-width': width, 'stroke-linecap': 'round' }));
-        }
+        plot.add(...whisker(middle, high, low, width));
       }
       const rainMm = (water[day] || 0) - (cm || 0) / SNOW_CM;
       if (rainMm >= 1 && warmDay(temp, x, day)) {
@@ -94,10 +96,8 @@ export function snowChart(layout: Layout): Chart {
   function likely(day: number): string | undefined {
     if (partial[day]) return undefined;
     const runs = vis.flatMap(({ id }) => ens?.models[id]?.members.snow ?? []);
-    const totals = sortedFinite(runs.map((run) => totalBetween(run, x, day, day + 1)));
-    const p90 = quantile(totals, 0.9);
-    if (totals.length < LEAST_RUNS || !(p90 >= 0.5)) return undefined;
-    return t('likely {range} cm (8 of 10 runs)', { range: rangeTxt(quantile(totals, 0.1), p90) });
+    const range = likelySnow(runs, x, day);
+    return range ? likelyText(range) : undefined;
   }
 
   return {

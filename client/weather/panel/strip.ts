@@ -8,7 +8,17 @@ import { totalBetween } from '../series.ts';
 import { roundUp } from '../time-axis.ts';
 import type { Layout } from './layout.ts';
 import { SKY_WORD, skyIcon } from './sky-icons.ts';
-import { atLeast, columnName, dayName, deg, hoursTxt, longDay, short, snowTxt } from './words.ts';
+import {
+  atLeast,
+  columnName,
+  dayName,
+  deg,
+  hoursTxt,
+  likelyText,
+  longDay,
+  short,
+  snowTxt,
+} from './words.ts';
 
 /** Labels of the strip's rows; the first three explain themselves. */
 export const stripRows = (): readonly string[] => [
@@ -39,11 +49,11 @@ function titled(element: HTMLElement, title: string): HTMLElement {
   return element;
 }
 
-function dayCells({ iso, d }: DayGlance, today: number, canPick: boolean): Cell[] {
+function dayCells({ iso, d }: DayGlance, today: number, canPick: CanPick): Cell[] {
   const isToday = d === today;
   const name = h('span', isToday ? 'wx-today' : '', columnName(iso, isToday));
   const date = h('span', 'wx-date', String(Number(iso.slice(-2))));
-  if (canPick) {
+  if (canPick(iso)) {
     const title = t('Show {day} on the map', { day: longDay(iso) });
     for (const cell of [name, date]) {
       cell.tabIndex = 0;
@@ -75,15 +85,10 @@ function snowCell(day: DayGlance, { partial, endTxt }: Layout): Cell {
       : "new snow so far: {cm} cm in {hours} of the day's 24 hours, the forecast ends at {time} (the middle of the models; they say {range} cm)",
     { cm: snowTxt(snow), range: rangeTxt(lo, hi), hours: Math.round(hours), time: endTxt },
   );
-  const isLikely = likely && likely.p90 >= 0.5 && !partial[d];
-  const title = [amount];
-  if (isLikely) {
-    const range = rangeTxt(likely.p10, likely.p90);
-    title.push(t('likely {range} cm (8 of 10 runs)', { range }));
-  }
+  const title = [amount, likely && !partial[d] && likelyText(likely)];
   if (rain >= 1) title.push(t('and {mm} mm of rain', { mm: short(rain) }));
   const text = `${atLeast(snow, complete)}${roundUp(snow)} cm`;
-  return titled(h('span', `wx-snow ${size}`.trim(), text), title.join(', '));
+  return titled(h('span', `wx-snow ${size}`.trim(), text), title.filter(Boolean).join(', '));
 }
 
 function sunCell({ sun, iso, d }: DayGlance): Cell {
@@ -115,9 +120,12 @@ function windCell({ wind, gust, word, dir }: DayGlance, { dw }: Layout): Cell {
 const degrees = (value: number, cls: string) =>
   h('span', cls, Number.isNaN(value) ? '–' : deg(value));
 
-export function dayStrip(layout: Layout, canPick: boolean): HTMLElement {
-  const { days, today } = layout;
-  const strip = h('div', 'wx-strip');
+/** Whether a press on a day can show it on the map. */
+type CanPick = (iso: string) => boolean;
+
+export function dayStrip(layout: Layout, canPick: CanPick): HTMLElement {
+  const { days, today, dw } = layout;
+  const strip = h('div', dw < WIDE_DAY ? 'wx-strip tight' : 'wx-strip');
   strip.style.setProperty('--days', String(days.length));
   stripRows().forEach((label, row) => {
     const cell = h('span', 'wx-label', label);
@@ -152,14 +160,16 @@ const sunRange = (p10: number, p90: number) => {
 };
 
 /** What a press on a day's sun tells: how sure it is. */
-export function sunTip({ ens, fc, vis, days }: Layout, d: number): HTMLElement {
+export function sunTip({ ens, hasRanges, fc, vis, days }: Layout, d: number): HTMLElement {
   const { iso, sun } = days[d];
   const tip = h('div', 'wx-suntip', h('b', '', longDay(iso)));
   const spread = ens && sunSpread(ens, fc.x, d);
   if (!spread?.models.length) {
     const why = ens
       ? "No likely range: the ensemble forecasts have no sun data here, so only the models' main runs are shown."
-      : "No likely range: the ensemble forecasts did not load, so only the models' main runs are shown.";
+      : hasRanges === undefined
+        ? 'The likely ranges are still loading.'
+        : "No likely range: the ensemble forecasts did not load, so only the models' main runs are shown.";
     const middle = h('small', '', t("(the middle of the models' main runs)"));
     tip.append(
       h('p', '', t('Sun {hours}', { hours: hoursTxt(sun) }), ' ', middle),

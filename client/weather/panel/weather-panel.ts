@@ -3,31 +3,25 @@
 import './weather-panel.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { failWords } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
-import type { Series } from '../answers.ts';
-import { MODELS, type ModelId } from '../models.ts';
+import type { ParsedEnsemble, ParsedForecast, Series } from '../answers.ts';
+import type { ModelId } from '../models.ts';
 import { cacheKey } from '../requests.ts';
-import { DAYS, PAST_DAYS } from '../time-axis.ts';
 import type { WeatherBundle, WeatherSource } from '../weather-source.ts';
+import { chartBlock, chartHead, dayAxis, dayBands, type HeadFacts, modelKey } from './blocks.ts';
 import { depthChart } from './depth-chart.ts';
 import { freezingChart, temperatureChart, windChart } from './hourly-charts.ts';
-import {
-  CH,
-  type ChartId,
-  chartIds,
-  columns,
-  type HeightChip,
-  type Layout,
-  layOut,
-  PAD_L,
-  PAD_R,
-} from './layout.ts';
+import { CH, type ChartId, chartIds, type HeightChip, type Layout, layOut } from './layout.ts';
 import type { ModelChoice } from './model-choice.ts';
+import { blank, loadingBody } from './placeholders.ts';
 import type { Chart } from './plot.ts';
+import { followPointers, partOf } from './pointers.ts';
 import { snowChart } from './snow-chart.ts';
-import { dayStrip, stripRows, sunTip } from './strip.ts';
-import { columnName, dayName, fmtM } from './words.ts';
-import { aheadCap, howToRead, sourceLine } from './words-to-read.ts';
+import { dayStrip } from './strip.ts';
+import type { Painted } from './tips.ts';
+import { fmtM } from './words.ts';
+import { howToRead, sourceLine } from './words-to-read.ts';
 
 export interface OwnDepth {
   /** Names the source: another key is another depth. */
@@ -54,6 +48,8 @@ export interface WeatherPanelOptions {
   readonly title?: string;
   /** A day's name was pressed. */
   onDay?(iso: string): void;
+  /** Whether the page could show that day; without this it always can. */
+  hasDay?(iso: string): boolean;
   /** The pointer is over a time of a day, minutes after its midnight; null when it has left. */
   onPreview?(iso: string | null, minutes?: number): void;
 }
@@ -67,23 +63,18 @@ export interface WeatherPanel {
   dispose(): void;
 }
 
+/** Or why they did not come. */
+type Ranges = { readonly ens: ParsedEnsemble | null } | { readonly reason: string };
+
 type State =
   | { readonly kind: 'empty' }
   | { readonly kind: 'loading' }
   | { readonly kind: 'error'; readonly reason: string }
-  | { readonly kind: 'ok'; readonly bundle: WeatherBundle };
+  | { readonly kind: 'ok'; readonly fc: ParsedForecast; readonly ranges?: Ranges };
 
 interface Point extends WeatherPoint {
   readonly key: string;
 }
-
-const HEADS: Record<ChartId, readonly [name: string, rest: string]> = {
-  pr: ['New snow', ''],
-  t: ['Temperature', ''],
-  w: ['Wind', 'and gusts (dotted)'],
-  z: ['0 °C line', ''],
-  h: ['Snow depth evolution', 'and raw model depth (dotted)'],
-};
 
 const DRAW: Record<ChartId, (layout: Layout) => Chart | null> = {
   pr: snowChart,
@@ -93,38 +84,16 @@ const DRAW: Record<ChartId, (layout: Layout) => Chart | null> = {
   h: depthChart,
 };
 
-/** Rows of the strip while it loads: width, height and corner. */
-const BLANKS = [
-  ['56%', 10, 4],
-  ['36%', 8, 4],
-  ['26px', 26, 13],
-  ['70%', 17, 9],
-  ['64%', 17, 9],
-  ['44%', 11, 4],
-  ['40%', 10, 4],
-  ['78%', 18, 9],
-] as const;
-
-function blank(width: string, heightPx: number, cornerPx: number): HTMLElement {
-  const element = h('i', 'wx-blank');
-  Object.assign(element.style, { width, height: `${heightPx}px`, borderRadius: `${cornerPx}px` });
-  return element;
-}
-
-/** One band a day behind strip and charts. */
-function shading(dw: number, days: number, today: number): HTMLElement {
-  const box = h('div', 'wx-days');
-  for (let day = 0; day < days; day++) {
-    const kind = day === today ? 'today' : day < today ? 'past' : day % 2 ? 'odd' : '';
-    const band = h('i', kind);
-    Object.assign(band.style, { left: `${PAD_L + day * dw + 1}px`, width: `${dw - 2}px` });
-    box.append(band);
-  }
-  return box;
+function failure(text: string): HTMLElement {
+  const again = h('button', 'btn', t('Try again'));
+  again.type = 'button';
+  again.dataset.again = '';
+  return h('div', 'wx-error', h('p', '', text), again);
 }
 
 export function createWeather(root: HTMLElement, options: WeatherPanelOptions): WeatherPanel {
   const { source, choice, clock, title = t('Weather here'), onDay, onPreview } = options;
+  const canPick = (iso: string) => onDay !== undefined && options.hasDay?.(iso) !== false;
   let state: State = { kind: 'empty' };
   let point: Point | null = null;
   let heights: readonly HeightChip[] = [];
@@ -134,17 +103,12 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
   let ours: Series | null = null;
   let isWaiting = false;
 
-  let layout: Layout | null = null;
-  let charts: readonly Chart[] = [];
+  let painted: Painted | null = null;
   let paintedPx = 0;
   let isReading = false;
 
-  let hoverX: number | null = null;
-  let hoverChart: ChartId | null = null;
-  let isHeld = false;
-  let sunDay = -1;
-
   root.classList.add('wx');
+  const pointers = followPointers(root, { painted: () => painted, onPreview });
 
   function contentPx(): number {
     const { paddingLeft, paddingRight } = getComputedStyle(root);
@@ -178,158 +142,85 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     return head;
   }
 
-  function chartHead(id: ChartId): HTMLElement {
-    const [name, rest] = HEADS[id];
-    let dim = rest && ` ${t(rest)}`;
-    if (id === 'z') dim = ` · ${t('dotted: here {z}', { z: fmtM(point!.ele) })}`;
-    if (id === 'z' && heights.length) dim += `, ${t('shaded: base to top')}`;
-    const head = h('h4', '', t(name), dim && h('span', '', dim));
-    if (id === 'h') {
-      const what = point?.ours?.what ?? '';
-      const first =
-        what && what !== 'this spot' ? `${what[0].toUpperCase()}${what.slice(1)}. ` : '';
-      const note = h(
-        'span',
-        'wx-info',
-        h('i', 'i i-info'),
-        h('span', 'wx-note g-read', first + aheadCap()),
-      );
-      note.tabIndex = 0;
-      note.ariaLabel = aheadCap();
-      head.append(note);
-    }
-    return head;
-  }
-
-  function block(id: ChartId, content: Element): HTMLElement {
-    const element = h('section', 'wx-chart', chartHead(id), content);
-    element.dataset.chart = id;
-    return element;
-  }
-
-  function dayAxis({ days, today, dw }: Layout): HTMLElement {
-    const axis = h('div', dw < 40 ? 'wx-axis tight' : 'wx-axis');
-    axis.ariaLabel = t('days');
-    for (const { iso, d } of days) {
-      const weekday = `${dayName(iso).slice(0, 3)} ${Number(iso.slice(-2))}`;
-      const cls = d === today ? 'wx-today' : d < today ? 'past' : '';
-      const cell = h('span', cls, columnName(iso, d === today, weekday));
-      Object.assign(cell.style, { left: `${PAD_L + d * dw}px`, width: `${dw}px` });
-      axis.append(cell);
-    }
-    return axis;
-  }
-
-  function key(): HTMLElement {
-    const bundle = state.kind === 'ok' ? state.bundle : null;
-    const group = h('div', 'wx-key');
-    group.role = 'group';
-    group.ariaLabel = t('weather models (tap to hide)');
-    for (const { id, short, label, who, color, ens } of MODELS) {
-      if (bundle && !bundle.fc.models[id]) continue;
-      const dot = h('i', 'wx-dot');
-      dot.style.background = color;
-      const isOn = !choice.off.has(id);
-      const button = h('button', isOn ? '' : 'off', dot, short);
-      button.type = 'button';
-      button.dataset.model = id;
-      button.ariaPressed = String(isOn);
-      const runs = bundle?.ens?.models[id]?.n ?? ens?.members;
-      button.title = t(
-        ens
-          ? '{model}, {who} (ensemble: {ensemble}, {n} runs). Tap to hide or show.'
-          : '{model}, {who}. Tap to hide or show.',
-        { model: label, who: t(who), ensemble: ens?.label, n: runs },
-      );
-      group.append(button);
-    }
-    group.append(h('span', 'wx-rain', h('i'), t('also rain')));
-    return group;
-  }
+  const headFacts = (hasRanges: boolean | undefined): HeadFacts => ({
+    ele: point?.ele ?? Number.NaN,
+    heights,
+    hasRanges,
+    what: point?.ours?.what ?? '',
+  });
 
   function paintLoading(): HTMLElement[] {
-    const { dw } = columns(contentPx(), DAYS);
-    const strip = h('div', 'wx-strip');
-    strip.style.setProperty('--days', String(DAYS));
-    stripRows().forEach((label, row) => {
-      const first = row === 0 ? h('i', 'spinner') : label;
-      const name = h('span', 'wx-label', first);
-      name.style.gridArea = `${row + 1} / 1`;
-      strip.append(name);
-      for (let day = 0; day < DAYS; day++) {
-        const [width, heightPx, cornerPx] = BLANKS[row];
-        const cell = blank(width, heightPx, cornerPx);
-        cell.style.gridArea = `${row + 1} / ${day + 2}`;
-        strip.append(cell);
-      }
-    });
     const hasFreezing = !(choice.off.has('icon') && choice.off.has('gfs'));
     const ids: ChartId[] = ['pr', 't', 'w'];
     if (Number.isFinite(point?.ele) && hasFreezing) ids.push('z');
     if (point?.ours) ids.push('h');
-    const plots = h('div', 'wx-plots', h('p', 'wx-wait', t('Loading weather…')));
-    plots.append(...ids.map((id) => block(id, blank('100%', CH[id], 8))), blank('100%', CH.ax, 6));
-    const body = h('div', 'wx-body', shading(dw, DAYS, PAST_DAYS), strip, plots);
-    return [body, key(), howToRead(null, false)];
+    const facts = headFacts(undefined);
+    const body = loadingBody(
+      contentPx(),
+      ids.map((id) => [id, chartHead(id, facts)] as const),
+    );
+    return [body, modelKey(choice.off), howToRead(null, false)];
   }
 
-  function paintOk(bundle: WeatherBundle): HTMLElement[] {
-    layout = layOut({
-      bundle,
+  function paintOk(fc: ParsedForecast, ranges: Ranges | undefined): HTMLElement[] {
+    const ens = ranges && 'ens' in ranges ? ranges.ens : null;
+    const facts = headFacts(ranges && ens !== null);
+    const layout = layOut({
+      ...facts,
+      fc,
+      ens,
+      ours,
       contentPx: contentPx(),
       nowMs: clock.nowMs(),
       off: choice.off,
-      ele: point?.ele ?? Number.NaN,
-      heights,
-      ours,
     });
-    const ids = chartIds(layout, isWaiting);
-    const drawn = new Map(ids.map((id) => [id, DRAW[id](layout!)]));
-    charts = [...drawn.values()].filter((chart) => chart !== null);
+    const drawn = chartIds(layout, isWaiting).map((id) => ({ id, chart: DRAW[id](layout) }));
+    painted = { layout, charts: drawn.flatMap(({ chart }) => chart ?? []) };
     const plots = h('div', 'wx-plots');
-    for (const [id, chart] of drawn) {
-      plots.append(block(id, chart?.picture ?? blank('100%', CH[id], 8)));
+    for (const { id, chart } of drawn) {
+      const picture = chart?.picture ?? blank('100%', CH[id], 8);
+      plots.append(chartBlock(id, chartHead(id, facts), picture));
     }
     plots.append(dayAxis(layout), h('div', 'wx-tip g-read'));
     const how = howToRead(
       {
-        charts: ids,
-        hasEnsemble: bundle.ens !== null,
-        ensError: bundle.ensError,
-        ele: point?.ele ?? Number.NaN,
+        charts: drawn.map(({ id }) => id),
+        hasRanges: facts.hasRanges !== false,
+        ele: facts.ele,
       },
       isReading,
     );
     how.addEventListener('toggle', () => {
       isReading = how.open;
     });
-    const top = h('div', 'wx-top', dayStrip(layout, onDay !== undefined), h('div', 'wx-sunbox'));
-    const body = h('div', 'wx-body', shading(layout.dw, layout.nD, layout.today), top, plots);
-    return [body, key(), how];
+    const top = h('div', 'wx-top', dayStrip(layout, canPick), h('div', 'wx-sunbox'));
+    const body = h('div', 'wx-body', dayBands(layout.dw, layout.nD, layout.today), top, plots);
+    const parts = [body, modelKey(choice.off, fc.models, ens), how];
+    if (!ranges || 'ens' in ranges) return parts;
+    const { reason } = ranges;
+    const text = t('The likely ranges (ensembles) did not load ({reason}): main runs only.', {
+      reason,
+    });
+    return [failure(text), ...parts];
+  }
+
+  function partsOf(now: Exclude<State, { kind: 'empty' }>): HTMLElement[] {
+    if (now.kind === 'loading') return paintLoading();
+    if (now.kind === 'ok') return paintOk(now.fc, now.ranges);
+    const { reason } = now;
+    return [failure(t('The weather could not be loaded ({reason}).', { reason }))];
   }
 
   function paint(): void {
-    layout = null;
-    charts = [];
-    sunDay = -1;
+    painted = null;
     paintedPx = contentPx();
     root.ariaBusy = String(state.kind === 'loading');
     if (state.kind === 'empty') {
       root.replaceChildren();
       return;
     }
-    let parts: HTMLElement[];
-    if (state.kind === 'loading') parts = paintLoading();
-    else if (state.kind === 'ok') parts = paintOk(state.bundle);
-    else {
-      const again = h('button', 'btn', t('Try again'));
-      again.type = 'button';
-      again.dataset.again = '';
-      const text = t('The weather could not be loaded ({reason}).', { reason: state.reason });
-      parts = [h('p', 'wx-error', text, ' ', again)];
-    }
-    root.replaceChildren(header(), ...parts, sourceLine());
-    showTip();
+    root.replaceChildren(header(), ...partsOf(state), sourceLine());
+    pointers.restore();
   }
 
   const repaint = () => {
@@ -344,7 +235,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     isWaiting = wanted !== undefined && state.kind === 'ok';
     repaint();
     if (!wanted || state.kind !== 'ok') return;
-    const { days } = state.bundle.fc;
+    const { days } = state.fc;
     const depths = await Promise.resolve()
       .then(() => wanted.depthFor(days))
       .catch(() => []);
@@ -354,22 +245,40 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     repaint();
   }
 
+  /** The main runs are shown already: they never wait for these. */
+  async function loadRanges(asked: Promise<WeatherBundle>): Promise<void> {
+    const mine = generation;
+    const answer = await asked
+      .then(async ({ fc, ens }) => ({ fc, ranges: { ens: await ens } }))
+      .catch((error: unknown) => ({ ranges: { reason: t(failWords(error)) } }));
+    if (mine !== generation || state.kind !== 'ok') return;
+    state = { ...state, ...answer };
+    paint();
+  }
+
+  function retryRanges(fc: ParsedForecast, { lat, lon, ele }: Point): void {
+    state = { kind: 'ok', fc };
+    paint();
+    void loadRanges(source.weatherFor(lat, lon, ele));
+  }
+
   async function load(): Promise<void> {
     if (!point) return;
     onPreview?.(null);
     const mine = ++generation;
     state = { kind: 'loading' };
-    hoverX = null;
-    isHeld = false;
+    pointers.forget();
     paint();
     try {
-      const bundle = await source.weatherFor(point.lat, point.lon, point.ele);
+      const asked = source.weatherFor(point.lat, point.lon, point.ele);
+      const { fc } = await asked;
       if (mine !== generation) return;
-      state = { kind: 'ok', bundle };
+      state = { kind: 'ok', fc };
       void loadOurs();
+      void loadRanges(asked);
     } catch (error) {
       if (mine !== generation) return;
-      state = { kind: 'error', reason: (error as Error).message };
+      state = { kind: 'error', reason: t(failWords(error)) };
       paint();
     }
   }
@@ -387,140 +296,16 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     heights = [];
     ours = null;
     isWaiting = false;
-    hoverX = null;
+    pointers.forget();
     paint();
   }
 
-  // Pointers.
-
-  const partOf = <Kind extends HTMLElement>(target: EventTarget | null, selector: string) =>
-    (target as Element | null)?.closest<Kind>(selector) ?? null;
-
-  function showTip(): void {
-    const tip = root.querySelector<HTMLElement>('.wx-tip');
-    const plots = root.querySelector<HTMLElement>('.wx-plots');
-    if (!tip || !plots || !layout) return;
-    const px = hoverX === null ? 0 : layout.X(hoverX);
-    for (const line of root.querySelectorAll('.wx-cross')) {
-      line.setAttribute('visibility', hoverX === null ? 'hidden' : 'visible');
-      line.setAttribute('x1', String(px));
-      line.setAttribute('x2', String(px));
-    }
-    const chart = charts.find(({ id }) => id === hoverChart);
-    const content = hoverX === null ? null : chart?.tip(hoverX);
-    const box = plots.querySelector<HTMLElement>(`[data-chart="${hoverChart}"]`);
-    tip.hidden = !content || !box;
-    if (!content || !box) return;
-    const rows = content.rows.map(({ model, value }) => {
-      const dot = h('i', 'wx-dot');
-      dot.style.background = model.color;
-      return h('p', 'wx-row', dot, h('span', '', model.short), h('b', '', value));
-    });
-    tip.replaceChildren(
-      h('b', '', content.head),
-      h('small', '', content.sub),
-      ...rows,
-      ...(content.foot ? [h('small', '', content.foot)] : []),
-    );
-    tip.classList.toggle('wide', hoverChart === 'h');
-    const right = px + 12;
-    const fits = right + tip.offsetWidth <= layout.width + PAD_R;
-    tip.style.left = `${fits ? right : Math.max(0, px - 12 - tip.offsetWidth)}px`;
-    const top = hoverChart === 'h' ? box.offsetTop + 16 - tip.offsetHeight : box.offsetTop - 22;
-    tip.style.top = `${hoverChart === 'h' ? Math.max(0, top) : top}px`;
-  }
-
-  /** Puts the crosshair under a pointer over the plots. */
-  function follow(event: PointerEvent, plots: HTMLElement): void {
-    if (!layout) return;
-    const x = (event.clientX - plots.getBoundingClientRect().left - PAD_L) / layout.dw;
-    hoverX = Math.min(layout.nD - 1e-6, Math.max(0, x));
-    // A finger's moves all go to the element that it pressed.
-    const under = document.elementFromPoint(event.clientX, event.clientY);
-    const chart = partOf(under, '[data-chart]')?.dataset.chart;
-    if (chart) hoverChart = chart as ChartId;
-    showTip();
-  }
-
-  function endHover(): void {
-    hoverX = null;
-    isHeld = false;
-    showTip();
-  }
-
-  function showSun(day: number): void {
-    const box = root.querySelector<HTMLElement>('.wx-sunbox');
-    if (!box || !layout) return;
-    sunDay = day;
-    box.hidden = day < 0;
-    if (day < 0) return;
-    box.replaceChildren(sunTip(layout, day));
-    const chip = root.querySelector<HTMLElement>(`[data-sun="${day}"]`);
-    const strip = root.querySelector<HTMLElement>('.wx-top');
-    if (!chip || !strip) return;
-    const [a, b] = [chip.getBoundingClientRect(), strip.getBoundingClientRect()];
-    const middle = a.left + a.width / 2 - b.left - box.offsetWidth / 2;
-    const most = layout.width - box.offsetWidth;
-    box.style.left = `${Math.max(0, Math.min(most, middle))}px`;
-    box.style.top = `${a.bottom - b.top + 6}px`;
-  }
-
-  const toggleSun = (day: number) => showSun(sunDay === day ? -1 : day);
-  const sunOf = (target: EventTarget | null) => {
-    const chip = partOf(target, '[data-sun]');
-    return chip ? Number(chip.dataset.sun) : -1;
-  };
-
-  root.addEventListener('pointerdown', (event) => {
-    if (state.kind !== 'ok') return;
-    const sun = sunOf(event.target);
-    const isMouse = event.pointerType === 'mouse';
-    if (sun >= 0 && !isMouse) {
-      toggleSun(sun);
-      endHover();
-      return;
-    }
-    showSun(-1);
-    if (isMouse) return;
-    const plots = partOf<HTMLElement>(event.target, '.wx-plots');
-    isHeld = plots !== null;
-    if (plots) follow(event, plots);
-    else endHover();
-  });
-
-  root.addEventListener('pointermove', (event) => {
-    if (state.kind !== 'ok' || !layout) return;
-    const plots = partOf<HTMLElement>(event.target, '.wx-plots');
-    if (!plots) return;
-    const isMouse = event.pointerType === 'mouse';
-    if (isMouse || isHeld) follow(event, plots);
-    if (event.pointerType === 'touch' || isHeld) return;
-    const x = (event.clientX - plots.getBoundingClientRect().left - PAD_L) / layout.dw;
-    const day = Math.min(layout.nD - 1, Math.max(0, Math.floor(x)));
-    onPreview?.(layout.days[day].iso, Math.min(1440, Math.max(0, (x - day) * 1440)));
-  });
-
-  root.addEventListener('pointerleave', ({ pointerType }) => {
-    if (pointerType === 'touch') return;
-    if (pointerType === 'mouse') showSun(-1);
-    onPreview?.(null);
-    if (!isHeld) endHover();
-  });
-
-  root.addEventListener('pointerover', (event) => {
-    if (event.pointerType !== 'mouse' || state.kind !== 'ok') return;
-    const sun = sunOf(event.target);
-    if (sun !== sunDay && (sun >= 0 || sunOf(event.relatedTarget) >= 0)) showSun(sun);
-  });
-
-  root.addEventListener('pointerup', (event) => {
-    if (partOf(event.target, '.wx-plots')) event.stopPropagation();
-  });
+  // Presses.
 
   function toggleModel(button: HTMLElement, id: ModelId): void {
     if (state.kind !== 'ok') return;
     const hadFocus = document.activeElement === button;
-    choice.toggle(id, Object.keys(state.bundle.fc.models) as ModelId[]);
+    choice.toggle(id, Object.keys(state.fc.models) as ModelId[]);
     if (hadFocus) root.querySelector<HTMLElement>(`[data-model="${id}"]`)?.focus();
   }
 
@@ -536,10 +321,9 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
       point = at(point);
       void load();
     }
-    if (again !== undefined && point) {
-      source.forget(point.key);
-      void load();
-    }
+    if (again === undefined || !point) return;
+    if (state.kind === 'ok') retryRanges(state.fc, point);
+    else void load();
   });
 
   root.addEventListener('keydown', (event) => {
@@ -548,7 +332,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     if (iso === undefined && sun === undefined) return;
     event.preventDefault();
     if (iso !== undefined) onDay?.(iso);
-    else toggleSun(Number(sun));
+    else pointers.toggleSun(Number(sun));
   });
 
   const endChoice = choice.onChange(repaint);

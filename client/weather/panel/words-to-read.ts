@@ -15,13 +15,12 @@ const b = (text: string) => h('b', '', text);
 
 export interface ReadFacts {
   readonly charts: readonly ChartId[];
-  readonly hasEnsemble: boolean;
-  readonly ensError: string;
+  readonly hasRanges: boolean;
   readonly ele: number;
 }
 
-function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
-  const likely: Entry = hasEnsemble
+function entries({ charts, hasRanges, ele }: ReadFacts): Entry[] {
+  const likely: Entry = hasRanges
     ? [
         b(t('Whiskers and pale bands:')),
         ' ',
@@ -29,13 +28,7 @@ function entries({ charts, hasEnsemble, ensError, ele }: ReadFacts): Entry[] {
           'the likely range. Each model is also run 30 to 50 times with small changes (its ensemble); 8 in 10 of those runs land inside, so a long whisker or a wide band means an unsure forecast.',
         ),
       ]
-    : [
-        ensError
-          ? t('The likely ranges (ensembles) did not load ({reason}): main runs only.', {
-              reason: ensError,
-            })
-          : t('The likely ranges (ensembles) did not load: main runs only.'),
-      ];
+    : [t('The likely ranges (ensembles) did not load: main runs only.')];
   const depth: Entry = [
     b(t('Snow depth evolution:')),
     ' ',

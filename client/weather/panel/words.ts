@@ -1,5 +1,6 @@
 // How the weather panel writes its numbers and days.
 import { locale, number, t } from '../../core/language/i18n.ts';
+import { type LikelyRange, rangeTxt } from '../day-glance.ts';
 import { roundUp } from '../time-axis.ts';
 
 const MINUS = '−';
@@ -41,6 +42,10 @@ export function snowTxt(cm: number): string {
   if (cm < 0.5) return '0';
   return cm < 9.5 ? short(cm) : String(roundUp(cm));
 }
+
+/** Of new snow; nothing where hardly a run has any. */
+export const likelyText = ({ p10, p90 }: LikelyRange): string =>
+  p90 >= 0.5 ? t('likely {range} cm (8 of 10 runs)', { range: rangeTxt(p10, p90) }) : '';
 
 /** Without a trailing ".0". */
 export const short = (value: number) => number(value, { maximumFractionDigits: 1 });

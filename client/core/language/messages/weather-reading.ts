@@ -109,16 +109,4 @@ export const weatherReading: Rows = {
       'Passa sui grafici con il mouse o il dito per leggere i valori di ogni modello. Tutti i valori sono corretti per {height}. Modelli: ECMWF IFS (centro europeo), ICON (servizio meteo tedesco; ICON-D2 a 2 km nei primi due giorni), GFS (servizio meteo statunitense), Météo-France (AROME dove arriva, altrimenti ARPEGE).',
       'Pasa el ratón o el dedo por los gráficos para leer los valores de cada modelo. Todos están corregidos a {height}. Modelos: ECMWF IFS (centro europeo), ICON (servicio meteorológico alemán; ICON-D2 a 2 km los dos primeros días), GFS (servicio meteorológico de EE. UU.), Météo-France (AROME donde llega; si no, ARPEGE).',
     ],
-  'the forecast answer has no hours': [
-    'die Prognose enthält keine Stundenwerte',
-    'la prévision ne contient aucune heure',
-    'la previsione non contiene valori orari',
-    'la previsión no trae valores horarios',
-  ],
-  'the ensemble answer has no hours': [
-    'die Ensembles enthalten keine Stundenwerte',
-    'les ensembles ne contiennent aucune heure',
-    'gli ensemble non contengono valori orari',
-    'los conjuntos no traen valores horarios',
-  ],
 };
