@@ -1,16 +1,12 @@
 // Our own depth at one point or several, day by day, for the weather charts.
 import { cellOf } from '../geo/frame.ts';
+import { median } from '../weather/series.ts';
 import { createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { fieldAtUV, type GroundPoint, shareOf, valueAt } from './spot-reading.ts';
 
 /** So many of several points must have a depth for a day to have one. */
 const LEAST_SHARE = 0.25;
-
-export function median(sorted: readonly number[]): number {
-  const middle = sorted.length >> 1;
-  return sorted.length % 2 ? sorted[middle] : (sorted[middle - 1] + sorted[middle]) / 2;
-}
 
 export interface DepthSeries {
   /** Metres on the calendar's day `i`, NaN where the forecast gives none. */
@@ -44,7 +40,7 @@ export function createDepthSeries({
   async function depthOn(iso: string, hits: readonly GroundPoint[]): Promise<number> {
     const i = S.rows.findIndex(({ date }) => date === iso);
     const depths = await Promise.all(hits.map((hit) => spotDepthOn(i, hit)));
-    const found = depths.filter(Number.isFinite).sort((a, b) => a - b);
+    const found = depths.filter(Number.isFinite);
     const enough = Math.max(1, LEAST_SHARE * hits.length);
     return found.length >= enough ? 100 * median(found) : Number.NaN;
   }

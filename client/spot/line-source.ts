@@ -3,7 +3,7 @@
 import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
 import { createAnswers, pairId } from '../core/net/stale.ts';
 import { cellOf } from '../geo/frame.ts';
-import { slopeAspectAt } from '../ground/readouts/slope-readout.ts';
+import { LEAST_FACING_DEG, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { changeAtUV, fieldAtUV, shareOf, valueAt } from './spot-reading.ts';
@@ -13,8 +13,6 @@ const CELLS = 160;
 const CELLS_ON_PHONES = 48;
 /** What had to make room is not read again for so long: a line with more cells would never be done. */
 const REREAD_MS = 300_000;
-/** Flatter ground faces nowhere. */
-const LEAST_FACING_DEG = 2;
 
 /** NaN for no data. */
 export interface LineSnow {

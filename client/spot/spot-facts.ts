@@ -63,7 +63,7 @@ function awayText(from: Located, to: Located): string {
 }
 
 function distanceText(m: number): string {
-  if (m < 1000) return `${10 * Math.round(m / 10)} m`;
+  if (m < 1000) return `${number(10 * Math.round(m / 10))} m`;
   const decimals = m < 10_000 ? 1 : 0;
   const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
   return `${number(m / 1000, digits)} km`;
@@ -126,8 +126,8 @@ export function createSpotFacts(options: SpotFactsOptions) {
     const peak = nearest(options.places() ?? [], at, isHigher, PEAK_RADIUS_M);
     last.peak = peak;
     if (!peak) return cell(t('nearest peak'), t('none higher within 40 km'));
-    const top = Math.round(peak.ele ?? 0);
-    const climb = isNumber(ele) ? ` (+${Math.round((peak.ele ?? 0) - ele)} m)` : '';
+    const top = number(Math.round(peak.ele ?? 0));
+    const climb = isNumber(ele) ? ` (+${number(Math.round((peak.ele ?? 0) - ele))} m)` : '';
     return cell(
       t('nearest peak'),
       link('peak', peak.name, ` ${top} m${climb}`),
@@ -164,7 +164,7 @@ export function createSpotFacts(options: SpotFactsOptions) {
     const station = nearest(file.stations ?? [], at, () => true);
     if (!station) return cell(label, t('none in the file'));
     last.station = station;
-    const height = isNumber(station.z) ? ` · ${Math.round(station.z)} m` : '';
+    const height = isNumber(station.z) ? ` · ${number(Math.round(station.z))} m` : '';
     return cell(
       label,
       link('station', stationName(station)),

@@ -85,15 +85,18 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
         () => import('../weather/panel/page-weather.ts'),
       );
       const onPreview = neighbours.wxPreview.hover;
-      return createPageWeather(box, { onDay: pickDay, onPreview, ...options });
+      return createPageWeather(box, { onDay: pickDay, hasDay, onPreview, ...options });
     } catch (error) {
       console.warn('weather unavailable', error);
       return null;
     }
   }
 
+  const dayIndex = (iso: string) => S.rows.findIndex(({ date, any }) => date === iso && any);
+  const hasDay = (iso: string) => dayIndex(iso) >= 0;
+
   function pickDay(iso: string): void {
-    const i = S.rows.findIndex(({ date, any }) => date === iso && any);
+    const i = dayIndex(iso);
     if (i < 0 || (i === S.dateIdx && !neighbours.wxPreview.active)) return;
     void host.setDate(i);
   }

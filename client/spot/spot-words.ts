@@ -4,11 +4,10 @@ import { weekday } from '../core/days/calendar.ts';
 import { bySentence } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import type { DayRow } from '../core/forecast-data.ts';
-import { t } from '../core/language/i18n.ts';
+import { number, t } from '../core/language/i18n.ts';
 import { cm, signedCm } from '../core/language/units.ts';
 import type { SlopeAspect } from '../ground/ground-questions.ts';
 import { slopeAspectText } from '../ground/readouts/slope-readout.ts';
-import { fmt } from '../look/format.ts';
 import type { SnowLayer } from '../map/app-state.ts';
 import type { SpotChange } from './spot-change.ts';
 import type { SpotReading } from './spot-reading.ts';
@@ -41,6 +40,9 @@ function changeText(change: SpotChange): string {
 const isOverWide = (change: SpotChange) =>
   typeof change === 'object' && change.res === '120 m' && Number.isFinite(change.metres);
 
+const metresText = (metres: number) =>
+  Number.isNaN(metres) ? '–' : `${number(Math.round(metres))} m`;
+
 const label = (...parts: readonly (string | false | undefined)[]) =>
   parts.filter(Boolean).join(' · ');
 
@@ -64,7 +66,7 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
       value: changeText(change),
       isShown: layer === 'powder',
     },
-    { label: t('elevation'), value: fmt(height, 0, ' m'), isShown: false },
+    { label: t('elevation'), value: metresText(height), isShown: false },
     { label: t('slope · aspect'), value: slopeAspectText(slope), isShown: false },
   ];
 }

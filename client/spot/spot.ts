@@ -18,7 +18,6 @@ import { fallbackPlaces } from '../places/fallback-places.ts';
 import { createCellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { markup } from './markup.ts';
-import { createSquareMarker, type SquareMarker } from './model-square.ts';
 import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
@@ -26,6 +25,7 @@ import { revealBeside } from './spot-framing.ts';
 import { cardPlace } from './spot-places.ts';
 import { valueAt } from './spot-reading.ts';
 import { coordsButton, lineCell, lineRow, spotActions, spotLines } from './spot-words.ts';
+import { createSquareMarker, type SquareMarker } from './square-marker.ts';
 
 type SkiArea = SkiAreaPick['area'];
 type PagePoint = Pick<MouseEvent, 'clientX' | 'clientY'>;

@@ -43,6 +43,11 @@ test('a sweep loads no day, a rest shows one, and leaving brings the chosen day 
   preview.hover('wed', 0);
   await clock.advance(150);
   expect([preview.committed, state.day]).toEqual([0, 2]);
+  preview.hover('no data', 0);
+  await clock.advance(150);
+  expect(state.day).toBe(0);
+  preview.hover('wed', 0);
+  await clock.advance(150);
   preview.hover(null);
   expect([preview.active, state.day]).toEqual([false, 0]);
 });

@@ -131,9 +131,9 @@ export function createWxPreview(options: WxPreviewOptions): WxPreview {
         }
         steer(Math.min(LAST_MIN, minutes));
       }
+      // Over a day without data the chosen one is shown, not the one hovered before.
       const i = options.dayIndex(iso);
-      if (i >= 0) dwell(i);
-      else endDwell();
+      dwell(i >= 0 ? i : claim);
     },
   };
 }

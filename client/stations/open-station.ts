@@ -3,6 +3,7 @@ import { BASE, compactHref, stateUrl } from '../core/address/urlstate.ts';
 import { copyText } from '../core/clipboard.ts';
 import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
+import { cellOf } from '../geo/frame.ts';
 import type { StationMark, StationRecord, Stations } from '../map/ports/stations.ts';
 import { createStationCard } from './card/station-card.ts';
 import type { Diamonds } from './diamonds.ts';
@@ -98,6 +99,16 @@ export function createStationOpener(
     });
   }
 
+  async function tellCorrected({ id, lon, lat }: StationRecord): Promise<void> {
+    const fine = shownRow()?.fine;
+    const index = fine?.root
+      ? await host.env.loadIndex(fine, { silent: true }).catch(() => null)
+      : null;
+    if (stationUI.id() === id && shownRow()?.fine === fine) {
+      stationUI.setCorrected(index?.corrected?.has(cellOf(lon, lat)) ?? false);
+    }
+  }
+
   function openStation(mark: Pick<StationMark, 'i' | 's'>, dist?: number): void {
     const { id } = mark.s;
     const i = diamonds.at(mark.i) ? mark.i : diamonds.indexOf(id);
@@ -112,6 +123,7 @@ export function createStationOpener(
       mapDate: mapDate(),
       loadNote: t(isReading ? 'loading the season…' : 'No station files for this season yet.'),
     });
+    void tellCorrected(s);
     host.openSheet('sheetStation');
     diamonds.highlightStation(i);
     frameAboveCard();
@@ -149,6 +161,7 @@ export function createStationOpener(
         diamonds.highlightStation(i);
       }
       stationUI.setShown(gradedDate(), s, mapDate());
+      if (stationCard) void tellCorrected(stationCard);
     },
   };
 }

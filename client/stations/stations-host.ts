@@ -2,6 +2,7 @@
 import type { DayRow } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { AppState } from '../map/app-state.ts';
+import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { StationFile } from '../map/ports/stations.ts';
@@ -39,7 +40,7 @@ export interface StationsHost {
     | 'invalidate'
     | 'poke'
   >;
-  readonly env: { updateLegend(): void };
+  readonly env: Pick<MapEnv, 'updateLegend' | 'loadIndex'>;
   readonly neighbours: { readonly mapOv: Pick<OverlayManager, 'set'> };
   loadStations(row: DayRow): Promise<StationFile | null>;
   setDate(index: number, options: { keepStation: boolean }): Promise<void>;

@@ -38,7 +38,12 @@ export function createStations(host: StationsHost): Stations {
     clearStationHighlight: diamonds.clearStationHighlight,
     refreshStationHeights: diamonds.refreshStationHeights,
     renderAccuracy: (element, file, options) =>
-      renderAccuracy(element, file, { ...options, locale, now: host.runtime.nowMs() }),
+      renderAccuracy(element, file, {
+        ...options,
+        locale,
+        now: host.runtime.nowMs(),
+        isCorrected: S.rows.some(({ fine }) => fine?.root),
+      }),
 
     buildStations() {
       diamonds.build();

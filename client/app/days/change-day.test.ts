@@ -98,11 +98,11 @@ test('stations of a near day stand in, and an older answer never replaces a newe
     true,
     ['data/stations/18.json', 'data/stations/19.json'],
   ]);
-  const file = { stations: [] };
-  answers[1][1](file);
+  const mast = { id: 'net:mast', lon: 11, lat: 47 };
+  answers[1][1]({ stations: [null, mast] });
   answers[0][1]({ stations: [] });
   await runtime.advance(0);
-  expect(built).toEqual([file]);
+  expect(built).toEqual([{ stations: [mast] }]);
 
   S.stationsByDate.clear();
   reloadStations(1);

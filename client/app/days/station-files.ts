@@ -8,9 +8,14 @@ import type { ShellContext } from '../shell-context.ts';
 /** Rows that a substitute may lie away. */
 const STATION_FALLBACK_DAYS = 10;
 
+/** One broken record must not take the others with it. */
+const isRecord = (station: StationFile['stations'][number] | null) =>
+  typeof station?.id === 'string' && Number.isFinite(station.lon) && Number.isFinite(station.lat);
+
 function checked(file: unknown): StationFile {
-  if (Array.isArray((file as StationFile | null)?.stations)) return file as StationFile;
-  throw new Error('a station file without its list');
+  const { stations } = (file ?? {}) as Partial<StationFile>;
+  if (!Array.isArray(stations)) throw new Error('a station file without its list');
+  return { ...(file as StationFile), stations: stations.filter(isRecord) };
 }
 
 export function createStationFiles(

@@ -60,9 +60,11 @@ export function createTrustSheet(ctx: ShellContext) {
   function renderAbout(): void {
     const { fine, coarse } = models();
     const wall = Math.round(S.avy?.wallDeg ?? WALL_DEG);
-    const key = [S.fixture, fine, coarse, wall].join('|');
+    const isCorrected = S.rows.some((row) => row.fine?.root);
+    const key = [S.fixture, fine, coarse, wall, isCorrected].join('|');
     if (key === shownModels) return;
     shownModels = key;
+    if (S.accuracy) renderAccuracy();
     const named: StaleLine[] = S.fixture
       ? [
           {
@@ -82,6 +84,16 @@ export function createTrustSheet(ctx: ShellContext) {
       rest: rest.replaceAll('{wall}', number(wall)),
     }));
     $('aboutBox').replaceChildren(list([...named, ...meanings].map((each) => line('li', each))));
+  }
+
+  function renderAccuracy(): void {
+    const { stations } = ctx.neighbours;
+    for (const [id, variant] of [
+      ['accChip', 'chip'],
+      ['accCard', 'card'],
+    ] as const) {
+      stations.renderAccuracy($(id), S.accuracy, { variant });
+    }
   }
 
   function renderAttribution(): void {
@@ -127,9 +139,7 @@ export function createTrustSheet(ctx: ShellContext) {
         .catch(() => null);
       if (S.dataRoot !== dataRoot || S.current !== current) return;
       S.accuracy = accuracy;
-      const { stations } = ctx.neighbours;
-      stations.renderAccuracy($('accChip'), accuracy, { variant: 'chip' });
-      stations.renderAccuracy($('accCard'), accuracy, { variant: 'card' });
+      renderAccuracy();
     },
   };
 }

@@ -7,7 +7,7 @@ const at = (heightAt: HeightFunction, options = {}) => slopeAspect(heightAt, 0, 
 test.each<[string, HeightFunction, string]>([
   ['rising east', (x) => 0.5 * x, '27° · W (270°)'],
   ['rising north', (_, z) => -0.5 * z, '27° · S (180°)'],
-  ['level', () => 900, '0° · S (180°)'],
+  ['level', () => 900, '0°'],
   ['with a hole', (x) => (x > 0 ? Number.NaN : 1), '–'],
   ['facing just west of north', (x, z) => 0.57735 * (z + 0.007 * x), '30° · N (0°)'],
 ])('ground %s reads %s', (_, heightAt, text) => {

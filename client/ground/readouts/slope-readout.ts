@@ -134,10 +134,14 @@ export function slopeAspect(
   return { slope_deg: applySlopeGain(deg, gain), aspect_deg: (facing + 360) % 360 };
 }
 
+/** Flatter ground faces nowhere. */
+export const LEAST_FACING_DEG = 2;
+
 export function slopeAspectText(ground: SlopeAspect | null): string {
   if (!ground || !Number.isFinite(ground.slope_deg) || !Number.isFinite(ground.aspect_deg)) {
     return '–';
   }
   const { slope_deg: slope, aspect_deg: aspect } = ground;
+  if (slope < LEAST_FACING_DEG) return `${Math.round(slope)}°`;
   return `${Math.round(slope)}° · ${compass8(aspect)} (${Math.round(aspect) % 360}°)`;
 }

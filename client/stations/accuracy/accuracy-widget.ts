@@ -16,6 +16,8 @@ export interface AccuracyOptions {
   readonly now?: Date | number;
   /** Of the dates alone. */
   readonly locale?: string;
+  /** The page also shows depths that stations have corrected. */
+  readonly isCorrected?: boolean;
 }
 
 function installStyle(page: Document): void {
@@ -30,14 +32,20 @@ function installStyle(page: Document): void {
 export function renderAccuracy(
   element: HTMLElement,
   summary: unknown,
-  { variant = 'card', href, now = Date.now(), locale = 'en-GB' }: AccuracyOptions = {},
+  {
+    variant = 'card',
+    href,
+    now = Date.now(),
+    locale = 'en-GB',
+    isCorrected = false,
+  }: AccuracyOptions = {},
 ): void {
   installStyle(element.ownerDocument);
   element.classList.add('qdacc', variant);
   const file: Fields | null = summary ? fieldsOf(summary) : null;
   const period = gradePeriod(fieldsOf(file?.today).date, viennaDay(Number(now)), locale);
   if (variant === 'card') {
-    element.replaceChildren(...card(file, period, locale));
+    element.replaceChildren(...card(file, period, locale, isCorrected));
     return;
   }
   const { parts, label } = chip(file, period);

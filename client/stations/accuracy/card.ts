@@ -111,11 +111,17 @@ export function cell({ title, when, block, count, noun, tag }: Cell): HTMLElemen
   );
 }
 
-function snowCell(today: Fields, title: string): HTMLElement | null {
+function snowCell(today: Fields, title: string, isCorrected: boolean): HTMLElement | null {
   const note = h(
     'p',
     'qd-note',
-    b(t('No station goes into this snow model.')),
+    b(
+      t(
+        isCorrected
+          ? 'These numbers grade the plain forecast, into which no station goes, and not the depths marked as station-corrected.'
+          : 'No station goes into this snow model.',
+      ),
+    ),
     ' ',
     t(
       "Typical snow maps interpolate between station readings, so a mast near one of them is partly graded against itself. This model's depths come from weather forecasts and terrain alone, so every mast here is an independent check. The corrected number subtracts the mast's own point conversion, learned from that mast's other winters (it also reads how long ago the mast last saw new snow); the uncorrected number uses nothing from the station.",
@@ -243,6 +249,7 @@ export function card(
   file: Fields | null,
   period: GradePeriod | null,
   locale: string,
+  isCorrected: boolean,
 ): readonly Node[] {
   if (!file) {
     return [
@@ -286,7 +293,7 @@ export function card(
           ? tag(t('mostly bare ground'))
           : null,
     }),
-    snowCell(today, title),
+    snowCell(today, title, isCorrected),
   );
   return [
     h(

@@ -47,6 +47,8 @@ export interface StationCardControl {
   setSeries(series: readonly StationDay[], note?: string, isGrowing?: boolean): void;
   /** The mast's record in that day's file, and the map's day, stay as they were where not given. */
   setShown(date: string, s?: StationRecord, mapDate?: string | null): void;
+  /** Whether the map shows a depth there that stations have corrected. */
+  setCorrected(isCorrected: boolean): void;
   refresh(): void;
   id(): string | null;
   close(): void;
@@ -56,6 +58,7 @@ interface Opened extends Omit<OpenedStation, 'loadNote'> {
   readonly s: StationRecord;
   readonly days: readonly StationDay[] | null;
   readonly isGrowing: boolean;
+  readonly isCorrected: boolean;
   readonly note: string;
 }
 
@@ -177,7 +180,7 @@ function numbersOf(days: readonly StationDay[]): { when: string; parts: HTMLElem
       : t('nothing graded'),
     parts: [
       h('div', 'sc-stats', statTile('Season', season), statTile('Last 7 days', last)),
-      rawLine,
+      ...(graded.length ? [rawLine] : []),
       h(
         'p',
         'hint',
@@ -240,6 +243,17 @@ export function createStationCard(
       h('div', 'sc-head', h('h3', '', t('Error')), h('span', '', date)),
       big,
       h('p', 'hint', meaning),
+      ...(now.isCorrected
+        ? [
+            h(
+              'p',
+              'hint',
+              t(
+                'The map shows the station-corrected forecast here. This card grades the plain one.',
+              ),
+            ),
+          ]
+        : []),
       ...(day?.file ? valuesOf(day) : []),
       h('p', 'hint', `${t('error')} = `, h('code', '', t('(model − point conversion) − observed'))),
       why(now.s, isWhyOpen),
@@ -291,7 +305,7 @@ export function createStationCard(
   return {
     open(s, { loadNote, ...more }) {
       history.rest();
-      opened = { s, ...more, days: null, isGrowing: false, note: loadNote };
+      opened = { s, ...more, days: null, isGrowing: false, isCorrected: false, note: loadNote };
       renderHead(opened);
       error.replaceChildren();
       host.replaceChildren(head, error, history.element, numbers, foot);
@@ -318,6 +332,12 @@ export function createStationCard(
       };
       if (opened.days) history.reveal();
       render();
+    },
+
+    setCorrected(isCorrected) {
+      if (!opened || opened.isCorrected === isCorrected) return;
+      opened = { ...opened, isCorrected };
+      renderError(opened);
     },
 
     refresh: render,

@@ -30,7 +30,7 @@ function errorCell({ err_converted_cm: error, err_raw_cm: raw }: StationRecord, 
 
 function stationRow(station: StationRecord, scale: number): HTMLButtonElement {
   const { z, network, obs_cm: observed, student_cm: model } = station;
-  const second = [network, z != null && `${number(Math.round(z))} m`].filter(Boolean).join(' · ');
+  const second = [z != null && `${number(Math.round(z))} m`, network].filter(Boolean).join(' · ');
   const row = h(
     'button',
     'lrow st-row',

@@ -147,6 +147,13 @@ export const accuracy: Rows = {
     'non ancora in questo accuracy.json (dalla prossima corsa del mattino)',
     'aún no está en este accuracy.json (desde la próxima pasada de la mañana)',
   ],
+  'These numbers grade the plain forecast, into which no station goes, and not the depths marked as station-corrected.':
+    [
+      'Diese Zahlen bewerten die normale Prognose, in die keine Station einfließt, und nicht die mit Stationen korrigierten Schneehöhen.',
+      'Ces chiffres évaluent la prévision simple, sans aucune station, et non les hauteurs corrigées par les stations.',
+      'Questi numeri valutano la previsione semplice, in cui non entra nessuna stazione, e non le altezze corrette con le stazioni.',
+      'Estas cifras evalúan el pronóstico simple, en el que no entra ninguna estación, y no los espesores corregidos con estaciones.',
+    ],
   'No station goes into this snow model.': [
     'In dieses Schneemodell fließt keine Station ein.',
     'Aucune station n’entre dans ce modèle de neige.',

@@ -305,7 +305,6 @@ export const forecast: Rows = {
       'de ese día. Si esquías a las 9 de la mañana, lee el mapa del día anterior y suma el cambio de la noche. El pronóstico de la tarde sale de la pasada de las 12 UTC y mira de 12 a 36 horas adelante; por la mañana la pasada de las 00 UTC lo renueva y pasa a ser la entrada «para el mismo día». Los días en gris no se publicaron.',
     ],
   '{n} h old': ['vor {n} h', 'il y a {n} h', '{n} h fa', 'hace {n} h'],
-  '{n} days old': ['vor {n} Tagen', 'il y a {n} jours', '{n} giorni fa', 'hace {n} días'],
   'under an hour old': [
     'vor weniger als einer Stunde',
     'il y a moins d’une heure',

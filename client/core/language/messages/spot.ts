@@ -87,14 +87,7 @@ export const spot: Rows = {
     'stazione più vicina',
     'estación más cercana',
   ],
-  run: ['Modelllauf', 'calcul', 'corsa', 'pasada'],
   here: ['hier', 'ici', 'qui', 'aquí'],
-  'the day as it happened': [
-    'der Tag, wie er war',
-    'le jour tel qu’il a été',
-    'il giorno com’è stato',
-    'el día tal como fue',
-  ],
   'Snow depth here': [
     'Schneehöhe hier',
     'Hauteur de neige ici',

@@ -2,6 +2,12 @@
 import type { Rows } from './row.ts';
 
 export const stationCard: Rows = {
+  'The map shows the station-corrected forecast here. This card grades the plain one.': [
+    'Die Karte zeigt hier die mit Stationen korrigierte Prognose. Diese Seite bewertet die normale.',
+    'La carte montre ici la prévision corrigée par les stations. Cette fiche évalue la prévision simple.',
+    'Qui la mappa mostra la previsione corretta con le stazioni. Questa scheda valuta quella semplice.',
+    'Aquí el mapa muestra el pronóstico corregido con estaciones. Esta ficha evalúa el simple.',
+  ],
   'the part of the gap between the mast and the 30 m cell around it that belongs to the mast (a drift, a scoured knoll, a hut), learned from this mast’s other winters.':
     [
       'der Teil des Unterschieds zwischen Station und umgebender 30-m-Zelle, der an der Station liegt (Triebschnee, abgeblasene Kuppe, Hütte), gelernt aus ihren anderen Wintern.',

@@ -76,6 +76,12 @@ export const stations: Rows = {
     'nessuna nel file',
     'ninguna en el archivo',
   ],
+  'Error = model − observed − the mast’s own share of the gap': [
+    'Fehler = Modell − Messung − eigener Anteil der Station am Unterschied',
+    'Écart = modèle − mesure − part propre à la station',
+    'Errore = modello − misura − parte propria della stazione',
+    'Error = modelo − medida − parte propia de la estación',
+  ],
   'the station file did not load': [
     'die Stationsdatei ließ sich nicht laden',
     'le fichier des stations ne s’est pas chargé',
