@@ -25,6 +25,8 @@ export interface SpotFactsShown {
 
 export interface SpotLine {
   readonly label: string;
+  /** What sort of value it is, where that matters. */
+  readonly detail?: string;
   readonly value: string;
   /** The map shows this in colours. */
   readonly isShown: boolean;
@@ -43,26 +45,19 @@ const isOverWide = (change: SpotChange) =>
 const metresText = (metres: number) =>
   Number.isNaN(metres) ? '–' : `${number(Math.round(metres))} m`;
 
-const label = (...parts: readonly (string | false | undefined)[]) =>
-  parts.filter(Boolean).join(' · ');
-
 export function spotLines(facts: SpotFactsShown): SpotLine[] {
   const { row, base, layer, reading, change, height, slope } = facts;
   const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
   return [
     {
-      label: label(
-        t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
-        reading?.field.isCorrected && t('station-corrected'),
-      ),
+      label: t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
+      detail: reading?.field.isCorrected ? t('station-corrected') : '',
       value: depth || t('no data here'),
       isShown: layer === 'snow',
     },
     {
-      label: label(
-        t('Zuvere since {day} night', { day: base ? weekday(base.date) : '–' }),
-        isOverWide(change) && t('120 m grid'),
-      ),
+      label: t('Zuvere since {day} night', { day: base ? weekday(base.date) : '–' }),
+      detail: isOverWide(change) ? t('120 m grid') : '',
       value: changeText(change),
       isShown: layer === 'powder',
     },
@@ -71,13 +66,19 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
   ];
 }
 
+const labelOf = ({ label, detail }: SpotLine) => [
+  label,
+  detail && ' · ',
+  detail && h('span', 'sp-detail', detail),
+];
+
 /** Of the floating card. */
-export const lineRow = ({ label, value, isShown }: SpotLine): HTMLElement =>
-  h('div', 'kv', h('span', '', label), h('b', isShown ? 'hi' : '', value));
+export const lineRow = (line: SpotLine): HTMLElement =>
+  h('div', 'kv', h('span', '', ...labelOf(line)), h('b', line.isShown ? 'hi' : '', line.value));
 
 /** Of the sheet. */
-export const lineCell = ({ label, value, isShown }: SpotLine): HTMLElement =>
-  h('div', 'c', h('small', '', label), h('b', isShown ? 'hi' : '', value));
+export const lineCell = (line: SpotLine): HTMLElement =>
+  h('div', 'c', h('small', '', ...labelOf(line)), h('b', line.isShown ? 'hi' : '', line.value));
 
 export function coordsButton(lon: number, lat: number): HTMLButtonElement {
   const button = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);

@@ -39,7 +39,10 @@ function showReadyMade(
     day?.fine && !day.fine.root
       ? SnowTiles.dayOf(dataRoot ?? undefined, day.date, day.fine.run)
       : null;
-  store.snowTiles.setDays(published(row), published(base));
+  const [a, b] = [published(row), published(base)];
+  // Two days are subtracted on a grid that both have, and only the cells can average one.
+  const isWhole = !base || (a && b);
+  store.snowTiles.setDays(isWhole ? a : null, isWhole ? b : null);
 }
 
 /** What cannot be read is null. `isFirst`: the loading screen waits for it. */

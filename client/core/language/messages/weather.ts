@@ -29,8 +29,8 @@ export const weather: Rows = {
     'No se pudo cargar el tiempo ({reason}).',
   ],
   'white line: likely range': [
-    'weißer Strich: wahrscheinliche Spanne',
-    'trait blanc : fourchette probable',
+    'weiß: wahrscheinliche Spanne',
+    'en blanc : fourchette probable',
     'linea bianca: intervallo probabile',
     'línea blanca: intervalo probable',
   ],
