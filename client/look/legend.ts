@@ -97,6 +97,15 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   node.append(note);
 }
 
+/** In a box of its own, so that the snow's tick finds no bar. */
+export function renderCoverLegend(node: HTMLElement, spec: LegendSpec): void {
+  renderLegend(node, null);
+  node.hidden = false;
+  const cover = make('lg-terrain');
+  node.append(cover);
+  renderLegend(cover, spec);
+}
+
 /** Marks a value on the bar; null takes the mark away. */
 export function legendTick(
   node: HTMLElement,

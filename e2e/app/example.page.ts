@@ -4,11 +4,17 @@ import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import '../../client/styles/unit-card.css';
 import '../../client/styles/splash.css';
+import { dayRow } from '../../client/app/fields/fake-forecast.ts';
+import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
-import { installLanguage, t } from '../../client/core/language/i18n.ts';
+import { installLanguage, loadMessages, number, t } from '../../client/core/language/i18n.ts';
 import html from '../../client/index.html?raw';
+import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
 import { cssGradient } from '../../client/shading/colour.ts';
 import { CMAPS, layerSwatch } from '../../client/shading/ramps.ts';
+
+// The texts below are translated as they are written down.
+await loadMessages();
 
 const $ = elementFinder(document);
 
@@ -202,4 +208,54 @@ export async function show(ground: string, panel?: string): Promise<void> {
     );
   }
   await document.fonts.ready;
+}
+
+const LAYERS = [
+  ['snow', 'off'],
+  ['powder', 'off'],
+  ['off', 'slope'],
+  ['off', 'aspect'],
+  ['off', 'landcover'],
+  ['off', 'avalanche'],
+] as const;
+
+/** Texts of the legends that lie on each other, or reach out of the legend. */
+export function legendFaults(): string[] {
+  const legend = $('legend');
+  return LAYERS.flatMap(([layer, terrain]) => {
+    Object.assign(document.body.dataset, { snow: layer, terrain });
+    const facts: LegendFacts = {
+      layer,
+      terrain,
+      row: { ...dayRow('2027-01-20'), rel: 0 },
+      since: 3,
+      hasBase: true,
+      depthTopM: 2.5,
+      depthText: (metres) => `${number(metres)} m`,
+      stationsDay: '2027-01-19',
+      modelNote: '',
+      landcover: '© ESA WorldCover project 2021',
+      avalancheNote: '',
+    };
+    const spec = legendSpec(facts)!;
+    if (layer === 'off') renderCoverLegend(legend, spec);
+    else renderLegend(legend, spec);
+    const box = legend.getBoundingClientRect();
+    const texts = [...legend.querySelectorAll('.lg-labels > *, .lg-title, .tag, .lg-note')]
+      .map((element) => ({
+        text: element.textContent,
+        ...element.getBoundingClientRect().toJSON(),
+      }))
+      // On a phone, tags without room are cut away below the title.
+      .filter(({ height, top }) => height > 0 && top < box.bottom);
+    return texts.flatMap((a, at) => [
+      ...(a.left < box.left || a.right > box.right
+        ? [`${layer} ${terrain}: ${a.text} is cut`]
+        : []),
+      ...texts
+        .slice(at + 1)
+        .filter((b) => a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom)
+        .map((b) => `${layer} ${terrain}: ${a.text} lies on ${b.text}`),
+    ]);
+  });
 }

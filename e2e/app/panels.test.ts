@@ -104,3 +104,23 @@ test('names and signs make room for what is read over the map', async ({ open })
     report: ['borderCanvas', ...names],
   });
 });
+
+test.for(['en', 'de'])('in %s, the legend of each layer can be read', async (locale, { open }) => {
+  const faults: string[] = [];
+  for (const [options, sizes] of [
+    [{}, ['1280x800', '1000x700', '820x1180']],
+    [phone, ['390x844', '844x390']],
+  ] as const) {
+    const page = await open({ locale, reducedMotion: 'reduce', ...options });
+    const example = (await labIn(page)).load<typeof import('./example.page.ts')>(
+      'e2e/app/example.page.ts',
+    );
+    for (const size of sizes) {
+      const [width = 0, height = 0] = size.split('x').map(Number);
+      await page.setViewportSize({ width, height });
+      await example.show(ground);
+      faults.push(...(await example.legendFaults()).map((fault) => `${size} ${fault}`));
+    }
+  }
+  expect(faults).toEqual([]);
+});

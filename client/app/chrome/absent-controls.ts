@@ -1,4 +1,5 @@
 // Controls of subsystems that this build lacks are not shown.
+import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import { NO_OVERLAYS } from '../../map/ports/extras.ts';
 import { NO_MEASURE_TOOL } from '../../map/ports/measure.ts';
 import { NO_SEARCH } from '../../map/ports/place-navigation.ts';
@@ -10,6 +11,7 @@ import { NO_TOUR_VIEW } from '../../map/ports/tours.ts';
 import type { Neighbours } from '../neighbours.ts';
 
 const STAND_INS = [
+  ['avalanche', NO_AVALANCHE_COVER, '[data-terrain="avalanche"]'],
   ['search', NO_SEARCH, '#searchBtn'],
   [
     'mapOv',

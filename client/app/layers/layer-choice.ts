@@ -1,6 +1,7 @@
 // The one place where the data layer changes. At most one is drawn: a snow layer or a cover of the
 // ground.
 import type { AppState, LayerId, SnowLayer, TerrainCover } from '../../map/app-state.ts';
+import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { writeLayerAddress } from './layer-address.ts';
 
@@ -34,11 +35,17 @@ export function createLayerChoice(
   const { S, news, runtime } = ctx;
   let wasOverview = false;
 
+  function possible(choice: Choice): Choice {
+    // Ground without danger colours would read as safe everywhere.
+    const isAbsent =
+      choice.terrain === 'avalanche' && ctx.neighbours.avalanche === NO_AVALANCHE_COVER;
+    if (isAbsent) return choiceOf('snow');
+    const isTooCoarse = ctx.map.ovShowing() && OV_DISABLED_TERRAINS.includes(choice.terrain);
+    return isTooCoarse ? choiceOf('off') : choice;
+  }
+
   const setDataLayer: LayerChoice['setDataLayer'] = (primary, layer, terrain, persist = true) => {
-    const isTooCoarse = ctx.map.ovShowing() && OV_DISABLED_TERRAINS.includes(terrain);
-    const next: Choice = isTooCoarse
-      ? { primary: 'snow', layer: 'off', terrain: 'off' }
-      : { primary, layer, terrain };
+    const next = possible({ primary, layer, terrain });
     if (next.terrain === 'avalanche') pulse.clearAvyIntroPulse();
     const leaving = { layer: S.layer, terrain: S.terrain };
     const picture = ctx.map.layerSnapshot();

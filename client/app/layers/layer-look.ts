@@ -3,7 +3,7 @@
 import { language, number } from '../../core/language/i18n.ts';
 import { metric, unit } from '../../core/language/units.ts';
 import type { LegendSpec } from '../../look/legend.ts';
-import { renderLegend } from '../../look/legend.ts';
+import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { POWDER_GAIN, POWDER_MELT } from '../../shading/ramps.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createDepthScale, type DepthScale, depthTop } from './depth-scale.ts';
@@ -91,17 +91,8 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       spec.vmin === undefined || spec.vmax === undefined
         ? null
         : { vmin: spec.vmin, vmax: spec.vmax, tickX: spec.tickX };
-    if (S.layer !== 'off') {
-      renderLegend(legend, spec);
-      return;
-    }
-    // The snow's own tick must find no bar while a cover is shown.
-    renderLegend(legend, null);
-    legend.hidden = false;
-    const cover = document.createElement('div');
-    cover.className = 'lg-terrain';
-    legend.append(cover);
-    renderLegend(cover, spec);
+    if (S.layer === 'off') renderCoverLegend(legend, spec);
+    else renderLegend(legend, spec);
   }
 
   /** Writes only what has changed: it runs with every pass of a moving map. */

@@ -102,7 +102,7 @@ export const layers: Rows = {
   Crops: ['Äcker', 'Cultures', 'Colture', 'Cultivos'],
   'Built-up': ['Bebaut', 'Bâti', 'Edificato', 'Edificado'],
   'Bare rock': ['Fels', 'Rocher', 'Roccia', 'Roca'],
-  'Snow and ice': ['Schnee und Eis', 'Neige et glace', 'Neve e ghiaccio', 'Nieve y hielo'],
+  'Snow and ice': ['Schnee, Eis', 'Neige et glace', 'Neve e ghiaccio', 'Nieve y hielo'],
   Water: ['Wasser', 'Eau', 'Acqua', 'Agua'],
   Wetland: ['Feuchtgebiet', 'Zone humide', 'Zona umida', 'Humedal'],
   'Moss, lichen': ['Moos, Flechten', 'Mousses, lichens', 'Muschi, licheni', 'Musgos, líquenes'],
