@@ -83,12 +83,14 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
     isNative: globalThis.phoneShell?.isNative === true,
     channel: runtime.local.read('velmora.channel'),
   });
+  const REDUCED = matchMedia('(prefers-reduced-motion: reduce)').matches;
   const env = mapAlone({
     S,
     QUALITY,
     q,
     $,
     runtime,
+    REDUCED,
     uploads,
     splash,
     TERRAIN: roots.TERRAIN,
@@ -105,7 +107,7 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
     env,
     neighbours,
     mqPhone: matchMedia(PHONE_LAYOUT),
-    REDUCED: matchMedia('(prefers-reduced-motion: reduce)').matches,
+    REDUCED,
     news: shellNews(),
     overlays: createOpenOverlays(history),
   });

@@ -32,6 +32,8 @@ export interface MapSettings {
   readonly q: URLSearchParams;
   $(id: 'view' | 'ctlOverview'): HTMLElement;
   readonly runtime: Runtime;
+  /** Motion is unwanted: the camera is there at once. */
+  readonly REDUCED: boolean;
   /** The page's one way to the GPU, which imagery shares. */
   readonly uploads: CheckedUploadQueue;
   readonly splash: Splash;

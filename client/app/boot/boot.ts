@@ -12,10 +12,12 @@ import type { ReadMeta } from '../../core/net/fetches.ts';
 import { net } from '../../core/net/net.ts';
 import { readServices } from '../../core/services.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
+import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { mb, type Splash } from '../progress/splash.ts';
+import { isOnCells } from '../ranges/range-ground.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';
 import { createFirstPicture } from './first-picture.ts';
@@ -150,6 +152,13 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     } else map.homeCamera(region);
   }
 
+  /** An address may name a place where nothing is drawn; from far out there is the globe. */
+  function keepToGround(): void {
+    if (!S.region || (S.globe && map.viewDistance() >= OV_SHOW_D)) return;
+    const { x, z } = map.target();
+    if (S.cells.length && !isOnCells(S, x, z)) map.homeCamera(S.region);
+  }
+
   const layerName = () => {
     if (S.layer === 'snow') return t('Snow depth');
     if (S.layer === 'powder') return t('Zuvere');
@@ -166,6 +175,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       row?.any ? `${layerName()}, ${fmtDate(row.date)}` : t('No published day yet'),
     );
     await Promise.race([terrain, patience(INDEX_MS)]);
+    keepToGround();
     S.firstPass = true;
     let holdMs = 0;
     try {

@@ -3,7 +3,7 @@ import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { CAMERA_KEYS } from '../../core/address/viewhash.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
-import type { RegionId } from '../../geo/regions.ts';
+import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -52,8 +52,17 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'isSheetOpen'
     }
   }
 
+  /** For who has lost the map. */
+  function flyHome(id: RegionId): void {
+    if (ctx.mqPhone.matches) ctx.closeSheets();
+    void ctx.map.view.flyTo(REGIONS[id].home);
+  }
+
   async function chooseRegion(id: RegionId): Promise<void> {
-    if (id === S.region?.id) return;
+    if (id === S.region?.id) {
+      flyHome(id);
+      return;
+    }
     // Without a camera, a reload opens the range's home view.
     const writeRegion = () => {
       const address = stateUrl();

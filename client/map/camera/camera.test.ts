@@ -80,6 +80,26 @@ test.each([
 });
 
 test.each([
+  ['a landscape', 12_000],
+  ['the flat map', 90_000],
+])('where motion is unwanted, a flight from %s is there with the next frame', async (_, dist) => {
+  const { ctx, S, run } = await mapAt({ ...FROM, dist, tilt: 6 }, slope);
+  Object.assign(ctx.env, { REDUCED: true });
+  ctx.flyTo(TO.lon, TO.lat, { dist: 9000, phi: 1, az: 40 });
+  await run(16);
+  expect([ctx.fly, S.exag]).toEqual([null, 1]);
+  const landed = ctx.cameraPose();
+  expect([landed.lon, landed.d, rad(landed.tilt)]).toEqual([
+    expect.closeTo(TO.lon, 6),
+    expect.closeTo(9000, 3),
+    expect.closeTo(1, 6),
+  ]);
+  const { y } = ctx.camera.position;
+  await run(2000);
+  expect([ctx.cameraPose(), ctx.camera.position.y]).toEqual([landed, y]);
+});
+
+test.each([
   ['on the way', 700],
   ['after the landing', 2500],
 ])('a flight to unknown ground settles onto it when that comes %s', async (_, atMs) => {

@@ -43,6 +43,7 @@ export function createFlights(ctx: MapContext): FlightShare {
   const { camera, controls } = ctx;
   const { env } = ctx;
   const { S, runtime } = env;
+  const inTime = (ms: number) => (env.REDUCED ? 0 : ms);
   let flyHook: ((lon: number, lat: number, dist: number) => void) | undefined;
   /** Under the end's look point: metres, NaN where unknown, and the exaggeration of the end's heights. */
   let endGround = { heightM: Number.NaN, exag: 1 };
@@ -70,7 +71,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     ctx.letGo();
     launch({
       t0: runtime.ticksMs(),
-      dur: shape.dur,
+      dur: inTime(shape.dur),
       hop: hop ?? shape.hop,
       p0: camera.position.clone(),
       q0: target.clone(),
@@ -80,7 +81,7 @@ export function createFlights(ctx: MapContext): FlightShare {
   };
 
   const flyArc: FlightShare['flyArc'] = (arc, ms = TURN_MS) =>
-    launch({ t0: runtime.ticksMs(), dur: ms, arc });
+    launch({ t0: runtime.ticksMs(), dur: inTime(ms), arc });
 
   /** The ends of a flight to a place, with the heights that hold once the relief has come to rest. */
   function endsAt(lon: number, lat: number, dist: number, { y, phi, az }: FlyToOptions) {
@@ -184,6 +185,7 @@ export function createFlights(ctx: MapContext): FlightShare {
       if (!fly) return hasSettled;
       const share = flightShare(fly, now);
       ctx.lift = liftM;
+      if (env.REDUCED && !fly.arc) ctx.settleRelief(fly.p1.distanceTo(fly.t1));
       if (fly.arc) fly.arc(easeInOut(share));
       else moveAlong(fly, easeInOut(share));
       camera.lookAt(controls.target);

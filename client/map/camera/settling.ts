@@ -42,7 +42,7 @@ export function createSettling(ctx: MapContext, exagAtEnd: () => number): Settli
       const offM = groundM - look.y;
       const isOff = Math.abs(offM) > UNSEEN * dist;
       if (!isOff) return false; // as is ground that is not there: NaN
-      const riseM = offM * easeShare(sinceMs, TAU_MS);
+      const riseM = ctx.env.REDUCED ? offM : offM * easeShare(sinceMs, TAU_MS);
       from.y += riseM;
       look.y += riseM;
       return fly === null;

@@ -26,14 +26,14 @@ export interface Glide {
 
 export function createGlide(hand: Hand): Glide {
   const { camera, controls, map } = hand;
-  const { S, runtime } = map.env;
+  const { S, runtime, REDUCED } = map.env;
   const offset = new Vector3();
   let way: Way | null = null;
 
   const run = createChain(runtime, (sinceMs) => {
     if (!way) return false;
     way.elapsedMs += sinceMs;
-    const k = Math.min(1, way.elapsedMs / ZOOM.glideMs);
+    const k = REDUCED ? 1 : Math.min(1, way.elapsedMs / ZOOM.glideMs);
     const eased = easeInOut(k);
     const scale = lerp(1, way.factor, eased);
     // From afar the relief rises and the camera tilts back under the glide: the offset is scaled from

@@ -23,7 +23,7 @@ export type GestureMap = Pick<
   | 'fly'
   | 'lift'
   | 'lookExag'
-> & { readonly env: Pick<MapEnv, 'S' | 'runtime'> };
+> & { readonly env: Pick<MapEnv, 'S' | 'runtime' | 'REDUCED'> };
 
 /** Metres above the ground: a little more than the map's own floor, which so has nothing to mend. */
 const CLEARANCE_M = CLEAR + 3;

@@ -1,5 +1,6 @@
 // The browser may take the graphics context away. It mostly gives it back; else the page starts anew on
 // the same view.
+import { commitUrl, compactHref, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { MapContext } from '../map-context.ts';
 
@@ -7,11 +8,21 @@ const WAIT_MS = 3000;
 /** A page that has run this long without a loss did not start in vain. */
 const WELL_MS = 30_000;
 const RELOADS_KEY = 'brelkan.ctxlost';
+/** In the address: milliseconds from the loss to the new start. */
+const LOST_PARAM = 'ctxlost';
 const MOST_RELOADS = 2;
+
+/** The page has started anew, and nobody is to share that. */
+function forgetLoss(): void {
+  const address = stateUrl();
+  address.searchParams.delete(LOST_PARAM);
+  commitUrl(address);
+}
 
 export function watchContext(ctx: MapContext): void {
   const { env, canvas } = ctx;
   const { runtime, q, S, splash } = env;
+  if (q.has(LOST_PARAM)) forgetLoss();
   let hasGivenUp = false;
   let cancelReload = () => {};
   let cancelForget = runtime.after(WELL_MS, () => runtime.tab.remove(RELOADS_KEY));
@@ -29,9 +40,9 @@ export function watchContext(ctx: MapContext): void {
     }
     runtime.tab.write(RELOADS_KEY, String(reloads + 1));
     try {
-      const address = S.frame ? env.viewUrl() : new URL(location.href);
-      address.searchParams.set('ctxlost', String(Math.round(runtime.ticksMs() - lostMs)));
-      location.replace(address);
+      const address = S.frame ? env.viewUrl() : stateUrl();
+      address.searchParams.set(LOST_PARAM, String(Math.round(runtime.ticksMs() - lostMs)));
+      location.replace(compactHref(address)); // what the long form leaves unsaid has older defaults
     } catch {
       location.reload();
     }
