@@ -8,6 +8,7 @@ import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
 import { createLayerFx } from '../look/layer-fx.ts';
 import { createLayerSelector } from '../look/layer-popover.ts';
+import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
 import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
@@ -74,6 +75,8 @@ function addMap(ctx: ShellContext) {
     }),
   });
   add(ctx, { map: createMap(env) });
+  add(ctx, { panelRoom: createPanelRoom(ctx) });
+  add(env, { frameAboveCard: ctx.panelRoom.frameAboveCard });
   return { setLowPerf, frameWatch: power.frameWatch };
 }
 
@@ -119,7 +122,6 @@ function addDays(ctx: ShellContext) {
   neighbours.stations = createStations(ctx);
   add(env, {
     refreshStationHeights: neighbours.stations.refreshStationHeights,
-    frameAboveCard: neighbours.stations.frameAboveCard,
   });
   return days;
 }

@@ -3,6 +3,7 @@
 import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { RegionId } from '../geo/regions.ts';
+import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
@@ -122,6 +123,7 @@ export interface ShellContext
   readonly REDUCED: boolean;
 
   readonly map: MapHandle;
+  readonly panelRoom: PanelRoom;
   /** What the map may call, the shell's files may too. */
   readonly env: MapEnv;
   readonly neighbours: Neighbours;

@@ -1,6 +1,7 @@
 // What the spot, the pointer and the ranking need of the page around them.
 import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
@@ -51,6 +52,7 @@ export interface SpotHost {
   readonly mqPhone: { readonly matches: boolean };
   readonly REDUCED: boolean;
   readonly map: MapHandle;
+  readonly panelRoom: PanelRoom;
   readonly env: MapEnv;
   readonly neighbours: SpotNeighbours;
   /** What the back button closes. */

@@ -1,5 +1,4 @@
-// Where the spot's card stands beside its point, and whether a panel covers the point. CSS pixels of the
-// window; pure.
+// Where the spot's card stands beside its point. CSS pixels of the window; pure.
 
 export interface Size {
   readonly w: number;
@@ -33,42 +32,4 @@ export function cardPlace(
     y = layers.top - card.h - 10;
   }
   return { x, y: Math.max(y, topPx + EDGE) };
-}
-
-/** The part of the window in which the map is seen. */
-export interface FreeStrip {
-  readonly left: number;
-  readonly top: number;
-  readonly right: number;
-  readonly bottom: number;
-}
-
-export const isCovered = (x: number, y: number, { left, top, right, bottom }: FreeStrip): boolean =>
-  !(x >= left && x <= right && y >= top && y <= bottom);
-
-const LEAST_FALL = 0.15;
-
-export interface View {
-  readonly window: Size;
-  /** Metres from the camera to the look point. */
-  readonly dist: number;
-  /** Radians: the camera's tilt from straight down, and its opening from top to bottom. */
-  readonly phi: number;
-  readonly fov: number;
-}
-
-/**
- * Where the look point must lie so that a place of the same height stands in the middle of the strip:
- * metres from the place, to the right of the view and ahead.
- */
-export function aimBeside(strip: FreeStrip, { window, dist, phi, fov }: View) {
-  // Of the view's half height.
-  const across = (strip.left + strip.right - window.w) / window.h;
-  const up = (window.h - strip.top - strip.bottom) / window.h;
-  const half = Math.tan(fov / 2);
-  // Close to the horizon the strip's middle may lie in the sky.
-  const fall = Math.max(LEAST_FALL, Math.cos(phi) - up * half * Math.sin(phi));
-  const ahead = (up * half * dist) / fall;
-  const depth = dist + ahead * Math.sin(phi);
-  return { right: -across * half * depth, ahead: -ahead };
 }

@@ -21,7 +21,6 @@ import { markup } from './markup.ts';
 import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
-import { revealBeside } from './spot-framing.ts';
 import { cardPlace } from './spot-places.ts';
 import { valueAt } from './spot-reading.ts';
 import { coordsButton, lineCell, lineRow, spotActions, spotLines } from './spot-words.ts';
@@ -183,9 +182,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     Object.assign(card.style, { left: `${x}px`, top: `${y}px` });
   }
 
-  function revealSpot(form: 'peek' | 'panel'): void {
-    const hit = pinned;
-    if (hit) revealBeside(host, hit, form, () => pinned === hit && spotOpen());
+  function revealSpot(): void {
+    if (!pinned || !S.frame) return;
+    host.panelRoom.open(sheet, [...S.frame.toGeo(pinned.x, pinned.z), heightAt(pinned)]);
   }
 
   // The life of the spot.
@@ -230,7 +229,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     hideCard();
     readoutAt = null;
     renderSpot();
-    if (form === 'peek' || !mqPhone.matches) revealSpot(form);
+    if (form === 'peek' || !mqPhone.matches) revealSpot();
+    else host.panelRoom.hold(sheet);
   }
 
   function syncSpotUp(): void {
@@ -244,8 +244,12 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     sheet.classList.toggle('peek', !big);
     syncSpotUp();
     host.syncScrim();
-    if (big) showSpotWeather();
-    else revealSpot('peek');
+    if (!big) {
+      revealSpot();
+      return;
+    }
+    host.panelRoom.hold(sheet);
+    showSpotWeather();
   }
 
   function clearSpot(): void {
@@ -254,6 +258,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     readoutAt = null;
     $('spotResort').hidden = true;
     parts.clearWeather();
+    host.panelRoom.close(sheet);
     if (spotMark && !square.reportingMap()) square.setHighlight(null, null);
     spotMark = false;
   }

@@ -25,11 +25,7 @@ export interface StationOpener extends Pick<Stations, 'openStation'> {
   syncStationCard(): void;
 }
 
-export function createStationOpener(
-  host: StationsHost,
-  diamonds: Diamonds,
-  frameAboveCard: () => void,
-): StationOpener {
+export function createStationOpener(host: StationsHost, diamonds: Diamonds): StationOpener {
   const { S, $, runtime } = host;
   let stationCard: StationRecord | null = null;
   let opening = 0;
@@ -126,7 +122,7 @@ export function createStationOpener(
     void tellCorrected(s);
     host.openSheet('sheetStation');
     diamonds.highlightStation(i);
-    frameAboveCard();
+    host.panelRoom.open($('sheetStation'));
     flyToStation(s, dist ?? near());
     const { rows } = S;
     const mine = ++opening;
@@ -138,7 +134,10 @@ export function createStationOpener(
     });
   }
 
-  host.onSheetClosed('sheetStation', stationUI.close);
+  host.onSheetClosed('sheetStation', () => {
+    stationUI.close();
+    host.panelRoom.close($('sheetStation'));
+  });
   onUnits(() => {
     if (S.selectedStation && isOpen($('sheetStation'))) stationUI.refresh();
   });

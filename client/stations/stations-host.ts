@@ -1,6 +1,7 @@
 // What the stations need of the page.
 import type { DayRow } from '../core/forecast-data.ts';
 import type { Runtime } from '../core/runtime.ts';
+import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
@@ -13,20 +14,8 @@ export interface StationsHost {
   readonly S: AppState;
   readonly runtime: Runtime;
   $(id: 'stSearch' | 'stSort' | 'stShow'): HTMLInputElement;
-  $(
-    id:
-      | StationSheet
-      | 'sheetReport'
-      | 'top'
-      | 'rpReticle'
-      | 'stCard'
-      | 'stPills'
-      | 'stList'
-      | 'stListNote'
-      | 'stListFoot',
-  ): HTMLElement;
-  /** The phone layout. */
-  readonly mqPhone: Pick<MediaQueryList, 'matches'>;
+  $(id: StationSheet | 'stCard' | 'stPills' | 'stList' | 'stListNote' | 'stListFoot'): HTMLElement;
+  readonly panelRoom: PanelRoom;
   readonly map: Pick<
     MapHandle,
     | 'view'
@@ -35,8 +24,6 @@ export interface StationsHost {
     | 'viewDistance'
     | 'target'
     | 'flyTo'
-    | 'setViewOffset'
-    | 'clearViewOffset'
     | 'invalidate'
     | 'poke'
   >;

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { DayRow } from '../core/forecast-data.ts';
 import { REGIONS } from '../geo/regions.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
-import { framing } from './card-framing.ts';
 import { errorScale } from './error-colours.ts';
 import { gradedStationRow } from './graded-row.ts';
 import { type ListFacts, listView } from './list/list-view.ts';
@@ -130,15 +129,4 @@ test('a season is read a few files at a time, the days in view first, until nobo
   );
   expect(read[0]).toBe(0);
   expect([most < 10, grown]).toEqual([true, [7, 15]]);
-});
-
-test.each([
-  ['beside a drawer', { panel: 'left' }, { dx: -200, dy: 0, midY: null }],
-  ['beside a panel at the right', { panel: 'right' }, { dx: 200, dy: 0, midY: null }],
-  ['above a sheet', {}, { dx: 0, dy: 250, midY: 150 }],
-  ['above a sheet that is taller than the window', { panelH: 900 }, { dx: 0, dy: 270, midY: 130 }],
-  ['in the whole window', { isOpen: false }, { dx: 0, dy: 0, midY: 150 }],
-] as const)('the look point stays in view %s', (_, more, shift) => {
-  const around = { W: 400, H: 800, isReporting: false, panel: 'sheet', isOpen: true } as const;
-  expect(framing({ ...around, panelW: 400, panelH: 600, topB: 100, ...more })).toEqual(shift);
 });

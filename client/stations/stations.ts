@@ -3,7 +3,6 @@ import { locale } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { Stations } from '../map/ports/stations.ts';
 import { renderAccuracy } from './accuracy/accuracy-widget.ts';
-import { createCardFraming } from './card-framing.ts';
 import { createDiamonds } from './diamonds.ts';
 import { gradedStationRow } from './graded-row.ts';
 import { createStationList } from './list/station-list.ts';
@@ -15,8 +14,7 @@ import './accuracy-in-page.css';
 export function createStations(host: StationsHost): Stations {
   const { $, S } = host;
   const diamonds = createDiamonds(host);
-  const frameAboveCard = createCardFraming(host);
-  const opener = createStationOpener(host, diamonds, frameAboveCard);
+  const opener = createStationOpener(host, diamonds);
   const list = createStationList(host, opener.chooseStation);
   onUnits(list.renderStationList);
 
@@ -31,7 +29,6 @@ export function createStations(host: StationsHost): Stations {
 
   return {
     gradedStationRow,
-    frameAboveCard,
     ...list,
     openStation: opener.openStation,
     pickStation: diamonds.pickStation,

@@ -15,7 +15,6 @@ export function installSheetEndings(
   onSheetClosed('sheetStation', () => {
     S.selectedStation = null;
     neighbours.stations.clearStationHighlight();
-    neighbours.stations.frameAboveCard();
   });
   onSheetClosed('sheetStations', () => {
     const address = stateUrl();

@@ -58,8 +58,6 @@ export interface Stations {
   clearStationHighlight(): void;
   /** The switch of the markers. */
   setShowStations(on: boolean): void;
-  /** Shifts the picture so that the look point stays clear of an open card. */
-  frameAboveCard(): void;
 }
 
 export const NO_STATIONS: Stations = {
@@ -73,5 +71,4 @@ export const NO_STATIONS: Stations = {
   openStation: () => {},
   clearStationHighlight: () => {},
   setShowStations: () => {},
-  frameAboveCard: () => {},
 };

@@ -1,15 +1,16 @@
 // One card tells of what was opened on the map: in the panel beside it, or on phones over its lower edge.
 import { h } from '../../core/dom.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { type CardRoomHost, createCardRoom, type ScreenPoint } from './card-room.ts';
+import type { PanelRoom, PlaceOnMap } from '../../look/panel-room.ts';
 
 /** The tap that opened a floating card also clicks on whatever lies under the finger by now. */
 const GHOST_MS = 400;
 
-export interface CardHost extends CardRoomHost {
-  $(id: 'ovCard' | 'ovBody' | 'ovClose' | 'sheetPlace' | 'placeBody' | 'top'): HTMLElement;
+export interface CardHost {
+  $(id: 'ovCard' | 'ovBody' | 'ovClose' | 'sheetPlace' | 'placeBody'): HTMLElement;
+  readonly panelRoom: PanelRoom;
   readonly mqPhone: Pick<MediaQueryList, 'matches' | 'addEventListener'>;
-  readonly runtime: Pick<Clock, 'ticksMs' | 'nextFrame'>;
+  readonly runtime: Pick<Clock, 'ticksMs'>;
   readonly overlays: { opened(id: 'ovcard'): void; closed(id: 'ovcard'): void };
   openSheet(id: 'sheetPlace'): void;
   closeSheet(id: 'sheetPlace'): void;
@@ -19,8 +20,8 @@ export interface CardContent {
   /** On phones it stays while the rest scrolls. */
   readonly head: Node;
   readonly more: readonly Node[];
-  /** Where the thing stands in the window; the middle without it. */
-  readonly at?: ScreenPoint;
+  /** Where the thing lies; without it the map is on its way there. */
+  readonly at?: PlaceOnMap;
   /** Told when the card goes. */
   readonly ended?: () => void;
 }
@@ -40,13 +41,13 @@ interface OpenCard {
 }
 
 export function createCardFrame(host: CardHost): CardFrame {
-  const { $, mqPhone, overlays, runtime } = host;
+  const { $, mqPhone, overlays, panelRoom, runtime } = host;
   const floating = $('ovCard');
-  const room = createCardRoom(host);
   let card: OpenCard | null = null;
   let openedMs = Number.NEGATIVE_INFINITY;
 
   const bodyOf = ({ isInPanel }: OpenCard) => $(isInPanel ? 'placeBody' : 'ovBody');
+  const panelOf = ({ isInPanel }: OpenCard) => (isInPanel ? $('sheetPlace') : floating);
 
   /** What closes with it must find no card any more. */
   function close(): boolean {
@@ -55,7 +56,7 @@ export function createCardFrame(host: CardHost): CardFrame {
     card = null;
     closing.ended?.();
     bodyOf(closing).replaceChildren();
-    room.closed();
+    panelRoom.close(panelOf(closing));
     if (closing.isInPanel) host.closeSheet('sheetPlace');
     else {
       floating.classList.remove('open');
@@ -95,7 +96,7 @@ export function createCardFrame(host: CardHost): CardFrame {
         floating.classList.add('open');
         overlays.opened('ovcard');
       }
-      room.opened(isInPanel ? $('sheetPlace') : floating, at);
+      panelRoom.open(panelOf(card), at);
     },
 
     panelClosed() {

@@ -5,11 +5,12 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { readServices } from '../../core/services.ts';
+import type { PlaceOnMap } from '../../look/panel-room.ts';
+import type { MapHandle } from '../../map/map-handle.ts';
 import type { LabelEngine, PassVerdict } from '../../map/ports/labels.ts';
 import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { type CardFrame, type CardHost, createCardFrame } from './card-frame.ts';
-import type { ScreenPoint } from './card-room.ts';
 
 const KINDS: Readonly<Record<string, string>> = {
   peak: 'Peak',
@@ -20,6 +21,7 @@ const KINDS: Readonly<Record<string, string>> = {
 
 export interface PlaceCardHost extends CardHost {
   readonly env: { readonly labels: Pick<LabelEngine, 'items'> };
+  readonly map: { readonly view: Pick<MapHandle['view'], 'heightAt'> };
   readonly neighbours: { readonly placeNav: Pick<PlaceNav, 'opened'> };
 }
 
@@ -40,10 +42,10 @@ export interface PlaceCard extends Pick<CardFrame, 'close' | 'panelClosed'> {
 export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): PlaceCard {
   const frame = createCardFrame(host);
 
-  function nameAt(place: PlaceRow): ScreenPoint | undefined {
+  function nameAt(place: PlaceRow): PlaceOnMap | undefined {
     const name = host.env.labels.items.find((label) => label.shown && label.place === place);
-    const box = name?.node?.getBoundingClientRect();
-    return box && { x: (box.left + box.right) / 2, y: (box.top + box.bottom) / 2 };
+    const height = name && host.map.view.heightAt(name.x, name.z);
+    return name && [place.lon, place.lat, height ?? place.ele];
   }
 
   return {
