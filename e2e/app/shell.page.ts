@@ -54,6 +54,9 @@ export function start(): void {
   $('datePill').innerHTML =
     '<span class="big">Today · Wed 23 Dec</span><span class="small"></span>';
   $('dateList').innerHTML = '<button type="button" class="drow lrow on">Today</button>';
+  for (const id of ['lpSnow', 'lpTerrain'] as const) {
+    $(id).innerHTML = '<button type="button" class="btn">Layer</button>';
+  }
   $('fresh').innerHTML = '<i class="dot warn"></i><span>evening run</span>';
   const neighbours = noNeighbours(browserRuntime);
   neighbours.tourEd = {

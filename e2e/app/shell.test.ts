@@ -185,6 +185,17 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   const peekTop = await topOf('#sheetSpot');
   await drag(page, [150, peekTop + 20], [150, peekTop - 40]);
   expect(await page.locator('#sheetSpot.open:not(.peek)').count()).toBe(1);
+
+  const { width, height } = PHONE.viewport;
+  for (const viewport of [PHONE.viewport, { width: height, height: width }]) {
+    await page.setViewportSize(viewport);
+    for (const form of ['.peek', ':not(.peek)']) {
+      await settled(page);
+      await page.tap('#spotUp');
+      await settled(page);
+      expect(await page.locator(`#sheetSpot.open${form}`).count()).toBe(1);
+    }
+  }
 });
 
 test("the phone's layers sheet stays where a finger leaves it", async ({ open }) => {

@@ -3,10 +3,29 @@ export interface FingerDrag {
   /** Whether a press begins it. */
   begins(event: PointerEvent): boolean;
   moves(dx: number, dy: number): void;
-  /** `isReleased` is false where the browser took the finger away. */
-  ends(dx: number, dy: number, isReleased: boolean): void;
+  /**
+   * Answers whether that did something. `isReleased` is false where the browser took the finger away.
+   */
+  ends(dx: number, dy: number, isReleased: boolean): boolean;
   /** Whether the page must not scroll along now. */
   holdsPage(): boolean;
+}
+
+/** A browser clicks on whatever has come to lie under the finger since. Other clicks follow a new press. */
+function swallowClick(): void {
+  const life = new AbortController();
+  const { signal } = life;
+  window.addEventListener(
+    'click',
+    (event) => {
+      if (event.detail === 0) return; // a key
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      life.abort();
+    },
+    { capture: true, signal },
+  );
+  window.addEventListener('pointerdown', () => life.abort(), { capture: true, signal });
 }
 
 export function followFinger(element: HTMLElement, drag: FingerDrag): void {
@@ -40,7 +59,7 @@ export function followFinger(element: HTMLElement, drag: FingerDrag): void {
       if (isReleased) follow(event);
       const { dx, dy } = finger;
       finger = undefined;
-      drag.ends(dx, dy, isReleased);
+      if (drag.ends(dx, dy, isReleased) && isReleased) swallowClick();
     });
   }
   element.addEventListener(

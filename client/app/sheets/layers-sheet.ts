@@ -1,4 +1,4 @@
-// The phone's layers sheet: it stops at a peek that ends halfway through a row, and at its full height.
+// The phone's layers sheet: it stops at a peek that leaves half the map in view, and at its full height.
 
 import type { ShellContext } from '../shell-context.ts';
 import { followFinger } from './finger-drag.ts';
@@ -30,15 +30,14 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
   function measure(): void {
     sheet.style.height = '';
     const { top: sheetTop } = sheet.getBoundingClientRect();
-    const boxOf = (selector: string) => {
-      const { top = 0, height = 0 } = sheet.querySelector(selector)?.getBoundingClientRect() ?? {};
-      return { top: top - sheetTop + sheet.scrollTop, height };
-    };
-    const row = boxOf('[data-ov="winter"]');
-    const card = boxOf(':scope > :is(.lp-sec, .mset)');
+    // A row that is cut in half tells that there is more.
+    const middles = [...sheet.querySelectorAll('.lp-sec button')].map((row) => {
+      const { top, height } = row.getBoundingClientRect();
+      return height && top - sheetTop + sheet.scrollTop + height / 2;
+    });
     heights = sheetHeights({
-      top: row.height > 0 ? row.top + row.height / 2 : card.top,
-      rowH: row.height > 0 ? 0 : card.height,
+      top: Math.max(0, ...middles.filter((middle) => middle <= innerHeight / 2)),
+      rowH: 0,
       contentH: sheet.scrollHeight,
       vh: innerHeight,
     });
@@ -102,6 +101,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
       sheet.style.transform = '';
       if (isHandle) settle(draggedPx(dy));
       else if (dy > CLOSE_PX) ctx.closeSheets();
+      return isHandle || dy > CLOSE_PX;
     },
     holdsPage: () => isHandle || movedPx > 0,
   });

@@ -17,8 +17,6 @@ const AXIS_PX = 8;
 const TAP_PX = 8;
 const FLICK_PX = 30;
 const FOLLOW_PX = 6;
-/** The click that follows a touch comes within this time. */
-const CLICK_MS = 500;
 
 /** Moved in ways of their own. */
 const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour'];
@@ -29,7 +27,7 @@ export const isControl = ({ target }: Event): boolean =>
   target instanceof Element && target.closest('button, input, a') !== null;
 
 export function createSheetGestures(ctx: ShellContext): void {
-  const { $, mqPhone, runtime } = ctx;
+  const { $, mqPhone } = ctx;
   const mqLandscape = matchMedia(LANDSCAPE_PHONE);
 
   function release(sheet: HTMLElement): void {
@@ -63,7 +61,9 @@ export function createSheetGestures(ctx: ShellContext): void {
       },
       ends(_, dy) {
         release(sheet);
-        if (dy > CLOSE_PX) ctx.closeSheets();
+        const closes = dy > CLOSE_PX;
+        if (closes) ctx.closeSheets();
+        return closes;
       },
       holdsPage: () => pulledPx > 0,
     };
@@ -84,9 +84,10 @@ export function createSheetGestures(ctx: ShellContext): void {
         drawer.style.transform = `translateX(${dragLeft(dx).offset}px)`;
       },
       ends(dx) {
-        if (axis !== 'x') return;
+        if (axis !== 'x') return false;
         release(drawer);
         if (dragLeft(dx).close) ctx.closeSheets();
+        return true;
       },
       holdsPage: () => axis === 'x',
     };
@@ -96,7 +97,6 @@ export function createSheetGestures(ctx: ShellContext): void {
     const sheet = $('sheetSpot');
     const isPeek = () => sheet.classList.contains('peek');
     const toggle = () => ctx.neighbours.spot.setSpotBig(isPeek());
-    let tappedMs = Number.NEGATIVE_INFINITY;
 
     followFinger($('spotGrab'), {
       begins: ({ target }) =>
@@ -109,19 +109,16 @@ export function createSheetGestures(ctx: ShellContext): void {
       ends(_, dy, isReleased) {
         release(sheet);
         if (Math.abs(dy) <= TAP_PX) {
-          if (!isReleased) return;
-          tappedMs = runtime.ticksMs();
-          toggle();
+          if (isReleased) toggle();
         } else if (dy < -FLICK_PX) ctx.neighbours.spot.setSpotBig(true);
-        else if (dy <= FLICK_PX) return;
+        else if (dy <= FLICK_PX) return false;
         else if (isPeek()) ctx.closeSheets();
         else ctx.neighbours.spot.setSpotBig(false);
+        return true;
       },
       holdsPage: () => true,
     });
-    $('spotUp').addEventListener('click', () => {
-      if (runtime.ticksMs() - tappedMs > CLICK_MS) toggle();
-    });
+    $('spotUp').addEventListener('click', toggle);
   }
 
   for (const sheet of document.querySelectorAll<HTMLElement>('.sheet')) {

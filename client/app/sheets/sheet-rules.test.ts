@@ -28,6 +28,7 @@ test.each([
     'on sheet-open lpanel-open menu-open dock-l dock-b',
     'on sheet-open',
   ],
+  ['layers', [sheet('sheetLayers')], 'on sheet-open', 'on clear'],
   ['a report', [sheet('sheetReport')], '', ''],
 ])('what the page does for %s', (_, open, onDesktop, onPhone) => {
   const look = (isPhone: boolean) => {

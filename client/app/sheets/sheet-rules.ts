@@ -30,12 +30,14 @@ export function pageLook(openSheets: readonly SheetFacts[], isPhone: boolean): P
   const open = openSheets.filter(({ id }) => id !== 'sheetReport');
   const modal = open.filter((sheet) => isModalSheet(sheet, isPhone));
   const isOpen = (id: string) => open.some((sheet) => sheet.id === id);
-  const isSeenThrough = ({ id }: SheetFacts) =>
-    id === 'sheetSpot' || (isPhone && id === 'sheetMenu');
+  /** One chooses what the map shows, and looks at it. */
+  const isForMap = ({ id }: SheetFacts) => isPhone && id === 'sheetLayers';
+  const isSeenThrough = (sheet: SheetFacts) =>
+    sheet.id === 'sheetSpot' || (isPhone && sheet.id === 'sheetMenu') || isForMap(sheet);
   return {
     scrim: { on: modal.length > 0, clear: modal.length > 0 && modal.every(isSeenThrough) },
     body: {
-      'sheet-open': modal.length > 0,
+      'sheet-open': modal.some((sheet) => !isForMap(sheet)),
       'lpanel-open': open.some((sheet) => isLeftPanel(sheet, isPhone)),
       'menu-open': !isPhone && open.some(({ mpanel }) => mpanel),
       'dock-l': !isPhone && isOpen('sheetTour'),
