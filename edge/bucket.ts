@@ -3,6 +3,8 @@
 export interface StoredObject {
   /** Changes with each write. */
   readonly httpEtag: string;
+  /** Stored beside the object and never served. */
+  readonly customMetadata?: Readonly<Record<string, string>>;
   text(): Promise<string>;
   readonly body: ReadableStream<Uint8Array>;
 }
@@ -25,7 +27,11 @@ export interface Bucket {
   put(
     key: string,
     value: string,
-    options?: { httpMetadata?: HttpMetadata; onlyIf?: Headers },
+    options?: {
+      httpMetadata?: HttpMetadata;
+      customMetadata?: Readonly<Record<string, string>>;
+      onlyIf?: Headers;
+    },
   ): Promise<unknown>;
   list(options: { prefix?: string; limit?: number; cursor?: string }): Promise<ObjectPage>;
 }

@@ -47,6 +47,7 @@ test.each([
 /** A site of a few files over a bucket in memory, listed two keys a page. */
 function site(files: Record<string, string>) {
   const objects = new Map(Object.entries(files));
+  const hidden = new Map<string, Readonly<Record<string, string>> | undefined>();
   const writes = new Map<string, number>();
   const tagOf = (key: string) => `"${writes.get(key) ?? 0}"`;
   const bucket: Bucket = {
@@ -54,12 +55,14 @@ function site(files: Record<string, string>) {
       const text = objects.get(key);
       if (text === undefined) return null;
       const body = new Response(text).body as ReadableStream<Uint8Array>;
-      return { text: async () => text, body, httpEtag: tagOf(key) };
+      const customMetadata = hidden.get(key);
+      return { text: async () => text, body, httpEtag: tagOf(key), customMetadata };
     },
-    async put(key, value, { onlyIf } = {}) {
+    async put(key, value, { onlyIf, customMetadata } = {}) {
       const wanted = onlyIf?.get('if-match') ?? undefined;
       if (wanted !== (objects.has(key) ? tagOf(key) : undefined)) return null;
       writes.set(key, (writes.get(key) ?? 0) + 1);
+      hidden.set(key, customMetadata);
       return objects.set(key, value);
     },
     async list({ prefix = '', cursor = '0' }) {
@@ -92,7 +95,7 @@ function site(files: Record<string, string>) {
     const answer = await ask('/api/tour', { method: 'POST', body: text });
     return { status: answer.status, ...JSON.parse(answer.text) };
   };
-  return { objects, ask, publish };
+  return { objects, bucket, ask, publish };
 }
 
 test('navigations get the page, files their own answer', async () => {
@@ -148,9 +151,16 @@ test('what is passed over or far too long is not read', async () => {
   const missing = async () => new Response(new ReadableStream({ cancel }), { status: 404 });
   await handle(new Request('https://map.example/_prev/coverage/'), {}, missing);
   expect(cancel).toHaveBeenCalledTimes(3);
-  const headers = { 'content-length': '200000000' };
-  const answer = await site({}).ask('/api/tour', { method: 'POST', body: '{}', headers });
-  expect(answer.status).toBe(413);
+  let pieces = 0;
+  const endless = new ReadableStream({
+    pull(out) {
+      pieces++;
+      out.enqueue(new Uint8Array(1024 * 1024));
+    },
+  });
+  const init = { method: 'POST', body: endless, duplex: 'half' } as RequestInit;
+  expect((await site({}).ask('/api/tour', init)).status).toBe(413);
+  expect(pieces).toBeLessThan(10);
 });
 
 test.each([
@@ -179,12 +189,12 @@ test('a published tour is stored, linked and listed', async () => {
     slug: 'serles-nordgrat',
     path: '/tour/serles-nordgrat',
     url: 'https://map.example/tour/serles-nordgrat',
+    secret: expect.stringMatching(/^[0-9a-f-]{36}$/),
   });
   await publish({ slug: 'Habicht', tour: tour('b', 'x') });
-  await publish(tour('a', 'Serles Nordgrat'));
   const list = JSON.parse((await ask('/api/tours')).text);
-  expect(list.map((entry: { slug: string }) => entry.slug)).toEqual(['serles-nordgrat', 'habicht']);
-  expect(list[0]).toMatchObject({ name: 'Serles Nordgrat', lon: 11.39457, lat: 47.26123 });
+  expect(list.map((entry: { slug: string }) => entry.slug)).toEqual(['habicht', 'serles-nordgrat']);
+  expect(list[1]).toMatchObject({ name: 'Serles Nordgrat', lon: 11.39457, lat: 47.26123 });
   expect(JSON.parse(objects.get('tour/habicht.tour') ?? '')).toEqual(tour('b', 'x'));
   expect((await ask('/api/tour')).status).toBe(404);
   expect((await ask('/api/tour', {}, {} as never)).status).toBe(503);
@@ -214,28 +224,68 @@ test('a rebuilt list has every readable tour, the newest first', async () => {
   expect(objects.get('tour/index.json')).toBe(list);
 });
 
-test('one person’s tour never replaces another’s', async () => {
+test('only who published a tour replaces it', async () => {
   const { objects, publish } = site({});
-  const slugs = [];
-  for (const id of [
-    'First-0001',
-    'SECOND-0002',
-    'second-00-99',
-    'first-0001',
-    undefined,
-    'SECOND-0002',
-  ]) {
-    slugs.push((await publish(tour(id, 'Serles'))).slug);
+  const publishAs = (id: string | undefined, secret?: string) =>
+    publish({ tour: tour(id, 'Serles'), secret });
+  const first = await publishAs('a');
+  expect(first.slug).toBe('serles');
+  expect(await publishAs('a', first.secret)).not.toHaveProperty('secret');
+  const stored = objects.get('tour/serles.tour');
+  // The id stands in the public file, so that it proves nothing.
+  for (const [id, secret] of [['a'], ['b'], [undefined], ['a', 'guessed']] as const) {
+    const other = await publishAs(id, secret);
+    expect(other.slug).toMatch(/^serles-[0-9a-f]{8}$/);
+    expect(other.secret).not.toBe(first.secret);
   }
-  expect(slugs).toEqual([
-    'serles',
-    'serles-second00',
-    'serles-second00-second00',
-    'serles-first000',
-    'serles',
-    'serles',
-  ]);
-  expect([...objects.keys()].filter((key) => key.endsWith('.tour'))).toHaveLength(4);
+  expect(objects.get('tour/serles.tour')).toBe(stored);
+  expect([...objects].join()).not.toContain(first.secret);
+});
+
+test('a tour from before there were secrets is replaced by its own id, and has one from then on', async () => {
+  const { publish } = site({ 'tour/serles.tour': JSON.stringify(tour('a', 'Serles')) });
+  expect((await publish(tour('b', 'Serles'))).slug).toMatch(/^serles-/);
+  expect(await publish(tour('a', 'Serles'))).toMatchObject({
+    slug: 'serles',
+    secret: expect.any(String),
+  });
+  expect((await publish(tour('a', 'Serles'))).slug).toMatch(/^serles-/);
+});
+
+test('a small body makes neither a large file nor a long list', async () => {
+  const { objects, ask, publish } = site({});
+  const deep = JSON.parse(`${'['.repeat(29)}${'1,'.repeat(500_000)}1${']'.repeat(29)}`);
+  const title = `${'🏔'.repeat(400_000)}`;
+  const { slug } = await publish({ slug: 'x', tour: { ...tour('a', title), deep } });
+  expect(objects.get(`tour/${slug}.tour`)?.length).toBeLessThan(4 * 1024 * 1024);
+  const [entry] = JSON.parse((await ask('/api/tours')).text);
+  expect(entry.name).toBe('🏔'.repeat(200));
+});
+
+test('a list that cannot be written at once is written later, and fails no publish', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const hurry = setInterval(() => vi.advanceTimersByTime(1000), 1);
+  try {
+    const { bucket, ask, publish } = site({ 'tour/index.json': '[]' });
+    const { put } = bucket;
+    let refused = 0;
+    bucket.put = async (key, ...rest) => {
+      if (key === 'tour/index.json' && refused-- > 0) throw new Error('too many writes');
+      return put(key, ...rest);
+    };
+    for (const [title, failures, listed] of [
+      ['Serles', 2, ['Serles']],
+      ['Habicht', 9, ['Serles']],
+    ] as const) {
+      refused = failures;
+      expect(await publish(tour('a', title))).toMatchObject({ status: 200, ok: true });
+      const list: { name: string }[] = JSON.parse((await ask('/api/tours')).text);
+      expect(list.map(({ name }) => name)).toEqual(listed);
+    }
+  } finally {
+    clearInterval(hurry);
+    vi.useRealTimers();
+  }
 });
 
 test('tours published at the same moment are all kept and listed', async () => {
@@ -243,7 +293,7 @@ test('tours published at the same moment are all kept and listed', async () => {
   const ids = ['a', 'b', 'c', 'd', 'e'];
   const answers = await Promise.all(ids.map((id) => publish(tour(id, 'Serles'))));
   const slugs = answers.map(({ slug }) => slug).sort();
-  expect(slugs).toEqual(['serles', 'serles-b', 'serles-c', 'serles-d', 'serles-e']);
+  expect(new Set(slugs).size).toBe(ids.length);
   const list: { slug: string }[] = JSON.parse((await ask('/api/tours')).text);
   expect(list.map(({ slug }) => slug).sort()).toEqual(slugs);
 });

@@ -18,8 +18,8 @@ export function sanitizeSlug(raw: unknown, fallbackId: unknown, nowMs = Date.now
 }
 
 /** For a tour whose slug is taken by somebody else's. */
-export const ownSlug = (slug: string, id: unknown) =>
-  `${slug.slice(0, LONGEST - 9)}-${idLetters(id, 8)}`;
+export const freeSlug = (slug: string) =>
+  `${slug.slice(0, LONGEST - 9)}-${crypto.randomUUID().slice(0, 8)}`;
 
 const idLetters = (id: unknown, most: number) =>
   asText(id)

@@ -1,15 +1,25 @@
 // Publishing a tour and listing the published ones. The bucket's objects are the only state.
 import { jsonRes, jsonText, tag } from './answers.ts';
 import type { Bucket, HttpMetadata, StoredObject } from './bucket.ts';
-import { asText, ownSlug, sanitizeSlug } from './slug.ts';
+import { asText, freeSlug, sanitizeSlug } from './slug.ts';
 
 /** Characters of the decoded text, not bytes. */
 const LARGEST_TOUR = 2 * 1024 * 1024;
-/** In UTF-8; a body that says it is longer need not be read. */
+/** In UTF-8; of a longer body no more is read. */
 const MOST_BYTES = 3 * LARGEST_TOUR;
-/** Far more than tours need; indented, a deeply nested text would grow a hundredfold. */
+/** Far more than tours need. */
 const MOST_LEVELS = 32;
+/** Characters; what indentation would make longer is stored without any. */
+const LARGEST_INDENTED = 2 * LARGEST_TOUR;
+/** Everybody who searches loads the list. */
+const LONGEST_TITLE = 200;
+const LONGEST_INSTANT = 40;
 const KEYS_PER_PAGE = 200;
+/** Each may take some ten megabytes while it is read. */
+const READ_AT_ONCE = 4;
+/** The storage refuses to write an object twice within a second. */
+const WRITE_TRIES = 4;
+const WRITE_AGAIN_MS = 1100;
 const INDEX = 'tour/index.json';
 const STORED: HttpMetadata = {
   contentType: 'application/json',
@@ -69,8 +79,7 @@ async function answerApi(request: Request, bucket: Bucket | undefined, url: URL)
 const refuse = (status: number, error: string) => jsonRes({ ok: false, error }, status);
 
 async function publish(request: Request, bucket: Bucket, url: URL): Promise<Response> {
-  const isHuge = Number(request.headers.get('content-length')) > MOST_BYTES;
-  const text = isHuge ? '' : await request.text();
+  const text = await readText(request);
   if (!text || text.length > LARGEST_TOUR) {
     return refuse(413, 'tour payload empty or exceeds 2 MB');
   }
@@ -93,10 +102,31 @@ async function publish(request: Request, bucket: Bucket, url: URL): Promise<Resp
   if (!document.features.some(isLegWithLength)) return refuse(400, 'tour has no legs');
 
   const wished = body?.slug || url.searchParams.get('slug') || header.title;
-  const slug = await storeTour(bucket, sanitizeSlug(wished, header.id), document);
-  await addToIndex(bucket, summarizeTour(slug, document));
+  const { slug, secret } = await storeTour(bucket, {
+    slug: sanitizeSlug(wished, header.id),
+    document,
+    secret: asText(body?.secret),
+  });
+  // The tour is there by now, whatever becomes of the list.
+  await addToIndex(bucket, summarizeTour(slug, document)).catch((error) =>
+    console.error('the list of tours was not written:', error),
+  );
   const path = `/tour/${slug}`;
-  return jsonRes({ ok: true, slug, path, url: url.origin + path });
+  return jsonRes({ ok: true, slug, path, url: url.origin + path, secret });
+}
+
+/** Empty for a body that is longer than any tour. */
+async function readText({ headers, body }: Request): Promise<string> {
+  if (!body || Number(headers.get('content-length')) > MOST_BYTES) return '';
+  const decoder = new TextDecoder();
+  let text = '';
+  let bytes = 0;
+  for await (const piece of body) {
+    bytes += piece.length;
+    if (bytes > MOST_BYTES) return ''; // leaving the loop ends the reading
+    text += decoder.decode(piece, { stream: true });
+  }
+  return text + decoder.decode();
 }
 
 const isDeeper = (value: unknown, levels: number): boolean =>
@@ -113,18 +143,68 @@ function legPoints(feature: unknown): unknown[] | undefined {
 
 const isLegWithLength = (feature: unknown) => (legPoints(feature)?.length ?? 0) >= 2;
 
-/** Slugs come from titles, and two people may title alike: gives the slug that was free. */
-async function storeTour(bucket: Bucket, slug: string, document: Json): Promise<string> {
-  const stored = await bucket.get(tourKey(slug));
-  const id = idOf(document);
-  const storedId = stored && idOf(parseRecord(await stored.text()));
-  const own = ownSlug(slug, id); // no other than `slug` once a long title is cut
-  if (id && storedId && storedId !== id && own !== slug) return storeTour(bucket, own, document);
-  const isStored = await replace(bucket, tourKey(slug), stored, JSON.stringify(document, null, 2));
-  return isStored ? slug : storeTour(bucket, slug, document);
+interface Publish {
+  readonly slug: string;
+  readonly document: Json;
+  /** What the tour's first publish was answered with; empty without one. */
+  readonly secret: string;
 }
 
-const idOf = (document: Json | undefined) => asText(asRecord(document?.velmora)?.id);
+/**
+ * Slugs come from titles, and two people may title alike: a tour that is not the sender's stays, and the
+ * new one gets a slug of its own. Answers the slug, and the secret of a tour that had none.
+ */
+async function storeTour(bucket: Bucket, { slug: wished, document, secret }: Publish) {
+  const text = storedText(document);
+  const newSecret = crypto.randomUUID();
+  const [ownDigest, newDigest] = await Promise.all([sha256(secret), sha256(newSecret)]);
+  for (let slug = wished; ; ) {
+    const stored = await bucket.get(tourKey(slug));
+    const digest = stored?.customMetadata?.[DIGEST];
+    // The new one is there already when a write was done that seemed to have failed.
+    const isOwn = digest
+      ? digest === ownDigest || digest === newDigest
+      : !stored || mayReplace(document, parseRecord(await stored.text()));
+    if (!isOwn) {
+      slug = freeSlug(wished);
+      continue;
+    }
+    const kept = digest ?? newDigest;
+    if (await replace(bucket, tourKey(slug), stored, text, { [DIGEST]: kept })) {
+      return { slug, secret: kept === newDigest ? newSecret : undefined };
+    }
+  }
+}
+
+/** Tours from before there were secrets are told apart by the ids in their documents. */
+function mayReplace(document: Json, stored: Json | undefined): boolean {
+  const [id, storedId] = [document, stored].map((each) => asText(asRecord(each?.velmora)?.id));
+  return !id || !storedId || id === storedId;
+}
+
+/** Outside the public document, which holds all else that a tour has. */
+const DIGEST = 'secret-sha256';
+
+async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+function storedText(document: Json): string {
+  const text = JSON.stringify(document);
+  const isLong = text.length + indentation(document, 0) > LARGEST_INDENTED;
+  return isLong ? text : JSON.stringify(document, null, 2);
+}
+
+/** How many characters two blanks a level and new lines add to a text, or a little less. */
+function indentation(value: unknown, level: number): number {
+  if (typeof value !== 'object' || value === null) return 0;
+  let added = 0;
+  for (const inner of Object.values(value)) {
+    added += 3 + 2 * level + indentation(inner, level + 1);
+  }
+  return added;
+}
 
 function parseRecord(text: string): Json | undefined {
   try {
@@ -135,9 +215,24 @@ function parseRecord(text: string): Json | undefined {
 }
 
 /** False, with nothing written, when somebody else wrote the object since it was read. */
-async function replace(bucket: Bucket, key: string, read: StoredObject | null, text: string) {
+async function replace(
+  bucket: Bucket,
+  key: string,
+  read: StoredObject | null,
+  text: string,
+  customMetadata?: Record<string, string>,
+): Promise<boolean> {
   const onlyIf = new Headers(read ? { 'if-match': read.httpEtag } : { 'if-none-match': '*' });
-  return (await bucket.put(key, text, { httpMetadata: STORED, onlyIf })) !== null;
+  for (let tries = 1; ; tries++) {
+    try {
+      return (
+        (await bucket.put(key, text, { httpMetadata: STORED, customMetadata, onlyIf })) !== null
+      );
+    } catch (error) {
+      if (tries === WRITE_TRIES) throw error;
+      await new Promise((done) => setTimeout(done, WRITE_AGAIN_MS));
+    }
+  }
 }
 
 /** `renew` makes the new list from the stored text, again whenever somebody else was quicker. */
@@ -168,8 +263,11 @@ async function readEntries(bucket: Bucket): Promise<PublishedTourEntry[]> {
   let cursor: string | undefined;
   do {
     const page = await bucket.list({ prefix: 'tour/', limit: KEYS_PER_PAGE, cursor });
-    const found = await Promise.all(page.objects.map(({ key }) => readEntry(bucket, key)));
-    entries.push(...found.filter((entry) => entry !== undefined));
+    for (let at = 0; at < page.objects.length; at += READ_AT_ONCE) {
+      const keys = page.objects.slice(at, at + READ_AT_ONCE);
+      const found = await Promise.all(keys.map(({ key }) => readEntry(bucket, key)));
+      entries.push(...found.filter((entry) => entry !== undefined));
+    }
     cursor = page.truncated ? page.cursor : undefined;
   } while (cursor);
   return entries.sort((a, b) => (a.created < b.created ? 1 : a.created > b.created ? -1 : 0));
@@ -190,12 +288,23 @@ export function summarizeTour(slug: string, document: Json): PublishedTourEntry 
   const [lon, lat] = Array.isArray(start) ? start.map(coordinate) : [];
   return {
     slug,
-    name: asText(header.title).trim() || slug,
+    name: cut(asText(header.title).trim(), LONGEST_TITLE) || slug,
     lon: lon ?? null,
     lat: lat ?? null,
-    created: asText(header.updated) || asText(header.created) || new Date().toISOString(),
+    created: cut(
+      asText(header.updated) || asText(header.created) || new Date().toISOString(),
+      LONGEST_INSTANT,
+    ),
   };
 }
+
+/** Whole characters, also those that take two places in a text. */
+const cut = (text: string, most: number) =>
+  text.length > most
+    ? Array.from(text.slice(0, 2 * most))
+        .slice(0, most)
+        .join('')
+    : text;
 
 function coordinate(value: unknown): number | null {
   const deg = Number(asText(value).trim() || Number.NaN);

@@ -28,8 +28,19 @@ export interface FoundFile {
   readonly etag: string;
 }
 
-/** Beside a file that was published with headers of its own: those headers. */
-export const headersFile = (file: string) => join(dirname(file), `.${basename(file)}.headers`);
+/** What was published together with a file. */
+export interface Published {
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Never served. */
+  readonly metadata?: Readonly<Record<string, string>>;
+}
+
+export const publishedFile = (file: string) => join(dirname(file), `.${basename(file)}.published`);
+
+export async function readPublished(file: string): Promise<Published> {
+  const text = await readFile(publishedFile(file), 'utf8').catch(() => '{}');
+  return JSON.parse(text) as Published;
+}
 
 /** Hidden files, and paths that lead out, name nothing. */
 export const isFileName = (path: string) => !/[\\\0]|(^|\/)\./.test(path);
@@ -81,7 +92,7 @@ export async function readOrigin(
     'cache-control': 'no-cache',
     'accept-ranges': 'bytes',
     etag,
-    ...(await publishedHeaders(found.file)),
+    ...(await readPublished(found.file)).headers,
   });
   if (request.headers.get('if-none-match') === etag) {
     return new Response(null, { status: 304, headers });
@@ -100,11 +111,6 @@ export async function readOrigin(
     ? page.subarray(start, end + 1)
     : (Readable.toWeb(createReadStream(found.file, { start, end })) as ReadableStream);
   return new Response(body, { status, headers });
-}
-
-async function publishedHeaders(file: string): Promise<Record<string, string>> {
-  const text = await readFile(headersFile(file), 'utf8').catch(() => '{}');
-  return JSON.parse(text) as Record<string, string>;
 }
 
 /** Empty, which names no file, for an address that cannot be decoded. */

@@ -5,7 +5,7 @@ import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import type { Bucket } from '../edge/bucket.ts';
-import { type FoundFile, findFile, headersFile, isFileName } from './files.ts';
+import { type FoundFile, findFile, isFileName, publishedFile, readPublished } from './files.ts';
 
 /** The first folder that has an object gives it; the very first folder takes what is put. */
 export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
@@ -17,6 +17,7 @@ export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
       return (
         found && {
           httpEtag: found.etag,
+          customMetadata: (await readPublished(found.file)).metadata,
           text: () => readFile(found.file, 'utf8'),
           get body() {
             return Readable.toWeb(createReadStream(found.file)) as ReadableStream<Uint8Array>;
@@ -24,7 +25,7 @@ export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
         }
       );
     },
-    async put(key, value, { httpMetadata = {}, onlyIf } = {}) {
+    async put(key, value, { httpMetadata = {}, customMetadata: metadata, onlyIf } = {}) {
       if (!isFileName(key)) throw new Error(`no key of this storage: ${key}`);
       const { contentType, contentEncoding, cacheControl } = httpMetadata;
       const headers = {
@@ -36,7 +37,7 @@ export function folderBucket(folders: readonly [string, ...string[]]): Bucket {
       const write = async () => {
         if (onlyIf && !allows(onlyIf, await findFile(folders, key))) return null;
         await mkdir(dirname(file), { recursive: true });
-        await writeWhole(headersFile(file), JSON.stringify(headers));
+        await writeWhole(publishedFile(file), JSON.stringify({ headers, metadata }));
         await writeWhole(file, value);
         return { key };
       };
