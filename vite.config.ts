@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build, defineConfig, type Plugin, type Rollup } from 'vite';
+import { withServices } from './local/services-record.ts';
 
 /** Newest features that the code may use as they are. */
 const TARGET = 'es2024';
@@ -14,6 +15,9 @@ const TARGET = 'es2024';
  * threads of their own, and not one by one while the page starts.
  */
 const COMPILED_AT_ONCE = ['index', 'three'];
+
+/** A file that names a deployment's outside services; the local site puts its own into the page. */
+const { SERVICES } = process.env;
 
 /** The page's code and its workers', with the files that both read. */
 const FILE_NAMES = {
@@ -94,7 +98,10 @@ function standAlonePage(): Plugin {
           );
         // The code's file names carry its hashes, so that the page's own text tells builds apart.
         buildId = createHash('sha256').update(page).digest('hex').slice(0, 12);
-        return page.replace('<meta name="build" content="dev">', (meta) =>
+        const served = SERVICES
+          ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8')))
+          : page;
+        return served.replace('<meta name="build" content="dev">', (meta) =>
           meta.replace('dev', buildId),
         );
       },

@@ -23,7 +23,8 @@ function sourceState() {
       if (entry.isFile()) see(join(entry.parentPath, entry.name));
     }
   }
-  for (const file of ['package-lock.json', PAGE, FOR_NODE]) see(file);
+  const settings = process.env.SERVICES ? [process.env.SERVICES] : [];
+  for (const file of ['package-lock.json', PAGE, FOR_NODE, ...settings]) see(file);
   return digest.digest('hex');
 }
 
