@@ -5,6 +5,8 @@ import { createSearchBox, type SearchBox } from '../../client/places/search/sear
 const told: string[] = [];
 let box: SearchBox;
 let preview = '';
+let isComplete = true;
+let endReading = () => {};
 
 const place = (name: string, kind = 'peak'): PlaceRow => {
   return { name, kind, lat: 47, lon: 11, terms: name.toLowerCase() };
@@ -23,13 +25,17 @@ export function build(): void {
       input: find<HTMLInputElement>('input'),
       list: find('[role=listbox]'),
       closeBtn: find('#close'),
+      openBtn: document.getElementById('opener')!,
     },
     {
       onPick: ({ name }) => told.push(`picked ${name}`),
       onOpen: () => told.push('opened'),
       onClose: () => told.push('closed'),
-      onNeedAll: async () => {},
-      isComplete: () => true,
+      onNeedAll: () =>
+        new Promise<void>((done) => {
+          endReading = done;
+        }),
+      isComplete: () => isComplete,
       regionNames: { alps: 'Alps', pyrenees: 'Pyrenees' },
       onTourFinder: (text) => told.push(`finder for "${text}"`),
       tourPreview: () => preview,
@@ -41,6 +47,16 @@ export function build(): void {
 
 export function addPlaces(): void {
   box.setRegionIndex('alps', [place('Hochalm'), place('Hochalm <b>Nord</b>')]);
+}
+
+/** Of all places, or of some that could not be read. */
+export function endsReading(isWhole = true): void {
+  isComplete = isWhole;
+  endReading();
+}
+
+export function addNamesake(): void {
+  box.setRegionIndex('alps', [{ ...place('Navis', 'village'), terms: 'navis|navijs' }]);
 }
 
 export function addSkiAreas(): void {

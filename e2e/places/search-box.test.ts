@@ -1,15 +1,15 @@
 import { expect, test } from '../harness.ts';
 
 test('the search lists what comes, when it comes, and keeps the marked row', async ({ lab }) => {
-  const { addPlaces, addSkiAreas, addTours, build, heard, learnDays, lines } = lab.load<
-    typeof import('./search-box.page.ts')
-  >('e2e/places/search-box.page.ts');
+  const { addPlaces, addSkiAreas, addTours, build, endsReading, heard, learnDays, lines } =
+    lab.load<typeof import('./search-box.page.ts')>('e2e/places/search-box.page.ts');
   const { keyboard } = lab.page;
   await build();
   await lab.page.click('#opener');
   expect(await lines()).toEqual(['Loading places…']);
   await keyboard.type('hoch');
   await addPlaces();
+  await endsReading();
   await keyboard.press('ArrowUp');
   const nord = '> Hochalm <b>Nord</b>, Peak';
   expect(await lines()).toEqual(['Hochalm, Peak', nord]);
@@ -42,4 +42,30 @@ test('the search lists what comes, when it comes, and keeps the marked row', asy
   await keyboard.press('Enter');
   await lab.page.click('.sr-adv');
   expect(await heard()).toEqual(['opened', 'closed', 'opened', 'closed', 'finder for ""']);
+});
+
+test('while places are missing, a name that resembles the text is no answer', async ({ lab }) => {
+  const { addNamesake, build, endsReading, heard, lines } = lab.load<
+    typeof import('./search-box.page.ts')
+  >('e2e/places/search-box.page.ts');
+  const { keyboard } = lab.page;
+  await build();
+  await addNamesake();
+  await lab.page.click('#opener');
+  await keyboard.type('davos');
+  expect(await lines()).toEqual(['Loading places…']);
+  await endsReading(false);
+  expect(await lines()).toEqual([
+    'Some places could not be loaded. Check your connection.',
+    'Navis, Village',
+  ]);
+  await keyboard.press('Enter');
+  expect(await heard()).toEqual(['opened']);
+  await keyboard.press('ArrowUp');
+  await keyboard.press('Enter');
+  expect(await heard()).toEqual(['closed', 'picked Navis']);
+
+  await lab.page.click('#opener');
+  await keyboard.type('navij');
+  expect(await lines()).toEqual(['> Navis, Navijs · Village']);
 });

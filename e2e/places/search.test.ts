@@ -35,6 +35,9 @@ test('places are found by a few letters, and the history walks them', async ({ s
   await field.press('Enter');
   await expect.poll(() => opened(page)).toBe(second);
   expect(await page.locator('#search').isVisible()).toBe(false);
+  // The card has the focus, and gives it back.
+  const focused = () => page.evaluate(() => document.activeElement?.closest('[id]')?.id);
+  await expect.poll(focused).toBe('placeClose');
 
   const before = await page.evaluate(() => history.length);
   await pick(page, 'habicht');

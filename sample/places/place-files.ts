@@ -6,6 +6,7 @@ import type { PlaceTable } from '../../client/places/files/place-table.ts';
 import { exists, writeJson } from '../files.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { farTier, gazetteer, type SamplePlace } from './gazetteer.ts';
+import { OTHER_NAMES } from './other-names.ts';
 import { SKI_AREAS } from './ski-areas.ts';
 
 /** Written last. */
@@ -37,7 +38,8 @@ const table = <Row>(columns: Columns<Row>, rows: readonly Row[]): PlaceTable => 
   items: rows.map((row) => Object.values(columns).map((read) => read(row) ?? 0)),
 });
 
-const terms = ({ name }: { name: string }) => normalizeSearchText(name);
+const terms = ({ name }: { name: string }) =>
+  [name, ...(OTHER_NAMES.get(name) ?? [])].map(normalizeSearchText).join('|');
 
 const FACTS: Columns<SamplePlace> = {
   name: (place) => place.name,

@@ -2,8 +2,9 @@ import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { mapPlaceRows, mapTileRows } from '../../client/places/files/place-table.ts';
+import { mapPlaceRows, mapSearchRows, mapTileRows } from '../../client/places/files/place-table.ts';
 import type { World } from '../stage.ts';
+import { OTHER_NAMES } from './other-names.ts';
 import { placeFiles } from './place-files.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'places-'));
@@ -27,6 +28,9 @@ test('each place of a range is in its own list or in one square, never in both',
   const rest = Object.keys(tiles).flatMap((key) => mapTileRows(read(`regions/alps/${key}.json`)));
   const names = [...core, ...rest].map(({ kind, name }) => `${kind} ${name}`);
   expect(names.filter((name, at) => names.indexOf(name) !== at)).toEqual([]);
+  const pyrenees = mapSearchRows(read('regions/pyrenees/search.json'), 'pyrenees');
+  const all = new Set([...core, ...rest, ...pyrenees].map(({ name }) => name));
+  expect([...OTHER_NAMES.keys()].filter((name) => !all.has(name))).toEqual([]);
   expect(core.map(({ name }) => name)).toEqual(expect.arrayContaining(['Wildspitze', 'Ötztal']));
   expect(rest.map(({ name }) => name)).toEqual(expect.arrayContaining(['Meran', 'Mont Blanc']));
 });

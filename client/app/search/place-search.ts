@@ -46,6 +46,7 @@ export function createPlaceSearch(
       input: $('searchInput'),
       list: $('searchResults'),
       closeBtn: $('searchClose'),
+      openBtn: $('searchBtn'),
       tourBtn: $('searchTours'),
     },
     {

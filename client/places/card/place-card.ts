@@ -79,20 +79,20 @@ const verdict = ({ access, text, note }: PassVerdict): HTMLElement =>
 
 /** A card that has gone by the time of the answer takes its box along. */
 function encyclopediaBox(wd: string): HTMLElement {
-  const box = h('div', 'ovc-wiki', h('p', 'ovc-n', t('Loading Wikipedia…')));
-  box.ariaBusy = 'true';
-  const fill = async () => {
-    const { wikiBlock } = await loadModule(() => import('./wiki-block.ts'));
-    box.replaceChildren(await wikiBlock(wd));
-  };
-  fill()
-    .catch((error: unknown) => {
+  const box = h('div', 'ovc-wiki');
+  async function fill(): Promise<void> {
+    box.ariaBusy = 'true';
+    box.replaceChildren(h('p', 'ovc-n', t('Loading Wikipedia…')));
+    try {
+      const { wikiBlock } = await loadModule(() => import('./wiki-block.ts'));
+      box.replaceChildren(await wikiBlock(wd, fill));
+    } catch (error) {
       console.warn('wikipedia unavailable', error);
       const words = 'The Wikipedia summary could not be loaded right now.';
       box.replaceChildren(h('p', 'ovc-n', words));
-    })
-    .finally(() => {
-      box.ariaBusy = null;
-    });
+    }
+    box.ariaBusy = null;
+  }
+  void fill();
   return box;
 }

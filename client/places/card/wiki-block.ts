@@ -1,14 +1,29 @@
 // The encyclopedia's part of a place's card, read when a card first wants it.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import { loadWiki } from './wiki-load.ts';
 import { wikiHTML } from './wiki-text.ts';
 
-export async function wikiBlock(wd: string): Promise<DocumentFragment> {
+/** `again` asks once more for what could not be read. */
+export async function wikiBlock(wd: string, again: () => void): Promise<DocumentFragment> {
   const info = await loadWiki(wd);
   const template = document.createElement('template');
   // The only values in it that come from outside have been escaped.
   template.innerHTML = wikiHTML(info, wd, readServices().encyclopedia?.items ?? '');
   const picture = template.content.querySelector('img');
-  picture?.addEventListener('error', () => picture.parentElement?.remove());
+  const credit = template.content.querySelector('.ovc-credit');
+  picture?.addEventListener('error', () => {
+    picture.parentElement?.remove();
+    credit?.remove();
+  });
+  if (!info) template.content.append(againButton(again));
   return template.content;
+}
+
+function againButton(again: () => void): HTMLButtonElement {
+  const button = h('button', 'btn', t('Try again'));
+  button.type = 'button';
+  button.addEventListener('click', again);
+  return button;
 }

@@ -75,7 +75,7 @@ export function wikiHTML(info: WikiInfo, wd: string | undefined, items: string):
     extract && `<p class="ovc-wx" lang="${esc(lang)}">${esc(extract)}</p>`,
     link(page, `Wikipedia (${lang.toUpperCase()})`, 'ovc-btn btn'),
     `<p class="ovc-src">Text: ${link(page, 'Wikipedia')}, CC BY-SA.`,
-    thumb && ` Image: Wikipedia / Wikimedia Commons${licence}.`,
+    thumb && `<span class="ovc-credit"> Image: Wikipedia / Wikimedia Commons${licence}.</span>`,
     '</p>',
   ].join('');
 }

@@ -130,7 +130,7 @@ test('what the encyclopedia says becomes text, never markup', () => {
     file: '',
   };
   const markup = wikiHTML(article, 'Q1', sites.items);
-  expect(markup.match(/<[a-z]+/g)).toEqual(['<div', '<img', '<p', '<a', '<p', '<a']);
+  expect(markup.match(/<[a-z]+/g)).toEqual(['<div', '<img', '<p', '<a', '<p', '<a', '<span']);
   expect(markup).not.toContain("'");
   expect(markup).toContain('Image: Wikipedia / Wikimedia Commons.');
   expect(wikiHTML(null, 'Q1', sites.items)).toContain('href="https://items.test/wiki/Q1"');

@@ -5,6 +5,7 @@ import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { firstOf } from '../search/order.ts';
 import { rankScored } from '../search/rank.ts';
 import { rowsByName } from '../search/rows-by-name.ts';
+import { MATCH } from '../search/text-score.ts';
 
 const KIND_WORDS: ReadonlySet<string> = new Set(
   'peak ski town village hut glacier valley pass lake place'.split(' '),
@@ -15,7 +16,6 @@ const FINE_HASH_LEN = 6;
 const SHORTEST = 2;
 const SUGGESTIONS = 3;
 /** From here on a match has typing errors. */
-const TYPO_SCORE = 50;
 
 /** As far as two sources put one place apart. */
 const SAME_PLACE_KM = 3;
@@ -72,7 +72,7 @@ export function resolvePlace(
     if (first) return { place: first.item, suggestions: [] };
   }
   const [best] = rankScored(rows, q, 1);
-  if (best && (isComplete || best.s < TYPO_SCORE)) return { place: best.item, suggestions: [] };
+  if (best && (isComplete || best.s < MATCH.typos)) return { place: best.item, suggestions: [] };
   const near = suggest > 0 && !best ? rankScored(rows, q, suggest, 1) : [];
   return { place: null, suggestions: near.map(({ item }) => item) };
 }

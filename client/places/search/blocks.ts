@@ -25,9 +25,9 @@ export function rankBlocks(
   places: readonly (SearchPlaceRow & { readonly id?: string })[],
   tours: readonly SearchTourRow[],
   query: string,
-  { limit = PLACES_MAX, tourMax = GRAPH_TOUR_MAX } = {},
+  { limit = PLACES_MAX, tourMax = GRAPH_TOUR_MAX, slack = 0 } = {},
 ) {
-  const found = rankScored(places, query, limit, 0, true);
+  const found = rankScored(places, query, limit, slack, true);
   const top = found[0]?.item;
   const id = top?.gid ?? top?.id;
   const listed = new Set(id ? toursAt(tours, id) : []);

@@ -3,7 +3,7 @@ import type { SearchRow } from './row-texts.ts';
 
 export interface ScoredRow<Row extends SearchRow = SearchRow> {
   readonly item: Row;
-  /** How well the text matches, lower is better; from 50 on only with typing errors. */
+  /** How well the text matches, by `MATCH`: lower is better. */
   readonly s: number;
   /** The ski area that the text names. */
   readonly lead: boolean;

@@ -4,15 +4,15 @@ import type { RegionId } from '../../geo/regions.ts';
 import { isNamedAfter } from './named-after.ts';
 import { firstOf, type ScoredRow } from './order.ts';
 import { type SearchRow, textsOf } from './row-texts.ts';
-import { plainScore } from './text-score.ts';
+import { MATCH, plainScore } from './text-score.ts';
 import { scoreTypos, typosAllowed } from './typo-score.ts';
 import { searchVariants } from './variants.ts';
 
 const LIMIT = 12;
 const SHORTEST = 2;
 const SHORTEST_WITH_TYPOS = 3;
-/** Of a ski area that only its name's adjective ties to the text. */
-const ADJECTIVE_SCORE = 20;
+/** For `slack`: a text has to match as it stands. */
+export const NO_TYPOS = Number.NEGATIVE_INFINITY;
 
 /** Each row once, with its lowest score, in the order in which they were first found. */
 class Found<Row extends SearchRow> {
@@ -46,7 +46,7 @@ function findPlain<Row extends SearchRow>(
     const area = row.kind === 'ski' && rowTerms ? skiAreas.get(i) : undefined;
     const lead = area !== undefined && (exact ? area === text : isNamedAfter(area, text));
     if (rowTerms.includes(text)) found.add(row, plainScore(text, rowTerms), lead);
-    else if (lead) found.add(row, ADJECTIVE_SCORE, true);
+    else if (lead) found.add(row, MATCH.word, true); // only the adjective of its name is the text
   }
 }
 
@@ -79,7 +79,7 @@ export function rankScored<Row extends SearchRow>(
   const variants = searchVariants(text);
   const found = new Found<Row>();
   for (const variant of variants) findPlain(rows, variant, exact, found);
-  if (found.isEmpty) {
+  if (found.isEmpty && slack !== NO_TYPOS) {
     for (const variant of variants) {
       if (variant.length >= SHORTEST_WITH_TYPOS) findWithTypos(rows, variant, slack, found);
     }

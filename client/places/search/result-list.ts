@@ -8,6 +8,8 @@ export interface RowParts {
   /** Unique in the page. */
   readonly id: string;
   readonly index: number;
+  /** What found the row; empty when it is listed unasked. */
+  readonly query: string;
   /** The row's range when it is not the shown one. */
   readonly elsewhere: string;
   /** A tour's days, or one line on the day; null for neither. */
@@ -21,7 +23,7 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
     `sr k-${row.kind.replace(/[^\w-]/g, '')}${isPublished ? ' k-pub' : ''}`,
     h('i'),
     h('span', 'n', row.name),
-    h('span', 'm', resultLine(row, parts.elsewhere, t)),
+    h('span', 'm', resultLine(row, parts.query, parts.elsewhere, t)),
     typeof parts.day === 'string' ? h('span', 'm td', parts.day) : parts.day,
   );
   button.type = 'button';

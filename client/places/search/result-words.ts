@@ -1,5 +1,7 @@
 // What a search result says of itself under its name. Pure.
+import { normalizeSearchText } from '../../core/address/place-slug.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
+import { searchVariants } from './variants.ts';
 
 /** Message keys. */
 const KIND_LABEL: Readonly<Record<string, string>> = {
@@ -31,15 +33,24 @@ function tourKind({ published, own, traverse }: SearchTourRow): string {
 const ends = ({ from, to }: SearchTourRow) =>
   from && to && from !== to ? `${from} → ${to}` : from || to;
 
+/** The name in another language by which a text found the row; empty when its own name answers. */
+export function otherName({ name, terms = '' }: SearchResult, query: string): string {
+  const texts = searchVariants(normalizeSearchText(query));
+  const answers = (term: string) => texts.some((text) => normalizeSearchText(term).includes(text));
+  const found = answers(name) ? '' : (terms.split('|').find(answers) ?? '');
+  return found.charAt(0).toUpperCase() + found.slice(1); // files may hold them in small letters
+}
+
 /** `elsewhere` names the row's range when another one is on the map. */
 export function resultLine(
   row: SearchResult,
+  query: string,
   elsewhere: string,
   translate: (key: string) => string,
 ): string {
   const parts = isTour(row)
     ? [translate(tourKind(row)), ends(row)]
-    : [translate(KIND_LABEL[row.kind] ?? row.kind)];
+    : [otherName(row, query), translate(KIND_LABEL[row.kind] ?? row.kind)];
   const height = 'ele' in row && row.ele ? `${row.ele} m` : '';
   return [...parts, height, elsewhere].filter(Boolean).join(' · ');
 }

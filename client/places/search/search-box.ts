@@ -6,15 +6,17 @@ import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { rankBlocks } from './blocks.ts';
-import { rankScored } from './rank.ts';
+import { NO_TYPOS, rankScored } from './rank.ts';
 import { finderEntry, message, paintDays, resultRow, separator } from './result-list.ts';
 import { rowKey } from './result-words.ts';
 import { prepareTexts } from './row-texts.ts';
 import { createSearchRows, type SearchRows } from './rows.ts';
+import { MATCH } from './text-score.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
 const SHORTEST = 2;
 const PUBLISHED_MAX = 12;
+const PLACES_MISSING = 'Some places could not be loaded. Check your connection.';
 /** No name is longer; a whole pasted page would hold up the keys. */
 const LONGEST = 120;
 
@@ -23,6 +25,8 @@ export interface SearchElements {
   readonly input: HTMLInputElement;
   readonly list: HTMLElement;
   readonly closeBtn: HTMLElement;
+  /** Has the focus after a search that was opened and left by the keyboard. */
+  readonly openBtn: HTMLElement;
   /** Without it the list has an entry for the tour finder. */
   readonly tourBtn?: HTMLElement | null;
 }
@@ -59,7 +63,7 @@ let boxes = 0;
 
 /** The hooks for tours may be put into `hooks` at any time. */
 export function createSearchBox(elements: SearchElements, hooks: SearchHooks): SearchBox {
-  const { root, input, list, closeBtn, tourBtn } = elements;
+  const { root, input, list, closeBtn, openBtn, tourBtn } = elements;
   const uid = ++boxes;
   const rows = createSearchRows();
   let published: readonly SearchTourRow[] = [];
@@ -70,7 +74,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   let isOpen = false;
   let isReading = false;
   let toursAsked = false;
-  let opener: Element | null = null;
+  let opener: HTMLElement | null = null;
 
   const rowId = (index: number) => `sr${uid}-o${index}`;
   const regionLabel = (id?: RegionId | null) => (id && hooks.regionNames[id]) || '';
@@ -104,7 +108,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       input.focus();
       return;
     }
-    opener = document.activeElement;
+    opener = document.activeElement as HTMLElement | null;
     isOpen = true;
     root.hidden = false;
     input.ariaExpanded = 'true';
@@ -124,6 +128,13 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     input.ariaExpanded = 'false';
     input.removeAttribute('aria-activedescendant');
     hooks.onClose({ fromHistory });
+  }
+
+  /** What opens next finds the focus outside the hidden field, and gives it back there. */
+  function closeByKeys(): void {
+    const back = opener && opener !== document.body ? opener : openBtn;
+    close();
+    back.focus({ preventScroll: true });
   }
 
   function pick(index: number): void {
@@ -163,11 +174,12 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     return row.own || row.published || !hooks.tourPreview ? null : hooks.tourPreview(row);
   }
 
-  function rowElement(row: SearchResult, index: number): HTMLElement {
+  function rowElement(row: SearchResult, index: number, query: string): HTMLElement {
     const isElsewhere = row.region !== rows.region;
     return resultRow(row, {
       id: rowId(index),
       index,
+      query,
       elsewhere: isElsewhere ? regionLabel(row.region) : '',
       day: isTour(row) ? dayOf(row) : null,
     });
@@ -181,7 +193,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (!tourBtn && hooks.onTourFinder) nodes.push(finderEntry());
     if (published.length) nodes.push(separator(t('Published tours')));
     const tours = published.map((row, index) =>
-      resultRow(row, { id: rowId(index), index, elsewhere: '', day: null }),
+      resultRow(row, { id: rowId(index), index, query: '', elsewhere: '', day: null }),
     );
     show(published, published.length ? 0 : -1, ...nodes, ...tours);
   }
@@ -194,18 +206,18 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   function withoutResults(): string {
     if (isReading) return t('Loading places…');
-    return t(
-      hooks.isComplete()
-        ? 'No place or tour matches that'
-        : 'Some places could not be loaded. Check your connection.',
-    );
+    return t(hooks.isComplete() ? 'No place or tour matches that' : PLACES_MISSING);
   }
 
   /** `keep` is the row that stays marked, if it is still there. */
   function renderBlocks(query: string, keep: string | null): void {
     const own = ownTours();
     const matching = rankScored(published, query, PUBLISHED_MAX).map(({ item }) => item);
-    const found = rankBlocks(rows.items, own.length ? [...own, ...rows.tours] : rows.tours, query);
+    // What resembles the text may be another place than the one that is still to come.
+    const found = rankBlocks(rows.items, own.length ? [...own, ...rows.tours] : rows.tours, query, {
+      slack: isReading ? NO_TYPOS : 0,
+    });
+    const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !hooks.isComplete();
     const places = found.places.map(({ item }) => item);
     const tours = [...new Set([...matching, ...found.tours.map(({ item }) => item)])];
     const all = [...places, ...tours];
@@ -213,12 +225,14 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       show([], -1, message(withoutResults()));
       return;
     }
-    const nodes: Node[] = all.map(rowElement);
+    const nodes: Node[] = all.map((row, index) => rowElement(row, index, query));
     if (tours.length) {
       nodes.splice(places.length, 0, separator(t('Tours from and to these places')));
     }
+    if (isGuess) nodes.unshift(message(t(PLACES_MISSING)));
     const kept = keep === null ? -1 : all.findIndex((row) => rowKey(row) === keep);
-    show(all, Math.max(0, kept), ...nodes);
+    // Enter opens a guess only when the reader has marked it.
+    show(all, isGuess ? kept : Math.max(0, kept), ...nodes);
   }
 
   function render(): void {
@@ -243,17 +257,19 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (event.isComposing) return;
     if (event.key === 'Escape') {
       event.preventDefault();
-      close();
-      if (opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      closeByKeys();
       return;
     }
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (results.length === 0 || (!step && event.key !== 'Enter')) return;
     event.preventDefault();
     if (step) {
-      active = (active + step + results.length) % results.length;
+      active = (Math.max(active, step < 0 ? 0 : -1) + step + results.length) % results.length;
       paintActive(true);
-    } else pick(active);
+    } else if (results[active]) {
+      closeByKeys();
+      pick(active);
+    }
   }
 
   input.maxLength = LONGEST;

@@ -1,5 +1,18 @@
-// How well a row's search terms match a text: lower is better, and below 50 the text stands in them.
+// How well a row's search terms match a text: lower is better.
 // All texts are folded; a row's terms are one text, joined by "|".
+
+/**
+ * Where the kinds of matches begin, the closest first. Within one, a shorter term and an earlier place in it
+ * count for more.
+ */
+export const MATCH = {
+  whole: 0,
+  beginning: 10,
+  word: 20,
+  wordBeginning: 24,
+  inside: 32,
+  typos: 50,
+};
 
 /** Of a text that stands in `terms`; Infinity when it does not. */
 export function plainScore(text: string, terms: string): number {
@@ -30,7 +43,9 @@ function termScore(
   isWord: boolean,
 ): number {
   const beyond = end - start - text.length;
-  if (first === start) return beyond === 0 ? 0 : Math.min(19, 10 + beyond);
+  if (first === start) {
+    return beyond === 0 ? MATCH.whole : Math.min(MATCH.word - 1, MATCH.beginning + beyond);
+  }
   let beginsWord = Number.POSITIVE_INFINITY;
   if (isWord) {
     let word = 0;
@@ -39,9 +54,11 @@ function termScore(
       word++;
       if (!terms.startsWith(text, i + 1)) continue;
       const after = i + 1 + text.length;
-      if (after === end || terms[after] === ' ') return 20 + word;
-      beginsWord = Math.min(beginsWord, 24 + word);
+      if (after === end || terms[after] === ' ') return MATCH.word + word;
+      beginsWord = Math.min(beginsWord, MATCH.wordBeginning + word);
     }
   }
-  return beginsWord < Number.POSITIVE_INFINITY ? beginsWord : 32 + Math.min(12, first - start);
+  return beginsWord < Number.POSITIVE_INFINITY
+    ? beginsWord
+    : MATCH.inside + Math.min(12, first - start);
 }

@@ -1,7 +1,8 @@
-// How well a text with typing errors matches the rows' terms: 50 and 8 more for each error. It is compared
+// How well a text with typing errors matches the rows' terms: worse with each error. It is compared
 // with every term and every word of one, a hundred thousand of them; what each is made of is noted once, so
 // that few need a closer look.
 import { comparisonWith } from './edit-distance.ts';
+import { MATCH } from './text-score.ts';
 
 const BLANK = 32;
 const BAR = 124;
@@ -103,6 +104,6 @@ export function scoreTypos(
     const compared = isLong ? text.length : length;
     const row = candidates[i]!;
     const errors = errorsTo(terms[row]!, allowed, compared, candidates[i + 1]!);
-    if (errors <= allowed) tell(row, 50 + 8 * errors + Math.abs(compared - text.length));
+    if (errors <= allowed) tell(row, MATCH.typos + 8 * errors + Math.abs(compared - text.length));
   }
 }
