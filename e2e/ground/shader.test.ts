@@ -49,6 +49,8 @@ const TONES: [string, Values, Rgb][] = [
   ['low sun', { csGold: 1 }, [1.16, 0.88, 0.66]],
 ];
 
+const NO_FORECAST = over([0.07, 0.08, 0.11, 0.42]);
+
 test('ground shows in the colours of the legends', async ({ lab }) => {
   const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
   const steep = (deg: number) => Math.tan((deg * Math.PI) / 180);
@@ -56,8 +58,8 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
   const cases: [string, Parameters<typeof colourOf>[0], number[]][] = [
     ['no layer', { layer: LAYER_NONE }, over([0, 0, 0, 0])],
     ['1 m of snow', { layer: LAYER_SNOW, depthM: 1 }, over(CMAPS.snow(0.5))],
-    ['no data', { layer: LAYER_SNOW, depthM: -1 }, over([0, 0, 0, 0])],
-    ['no field', { layer: LAYER_SNOW }, over([0.07, 0.08, 0.11, 0.42])],
+    ['no data', { layer: LAYER_SNOW, depthM: -1 }, NO_FORECAST],
+    ['no field', { layer: LAYER_SNOW }, NO_FORECAST],
     [
       '50 cm more',
       { layer: LAYER_POWDER, depthM: 1, depthBM: 0.5 },

@@ -122,7 +122,8 @@ struct Layers {
   float snowA; // snow colour
   float dataK; // the arriving layer's colour, all told
 };
-vec3 layersOver(vec3 c, vec2 uv, out Layers k) {
+vec3 layersOver(Ground g, vec2 uv, out Layers k) {
+  vec3 c = g.base;
   vec2 fuv = frect.xy + uv * frect.zw;
   float arriving = 1.0 - prevMix;
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
@@ -151,7 +152,10 @@ vec3 layersOver(vec3 c, vec2 uv, out Layers k) {
     }
   }
   c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
-  // Ground without a forecast must not pass for bare ground.
-  if (dimW > 0.0 && hasA < 0.5) c = mix(c, vec3(0.07, 0.08, 0.11), 0.42 * dimW * (1.0 - ovOn * ovTile));
+  // Ground without a forecast must not pass for bare ground; lakes have none either.
+  if (dimW > 0.0) {
+    float missing = hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0;
+    c = mix(c, vec3(0.07, 0.08, 0.11), 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovOn * ovTile));
+  }
   return c;
 }`;

@@ -26,7 +26,9 @@ vec4 pictureAt(vec2 uv) {
 float winterCover(vec2 wpos) {
   vec2 uv = (wpos - covRect.xy) / covRect.zw;
   if (covOn < 0.5 || any(lessThan(uv, vec2(0.0))) || any(greaterThan(uv, vec2(1.0)))) return 0.0;
-  return smoothstep(0.12, 0.88, textureLod(winterCov, uv, 0.0).r);
+  // The raster counts up to its border, where it would end in a straight line.
+  vec2 rim = 2.0 * min(uv, 1.0 - uv) * vec2(textureSize(winterCov, 0));
+  return smoothstep(0.12, 0.88, textureLod(winterCov, uv, 0.0).r * min(1.0, min(rim.x, rim.y)));
 }
 Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   Ground g;
@@ -60,16 +62,18 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   g.base = mix(mix(tint, o.rgb, g.imgK), topo, topoMix);
   return g;
 }
-/** Strength of the relief, which steps back under opaque covers and in pictures shown alone. */
-float reliefStrength(Ground g, float terrA, float covA, float neon) {
+/** Strength of the relief, which steps back under colours that are read by the legend and in pictures shown alone. */
+float reliefStrength(Ground g, float covA, float neon) {
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - covA));
-  return shadeMix * (1.0 - 0.95 * neon) * (1.0 - 0.55 * terrA) * mix(1.0, mix(1.0, 0.4, g.imgK), photoK);
+  return shadeMix * (1.0 - 0.95 * neon) * (1.0 - 0.55 * covA) * mix(1.0, mix(1.0, 0.4, g.imgK), photoK);
 }
 float reliefAt(Ground g, float shadeK, float snowA, float covA) {
   float slopeLight = g.shade / max(0.9 * sunDir.y + 0.12, 0.05);
   float winterShade = mix(1.0, slopeLight, 0.78);
   float regionalShade = mix(1.0, slopeLight, mix(0.52, 0.18, clamp(1.5 * snowA, 0.0, 1.0)));
-  float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt), regionalShade, g.regional), shadeK);
+  // Level ground keeps a snow colour as the legend has it.
+  float soft = max(g.wt, min(1.0, snowA));
+  float k = mix(1.0, mix(mix(g.shade, winterShade, soft), regionalShade, g.regional), shadeK);
   // A picture's own deep shadow is not darkened again.
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - covA));
   return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;

@@ -67,9 +67,9 @@ void main() {
 #endif
   Ground g = groundAt(vUv, n, nodeWater);
   Layers k;
-  vec3 c = layersOver(g.base, vUv, k);
+  vec3 c = layersOver(g, vUv, k);
   float covA = clamp(k.terrA + k.snowA, 0.0, 1.0);
-  float shadeK = reliefStrength(g, k.terrA, covA, k.neon);
+  float shadeK = reliefStrength(g, covA, k.neon);
   c *= reliefAt(g, shadeK, k.snowA, covA);
   float dist = distance(cameraPosition, vCurved);
   c = litBy(c, g, k, n, dist, shadeK, covA);
