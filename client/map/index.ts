@@ -18,6 +18,7 @@ import { createOverviewCamera } from './far/overview-camera.ts';
 import { createOverviewDetail } from './far/overview-detail.ts';
 import { createReliefFade } from './far/relief-fade.ts';
 import { installGestures } from './gestures/gestures.ts';
+import { createHand } from './gestures/hand.ts';
 import { createCameraPasses } from './loop/camera-passes.ts';
 import { watchContext } from './loop/context-loss.ts';
 import { watchWindow } from './loop/drawing-buffer.ts';
@@ -98,7 +99,8 @@ export function createMap(env: MapEnv): MapHandle {
 
   const { start, ...loop } = createLoop(ctx);
   add(loop);
-  add(createPanOrbit(ctx));
+  const hand = createHand(ctx);
+  add(createPanOrbit(ctx, hand));
   add(createFlights(ctx));
   add(createFloor(ctx));
   add(createLookPoint(ctx));
@@ -112,7 +114,7 @@ export function createMap(env: MapEnv): MapHandle {
   add(createOverviewDetail(ctx));
   add({ mapGlass: createGlass(ctx) });
   add(createShot(ctx));
-  add({ gestures: installGestures(ctx) });
+  add({ gestures: installGestures(hand) });
 
   add(createCameraPasses(ctx));
   add(createFieldPlan(ctx));

@@ -16,7 +16,7 @@ import type { FrameNews, MapCommands } from './view/mapview.ts';
 
 /** In the order in which a step runs them. */
 export interface LoopSteps {
-  stepGlide(now: number): boolean;
+  stepHand(now: number): boolean;
   stepFlight(now: number): boolean;
   /** Sets a camera that a link put close to the ground onto the finer ground that has come. */
   rebaseDeepLink(): boolean;

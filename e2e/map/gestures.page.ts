@@ -2,8 +2,10 @@
 import { PerspectiveCamera, Raycaster, Vector2, Vector3 } from 'three';
 import { MapControls } from 'three/addons/controls/MapControls.js';
 import { fakeRuntime } from '../../client/core/fake-runtime.ts';
+import { createPanOrbit } from '../../client/map/camera/pan-orbit.ts';
 import { installGestures } from '../../client/map/gestures/gestures.ts';
-import type { GestureMap } from '../../client/map/gestures/hand.ts';
+import { createHand } from '../../client/map/gestures/hand.ts';
+import type { MapContext } from '../../client/map/map-context.ts';
 import type { CameraGestures } from '../../client/map/map-handle.ts';
 
 type Point = [x: number, y: number, z: number];
@@ -20,7 +22,7 @@ Object.assign(controls, { enablePan: false, enableRotate: false, enableDamping: 
 Object.assign(controls, { minDistance: 30, maxDistance: 320_000, minPolarAngle: 0.02 });
 controls.maxPolarAngle = Math.PI / 2.08;
 
-const S = { exag: 1, gk: 0 };
+const S = { exag: 1, gk: 0, cells: [] };
 let events: string[] = [];
 const onGround = new Vector3();
 
@@ -31,7 +33,7 @@ const map = {
   lift: 0,
   lookExag: 1,
   fly: null,
-  env: { S, runtime },
+  env: { S, runtime, dtapDown: () => false, dtapAbort() {} },
   groundHit({ origin, direction }: { origin: Vector3; direction: Vector3 }) {
     if (direction.y >= 0) return null;
     const way = (GROUND_M * S.exag - origin.y) / direction.y;
@@ -40,13 +42,25 @@ const map = {
   },
   cameraGroundAt: () => GROUND_M,
   poke() {},
+  wake() {},
+  isMapTarget: (target: EventTarget | null) => target === canvas,
+  capturePointer() {},
   updateLOD: async () => void events.push('pass'),
   userJump: () => void events.push('jump'),
   keepTilt() {},
   settleLook() {},
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };
-const gestures = installGestures(map as unknown as GestureMap);
+const hand = createHand(map as unknown as MapContext);
+const { stepHand } = createPanOrbit(map as unknown as MapContext, hand);
+const gestures = installGestures(hand);
+
+/** What the frame loop does. */
+const step = () => {
+  stepHand(runtime.ticksMs());
+  requestAnimationFrame(step);
+};
+step();
 
 export function look(position: Point, target: Point): void {
   camera.position.set(...position);

@@ -140,7 +140,9 @@ test('a second tap that drags zooms about its place, and turns', async ({ open }
   expect((await map.state()).bearing - bearing).toBeCloseTo(-90);
 });
 
-test('two fingers hold the ground between them: pinch, twist and tilt', async ({ open }) => {
+test('two fingers hold the ground between them, or tilt; the one that stays goes on panning', async ({
+  open,
+}) => {
   const { map, page } = await start(open);
   const session = await page.context().newCDPSession(page);
   type Finger = [x: number, y: number, id?: number];
@@ -166,13 +168,14 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   expect(pinched.dist / before.dist).toBeCloseTo(0.5, 2);
   expect(apart(held, await map.groundAt(400, 350))).toBeLessThan(5);
 
-  // Clockwise on the screen: the map turns along, so the view turns the other way.
+  // Clockwise on the screen: the map turns along, so the view turns the other way. Not for the first 10
+  // degrees.
   for (let deg = 1; deg <= 30; deg++) {
     const [x, y] = [100 * Math.cos((deg * Math.PI) / 180), 100 * Math.sin((deg * Math.PI) / 180)];
     await touch('touchMove', [400 - x, 350 - y], [400 + x, 350 + y]);
   }
   const twisted = await seen();
-  expect(twisted.bearing - pinched.bearing).toBeCloseTo(-30, 0);
+  expect(twisted.bearing - pinched.bearing).toBeCloseTo(-19, 0);
   expect(apart(held, await map.groundAt(400, 350))).toBeLessThan(5);
 
   await touch('touchEnd');
@@ -192,6 +195,19 @@ test('two fingers hold the ground between them: pinch, twist and tilt', async ({
   await touch('touchEnd', [300, 340]);
   await touch('touchMove', [501, 340, 1], [601, 200, 2]);
   expect(await seen()).toEqual(tilted);
+  await touch('touchEnd');
+
+  await touch('touchStart', [300, 350], [500, 350]);
+  await touch('touchMove', [300, 350], [540, 330]);
+  await touch('touchMove', [300, 350], [600, 250]);
+  const resting = await seen();
+  expect(resting.tilt).toBeCloseTo(tilted.tilt, 3);
+  expect(resting.bearing).toBeCloseTo(tilted.bearing, 3);
+  await touch('touchEnd', [600, 250, 1]);
+  const left = await map.groundAt(300, 350);
+  await touch('touchMove', [350, 400]);
+  await seen();
+  expect(apart(left, await map.groundAt(350, 400))).toBeLessThan(5);
   await touch('touchEnd');
 });
 

@@ -5,6 +5,7 @@ import type { GroundRay } from '../../client/ground/ground-questions.ts';
 import { fakeCameraMap } from '../../client/map/camera/fake-camera-map.ts';
 import { createPanOrbit } from '../../client/map/camera/pan-orbit.ts';
 import { installGestures } from '../../client/map/gestures/gestures.ts';
+import { createHand } from '../../client/map/gestures/hand.ts';
 import { createPicks } from '../../client/map/view/picks.ts';
 
 /** Metres above the sea at x = 0, and a metre east. */
@@ -37,8 +38,9 @@ Object.assign(ctx, createPicks(ctx), {
   capturePointer: (id: number) => canvas.setPointerCapture(id),
   updateLOD: async () => void passes++,
 });
-Object.assign(ctx, createPanOrbit(ctx));
-const { camKey } = installGestures(ctx);
+const hand = createHand(ctx);
+Object.assign(ctx, createPanOrbit(ctx, hand));
+const { camKey } = installGestures(hand);
 
 export { camKey };
 
@@ -51,7 +53,7 @@ export function look(dist: number, tilt: number, az = 0): void {
 export async function frames(count: number) {
   for (let frame = 0; frame < count; frame++) {
     await runtime.advance(16);
-    ctx.stepGlide(runtime.ticksMs());
+    ctx.stepHand(runtime.ticksMs());
     step();
   }
 }

@@ -128,7 +128,7 @@ test('a finger that lets go in motion leaves the map gliding, until the next pre
 
   await map.look(8000, 60);
   await swipe();
-  await map.frames(5);
+  await page.waitForTimeout(80);
   await touch('touchEnd');
   expect((await map.state()).isGliding).toBe(false);
 

@@ -1,13 +1,21 @@
-// The map under the pointer: a drag holds the ground that it grabbed, a drag with the right button turns
-// the view about it, and a finger's drag glides on when it is let go.
+// Every pointer on the map, and what it does there: one holds the ground that it grabbed, one with the right
+// button turns the view about it, two fingers do more, and a finger that lets go in motion leaves the map
+// gliding.
 //
 // Three listeners share a press, and their order matters: one that starts a turn never reaches the
 // canvas; any other ends all motion there before anybody else hears of it.
-import { Plane, Vector3 } from 'three';
-import { cameraRamps } from '../../geo/view-ramps.ts';
+import { Vector3 } from 'three';
+import { shift, tilt, turnAbout } from '../gestures/camera-moves.ts';
+import type { Hand } from '../gestures/hand.ts';
+import { dragGround, grabGround, type HeldGround } from '../gestures/held-ground.ts';
+import { createFingerPair, type Finger, type FingerPair } from '../gestures/two-fingers.ts';
 import type { MapContext } from '../map-context.ts';
-import { type Glide, glideFrom, leaveTrail, moveGlide, type PointerSample } from './glide-path.ts';
-import { orbitBy } from './orbit.ts';
+import { type DragSample, type Glide, glideFrom, leaveTrail, moveGlide } from './glide-path.ts';
+
+type PanOrbitMap = Pick<
+  MapContext,
+  'fly' | 'updateLOD' | 'poke' | 'wake' | 'settleLook' | 'isMapTarget' | 'capturePointer'
+> & { readonly env: Pick<MapContext['env'], 'dtapDown' | 'dtapAbort'> };
 
 type PanOrbitShare = Pick<
   MapContext,
@@ -16,16 +24,19 @@ type PanOrbitShare = Pick<
   | 'isOrbiting'
   | 'isGliding'
   | 'touchCount'
-  | 'stepGlide'
+  | 'stepHand'
   | 'moveHeld'
   | 'letGo'
 >;
 
 interface Pan {
   readonly id: number;
-  /** The ground that is held, in the world as drawn; its height in metres, NaN for a press on the sky. */
-  readonly held: Vector3;
-  readonly heightM: number;
+  readonly held: HeldGround;
+  /** Its motion counts for a glide from then on: a pinch does not end with both fingers at once. */
+  readonly glidesFromMs: number;
+  readonly trail: DragSample[];
+  /** How far it has moved the map, in metres. */
+  readonly way: { x: number; z: number };
 }
 
 interface Orbit {
@@ -35,85 +46,78 @@ interface Orbit {
   y: number;
 }
 
+const PINCH_END_MS = 150;
+
 const isTurnPress = ({ pointerType, button, ctrlKey, metaKey, shiftKey }: PointerEvent) =>
   pointerType !== 'touch' && (button === 2 || (button === 0 && (ctrlKey || metaKey || shiftKey)));
 
-export function createPanOrbit(ctx: MapContext): PanOrbitShare {
-  const { camera, controls, canvas, env } = ctx;
-  const { S, runtime } = env;
-  const touches = new Set<number>();
-  const trail: PointerSample[] = [];
-  const plane = new Plane(new Vector3(0, 1, 0));
-  const under = new Vector3();
+export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
+  const { camera, controls, map } = hand;
+  const { canvas, env } = map;
+  const glided = new Vector3();
+  /** Where the fingers on the map are, in the order in which they came down. */
+  const touches = new Map<number, Finger>();
+  let pair: FingerPair | null = null;
+  let hasPairMoved = false;
   let pan: Pan | null = null;
-  /** Kept after its release: a glide holds the same ground. */
-  let lastPan: Pan | null = null;
   let orbit: Orbit | null = null;
   let glide: Glide | null = null;
+  /** Since the hand took hold of the map. */
   let hasMoved = false;
 
-  const isTiltFree = () => cameraRamps(ctx.viewDistance()).tiltFree;
-
-  /** Where the pointer's ray meets a level plane. */
-  function planeHit(x: number, y: number, heightM: number): Vector3 | null {
-    ctx.aimRay(x, y);
-    plane.constant = -heightM;
-    return ctx.raycaster.ray.intersectPlane(plane, under);
-  }
+  const viewDistance = () => camera.position.distanceTo(controls.target);
 
   function startOrbit({ pointerId, clientX, clientY }: PointerEvent): void {
-    const hit = isTiltFree() ? ctx.hitAt(clientX, clientY) : null;
     // Over the flat map the ground lies so far below that a turn about it would throw the view away.
-    const pivot = hit ? new Vector3(hit.x, hit.h * S.exag, hit.z) : controls.target.clone();
+    const hit = hand.isTiltFree() ? map.groundHit(hand.aim(clientX, clientY)) : null;
+    const pivot = hit ? new Vector3(hit.x, hit.h * env.S.exag, hit.z) : controls.target.clone();
     orbit = { id: pointerId, pivot, x: clientX, y: clientY };
     ctx.capturePointer(pointerId);
   }
 
   function orbitTo(held: Orbit, { clientX, clientY }: PointerEvent): void {
-    const turnsPerPx = (2 * Math.PI) / (canvas.clientHeight || innerHeight);
-    const yaw = (held.x - clientX) * turnsPerPx;
-    const pitch = (held.y - clientY) * turnsPerPx;
+    const turnsPerPx = (2 * Math.PI) / (hand.bounds.height || innerHeight);
+    turnAbout(hand, held.pivot, (held.x - clientX) * turnsPerPx);
+    if (hand.isTiltFree()) tilt(hand, (held.y - clientY) * turnsPerPx, held.pivot);
     held.x = clientX;
     held.y = clientY;
-    orbitBy(ctx, held.pivot, yaw, isTiltFree() ? pitch : 0);
-    controls.update();
-    ctx.poke();
+    hand.commit();
   }
 
-  function startPan({ pointerId, clientX, clientY }: PointerEvent): void {
-    const hit = ctx.hitAt(clientX, clientY);
-    // Beside the globe there is nothing to hold.
-    const at = hit || S.bend ? null : planeHit(clientX, clientY, controls.target.y);
-    if (!hit && !at) return;
-    const held = hit ? new Vector3(hit.x, hit.h * S.exag, hit.z) : under.clone();
-    pan = { id: pointerId, held, heightM: hit?.h ?? Number.NaN };
-    lastPan = pan;
-    trail.length = 0;
-    ctx.capturePointer(pointerId);
+  function startPan(id: number, { x, y }: Finger, glidesFromMs = 0): void {
+    const held = grabGround(hand, x, y);
+    if (!held) return;
+    pan = { id, held, glidesFromMs, trail: [], way: { x: 0, z: 0 } };
+    ctx.capturePointer(id);
   }
 
-  /** False when the pointer is not over any ground. */
-  function panTo({ held, heightM }: Pan, x: number, y: number): boolean {
-    if (!Number.isNaN(heightM)) held.y = heightM * S.exag;
-    const at = S.bend ? ctx.hitAt(x, y) : planeHit(x, y, held.y);
-    if (!at) return false;
-    const [dx, dz] = [held.x - at.x, held.z - at.z];
-    for (const point of [camera.position, controls.target]) {
-      point.x += dx;
-      point.z += dz;
-    }
-    controls.update();
-    ctx.poke();
-    return true;
+  function panTo({ held, way, trail, glidesFromMs }: Pan, event: PointerEvent): void {
+    const { x, z } = controls.target;
+    if (!dragGround(hand, held, event.clientX, event.clientY)) return;
+    hand.commit();
+    way.x += controls.target.x - x;
+    way.z += controls.target.z - z;
+    const t = event.timeStamp;
+    if (event.pointerType !== 'mouse' && t >= glidesFromMs) leaveTrail(trail, { ...way, t });
+  }
+
+  /** After a finger has come or gone. */
+  function pairUp(): void {
+    const [a, b] = [...touches.values()];
+    pair = a && b && touches.size === 2 ? createFingerPair(hand, a, b) : null;
+    hasPairMoved = false;
   }
 
   function onTouch(event: PointerEvent): void {
-    touches.add(event.pointerId);
+    if (event.isPrimary) touches.clear(); // no other finger is down: a release was lost
+    const at = { x: event.clientX, y: event.clientY };
+    touches.set(event.pointerId, at);
+    pairUp();
     if (touches.size > 1) {
       pan = null;
-      env.dtapAbort();
-    } else if (!env.dtapDown(event)) {
-      startPan(event);
+      ctx.env.dtapAbort();
+    } else if (!ctx.env.dtapDown(event)) {
+      startPan(event.pointerId, at);
     }
   }
 
@@ -127,24 +131,74 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
 
   function onMove(event: PointerEvent): void {
     const { pointerId, clientX: x, clientY: y, pointerType } = event;
+    if (pointerType !== 'touch' && !event.buttons) {
+      onEnd(event); // its release went to a menu or another window
+      return;
+    }
+    if (touches.has(pointerId)) {
+      touches.set(pointerId, { x, y });
+      hasPairMoved = pair !== null;
+    }
     hasMoved ||= orbit?.id === pointerId || pan?.id === pointerId;
     if (orbit?.id === pointerId) orbitTo(orbit, event);
     if (pan?.id !== pointerId) return;
-    if (pointerType !== 'mouse') leaveTrail(trail, { x, y, t: runtime.ticksMs() });
-    panTo(pan, x, y);
+    // On a slow device one event stands for many, each with its own time.
+    const all = event.getCoalescedEvents();
+    for (const each of all.length ? all : [event]) panTo(pan, each);
   }
 
-  function onEnd({ pointerId, type }: PointerEvent): void {
-    touches.delete(pointerId);
-    if (orbit?.id === pointerId) orbit = null;
-    else if (pan?.id === pointerId) {
-      pan = null;
-      if (type === 'pointerup') glide = glideFrom(trail, runtime.ticksMs());
-      trail.length = 0;
-    } else return;
-    if (glide) ctx.wake();
-    else if (hasMoved) ctx.settleLook();
+  function settle(): void {
+    if (hasMoved) ctx.settleLook();
     hasMoved = false;
+  }
+
+  function endTouch({ pointerId, timeStamp }: PointerEvent): void {
+    followPair();
+    if (!touches.delete(pointerId)) return;
+    const wasPair = pair !== null;
+    pairUp();
+    const [left] = touches;
+    if (!wasPair || !left) return;
+    settle();
+    startPan(...left, timeStamp + PINCH_END_MS);
+  }
+
+  function onEnd(event: PointerEvent): void {
+    const { pointerId, type, timeStamp } = event;
+    if (orbit?.id === pointerId) {
+      orbit = null;
+      settle();
+    } else if (pan?.id === pointerId) {
+      const speed = type === 'pointerup' && glideFrom(pan.trail, timeStamp, viewDistance());
+      pan = null;
+      // Frames of a slow device come long after the event: the glide begins with the next one.
+      if (speed) glide = { ...speed, t: env.runtime.ticksMs() };
+      if (glide) ctx.wake();
+      else settle();
+    }
+    endTouch(event);
+  }
+
+  /** Once a frame: between the events of two fingers that move together they look twisted. */
+  function followPair(): boolean {
+    const [a, b] = [...touches.values()];
+    if (!hasPairMoved || !pair || !a || !b) return false;
+    hasPairMoved = false;
+    const isFollowing = pair.follow(a, b);
+    hasMoved ||= isFollowing;
+    return isFollowing;
+  }
+
+  function stepGlide(now: number): boolean {
+    if (!glide) return false;
+    const { dx, dz, goesOn } = moveGlide(glide, now, viewDistance());
+    shift(hand, glided.set(dx, 0, dz), 1);
+    hand.commit();
+    if (!goesOn) {
+      glide = null;
+      settle();
+    }
+    return true;
   }
 
   window.addEventListener(
@@ -161,7 +215,7 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
   canvas.addEventListener('pointerdown', endMotion, { capture: true });
   canvas.addEventListener('pointerdown', (event) => {
     if (event.pointerType === 'touch') onTouch(event);
-    else if (event.button === 0) startPan(event);
+    else if (event.button === 0) startPan(event.pointerId, { x: event.clientX, y: event.clientY });
   });
   window.addEventListener('pointermove', onMove);
   window.addEventListener('pointerup', onEnd);
@@ -178,23 +232,17 @@ export function createPanOrbit(ctx: MapContext): PanOrbitShare {
       pan = null;
       orbit = null;
       glide = null;
+      pair = null;
+      hasMoved = false;
     },
 
     moveHeld(dx, dz) {
-      if (!lastPan) return;
-      lastPan.held.x += dx;
-      lastPan.held.z += dz;
+      for (const held of [pan?.held, pair?.held]) held?.at.add(glided.set(dx, 0, dz));
     },
 
-    stepGlide(now) {
-      if (!glide || !lastPan) return false;
-      const goesOn = moveGlide(glide, now);
-      const hasMoved = panTo(lastPan, glide.x, glide.y);
-      if (!goesOn || !hasMoved) {
-        glide = null;
-        ctx.settleLook();
-      }
-      return hasMoved;
+    stepHand(now) {
+      const hasFollowed = followPair();
+      return stepGlide(now) || hasFollowed;
     },
   };
 }

@@ -1,6 +1,6 @@
 // Moves of the camera and its look point, in metres of the range's frame (x east, y up, z south). Each
 // answers whether it moved anything. A positive turn is counter-clockwise from above: the view goes left.
-import { MathUtils, type PerspectiveCamera, Spherical, Vector3 } from 'three';
+import { MathUtils, type PerspectiveCamera, Vector3 } from 'three';
 import type { MapControls } from 'three/addons/controls/MapControls.js';
 import { ZOOM } from './zoom-table.ts';
 
@@ -15,15 +15,18 @@ export interface Rig {
 
 const { clamp } = MathUtils;
 const UP = new Vector3(0, 1, 0);
+const EAST = new Vector3(1, 0, 0);
 /** Metres; less is no move. */
 const LEAST_M = 1e-6;
+/** Radians; what is left at a limit is rounding. */
 const LEAST_TURN = 1e-5;
+const LEAST_TILT = 1e-9;
 const LEAST_NOTCH = 1e-6;
 /** Metres: zooming out from closer than this goes as if from here. */
 const LEAST_OUT_M = 25;
 
 const offset = new Vector3();
-const sphere = new Spherical();
+const across = new Vector3();
 
 const distance = ({ camera, controls }: Rig) => camera.position.distanceTo(controls.target);
 
@@ -33,9 +36,14 @@ export function scaleAbout({ camera, controls }: Rig, centre: Vector3, factor: n
   }
 }
 
-export function turnAbout({ camera, controls }: Rig, centre: Vector3, rad: number): void {
+export function turnAbout(
+  { camera, controls }: Rig,
+  centre: Vector3,
+  rad: number,
+  axis = UP,
+): void {
   for (const point of [camera.position, controls.target]) {
-    point.addVectors(centre, offset.subVectors(point, centre).applyAxisAngle(UP, rad));
+    point.addVectors(centre, offset.subVectors(point, centre).applyAxisAngle(axis, rad));
   }
 }
 
@@ -64,13 +72,16 @@ export function yaw(rig: Rig, rad: number): boolean {
   return true;
 }
 
-/** Away from straight down. */
-export function tilt({ camera, controls }: Rig, rad: number): boolean {
-  sphere.setFromVector3(offset.subVectors(camera.position, controls.target));
-  const phi = clamp(sphere.phi + rad, controls.minPolarAngle, controls.maxPolarAngle);
-  if (!Number.isFinite(phi) || phi === sphere.phi) return false;
-  sphere.phi = phi;
-  camera.position.addVectors(controls.target, offset.setFromSpherical(sphere));
+/** Away from straight down, about the look point or another one, as far as the limits let it. */
+export function tilt(rig: Rig, rad: number, centre = rig.controls.target): boolean {
+  const { camera, controls } = rig;
+  offset.subVectors(camera.position, controls.target);
+  const from = offset.angleTo(UP);
+  const by = clamp(from + rad, controls.minPolarAngle, controls.maxPolarAngle) - from;
+  if (!Number.isFinite(by) || Math.abs(by) < LEAST_TILT) return false;
+  across.crossVectors(UP, offset);
+  if (across.lengthSq() < LEAST_M) across.copy(EAST); // straight down, with north up
+  turnAbout(rig, centre, by, across.normalize());
   return true;
 }
 

@@ -1,18 +1,17 @@
-// Everything that moves the camera by hand but for panning and turning with one pointer.
+// Everything that moves the camera by hand but for what presses on the map do.
 import { Vector3 } from 'three';
 import type { CameraGestures } from '../map-handle.ts';
 import { createCameraKeys } from './camera-keys.ts';
 import { yaw } from './camera-moves.ts';
 import { createGlide } from './glide.ts';
-import { createHand, type GestureMap } from './hand.ts';
+import type { Hand } from './hand.ts';
 import { installTrackpadTwist } from './trackpad-twist.ts';
-import { installTwoFingers } from './two-fingers.ts';
 import { createZoom, wheelNotches } from './zoom.ts';
 
 /** For as long as the page lives. */
-export function installGestures(map: GestureMap): CameraGestures {
+export function installGestures(hand: Hand): CameraGestures {
+  const { map } = hand;
   const { canvas, controls } = map;
-  const hand = createHand(map);
   const zoom = createZoom(hand);
   const glide = createGlide(hand);
 
@@ -24,7 +23,6 @@ export function installGestures(map: GestureMap): CameraGestures {
   }
 
   controls.touches.TWO = null;
-  installTwoFingers(hand);
   installTrackpadTwist(hand);
   // On the window, since a press that turns the view never reaches the canvas.
   window.addEventListener(

@@ -45,9 +45,11 @@ export function createGlide(hand: Hand): Glide {
     if (isKnown) controls.target.y += way.heightM * (S.exag - way.exag);
     map.lookExag = isKnown ? S.exag : way.exag;
     camera.position.addVectors(controls.target, offset);
-    if (k === 1) way = null;
     hand.commit();
-    return way !== null;
+    if (k < 1) return true;
+    way = null;
+    map.settleLook();
+    return false;
   });
 
   return {

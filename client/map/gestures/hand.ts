@@ -1,11 +1,13 @@
 // What every gesture has at hand: the camera, the ground under a point of the screen, and the end of a
 // move.
-import { Plane, Raycaster, Vector2, Vector3 } from 'three';
+import { MathUtils, Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three';
+import type { WorldCorners } from '../../geo/rectangles.ts';
 import { cameraRamps } from '../../geo/view-ramps.ts';
 import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
-import { type Rig, raise, tilt } from './camera-moves.ts';
+import { type Rig, raise, shift, tilt } from './camera-moves.ts';
+import { groundBox } from './range-ground.ts';
 
 export type GestureMap = Pick<
   MapContext,
@@ -28,6 +30,7 @@ export type GestureMap = Pick<
 /** Metres above the ground: a little more than the map's own floor, which so has nothing to mend. */
 const CLEARANCE_M = CLEAR + 3;
 
+const { clamp } = MathUtils;
 const UP = new Vector3(0, 1, 0);
 const level = new Plane(UP);
 
@@ -35,8 +38,10 @@ export interface Hand extends Rig {
   readonly map: GestureMap;
   /** CSS pixels of the window. */
   readonly bounds: { readonly width: number; readonly height: number };
-  /** The view's direction through the point that was aimed at last. */
-  readonly way: Vector3;
+  /** From the camera through the point that was aimed at last. */
+  readonly ray: Ray;
+  /** At a point of the window. */
+  aim(x: number, y: number): Ray;
   /** From -1 to 1 across the canvas, y up. */
   inView(x: number, y: number, out: Vector2): Vector2;
   /** The ground that shows there; puts it into `out`, in the world as drawn. */
@@ -47,8 +52,10 @@ export interface Hand extends Rig {
   riseAt(position: Vector3): number;
   /** Camera and look point rise clear of the ground. */
   keepClear(): void;
-  /** Radians away from straight down; answers whether that moved anything. */
-  tilt(rad: number): boolean;
+  /** Whether the hand decides how the view is tilted: not on the flat map. */
+  isTiltFree(): boolean;
+  /** Radians away from straight down, about the look point or another one; answers whether that moved anything. */
+  tilt(rad: number, centre?: Vector3): boolean;
   /** After a move. */
   commit(): void;
   /** Ends a flight. */
@@ -61,6 +68,9 @@ export function createHand(map: GestureMap): Hand {
   const raycaster = new Raycaster();
   const { ray } = raycaster;
   const onScreen = new Vector2();
+  const back = new Vector3();
+  let boxed: typeof S.cells | null = null;
+  let box: WorldCorners | null = null;
   // Read when it may have changed: a question of layout in each move of a finger costs frames.
   let bounds = canvas.getBoundingClientRect();
   const measure = () => {
@@ -71,11 +81,30 @@ export function createHand(map: GestureMap): Hand {
   window.visualViewport?.addEventListener('resize', measure);
   canvas.addEventListener('pointerdown', measure, { capture: true, passive: true });
 
+  function aimIn(view: Vector2): Ray {
+    camera.updateMatrixWorld(); // it may have moved since the last frame
+    raycaster.setFromCamera(view, camera);
+    return ray;
+  }
+
+  /** Without a globe there is nothing beyond the range's ground, and no way back. */
+  function stayInRange(): void {
+    const { frame, cells, globe } = S;
+    if (globe || !frame) return;
+    if (cells !== boxed) box = groundBox(frame, cells);
+    boxed = cells;
+    if (!box) return;
+    const { x, z } = controls.target;
+    const [west, north, east, south] = box;
+    back.set(clamp(x, west, east) - x, 0, clamp(z, north, south) - z);
+    shift(hand, back, 1);
+  }
+
   const hand: Hand = {
     map,
     camera,
     controls,
-    way: ray.direction,
+    ray,
     get bounds() {
       return bounds;
     },
@@ -86,9 +115,10 @@ export function createHand(map: GestureMap): Hand {
         1 - (2 * (y - bounds.top)) / bounds.height,
       ),
 
+    aim: (x, y) => aimIn(hand.inView(x, y, onScreen)),
+
     groundIn(view, out) {
-      camera.updateMatrixWorld(); // it may have moved since the last frame
-      raycaster.setFromCamera(view, camera);
+      aimIn(view);
       const hit = map.groundHit(ray);
       if (hit) out.set(hit.x, hit.h * S.exag, hit.z);
       return hit !== null;
@@ -107,14 +137,16 @@ export function createHand(map: GestureMap): Hand {
 
     keepClear: () => raise(hand, hand.riseAt(camera.position)),
 
-    tilt(rad) {
-      if (!tilt(hand, rad)) return false;
-      const { tiltFree } = cameraRamps(camera.position.distanceTo(controls.target));
-      if (tiltFree) map.keepTilt(); // or the map that lies down would take back each small step
+    isTiltFree: () => cameraRamps(camera.position.distanceTo(controls.target)).tiltFree,
+
+    tilt(rad, centre) {
+      if (!tilt(hand, rad, centre)) return false;
+      if (hand.isTiltFree()) map.keepTilt(); // or the map that lies down would take back each small step
       return true;
     },
 
     commit() {
+      stayInRange();
       camera.lookAt(controls.target);
       controls.update();
       map.poke();

@@ -1,89 +1,99 @@
-// Two fingers on the map: pinch to zoom, twist to turn, both up or down to tilt. All at once, and always
-// about the ground between them.
-import { MathUtils, Vector3 } from 'three';
+// Two fingers on the map. Both up or down alike: the view tilts, and does nothing else. In any other way
+// they hold the ground between them, for a pinch, a twist and a pan at once.
+import { MathUtils } from 'three';
 import { shortWay } from '../camera/angles.ts';
 import { scaleAbout, turnAbout } from './camera-moves.ts';
 import type { Hand } from './hand.ts';
+import { dragGround, grabGround, type HeldGround } from './held-ground.ts';
 
 const { clamp } = MathUtils;
-/** Smaller changes of spacing, angle (radians) and height (pixels) are the finger's tremble. */
-const LEAST_CHANGE = 1e-3;
-const LEAST_PX = 0.1;
 
-interface Sample {
-  readonly spacing: number;
-  readonly angle: number;
+/** CSS pixels of the window. */
+export interface Finger {
+  readonly x: number;
   readonly y: number;
 }
 
-const isMore = (change: number, least: number) =>
-  Number.isFinite(change) && Math.abs(change) > least;
+export type PairAim = 'tilt' | 'hold';
 
-export function installTwoFingers(hand: Hand): void {
-  const { camera, controls } = hand;
-  const { canvas } = hand.map;
-  /** By pointer, in the order in which they came down. */
-  const touches = new Map<number, { readonly x: number; readonly y: number }>();
-  const pivot = new Vector3();
-  let last: Sample | null = null;
-  let beganAt = 0;
+/** Pixels that a finger moves before it tells what the two are up to. */
+const BEGUN_PX = 10;
+/** Fingers that move alike differ by no more than this share of their way. */
+const ALIKE = 0.6;
+/** Radians: fingers that pinch or drift turn a little against each other. */
+const LEAST_TWIST = MathUtils.degToRad(10);
 
-  function step(timeStamp: number): void {
-    const [a, b] = [...touches.values()];
-    const [dx, dy, y] = [b.x - a.x, b.y - a.y, (a.y + b.y) / 2];
-    const before = last;
-    last = { spacing: Math.hypot(dx, dy), angle: Math.atan2(dy, dx), y };
-    if (!before) beganAt = timeStamp;
-    // The other finger's move of the same moment: between the two the pair looks twisted.
-    if (!before || timeStamp === beganAt) return;
-    const ratio = last.spacing / before.spacing;
-    const twist = shortWay(last.angle - before.angle);
-    const down = y - before.y;
-    const isZoom = isMore(ratio - 1, LEAST_CHANGE) && ratio > 0;
-    const isTwist = isMore(twist, LEAST_CHANGE);
-    const isTilt = isMore(down, LEAST_PX);
-    if (!isZoom && !isTwist && !isTilt) return;
+/** What a pair is up to, by how far each finger has moved; null while that is open. */
+export function aimOf(a: Finger, b: Finger): PairAim | null {
+  const farthest = Math.max(Math.hypot(a.x, a.y), Math.hypot(b.x, b.y));
+  if (farthest < BEGUN_PX) return null;
+  const isAlike = Math.hypot(a.x - b.x, a.y - b.y) <= ALIKE * farthest;
+  return isAlike && Math.abs(a.y + b.y) > Math.abs(a.x + b.x) ? 'tilt' : 'hold';
+}
 
-    if (!hand.groundOrLevel((a.x + b.x) / 2, y, pivot)) pivot.copy(controls.target);
-    if (isZoom) {
-      const d = camera.position.distanceTo(controls.target);
-      const wanted = clamp(d / ratio, controls.minDistance, controls.maxDistance);
-      scaleAbout(hand, pivot, wanted / d);
-    }
+/** Whether a pair twists, after so many radians: one that mostly pinches does not. */
+export const isTwist = (rad: number, spacingPx: number, pinchedPx: number): boolean =>
+  Math.abs(rad) > LEAST_TWIST && Math.abs(rad) * spacingPx > Math.abs(pinchedPx);
+
+const between = (a: Finger, b: Finger) => ({
+  x: (a.x + b.x) / 2,
+  y: (a.y + b.y) / 2,
+  spacing: Math.hypot(b.x - a.x, b.y - a.y),
+  angle: Math.atan2(b.y - a.y, b.x - a.x),
+});
+
+export interface FingerPair {
+  readonly held: HeldGround | null;
+  /** Follows the fingers to where they are. False while the view stays. */
+  follow(a: Finger, b: Finger): boolean;
+}
+
+export function createFingerPair(hand: Hand, a0: Finger, b0: Finger): FingerPair {
+  const { controls } = hand;
+  const { camera } = hand.map;
+  const start = between(a0, b0);
+  const held = grabGround(hand, start.x, start.y);
+  const pivot = held?.at ?? controls.target;
+  let aim: PairAim | null = null;
+  let last = start;
+  let twisted = 0;
+  let isTurning = false;
+
+  function pinch(spacing: number): void {
+    if (spacing === 0 || last.spacing === 0) return;
+    const d = camera.position.distanceTo(controls.target);
+    const wanted = clamp((d * last.spacing) / spacing, controls.minDistance, controls.maxDistance);
+    scaleAbout(hand, pivot, wanted / d);
+  }
+
+  function twist(rad: number, spacing: number): void {
     // Angles on the screen grow clockwise, those of the world the other way: the map follows the fingers.
-    if (isTwist) turnAbout(hand, pivot, twist);
-    if (isTilt) hand.tilt((-down * Math.PI) / (hand.bounds.height || innerHeight));
-    hand.commit();
+    if (isTurning) turnAbout(hand, pivot, rad);
+    twisted += rad;
+    isTurning ||= isTwist(twisted, spacing, spacing - start.spacing);
   }
 
-  const passive = { passive: true };
-  canvas.addEventListener(
-    'pointerdown',
-    ({ pointerType, pointerId, clientX: x, clientY: y }) => {
-      if (pointerType !== 'touch') return;
-      touches.set(pointerId, { x, y });
-      if (touches.size === 2) last = null;
+  return {
+    held,
+    follow(a, b) {
+      const now = between(a, b);
+      if (!aim) {
+        aim = aimOf({ x: a.x - a0.x, y: a.y - a0.y }, { x: b.x - b0.x, y: b.y - b0.y });
+        if (!aim) return false;
+        if (!hand.isTiltFree()) aim = 'hold';
+        if (aim === 'tilt') last = now; // no ground waits under the fingers to be caught up with
+      }
+      if (aim === 'tilt') {
+        hand.tilt(((last.y - now.y) * Math.PI) / (hand.bounds.height || innerHeight));
+      } else {
+        pinch(now.spacing);
+        twist(shortWay(now.angle - last.angle), now.spacing);
+        camera.lookAt(controls.target); // or the rays go where it looked before
+        if (held) dragGround(hand, held, now.x, now.y);
+      }
+      last = now;
+      hand.commit();
+      return true;
     },
-    passive,
-  );
-  canvas.addEventListener(
-    'pointermove',
-    (event) => {
-      if (!touches.has(event.pointerId)) return;
-      touches.set(event.pointerId, { x: event.clientX, y: event.clientY });
-      if (touches.size !== 2) return;
-      if (event.cancelable) event.preventDefault();
-      step(event.timeStamp);
-    },
-    { passive: false },
-  );
-  for (const type of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {
-    canvas.addEventListener(
-      type,
-      ({ pointerId }) => {
-        if (touches.delete(pointerId)) last = null; // the two that are left may be others
-      },
-      passive,
-    );
-  }
+  };
 }

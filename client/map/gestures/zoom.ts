@@ -57,7 +57,7 @@ export function createZoom(hand: Hand): Zoom {
       view.multiplyScalar(lerp(1, ZOOM.edgeMin, smoothstep(radius, ZOOM.edgeStart, 1)));
     }
     if (!hand.groundIn(view, anchor)) anchor.copy(controls.target);
-    way.copy(hand.way);
+    way.copy(hand.ray.direction);
     anchorExag = S.exag;
   }
 

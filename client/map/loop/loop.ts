@@ -152,7 +152,7 @@ export function createLoop(ctx: MapContext): LoopShare {
       stepCovered(now);
       return;
     }
-    if (ctx.stepGlide(now)) dirty = true;
+    if (ctx.stepHand(now)) dirty = true;
     if (ctx.stepFlight(now)) dirty = true;
     if (ctx.env.follow.step(now)) dirty = true;
     if (ctx.rebaseDeepLink()) dirty = true;
