@@ -2,6 +2,13 @@
 import type { Tile } from '../geo/mercator.ts';
 
 export interface CoverageQuestions {
+  /** The regions' boxes, in degrees. */
+  readonly rects: readonly {
+    readonly w: number;
+    readonly s: number;
+    readonly e: number;
+    readonly n: number;
+  }[];
   /** The tile touches one of the release's regions. */
   intersectsRegion(z: number, x: number, y: number): boolean;
   /** The same, and its level exists. */

@@ -34,7 +34,7 @@ export class MercCoverage implements CoverageQuestions {
   readonly tiles: ReadonlySet<string>;
   readonly fine: ReadonlyMap<string, number>;
   readonly fine2: ReadonlyMap<string, number>;
-  readonly rects: readonly { w: number; s: number; e: number; n: number }[];
+  readonly rects: CoverageQuestions['rects'];
   readonly #exists = new Map<number, boolean>();
   readonly #roots = new Map<number, readonly (readonly [x: number, y: number])[]>();
 

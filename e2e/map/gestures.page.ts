@@ -22,7 +22,7 @@ Object.assign(controls, { enablePan: false, enableRotate: false, enableDamping: 
 Object.assign(controls, { minDistance: 30, maxDistance: 320_000, minPolarAngle: 0.02 });
 controls.maxPolarAngle = Math.PI / 2.08;
 
-const S = { exag: 1, gk: 0, cells: [] };
+const S = { exag: 1, gk: 0 };
 let events: string[] = [];
 const onGround = new Vector3();
 

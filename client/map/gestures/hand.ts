@@ -3,6 +3,7 @@
 import { MathUtils, Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import { cameraRamps } from '../../geo/view-ramps.ts';
+import type { CoverageQuestions } from '../../merc/coverage.ts';
 import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
@@ -69,7 +70,8 @@ export function createHand(map: GestureMap): Hand {
   const { ray } = raycaster;
   const onScreen = new Vector2();
   const back = new Vector3();
-  let boxed: typeof S.cells | null = null;
+  let boxed: CoverageQuestions | null = null;
+  let boxFrame: typeof S.frame = null;
   let box: WorldCorners | null = null;
   // Read when it may have changed: a question of layout in each move of a finger costs frames.
   let bounds = canvas.getBoundingClientRect();
@@ -89,10 +91,12 @@ export function createHand(map: GestureMap): Hand {
 
   /** Without a globe there is nothing beyond the range's ground, and no way back. */
   function stayInRange(): void {
-    const { frame, cells, globe } = S;
-    if (globe || !frame) return;
-    if (cells !== boxed) box = groundBox(frame, cells);
-    boxed = cells;
+    const { frame, region, merc, globe } = S;
+    const cov = merc?.cov;
+    if (globe || !frame || !region || !cov) return;
+    if (cov !== boxed || frame !== boxFrame) box = groundBox(frame, region, cov);
+    boxed = cov;
+    boxFrame = frame;
     if (!box) return;
     const { x, z } = controls.target;
     const [west, north, east, south] = box;

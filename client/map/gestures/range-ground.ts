@@ -1,21 +1,24 @@
-// Where the ground of a range lies, as a box around all its cells.
+// Where the drawn ground of a range lies, as one box.
 import type { Frame } from '../../geo/frame.ts';
 import type { WorldCorners } from '../../geo/rectangles.ts';
-import type { CellEntry } from '../app-state.ts';
+import type { Region } from '../../geo/regions.ts';
+import type { CoverageQuestions } from '../../merc/coverage.ts';
 
-/** Null while no cells are known. */
+/** The release also holds the ground of other ranges. Null when it has none for this one. */
 export function groundBox(
   frame: Frame,
-  cells: readonly Pick<CellEntry, 'lon' | 'lat' | 'cx' | 'cz'>[],
+  region: Pick<Region, 'has'>,
+  { rects }: Pick<CoverageQuestions, 'rects'>,
 ): WorldCorners | null {
-  if (!cells.length) return null;
-  let [west, north, east, south] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { lon, lat, cx, cz } of cells) {
-    const [x, z] = frame.toWorld(lon, lat);
-    west = Math.min(west, x);
-    south = Math.max(south, z);
-    east = Math.max(east, 2 * cx - x);
-    north = Math.min(north, 2 * cz - z);
-  }
+  const own = rects.filter(({ w, e }) => region.has((w + e) / 2));
+  if (!own.length) return null;
+  const [west, north] = frame.toWorld(
+    Math.min(...own.map(({ w }) => w)),
+    Math.max(...own.map(({ n }) => n)),
+  );
+  const [east, south] = frame.toWorld(
+    Math.max(...own.map(({ e }) => e)),
+    Math.min(...own.map(({ s }) => s)),
+  );
   return [west, north, east, south];
 }
