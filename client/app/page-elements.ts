@@ -78,6 +78,8 @@ export const PAGE_ELEMENTS = {
     layerMenu: 'any',
     layerSnow: 'any',
     layerTerrain: 'any',
+    flyOp: 'any',
+    flyOpacity: 'input',
     layerBackground: 'any',
     layerGoodies: 'any',
     overlayRows: 'any',

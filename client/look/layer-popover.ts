@@ -34,6 +34,8 @@ export interface LayerPopoverOptions {
   readonly phone: Pick<MediaQueryList, 'matches'>;
   /** The day bar, which flyouts stay clear of. */
   readonly bar: HTMLElement;
+  /** The buttons and pills above the column. */
+  readonly topRow: HTMLElement;
 }
 
 function summaries({ snow, terrain, background, goodies }: Shown): string[] {
@@ -45,9 +47,20 @@ function summaries({ snow, terrain, background, goodies }: Shown): string[] {
   ];
 }
 
+/** How tall the flyout of a row may be for the column to stay between `top` and `bottom`. */
+export function flyoutRoom(
+  row: Pick<DOMRect, 'top' | 'bottom' | 'height'>,
+  i: number,
+  { top, bottom }: { readonly top: number; readonly bottom: number },
+): number {
+  const rowPx = row.height + ROW_GAP;
+  const room = i === LAST ? row.top - top - rowPx * i : bottom - row.bottom - rowPx * (LAST - i);
+  return Math.max(LEAST_HEIGHT, Math.floor(room - MARGIN - ABOVE_BAR));
+}
+
 export function createLayerSelector(
   root: HTMLElement,
-  { clock, phone, bar }: LayerPopoverOptions,
+  { clock, phone, bar, topRow }: LayerPopoverOptions,
 ): LayerSelector {
   const groups: Group[] = [...root.querySelectorAll<HTMLElement>('.layer-category')].map((row) => {
     const heading = row.querySelector<HTMLElement>('.layer-heading');
@@ -106,12 +119,11 @@ export function createLayerSelector(
   /** Inside the column, whose other rows make way: the last above its heading, the others below. */
   function placeInColumn({ row, flyout }: Group, i: number): void {
     const box = row.getBoundingClientRect();
-    const rowPx = box.height + ROW_GAP;
     const isAbove = i === LAST;
-    const room = isAbove
-      ? box.top - MARGIN - rowPx * i
-      : innerHeight - MARGIN - box.bottom - rowPx * (LAST - i);
-    const most = Math.max(LEAST_HEIGHT, Math.floor(room - ABOVE_BAR));
+    const most = flyoutRoom(box, i, {
+      top: topRow.getBoundingClientRect().bottom,
+      bottom: innerHeight,
+    });
     flyout.style.setProperty('--fly-height', `${most}px`);
     const height = flyout.offsetHeight;
     flyout.style.setProperty('--fly-y', `${isAbove ? -height : box.height}px`);

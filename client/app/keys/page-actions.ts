@@ -56,7 +56,7 @@ export const nextOpacity = (percent: number): number =>
 
 export function stepOpacity(toast: Toast): void {
   const slider = control<HTMLInputElement>('#layerOpacity');
-  if (!slider || slider.disabled || !isVisible(slider)) return;
+  if (!slider || slider.disabled) return;
   const percent = nextOpacity(slider.valueAsNumber);
   slider.value = String(percent);
   for (const type of ['input', 'change']) slider.dispatchEvent(new Event(type, { bubbles: true }));

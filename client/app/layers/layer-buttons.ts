@@ -9,6 +9,7 @@ import { OV_DISABLED_TERRAINS } from './layer-choice.ts';
 import { paintOpacitySlider, wireOpacitySlider } from './opacity-slider.ts';
 
 const DAYS = [1, 2, 3, 4, 5];
+const SLIDERS = ['layerOpacity', 'flyOpacity', 'lpOpacity'] as const;
 
 function optionsOf(group: 'snow' | 'terrain'): HTMLElement[] {
   const isSnow = group === 'snow';
@@ -54,7 +55,7 @@ export function createLayerButtons(ctx: ShellContext) {
       const tiles = document.createElement('div');
       tiles.className = 'tiles';
       tiles.append(...optionsOf(group));
-      $(flyout).replaceChildren(tiles);
+      $(flyout).prepend(tiles);
       $(sheet).replaceChildren(...optionsOf(group));
     }
     const flyoutDays = document.createElement('div');
@@ -125,7 +126,7 @@ export function createLayerButtons(ctx: ShellContext) {
       },
       { capture: true },
     );
-    for (const id of ['layerOpacity', 'lpOpacity'] as const) {
+    for (const id of SLIDERS) {
       wireOpacitySlider($(id), {
         set: (percent) => ctx.setLayerOpacity(percent),
         settled: () => writeLayerAddress(ctx),
@@ -152,12 +153,14 @@ export function createLayerButtons(ctx: ShellContext) {
   }
 
   function paintOpacity(): void {
-    for (const id of ['layerOpacity', 'lpOpacity'] as const) {
+    for (const id of SLIDERS) {
       $(id).disabled = S.terrain === 'off';
       paintOpacitySlider($(id), S.terrainOpacity, S.terrain);
     }
     showOverBar('layerOp', S.terrain !== 'off');
-    $('lpOp').classList.toggle('idle', S.terrain === 'off');
+    for (const id of ['flyOp', 'lpOp'] as const) {
+      $(id).classList.toggle('idle', S.terrain === 'off');
+    }
   }
 
   function paintLayerSummaries(): void {
