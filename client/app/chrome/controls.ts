@@ -47,11 +47,12 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
       pops.placeLayerNodes();
       createLayout(ctx, { ...pops, layersSheet });
       createDatePillFit(ctx);
-      installHotkeys(
+      const writeHelp = installHotkeys(
         hotkeyApi(ctx, { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers }),
         $,
         runtime,
       );
+      ctx.onSheetOpening('sheetHelp', writeHelp);
     },
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { KeyPress } from './find-row.ts';
 import { helpHTML } from './help-page.ts';
-import { conflicts, findRow } from './hotkeys.ts';
+import { conflicts, findRow, HOTKEYS } from './hotkeys.ts';
 import { labelOf, setKeyboardLayout } from './key-labels.ts';
 import { nextOpacity } from './page-actions.ts';
 import { tooltipPlace } from './tooltip-place.ts';
@@ -57,6 +57,16 @@ test('the help page has a line for every shortcut, with the letters that are pri
   setKeyboardLayout(new Map([['KeyZ', 'y']]));
   expect(helpHTML()).toContain('Press <kbd>Y</kbd>, <kbd>+</kbd> or <kbd>=</kbd> to zoom in.');
   expect(labelOf({ code: 'KeyZ', shift: true })).toBe('Shift+Y');
+});
+
+test('the help tells only what the page offers, and fingers of no keys', () => {
+  const offered = HOTKEYS.filter(({ id, group }) => id !== 'measure' && group !== 'Overlays');
+  const help = helpHTML(offered);
+  expect(help).toContain('to search for a peak');
+  expect(help).not.toMatch(/Measure from here|Overlays/);
+  const touch = helpHTML(offered, true);
+  expect(touch).toMatch(/^<h3>[^<]*<\/h3><ul><li>On a phone, one finger pans/);
+  expect(touch).not.toContain('<kbd>');
 });
 
 test('opacity steps down and round again', () => {

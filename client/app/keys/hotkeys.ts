@@ -3,7 +3,15 @@
 import { t } from '../../core/language/i18n.ts';
 import type { CameraAction } from '../../map/map-handle.ts';
 import { conflictsIn, findIn, type KeyPress, type KeySpec } from './find-row.ts';
-import { type Cycle, cycle, press, pressExtra, showZuvere, stepOpacity } from './page-actions.ts';
+import {
+  type Cycle,
+  cycle,
+  hasControl,
+  press,
+  pressExtra,
+  showZuvere,
+  stepOpacity,
+} from './page-actions.ts';
 
 /** What the shell does for the keys. */
 export interface HotkeyApi {
@@ -49,6 +57,8 @@ export interface Hotkey {
   /** The control to press, which also carries the tooltip; or else what to do. */
   readonly click?: string;
   readonly run?: (context: HotkeyContext) => void;
+  /** The control of what `run` does, if it may be absent. */
+  readonly needs?: string;
   readonly repeat?: boolean;
   /** The browser's own action stays. */
   readonly passive?: boolean;
@@ -121,6 +131,7 @@ const extra = (digit: number, id: string, name: string, what: string): Hotkey =>
   name,
   desc: `show or hide the ${what}`,
   run: ({ api }) => pressExtra(id, name, api.toast),
+  needs: `button.ov-row[data-ov="${id}"]`,
   tips: [{ on: `button.ov-row[data-ov="${id}"]` }],
 });
 
@@ -310,6 +321,7 @@ export const HOTKEYS: readonly Hotkey[] = [
     name: 'Search',
     desc: 'search for a peak, hut, ski area or town',
     run: ({ api }) => api.search(),
+    needs: '#searchBtn',
     tips: [{ on: '#searchBtn' }],
   },
   {
@@ -319,6 +331,7 @@ export const HOTKEYS: readonly Hotkey[] = [
     name: 'Measure from the pointer',
     desc: 'open the measure panel with the point under the mouse pointer as the start. Then click the end point',
     run: measureFromPointer,
+    needs: '#spotMeasure',
   },
   {
     id: 'locate',
@@ -441,6 +454,9 @@ export const HOTKEYS: readonly Hotkey[] = [
 
 export const findRow = (event: KeyPress): Hotkey | undefined => findIn(HOTKEYS, event);
 export const conflicts = (): string[] => conflictsIn(HOTKEYS);
+
+/** The controls of what the page lacks are hidden or not there, and their shortcuts are no shortcuts. */
+export const isOffered = ({ needs, click }: Hotkey): boolean => hasControl(needs ?? click);
 
 /** Does what a row stands for. */
 export function act({ click, run }: Hotkey, context: HotkeyContext): void {

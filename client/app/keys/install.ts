@@ -3,7 +3,15 @@ import type { Clock } from '../../core/runtime.ts';
 import type { FindElement } from '../page-elements.ts';
 import { installFullscreen } from './fullscreen.ts';
 import { helpHTML } from './help-page.ts';
-import { act, conflicts, findRow, type HotkeyApi, type HotkeyContext } from './hotkeys.ts';
+import {
+  act,
+  conflicts,
+  findRow,
+  HOTKEYS,
+  type HotkeyApi,
+  type HotkeyContext,
+  isOffered,
+} from './hotkeys.ts';
 import { type KeyboardLayout, setKeyboardLayout } from './key-labels.ts';
 import { tagControls, watchControls } from './tag-controls.ts';
 import { installTooltip } from './tooltip.ts';
@@ -22,7 +30,12 @@ const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.matches('input, select, textarea'));
 
-export function installHotkeys(api: HotkeyApi, $: FindElement, clock: Pick<Clock, 'after'>): void {
+/** Returns what writes the help page, of what the page offers at that time. */
+export function installHotkeys(
+  api: HotkeyApi,
+  $: FindElement,
+  clock: Pick<Clock, 'after'>,
+): () => void {
   const claimed = conflicts();
   if (claimed.length) console.warn('hotkeys: one key on two rows:', claimed);
 
@@ -38,25 +51,25 @@ export function installHotkeys(api: HotkeyApi, $: FindElement, clock: Pick<Clock
   window.addEventListener('keydown', (event) => {
     if (event.isComposing || isTyping(event) || !$('units').hidden) return;
     const row = findRow(event);
-    if (!row || (event.repeat && !row.repeat)) return;
+    if (!row || !isOffered(row) || (event.repeat && !row.repeat)) return;
     if (!row.passive) event.preventDefault();
     act(row, { api, mouse });
   });
 
-  function write(): void {
-    tagControls();
-    if (api.helpEl) api.helpEl.innerHTML = helpHTML();
-  }
   isInstalled = true;
   installFullscreen($('ctlFull'), tagControls);
-  write();
+  tagControls();
   watchControls(tagControls);
   installTooltip($('hkTip'), clock);
   (navigator as LayoutNavigator).keyboard?.getLayoutMap?.().then(
     (map) => {
       setKeyboardLayout(map);
-      write();
+      tagControls();
     },
     () => {}, // the keys keep the names of their places
   );
+  const touch = matchMedia('(hover: none) and (pointer: coarse)');
+  return () => {
+    if (api.helpEl) api.helpEl.innerHTML = helpHTML(HOTKEYS.filter(isOffered), touch.matches);
+  };
 }

@@ -12,6 +12,11 @@ function control<Kind extends HTMLElement>(selector: string): Kind | undefined {
   return found.find(isVisible) ?? found[0];
 }
 
+/** Whether one of them is not hidden itself; a closed panel around it is no matter. */
+export const hasControl = (selector?: string): boolean =>
+  selector === undefined ||
+  [...document.querySelectorAll<HTMLElement>(selector)].some(({ hidden }) => !hidden);
+
 export const press = (selector: string): void => control(selector)?.click();
 
 export interface Cycle {

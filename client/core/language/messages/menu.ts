@@ -574,6 +574,13 @@ export const menu: Rows = {
       'Trascina con il tasto destro per girare e inclinare la vista attorno al punto sotto il puntatore. Con il tasto sinistro fai lo stesso tenendo premuto Maiusc o Ctrl.',
       'Arrastra con el botón derecho para girar e inclinar la vista alrededor del punto bajo el puntero. Con el botón izquierdo haces lo mismo si mantienes Mayús o Ctrl.',
     ],
+  'Right-click the terrain, or tap it on a phone, to open the spot card with the numbers for that spot.':
+    [
+      'Ein Rechtsklick aufs Gelände, am Handy ein Tippen, öffnet die Punktkarte mit den Werten dieser Stelle.',
+      'Un clic droit sur le terrain, ou un toucher sur téléphone, ouvre la fiche du point avec les chiffres de l’endroit.',
+      'Un clic destro sul terreno, o un tocco sul telefono, apre la scheda del punto con i suoi numeri.',
+      'Un clic derecho en el terreno, o un toque en el móvil, abre la ficha del punto con sus datos.',
+    ],
   'Right-click the terrain, or tap it on a phone, to open the spot card. It has the numbers for that spot and two buttons: Open Morvane opens the details panel, Measure from here opens the measure panel (distance, height difference and slope to the point you click next, or to the crosshair on a phone).':
     [
       'Ein Rechtsklick aufs Gelände, am Handy ein Tippen, öffnet die Punktkarte. Sie zeigt die Werte dieser Stelle und zwei Knöpfe: „Morvane öffnen“ öffnet die Details, „Von hier messen“ das Messen (Strecke, Höhenunterschied und Neigung bis zum Punkt, den du als Nächstes anklickst, am Handy bis zum Fadenkreuz).',
