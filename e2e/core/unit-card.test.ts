@@ -41,7 +41,7 @@ test('the card is used with the keyboard alone, whatever was pressed before', as
   ]);
   await page.locator('#unitsClose').focus();
   await page.keyboard.press('Shift+Tab');
-  expect(await focused()).toBe('unitsApk');
+  expect(await focused()).toBe('unitsGo');
   await page.keyboard.press('Tab');
   expect(await focused()).toBe('unitsClose');
   await page.mouse.click(5, 5);
@@ -72,4 +72,16 @@ test('the card fits into small windows by smaller type and fewer words', async (
       .evaluate((card) => card.scrollHeight - card.clientHeight);
     expect(hiddenPx, `at ${width} × ${height}`).toBeLessThanOrEqual(1);
   }
+});
+
+test('a card that has to scroll keeps its type and its main button in sight', async ({ lab }) => {
+  const { page } = lab;
+  const { showCard } = lab.load<typeof import('./unit-card.page.ts')>(MODULE);
+  await page.setViewportSize({ width: 667, height: 300 });
+  await showCard();
+  const card = page.locator('.u-card');
+  expect(await card.evaluate((each) => getComputedStyle(each).fontSize)).toBe('14px');
+  const floor = await card.evaluate((each) => each.getBoundingClientRect().bottom);
+  const { y, height } = (await page.locator('#unitsGo').boundingBox())!;
+  expect(y + height).toBeLessThanOrEqual(floor);
 });

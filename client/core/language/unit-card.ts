@@ -131,7 +131,7 @@ function createCard(): Card {
 
   const overflows = () => sheet.scrollHeight > sheet.clientHeight + 1;
 
-  /** Smaller type before fewer words before scrolling. */
+  /** Smaller type before fewer words. A card that scrolls all the same has type that reads well. */
   function fitCard(): void {
     for (const [isTight, least] of [
       [false, 0.82],
@@ -146,6 +146,7 @@ function createCard(): Card {
       }
       if (!overflows()) return;
     }
+    sheet.style.setProperty('--k', '1');
   }
 
   /** Keeps the card in the part of the window that an on-screen keyboard leaves free. */
