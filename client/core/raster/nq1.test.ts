@@ -81,9 +81,22 @@ test.each([
   ['without a width', { 4: 0 }, 'impossible size'],
   ['65,535 x 65,535', { 4: 255, 5: 255, 6: 255, 7: 255 }, 'impossible size'],
   ['longer than it is', { 4: 3 }, 'cut off'],
+  ['of 65 frames', { 4: 1, 6: 1, 8: 65 }, 'impossible size'],
   ['of 32 bits', { 10: 32 }, '32 bits'],
 ])('a file %s is refused', (_, change, reason) => {
   const file = encodeNq1({ w: 2, h: 2, frames: [new Uint16Array(4)], scale: 1, offset: 0 });
   Object.assign(file, change);
   expect(() => decodeNq1(file, 'half')).toThrow(reason);
+});
+
+test.each([
+  [Number.NaN, 0],
+  [Infinity, 0],
+  [1, -Infinity],
+  [1e308, 0],
+  [65520, 0], // the least value that rounds to infinity
+])('a field of scale %d and offset %d is refused, its codes are not', (scale, offset) => {
+  const file = encodeNq1({ w: 2, h: 1, frames: [Uint16Array.of(0, 2)], scale, offset });
+  expect(() => decodeNq1(file, 'half')).toThrow('values');
+  expect(decodeNq1(file, 'codes').frames).toEqual([Uint16Array.of(0, 2)]);
 });

@@ -11,6 +11,8 @@ export const HEADER_BYTES = 32;
 export const SIZE_BYTES = 12;
 /** Ten times the largest raster published. */
 export const LARGEST_BYTES = 2 ** 25;
+/** Each costs its own pass and array, however small: thousands of tiny ones would hold a worker for seconds. */
+const MOST_FRAMES = 64;
 
 /** Half floats of the values with -1 for no data, codes as stored, or code - 1 as bytes. */
 export type NqOut = 'half' | 'codes' | 'bytes';
@@ -68,7 +70,7 @@ function readHeader(data: Uint8Array): Header {
   if (!size || data.length < HEADER_BYTES) throw new Error('NQ1 file cut off');
   const { w, h, frames, bits, needed } = size;
   if (bits !== 8 && bits !== 16) throw new Error(`NQ1 file of ${bits} bits`);
-  if (needed === HEADER_BYTES || needed > LARGEST_BYTES) {
+  if (needed === HEADER_BYTES || needed > LARGEST_BYTES || frames > MOST_FRAMES) {
     throw new Error(`NQ1 file of impossible size: ${w} x ${h} x ${frames}`);
   }
   if (data.length < needed) throw new Error('NQ1 file cut off');
@@ -87,6 +89,9 @@ function readHeader(data: Uint8Array): Header {
 
 export function decodeNq1(data: Uint8Array, out: NqOut): Omit<NqDecodeResult, 'decodeMs'> {
   const header = readHeader(data);
+  if (out === 'half' && !(Number.isFinite(header.scale) && Number.isFinite(header.offset))) {
+    throw new Error(`NQ1 file of impossible values: ${header.scale}, ${header.offset}`);
+  }
   const frames: Codes[] = [];
   for (let f = 0; f < header.frames; f++) {
     frames.push(readFrame(data, header, f, header.temporal ? frames.at(-1) : undefined));
@@ -140,24 +145,36 @@ function readFrame(data: Uint8Array, header: Header, frame: number, before?: Cod
 function inForm(codes: Codes, { bits, scale, offset }: Header, out: NqOut): Codes | Bytes {
   if (out === 'bytes') return new Uint8Array(codes).map((code) => code - 1);
   if (out !== 'half') return bits === 8 ? new Uint8Array(codes) : codes;
-  const halves = halfTable(bits, scale, offset);
+  const { halves, areFinite } = halfTable(bits, scale, offset);
   const mask = halves.length - 1;
   for (let k = 0; k < codes.length; k++) codes[k] = halves[codes[k] & mask];
+  // One infinite depth would spoil the scale of the whole map.
+  if (!areFinite && codes.some(isInfinite))
+    throw new Error('NQ1 file of values beyond half floats');
   return codes;
 }
 
-let lastTable: { key: string; halves: Uint16Array } | undefined;
+const isInfinite = (half: number) => (half & 0x7fff) === 0x7c00;
+
+interface HalfTable {
+  readonly key: string;
+  readonly halves: Uint16Array;
+  /** Whether every code has a finite value, also those that no field uses. */
+  readonly areFinite: boolean;
+}
+
+let lastTable: HalfTable | undefined;
 
 /** All fields of a product share one quantisation, so one table serves them in a row. */
-function halfTable(bits: number, scale: number, offset: number): Uint16Array {
+function halfTable(bits: number, scale: number, offset: number): HalfTable {
   const key = `${bits} ${scale} ${offset}`;
   if (lastTable?.key !== key) {
     const halves = new Uint16Array(2 ** bits).map((_, code) =>
       toHalf(code === 0 ? -1 : (code - 1) * scale + offset),
     );
-    lastTable = { key, halves };
+    lastTable = { key, halves, areFinite: !halves.some(isInfinite) };
   }
-  return lastTable.halves;
+  return lastTable;
 }
 
 const counts = new Uint32Array(65536);
