@@ -10,6 +10,7 @@ import { openModal } from '../../core/language/unit-card.ts';
 import { declared } from '../../core/language/units.ts';
 import type { ReadMeta } from '../../core/net/fetches.ts';
 import { net } from '../../core/net/net.ts';
+import { failWords } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
 import { REGIONS, type Region, type RegionId, regionOfLon } from '../../geo/regions.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
@@ -52,9 +53,6 @@ const PLACE_MS = 5000;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
 const INDEX_MS = 15_000;
 
-const CHECK_CONNECTION =
-  'Check your connection. The snow comes back as soon as the forecast can load.';
-
 interface AddressCamera {
   readonly lon?: number;
   readonly lat?: number;
@@ -76,6 +74,11 @@ export function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
   const place = isOnEarth ? { lon, lat } : {};
   return { ...place, d: read('d'), az: read('az'), tilt: read('tilt') };
 }
+
+const failSentence = (error: unknown) =>
+  t('Could not load the forecast: {reason}.', { reason: t(failWords(error)) });
+
+const snowComesBack = () => t('The snow comes back as soon as the forecast can load.');
 
 const isRange = (id: string | null): id is RegionId => id !== null && Object.hasOwn(REGIONS, id);
 
@@ -113,8 +116,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         return await readForecast();
       } catch (error) {
         console.error(error);
-        const words = t(CHECK_CONNECTION);
-        splash.fail(`Could not load the forecast: the forecast tree did not answer. ${words}`);
+        splash.fail(`${failSentence(error)} ${snowComesBack()}`);
         await new Promise<void>((again) => {
           window.addEventListener('online', () => again(), { once: true });
           runtime.after(RETRY_MS, again);
@@ -304,7 +306,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();
-    if (!S.terrainIndex) ctx.env.toast(t(CHECK_CONNECTION));
+    if (!S.terrainIndex) ctx.env.toast(snowComesBack());
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
@@ -330,7 +332,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       await start();
     } catch (error) {
       console.error(error);
-      splash.fail(`Could not load the forecast: ${(error as Error).message}`);
+      // Reads are tried again where they are made, so a TypeError is the page's own fault, no lost connection.
+      splash.fail(failSentence(error instanceof TypeError ? undefined : error));
     }
   };
 }

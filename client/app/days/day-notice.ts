@@ -27,10 +27,15 @@ function isPassing(error: unknown): boolean {
   return !(error instanceof SyntaxError) && (status < 400 || status >= 500);
 }
 
-const UNREACHABLE = [
-  `Can't reach ${SITE_HOST}`,
-  'Check your connection. The snow comes back as soon as the forecast can load.',
-] as const;
+/** A server that answers, if only with an error, is no fault of the reader's connection. */
+function unreachableWords(errors: readonly unknown[]): readonly [string, string] {
+  const hasAnswered = errors.some((error) => (error as { status?: number } | null)?.status);
+  const line =
+    navigator.onLine && hasAnswered
+      ? 'The snow comes back as soon as the forecast can load.'
+      : 'Check your connection. The snow comes back as soon as the forecast can load.';
+  return [`Can't reach ${SITE_HOST}`, line];
+}
 
 function wordsOf(rel: number): readonly [title: string, line: string] {
   if (rel < 0) return ['No forecast for this day', 'Nothing was published for it.'];
@@ -90,7 +95,7 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       }
       const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || hasPassing;
       if (!isUnreachable && row.any) S.badDays.add(row.date);
-      const [head, text] = isUnreachable ? UNREACHABLE : wordsOf(row.rel);
+      const [head, text] = isUnreachable ? unreachableWords(errors) : wordsOf(row.rel);
       write(title, t(head));
       write(line, t(text));
       offered = isUnreachable ? -1 : nearestPublished(S, S.dateIdx);

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { savedText } from './netcache.ts';
+import { messages } from '../language/messages.ts';
+import { statusError } from './fetches.ts';
+import { failWords, savedText } from './netcache.ts';
 
 test.each([
   ['2027-01-20T05:07:00Z', '2027-01-20T22:59:00Z', 'today 06:07'],
@@ -14,4 +16,16 @@ test.each([
 
 test('a copy of unknown age says nothing', () => {
   expect([savedText(0), savedText(undefined)]).toEqual(['', '']);
+});
+
+test.each([
+  [new DOMException('', 'TimeoutError'), 'the connection is too slow'],
+  [new TypeError('Failed to fetch'), 'no connection'],
+  [statusError(429, '/'), 'the service is busy right now'],
+  [statusError(503, '/'), 'the service is not answering properly'],
+  [statusError(404, '/'), 'not published'],
+  [new SyntaxError('Unexpected token'), 'it could not be read'],
+])('%s is told in plain words of every language', (error, words) => {
+  expect(failWords(error)).toBe(words);
+  expect(messages).toHaveProperty([words]);
 });
