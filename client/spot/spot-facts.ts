@@ -59,7 +59,7 @@ function nearest<Thing extends Located>(
 function awayText(from: Located, to: Located): string {
   const { m, deg } = distBearing(from.lon, from.lat, to.lon, to.lat);
   if (m < 60) return t('here');
-  return `${distanceText(m)} ${compass8(deg)}`;
+  return `${distanceText(m)} ${t(compass8(deg))}`;
 }
 
 function distanceText(m: number): string {

@@ -42,6 +42,20 @@ test('a text is looked up exactly, and filled in one pass', async () => {
   ]);
 });
 
+test('compass points read as in the bulletins of each language', async () => {
+  await loadMessages(LANGUAGES[1]);
+  const points = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];
+  expect(
+    LANGUAGES.map((language) => points.map((point) => translator(language)(point)).join(' ')),
+  ).toEqual([
+    'N NE E SE S SW W NW',
+    'N NO O SO S SW W NW',
+    'N NE E SE S SO O NO',
+    'N NE E SE S SO O NO',
+    'N NE E SE S SO O NO',
+  ]);
+});
+
 test('the address carries the language only where it cannot be stored', () => {
   const { local } = fakeRuntime();
   const address = 'https://map.example/habicht?lang=fr&debug=1#snow,v2';

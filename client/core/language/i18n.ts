@@ -77,6 +77,9 @@ export const translator =
 
 export const t = translator(chosen);
 
+/** As wide as a plus, so that signed numbers line up. */
+export const MINUS = '−';
+
 const formatters = new Map<string, Intl.NumberFormat>();
 
 /**
@@ -84,15 +87,18 @@ const formatters = new Map<string, Intl.NumberFormat>();
  * which all our languages write alike, need none.
  */
 export function number(value: number, options?: Intl.NumberFormatOptions): string {
-  if (!options && Number.isInteger(value) && Math.abs(value) < 1000) return String(value);
+  if (!options && Number.isInteger(value) && Math.abs(value) < 1000)
+    return withMinus(String(value));
   const key = JSON.stringify(options);
   let formatter = formatters.get(key);
   if (!formatter) {
     formatter = new Intl.NumberFormat(locale, options);
     formatters.set(key, formatter);
   }
-  return formatter.format(value);
+  return withMinus(formatter.format(value));
 }
+
+const withMinus = (text: string) => text.replace('-', MINUS);
 
 /** Translates the static page, before anything else is in it, and builds the language pills. */
 export function installLanguage(...hosts: (HTMLElement | null | undefined)[]): void {

@@ -11,7 +11,7 @@ test('the metric system prints centimetres and metres', () => {
     '–',
     '–',
   ]);
-  expect([0.6, -0.4, -2.5].map(signedCm)).toEqual(['+1 cm', '0 cm', '-2 cm']);
+  expect([0.6, -0.4, -2.5].map(signedCm)).toEqual(['+1 cm', '0 cm', '−2 cm']);
   expect([m(1.5), signedM(0.25), m(1234, 0), tick(1, '1 m')]).toEqual([
     '1.50 m',
     '+0.25 m',

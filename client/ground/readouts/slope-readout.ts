@@ -1,5 +1,6 @@
 // Slope and aspect at a point, as every readout shows them: over the same nine samples, with the same
 // reach and gain, as the ground shader colours its slope layer. Pure.
+import { t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { clamp01, smooth } from '../../shading/colour.ts';
 import {
@@ -143,5 +144,5 @@ export function slopeAspectText(ground: SlopeAspect | null): string {
   }
   const { slope_deg: slope, aspect_deg: aspect } = ground;
   if (slope < LEAST_FACING_DEG) return `${Math.round(slope)}°`;
-  return `${Math.round(slope)}° · ${compass8(aspect)} (${Math.round(aspect) % 360}°)`;
+  return `${Math.round(slope)}° · ${t(compass8(aspect))} (${Math.round(aspect) % 360}°)`;
 }

@@ -1,6 +1,7 @@
 // The north button's needle, which floats: it trails the view's heading and swings past it a little.
 // Angles grow clockwise on the screen; positions are the range's frame (x east, z south).
 import { MathUtils, type Vector3Like } from 'three';
+import { t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { shortWay } from './angles.ts';
 
@@ -124,7 +125,7 @@ export class Compass {
   #write(letter: string): void {
     if (!this.#letter || letter === this.#shown) return;
     this.#shown = letter;
-    this.#letter.textContent = letter;
+    this.#letter.textContent = t(letter);
   }
 
   #bobGoal(camera: Vector3Like, target: Vector3Like, seconds: number): number {

@@ -49,7 +49,10 @@ export function terrainHover(
       };
     }
     if (slope < LEAST_FACING_DEG) return null;
-    return { part: [`${t('faces')} `, bold(compass8(aspect))], bar: ((aspect + 22.5) % 360) / 45 };
+    return {
+      part: [`${t('faces')} `, bold(t(compass8(aspect)))],
+      bar: ((aspect + 22.5) % 360) / 45,
+    };
   }
   if (terrain === 'landcover') {
     const code = ts.landcoverAt(hit.x, hit.z);

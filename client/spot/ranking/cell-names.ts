@@ -33,7 +33,7 @@ export function nameOf(anchors: readonly Anchor[], x: number, z: number): string
   const [east, north] = [x - anchor.x, anchor.z - z];
   const away = Math.hypot(east, north);
   if (away <= NEAR_M) return anchor.name;
-  const sector = compass8((Math.atan2(east, north) * 180) / Math.PI);
+  const sector = t(compass8((Math.atan2(east, north) * 180) / Math.PI));
   const km = Math.max(1, Math.round(away / 1000));
   return t('{km} km {sector} of {name}', { km, sector, name: anchor.name });
 }

@@ -1,6 +1,6 @@
 // The numbers and words of a ranked cell. The numbers have a point in their decimals in every language,
 // but for what the reader's own unit prints.
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { cm, dNum, m, metric, refCm, signedM } from '../../core/language/units.ts';
 import { fmt } from '../../look/format.ts';
 import type { FreshCell, RankedCell } from '../../map/ports/snow-ranking.ts';
@@ -12,7 +12,7 @@ export type Metric = 'fresh' | 'depth';
 export function bandCm(metres: number): string {
   if (!metric()) return signedM(metres);
   const value = 100 * metres;
-  const text = value > 0 && value < 1 ? value.toFixed(1) : String(Math.round(value) || 0);
+  const text = value > 0 && value < 1 ? value.toFixed(1) : number(Math.round(value) || 0);
   return `${metres > 0 ? '+' : ''}${text} cm`;
 }
 

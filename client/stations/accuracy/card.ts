@@ -1,6 +1,6 @@
 // How right the forecast was, with every number beside the count that it rests on.
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { MINUS, t } from '../../core/language/i18n.ts';
 import {
   dayOf,
   dayText,
@@ -10,7 +10,6 @@ import {
   type GradePeriod,
   instantText,
   listOf,
-  MINUS,
   modelName,
   numberOf,
   signed,

@@ -1,11 +1,10 @@
 // Reads the summary of how right the forecast was. The file comes from outside: whatever is not what it
 // should be counts as missing. Errors are centimetres, model less observation.
-import { t } from '../../core/language/i18n.ts';
+import { MINUS, t } from '../../core/language/i18n.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
 const MISSING = '–';
-export const MINUS = '−';
 const ISO_DAY = /^\d{4}-\d{2}-\d{2}$/;
 const DAY_MS = 86_400_000;
 

@@ -135,7 +135,7 @@ export function windChart(layout: Layout): Chart {
       return {
         head: hourHead(layout, at),
         sub: nearest
-          ? t('wind / gusts, from {direction}', { direction: compass8(nearest.from) })
+          ? t('wind / gusts, from {direction}', { direction: t(compass8(nearest.from)) })
           : t('wind / gusts'),
         rows: vis.map((model, i) => {
           const [wind, gust] = [winds[i].wind, winds[i].gust].map((values) =>

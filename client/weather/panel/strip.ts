@@ -107,7 +107,7 @@ function sunCell({ sun, iso, d }: DayGlance): Cell {
 
 function windCell({ wind, gust, word, dir }: DayGlance, { dw }: Layout): Cell {
   if (Number.isNaN(wind)) return null;
-  const from = Number.isNaN(dir) ? '' : compass8(dir);
+  const from = Number.isNaN(dir) ? '' : t(compass8(dir));
   const chip = h('span', 'wx-wind', `${from && dw >= WIDE_DAY ? `${from} ` : ''}${roundUp(wind)}`);
   chip.style.background = WIND_COLOURS[word];
   const gusts = Number.isNaN(gust) ? '' : `, ${t('gusts {n}', { n: roundUp(gust) })}`;

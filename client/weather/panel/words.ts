@@ -3,8 +3,6 @@ import { locale, number, t } from '../../core/language/i18n.ts';
 import { type LikelyRange, rangeTxt } from '../day-glance.ts';
 import { roundUp } from '../time-axis.ts';
 
-const MINUS = '−';
-
 /** A calendar day has no time zone: it is named at its own noon. */
 export const dayName = (
   iso: string,
@@ -33,8 +31,7 @@ export function clock(x: number): string {
 export const fmtM = (metres: number) => `${number(10 * roundUp(metres / 10))} m`;
 
 export function deg(celsius: number): string {
-  const whole = Math.round(celsius) || 0;
-  return `${whole < 0 ? MINUS : ''}${Math.abs(whole)}°`;
+  return `${number(Math.round(celsius) || 0)}°`;
 }
 
 /** Centimetres of new snow. */

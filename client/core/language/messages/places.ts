@@ -2,6 +2,16 @@
 import type { Rows } from './row.ts';
 
 export const places: Rows = {
+  // Compass points, as the avalanche bulletins of each language write them.
+  N: ['N', 'N', 'N', 'N'],
+  NE: ['NO', 'NE', 'NE', 'NE'],
+  E: ['O', 'E', 'E', 'E'],
+  SE: ['SO', 'SE', 'SE', 'SE'],
+  S: ['S', 'S', 'S', 'S'],
+  SW: ['SW', 'SO', 'SO', 'SO'],
+  W: ['W', 'O', 'O', 'O'],
+  NW: ['NW', 'NO', 'NO', 'NO'],
+
   Peak: ['Gipfel', 'Sommet', 'Cima', 'Cumbre'],
   'Ski area': ['Skigebiet', 'Station de ski', 'Comprensorio', 'Estación de esquí'],
   Town: ['Stadt', 'Ville', 'Città', 'Ciudad'],
