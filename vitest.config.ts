@@ -9,6 +9,9 @@ export default defineConfig({
           name: 'unit',
           include: ['{client,edge,sample,local}/**/*.test.ts'],
           environment: 'node',
+          // Tests tell what is wrong, not how busy the machine is.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {

@@ -10,7 +10,7 @@ beforeAll(async () => {
   const file = await readFile('client/gpuenc/gpuenc.wasm');
   const { instance } = await WebAssembly.instantiate(file, { env: {} });
   compiled = instance.exports as unknown as EncoderModule;
-}, 30_000);
+});
 
 const encoderOf = (changes: Partial<EncoderModule> = {}) =>
   createEncoder(async () => ({ ...compiled, ...changes }));

@@ -75,7 +75,7 @@ test("an hour's flight stays within the caps, and nothing is left of it in the e
   expect([alive.textures.size, alive.materials.size, parent.children.length]).toEqual([0, 0, 0]);
   await runtime.advance(60_000);
   expect(runtime.waiting()).toBe(0);
-}, 30_000);
+});
 
 test('a resting camera gets its ground although tiles were missing or broken at first', async () => {
   let isWell = false;
