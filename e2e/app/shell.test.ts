@@ -256,6 +256,9 @@ test('names keep clear of the download pill while it shows', async ({ open }) =>
   await shell.scaleAt(1);
   await expect.poll(() => page.locator('#pillText').textContent()).toContain('whole range');
   await expect.poll(isPillClear).toBe(true);
+  const topOfPill = (await page.locator('#pill').boundingBox())!.y;
+  const toast = (await page.locator('#toast').boundingBox())!;
+  expect(toast.y + toast.height).toBeLessThan(topOfPill);
   await shell.endDownload('snow');
   await shell.endDownload('places of the whole range');
   await expect.poll(isPillClear).toBe(false);

@@ -17,10 +17,20 @@ const PANELS = [
 ] as const;
 
 /** They float over the map in every layout. */
-const CONTROLS = ['ctlNorth', 'mapctl', 'ctlLayers', 'scale', 'topleft', 'legend', 'bar'] as const;
+const CONTROLS = [
+  'menuBtn',
+  'searchBtn',
+  'ctlNorth',
+  'mapctl',
+  'ctlLayers',
+  'scale',
+  'topleft',
+  'legend',
+  'bar',
+] as const;
 
 /** They lie over the map while they are open. */
-const CARDS = ['search', 'readout', 'ovCard'] as const;
+const CARDS = ['search', 'readout', 'ovCard', 'goodiesPop'] as const;
 
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
@@ -38,7 +48,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   let pillPx = 0;
 
   function boxesOf(
-    ids: readonly ((typeof CONTROLS | typeof CARDS)[number] | 'layerMenu' | 'pill')[],
+    ids: readonly ((typeof CONTROLS | typeof CARDS)[number] | 'pill')[],
   ): ScreenBox[] {
     return ids
       .map((id) => $(id).getBoundingClientRect())
@@ -62,8 +72,19 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     });
   }
 
+  /** The column of layers with its open flyout, for which its rows make way. */
+  function layerColumn(): ScreenBox[] {
+    const parts = $('layerMenu').querySelectorAll('.layer-heading, .layer-flyout:not([hidden])');
+    const boxes = [...parts].map((part) => part.getBoundingClientRect());
+    const shown = boxes.filter(({ height }) => height > 0);
+    if (!shown.length) return [];
+    const tops = shown.map(({ top }) => top);
+    const bottoms = shown.map(({ bottom }) => bottom);
+    return [[shown[0].left, Math.min(...tops), shown[0].right, Math.max(...bottoms)]];
+  }
+
   function panels(): ScreenBox[] {
-    const taken = body.matches('.lpanel-open') ? [] : boxesOf(['layerMenu']);
+    const taken = body.matches('.lpanel-open') ? [] : layerColumn();
     for (const id of PANELS) {
       const panel = $(id);
       if (!panel.matches('.open')) continue;
@@ -87,7 +108,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     return Math.max(0, ...bottoms.map(({ bottom }) => bottom));
   }
 
-  /** On a phone held upright, the styles place the pill. */
+  /** And what is told above it. On a phone held upright, the styles place them. */
   function liftPill(): void {
     const bar = $('bar').getBoundingClientRect();
     const overBar = LAYER_POPS.map((id) => {
@@ -96,7 +117,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     });
     const px = Math.max(scale.isShown ? SCALE_PX : 0, ...overBar);
     const isLifted = px > 0 && (!mqPhone.matches || mqLandscape.matches);
-    $('pill').style.bottom = isLifted ? `calc(var(--aboveBar) + ${Math.round(px)}px)` : '';
+    body.style.setProperty('--lift', `${isLifted ? Math.round(px) : 0}px`);
     if (pillPx > 0) syncLabelAvoid();
   }
 
@@ -114,8 +135,11 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   const sizes = new ResizeObserver(syncSoon);
   for (const id of ['mapctl', 'sheetSpot', 'sheetMeasure', ...CARDS] as const) sizes.observe($(id));
   const places = new MutationObserver(syncSoon);
-  for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style'] });
+  for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style', 'hidden'] });
+  places.observe($('layerMenu'), { attributeFilter: ['data-expanded', 'style'] });
   new ResizeObserver(() => {
+    const { offsetHeight } = $('pill');
+    if (offsetHeight > 0) body.style.setProperty('--pillH', `${offsetHeight}px`);
     if (pillPx > 0 && $('pill').offsetWidth > pillPx) syncLabelAvoid();
   }).observe($('pill'));
 
