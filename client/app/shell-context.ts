@@ -5,6 +5,7 @@ import type { Runtime } from '../core/runtime.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState, SnowLayer, TerrainCover } from '../map/app-state.ts';
+import type { WantedPose } from '../map/camera/pose.ts';
 import type { MapEnv } from '../map/env.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { StationFile } from '../map/ports/stations.ts';
@@ -73,8 +74,11 @@ export interface LayerCommands {
 }
 
 export interface RangeCommands {
-  /** Settles when the range's first plan has. `keepView` stays at the same place on Earth. */
-  switchRegion(id: RegionId, options?: { keepView?: boolean }): Promise<void>;
+  /**
+   * Settles when the range's first plan has; the range itself stands as soon as the call returns. It opens
+   * at its home view, with `keepView` at the same place on Earth, or at the view `from`.
+   */
+  switchRegion(id: RegionId, options?: { keepView?: boolean; from?: WantedPose }): Promise<void>;
   /** The overview in the shown day's snow: whether it is drawn. */
   ovDay(): Promise<boolean>;
   ovBase(): void;

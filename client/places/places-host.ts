@@ -2,6 +2,7 @@
 import type { Runtime } from '../core/runtime.ts';
 import type { Region, RegionId } from '../geo/regions.ts';
 import type { AppState } from '../map/app-state.ts';
+import type { WantedPose } from '../map/camera/pose.ts';
 import type { MapHandle } from '../map/map-handle.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LabelEngine, PassVerdict } from '../map/ports/labels.ts';
@@ -30,7 +31,8 @@ export interface PlacesHost {
   readonly news: {
     readonly range: { on(slot: 'labels', listener: (region: Region) => void): void };
   };
-  switchRegion(id: RegionId): Promise<void>;
+  /** The range stands when the call returns; the answer settles when its first plan has. */
+  switchRegion(id: RegionId, options: { from: WantedPose }): Promise<void>;
 }
 
 export interface HutGlyph {

@@ -13,7 +13,7 @@ const LAST_REGION_KEY = 'velmora.region';
 export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switchRegion'> {
   const { S, map, neighbours, runtime } = ctx;
   return {
-    async switchRegion(id, { keepView = false } = {}) {
+    async switchRegion(id, { keepView = false, from } = {}) {
       if (id === S.region?.id) return;
       neighbours.reportsCtl.close();
       S.dateGen++; // what is still being read for the old range is dropped
@@ -26,6 +26,7 @@ export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switc
       void ctx.ovDay();
       if (neighbours.phone.nativeOn()) runtime.local.write(LAST_REGION_KEY, id);
       map.restoreView(view);
+      if (from) map.view.setCamera(from);
 
       void neighbours.places.useRegionPlaces(id);
       neighbours.search.setRegion(id);
