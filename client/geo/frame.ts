@@ -1,4 +1,5 @@
 // A mountain range's flat metre frame (x east, z south), and the 0.1 degree cells of the forecast.
+import type { WorldRect } from './rectangles.ts';
 
 /** Length of a degree of latitude, the same in every range; of longitude on the equator. */
 export const METRES_PER_DEGREE = 111_320;
@@ -65,6 +66,18 @@ export function cellEdges(id: string): { w: number; e: number; s: number; n: num
     s: lat - 0.5 * ARC_SECOND_DEG,
     n: lat + 359.5 * ARC_SECOND_DEG,
   };
+}
+
+export function rectBetween(frame: Frame, w: number, s: number, e: number, n: number): WorldRect {
+  const [x0, z0] = frame.toWorld(w, n);
+  const [x1, z1] = frame.toWorld(e, s);
+  return [x0, z0, x1 - x0, z1 - z0];
+}
+
+/** What the rasters of a single cell cover. */
+export function cellRect(frame: Frame, cell: string): WorldRect {
+  const { w, e, s, n } = cellEdges(cell);
+  return rectBetween(frame, w, s, e, n);
 }
 
 /** Column and row in one signed 32-bit number, for maps that are asked thousands of times a frame. */

@@ -66,6 +66,22 @@ test('the most urgent goes first, in order, a few a frame', async () => {
   expect(done.length).toBe(16);
 });
 
+test('a long frame takes more along, so that a slow device gets its pictures too', async () => {
+  const { uploads, clock, picture } = setup();
+  for (let i = 0; i < 100; i++) void uploads.add(picture(String(i)));
+  expect(uploads.pump()).toBe(8);
+  await clock.advance(100);
+  expect(uploads.pump()).toBe(50);
+  await clock.advance(16);
+  expect(uploads.pump()).toBe(8);
+  // A rest is no frame.
+  await clock.advance(10_000);
+  uploads.pump();
+  await clock.advance(10_000);
+  for (let i = 0; i < 20; i++) void uploads.add(picture(String(i)));
+  expect(uploads.pump()).toBe(8);
+});
+
 test('a slow job runs alone, and waits while the context is lost', () => {
   const { uploads, done, gl, picture } = setup();
   void uploads.add(picture('slow'));

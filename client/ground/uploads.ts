@@ -1,10 +1,14 @@
-// The page's queue to the GPU. A burst of pictures is spread over frames, a few milliseconds' worth
-// each, instead of stalling one.
+// The page's queue to the GPU. A burst of pictures is spread over frames, a small share of each, instead of
+// stalling one.
 import type { CompressedTexture, Texture, WebGLRenderer } from 'three';
 import type { Clock } from '../core/runtime.ts';
 import type { UploadPriority, UploadQueue } from './upload-queue.ts';
 
+/** Of a frame: a quarter of it where frames are longer than this allows. */
 const UPLOAD_MS = 4;
+const LONG_FRAME_SHARE = 0.25;
+const UPLOAD_LONGEST_MS = 250;
+/** Jobs in `UPLOAD_MS`. */
 const UPLOAD_MAX = 8;
 const IDLE_UPLOAD_MAX = 1;
 const CHECK_QUIET_MS = 500;
@@ -51,6 +55,8 @@ export function createUploads(
   let uploaded: CompressedTexture[] = [];
   let unchecked: { texture: CompressedTexture; onFail: () => void }[] = [];
   let cancelCheck: (() => void) | undefined;
+  /** When the next frame was asked for at once: it comes as late as a frame is long. */
+  let pokedMs: number | undefined;
   const counts = {
     prepN: 0,
     prepMs: 0,
@@ -200,11 +206,16 @@ export function createUploads(
       if (!q.length || !renderer || renderer.getContext().isContextLost()) return 0;
       const before = { unchecked: unchecked.length, uploaded: uploaded.length };
       const startMs = clock.ticksMs();
+      const frameMs = startMs - (pokedMs ?? startMs);
+      pokedMs = undefined;
+      const shareMs = Math.min(UPLOAD_LONGEST_MS, LONG_FRAME_SHARE * frameMs);
+      const budgetMs = Math.max(UPLOAD_MS, shareMs);
+      const most = UPLOAD_MAX * (budgetMs / UPLOAD_MS);
       counts.frames++;
       let foreground = 0;
       let idle = 0;
-      for (let taken = 0; q.length && taken < UPLOAD_MAX; taken++) {
-        if (taken > 0 && clock.ticksMs() - startMs >= UPLOAD_MS) break;
+      for (let taken = 0; q.length && taken < most; taken++) {
+        if (taken > 0 && clock.ticksMs() - startMs >= budgetMs) break;
         const { at, kind } = choose();
         const isRoomForIdle = allowLow && foreground === 0 && idle < IDLE_UPLOAD_MAX;
         if (kind === IDLE && !isRoomForIdle) break;
@@ -223,8 +234,10 @@ export function createUploads(
       counts.lastFrameFg = foreground;
       counts.lastFrameIdle = idle;
       if (q.length) {
-        if (q.some((job) => classOf(job) !== IDLE)) queue.poke?.();
-        else if (allowLow) (queue.wake ?? queue.poke)?.();
+        if (q.some((job) => classOf(job) !== IDLE)) {
+          pokedMs = clock.ticksMs();
+          queue.poke?.();
+        } else if (allowLow) (queue.wake ?? queue.poke)?.();
       }
       armCheck(before);
       return jobs;

@@ -1,7 +1,7 @@
 // One tone curve for every aerial and satellite picture: lifts shadows a little, leaves deep blacks and
 // bright snow, and takes some blue out of the dark. It works on linear light.
 import { smoothstep } from '../geo/smoothstep.ts';
-import type { Rgb } from './colour.ts';
+import { glslFloat, type Rgb } from './colour.ts';
 
 export const SHADOW_LIFT = {
   /** Haze at the foot of a picture's blacks, which is not lifted. */
@@ -30,7 +30,6 @@ export function shadowLift([r, g, b]: Rgb, p: typeof SHADOW_LIFT = SHADOW_LIFT):
   return [r * k, g * k, (b - ease) * k];
 }
 
-const f = (value: number) => value.toFixed(4);
 const P = SHADOW_LIFT;
 
 /** GLSL: `vec3 shadowLift(vec3 c)` on linear light, and `vec3 linearToDisplay(vec3 c)`. */
@@ -39,13 +38,13 @@ export const SHADOW_LIFT_GLSL = `vec3 linearToDisplay(vec3 c) {
   return mix(1.055 * pow(c, vec3(1.0 / 2.4)) - 0.055, 12.92 * c, vec3(lessThan(c, vec3(0.0031308))));
 }
 vec3 shadowLift(vec3 c) {
-  float y = dot(c, vec3(${P.luma.map(f).join(', ')}));
-  float above = max(y - ${f(P.veil)}, 0.0);
-  float dark = 1.0 - smoothstep(0.0, ${f(P.knee)}, above);
-  float soft = above * above / (above + ${f(P.veil)});
-  float lifted = y + soft * ${f(P.gain - 1)} * dark
-    + ${f(P.midGain)} * soft * (1.0 - smoothstep(${f(P.midStart)}, ${f(P.midEnd)}, y));
-  float ease = max(c.b - y, 0.0) * ${f(P.blueEase)} * dark;
-  float eased = y - ${f(P.luma[2])} * ease;
+  float y = dot(c, vec3(${P.luma.map(glslFloat).join(', ')}));
+  float above = max(y - ${glslFloat(P.veil)}, 0.0);
+  float dark = 1.0 - smoothstep(0.0, ${glslFloat(P.knee)}, above);
+  float soft = above * above / (above + ${glslFloat(P.veil)});
+  float lifted = y + soft * ${glslFloat(P.gain - 1)} * dark
+    + ${glslFloat(P.midGain)} * soft * (1.0 - smoothstep(${glslFloat(P.midStart)}, ${glslFloat(P.midEnd)}, y));
+  float ease = max(c.b - y, 0.0) * ${glslFloat(P.blueEase)} * dark;
+  float eased = y - ${glslFloat(P.luma[2])} * ease;
   return vec3(c.rg, c.b - ease) * (eased > 1e-5 ? lifted / eased : 1.0);
 }`;

@@ -235,6 +235,7 @@ export function legendFaults(): string[] {
       stationsDay: '2027-01-19',
       modelNote: '',
       landcover: '© ESA WorldCover project 2021',
+      hasLandcoverFailed: false,
       avalancheNote: '',
     };
     const spec = legendSpec(facts)!;

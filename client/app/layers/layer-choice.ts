@@ -113,9 +113,14 @@ export function createLayerChoice(
   news.layer.on('topo', () => ctx.env.topo.refresh());
 
   async function readLandcover(): Promise<void> {
-    const index = await S.ts?.landCover.index();
+    const { ts } = S;
+    const tell = () => {
+      if (S.terrain === 'landcover') ctx.env.updateLegend();
+    };
+    const index = await ts?.landCover.index(tell);
+    if (S.ts !== ts) return;
     S.lcIx = index ?? false;
-    if (S.terrain === 'landcover') ctx.env.updateLegend();
+    tell();
   }
 
   const setLayer = (id: LayerId) => {

@@ -81,6 +81,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
+      hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       avalancheNote: avalanche.avyLoading ? '…' : '',
     };
   }

@@ -13,6 +13,7 @@ const facts: LegendFacts = {
   stationsDay: null,
   modelNote: '',
   landcover: null,
+  hasLandcoverFailed: false,
   avalancheNote: '',
 };
 

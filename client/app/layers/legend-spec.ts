@@ -37,6 +37,7 @@ export interface LegendFacts {
   readonly modelNote: string;
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;
+  readonly hasLandcoverFailed: boolean;
   readonly avalancheNote: string;
 }
 
@@ -52,6 +53,11 @@ const LANDCOVER_NAMES = [
   'Wetland',
   'Moss, lichen',
 ];
+
+function landcoverNote(credit: LegendFacts['landcover'], hasFailed: boolean): string {
+  if (credit === false) return t('Land cover tiles are not published yet.');
+  return credit ?? (hasFailed ? t('Land cover could not be read yet. Trying again …') : '');
+}
 
 const until = ({ row }: LegendFacts) => (row ? bySentence(row.date) : '');
 
@@ -133,11 +139,11 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     vmax: ASPECT_WHEEL.length,
     note: t('the direction the slope faces; flat ground is blank'),
   }),
-  landcover: ({ landcover }) => ({
+  landcover: ({ landcover, hasLandcoverFailed }) => ({
     title: t('Land cover'),
     bands: LANDCOVER_CLASSES.map((_, i) => ({ label: t(LANDCOVER_NAMES[i]) })),
     barBg: landcoverSwatch(),
-    note: landcover === false ? t('Land cover tiles are not published yet.') : (landcover ?? ''),
+    note: landcoverNote(landcover, hasLandcoverFailed),
   }),
   avalanche: ({ avalancheNote }) => ({
     title: t('Avalanche'),

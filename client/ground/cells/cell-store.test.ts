@@ -2,6 +2,7 @@ import { ShaderMaterial, type Texture } from 'three';
 import { expect, test, vi } from 'vitest';
 import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import type { FieldEntry } from '../../core/forecast-data.ts';
+import { statusError } from '../../core/net/fetches.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import { cellEdges, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
@@ -39,12 +40,14 @@ function setup(index: TerrainIndex | null = INDEX) {
     const n = (file as number) ?? 91;
     return { w: n, h: n, frames: [slope(n)], request };
   });
-  const json = vi.fn(async (url: string) => files.get(url) ?? null);
-  const greyPicture = vi.fn(async (url: string) => {
-    const u8 = files.get(url);
-    if (!u8) throw new Error(`404 ${url}`);
-    return { u8: u8 as Uint8Array, w: 3, h: 3 };
-  });
+  const small = (url: string) => {
+    const file = files.get(url);
+    if (file instanceof Error) throw file;
+    if (!file) throw statusError(404, url);
+    return file;
+  };
+  const json = vi.fn(async (url: string) => small(url));
+  const greyPicture = vi.fn(async (url: string) => ({ u8: small(url) as Uint8Array, w: 3, h: 3 }));
   const frame = new Frame(REGIONS.alps.frame);
   const onChange = vi.fn();
   const store = new CellStore(
@@ -52,7 +55,7 @@ function setup(index: TerrainIndex | null = INDEX) {
     { root: 't', index },
     { reads: { raster, json, greyPicture }, clock, onChange },
   );
-  return { store, frame, clock, asked, files, raster, greyPicture, onChange };
+  return { store, frame, clock, asked, files, raster, json, greyPicture, onChange };
 }
 
 const field = () => ({ dead: false }) as FieldEntry;
@@ -205,7 +208,7 @@ test('avalanche samplers are compiled in only while that layer shows', () => {
   expect(material.defines).toEqual({ OWN: 1 });
 });
 
-test('land cover is read once for many samples, and a missing picture again after 30 s', async () => {
+test('land cover is read once for many samples, and one that does not exist never again', async () => {
   const { store, frame, clock, files, greyPicture } = setup();
   files.set('t/landcover/index.json', { cells: [CELL, EAST] });
   files.set(`t/landcover/${CELL}.png`, Uint8Array.of(10, 20, 30, 40, 50, 60, 70, 80, 90));
@@ -221,17 +224,37 @@ test('land cover is read once for many samples, and a missing picture again afte
   expect(store.landcoverAtAny(...frame.toWorld(w + 1e-6, s + 1e-6))).toBe(70);
 
   const missing = frame.toWorld(11.25, 46.95);
-  for (const waitMs of [0, 29_000, 1_001, 0]) {
+  for (const waitMs of [0, 100_000, 0]) {
     store.landcoverAtAny(...missing);
     await clock.advance(waitMs);
   }
-  expect(greyPicture).toHaveBeenCalledTimes(1 + 2);
+  expect(greyPicture).toHaveBeenCalledTimes(1 + 1);
 
   const tile = store.tile(CELL);
   tile.setLandcover(true);
   tile.setLandcover(false);
   await clock.advance(0);
   expect(tile.lc).toBeNull();
+});
+
+test('land cover comes by itself after reads that failed, and nobody calls it unpublished', async () => {
+  const { store, clock, files, json } = setup();
+  const [index, picture] = ['t/landcover/index.json', `t/landcover/${CELL}.png`];
+  for (const file of [index, picture]) files.set(file, new TypeError('Failed to fetch'));
+  const [answer, failed] = [vi.fn(), vi.fn()];
+  void store.landCover.index(failed).then(answer);
+  const tile = store.tile(CELL);
+  tile.setLandcover(true);
+  await clock.advance(0);
+  expect([store.landCover.hasFailed, failed.mock.calls.length]).toEqual([true, 1]);
+  expect(answer).not.toHaveBeenCalled();
+  files.set(index, { cells: [CELL] });
+  await clock.advance(60_000);
+  expect(answer).toHaveBeenCalledWith(expect.objectContaining({ format: 'png' }));
+  expect([store.landCover.hasFailed, json.mock.calls.length, tile.lc]).toEqual([false, 2, null]);
+  files.set(picture, Uint8Array.of(10, 20, 30, 40, 50, 60, 70, 80, 90));
+  await clock.advance(60_000);
+  expect(tile.lc?.n).toBe(3);
 });
 
 test('a broken index of land cover leaves the range without, and nobody waiting', async () => {

@@ -3,7 +3,14 @@
 import type { IUniform, ShaderMaterial, Texture } from 'three';
 import type { FieldEntry } from '../../core/forecast-data.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { cellIndex, cellKey, cellKeyAt, type Frame } from '../../geo/frame.ts';
+import {
+  cellIndex,
+  cellKey,
+  cellKeyAt,
+  cellRect,
+  type Frame,
+  rectBetween,
+} from '../../geo/frame.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import {
   type AvyLayer,
@@ -23,13 +30,7 @@ import type { Upload } from '../upload-queue.ts';
 import type { AvyRegionEntry } from './cell-rasters.ts';
 import type { CellSource, SnowPictures } from './cell-source.ts';
 import { type CellOwner, CellTile, regionEdges } from './cell-tile.ts';
-import {
-  cellRect,
-  classAt,
-  type LandcoverReads,
-  LandcoverRelease,
-  rectBetween,
-} from './landcover-release.ts';
+import { classAt, type LandcoverReads, LandcoverRelease } from './landcover-release.ts';
 import type { TerrainIndex } from './terrain-index.ts';
 import { type GroundReads, TerrainRelease } from './terrain-release.ts';
 
@@ -361,7 +362,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     this.tiles.clear();
     this.tilesByInt.clear();
     this.release.dispose();
-    this.landCover.lcCache.clear();
+    this.landCover.dispose();
     this.#fades.clear();
     this.#winterCov?.dispose();
     this.#winterCov = null;

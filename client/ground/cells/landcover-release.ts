@@ -1,7 +1,8 @@
 // The published land-cover pictures, by cell.
 import { LRU } from '../../core/net/lru.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { cellEdges, cellOf, type Frame } from '../../geo/frame.ts';
+import { cellOf, cellRect, type Frame } from '../../geo/frame.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { LandcoverGrid } from './cell-rasters.ts';
 
@@ -14,14 +15,14 @@ export interface LandcoverIndex {
   readonly size: number;
 }
 
+/** Both reject with the answer's status when it is none of success. */
 export interface LandcoverReads {
   json(url: string): Promise<unknown>;
-  /** The red channel of a greyscale picture; rejects when it cannot be read. */
+  /** The red channel of a greyscale picture. */
   greyPicture(url: string): Promise<{ u8: Uint8Array; w: number; h: number }>;
 }
 
 const GRIDS = 320;
-const RETRY_MS = 30_000;
 const CREDIT = 'ESA WorldCover 2021 v200, CC BY 4.0';
 
 /** The class at the nearest sample; -1 outside. */
@@ -40,12 +41,16 @@ export class LandcoverRelease {
   readonly lcCache: LRU<LandcoverGrid>;
   /** Reads for `classAnywhere` under way. */
   lcBusy = 0;
+  /** The index was asked for in vain, and is asked for again. */
+  hasFailed = false;
   readonly #root: string;
   readonly #frame: Frame;
   readonly #reads: LandcoverReads;
   readonly #clock: Pick<Clock, 'after'>;
   readonly #asked = new Set<string>();
+  readonly #onFailure = new Set<() => void>();
   #index: Promise<LandcoverIndex | null> | undefined;
+  #isDisposed = false;
 
   constructor(
     root: string,
@@ -61,16 +66,24 @@ export class LandcoverRelease {
     this.lcCache = new LRU(capacity);
   }
 
-  /** Asked for once; without one, the range has no land cover. */
-  index(): Promise<LandcoverIndex | null> {
-    this.#index ??= this.#readIndex().catch(() => null);
+  /** Null for a range without land cover. `failed` is told when the answer is a while in coming. */
+  index(failed?: () => void): Promise<LandcoverIndex | null> {
+    if (failed) this.#onFailure.add(failed);
+    this.#index ??= this.#readIndex();
     return this.#index;
   }
 
   async #readIndex(): Promise<LandcoverIndex | null> {
-    const file = await this.#reads.json(`${this.#root}/index.json`);
-    if (!file) return null;
+    const file = await this.#untilAnswered(
+      () => this.#reads.json(`${this.#root}/index.json`),
+      () => {
+        this.hasFailed = true;
+        for (const tell of this.#onFailure) tell();
+      },
+    );
+    this.hasFailed = false;
     const given = file as Partial<Omit<LandcoverIndex, 'cells'>> & { cells?: string[] };
+    if (!Array.isArray(given?.cells)) return null;
     return { format: 'png', attribution: CREDIT, size: 361, ...given, cells: new Set(given.cells) };
   }
 
@@ -82,7 +95,12 @@ export class LandcoverRelease {
       if (w !== h) throw new Error(`land cover of ${w} x ${h} samples: ${cell}`);
       return { u8, n: w };
     };
-    return this.lcCache.load(cell, read).catch(() => null);
+    return this.#untilAnswered(() => this.lcCache.load(cell, read));
+  }
+
+  #untilAnswered<Value>(read: () => Promise<Value>, failed?: () => void): Promise<Value | null> {
+    const isWanted = () => !this.#isDisposed;
+    return untilAnswered(read, { clock: this.#clock, isWanted, failed }).catch(() => null);
   }
 
   /** Also where no cell was ever in view: -1 at first, and `loaded` once the answer may differ. */
@@ -101,19 +119,11 @@ export class LandcoverRelease {
     this.lcBusy--;
     // A held grid may be let go later, and is then asked for anew.
     if (grid) this.#asked.delete(cell);
-    else this.#clock.after(RETRY_MS, () => this.#asked.delete(cell));
     loaded?.();
   }
-}
 
-/** What the rasters of a single cell cover. */
-export function cellRect(frame: Frame, cell: string): WorldRect {
-  const { w, e, s, n } = cellEdges(cell);
-  return rectBetween(frame, w, s, e, n);
-}
-
-export function rectBetween(frame: Frame, w: number, s: number, e: number, n: number): WorldRect {
-  const [x0, z0] = frame.toWorld(w, n);
-  const [x1, z1] = frame.toWorld(e, s);
-  return [x0, z0, x1 - x0, z1 - z0];
+  dispose(): void {
+    this.#isDisposed = true;
+    this.lcCache.clear();
+  }
 }

@@ -1,5 +1,5 @@
 // Heights and land cover as the page reads them over the network.
-import { fetchImageBitmap } from '../../core/net/fetches.ts';
+import { fetchImageBitmap, statusError } from '../../core/net/fetches.ts';
 import { nq } from '../../core/raster/nq.ts';
 import type { LandcoverReads } from './landcover-release.ts';
 import type { GroundReads } from './terrain-release.ts';
@@ -8,12 +8,9 @@ export const publishedGround: GroundReads & LandcoverReads = {
   raster: (url, request) => nq.load(url, request),
 
   async json(url) {
-    try {
-      const answer = await fetch(url);
-      return answer.ok ? await answer.json() : null;
-    } catch {
-      return null;
-    }
+    const answer = await fetch(url);
+    if (!answer.ok) throw statusError(answer.status, url);
+    return answer.json();
   },
 
   async greyPicture(url) {

@@ -2,6 +2,7 @@
 // finer ones go raw to the route search, which keeps its own.
 import { Consumers } from '../../core/net/consumers.ts';
 import { LRU } from '../../core/net/lru.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
@@ -18,7 +19,7 @@ export interface HeightRaster {
 export interface GroundReads {
   /** One raster through the decode workers. */
   raster(url: string, request: NqRequest): Promise<Pick<NqDecodeResult, 'w' | 'h' | 'frames'>>;
-  /** A small file, at once; null when it fails. */
+  /** A small file, at once; rejects with the answer's status when it is none of success. */
   json(url: string): Promise<unknown>;
 }
 
@@ -83,7 +84,11 @@ export class TerrainRelease {
     if (this.#treeStarted) return;
     this.#treeStarted = true;
     const ask = async (name: string, take: (index: TreeIndex) => void) => {
-      const index = (await this.#reads.json(`${this.#terrain.root}/tree/${name}`)) as TreeIndex;
+      const url = `${this.#terrain.root}/tree/${name}`;
+      const index = (await untilAnswered(() => this.#reads.json(url), {
+        clock: this.#clock,
+        isWanted: () => !this.disposed,
+      }).catch(() => null)) as TreeIndex | null;
       if (!index?.levels || this.disposed) return;
       take(index);
       arrived();

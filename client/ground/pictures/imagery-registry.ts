@@ -85,7 +85,10 @@ export interface ImageryRegistry {
   onWinter: (() => void) | null;
   onUse: (() => void) | null;
 
-  /** Answers whether winter pictures were found. `set` "matched" looks for the colour-matched ones only. */
+  /**
+   * Answers whether winter pictures are published, once that is known. `set` "matched" looks for the
+   * colour-matched ones only.
+   */
   loadWinter(root: string, template?: string, set?: string): Promise<boolean>;
   winterOn(on: boolean): void;
   winterCoverage(): CoverageRaster | null;

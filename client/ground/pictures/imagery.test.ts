@@ -1,9 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { Coverage, ImageryProvider } from '../../imagery-providers/imagery-provider.ts';
 import { Imagery, providerRow } from './imagery.ts';
 
 const BASE = 'https://brelkan.example/';
-const registry = (drop = vi.fn()) => new Imagery({ stat: () => ({ n: 3 }) }, drop, () => BASE);
+const clock = fakeRuntime();
+const registry = (drop = vi.fn()) =>
+  new Imagery({ stat: () => ({ n: 3 }) }, drop, () => BASE, clock);
 
 const source = (id: string, coverage: Coverage) => ({
   provider: { id, url: 'https://x/{z}', maxZoom: 19, attribution: `© ${id}` } as ImageryProvider,
@@ -88,4 +91,25 @@ test('winter pictures come from the first set that is published', async () => {
   expect(coverage).toMatchObject({ w: 3, h: 2, zoom: 13 });
   expect(coverage?.bbox[0]).toBeCloseTo((2160 / 4096) * 360 - 180, 9);
   expect(coverage?.bbox[3]).toBeGreaterThan(coverage?.bbox[1] ?? 90);
+});
+
+test('winter pictures are looked for until the sets have answered', async () => {
+  let status = 503;
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (url: string) => {
+    asked.push(url.split('/')[2]);
+    if (status === 0) throw new TypeError('Failed to fetch');
+    return url.includes('raw') ? Response.json({}) : new Response('', { status });
+  });
+  const imagery = registry();
+  const isFound = imagery.loadWinter('./terrain');
+  await clock.advance(0);
+  status = 0;
+  await clock.advance(3000);
+  status = 404;
+  await clock.advance(60_000);
+  expect(await isFound).toBe(true);
+  // A set of lower rank never takes the place of one that did not answer.
+  const first = 'winter_flights';
+  expect(asked).toEqual([first, first, first, 'winter_xyz_raw']);
 });

@@ -1,4 +1,7 @@
 // The registry of imagery sources; one a page. The pictures themselves are the terrain scene's.
+import { statusError } from '../../core/net/fetches.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
+import { browserRuntime, type Clock } from '../../core/runtime.ts';
 import { readServices, type Services } from '../../core/services.ts';
 import { u2lon, v2lat } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
@@ -117,12 +120,16 @@ function isInside(ring: Ring, lon: number, lat: number): boolean {
   return inside;
 }
 
+/** Null for a set that is not published: some servers answer for a missing file with a page. */
 async function readIndex(url: string): Promise<WinterIndex | null> {
+  const answer = await fetch(url);
+  if (answer.status === 404) return null;
+  if (!answer.ok) throw statusError(answer.status, url);
   try {
-    const answer = await fetch(url);
-    return answer.ok ? ((await answer.json()) as WinterIndex) : null;
-  } catch {
-    return null;
+    return (await answer.json()) as WinterIndex;
+  } catch (error) {
+    if (error instanceof SyntaxError) return null;
+    throw error;
   }
 }
 
@@ -150,20 +157,25 @@ export class Imagery implements ImageryRegistry {
   readonly #uploads: Pick<UploadQueue, 'stat'>;
   readonly #dropImagery: DropImagery;
   readonly #base: () => string;
+  readonly #clock: Pick<Clock, 'after'>;
 
   constructor(
     uploads: Pick<UploadQueue, 'stat'>,
     dropImagery = askServiceWorker,
     base = () => document.baseURI,
+    clock: Pick<Clock, 'after'> = browserRuntime,
   ) {
     this.#uploads = uploads;
     this.#dropImagery = dropImagery;
     this.#base = base;
+    this.#clock = clock;
   }
 
   async loadWinter(root: string, template?: string, set?: string): Promise<boolean> {
     try {
-      const found = template ? { set: 'custom', index: {} } : await this.#findWinter(root, set);
+      const found = template
+        ? { set: 'custom', index: {} }
+        : await untilAnswered(() => this.#findWinter(root, set), { clock: this.#clock });
       if (!found) return false;
       const {
         zooms = WINTER_ZOOMS,

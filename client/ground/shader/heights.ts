@@ -2,6 +2,7 @@
 //
 // A lattice has hN + 1 samples a side, the first and last on its edges; positions `t` on it count
 // texels, (column, row) from the north-west. World x is east, z south.
+import { glslFloat } from '../../shading/colour.ts';
 import { RELIEF_GLSL } from '../../shading/map-look.ts';
 import {
   SLOPE_BREAK_HI,
@@ -11,8 +12,6 @@ import {
   slopeFootKGlsl,
   slopeGainGlsl,
 } from '../../shading/slope.ts';
-
-const f = (value: number) => value.toFixed(4);
 
 /** Reading one sample: as codes of a scene node, or as decimetres of the overview terrain. */
 const SAMPLES = `uvec2 sampleAt(ivec2 p) {
@@ -146,11 +145,11 @@ vec2 slopeAsp(vec2 uv) {
     // Smooth slopes are read over the length of a turn, breaks and cliffs where they are.
     Stencil ski = reachingAt(t, slopeSkiReach, middle);
     if (!ski.hole) {
-      float atBreak = smoothstep(${f(SLOPE_BREAK_LO)}, ${f(SLOPE_BREAK_HI)}, ski.curvature);
+      float atBreak = smoothstep(${glslFloat(SLOPE_BREAK_LO)}, ${glslFloat(SLOPE_BREAK_HI)}, ski.curvature);
       slope = mix(steepness(ski.rise), local, atBreak);
       rise = mix(ski.rise, near.rise, atBreak);
     }
-    if (local >= ${f(SLOPE_CLIFF_DEG)} && near.highest - near.lowest > ${f(SLOPE_CLIFF_RELIEF_M)} && local > slope) {
+    if (local >= ${glslFloat(SLOPE_CLIFF_DEG)} && near.highest - near.lowest > ${glslFloat(SLOPE_CLIFF_RELIEF_M)} && local > slope) {
       slope = local;
       rise = near.rise;
     }

@@ -2,10 +2,9 @@ import { PerspectiveCamera, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { CLS, decodePriority } from '../../core/net/job-priority.ts';
 import type { JobTag, WorldBox } from '../../core/net/job-tag.ts';
-import { Frame } from '../../geo/frame.ts';
+import { cellRect, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { cellRect } from '../../ground/cells/landcover-release.ts';
 import { frustumOf } from '../../merc/screen-size.ts';
 import { jobPriority, type MapNow } from './job-priority.ts';
 

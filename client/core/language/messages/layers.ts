@@ -118,6 +118,12 @@ export const layers: Rows = {
     'dal terreno, in gradi',
     'según el terreno, en grados',
   ],
+  'Land cover could not be read yet. Trying again …': [
+    'Die Bodenbedeckung ließ sich noch nicht lesen. Neuer Versuch …',
+    'L’occupation du sol n’a pas encore pu être lue. Nouvel essai…',
+    'Impossibile leggere la copertura del suolo. Nuovo tentativo…',
+    'Aún no se pudo leer la cubierta del suelo. Reintentando…',
+  ],
   'Land cover tiles are not published yet.': [
     'Die Bodenbedeckung ist noch nicht veröffentlicht.',
     'L’occupation du sol n’est pas encore publiée.',

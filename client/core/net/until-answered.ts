@@ -1,0 +1,47 @@
+// Reads that the page needs for as long as it is open: after a failure they are tried again.
+import type { Clock } from '../runtime.ts';
+import { whenOnline } from './netcache.ts';
+import { isStale } from './scheduler.ts';
+
+const FIRST_WAIT_MS = 2000;
+const LONGEST_WAIT_MS = 60_000;
+
+export interface Patience {
+  readonly clock: Pick<Clock, 'after'>;
+  /** Without it, nobody ever stops wanting the answer. */
+  readonly isWanted?: () => boolean;
+  /** Told of each failure. */
+  readonly failed?: () => void;
+}
+
+function pause({ after }: Pick<Clock, 'after'>, waitMs: number): Promise<void> {
+  return new Promise((done) => {
+    const end = () => {
+      cancel();
+      stopListening();
+      done();
+    };
+    const cancel = after(waitMs, end);
+    const stopListening = whenOnline(end);
+  });
+}
+
+/**
+ * Null when there is no such file (404), which is an answer too. Reads anew as soon as the device is back
+ * online; rejects only when the answer is no longer wanted.
+ */
+export async function untilAnswered<Value>(
+  read: () => Promise<Value>,
+  { clock, isWanted = () => true, failed }: Patience,
+): Promise<Value | null> {
+  for (let waitMs = FIRST_WAIT_MS; ; waitMs = Math.min(LONGEST_WAIT_MS, 2 * waitMs)) {
+    try {
+      return await read();
+    } catch (error) {
+      if ((error as { status?: number }).status === 404) return null;
+      if (isStale(error) || !isWanted()) throw error;
+      failed?.();
+    }
+    await pause(clock, waitMs);
+  }
+}
