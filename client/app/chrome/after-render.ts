@@ -33,12 +33,14 @@ export function createAfterRender(
     const [w, h] = [innerWidth, innerHeight];
     const { labels } = env;
     labels.update(w, h, ctx.S.exag);
+    if (!labelsOnly) {
+      neighbours.mapOv.update(w, h);
+      env.regionPlaces.update();
+      hudUpdate(now);
+    }
+    // Text on a canvas brings the page's styles up to date, so it comes after all that writes them.
     const isOnWinterMap = body.matches('.winterbg.map2d');
     neighbours.rangePaint.draw(labels.curves, w, h, isOnWinterMap);
     env.topo.draw(w, h, ctx.S.exag);
-    if (labelsOnly) return;
-    neighbours.mapOv.update(w, h);
-    env.regionPlaces.update();
-    hudUpdate(now);
   };
 }
