@@ -45,7 +45,7 @@ const tabs = (group: 'snow' | 'terrain', options: Options, chosen?: string) =>
       const swatch = layerSwatch(group, id);
       const attribute = group === 'snow' ? 'data-layer' : 'data-terrain';
       return `<button type="button" ${attribute}="${id}" aria-pressed="${id === chosen}"
-        ${id === chosen ? 'class="on"' : ''} ${swatch ? `style="--swatch:${swatch}"` : ''}>${t(name)}</button>`;
+        class="${id === chosen ? 'on' : ''} ${swatch ? 'swatched' : ''}" style="--swatch:${swatch ?? ''}">${t(name)}</button>`;
     })
     .join('');
 

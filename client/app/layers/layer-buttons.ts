@@ -16,7 +16,9 @@ function optionsOf(group: 'snow' | 'terrain'): HTMLElement[] {
   const buttons = layerOptions(isSnow ? SNOW : TERRAIN, isSnow ? 'layer' : 'terrain');
   for (const button of buttons) {
     const swatch = layerSwatch(group, button.dataset.layer ?? button.dataset.terrain ?? '');
-    if (swatch) button.style.setProperty('--swatch', swatch);
+    if (!swatch) continue;
+    button.classList.add('swatched');
+    button.style.setProperty('--swatch', swatch);
   }
   return buttons;
 }
