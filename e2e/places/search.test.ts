@@ -35,9 +35,8 @@ test('places are found by a few letters, and the history walks them', async ({ s
   await field.press('Enter');
   await expect.poll(() => opened(page)).toBe(second);
   expect(await page.locator('#search').isVisible()).toBe(false);
-  // The card has the focus, and gives it back.
-  const focused = () => page.evaluate(() => document.activeElement?.closest('[id]')?.id);
-  await expect.poll(focused).toBe('placeClose');
+  // Nothing has opened that would take the focus from there.
+  expect(await page.evaluate(() => document.activeElement?.id)).toBe('searchBtn');
 
   const before = await page.evaluate(() => history.length);
   await pick(page, 'habicht');

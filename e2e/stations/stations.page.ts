@@ -99,6 +99,7 @@ export function start(isHeld = false): void {
     map: new Proxy(map, { get: (own, name: keyof typeof map) => own[name] ?? quiet }),
     env: { updateLegend: quiet },
     overlays: { opened: quiet, closed: quiet },
+    panelRoom: { open: quiet, close: quiet },
     syncLabelAvoid: quiet,
     async loadStations({ date }: DayRow): Promise<StationFile> {
       reads.most = Math.max(reads.most, ++reads.now);
