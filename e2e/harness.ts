@@ -105,7 +105,11 @@ export const test = base.extend<Fixtures>({
       page.on('pageerror', (error) => faults.push(`threw: ${error.stack ?? error.message}`));
       return page;
     });
-    for (const context of contexts) await context.close();
+    for (const context of contexts) {
+      // An answer that a test was still making when it failed is no fault of the next try.
+      for (const page of context.pages()) await page.unrouteAll({ behavior: 'ignoreErrors' });
+      await context.close();
+    }
     await browser.close();
     expect(faults).toEqual([]);
   },
