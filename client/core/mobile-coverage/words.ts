@@ -1,0 +1,165 @@
+// What is said of mobile coverage. Every source is a forecast: words claim or predict a network, and
+// none promises a signal. English, for the caller to translate.
+import { decodeByte } from './tiles.ts';
+
+export interface CoverageClass {
+  /** A source speaks, and knows of no network. */
+  readonly none: boolean;
+  readonly nodata: boolean;
+  /** Our own rough model, where no operator publishes a forecast. */
+  readonly model?: true;
+  readonly text: string;
+}
+
+const MODEL_TEXTS = [
+  'a rough model predicts no network',
+  'a rough model predicts one network',
+  'a rough model predicts 2+ networks',
+  'a rough model predicts 2+ networks',
+];
+const OPERATOR_TEXTS = [
+  'no operator claims mobile coverage',
+  'one operator claims 4G',
+  '2+ operators claim 4G',
+  'at least one operator claims 4G',
+];
+
+export function coverageClass(byte: number): CoverageClass {
+  const { nodata, cnt, g4, src } = decodeByte(byte);
+  if (src === 'MODEL') {
+    return { none: cnt === 0, nodata: false, model: true, text: MODEL_TEXTS[cnt] };
+  }
+  if (nodata) return { none: false, nodata, text: 'no mobile coverage data' };
+  const text = cnt > 0 && !g4 ? 'only 2G claimed' : OPERATOR_TEXTS[cnt];
+  return { none: cnt === 0, nodata, text };
+}
+
+/** Parallel lists; `w` is the metres that each sample stands for. */
+export interface CoverageStretch {
+  readonly lon: ArrayLike<number>;
+  readonly lat: ArrayLike<number>;
+  readonly w: ArrayLike<number>;
+}
+
+/** Metres of a stretch in each state. */
+export interface CoverageMetres {
+  total: number;
+  /** Not read yet. */
+  pending: number;
+  nodata: number;
+  /** By how many operators claim a network: none, one, two or more, some. */
+  none: number;
+  one: number;
+  two: number;
+  some: number;
+  no4g: number;
+  /** What our model speaks for, and how much of it has no network, or one. */
+  model: number;
+  mNone: number;
+  mOne: number;
+}
+
+const BY_COUNT = ['none', 'one', 'two', 'some'] as const;
+
+export function coverageAlong(
+  { lon, lat, w }: CoverageStretch,
+  byteOf: (lon: number, lat: number) => number | undefined,
+): CoverageMetres {
+  const metres: CoverageMetres = {
+    ...{ total: 0, pending: 0, nodata: 0, none: 0, one: 0, two: 0, some: 0, no4g: 0 },
+    ...{ model: 0, mNone: 0, mOne: 0 },
+  };
+  for (let i = 0; i < w.length; i++) {
+    const weight = w[i];
+    if (!(weight > 0)) continue;
+    metres.total += weight;
+    const byte = byteOf(lon[i], lat[i]);
+    if (byte === undefined) {
+      metres.pending += weight;
+      continue;
+    }
+    const { nodata, cnt, g4, src } = decodeByte(byte);
+    if (nodata) metres.nodata += weight;
+    else if (src === 'MODEL') {
+      metres.model += weight;
+      if (cnt === 0) metres.mNone += weight;
+      if (cnt === 1) metres.mOne += weight;
+    } else {
+      metres[BY_COUNT[cnt]] += weight;
+      if (cnt > 0 && !g4) metres.no4g += weight;
+    }
+  }
+  return metres;
+}
+
+export interface CoverageLine {
+  readonly text: string;
+  readonly tone: 'warn' | 'info';
+}
+
+/** Shorter stretches are not worth a line of their own. */
+const WORTH_TELLING_M = 150;
+
+export function coverageLines(
+  r: CoverageMetres,
+  what: 'ascent' | 'route' = 'ascent',
+): CoverageLine[] {
+  const known = r.total - r.pending;
+  if (!(r.total > 0) || known <= 0) return [];
+  if (r.nodata >= 0.999 * known) {
+    return [{ text: 'No mobile coverage data for this part of the map.', tone: 'info' }];
+  }
+  const share = (metres: number) => shareText(metres / known);
+  const lines: CoverageLine[] = [];
+  const warn = (text: string) => lines.push({ text, tone: 'warn' });
+  if (r.none > 0) {
+    warn(
+      `About ${share(r.none)} of the ${what} (${lengthText(r.none)}) is outside every operator's coverage forecast.`,
+    );
+  }
+  if (r.one >= WORTH_TELLING_M) {
+    warn(
+      `Only one operator claims coverage for ${share(r.one)} of the ${what} (${lengthText(r.one)}).`,
+    );
+  }
+  if (r.no4g >= WORTH_TELLING_M && r.no4g >= 0.1 * (r.one + r.two + r.some)) {
+    warn(`Only 2G is forecast for ${share(r.no4g)} of the ${what} (2G is being switched off).`);
+  }
+  if (r.mNone > 0) {
+    warn(
+      `A rough model predicts no network for about ${share(r.mNone)} of the ${what} (${lengthText(r.mNone)}). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.`,
+    );
+  }
+  if (r.mOne >= WORTH_TELLING_M) {
+    warn(
+      `A rough model predicts only one network for ${share(r.mOne)} of the ${what} (${lengthText(r.mOne)}).`,
+    );
+  }
+  const hasWarning = lines.length > 0;
+  const hasHoles = r.nodata >= 0.05 * known;
+  if (hasHoles) {
+    const text = `No coverage data for ${share(r.nodata)} of the ${what} (outside the countries included so far).`;
+    lines.push({ text, tone: 'info' });
+  }
+  return hasWarning ? lines : [noGap(r, known, hasHoles), ...lines];
+}
+
+function noGap(r: CoverageMetres, known: number, hasHoles: boolean): CoverageLine {
+  let source = "operators' coverage forecast";
+  if (r.model > 0) source += " or the model's prediction";
+  if (r.model >= 0.999 * known) {
+    source = "model's prediction (no operator forecast is published here)";
+  }
+  const where = hasHoles ? ' where it has data' : '';
+  const text = `No gap in the ${source}${where}. That does not mean you will have a signal everywhere.`;
+  return { text, tone: 'info' };
+}
+
+const shareText = (share: number) =>
+  share > 0 && share < 0.01 ? 'under 1 %' : `${Math.round(100 * share)} %`;
+
+const lengthText = (metres: number) =>
+  metres < 1000 ? `${10 * Math.round(metres / 10)} m` : `${(metres / 1000).toFixed(1)} km`;
+
+export const COVERAGE_NOTE =
+  "From the operators' own outdoor coverage forecasts, not measured (in Slovenia, Liechtenstein, Spain and Andorra, where none is published, from Velmora's much rougher line-of-sight model). Real reception in valleys, gullies and on glaciers is often worse. 112 works on any network, but only where one reaches you, and a signal does not guarantee the call connects. Do not plan a tour around it.";
