@@ -4,15 +4,11 @@ import { locale, number, t } from '../language/i18n.ts';
 import { advanceDay, TZ, utcMidnightMs, viennaDay } from './vienna-clock.ts';
 
 const HOUR_MS = 3_600_000;
-const DAY_MS = 24 * HOUR_MS;
 
 /** YYYY-MM-DD. */
 export const innsbruckToday = (now: Date | number = Date.now()) => viennaDay(Number(now));
 
 export const addDays = advanceDay;
-
-export const daysBetween = (a: string, b: string) =>
-  Math.round((utcMidnightMs(b) - utcMidnightMs(a)) / DAY_MS);
 
 export function fmtDate(
   iso: string,

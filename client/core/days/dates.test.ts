@@ -1,14 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ForecastManifest, ManifestDay, ProductIndex } from '../forecast-data.ts';
-import {
-  addDays,
-  daysBetween,
-  fmtTime,
-  hoursAgo,
-  innsbruckToday,
-  leadLabel,
-  runInfo,
-} from './calendar.ts';
+import { addDays, fmtTime, hoursAgo, innsbruckToday, leadLabel, runInfo } from './calendar.ts';
 import {
   buildRows,
   mergeIngestIndex,
@@ -19,6 +11,7 @@ import {
   rowTitle,
   runSentence,
 } from './dates.ts';
+import { daysBetween } from './vienna-clock.ts';
 
 const entry = (date: string, run = `${date.replaceAll('-', '')}00`) => ({
   run,

@@ -2,8 +2,8 @@
 // today, published or not, and the words that name a row.
 import type { DayRow, ForecastManifest, ProductEntry, ProductIndex } from '../forecast-data.ts';
 import { number, t } from '../language/i18n.ts';
-import { addDays, daysBetween, fmtDate, innsbruckToday, leadLabel, runInfo } from './calendar.ts';
-import { utcMidnightMs } from './vienna-clock.ts';
+import { addDays, fmtDate, innsbruckToday, leadLabel, runInfo } from './calendar.ts';
+import { daysBetween, isDay } from './vienna-clock.ts';
 
 /** Days ahead of today that are always listed. */
 const AHEAD_DAYS = 3;
@@ -11,12 +11,6 @@ const AHEAD_DAYS = 3;
 const FARTHEST_DAYS = 366;
 /** Days before a date that must be corrected too: as long as the longest window of a change. */
 export const INGEST_BACK = 5;
-
-function isDay(text: string | undefined): text is string {
-  if (!text || !/^[12]\d{3}-\d{2}-\d{2}$/.test(text)) return false;
-  const ms = utcMidnightMs(text);
-  return !Number.isNaN(ms) && new Date(ms).toISOString().startsWith(text);
-}
 
 const later = (a: string, b: string) => (a > b ? a : b);
 

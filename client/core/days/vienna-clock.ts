@@ -71,6 +71,17 @@ export function hhmm(minutes: number): string {
 
 export const advanceDay = (iso: string, days: number) => isoDay(utcMidnightMs(iso) + days * DAY_MS);
 
+/** Whole days from one date to another. */
+export const daysBetween = (from: string, to: string) =>
+  Math.round((utcMidnightMs(to) - utcMidnightMs(from)) / DAY_MS);
+
+/** A date of the calendar, written YYYY-MM-DD: there is no 31 February. */
+export function isDay(text: unknown): text is string {
+  if (typeof text !== 'string' || !/^[12]\d{3}-\d{2}-\d{2}$/.test(text)) return false;
+  const ms = utcMidnightMs(text);
+  return !Number.isNaN(ms) && isoDay(ms) === text;
+}
+
 /** Reads "0930", "930" and "9:30"; anything else is no time. */
 export function parseSunParam(value: string | null | undefined): number | undefined {
   const [, hours, minutes] = /^(\d{1,2}):?(\d{2})$/.exec(value ?? '') ?? [];
