@@ -18,8 +18,6 @@ export const FLAG = {
   TERRAIN_ONLY: 128,
 } as const;
 
-export const ALL_ASPECTS = 255;
-
 export interface ModelInputs {
   /** The danger level, with a third more or less for its sub-level. */
   readonly dl: number;

@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest';
+import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
+import { climbMask, type LineSamples, lineDanger, lineSentence } from './line-danger.ts';
+import { dangerAt, levelAt } from './point-danger.ts';
+import { indexRegions } from './region-index.ts';
+
+const region = (id: string, w: number, tl?: number) => ({
+  id,
+  properties: { tl },
+  geometry: {
+    type: 'Polygon' as const,
+    coordinates: [
+      [
+        [w, 47],
+        [w + 1, 47],
+        [w + 1, 48],
+        [w, 48],
+        [w, 47],
+      ],
+    ],
+  },
+});
+
+const index = indexRegions({
+  features: [
+    region('split', 10),
+    region('forest', 11, 2050),
+    region('silent', 12),
+    region('bare', 13),
+  ],
+});
+
+const daily: AvalancheDayFile = {
+  day: '2027-01-20',
+  regions: { split: 0, forest: 1, silent: 2 },
+  coverage: { ok: { status: 'ok' }, late: { status: 'timeout' } },
+  sources: { ok: { links: { en: 'https://bulletin.example/{day}' } } },
+  bulletins: [
+    {
+      src: 'ok',
+      max: 3,
+      danger: {
+        earlier: [{ lvl: 2 }],
+        later: [
+          { lvl: 3, lo: 2000 },
+          { lvl: 2, hi: 2000 },
+        ],
+      },
+      problems: [
+        { type: 'wet_snow', per: 'later', asp: ['S', 'SE'], lo: 2000 },
+        { type: 'wind_slab', per: 'all_day', lo: 2400 },
+      ],
+    },
+    {
+      src: 'ok',
+      danger: {
+        all_day: [
+          { lvl: 3, sub: '+', lo: 'treeline' },
+          { lvl: 1, hi: 'treeline' },
+        ],
+      },
+    },
+    { src: 'late', danger: { all_day: [{ lvl: 1 }] } },
+  ],
+};
+
+const at = (lon: number, elev?: number, aspect?: number) => ({ lon, lat: 47.5, elev, aspect });
+
+test.each([
+  ['at a lower bound, in the afternoon', at(10.5, 2000), 'afternoon', 'ok', 3],
+  ['just under it', at(10.5, 1999.9), 'later', 'ok', 2],
+  ['in the morning, whatever its height', at(10.5), 'morning', 'ok', 2],
+  ['the worse half of a day, when none is asked', at(10.5, 2000), null, 'ok', 3],
+  ['a half that needs the height', at(10.5), null, 'need-elev', null],
+  ["at the region's own treeline", at(11.5, 2050), 'morning', 'ok', 3],
+  ['under it', at(11.5, 2000), 'morning', 'ok', 1],
+  ['of a service that did not answer', at(12.5, 2000), 'morning', 'no-bulletin', null],
+  ['that no bulletin rates', at(13.5, 2000), 'morning', 'no-bulletin', null],
+  ['outside every region', at(15, 2000), 'morning', 'outside', null],
+])('the level %s', (_, place, period, status, level) => {
+  expect(dangerAt(daily, index, place, { period })).toMatchObject({ status, level });
+});
+
+test('without a file nothing is rated', () => {
+  expect(dangerAt(null, index, at(10.5, 2000)).status).toBe('no-bulletin');
+});
+
+test('a place tells what its level rests on', () => {
+  expect(dangerAt(daily, index, at(11.5, 2100), { treeline: 2100 })).toMatchObject({
+    level: 3,
+    sub: '+',
+    band: { lo: 'treeline', hi: null },
+    treeline: 2100,
+    link: 'https://bulletin.example/2027-01-20',
+  });
+});
+
+test.each([
+  ['morning', 180, 2500, ['wind_slab']],
+  ['afternoon', 180, 2500, ['wet_snow', 'wind_slab']],
+  ['afternoon', 0, 2500, ['wind_slab']],
+  ['afternoon', undefined, 2300, ['wet_snow']],
+  ['afternoon', 180, undefined, []],
+])('in the %s, facing %s at %s m, the problems are %j', (period, aspect, elev, zones) => {
+  const danger = dangerAt(daily, index, at(10.5, elev, aspect), { period });
+  const problems = 'problems' in danger ? danger.problems : [];
+  expect(problems.filter(({ inZone }) => inZone).map(({ type }) => type)).toEqual(zones);
+});
+
+test('a band that begins at an unknown treeline holds nothing', () => {
+  const bulletin: Bulletin = { src: 'ok', danger: { all_day: [{ lvl: 4, lo: 'treeline' }] } };
+  expect(levelAt(bulletin, 3000, { treeline: Number.NaN }).level).toBeNull();
+  expect(levelAt(bulletin, 3000, { treeline: 1900 }).level).toBe(4);
+});
+
+/** Climbs in the split region, 100 m a step, and ends outside all regions. */
+const climb: LineSamples = {
+  lon: [10.5, 10.5, 10.5, 15],
+  lat: [47.5, 47.5, 47.5, 47.5],
+  h: [1900, 1960, 2060, null],
+  aspect: [180, 180, 180, null],
+  s: [0, 100, 200, 300],
+};
+
+test('a line is shared out by the half of each step to its ends', () => {
+  const line = lineDanger(daily, index, climb, { period: 'afternoon' });
+  expect(line).toMatchObject({
+    total: 300,
+    rated: 250,
+    byLevel: [0, 0, 150, 100, 0, 0],
+    unrated: { outside: 50 },
+    maxLevel: 3,
+    regions: ['split'],
+    core: { m: 100, share: 0.4 },
+    dominant: { level: 3, share: 0.4, lo: 2060, hi: 2060, aspects: ['S'], coreShare: 1 },
+  });
+  expect(lineSentence(line, 'ascent')).toBe(
+    "40 % of the ascent is in level 3 (considerable) terrain (around 2,060 m); 40 % is in the bulletin's core zone (S-facing)",
+  );
+  const level2 = lineDanger(daily, index, climb, { period: 'afternoon', minShare: 0.5 });
+  expect(lineSentence(level2)).toBe(
+    '60 % of the route is in level 2 (moderate) terrain (1,900-1,960 m)',
+  );
+});
+
+test('a descent has no metres of climbing, and a line outside has no sentence', () => {
+  const down = lineDanger(daily, index, climb, { keep: climbMask(climb.h!, -1) });
+  expect(down).toMatchObject({ total: 0, maxLevel: 3, dominant: null });
+  const outside = lineDanger(daily, index, { lon: [15, 15.001], lat: [47, 47] });
+  expect(outside.unrated.outside).toBeCloseTo(75.8, 1);
+  expect(lineSentence(outside)).toBeNull();
+});

@@ -1,0 +1,226 @@
+// How much of a sampled line lies at each danger level, and one plain sentence about it.
+import { ASPECTS, octantOf } from '../aspects.ts';
+import type { AvalancheDayFile } from '../day-file.ts';
+import { wholeMetres } from '../words/elevation-words.ts';
+import { LEVEL_NAMES } from './danger-scale.ts';
+import { type DangerOptions, dangerAt, type RatedPoint } from './point-danger.ts';
+import type { RegionIndex } from './region-index.ts';
+
+const EARTH_RADIUS_M = 6_371_008.8;
+const NARROW_RANGE_M = 50;
+
+type Column = ArrayLike<number | null | undefined>;
+
+/** One list for each quantity, sample by sample. */
+export interface LineSamples {
+  readonly lon: ArrayLike<number>;
+  readonly lat: ArrayLike<number>;
+  /** Metres above the sea. */
+  readonly h?: Column | null;
+  /** The way the slope faces, degrees clockwise from north. */
+  readonly aspect?: Column | null;
+  /** Metres along the line; without them the way over ground is worked out. */
+  readonly s?: ArrayLike<number> | null;
+}
+
+export interface LineOptions extends DangerOptions {
+  /** Whether the step from sample i - 1 to sample i counts. */
+  keep?(i: number): boolean;
+  /** The share of the rated line from which a level can be the dominant one. */
+  readonly minShare?: number;
+}
+
+export interface Part {
+  readonly m: number;
+  readonly share: number;
+}
+
+export interface DominantLevel {
+  readonly level: number;
+  readonly share: number;
+  /** The lowest and the highest place at this level, metres. */
+  readonly lo: number | null;
+  readonly hi: number | null;
+  /** What its places inside problem zones face. */
+  readonly aspects: readonly string[];
+  /** How much of this level lies inside problem zones. */
+  readonly coreShare: number;
+}
+
+/** Lengths are metres. */
+export interface LineDanger {
+  readonly total: number;
+  readonly rated: number;
+  /** By danger level, 0 to 5. */
+  readonly byLevel: readonly number[];
+  readonly share: readonly number[];
+  readonly unrated: {
+    readonly outside: number;
+    readonly noBulletin: number;
+    readonly needElev: number;
+  };
+  readonly maxLevel: number | null;
+  /** Inside the zone of any problem. */
+  readonly core: Part;
+  readonly problems: Readonly<Record<string, Part>>;
+  readonly regions: readonly string[];
+  /** The highest level with a fair share of the line. */
+  readonly dominant: DominantLevel | null;
+}
+
+const UNRATED = {
+  outside: 'outside',
+  'no-bulletin': 'noBulletin',
+  'need-elev': 'needElev',
+} as const;
+
+interface LevelTally {
+  m: number;
+  coreM: number;
+  lo: number;
+  hi: number;
+  facing: number;
+}
+
+export function lineDanger(
+  daily: AvalancheDayFile | null | undefined,
+  index: RegionIndex,
+  samples: LineSamples,
+  options: LineOptions = {},
+): LineDanger {
+  const weights = weightsM(samples, options.keep);
+  const levels = LEVEL_NAMES.map(
+    (): LevelTally => ({
+      m: 0,
+      coreM: 0,
+      lo: Number.POSITIVE_INFINITY,
+      hi: Number.NEGATIVE_INFINITY,
+      facing: 0,
+    }),
+  );
+  const unrated = { outside: 0, noBulletin: 0, needElev: 0 };
+  const problemsM = new Map<string, number>();
+  const regions = new Set<string>();
+  let maxLevel: number | null = null;
+
+  weights.forEach((weightM, i) => {
+    const aspect = samples.aspect?.[i];
+    const elev = samples.h?.[i];
+    const at = { lon: samples.lon[i], lat: samples.lat[i], elev, aspect };
+    const danger = dangerAt(daily, index, at, options);
+    if (danger.region !== null) regions.add(danger.region);
+    if (danger.status !== 'ok') {
+      unrated[UNRATED[danger.status]] += weightM;
+      return;
+    }
+    const level = Number(danger.level);
+    maxLevel = Math.max(level, maxLevel ?? 0);
+    tally(levels[level], danger, weightM, elev, octantOf(aspect)?.bit ?? 0);
+    for (const type of zonesHere(danger)) {
+      problemsM.set(type, (problemsM.get(type) ?? 0) + weightM);
+    }
+  });
+
+  const ratedM = sum(levels.map(({ m }) => m));
+  const shareOf = (m: number) => (ratedM > 0 ? m / ratedM : 0);
+  const part = (m: number): Part => ({ m, share: shareOf(m) });
+  return {
+    total: sum(weights),
+    rated: ratedM,
+    byLevel: levels.map(({ m }) => m),
+    share: levels.map(({ m }) => shareOf(m)),
+    unrated,
+    maxLevel,
+    core: part(sum(levels.map(({ coreM }) => coreM))),
+    problems: Object.fromEntries([...problemsM].map(([type, m]) => [type, part(m)])),
+    regions: [...regions],
+    dominant: dominantOf(levels, ratedM, options.minShare),
+  };
+}
+
+const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0);
+
+/** Every problem counts once, though a bulletin may list it for each half of the day. */
+const zonesHere = ({ problems }: RatedPoint) =>
+  new Set(problems.filter(({ inZone }) => inZone).map(({ type }) => type ?? 'unspecified'));
+
+/** Half of each step that counts belongs to each of its ends. */
+function weightsM({ lon, lat, s }: LineSamples, keep: LineOptions['keep']): number[] {
+  const weights = new Array<number>(lon.length).fill(0);
+  for (let i = 1; i < lon.length; i++) {
+    if (keep && !keep(i)) continue;
+    const stepM = s ? s[i] - s[i - 1] : groundM(lon[i - 1], lat[i - 1], lon[i], lat[i]);
+    weights[i - 1] += Math.max(0, stepM) / 2;
+    weights[i] += Math.max(0, stepM) / 2;
+  }
+  return weights;
+}
+
+/** Along the great circle. */
+function groundM(fromLon: number, fromLat: number, toLon: number, toLat: number): number {
+  const rad = Math.PI / 180;
+  const halfChord = (deg: number) => Math.sin((deg * rad) / 2) ** 2;
+  const along = Math.cos(fromLat * rad) * Math.cos(toLat * rad);
+  const h = halfChord(toLat - fromLat) + along * halfChord(toLon - fromLon);
+  return 2 * EARTH_RADIUS_M * Math.asin(Math.sqrt(h));
+}
+
+function tally(
+  level: LevelTally,
+  { core }: RatedPoint,
+  weightM: number,
+  elevM: number | null | undefined,
+  octant: number,
+): void {
+  level.m += weightM;
+  if (typeof elevM === 'number' && Number.isFinite(elevM)) {
+    level.lo = Math.min(level.lo, elevM);
+    level.hi = Math.max(level.hi, elevM);
+  }
+  if (!core) return;
+  level.coreM += weightM;
+  level.facing |= octant;
+}
+
+function dominantOf(
+  levels: readonly LevelTally[],
+  ratedM: number,
+  minShare = 0.1,
+): DominantLevel | null {
+  if (!(ratedM > 0)) return null;
+  const level = levels.findLastIndex(({ m }) => m / ratedM >= minShare);
+  if (level < 0) return null;
+  const { m, coreM, lo, hi, facing } = levels[level];
+  return {
+    level,
+    share: m / ratedM,
+    lo: Number.isFinite(lo) ? lo : null,
+    hi: Number.isFinite(hi) ? hi : null,
+    aspects: ASPECTS.filter((_, i) => facing & (1 << i)),
+    coreShare: m > 0 ? coreM / m : 0,
+  };
+}
+
+/** The steps of `lineDanger` that climb, or with `dir` -1 descend. */
+export const climbMask =
+  (h: Column, dir: 1 | -1 = 1) =>
+  (i: number): boolean =>
+    (Number(h[i] ?? Number.NaN) - Number(h[i - 1] ?? Number.NaN)) * dir > 0;
+
+const percent = (share: number) => `${Math.round(100 * share)} %`;
+
+/** `what` names the line: "route", "ascent". Null when no part of it is rated. */
+export function lineSentence({ dominant }: LineDanger, what = 'route'): string | null {
+  if (!dominant) return null;
+  const { level, share, lo, hi, aspects, coreShare } = dominant;
+  let text = `${percent(share)} of the ${what} is in level ${level} (${LEVEL_NAMES[level]}) terrain`;
+  if (lo !== null && hi !== null) {
+    const low = wholeMetres(lo);
+    text += hi - lo < NARROW_RANGE_M ? ` (around ${low} m)` : ` (${low}-${wholeMetres(hi)} m)`;
+  }
+  const core = coreShare * share;
+  if (core < 0.005) return text;
+  text += `; ${percent(core)} is in the bulletin's core zone`;
+  const isFacing = aspects.length > 0 && aspects.length < ASPECTS.length;
+  return isFacing ? `${text} (${aspects.join(', ')}-facing)` : text;
+}
