@@ -4,7 +4,15 @@ import type { AvyWorkerReply, CellRequest } from './protocol.ts';
 
 const box = (w: number, s: number, e: number, n: number) => ({
   type: 'Polygon',
-  coordinates: [[[w, s], [e, s], [e, n], [w, n], [w, s]]],
+  coordinates: [
+    [
+      [w, s],
+      [e, s],
+      [e, n],
+      [w, n],
+      [w, s],
+    ],
+  ],
 });
 const OUTLINES = {
   features: [
@@ -51,9 +59,21 @@ test('tells region and coverage of each sample, edges included', async () => {
   const whole = posted.find(({ id }) => id === 2) as { reg: Uint8Array };
   // By rows from the north; region 1 ends at half the cell's height.
   expect(samples(whole.reg)).toEqual([
-    ...[[1, 22], [2, 22], [2, 22]],
-    ...[[1, 22], [2, 22], [2, 22]],
-    ...[[0, 22], [2, 22], [2, 22]],
+    ...[
+      [1, 22],
+      [2, 22],
+      [2, 22],
+    ],
+    ...[
+      [1, 22],
+      [2, 22],
+      [2, 22],
+    ],
+    ...[
+      [0, 22],
+      [2, 22],
+      [2, 22],
+    ],
   ]);
   const south = posted.find(({ id }) => id === 3) as { reg: Uint8Array };
   expect(south).toMatchObject({ row0: 2, row1: 3 });
