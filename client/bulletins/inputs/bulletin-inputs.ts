@@ -1,0 +1,85 @@
+// A region's inputs to the avalanche model, from its bulletin or from our own estimate.
+import { aspMaskOf, popcount8 } from '../aspects.ts';
+import { TREELINE } from '../danger/danger-scale.ts';
+import type { AvalancheDayFile, Bulletin, PeriodKey } from '../day-file.ts';
+import { type BulletinInputsRow, FLAG, type ModelInputs } from '../inputs-row.ts';
+import { isInPeriod, periodKey } from '../issue/period.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
+import { joinedRow, rowsForPeriod, scoreOf } from './period-rows.ts';
+
+export interface InputsOptions {
+  /** The page's word or the file's key. */
+  readonly period?: string | null;
+  /** Metres; the region's own goes first. */
+  readonly treeline?: number | null;
+  readonly regionTl?: number | null;
+  /** False leaves our estimates out. */
+  readonly estimates?: boolean;
+}
+
+type Daily = AvalancheDayFile | null | undefined;
+
+/** Up to three rows, the riskiest first. */
+export const regionRows = (daily: Daily, regionId: string, options: InputsOptions = {}) =>
+  readRegion(daily, regionId, options, rowsForPeriod);
+
+/** All in one row, for those who have room for a single one. */
+export const regionInputs = (daily: Daily, regionId: string, options: InputsOptions = {}) =>
+  readRegion(daily, regionId, options, joinedRow).at(0) ?? null;
+
+function readRegion(
+  daily: Daily,
+  regionId: string,
+  { period, treeline, regionTl, estimates = true }: InputsOptions,
+  read: typeof rowsForPeriod,
+): readonly BulletinInputsRow[] {
+  const treelineM = [regionTl, treeline].find(Number.isFinite) ?? TREELINE;
+  const bulletin = ratingBulletin(daily, regionId);
+  if (bulletin) {
+    const found = readBulletin(bulletin, periodKey(period), treelineM, read);
+    const outlook = bulletin.outlook ? FLAG.OUTLOOK : 0;
+    const source = { src: bulletin.src, period: found.period, bulletin };
+    const rows = found.rows.map((row) => ({ ...row, flags: row.flags | outlook, ...source }));
+    if (rows.length) return rows;
+  }
+  return estimates ? estimateRows(daily, regionId) : [];
+}
+
+/** A half that the day has not is stood for by the whole day, or by the riskier half. */
+export function readBulletin(
+  { danger = {}, problems = [] }: Pick<Bulletin, 'danger' | 'problems'>,
+  asked: PeriodKey | null,
+  treelineM: number,
+  read: typeof rowsForPeriod,
+): { readonly period: PeriodKey | null; readonly rows: readonly ModelInputs[] } {
+  const whole = [asked, 'all_day' as const].find((key) => key && danger[key]);
+  const periods = whole ? [whole] : (['earlier', 'later'] as const).filter((key) => danger[key]);
+  return periods
+    .map((period) => {
+      const ofPeriod = problems.filter(({ per }) => isInPeriod(per, period));
+      return { period, rows: read({ bands: danger[period] ?? [], problems: ofPeriod }, treelineM) };
+    })
+    .reduce<{ period: PeriodKey | null; rows: readonly ModelInputs[] }>(
+      (worst, half) => (scoreOf(half.rows[0]) > scoreOf(worst.rows[0]) ? half : worst),
+      { period: null, rows: [] },
+    );
+}
+
+function estimateRows(daily: Daily, regionId: string): readonly BulletinInputsRow[] {
+  const estimate = daily?.estimates?.[regionId];
+  const { dl = 0, ce = 0, asp } = estimate ?? {};
+  if (!estimate || !(dl > 0)) return [];
+  const flags = FLAG.ESTIMATED | FLAG.DEFAULT_L1;
+  const inputs = { dl, ce: Number.isFinite(ce) ? ce : 0, aspMask: aspMaskOf(asp), flags };
+  return [{ ...inputs, src: 'estimate', period: null, bulletin: null, estimate }];
+}
+
+/** How far a place lies inside the critical elevations, metres. */
+export const dceOf = ({ ce, flags }: Pick<ModelInputs, 'ce' | 'flags'>, zM: number) =>
+  flags & FLAG.BELOW ? ce - zM : zM - ce;
+
+/** The share of a place's steep aspects that are critical. */
+export function aofOf(cellMask: number, critMask: number): number {
+  const steep = popcount8(cellMask);
+  return steep ? popcount8(cellMask & critMask) / steep : 0;
+}
