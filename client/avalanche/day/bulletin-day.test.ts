@@ -1,0 +1,228 @@
+import { expect, test } from 'vitest';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { rate } from '../../bulletins/issue/rate.ts';
+import { BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
+
+const HOUR = 3_600_000;
+
+/** An issue of one service for one region; hours are UTC, an hour behind Vienna's winter time. */
+function issue(day: string, from: string, to: string, more: Partial<AvalancheDayFile> = {}) {
+  const times = { from: `${from}:00Z`, to: `${to}:00Z` };
+  return {
+    day,
+    bulletins: [{ src: 'AT-07', pub: `${from}:00Z`, ...times }],
+    regions: { 'AT-07-01': 0 },
+    coverage: { 'AT-07': { status: 'ok', ...times } },
+    ...more,
+  } satisfies AvalancheDayFile;
+}
+const ownDay = (day: string) => issue(day, `${day}T00:00`, `${day}T23:00`);
+
+/** A page at a given time, with published files; `null` is a server that does not answer. */
+function page(
+  at: string,
+  files: Record<string, object | null>,
+  options: Partial<BulletinDayParts> = {},
+) {
+  let nowMs = Date.parse(at);
+  const asked: string[] = [];
+  const timers: { atMs: number; run: () => void }[] = [];
+  const day: BulletinDay = new BulletinDay({
+    base: '/avalanche',
+    nowMs: () => nowMs,
+    read: async (url) => {
+      const name = url.replace('/avalanche/', '');
+      asked.push(name);
+      const json = files[name];
+      if (json) return { json, savedAt: nowMs, cached: false };
+      const isThere = json === null;
+      throw Object.assign(new Error(), isThere ? { words: 'no connection' } : { status: 404 });
+    },
+    setTimer: (run, ms) => {
+      const timer = { atMs: nowMs + ms, run };
+      timers.push(timer);
+      return timer;
+    },
+    clearTimer: (timer) => {
+      const at = timers.indexOf(timer as (typeof timers)[number]);
+      if (at >= 0) timers.splice(at, 1);
+    },
+    rebuild: () => {
+      const rated = Object.keys(day?.daily?.regions ?? {}).length;
+      rate(day?.state, { rated, official: rated > 0 });
+    },
+    onData: () => {},
+    ...options,
+  });
+  const settle = () => new Promise((resolve) => setTimeout(resolve, 1));
+  async function pass(ms: number): Promise<void> {
+    const until = nowMs + ms;
+    for (;;) {
+      const due = timers.filter(({ atMs }) => atMs <= until).sort((a, b) => a.atMs - b.atMs)[0];
+      if (!due) break;
+      nowMs = due.atMs;
+      timers.splice(timers.indexOf(due), 1);
+      due.run();
+      await settle();
+    }
+    nowMs = until;
+  }
+  return { day, asked, files, pass, settle };
+}
+
+test("paints the day's own issue, and reads it again after ten minutes, not before", async () => {
+  const { day, asked, pass } = page('2026-12-22T08:00Z', {
+    '2026-12-22.json': ownDay('2026-12-22'),
+  });
+  expect(day.state.loading).toBe(true);
+  expect(await day.loadDay()).toBe(true);
+  expect(day.state).toMatchObject({ kind: 'official', rating: 'official', period: 'morning' });
+  expect(asked).toEqual([
+    ...['2026-12-22.json', 'advice/2026-12-22.json'],
+    ...['translations/2026-12-22.json', 'conditions/v2/2026-12-22.json'],
+  ]);
+  await pass(540_000);
+  expect(day.refreshDay()).toBe(false);
+  await pass(60_001);
+  expect(day.refreshDay()).toBe(true);
+});
+
+test('an earlier issue stands in until it ends, for each region by its own bulletin', async () => {
+  // One service runs out in the night, the other at noon.
+  const yesterday = issue('2026-12-21', '2026-12-21T16:00', '2026-12-22T11:00', {
+    bulletins: [
+      { src: 'AT-07', from: '2026-12-21T16:00:00Z', to: '2026-12-22T11:00:00Z' },
+      { src: 'IT-32', from: '2026-12-20T16:00:00Z', to: '2026-12-21T16:00:00Z' },
+    ],
+    regions: { 'AT-07-01': 0, 'IT-32-01': 1 },
+  });
+  const { day, asked, settle } = page('2026-12-22T08:00Z', { '2026-12-21.json': yesterday });
+  expect(await day.loadDay()).toBe(true);
+  expect(day.state).toMatchObject({ kind: 'previous-issue', day: '2026-12-21', age: 1 });
+  expect(day.daily?.regions).toEqual({ 'AT-07-01': 0 });
+  expect(asked).toContain('advice/2026-12-21.json');
+
+  day.setPeriod('afternoon');
+  expect(day.daily).toBeNull();
+  await settle();
+  expect(day.state).toMatchObject({ kind: 'absent', paint: false, period: 'afternoon' });
+  expect(day.olderView()).toMatchObject({ day: '2026-12-21', age: 1 });
+});
+
+test.each([
+  ['nothing published', undefined, 'absent', 'not published'],
+  ['no answer', null, 'unavailable', 'no connection'],
+  [
+    'a day that rates nothing',
+    issue('2026-12-22', '2026-12-22T00:00', '2026-12-22T23:00', { regions: {} }),
+    'nobulletin',
+    null,
+  ],
+  [
+    'a file that belongs elsewhere',
+    issue('2026-12-22', '2026-12-20T00:00', '2026-12-20T23:00'),
+    'mismatch',
+    /^dated/,
+  ],
+])('%s', async (_name, file, kind, reason) => {
+  const files = file === undefined ? {} : { '2026-12-22.json': file };
+  const { day } = page('2026-12-22T08:00Z', files);
+  expect(await day.loadDay()).toBe(false);
+  expect(day.state.kind).toBe(kind);
+  if (reason instanceof RegExp) expect(day.state.reason).toMatch(reason);
+  else expect(day.state.reason).toBe(reason);
+  expect(day.olderView()).toBeNull();
+});
+
+test('an older view comes from the index, of this season only', async () => {
+  const files = {
+    'index.json': {
+      days: {
+        '2026-12-05': { regions_rated: 3 },
+        '2026-12-10': { regions_rated: 3, file: 'late.json' },
+        '2026-12-12': { regions_rated: 0 },
+        '2026-04-02': { regions_rated: 9 },
+      },
+    },
+    'late.json': ownDay('2026-12-10'),
+    '2026-12-05.json': ownDay('2026-12-05'),
+  };
+  const { day } = page('2026-12-22T08:00Z', files);
+  await day.loadDay();
+  expect(day.olderView()).toMatchObject({ day: '2026-12-10', age: 12 });
+  const october = page('2026-10-02T08:00Z', {
+    'index.json': { days: { '2026-04-02': { regions_rated: 9 } } },
+  });
+  await october.day.loadDay();
+  expect(october.day.olderView()).toBeNull();
+});
+
+test('a failed read is tried again after 2, 4, 8 s and so on, until a fresh issue comes', async () => {
+  const { day, asked, files, pass } = page('2026-12-22T08:00Z', { '2026-12-22.json': null });
+  const reads = () => asked.filter((name) => name === '2026-12-22.json').length;
+  await day.loadDay();
+  const counts: number[] = [];
+  for (const wait of [1900, 200, 4100, 8100]) {
+    await pass(wait);
+    counts.push(reads());
+  }
+  expect(counts).toEqual([1, 2, 3, 4]);
+  files['2026-12-22.json'] = ownDay('2026-12-22');
+  await pass(17_000);
+  expect(day.state.kind).toBe('official');
+  await pass(HOUR);
+  expect(reads()).toBe(5);
+});
+
+test('another day clears the old one at once, and a late answer changes nothing', async () => {
+  const { day, settle } = page('2026-12-22T08:00Z', {
+    '2026-12-21.json': ownDay('2026-12-21'),
+    '2026-12-22.json': ownDay('2026-12-22'),
+  });
+  const slow = day.loadDay();
+  expect(day.setDay('2026-12-21')).toBe(true);
+  expect(day.setDay('2026-12-21')).toBe(false);
+  expect(day.daily).toBeNull();
+  expect(await slow).toBe(false);
+  await settle();
+  expect(day.daily?.day).toBe('2026-12-21');
+  day.setDay(null);
+  await settle();
+  expect(day.daily?.day).toBe('2026-12-22');
+});
+
+test('a second issue of the same day brings its own side files', async () => {
+  const first = ownDay('2026-12-22');
+  const advice = { schema: 'velmora.avalanche.advice.v1', items: [] };
+  const { day, files, pass, settle } = page('2026-12-22T08:00Z', {
+    '2026-12-22.json': first,
+    'advice/2026-12-22.json': advice,
+    'translations/2026-12-22.json': { schema: 'another' },
+  });
+  await day.loadDay();
+  await settle();
+  expect(day.sides).toEqual({ advice, trans: null, conditions: null });
+  const [bulletin] = first.bulletins;
+  files['2026-12-22.json'] = {
+    ...first,
+    bulletins: [{ ...bulletin, pub: '2026-12-22T07:30:00Z' }],
+  };
+  files['advice/2026-12-22.json'] = null;
+  await pass(600_001);
+  day.refreshDay();
+  await settle();
+  expect(day.sides.advice).toBeNull();
+});
+
+test('a pinned day looks at no other, and the clock chooses its half', async () => {
+  let minutes = 600;
+  const options = { day: '2026-12-20', minutes: () => minutes, hasSun: () => true };
+  const { day, asked } = page('2026-12-22T08:00Z', {}, options);
+  await day.loadDay();
+  expect(asked).toEqual(['2026-12-20.json']);
+  expect(day.state.period).toBe('morning');
+  minutes = 720;
+  expect(day.periodTick()).toBe(true);
+  expect(day.state.period).toBe('afternoon');
+  expect(asked).toHaveLength(1);
+});

@@ -1,0 +1,271 @@
+// The one chosen day of the avalanche bulletins, the issue that stands for it and the half of the day
+// that it is read for. Colours, cards and checks all ask here.
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { periodOf } from '../../bulletins/issue/period.ts';
+import { mayPaint, olderView } from '../../bulletins/issue/rate.ts';
+import { resolve } from '../../bulletins/issue/resolve.ts';
+import { isoDay } from '../../bulletins/issue/validity.ts';
+import {
+  KIND,
+  type OlderView,
+  type Period,
+  type SelectedBulletinState,
+} from '../../bulletins/selected-state.ts';
+import { innsbruckToday } from '../../core/days/calendar.ts';
+import { overviewItem, pickOverview, type ServiceWords } from '../service-words.ts';
+import { type FoundIssue, findIssue, judge } from './find-issue.ts';
+import type { ReadJson } from './reads.ts';
+import { SideFileStore, type SideFiles } from './side-files.ts';
+
+/** How long today's own issue counts as the newest. */
+export const REVISION_MS = 600_000;
+
+const FIRST_RETRY_MS = 2000;
+const LAST_RETRY_MS = 300_000;
+/** Timers may fire a little early. */
+const AFTER_RETRY_MS = 50;
+
+export interface BulletinDayParts {
+  readonly read: ReadJson;
+  /** Where the files lie, without a slash at the end. */
+  readonly base: string;
+  readonly nowMs: () => number;
+  readonly setTimer: (callback: () => void, ms: number) => unknown;
+  readonly clearTimer: (timer: unknown) => void;
+  /** Only this day is ever shown, unless another one is chosen. */
+  readonly day?: string | null;
+  readonly period?: Period | null;
+  /** The page's sun clock: minutes after midnight in Vienna, and whether it is in use. */
+  readonly minutes?: (() => number | null) | null;
+  readonly hasSun?: (() => boolean) | null;
+  /** The day's table has to be built anew; amends the state by what it rates. */
+  readonly rebuild: () => void;
+  readonly onData: () => void;
+}
+
+export class BulletinDay {
+  readonly pinDay: string | null;
+  dayPick: string | null = null;
+  periodWant: Period | null;
+  /** What the colours were built for. */
+  periodShown: Period | null = null;
+  state: SelectedBulletinState;
+  /** The file that is painted, as far as it is in force; null whenever nothing may be. */
+  daily: AvalancheDayFile | null = null;
+  savedAt = 0;
+  readonly #parts: BulletinDayParts;
+  readonly #sides: SideFileStore;
+  #whole: AvalancheDayFile | null = null;
+  #generation = 0;
+  #asked: { readonly day: string; isRunning: boolean } | null = null;
+  #failures = 0;
+  #retryAtMs = 0;
+  #retryTimer: unknown = null;
+  #isDisposed = false;
+
+  constructor(parts: BulletinDayParts) {
+    this.#parts = parts;
+    this.pinDay = isoDay(parts.day);
+    this.periodWant = parts.period ?? null;
+    this.#sides = new SideFileStore(parts);
+    this.state = this.#startingState();
+  }
+
+  /** The day that the painted file states about itself. */
+  get day(): string | null {
+    return this.state.day;
+  }
+
+  get older(): OlderView | null {
+    return this.state.older;
+  }
+
+  get cached(): boolean {
+    return this.state.cached;
+  }
+
+  /** What was read beside the painted issue, and for no other. */
+  get sides(): SideFiles {
+    return this.#sides.files;
+  }
+
+  /** The chosen day, which need not be the painted file's. */
+  wantedDay(): string {
+    return this.dayPick ?? this.pinDay ?? innsbruckToday(new Date(this.#parts.nowMs()));
+  }
+
+  period(): Period {
+    const { minutes, hasSun, nowMs } = this.#parts;
+    return periodOf({
+      period: this.periodWant,
+      minutes: minutes?.(),
+      day: this.wantedDay(),
+      now: nowMs(),
+      hasSun: hasSun?.(),
+    });
+  }
+
+  /** True when the choice changed; anything but a period leaves it to the clock again. */
+  setPeriod(period: unknown): boolean {
+    const before = this.periodWant;
+    this.periodWant = period === 'morning' || period === 'afternoon' ? period : null;
+    this.periodCommit();
+    return before !== this.periodWant;
+  }
+
+  periodTick(): boolean {
+    return this.periodCommit();
+  }
+
+  /** Shows the other half of the day once it has begun; the day's own issue holds both. */
+  periodCommit(): boolean {
+    const period = this.period();
+    if (period === this.periodShown) return false;
+    this.periodShown = period;
+    this.state.period = period;
+    if (this.state.kind === KIND.PREVIOUS && !this.#stillHolds(period)) {
+      this.clear();
+      this.#resetRetries();
+      this.#load();
+      return true;
+    }
+    this.#parts.rebuild();
+    return true;
+  }
+
+  olderView(): OlderView | null {
+    return olderView(this.state);
+  }
+
+  /** True when it starts a read. Anything but a day leaves the choice to the pin or to today. */
+  setDay(iso: unknown): boolean {
+    const day = isoDay(iso);
+    if (this.#isDisposed || day === this.dayPick) return false;
+    this.dayPick = day;
+    const isAsked = day !== null && this.#asked?.day === day;
+    const isOfficial = mayPaint(this.state) && this.state.kind === KIND.OFFICIAL;
+    if (isAsked && (this.#asked?.isRunning || isOfficial)) return false;
+    this.clear();
+    this.#resetRetries();
+    this.#load();
+    return true;
+  }
+
+  /** Forgets all of the day that was left: nothing of it stays on the ground. */
+  clear(): void {
+    this.#generation++;
+    this.daily = null;
+    this.#whole = null;
+    this.savedAt = 0;
+    this.#sides.clear();
+    this.state = this.#startingState();
+    this.#parts.rebuild();
+  }
+
+  /** True when the answer paints; false also when another read has taken over. */
+  async loadDay(day = this.wantedDay()): Promise<boolean> {
+    const generation = ++this.#generation;
+    const asked = { day, isRunning: true };
+    this.#asked = asked;
+    try {
+      const period = this.period();
+      this.periodShown = period;
+      const isCurrent = () => !this.#isDisposed && generation === this.#generation;
+      const isPinned = this.pinDay !== null && !this.dayPick;
+      const { read, base, nowMs } = this.#parts;
+      const found = await findIssue({
+        ...{ read, base, nowMs, want: day, period, isPinned, isCurrent },
+      });
+      if (!found || !isCurrent()) return false;
+      this.#apply(found);
+      return mayPaint(this.state);
+    } finally {
+      asked.isRunning = false;
+    }
+  }
+
+  /** Asks again when there may be news; true when it does. */
+  refreshDay(): boolean {
+    if (this.#isDisposed) return false;
+    this.periodCommit();
+    const now = this.#parts.nowMs();
+    if (this.#asked?.day === this.wantedDay()) {
+      if (this.#asked.isRunning || now < this.#retryAtMs) return false;
+      const isOfficial = mayPaint(this.state) && this.state.kind === KIND.OFFICIAL;
+      const isNew = (this.pinDay && !this.dayPick) || now - this.savedAt < REVISION_MS;
+      if (isOfficial && isNew) return false;
+    }
+    this.#load();
+    return true;
+  }
+
+  /** The device is online again: a refresh need not wait for its turn. */
+  backOnline(): void {
+    this.#retryAtMs = 0;
+    this.refreshDay();
+  }
+
+  /** The service's own words for a region, in a language of the reader's if there are any. */
+  overviewFor(id: string, lang: string): ServiceWords | null {
+    const item = overviewItem(this.sides.trans, this.daily, id);
+    const words = pickOverview(item, lang);
+    if (words) return words;
+    const bulletin = this.daily?.bulletins?.[this.daily.regions?.[id] ?? -1];
+    return pickOverview(bulletin && { hl: bulletin.hl }, lang);
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#generation++;
+    this.#parts.clearTimer(this.#retryTimer);
+  }
+
+  #load(): void {
+    this.loadDay().catch((error: unknown) => {
+      console.error('avalanche: the day could not be shown', error);
+    });
+  }
+
+  #apply({ state, whole, daily, savedAt }: FoundIssue): void {
+    this.state = state;
+    this.#whole = whole;
+    this.daily = daily;
+    this.savedAt = savedAt;
+    if (state.paint && state.kind === KIND.OFFICIAL) this.#resetRetries();
+    else this.#retryLater();
+    this.#parts.rebuild();
+    this.#sides.ask(this.daily);
+  }
+
+  /** Judges an earlier day's issue for the other half of the day. */
+  #stillHolds(period: Period): boolean {
+    const { want, cached, savedAt, older } = this.state;
+    const read = { file: this.#whole, status: 'ok', err: null, cached, savedAt } as const;
+    const found = judge({ want, period, nowMs: this.#parts.nowMs }, read);
+    if (!found.daily) return false;
+    found.state.older ??= older;
+    this.state = found.state;
+    this.daily = found.daily;
+    return true;
+  }
+
+  #startingState(): SelectedBulletinState {
+    const now = this.#parts.nowMs();
+    const state = resolve({ want: this.wantedDay(), period: this.periodWant, now });
+    return Object.assign(state, { kind: KIND.NONE, reason: null, loading: true });
+  }
+
+  #resetRetries(): void {
+    this.#failures = 0;
+    this.#retryAtMs = 0;
+    this.#parts.clearTimer(this.#retryTimer);
+  }
+
+  /** The only way back to a fresh issue that waits for nobody. */
+  #retryLater(): void {
+    const waitMs = Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** this.#failures++);
+    this.#retryAtMs = this.#parts.nowMs() + waitMs;
+    this.#parts.clearTimer(this.#retryTimer);
+    this.#retryTimer = this.#parts.setTimer(() => this.refreshDay(), waitMs + AFTER_RETRY_MS);
+  }
+}

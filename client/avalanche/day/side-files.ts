@@ -1,0 +1,92 @@
+// What comes beside a day's bulletins: their prose as located advice, translations of their headlines,
+// and the structured conditions. The colours never depend on it.
+import type { AdviceFile, AvalancheDayFile } from '../../bulletins/day-file.ts';
+import type { TranslationsFile } from '../service-words.ts';
+import { type ReadJson, readFile } from './reads.ts';
+
+const READ_MS = 12_000;
+
+/** Written by day and region as the advice is; its vectors belong to the bulletins' own rules. */
+export interface ConditionsFile {
+  readonly schema?: string;
+}
+
+export interface SideFiles {
+  readonly advice: AdviceFile | null;
+  readonly trans: TranslationsFile | null;
+  readonly conditions: ConditionsFile | null;
+}
+
+type Name = keyof SideFiles;
+
+const FOLDERS: Readonly<Record<Name, string>> = {
+  advice: 'advice',
+  trans: 'translations',
+  conditions: 'conditions/v2',
+};
+const SCHEMAS: Readonly<Record<Name, string>> = {
+  advice: 'velmora.avalanche.advice.v1',
+  trans: 'velmora.avalanche.overview.v1',
+  conditions: 'velmora.avalanche.conditions.v2',
+};
+const NAMES = Object.keys(FOLDERS) as Name[];
+
+interface Held {
+  file: { readonly schema?: string } | null;
+  /** Nobody needs to ask again for this issue. */
+  isFinal: boolean;
+}
+
+export class SideFileStore {
+  readonly #parts: { readonly read: ReadJson; readonly base: string; onData(): void };
+  /** The issue that all of them were read for: the same day may be published twice. */
+  #issue = '';
+  #held: Record<Name, Held> = empty();
+
+  constructor(parts: { readonly read: ReadJson; readonly base: string; onData(): void }) {
+    this.#parts = parts;
+  }
+
+  get files(): SideFiles {
+    const { advice, trans, conditions } = this.#held;
+    return { advice: advice.file, trans: trans.file, conditions: conditions.file } as SideFiles;
+  }
+
+  clear(): void {
+    this.#issue = '';
+    this.#held = empty();
+  }
+
+  /** Reads what is missing for the painted file; what belongs to another issue goes at once. */
+  ask(doc: AvalancheDayFile | null): void {
+    const issue = doc ? issueOf(doc) : '';
+    if (issue !== this.#issue) {
+      this.clear();
+      this.#issue = issue;
+    }
+    if (!doc?.day) return;
+    for (const name of NAMES) {
+      if (!this.#held[name].isFinal) void this.#read(name, doc.day, this.#held[name]);
+    }
+  }
+
+  async #read(name: Name, day: string, held: Held): Promise<void> {
+    held.isFinal = true;
+    const url = `${this.#parts.base}/${FOLDERS[name]}/${day}.json`;
+    const answer = await readFile<{ schema?: string }>(this.#parts.read, url, READ_MS);
+    // Only the conditions are regularly not published; the others may still come.
+    held.isFinal = answer.status === 'ok' || (name === 'conditions' && answer.status === 'no-file');
+    if (this.#held[name] !== held || answer.file?.schema !== SCHEMAS[name]) return;
+    held.file = answer.file;
+    this.#parts.onData();
+  }
+}
+
+const empty = (): Record<Name, Held> => ({
+  advice: { file: null, isFinal: false },
+  trans: { file: null, isFinal: false },
+  conditions: { file: null, isFinal: false },
+});
+
+const issueOf = ({ day, bulletins = [] }: AvalancheDayFile) =>
+  [day, ...bulletins.map(({ src, pub }) => `${src} ${pub}`)].join('|');
