@@ -8,6 +8,8 @@ import {
   type PixelFormat,
   RedFormat,
   RedIntegerFormat,
+  RGBAFormat,
+  RGFormat,
   RGIntegerFormat,
   type TextureDataType,
   UnsignedByteType,
@@ -51,3 +53,10 @@ export const halfTexture = (halves: Codes, w: number, h: number): DataTexture =>
 /** Filtered, so that the mask's edge is a soft ramp. */
 export const coverageTexture = (mask: Bytes, w: number, h: number): DataTexture =>
   dataTexture(mask, [w, h], RedFormat, UnsignedByteType, LinearFilter);
+
+/** Two and four bytes a texel that are read one by one: numbers, not colours. */
+export const rg8NearestTexture = (bytes: Bytes, w: number, h: number): DataTexture =>
+  dataTexture(bytes, [w, h], RGFormat, UnsignedByteType, NearestFilter);
+
+export const rgba8NearestTexture = (bytes: Bytes, w: number, h: number): DataTexture =>
+  dataTexture(bytes, [w, h], RGBAFormat, UnsignedByteType, NearestFilter);

@@ -125,7 +125,8 @@ test.each([
     /^dated/,
   ],
 ])('%s', async (_name, file, kind, reason) => {
-  const files = file === undefined ? {} : { '2026-12-22.json': file };
+  const files: Record<string, object | null> =
+    file === undefined ? {} : { '2026-12-22.json': file };
   const { day } = page('2026-12-22T08:00Z', files);
   expect(await day.loadDay()).toBe(false);
   expect(day.state.kind).toBe(kind);
