@@ -1,17 +1,7 @@
 // The avalanche layer as the shell drives it. Its code is loaded when somebody first wants it.
+import type { CliffFacts } from '../../avalanche/route/fall-line.ts';
 import type { AvyLayer } from '../../ground/avy-layer.ts';
 import type { GroundHit, HeightFunction } from '../../ground/ground-questions.ts';
-
-/** Metres, but for `deg`. */
-export interface CliffBelow {
-  readonly deg: number;
-  /** Along the fall line: where the steep band starts, and how long it is. */
-  readonly at: number;
-  readonly run: number;
-  readonly drop: number;
-  /** Where the ground is flatter again, 0 for nowhere near. */
-  readonly flatAt: number;
-}
 
 export interface AvalancheLayer extends AvyLayer {
   /** Slopes from here on count as rock walls. */
@@ -26,7 +16,7 @@ export interface AvalancheLayer extends AvyLayer {
     heightAt: HeightFunction,
     dx: number,
     dz: number,
-  ): CliffBelow | null;
+  ): CliffFacts | null;
 }
 
 /** What the bubble says of a slope: its card as markup, and where on the legend's bar it lies. */

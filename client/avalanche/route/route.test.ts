@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import { FLAG } from '../../bulletins/inputs-row.ts';
+import { cliffFacts, fallLine, spotFallLine } from './fall-line.ts';
+import { gridFeatures, type RouteGrid } from './features.ts';
+import { type HazardJob, routeHazards, routeHazardsAsync } from './hazards.ts';
+
+const tan = (degrees: number) => Math.tan((degrees * Math.PI) / 180);
+
+/** A slope that falls to the east, its steepness by metres from the west edge. */
+function slope(w: number, h: number, d: number, steepness: (x: number) => number): RouteGrid {
+  const line = [3000];
+  for (let x = 1; x < w; x++) line.push(line[x - 1] - d * tan(steepness((x - 0.5) * d)));
+  const H = Float32Array.from({ length: w * h }, (_, k) => line[k % w]);
+  return { w, h, dx: d, dz: d, x0: 0, z0: 0, H, res: '10 m' };
+}
+
+test('follows the fall line over a cliff to flat ground', () => {
+  const grid = slope(60, 5, 10, (x) => (x > 50 && x < 80 ? 60 : x < 120 ? 35 : 5));
+  const line = fallLine(grid, 2 * 60, (k) => grid.H[k]);
+  expect(line).toMatchObject({ at: 50, end: 80, flatEnd: true });
+  expect(line.drop).toBeCloseTo(30 * tan(60), 1);
+  expect(cliffFacts(line)).toEqual({ deg: 50, at: 50, run: 30, drop: 50, flatAt: 140 });
+});
+
+test('does not call the edge of what has been read flat ground', () => {
+  const grid = slope(20, 5, 10, () => 35);
+  const known = (k: number) => (k % 20 < 6 ? grid.H[k] : Number.NaN);
+  expect(fallLine(grid, 2 * 20, known)).toMatchObject({ flatEnd: false, len: 50 });
+  const pit = (k: number) => (k === 2 * 20 + 5 ? 0 : 100);
+  expect(fallLine(grid, 2 * 20 + 5, pit)).toMatchObject({ flatEnd: true, len: 0 });
+});
+
+test.each([
+  [0.5, 1.5],
+  [0.8, 1.6],
+  [4, 8],
+  [13, 13],
+])('reads ground drawn every %d m in steps of %d m', (drawn, step) => {
+  const line = spotFallLine((x) => 2000 - x, 0, 0, drawn, drawn);
+  expect(line).toMatchObject({ sx: step, sz: step, flatEnd: false, drop: 0 });
+  expect(spotFallLine(() => Number.NaN, 0, 0, drawn, drawn)).toBeNull();
+});
+
+/** Every sample in the same region: level 3, above 2,000 m, on all aspects. */
+function jobAt(points: readonly (readonly [number, number])[], dl = 3): HazardJob {
+  return {
+    xs: Float64Array.from(points, ([x]) => x),
+    zs: Float64Array.from(points, ([, z]) => z),
+    rows: Float32Array.from(points.flatMap(() => [dl, 2000, 255, 0])),
+  };
+}
+
+test('tells a slope that may release from the flat ground below it', () => {
+  const grid = slope(90, 41, 10, (x) => (x < 300 ? 40 : 2));
+  const features = gridFeatures(grid);
+  const points = [
+    [100, 200],
+    [320, 200],
+    [800, 200],
+    [-50, 0],
+  ] as const;
+  const { on, under, underDist, msa } = routeHazards(grid, features, jobAt(points));
+  expect([...on].map((share) => Math.round(3 * share))).toEqual([3, 0, 0, Number.NaN]);
+  expect(msa[0]).toBe(40);
+  expect(Math.round(3 * under[1])).toBe(3);
+  expect(underDist[1]).toBeGreaterThanOrEqual(50);
+  expect(under[2]).toBe(0);
+  expect(routeHazards(grid, features, jobAt(points, 0)).under[1]).toBe(0);
+});
+
+test('a ridge in between holds a slide back', () => {
+  const grid = slope(90, 41, 10, (x) => (x < 300 ? 40 : 2));
+  const H = grid.H.map((z, k) => (k % 90 === 33 ? z + 40 : z));
+  const features = gridFeatures(grid);
+  const behind = routeHazards({ ...grid, H }, features, jobAt([[360, 200]]));
+  expect(behind.under[0]).toBe(0);
+  expect(routeHazards(grid, features, jobAt([[360, 200]])).under[0]).toBeGreaterThan(0);
+});
+
+test('a rock wall releases no slab, at the highest danger either', () => {
+  const under = (steepness: number) => {
+    const grid = slope(90, 121, 10, (x) => (x < 600 ? steepness : 2));
+    return routeHazards(grid, gridFeatures(grid), jobAt([[660, 600]], 5)).under[0];
+  };
+  expect([under(50), under(70)]).toEqual([1, 0]);
+});
+
+test('reads a zone that lies below an elevation downward', () => {
+  const grid = slope(40, 41, 10, () => 36);
+  const features = gridFeatures(grid);
+  const job = jobAt([[100, 200]]);
+  const risk = (flags: number, ce: number) => {
+    const rows = Float32Array.of(2, ce, 255, flags);
+    return routeHazards(grid, features, { ...job, rows }).ln[0];
+  };
+  expect(risk(FLAG.BELOW, 2000)).toBeLessThan(risk(0, 2000));
+  expect(risk(FLAG.BELOW, 3800)).toBeGreaterThan(risk(0, 3800));
+});
+
+test('yields while it works, and stops when nobody waits any more', async () => {
+  const grid = slope(40, 41, 10, () => 36);
+  const features = gridFeatures(grid);
+  const job = jobAt(Array.from({ length: 20 }, (_, i) => [100 + i, 200] as const));
+  let nowMs = 0;
+  let yields = 0;
+  const options = { nowMs: () => (nowMs += 1), yieldTick: async () => yields++ };
+  expect(await routeHazardsAsync(grid, features, job, options)).toEqual(
+    routeHazards(grid, features, job),
+  );
+  const slow = { ...options, nowMs: () => (nowMs += 10) };
+  expect(
+    await routeHazardsAsync(grid, features, job, { ...slow, shouldCancel: () => yields > 0 }),
+  ).toEqual({ cancelled: true });
+  expect(yields).toBe(1);
+});
