@@ -5,8 +5,9 @@ const ENTITIES: Readonly<Record<string, string>> = {
   '<': '&lt;',
   '>': '&gt;',
   '"': '&quot;',
+  "'": '&#39;',
 };
 
-/** Safe between tags and in double-quoted attributes, not in single-quoted ones. */
+/** Safe between tags and in quoted attributes. */
 export const escHtml = (text: unknown): string =>
-  String(text).replace(/[&<>"]/g, (sign) => ENTITIES[sign]);
+  String(text).replace(/[&<>"']/g, (sign) => ENTITIES[sign]);

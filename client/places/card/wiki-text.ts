@@ -52,10 +52,8 @@ export function filePageOf(
   return `${site}/wiki/File:${name}`;
 }
 
-const esc = (text: unknown) => escHtml(text).replaceAll("'", '&#39;');
-
 const link = (url: string, text: string, cls = '') =>
-  `<a${cls && ` class="${cls}"`} href="${esc(url)}" target="_blank" rel="noopener noreferrer">${esc(text)}</a>`;
+  `<a${cls && ` class="${cls}"`} href="${escHtml(url)}" target="_blank" rel="noopener noreferrer">${escHtml(text)}</a>`;
 
 /** `items` is the site that ids lead to. The texts are English in every language. */
 export function wikiHTML(info: WikiInfo, wd: string | undefined, items: string): string {
@@ -67,12 +65,12 @@ export function wikiHTML(info: WikiInfo, wd: string | undefined, items: string):
     return `<p class="ovc-n">${words}</p>${item && `<p class="ovc-src">${item}</p>`}`;
   }
   const { lang, title, extract, thumb, tw, th, page, file } = info;
-  const size = tw && th ? ` width="${esc(tw)}" height="${esc(th)}"` : '';
-  const picture = `<div class="ovc-wimg"><img src="${esc(thumb)}" alt="${esc(title)}"${size} decoding="async" referrerpolicy="no-referrer-when-downgrade"></div>`;
+  const size = tw && th ? ` width="${escHtml(tw)}" height="${escHtml(th)}"` : '';
+  const picture = `<div class="ovc-wimg"><img src="${escHtml(thumb)}" alt="${escHtml(title)}"${size} decoding="async" referrerpolicy="no-referrer-when-downgrade"></div>`;
   const licence = file && ` (${link(file, 'file page and licence')})`;
   return [
     thumb && picture,
-    extract && `<p class="ovc-wx" lang="${esc(lang)}">${esc(extract)}</p>`,
+    extract && `<p class="ovc-wx" lang="${escHtml(lang)}">${escHtml(extract)}</p>`,
     link(page, `Wikipedia (${lang.toUpperCase()})`, 'ovc-btn btn'),
     `<p class="ovc-src">Text: ${link(page, 'Wikipedia')}, CC BY-SA.`,
     thumb && `<span class="ovc-credit"> Image: Wikipedia / Wikimedia Commons${licence}.</span>`,
