@@ -1,0 +1,160 @@
+import { expect, test } from 'vitest';
+import type { ConditionsDocument } from '../conditions-document.ts';
+import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
+import { CONDITIONS_V2, conditionsVersion, documentVector, unresolvedLines } from './document.ts';
+import { summaryOf } from './summary.ts';
+import { forPeriod, levelAtZ, regionVector, vectorOf } from './vector.ts';
+
+const banded: Bulletin = {
+  src: 'a',
+  max: 3,
+  danger: {
+    all_day: [
+      { lvl: 2, hi: 2600 },
+      { lvl: 3, lo: 2600 },
+    ],
+  },
+  problems: [
+    {
+      type: 'persistent_weak_layers',
+      asp: ['N', 'NE', 'E', 'W', 'NW', 'up'],
+      lo: 2600,
+      stab: 'poor',
+      freq: 'some',
+      size: 3,
+      lvl: 3,
+      sub: '-',
+    },
+    { type: 'gliding_snow', per: 'later', stab: 'unknown', freq: 'often', size: 9 },
+  ],
+  hl: { en: '', de: 'Heikel' },
+  tend: { type: 'steady' },
+};
+
+const split: Bulletin = {
+  src: 'a',
+  max: 3,
+  danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 3, sub: '+', lo: 2000 }] },
+  problems: [{ type: 'wet_snow', per: 'later' }, { type: 'wind_slab' }, { type: 'wind_slab' }],
+};
+
+test("a bulletin's conditions keep what is known and drop what is nonsense", () => {
+  expect(vectorOf(banded, { advice: [{ text: 'Slabs', time: 'first' }] })).toEqual({
+    src: 'a',
+    id: null,
+    pub: null,
+    valid: { from: null, to: null },
+    max: 3,
+    danger: [
+      { period: 'all_day', lvl: 2, hi: 2600 },
+      { period: 'all_day', lvl: 3, lo: 2600 },
+    ],
+    problems: [
+      {
+        type: 'persistent_weak_layers',
+        asp: ['N', 'NE', 'E', 'W', 'NW'],
+        lo: 2600,
+        stability: 'poor',
+        frequency: 'some',
+        size: 3,
+        core: { lvl: 3, sub: '-' },
+      },
+      { type: 'gliding_snow', period: 'later' },
+    ],
+    tendency: { type: 'steady', from: null, to: null },
+    diurnal: true,
+    headline: { de: 'Heikel' },
+    notes: [{ text: 'Slabs', time: 'first' }],
+    notes_from: 'text',
+  });
+});
+
+test('a region has conditions only from a service that answered', () => {
+  const day = (status: string): AvalancheDayFile => ({
+    regions: { here: 0 },
+    bulletins: [split],
+    coverage: { a: { status } },
+  });
+  expect(regionVector(day('ok'), null, 'here', { period: 'morning' })).toMatchObject({
+    max: 2,
+    danger: [{ period: 'earlier', lvl: 2 }],
+    problems: [{ type: 'wind_slab' }, { type: 'wind_slab' }],
+  });
+  expect(regionVector(day('timeout'), null, 'here')).toBeNull();
+  expect(regionVector(day('ok'), null, 'there')).toBeNull();
+});
+
+test('a day without a level for the asked half keeps the one that it has', () => {
+  const afternoon = vectorOf({ ...split, danger: { later: [{ lvl: 3 }] } });
+  expect(forPeriod(afternoon, 'morning')).toEqual(afternoon);
+  const rules = [{ event: 'a', period: 'later' }, { event: 'b' }];
+  expect(forPeriod({ ...afternoon, rules }, 'morning').rules).toEqual([{ event: 'b' }]);
+});
+
+test.each([
+  [2500, 2],
+  [2600, 3],
+  [undefined, 3],
+])('the level at %s m is %s', (zM, level) => {
+  expect(levelAtZ(vectorOf(banded), zM)).toBe(level);
+});
+
+test('where no band reaches, there is no level', () => {
+  const high = vectorOf({ src: 'a', max: 3, danger: { all_day: [{ lvl: 3, lo: 'treeline' }] } });
+  expect([levelAtZ(high, 2000, 2100), levelAtZ(high, 2000), levelAtZ(null, 2000)]).toEqual([
+    null,
+    3,
+    null,
+  ]);
+});
+
+test.each<[string, Bulletin, string, readonly string[]]>([
+  [
+    'two bands',
+    banded,
+    'Danger level 3 (considerable) above 2,600 m, 2 (moderate) below',
+    [
+      'Persistent weak layers on W to E slopes above 2,600 m: easy to trigger, in some places, large avalanches possible.',
+      'Gliding snow in all aspects in the afternoon.',
+    ],
+  ],
+  [
+    'two halves',
+    split,
+    'In the morning: 2 (moderate); In the afternoon: 3+ (considerable) above 2,000 m',
+    ['Wet snow in all aspects in the afternoon.', 'Wind slab in all aspects.'],
+  ],
+  [
+    'a preview',
+    { src: 'a', max: 2, outlook: true, problems: [{ type: 'favourable_situation' }] },
+    'Danger level 2 (moderate)',
+    ['Favourable situation.', "A preview issued before the day's own bulletin: level only."],
+  ],
+  ['no rating', { ...banded, max: 0, problems: [] }, 'No danger rating', []],
+])('%s in plain words', (_, bulletin, title, lines) => {
+  expect(summaryOf(vectorOf(bulletin))).toMatchObject({ title, lines });
+});
+
+test('remarks give way to warnings, and the strongest of them come first', () => {
+  const notes = (...kinds: string[]) => {
+    const advice = kinds.map((kind) => ({ kind, text: kind }));
+    return summaryOf(vectorOf(banded, { advice }))?.notes.map(({ kind }) => kind);
+  };
+  expect(notes('info', 'caution', 'caution', 'avoid')).toEqual(['avoid', 'caution']);
+  expect(notes('info', 'info', 'info')).toEqual(['info', 'info']);
+});
+
+test('the schema alone tells what a conditions document is', () => {
+  const doc: ConditionsDocument = {
+    schema: CONDITIONS_V2,
+    regions: { here: 0 },
+    vectors: [{ src: 'a', unresolved: [{ quote: 'am Alpenhauptkamm', reason: 'no zone' }] }],
+  };
+  const vector = documentVector(doc, 'here');
+  expect(unresolvedLines(vector)).toMatchObject([
+    { text: 'Not localisable yet: "am Alpenhauptkamm"', reason: 'no zone' },
+  ]);
+  expect(documentVector(doc, 'there')).toBeNull();
+  const unknown = { ...doc, schema: 'velmora.avalanche.conditions.v3' };
+  expect([conditionsVersion(unknown), documentVector(unknown, 'here')]).toEqual([null, null]);
+});

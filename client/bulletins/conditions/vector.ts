@@ -1,0 +1,130 @@
+// Builds a region's conditions from its bulletin, member for member as they are published.
+import { adviceItem } from '../advice/advice-item.ts';
+import { ASPECTS } from '../aspects.ts';
+import type {
+  ConditionsVector,
+  PublishedVector,
+  VectorBand,
+  VectorProblem,
+} from '../conditions-document.ts';
+import { TREELINE } from '../danger/danger-scale.ts';
+import type {
+  AdviceFile,
+  AdviceItem,
+  AvalancheDayFile,
+  Bulletin,
+  ProblemZone,
+} from '../day-file.ts';
+import { holdsElevation } from '../elevation-range.ts';
+import { isInPeriod, periodKey } from '../issue/period.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
+
+const PERIODS = ['all_day', 'earlier', 'later'] as const;
+const SUB_LEVELS = ['+', '=', '-'] as const;
+const STABILITIES = ['good', 'fair', 'poor', 'very_poor'] as const;
+const FREQUENCIES = ['none', 'few', 'some', 'many'] as const;
+const TENDENCIES = ['increasing', 'steady', 'decreasing'] as const;
+
+const oneOf = <Value>(values: readonly Value[], value: unknown) =>
+  values.find((each) => each === value);
+
+/** Without the members that hold nothing. */
+function withValues<Full extends object>(full: Full): Full {
+  const entries = Object.entries(full).filter(([, value]) => value != null);
+  return Object.fromEntries(entries) as Full;
+}
+
+export function vectorOf(bulletin: Bulletin, item?: AdviceItem | null): ConditionsVector {
+  const { src, id = null, pub = null, from = null, to = null, max = 0, hl = {} } = bulletin;
+  const danger = PERIODS.flatMap((period) =>
+    (bulletin.danger?.[period] ?? []).map(({ lvl = 0, sub, lo, hi }): VectorBand => {
+      return withValues({ period, lvl: Math.trunc(lvl), sub, lo, hi });
+    }),
+  );
+  const notes = item?.advice ?? [];
+  const tendency = oneOf(TENDENCIES, bulletin.tend?.type);
+  const headline = Object.entries(hl).filter(([, text]) => text);
+  return {
+    src,
+    id,
+    pub,
+    valid: { from, to },
+    ...(bulletin.outlook && { outlook: true }),
+    max: Math.trunc(max),
+    danger,
+    problems: (bulletin.problems ?? []).map(vectorProblem),
+    ...(tendency && {
+      tendency: {
+        type: tendency,
+        from: bulletin.tend?.from ?? null,
+        to: bulletin.tend?.to ?? null,
+      },
+    }),
+    ...(item?.patterns?.length && { patterns: item.patterns }),
+    diurnal: danger.some(({ period }) => period !== 'all_day') || notes.some(({ time }) => time),
+    ...(Object.keys(hl).length && { headline: Object.fromEntries(headline) }),
+    notes,
+    notes_from: notes.length ? 'text' : 'none',
+  };
+}
+
+function vectorProblem(problem: ProblemZone): VectorProblem {
+  const { type = null, per, lvl, sub, asp, lo, hi, stab, freq, size = 0, kind } = problem;
+  const core =
+    Number.isInteger(lvl) && withValues({ lvl: Number(lvl), sub: oneOf(SUB_LEVELS, sub) });
+  const given = withValues({
+    period: oneOf(PERIODS, per),
+    asp: asp?.length ? ASPECTS.filter((name) => asp.includes(name)) : undefined,
+    lo,
+    hi,
+    stability: oneOf(STABILITIES, stab),
+    frequency: oneOf(FREQUENCIES, freq),
+    size: oneOf([1, 2, 3, 4, 5], size),
+    kind: kind || undefined,
+    core: core || undefined,
+  });
+  return { type, ...given };
+}
+
+/** Null for a region that no bulletin rates: our own estimates are no conditions. */
+export function regionVector(
+  daily: AvalancheDayFile | null | undefined,
+  advice: AdviceFile | null | undefined,
+  regionId: string,
+  { period }: { readonly period?: string | null } = {},
+): ConditionsVector | null {
+  const bulletin = ratingBulletin(daily, regionId);
+  return bulletin
+    ? forPeriod(vectorOf(bulletin, adviceItem(advice, daily, regionId)), period)
+    : null;
+}
+
+/** A day that has no level for the asked half keeps those that it has. */
+export function forPeriod<Vector extends PublishedVector | null | undefined>(
+  vector: Vector,
+  period: string | null | undefined,
+): Vector {
+  const asked = periodKey(period);
+  if (!vector || !asked) return vector;
+  const isAsked = (part: { readonly period?: string }) => isInPeriod(part.period, asked);
+  const rules = vector.rules && { rules: vector.rules.filter(isAsked) };
+  const danger = (vector.danger ?? []).filter(isAsked);
+  if (!danger.length) return { ...vector, ...rules };
+  const problems = (vector.problems ?? []).filter(isAsked);
+  const max = Math.max(...danger.map(({ lvl }) => lvl));
+  return { ...vector, danger, problems, max, ...rules };
+}
+
+/** The highest level at an elevation; without one, that of the whole region. */
+export function levelAtZ(
+  vector: Pick<ConditionsVector, 'max' | 'danger'> | null | undefined,
+  zM: number | null | undefined,
+  treelineM = TREELINE,
+): number | null {
+  if (!vector) return null;
+  if (typeof zM !== 'number' || !Number.isFinite(zM)) return vector.max > 0 ? vector.max : null;
+  const levels = vector.danger
+    .filter((band) => holdsElevation(band, zM, treelineM))
+    .map(({ lvl }) => lvl);
+  return levels.length ? Math.max(...levels) : null;
+}
