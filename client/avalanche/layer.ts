@@ -1,0 +1,268 @@
+// The avalanche layer on the page's side: one for the page's life, made when somebody first wants it.
+// It puts together its workers, its rasters and the day's bulletins, as a table that colours regions.
+import { DataTexture, FloatType, RGBAFormat, type Texture } from 'three';
+import { bulletinTable, type TableSummary } from '../bulletins/inputs/bulletin-table.ts';
+import { FLAG } from '../bulletins/inputs-row.ts';
+import { rate } from '../bulletins/issue/rate.ts';
+import type { Period } from '../bulletins/selected-state.ts';
+import { failWords, type ReadFailure, whenOnline } from '../core/net/netcache.ts';
+import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
+import type {
+  AvyMode,
+  AvyTier,
+  AvyWork,
+  AvyLayer as GroundAvyLayer,
+  HeightMargin,
+} from '../ground/avy-layer.ts';
+import { BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
+import { AvyRasters, TIERS, type Upload } from './rasters.ts';
+import { WALL_DEG } from './terrain/features.ts';
+import type { Answers } from './worker/protocol.ts';
+import { AvyQueue } from './worker/queue.ts';
+import type { AvyReply, AvyWorkerPort } from './worker/seat.ts';
+
+/** Outlines that could not be read are asked for again after this long. */
+const OUTLINES_AGAIN_MS = 60_000;
+
+const OUTLINES_FILE = 'regions_v1.json';
+
+/** What a region shows on a day that rates nothing: its steepness, as no danger level. */
+const TERRAIN_ONLY_ROW = [1, 0, 0, FLAG.TERRAIN_ONLY];
+
+export interface AvyLayerParts
+  extends Pick<BulletinDayParts, 'read' | 'nowMs' | 'setTimer' | 'clearTimer' | 'day' | 'period'> {
+  /** Absolute, without a slash at the end. */
+  readonly base: string;
+  /** Where the forecasts of mobile coverage lie: absolute, with a slash at the end; null for none. */
+  readonly coverage: string | null;
+  readonly spawn: () => AvyWorkerPort;
+  readonly upload?: Upload | null;
+  /** Something on the screen may look different. */
+  readonly onChange?: (() => void) | null;
+  /** Something that a readout shows has come. */
+  readonly onData?: (() => void) | null;
+  readonly minutes?: BulletinDayParts['minutes'];
+  readonly hasSun?: BulletinDayParts['hasSun'];
+  readonly terCap?: number;
+  readonly regCap?: number;
+}
+
+export interface DaySummary extends TableSummary {
+  /** Nothing is rated: colours tell the steepness alone. */
+  readonly terrainOnly?: true;
+}
+
+type Alive = () => boolean;
+
+export class AvyLayer implements Omit<GroundAvyLayer, 'at'> {
+  readonly wallDeg = WALL_DEG;
+  readonly days: BulletinDay;
+  readonly onData: (() => void) | null;
+  ids: readonly (string | null)[] | null = null;
+  /** What the last table found; null while a day is still being read. */
+  summary: DaySummary | null = null;
+  /** Why the outlines could not be read, for a person; empty while nothing is wrong. */
+  errorWords = '';
+  bulTex: Texture = tableTexture(new Float32Array(12), 1);
+  uniform: { value: Texture } = { value: this.bulTex };
+  readonly #parts: AvyLayerParts;
+  readonly #queue: AvyQueue;
+  readonly #rasters: AvyRasters;
+  readonly #stopListening: () => void;
+  #ready: Promise<unknown> = Promise.resolve();
+  #outlinesFailedMs = 0;
+  #isDisposed = false;
+
+  constructor(parts: AvyLayerParts) {
+    const { coverage, spawn, nowMs, upload = null } = parts;
+    this.#parts = parts;
+    this.onData = parts.onData ?? null;
+    this.#queue = new AvyQueue({
+      ...{ spawn, nowMs, outlinesUrl: this.#outlinesUrl },
+      ids: () => this.ids,
+      onChange: () => parts.onChange?.(),
+    });
+    this.#rasters = new AvyRasters({
+      ...{ queue: this.#queue, upload, coverage },
+      ready: () => this.#ready,
+      terCap: parts.terCap ?? 140,
+      regCap: parts.regCap ?? 160,
+    });
+    this.days = new BulletinDay({
+      ...parts,
+      rebuild: () => this.rebuild(),
+      onData: () => this.onData?.(),
+    });
+    this.loadRegions();
+    this.refreshDay();
+    this.#stopListening = whenOnline(() => {
+      this.#outlinesFailedMs = 0;
+      if (!this.ids) this.loadRegions();
+      this.days.backOnline();
+    });
+  }
+
+  get ter() {
+    return this.#rasters.ter;
+  }
+
+  get reg() {
+    return this.#rasters.reg;
+  }
+
+  get status(): 'loading' | 'ok' | 'error' {
+    if (!this.ids && this.errorWords) return 'error';
+    return this.days.state.loading ? 'loading' : 'ok';
+  }
+
+  /** Jobs that the map waits for. */
+  get pending(): number {
+    return this.#queue.pending;
+  }
+
+  get #outlinesUrl(): string {
+    return `${this.#parts.base}/${OUTLINES_FILE}`;
+  }
+
+  setDay(iso: string | null): boolean {
+    return this.days.setDay(iso);
+  }
+
+  /** Asks for the day again when there may be news; true when it does. */
+  refreshDay(): boolean {
+    const { nowMs } = this.#parts;
+    const isLate =
+      this.#outlinesFailedMs > 0 && nowMs() - this.#outlinesFailedMs > OUTLINES_AGAIN_MS;
+    if (!this.ids && isLate && !this.#isDisposed) this.loadRegions();
+    return this.days.refreshDay();
+  }
+
+  setPeriod(period: Period | null): boolean {
+    return this.days.setPeriod(period);
+  }
+
+  setIdlePaused(isPaused: boolean): void {
+    this.#queue.setIdlePaused(isPaused);
+  }
+
+  supports(tier: string): tier is AvyTier {
+    return Object.hasOwn(TIERS, tier);
+  }
+
+  region(cell: string, edges: GeoBox, alive: Alive, work?: AvyWork) {
+    return this.#rasters.region(cell, edges, alive, work);
+  }
+
+  terrain(
+    key: string,
+    tier: AvyTier,
+    heights: { readonly u16: Uint16Array; readonly N: number },
+    rect: WorldRect,
+    alive: Alive,
+    margin?: HeightMargin | null,
+    work?: AvyWork,
+  ) {
+    return this.#rasters.terrain(key, tier, heights, rect, alive, margin, work);
+  }
+
+  async terrainRaw(
+    u16: Uint16Array<ArrayBuffer>,
+    N: number,
+    dx: number,
+    dz: number,
+    mode: AvyMode,
+    pn = 0,
+    rs: Float32Array<ArrayBuffer> | null = null,
+    { alive, low = true }: AvyWork & { readonly alive?: Alive } = {},
+  ): Promise<Answers['terrain'] | null> {
+    const work = { op: 'terrain', u16, N, dx, dz, mode, pn, rs } as const;
+    const reply = await this.#queue.call(work, { alive, low, transfer: [u16.buffer] });
+    return answered<'terrain'>(reply);
+  }
+
+  async assembleTerrain(
+    tiles: readonly (Uint8Array | null)[],
+    m: number,
+    outSize: number,
+    { alive, low = true }: AvyWork & { readonly alive?: Alive } = {},
+  ): Promise<Answers['assemble'] | null> {
+    if (!tiles.length || !(m > 0) || !(outSize > 0)) return null;
+    const copies = tiles.map((tile) => tile && Uint8Array.from(tile));
+    const transfer = copies.flatMap((tile) => (tile ? [tile.buffer] : []));
+    const work = { op: 'assemble', tiles: copies, m, outSize } as const;
+    return answered<'assemble'>(await this.#queue.call(work, { alive, low, transfer }));
+  }
+
+  loadRegions(): void {
+    this.#outlinesFailedMs = 0;
+    const url = this.#outlinesUrl;
+    const load = this.#queue.call({ op: 'regions', url }, { front: true }).then((reply) => {
+      const regions = answered<'regions'>(reply);
+      if (regions) {
+        this.ids = regions.ids;
+        this.errorWords = '';
+        this.rebuild();
+        return;
+      }
+      if (this.#ready === load && !this.#isDisposed) this.#noOutlines(reply);
+      throw new Error('no outlines');
+    });
+    this.#ready = load;
+    // Whoever needs them waits for it, and hears of it there.
+    load.catch(() => {});
+  }
+
+  /** Builds the day's table anew, and tells the day's state what it rates. */
+  rebuild(): void {
+    if (this.ids) {
+      const { daily, state, periodShown } = this.days;
+      const period = periodShown ?? this.days.period();
+      const { table, summary } = bulletinTable(daily, this.ids, { period });
+      const terrainOnly = summary.rated === 0 && this.status !== 'loading';
+      if (terrainOnly) {
+        for (let k = 1; k < this.ids.length; k++) table.set(TERRAIN_ONLY_ROW, 4 * k);
+      }
+      this.bulTex.dispose();
+      this.bulTex = tableTexture(table, this.ids.length);
+      this.uniform.value = this.bulTex;
+      this.summary = state.loading ? null : { ...summary, ...(terrainOnly && { terrainOnly }) };
+      rate(state, {
+        rated: summary.rated,
+        official: [...summary.srcs].some((src) => src !== 'estimate'),
+        estimated: summary.estimated,
+      });
+      this.#parts.onChange?.();
+    }
+    this.onData?.();
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#stopListening();
+    this.days.dispose();
+    this.#queue.dispose();
+    this.#rasters.clear();
+    this.bulTex.dispose();
+  }
+
+  #noOutlines(reply: AvyReply): void {
+    this.#outlinesFailedMs = this.#parts.nowMs();
+    const message = ('error' in reply && reply.error) || '';
+    const status = Number(/HTTP (\d+)/.exec(message)?.[1]);
+    const failure: ReadFailure = Object.assign(new Error(message), status ? { status } : {});
+    this.errorWords = status ? failWords(failure) : 'no connection';
+    this.#parts.onChange?.();
+    this.onData?.();
+  }
+}
+
+/** The answer, unless the job was dropped or failed. */
+const answered = <Op extends keyof Answers>(reply: AvyReply): Answers[Op] | null =>
+  'error' in reply || 'cancelled' in reply ? null : (reply as Answers[Op]);
+
+/** A column a region, three rows: numbers that are read one by one. */
+function tableTexture(table: Float32Array<ArrayBuffer>, width: number): DataTexture {
+  const texture = new DataTexture(table, width, 3, RGBAFormat, FloatType);
+  texture.needsUpdate = true;
+  return texture;
+}
