@@ -1,0 +1,63 @@
+// Where the published files enter: the rules trust what has passed here. A member that is null reads
+// as missing, and a file whose parts are of the wrong kind is none.
+import { conditionsVersion } from './conditions/document.ts';
+import type { ConditionsDocument } from './conditions-document.ts';
+import type { AdviceFile, AvalancheDayFile } from './day-file.ts';
+
+type Members = Readonly<Record<string, unknown>>;
+
+const ADVICE_SCHEMA = 'velmora.avalanche.advice.v1';
+
+export function readDayFile(json: unknown): AvalancheDayFile | null {
+  const file = withoutNulls(json);
+  const isWhole =
+    isRecord(file) &&
+    isListOf(isBulletin, file.bulletins) &&
+    [file.regions, file.coverage, file.sources, file.estimates].every(isRecordOrNone);
+  return isWhole ? file : null;
+}
+
+export function readAdviceFile(json: unknown): AdviceFile | null {
+  const file = withoutNulls(json);
+  const isWhole =
+    isRecord(file) &&
+    file.schema === ADVICE_SCHEMA &&
+    isRecordOrNone(file.regions) &&
+    isListOf(({ advice }) => isListOf(isRecord, advice), file.items);
+  return isWhole ? file : null;
+}
+
+export function readConditions(json: unknown): ConditionsDocument | null {
+  const file = withoutNulls(json);
+  const isWhole =
+    isRecord(file) &&
+    conditionsVersion(file) !== null &&
+    isRecordOrNone(file.regions) &&
+    isListOf(
+      ({ rules, notes }) => [rules, notes].every((each) => isListOf(isRecord, each)),
+      file.vectors,
+    );
+  return isWhole ? file : null;
+}
+
+const isRecord = (value: unknown): value is Members =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const isRecordOrNone = (value: unknown) => value === undefined || isRecord(value);
+
+/** None is an empty list. */
+const isListOf = (isItem: (item: Members) => boolean, value: unknown) =>
+  value === undefined ||
+  (Array.isArray(value) && value.every((item) => isRecord(item) && isItem(item)));
+
+const isBulletin = ({ danger, problems }: Members) =>
+  isRecordOrNone(danger) &&
+  Object.values(danger ?? {}).every((bands) => isListOf(isRecord, bands)) &&
+  isListOf(isRecord, problems);
+
+function withoutNulls(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutNulls);
+  if (!isRecord(value)) return value;
+  const given = Object.entries(value).filter(([, member]) => member !== null);
+  return Object.fromEntries(given.map(([name, member]) => [name, withoutNulls(member)]));
+}
