@@ -58,6 +58,26 @@ export interface EvaluatorSite {
   readonly day: string | null;
 }
 
+/**
+ * What a caller knows of a place, before it is put in order. A `treeline` of null says that nobody
+ * knows it; one left out stands for the regional one.
+ */
+export interface LooseSite {
+  readonly region?: string | null;
+  readonly z?: number | null;
+  readonly msa?: number | null;
+  readonly mask?: number | null;
+  readonly sun?: SunSide | null;
+  readonly sunBasis?: string | null;
+  readonly landcover?: SiteLandCover | null;
+  readonly treeline?: TreelineEstimate | null;
+  /** The treeline as a plain number of metres. */
+  readonly tl?: number | null;
+  readonly terrain?: EvaluatorSite['terrain'];
+  readonly period?: string | null;
+  readonly day?: string | null;
+}
+
 export type Dimension =
   'period' | 'time' | 'elevation' | 'altitude' | 'aspect' | 'sun' | 'slope' | 'terrain' | 'also';
 

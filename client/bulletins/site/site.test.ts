@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { aspectsOfMask, maskOfBearings, octantOf } from '../aspects.ts';
+import type { EvaluatorSite } from '../statement.ts';
+import { type PointFacts, siteAtPoint } from './site-at-point.ts';
 import { sunFromAspect } from './sun-side.ts';
 import { sampleOffsets, treelineAtMap, treelineOf, treelineWords } from './treeline.ts';
 
@@ -74,4 +76,22 @@ test('the treeline in words tells how sure it is', () => {
     'Waldgrenze hier: regionale Schätzung 1900 m (kein Wald in der Nähe gefunden); im Bereich von etwa 150 m darum ist die Zuordnung unsicher.',
   );
   expect(treelineWords({ z: 2100, source: 'given', band: null })).toBe('Treeline here: 2100 m.');
+});
+
+const regional = { z: 1900, source: 'regional', band: 150, n: 0 };
+
+test.each<[string, PointFacts, object]>([
+  ['nothing known', {}, { sun: null, sunBasis: 'aspect', landcover: null, treeline: regional }],
+  [
+    'steep ground to the south, in trees',
+    { mask: S, landcover: FOREST, treeline: 2100 },
+    {
+      sun: 'sunny',
+      landcover: { code: 10, name: 'tree cover', forest: true },
+      treeline: { z: 2100, source: 'given', band: null },
+    },
+  ],
+  ['no sun side asked for', { mask: S, sun: null, landcover: -1 }, { sun: null, landcover: null }],
+])('a point with %s', (_, facts, site) => {
+  expect(siteAtPoint(facts, (at) => at as EvaluatorSite)).toMatchObject(site);
 });

@@ -1,0 +1,202 @@
+// What the bulletin says at a place whose slopes have not been computed: what can be told from its
+// region, height and aspect, and nothing of steepness or cliffs.
+import { adviceItem } from '../advice/advice-item.ts';
+import { type Octant, octantOf } from '../aspects.ts';
+import { documentVector } from '../conditions/document.ts';
+import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
+import { regionVector } from '../conditions/vector.ts';
+import type { ConditionsDocument } from '../conditions-document.ts';
+import { levelAt } from '../danger/point-danger.ts';
+import type { RegionRecord } from '../danger/region-index.ts';
+import type {
+  AdviceFile,
+  AvalancheDayFile,
+  Bulletin,
+  BulletinSource,
+  PeriodKey,
+  SubLevel,
+} from '../day-file.ts';
+import { periodKey } from '../issue/period.ts';
+import { bulletinOf } from '../region-bulletin.ts';
+import type { SelectedBulletinState } from '../selected-state.ts';
+import type {
+  AllExplanations,
+  BulletinStatement,
+  EvaluatorSite,
+  LooseSite,
+  StatementExplanation,
+} from '../statement.ts';
+
+/** On flatter ground the aspect of a coarse surface is noise. */
+export const MIN_ASPECT_SLOPE_DEG = 5;
+const MAX_LINES = 99;
+
+type SlopeAspect = { readonly slope_deg: number; readonly aspect_deg: number };
+
+export interface CoarseInputs<Overview> {
+  /** Only a file that may paint the day. */
+  readonly daily?: AvalancheDayFile | null;
+  readonly advice?: AdviceFile | null;
+  readonly conditions?: ConditionsDocument | null;
+  readonly state?: Pick<SelectedBulletinState, 'valid' | 'loading'> | null;
+  /** `terrainOnly`: nothing is rated on this day. */
+  readonly summary?: { readonly terrainOnly?: boolean } | null;
+  readonly region?: RegionRecord | null;
+  /** Metres above the sea. */
+  readonly z?: number | null;
+  readonly slopeAspect?: SlopeAspect | null;
+  readonly period?: string | null;
+  readonly lang?: string;
+  readonly day?: string | null;
+  readonly loadingRegions?: boolean;
+  /** The service's own headline for a region, in the viewer's language. */
+  overviewFor?(regionId: string): Overview | null;
+}
+
+/** How statements are found and asked about a place. */
+export interface StatementRules {
+  siteOf(at: LooseSite): EvaluatorSite;
+  statementsForRegion(
+    daily: AvalancheDayFile,
+    advice: AdviceFile | null | undefined,
+    conditions: ConditionsDocument | null | undefined,
+    regionId: string,
+    options: { readonly period: PeriodKey | null },
+  ): readonly BulletinStatement[];
+  evaluateAll(
+    statements: readonly BulletinStatement[],
+    site: EvaluatorSite,
+    options: {
+      readonly period: PeriodKey | null;
+      readonly lang: string;
+      readonly max: number;
+      readonly requireTreeline: boolean;
+    },
+  ): AllExplanations;
+}
+
+export interface CoarseSays {
+  /** What applies here or stays open; both names hold the same list. */
+  readonly lines: readonly StatementExplanation[];
+  readonly all: readonly StatementExplanation[];
+  /** With those that lie outside the place. */
+  readonly every: readonly StatementExplanation[];
+  readonly applies: number;
+  readonly unresolved: number;
+  readonly site: EvaluatorSite;
+  readonly src: string | null;
+  /** The statements were read from the bulletin's prose. */
+  readonly read: boolean;
+  readonly version: 'v1' | 'v2';
+  readonly region: { readonly id: string } & Partial<
+    Pick<ConditionsSummary, 'title' | 'lines' | 'notes'>
+  >;
+}
+
+type AspectName = Octant['name'] | null;
+
+export type CoarseReading<Overview> =
+  | { readonly mode: 'loading' | 'novalid' | 'placeholder'; readonly aspect: AspectName }
+  | {
+      readonly mode: 'bulletin';
+      readonly aspect: AspectName;
+      /** Null where the bulletin has none, or ends at a treeline that nobody measured. */
+      readonly level: number | null;
+      readonly sub: SubLevel | '';
+      readonly src: string;
+      readonly source: BulletinSource | null;
+      readonly says: CoarseSays | null;
+      readonly summary: ConditionsSummary | null;
+      readonly overview: Overview | null;
+    };
+
+export function aspectMaskFromSlope(
+  slopeAspect: SlopeAspect | null | undefined,
+  minSlopeDeg = MIN_ASPECT_SLOPE_DEG,
+): { readonly mask: number | null; readonly aspect: AspectName } {
+  const isSlope = slopeAspect && slopeAspect.slope_deg >= minSlopeDeg;
+  const octant = isSlope ? octantOf(slopeAspect.aspect_deg) : null;
+  return { mask: octant?.bit ?? null, aspect: octant?.name ?? null };
+}
+
+export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
+  inputs: CoarseInputs<Overview>,
+  rules: StatementRules,
+): CoarseReading<Overview> {
+  const { daily, advice, state, region } = inputs;
+  const { mask, aspect } = aspectMaskFromSlope(inputs.slopeAspect);
+  const isLoading = (state?.loading && !daily) || (inputs.loadingRegions && !region);
+  if (isLoading) return { mode: 'loading', aspect };
+  const abstains = state && !state.valid && !state.loading;
+  if (inputs.summary?.terrainOnly || abstains) return { mode: 'novalid', aspect };
+
+  const period = periodKey(inputs.period);
+  const bulletin = region && bulletinOf(daily, region.id);
+  const vector = region && regionVector(daily, advice, region.id, { period });
+  if (!daily || !bulletin || !vector) return { mode: 'placeholder', aspect };
+  const overview = inputs.overviewFor?.(region.id) ?? null;
+  if (!(vector.max > 0) && !vector.problems.length && !overview?.hl) {
+    return { mode: 'placeholder', aspect };
+  }
+
+  const z = inputs.z ?? Number.NaN;
+  const summary = summaryOf(vector, { maxNotes: 2 });
+  return {
+    mode: 'bulletin',
+    aspect,
+    ...levelHere(bulletin, z, period),
+    src: bulletin.src,
+    source: daily.sources?.[bulletin.src] ?? null,
+    says: Number.isFinite(z) ? sayAt({ ...inputs, daily, region, z }, mask, summary, rules) : null,
+    summary,
+    overview,
+  };
+}
+
+/** No level from the other half of the day, nor from a band that ends at the unknown treeline. */
+function levelHere(bulletin: Bulletin, zM: number, period: PeriodKey | null) {
+  const hasPeriod = !period || bulletin.danger?.all_day || bulletin.danger?.[period];
+  const found = hasPeriod && levelAt(bulletin, zM, { period, treeline: Number.NaN });
+  return found?.level && Number.isFinite(zM)
+    ? { level: found.level, sub: found.band?.sub ?? ('' as const) }
+    : { level: null, sub: '' as const };
+}
+
+interface CoarsePlace extends CoarseInputs<unknown> {
+  readonly daily: AvalancheDayFile;
+  readonly region: RegionRecord;
+  readonly z: number;
+}
+
+/** Without slope and treeline, whatever rests on them stays open. */
+function sayAt(
+  { daily, advice, conditions, region, z, lang = 'en', ...place }: CoarsePlace,
+  mask: number | null,
+  summary: ConditionsSummary | null,
+  { siteOf, statementsForRegion, evaluateAll }: StatementRules,
+): CoarseSays | null {
+  const { id } = region;
+  const period = periodKey(place.period);
+  const statements = statementsForRegion(daily, advice, conditions, id, { period });
+  if (!statements.length) return null;
+  const day = place.day ?? daily.day;
+  const site = siteOf({ region: id, z, mask, treeline: null, period, day });
+  const options = { period, lang, max: MAX_LINES, requireTreeline: true };
+  const { items, all, applies, unresolved } = evaluateAll(statements, site, options);
+  const published = documentVector(conditions, id);
+  return {
+    lines: items,
+    all: items,
+    every: all,
+    applies,
+    unresolved,
+    site,
+    src: published?.src ?? bulletinOf(daily, id)?.src ?? null,
+    read: Boolean(published?.rules_from || adviceItem(advice, daily, id)),
+    version: published ? 'v2' : 'v1',
+    region: {
+      id,
+      ...(summary && { title: summary.title, lines: summary.lines, notes: summary.notes }),
+    },
+  };
+}
