@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { messages } from '../../core/language/messages.ts';
 import type { AvalancheDayFile } from '../day-file.ts';
+import { KIND } from '../selected-state.ts';
 import { inForceAt } from './in-force.ts';
 import { periodKey, periodOf, periodOfTime } from './period.ts';
 import { mayPaint, olderView, rate } from './rate.ts';
@@ -57,6 +59,7 @@ test.each<[string, AvalancheDayFile | undefined, Partial<DayFileRead>, string, s
     'no-validity',
     'the file states no day and no validity',
   ],
+  ['an answer that is no file', undefined, {}, 'unavailable', 'it could not be read'],
   ['no file', undefined, { status: 'no-file' }, 'absent', 'not published'],
   [
     'no answer',
@@ -79,6 +82,11 @@ test('an expired issue remains as a view with its own date, but not across a sea
   const june = doc('2026-06-30', '2026-06-30T00:00:00Z', '2026-07-09T00:00:00Z');
   const july = read(june, { want: '2026-07-01' });
   expect([july.kind, olderView(july)]).toEqual(['other-season', null]);
+});
+
+test('every state has its line in each language', () => {
+  const lines = Object.values(KIND).map((kind) => stateWords({ ...read(ownIssue), kind }).key);
+  expect(lines.filter((line) => !Object.hasOwn(messages, line))).toEqual([]);
 });
 
 test('an earlier issue tells when it ends, in the time of Vienna', () => {

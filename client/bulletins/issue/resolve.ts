@@ -25,7 +25,7 @@ export interface DayFileRead {
   readonly savedAt?: number;
   /** What the network reader says of a failure. */
   readonly err?: { readonly words?: string } | null;
-  /** "ok", "no-file" for a 404, else any word for a read without an answer. */
+  /** "ok" (also for an answer that is no file), "no-file" for a 404, else any word for no answer. */
   readonly status?: string;
   readonly period?: Period | null;
   readonly now: number;
@@ -40,9 +40,9 @@ export function resolve(read: DayFileRead): SelectedBulletinState {
     Object.assign(state, saved, { kind, valid: true, paint: true });
 
   if (!doc) {
-    return status === 'no-file'
-      ? abstain(KIND.ABSENT, err?.words ?? 'not published')
-      : abstain(KIND.UNAVAILABLE, err?.words ?? 'no connection');
+    if (status === 'no-file') return abstain(KIND.ABSENT, err?.words ?? 'not published');
+    const why = status === 'ok' ? 'it could not be read' : 'no connection';
+    return abstain(KIND.UNAVAILABLE, err?.words ?? why);
   }
 
   const { day, from, to, published, stated } = validRange(doc);

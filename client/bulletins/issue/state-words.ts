@@ -42,10 +42,15 @@ export function stateWords(state: SelectedBulletinState | null | undefined): Sta
     case KIND.MISMATCH:
       return { key: 'the file for {day} does not belong to that day', day: want, why };
     case KIND.EXPIRED:
-      return { key: 'the last issue is {age} days old and has expired', day: older?.day, age };
+      return { key: expiredKey(age), day: older?.day, age };
     case KIND.OTHER_SEASON:
       return { key: 'the last issue in reach is from another season', day: older?.day };
     case KIND.NONE:
       return { key: 'no avalanche bulletin' };
   }
 }
+
+const expiredKey = (age: number) =>
+  age === 1
+    ? 'the last issue is a day old and has expired'
+    : 'the last issue is {age} days old and has expired';

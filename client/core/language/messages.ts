@@ -1,6 +1,7 @@
 // The page's one table of translations. Its keys are the English texts, exactly as code and markup
 // have them.
 import { accuracy } from './messages/accuracy.ts';
+import { bulletins } from './messages/bulletins.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
@@ -16,6 +17,7 @@ import { weatherReading } from './messages/weather-reading.ts';
 
 export const messages: Rows = {
   ...accuracy,
+  ...bulletins,
   ...follow,
   ...forecast,
   ...layers,

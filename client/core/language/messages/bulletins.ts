@@ -1,0 +1,77 @@
+// Which avalanche bulletin speaks for the chosen day, or why none does.
+import type { Rows } from './row.ts';
+
+export const bulletins: Rows = {
+  'official bulletin': [
+    'offizielles Bulletin',
+    'bulletin officiel',
+    'bollettino ufficiale',
+    'boletín oficial',
+  ],
+  'saved copy of {day}': [
+    'gespeicherte Kopie vom {day}',
+    'copie enregistrée du {day}',
+    'copia salvata del {day}',
+    'copia guardada del {day}',
+  ],
+  'an earlier issue, valid until {to}': [
+    'eine frühere Ausgabe, gültig bis {to}',
+    'une édition précédente, valable jusqu’au {to}',
+    'un’edizione precedente, valida fino al {to}',
+    'una edición anterior, válida hasta el {to}',
+  ],
+  'no bulletin was issued for {day}': [
+    'für {day} ist kein Bulletin erschienen',
+    'aucun bulletin n’a été émis pour le {day}',
+    'nessun bollettino è stato emesso per il {day}',
+    'no se emitió ningún boletín para el {day}',
+  ],
+  'no bulletin was published for {day}': [
+    'für {day} wurde kein Bulletin veröffentlicht',
+    'aucun bulletin n’a été publié pour le {day}',
+    'nessun bollettino è stato pubblicato per il {day}',
+    'no se publicó ningún boletín para el {day}',
+  ],
+  'the bulletin for {day} could not be read': [
+    'das Bulletin für {day} ließ sich nicht lesen',
+    'le bulletin du {day} n’a pas pu être lu',
+    'non è stato possibile leggere il bollettino del {day}',
+    'no se pudo leer el boletín del {day}',
+  ],
+  'the file for {day} does not say when it is valid': [
+    'die Datei für {day} sagt nicht, wann sie gilt',
+    'le fichier du {day} ne dit pas quand il est valable',
+    'il file del {day} non dice quando è valido',
+    'el archivo del {day} no dice cuándo es válido',
+  ],
+  'the file for {day} does not belong to that day': [
+    'die Datei für {day} gehört nicht zu diesem Tag',
+    'le fichier du {day} n’appartient pas à ce jour',
+    'il file del {day} non appartiene a quel giorno',
+    'el archivo del {day} no corresponde a ese día',
+  ],
+  'the last issue is a day old and has expired': [
+    'die letzte Ausgabe ist einen Tag alt und abgelaufen',
+    'la dernière édition date d’un jour et a expiré',
+    'l’ultima edizione è di un giorno fa ed è scaduta',
+    'la última edición es de hace un día y ha caducado',
+  ],
+  'the last issue is {age} days old and has expired': [
+    'die letzte Ausgabe ist {age} Tage alt und abgelaufen',
+    'la dernière édition date de {age} jours et a expiré',
+    'l’ultima edizione è di {age} giorni fa ed è scaduta',
+    'la última edición es de hace {age} días y ha caducado',
+  ],
+  'the last issue in reach is from another season': [
+    'die letzte erreichbare Ausgabe stammt aus einer anderen Saison',
+    'la dernière édition disponible date d’une autre saison',
+    'l’ultima edizione disponibile è di un’altra stagione',
+    'la última edición disponible es de otra temporada',
+  ],
+  'no avalanche bulletin': [
+    'kein Lawinenbulletin',
+    'pas de bulletin d’avalanche',
+    'nessun bollettino valanghe',
+    'sin boletín de aludes',
+  ],
+};
