@@ -6,6 +6,7 @@ import { inForceAt } from '../../bulletins/issue/in-force.ts';
 import { OLDER_VIEW_DAYS, resolve } from '../../bulletins/issue/resolve.ts';
 import { sameSeason } from '../../bulletins/issue/season.ts';
 import { periodMs } from '../../bulletins/issue/validity.ts';
+import { readDayFile } from '../../bulletins/read-files.ts';
 import {
   KIND,
   type OlderView,
@@ -82,7 +83,7 @@ export async function findIssue(search: IssueSearch): Promise<FoundIssue | null>
 }
 
 const readDay = (search: IssueSearch, name: string, timeout: number) =>
-  readFile<AvalancheDayFile>(search.read, `${search.base}/${name}`, timeout);
+  readFile(search.read, `${search.base}/${name}`, timeout, readDayFile);
 
 /** An earlier issue paints only the regions whose own bulletin still holds. */
 export function judge(

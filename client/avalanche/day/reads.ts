@@ -12,16 +12,19 @@ export interface FileRead<File> {
   readonly savedAt: number;
 }
 
-/** Never rejects. */
+const anyObject = <File>(json: unknown) =>
+  typeof json === 'object' ? (json as File | null) : null;
+
+/** Never rejects. `check` lets a whole file pass, and null stands for one that is not. */
 export async function readFile<File extends object>(
   read: ReadJson,
   url: string,
   timeout: number,
+  check: (json: unknown) => File | null = anyObject,
 ): Promise<FileRead<File>> {
   try {
     const { json, cached, savedAt } = await read(url, { timeout });
-    const file = typeof json === 'object' ? (json as File | null) : null;
-    return { file, status: 'ok', err: null, cached, savedAt };
+    return { file: check(json), status: 'ok', err: null, cached, savedAt };
   } catch (error) {
     const err = error as ReadFailure;
     const status = err.status === 404 ? 'no-file' : 'offline';

@@ -1,20 +1,17 @@
 // What comes beside a day's bulletins: their prose as located advice, translations of their headlines,
 // and the structured conditions. The colours never depend on it.
+import type { ConditionsDocument } from '../../bulletins/conditions-document.ts';
 import type { AdviceFile, AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { readAdviceFile, readConditions } from '../../bulletins/read-files.ts';
 import type { TranslationsFile } from '../service-words.ts';
 import { type ReadJson, readFile } from './reads.ts';
 
 const READ_MS = 12_000;
 
-/** Written by day and region as the advice is; its vectors belong to the bulletins' own rules. */
-export interface ConditionsFile {
-  readonly schema?: string;
-}
-
 export interface SideFiles {
   readonly advice: AdviceFile | null;
   readonly trans: TranslationsFile | null;
-  readonly conditions: ConditionsFile | null;
+  readonly conditions: ConditionsDocument | null;
 }
 
 type Name = keyof SideFiles;
@@ -28,6 +25,11 @@ const SCHEMAS: Readonly<Record<Name, string>> = {
   advice: 'velmora.avalanche.advice.v1',
   trans: 'velmora.avalanche.overview.v1',
   conditions: 'velmora.avalanche.conditions.v2',
+};
+/** What has more to it than its schema. */
+const CHECKS: Readonly<Partial<Record<Name, typeof readAdviceFile | typeof readConditions>>> = {
+  advice: readAdviceFile,
+  conditions: readConditions,
 };
 const NAMES = Object.keys(FOLDERS) as Name[];
 
@@ -73,7 +75,12 @@ export class SideFileStore {
   async #read(name: Name, day: string, held: Held): Promise<void> {
     held.isFinal = true;
     const url = `${this.#parts.base}/${FOLDERS[name]}/${day}.json`;
-    const answer = await readFile<{ schema?: string }>(this.#parts.read, url, READ_MS);
+    const answer = await readFile<{ schema?: string }>(
+      this.#parts.read,
+      url,
+      READ_MS,
+      CHECKS[name],
+    );
     // Only the conditions are regularly not published; the others may still come.
     held.isFinal = answer.status === 'ok' || (name === 'conditions' && answer.status === 'no-file');
     if (this.#held[name] !== held || answer.file?.schema !== SCHEMAS[name]) return;
