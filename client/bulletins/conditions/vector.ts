@@ -23,67 +23,58 @@ const PERIODS = ['all_day', 'earlier', 'later'] as const;
 const SUB_LEVELS = ['+', '=', '-'] as const;
 const STABILITIES = ['good', 'fair', 'poor', 'very_poor'] as const;
 const FREQUENCIES = ['none', 'few', 'some', 'many'] as const;
+const SIZES = [1, 2, 3, 4, 5] as const;
 const TENDENCIES = ['increasing', 'steady', 'decreasing'] as const;
 
 const oneOf = <Value>(values: readonly Value[], value: unknown) =>
   values.find((each) => each === value);
 
-/** Without the members that hold nothing. */
-function withValues<Full extends object>(full: Full): Full {
-  const entries = Object.entries(full).filter(([, value]) => value != null);
-  return Object.fromEntries(entries) as Full;
-}
-
 export function vectorOf(bulletin: Bulletin, item?: AdviceItem | null): ConditionsVector {
-  const { src, id = null, pub = null, from = null, to = null, max = 0, hl = {} } = bulletin;
+  const { src, id = null, pub = null, from = null, to = null, outlook, max = 0, hl } = bulletin;
   const danger = PERIODS.flatMap((period) =>
     (bulletin.danger?.[period] ?? []).map(({ lvl = 0, sub, lo, hi }): VectorBand => {
-      return withValues({ period, lvl: Math.trunc(lvl), sub, lo, hi });
+      return { period, lvl: Math.trunc(lvl), sub, lo, hi };
     }),
   );
   const notes = item?.advice ?? [];
-  const tendency = oneOf(TENDENCIES, bulletin.tend?.type);
-  const headline = Object.entries(hl).filter(([, text]) => text);
   return {
     src,
     id,
     pub,
     valid: { from, to },
-    ...(bulletin.outlook && { outlook: true }),
+    outlook,
     max: Math.trunc(max),
     danger,
     problems: (bulletin.problems ?? []).map(vectorProblem),
-    ...(tendency && {
-      tendency: {
-        type: tendency,
-        from: bulletin.tend?.from ?? null,
-        to: bulletin.tend?.to ?? null,
-      },
-    }),
-    ...(item?.patterns?.length && { patterns: item.patterns }),
+    tendency: tendencyOf(bulletin),
+    patterns: item?.patterns?.length ? item.patterns : undefined,
     diurnal: danger.some(({ period }) => period !== 'all_day') || notes.some(({ time }) => time),
-    ...(Object.keys(hl).length && { headline: Object.fromEntries(headline) }),
+    headline: hl && Object.fromEntries(Object.entries(hl).filter(([, text]) => text)),
     notes,
     notes_from: notes.length ? 'text' : 'none',
   };
 }
 
+function tendencyOf({ tend }: Bulletin): ConditionsVector['tendency'] {
+  const type = oneOf(TENDENCIES, tend?.type);
+  return type && { type, from: tend?.from ?? null, to: tend?.to ?? null };
+}
+
 function vectorProblem(problem: ProblemZone): VectorProblem {
-  const { type = null, per, lvl, sub, asp, lo, hi, stab, freq, size = 0, kind } = problem;
-  const core =
-    Number.isInteger(lvl) && withValues({ lvl: Number(lvl), sub: oneOf(SUB_LEVELS, sub) });
-  const given = withValues({
+  const { type = null, per, lvl, sub, asp, lo, hi, stab, freq, size, kind } = problem;
+  return {
+    type,
     period: oneOf(PERIODS, per),
     asp: asp?.length ? ASPECTS.filter((name) => asp.includes(name)) : undefined,
     lo,
     hi,
     stability: oneOf(STABILITIES, stab),
     frequency: oneOf(FREQUENCIES, freq),
-    size: oneOf([1, 2, 3, 4, 5], size),
-    kind: kind || undefined,
-    core: core || undefined,
-  });
-  return { type, ...given };
+    size: oneOf(SIZES, size),
+    kind,
+    core:
+      lvl !== undefined && Number.isInteger(lvl) ? { lvl, sub: oneOf(SUB_LEVELS, sub) } : undefined,
+  };
 }
 
 /** Null for a region that no bulletin rates: our own estimates are no conditions. */

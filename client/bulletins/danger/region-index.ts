@@ -53,9 +53,7 @@ export function indexRegions(outlines: RegionOutlines, cellDeg = 0.25): RegionIn
   const regs: RegionRecord[] = [];
   const grid = new Map<number, number[]>();
   for (const feature of outlines.features ?? []) {
-    const rings = ringsOf(feature.geometry).map((ring) =>
-      Float64Array.from(ring.flatMap((position) => position.slice(0, 2))),
-    );
+    const rings = ringsOf(feature.geometry).map(flatRing);
     if (!rings.length) continue;
     const props = feature.properties ?? {};
     const bbox = boxOf(rings);
@@ -79,6 +77,15 @@ type Geometry = NonNullable<RegionOutlines['features']>[number]['geometry'];
 function ringsOf(geometry: Geometry): readonly Ring[] {
   if (geometry?.type === 'Polygon') return geometry.coordinates;
   return geometry?.type === 'MultiPolygon' ? geometry.coordinates.flat() : [];
+}
+
+function flatRing(ring: Ring): Float64Array {
+  const flat = new Float64Array(ring.length * 2);
+  ring.forEach(([lon, lat], i) => {
+    flat[2 * i] = lon;
+    flat[2 * i + 1] = lat;
+  });
+  return flat;
 }
 
 function boxOf(rings: readonly Float64Array[]): RegionRecord['bbox'] {

@@ -38,8 +38,10 @@ function readRegion(
   if (bulletin) {
     const found = readBulletin(bulletin, periodKey(period), treelineM, read);
     const outlook = bulletin.outlook ? FLAG.OUTLOOK : 0;
-    const source = { src: bulletin.src, period: found.period, bulletin };
-    const rows = found.rows.map((row) => ({ ...row, flags: row.flags | outlook, ...source }));
+    const { src } = bulletin;
+    const rows = found.rows.map(({ dl, ce, aspMask, flags }) => {
+      return { dl, ce, aspMask, flags: flags | outlook, src, period: found.period, bulletin };
+    });
     if (rows.length) return rows;
   }
   return estimates ? estimateRows(daily, regionId) : [];

@@ -101,9 +101,12 @@ const highest = (bands: readonly DangerBand[]) =>
   bands.reduce((worst, band) => (levelOf(band) > levelOf(worst) ? band : worst));
 
 function distinct(rows: readonly ModelInputs[]): readonly ModelInputs[] {
-  const byRisk = [...rows].sort((a, b) => scoreOf(b) - scoreOf(a));
-  const text = ({ dl, ce, aspMask, flags }: ModelInputs) => [dl, ce, aspMask, flags].join();
-  return [...new Map(byRisk.map((row) => [text(row), row])).values()].slice(0, MAX_ROWS);
+  const isSame = (a: ModelInputs, b: ModelInputs) =>
+    a.dl === b.dl && a.ce === b.ce && a.aspMask === b.aspMask && a.flags === b.flags;
+  return [...rows]
+    .sort((a, b) => scoreOf(b) - scoreOf(a))
+    .filter((row, i, all) => all.findIndex((other) => isSame(row, other)) === i)
+    .slice(0, MAX_ROWS);
 }
 
 /** All problems in one row, or none when there is no level. */
