@@ -32,8 +32,9 @@ test.each<[string, FreshnessFacts, string, string]>([
 });
 
 test('the list counts the days ahead and names the missing ones', () => {
-  const [ahead, today] = staleness(facts(1)).days;
+  const [ahead, today, past] = staleness(facts(1)).days;
   expect(ahead.strong).toMatch(/^1 of /);
   expect(ahead.rest).toContain('22 Jan');
   expect(today.rest).toMatch(/^30 m · evening run/);
+  expect(past.rest).toMatch(/^\d+ \w+ to 19 Jan\.$/);
 });

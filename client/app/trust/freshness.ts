@@ -80,8 +80,21 @@ export interface StaleLine {
 /** Some languages end a short date with a full stop. */
 const ended = (text: string) => (text.endsWith('.') ? text : `${text}.`);
 
-const datesOf = (rows: readonly DayRow[]) =>
-  rows.map(({ date }) => fmtDate(date, SHORT)).join(', ') || '–';
+/** Three days in a row, or more, read as one. */
+function datesOf(rows: readonly DayRow[]): string {
+  const runs: DayRow[][] = [];
+  for (const row of rows) {
+    const run = runs.at(-1);
+    if (run?.at(-1)?.rel === row.rel - 1) run?.push(row);
+    else runs.push([row]);
+  }
+  const texts = runs.flatMap((run) => {
+    const days = run.map(({ date }) => fmtDate(date, SHORT));
+    if (days.length < 3) return days;
+    return t('{from} to {to}', { from: days[0], to: days.at(-1) });
+  });
+  return texts.join(', ') || '–';
+}
 
 function runLine({ current, nowMs }: FreshnessFacts): StaleLine {
   const { generated = '', latest_run } = current;

@@ -4,7 +4,7 @@ import { addDays, fmtDate } from '../../core/days/calendar.ts';
 import { bySentence } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import type { DayRow, ProductIndex } from '../../core/forecast-data.ts';
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { onChange as onUnits } from '../../core/language/units.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
@@ -128,7 +128,7 @@ export function createRanking(
 
   function heightSpan({ heights }: CellTile): string {
     if (!heights || !(heights.zmax > 0)) return `${t('elevation')} –`;
-    return `${Math.round(heights.zmin)}–${Math.round(heights.zmax)} m`;
+    return `${number(Math.round(heights.zmin))}–${number(Math.round(heights.zmax))} m`;
   }
 
   /** Side of the squares that count, and its class. */
@@ -140,26 +140,33 @@ export function createRanking(
     return [isFiner ? t('120 m · zoomed out') : '120 m', 'coarse'];
   }
 
-  function dumpsRow(cell: RankedCell | FreshCell, by: Metric, how: string): HTMLElement {
+  function figures(cell: RankedCell | FreshCell, by: Metric): HTMLElement[] {
+    const split = splitLine(detailOf(cell.tile, by), by);
+    return [
+      h('small', '', statsLine(cell, by)),
+      h('small', '', ...split.map((part) => h('span', '', part))),
+    ];
+  }
+
+  /** With all its figures for those who asked `how` the rows are found. */
+  function dumpsRow(cell: RankedCell | FreshCell, by: Metric, how?: string): HTMLElement {
     const { tile } = cell;
-    const [value, name] = keyNumber(cell, by);
     const [grid, cls] = gridOf(tile, by);
     const row = h(
       'button',
       'lrow drow dump',
-      h('span', 'lead', h('b', '', value), h('small', '', name)),
+      h('b', 'lead', keyNumber(cell, by)),
       h(
         'span',
         'what',
         h('b', '', placeFor(tile)),
-        h('span', `tag ${cls}`, grid),
+        how && h('span', `tag ${cls}`, grid),
         h('small', '', heightSpan(tile)),
-        h('small', '', statsLine(cell, by)),
-        h('small', '', ...splitLine(detailOf(tile, by), by).map((part) => h('span', '', part))),
+        ...(how ? figures(cell, by) : []),
       ),
     );
     row.type = 'button';
-    row.title = how;
+    row.title = how ?? '';
     row.addEventListener('click', () => flyToCell(cell, by));
     return row;
   }
@@ -174,7 +181,9 @@ export function createRanking(
       button.ariaPressed = String(isOn);
     }
     const base = env.prevRowOf(S.dateIdx, S.since);
-    const how = howFound(by, bySentence(row.date), base ? bySentence(base.date) : '–');
+    const how = $('dumpsFoot').hidden
+      ? undefined
+      : howFound(by, bySentence(row.date), base ? bySentence(base.date) : '–');
     const rows = S.dumps[by].map((cell) => dumpsRow(cell, by, how));
     $('dumpsList').replaceChildren(
       ...(rows.length ? rows : [h('p', 'stale', whyEmpty(row, base))]),
@@ -189,13 +198,13 @@ export function createRanking(
   function showFoot(on: boolean): void {
     $('dumpsFoot').hidden = !on;
     $('dumpsInfo').ariaExpanded = String(on);
+    renderDumps();
   }
 
   function openDumps(): void {
-    showFoot(false);
     S.dumpsMetric = S.layer === 'powder' ? 'fresh' : 'depth';
     host.openSheet('sheetDumps');
-    renderDumps();
+    showFoot(false);
   }
 
   function flyToCell({ tile }: RankedCell, by: Metric): void {

@@ -23,16 +23,14 @@ export function fmtK(count: number): string {
   return `${(count / 1000).toFixed(1).replace(/\.0$/, '')}k`;
 }
 
-/** What a cell is ranked by, and what that is. */
-export function keyNumber(cell: RankedCell, by: Metric): readonly [value: string, name: string] {
+/** What a cell is ranked by. */
+export function keyNumber(cell: RankedCell, by: Metric): string {
   const isFresh = by === 'fresh';
   const metres = isFresh ? cell.mean : cell.p90;
   const plus = isFresh ? '+' : '';
-  const name = isFresh ? t('mean') : 'p90';
   const value = 100 * metres;
-  if (!metric()) return [plus + dNum(value / refCm()), `d ${name}`];
-  if (!isFresh) return [fmt(metres, 1), `m ${name}`];
-  return [plus + value.toFixed(value < 10 ? 1 : 0), `cm ${name}`];
+  if (!metric()) return `${plus}${dNum(value / refCm())} d`;
+  return isFresh ? `+${fmt(value, value < 10 ? 1 : 0)} cm` : `${fmt(metres, 1)} m`;
 }
 
 export function statsLine(cell: RankedCell | FreshCell, by: Metric): string {

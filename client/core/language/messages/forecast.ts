@@ -389,6 +389,12 @@ export const forecast: Rows = {
     'Días de pronóstico publicados',
   ],
   '{n} of {total}': ['{n} von {total}', '{n} sur {total}', '{n} di {total}', '{n} de {total}'],
+  '{from} to {to}': [
+    '{from} bis {to}',
+    'du {from} au {to}',
+    'dal {from} al {to}',
+    'del {from} al {to}',
+  ],
   missing: ['fehlt', 'manquant', 'mancante', 'falta'],
   '30 m': ['30 m', '30 m', '30 m', '30 m'],
   'coarse 120 m only': [
