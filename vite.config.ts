@@ -3,8 +3,9 @@
 // styles and the first scripts stand in the page, and a script asks for the code.
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { build, defineConfig, type Plugin, type Rollup } from 'vite';
+import { join, resolve } from 'node:path';
+import { build, defineConfig, type Plugin, type Rollup, runnerImport } from 'vite';
+import { COLUMNS } from './client/core/language/messages/row.ts';
 import { withServices } from './local/services-record.ts';
 
 /** Newest features that the code may use as they are. */
@@ -52,16 +53,41 @@ function withImports(bundle: Rollup.OutputBundle, name: string, found = new Set<
 }
 
 /** A wrong guess at the language costs a moment or a file, no more. */
-const preloads = (modules: readonly string[], translations = '') => `
-const files = ${JSON.stringify(modules)};
+const preloads = (modules: readonly string[]) => `{
+const preload = (link) => document.head.append(Object.assign(document.createElement('link'), link));
+for (const href of ${JSON.stringify(modules)}) preload({ rel: 'modulepreload', href });
 let language = navigator.language;
 try { language = localStorage['brelkan.language'] || language } catch {}
-if (!/^en/i.test(language)) files.push('${translations}');
-for (const href of files) {
-  document.head.append(Object.assign(document.createElement('link'), { rel: 'modulepreload', href }));
+const texts = document.querySelector('meta[name=texts][lang="' + language.slice(0, 2) + '"]');
+if (texts) preload({ rel: 'preload', as: 'fetch', crossOrigin: '', href: texts.content });
 }`;
 
+const textFiles = (bundle: Rollup.OutputBundle) =>
+  COLUMNS.map((language) => {
+    const file = Object.values(bundle).find(({ name }) => name === `${language}.json`);
+    return `<meta name="texts" lang="${language}" content="${file?.fileName}">`;
+  }).join('\n');
+
 const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/script')}</script>`;
+
+const TABLE = 'client/core/language/messages.ts';
+
+/** A file for each language, of the table that has them all side by side. */
+function languageFiles(): Plugin {
+  return {
+    name: 'language-files',
+    async buildStart() {
+      const { module, dependencies } = await runnerImport<{
+        textsIn(language: string): Readonly<Record<string, string>>;
+      }>(`./${TABLE}`);
+      for (const file of dependencies) this.addWatchFile(resolve(file));
+      for (const language of COLUMNS) {
+        const source = JSON.stringify(module.textsIn(language));
+        this.emitFile({ type: 'asset', name: `${language}.json`, source });
+      }
+    },
+  };
+}
 
 function standAlonePage(): Plugin {
   let buildId = '';
@@ -80,8 +106,7 @@ function standAlonePage(): Plugin {
           );
         });
         const modules = [...withImports(bundle, chunk.fileName)];
-        const translations = Object.values(bundle).find(({ name }) => name === 'messages');
-        const scripts = new Map([['preloads', preloads(modules, translations?.fileName)]]);
+        const scripts = new Map([['preloads', preloads(modules)]]);
         for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
           scripts.set(file, await bundleScript(join(filename, '..', file)));
         }
@@ -91,6 +116,7 @@ function standAlonePage(): Plugin {
           .replace(/<script data-boot="(\S+)"><\/script>/g, (_, name) =>
             inScript(scripts.get(name)!),
           )
+          .replace('<!-- texts -->', textFiles(bundle))
           .replace('</head>', () => `<style>${css.join('')}</style>\n</head>`)
           .replace(
             '</body>',
@@ -135,7 +161,7 @@ export default defineConfig({
   base: './',
   publicDir: false,
   logLevel: 'warn',
-  plugins: [standAlonePage()],
+  plugins: [languageFiles(), standAlonePage()],
   worker: { format: 'es', rollupOptions: { output: FILE_NAMES } },
   build: {
     outDir: '../dist',

@@ -12,8 +12,8 @@ const LONGEST_MS = 180_000;
 interface Start {
   readonly mainMs: number;
   readonly clockMs: number;
-  /** Names of the code's files that had come by then. */
-  readonly scripts: readonly string[];
+  /** Names of the files of code and texts that had come by then. */
+  readonly files: readonly string[];
 }
 
 /** Milliseconds after the page's start at which it is there; none as long as it isn't. */
@@ -54,16 +54,21 @@ function workUntil(trace: Buffer, address: string, untilMs: number): number {
   return tasks.reduce((sum, { ts, tdur = 0 }) => sum + Math.min(tdur, end - ts), 0) / 1000;
 }
 
-async function open({ browser }: TwoSites, address: string, moment: Moment): Promise<Start> {
-  const context = await browser.newContext({ viewport: VIEW });
+async function open(
+  { browser }: TwoSites,
+  address: string,
+  moment: Moment,
+  locale = 'en-GB',
+): Promise<Start> {
+  const context = await browser.newContext({ viewport: VIEW, locale });
   const page = await context.newPage();
   await page.addInitScript(startClockAt, TEST_NOW_MS);
   // The card that greets a new reader is none of the map's.
   await page.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
-  const scripts: string[] = [];
+  const files: string[] = [];
   page.on('requestfinished', (request) => {
     const { pathname } = new URL(request.url());
-    if (pathname.endsWith('.js')) scripts.push(pathname);
+    if (pathname.startsWith('/js/')) files.push(pathname);
   });
   await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });
   await page.goto(address);
@@ -71,12 +76,14 @@ async function open({ browser }: TwoSites, address: string, moment: Moment): Pro
   const clockMs = Number(await isThere.jsonValue());
   const mainMs = workUntil(await browser.stopTracing(), address, clockMs);
   await context.close();
-  return { mainMs, clockMs, scripts };
+  return { mainMs, clockMs, files };
 }
 
-async function codeKB(scripts: readonly string[]): Promise<number> {
-  const files = await Promise.all(scripts.map((path) => readFile(join(PAGE, path))));
-  return files.reduce((sum, code) => sum + gzipSync(code).length, 0) / 1000;
+async function packedKB(files: readonly string[], ending: string): Promise<string> {
+  const wanted = files.filter((path) => path.endsWith(ending));
+  const contents = await Promise.all(wanted.map((path) => readFile(join(PAGE, path))));
+  const bytes = contents.reduce((sum, content) => sum + gzipSync(content).length, 0);
+  return `${(bytes / 1000).toFixed(0)} kB`;
 }
 
 export async function benchFirstSnow(): Promise<{ name: string; value: string }[]> {
@@ -84,11 +91,14 @@ export async function benchFirstSnow(): Promise<{ name: string; value: string }[
     const ownStart = () => open(sites, sites.own, ownPicture);
     await ownStart();
     const own = await ownStart();
+    const german = await open(sites, sites.own, ownPicture, 'de-AT');
     const ms = (value: number) => `${value.toFixed(0)} ms`;
     const figures = [
       { name: 'Main thread until snow lies on the map', value: ms(own.mainMs) },
       { name: 'The same by the clock', value: ms(own.clockMs) },
-      { name: 'Code until then, gzip', value: `${(await codeKB(own.scripts)).toFixed(0)} kB` },
+      { name: 'Code until then, gzip', value: await packedKB(own.files, '.js') },
+      { name: 'The same for a German reader', value: await packedKB(german.files, '.js') },
+      { name: 'German texts, gzip', value: await packedKB(german.files, '.json') },
     ];
     const { peer } = sites;
     if (!peer) return figures;

@@ -1,6 +1,6 @@
 import './styles/look.css';
 import './styles/page.css';
 import { startApp } from './app/app.ts';
-import { loadMessages } from './core/language/i18n.ts';
+import { loadTexts } from './core/language/i18n.ts';
 
-void loadMessages().then(startApp);
+void loadTexts().then(startApp);

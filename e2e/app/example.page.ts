@@ -7,14 +7,15 @@ import '../../client/styles/splash.css';
 import { dayRow } from '../../client/app/fields/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
-import { installLanguage, loadMessages, number, t } from '../../client/core/language/i18n.ts';
+import { installLanguage, language, number, speak, t } from '../../client/core/language/i18n.ts';
+import { textsIn } from '../../client/core/language/messages.ts';
 import html from '../../client/index.html?raw';
 import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
 import { cssGradient } from '../../client/shading/colour.ts';
 import { CMAPS, layerSwatch } from '../../client/shading/ramps.ts';
 
 // The texts below are translated as they are written down.
-await loadMessages();
+speak(textsIn(language));
 
 const $ = elementFinder(document);
 

@@ -1,9 +1,10 @@
 // Runs in the page: the static page translated once, and the language pills.
-import { installLanguage, loadMessages } from '../../client/core/language/i18n.ts';
+import { installLanguage, language, speak } from '../../client/core/language/i18n.ts';
+import { textsIn } from '../../client/core/language/messages.ts';
 import { cm, describe, setRef } from '../../client/core/language/units.ts';
 
-export async function install(markup: string) {
-  await loadMessages();
+export function install(markup: string) {
+  speak(textsIn(language));
   document.body.innerHTML = markup;
   const host = document.createElement('div');
   installLanguage(host, null);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
-import { addressIn, chooseLanguage, LANGUAGES, loadMessages, translator } from './i18n.ts';
-import { messages } from './messages.ts';
+import { addressIn, chooseLanguage, LANGUAGES, speak, t } from './i18n.ts';
+import { messages, textsIn } from './messages.ts';
 
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
 
@@ -25,29 +25,29 @@ test.each([
   expect(chooseLanguage(wishes).code).toBe(code);
 });
 
-test('a text is looked up exactly, and filled in one pass', async () => {
-  await loadMessages(LANGUAGES[1]);
-  const [en, de] = LANGUAGES.map(translator);
-  expect([de('{n} on', { n: 3 }), de('{n} on'), en('{n} on', { n: '{n}' })]).toEqual([
+test('a text is looked up exactly, and filled in one pass', () => {
+  speak({});
+  expect(t('{n} on', { n: '{n}' })).toBe('{n} on');
+  expect(t('{date}. Read on', { date: '19. Jän.' })).toBe('19. Jän. Read on');
+  speak(textsIn('de'));
+  const texts = ['{n} on', 'Avalanche', 'Avalanche ', 'no such text', 'constructor'];
+  expect(texts.map((text) => t(text, { n: 3 }))).toEqual([
     '3 aktiv',
-    '{n} aktiv',
-    '{n} on',
-  ]);
-  expect(en('{date}. Read on', { date: '19. Jän.' })).toBe('19. Jän. Read on');
-  expect([de('Avalanche'), de('Avalanche '), de('no such text'), de('constructor')]).toEqual([
     'Lawinen',
     'Lawine',
     'no such text',
     'constructor',
   ]);
+  expect(t('{n} on')).toBe('{n} aktiv');
 });
 
-test('compass points read as in the bulletins of each language', async () => {
-  await loadMessages(LANGUAGES[1]);
+test('compass points read as in the bulletins of each language', () => {
   const points = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];
-  expect(
-    LANGUAGES.map((language) => points.map((point) => translator(language)(point)).join(' ')),
-  ).toEqual([
+  const read = LANGUAGES.map(({ code }) => {
+    speak(textsIn(code));
+    return points.map((point) => t(point)).join(' ');
+  });
+  expect(read).toEqual([
     'N NE E SE S SW W NW',
     'N NO O SO S SW W NW',
     'N NE E SE S SO O NO',

@@ -1,14 +1,11 @@
 // The page's language, chosen once as it loads. English texts are the keys of the message table;
 // another language means a new page.
 import { browserRuntime, type TextStore } from '../runtime.ts';
-import type { Rows } from './messages/row.ts';
 
 export interface Language {
   readonly code: 'en' | 'de' | 'fr' | 'it' | 'es';
   readonly name: string;
   readonly locale: string;
-  /** Its place in a message row; English is the key itself. */
-  readonly column?: number;
 }
 
 const ENGLISH: Language = { code: 'en', name: 'English', locale: 'en-GB' };
@@ -16,10 +13,10 @@ const ENGLISH: Language = { code: 'en', name: 'English', locale: 'en-GB' };
 /** In the order of the pills. */
 export const LANGUAGES: readonly Language[] = [
   ENGLISH,
-  { code: 'de', name: 'Deutsch', locale: 'de-AT', column: 0 },
-  { code: 'fr', name: 'Français', locale: 'fr-FR', column: 1 },
-  { code: 'it', name: 'Italiano', locale: 'it-IT', column: 2 },
-  { code: 'es', name: 'Español', locale: 'es-ES', column: 3 },
+  { code: 'de', name: 'Deutsch', locale: 'de-AT' },
+  { code: 'fr', name: 'Français', locale: 'fr-FR' },
+  { code: 'it', name: 'Italiano', locale: 'it-IT' },
+  { code: 'es', name: 'Español', locale: 'es-ES' },
 ];
 
 const KEY = 'brelkan.language';
@@ -43,14 +40,23 @@ const chosen = chooseLanguage([
 export const language = chosen.code;
 export const locale = chosen.locale;
 
-/** Stays empty in English. */
-let messages: Rows = {};
+/** English texts, and what stands for them in another language. */
+export type Texts = Readonly<Record<string, string>>;
 
-/** Before any text is shown. A page whose translations do not come speaks English. */
-export async function loadMessages({ column }: Language = chosen): Promise<void> {
-  if (column === undefined) return;
+/** Stays empty in English. */
+let texts: Texts = {};
+
+/** Before any text is shown. */
+export function speak(given: Texts): void {
+  texts = given;
+}
+
+/** The page names a file for each language. One whose file does not come speaks English. */
+export async function loadTexts(page: ParentNode = document): Promise<void> {
+  const file = page.querySelector<HTMLMetaElement>(`meta[name=texts][lang=${language}]`);
+  if (!file) return;
   try {
-    ({ messages } = await import('./messages.ts'));
+    speak(await (await fetch(file.content)).json());
   } catch (error) {
     console.warn('translations', error);
   }
@@ -63,19 +69,14 @@ export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) 
  * files: show it as text, never as markup. A full stop after an abbreviation, as in "19. Jän.",
  * is not written twice.
  */
-export const translator =
-  ({ column }: Language): Translate =>
-  (key, args = {}) => {
-    const isKnown = column !== undefined && Object.hasOwn(messages, key);
-    const text = isKnown ? messages[key][column] : key;
-    return text.replace(/\{(\w+)\}(\.?)/g, (token, name: string, stop: string) => {
-      if (!Object.hasOwn(args, name)) return token;
-      const value = String(args[name]);
-      return value.endsWith('.') ? value : value + stop;
-    });
-  };
-
-export const t = translator(chosen);
+export const t: Translate = (key, args = {}) => {
+  const text = Object.hasOwn(texts, key) ? texts[key] : key;
+  return text.replace(/\{(\w+)\}(\.?)/g, (token, name: string, stop: string) => {
+    if (!Object.hasOwn(args, name)) return token;
+    const value = String(args[name]);
+    return value.endsWith('.') ? value : value + stop;
+  });
+};
 
 /** As wide as a plus, so that signed numbers line up. */
 export const MINUS = '−';

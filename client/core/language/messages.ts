@@ -1,5 +1,6 @@
 // The page's one table of translations. Its keys are the English texts, exactly as code and markup
-// have them.
+// have them. The build writes a file for each language, so that nobody loads the others.
+import type { Language, Texts } from './i18n.ts';
 import { accuracy } from './messages/accuracy.ts';
 import { bulletins } from './messages/bulletins.ts';
 import { follow } from './messages/follow.ts';
@@ -7,7 +8,7 @@ import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
 import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
-import type { Rows } from './messages/row.ts';
+import { COLUMNS, type Rows } from './messages/row.ts';
 import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
@@ -29,4 +30,11 @@ export const messages: Rows = {
   ...tours,
   ...weather,
   ...weatherReading,
+};
+
+export const textsIn = (language: Language['code']): Texts => {
+  const column = COLUMNS.indexOf(language);
+  return column < 0
+    ? {}
+    : Object.fromEntries(Object.entries(messages).map(([key, row]) => [key, row[column]]));
 };
