@@ -107,7 +107,7 @@ export interface AvyLayer {
     pn?: number,
     rows?: Float32Array<ArrayBuffer> | null,
     work?: AvyWork & { readonly alive?: Alive },
-  ): Promise<{ ter: Uint8Array; w: number; h: number; n: number; ms: number } | null>;
+  ): Promise<{ ter: Uint8Array<ArrayBuffer>; w: number; h: number; n: number; ms: number } | null>;
 
   /** Puts m x m raw rasters, by rows from the north-west, into one of `outSize` x `outSize`. */
   assembleTerrain(
@@ -115,7 +115,13 @@ export interface AvyLayer {
     m: number,
     outSize: number,
     work?: AvyWork & { readonly alive?: Alive },
-  ): Promise<{ ter: Uint8Array; w: number; h: number; any: boolean; ms: number } | null>;
+  ): Promise<{
+    ter: Uint8Array<ArrayBuffer>;
+    w: number;
+    h: number;
+    any: boolean;
+    ms: number;
+  } | null>;
 
   /** (u, v) lies in the terrain's tile, (cu, cv) in the cell, from the north-west; `z` is metres. */
   at(

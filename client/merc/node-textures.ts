@@ -12,3 +12,18 @@ export interface NodeTexEntry {
   uploading: boolean;
   dispose(): void;
 }
+
+export function makeNodeTexture(key: string, tex: DataTexture): NodeTexEntry {
+  const entry: NodeTexEntry = {
+    key,
+    tex,
+    dead: false,
+    uploading: false,
+    dispose() {
+      entry.dead = true;
+      tex.userData.dead = true;
+      tex.dispose();
+    },
+  };
+  return entry;
+}

@@ -8,7 +8,7 @@
 //   queries.ts    the drawn surface: heights, picks, resolutions
 //   pictures.ts   which picture a node shows; picture-requests.ts which are read, picture-reads.ts how
 //   fields.ts     snow and land cover on nodes
-//   avalanche.ts  avalanche terrain on nodes, and avalanche-idle.ts what is computed ahead of need
+//   avalanche/    avalanche terrain on nodes, and what of it is computed ahead of need
 //   preload.ts    reading for where the camera is going to be
 //   caches.ts     what is kept, and which reads are held back while the camera moves
 //   budgets.ts    changing both limits while the scene lives
@@ -16,7 +16,7 @@
 //   report.ts     how well a view's ground and snow are what it wants
 //
 // Rules that know no scene lie beside this file, as do the records that both share.
-import type { Object3D, PerspectiveCamera, Vector3Like } from 'three';
+import type { Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { DrawnGround, GroundRay, HeightFunction } from '../ground/ground-questions.ts';
@@ -25,7 +25,14 @@ import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { CoverageQuestions } from './coverage.ts';
 import type { MercNode } from './node.ts';
 import { rowsOf } from './row-polynomial.ts';
-import { avyNearTiles } from './scene/avalanche.ts';
+import {
+  avyIdleBytes,
+  collectAvyIdleCandidates,
+  type IdleCandidate,
+  type IdleView,
+} from './scene/avalanche/idle.ts';
+import { isRegionInUse, isTerrainInUse } from './scene/avalanche/nodes.ts';
+import { avalancheAt, avyNearTiles, ensureAvalancheAt } from './scene/avalanche/questions.ts';
 import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
@@ -61,6 +68,11 @@ export class MercScene implements DrawnGround {
     state.pictures.cache.inUse = (entry) => isPictureInUse(state, entry);
     state.fields.textures.inUse = (entry) => isFieldInUse(state, entry);
     state.fields.landcover.inUse = (entry) => isLandcoverInUse(state, entry);
+    const isWorn = (entry: { readonly tex: Texture }) => isTerrainInUse(state, entry);
+    state.avalanche.regions.inUse = (entry) => isRegionInUse(state, entry);
+    state.avalanche.seeds.inUse = isWorn;
+    state.avalanche.idle.nodes.inUse = isWorn;
+    if (options.cellSource) options.cellSource.avyTerInUse = isWorn;
     state.sharedMesh = makeSharedMesh(state);
     state.group.add(state.sharedMesh);
     this.#state = state;
@@ -193,6 +205,22 @@ export class MercScene implements DrawnGround {
   drawnStepAt = (x: number, z: number) => queries.drawnStepAt(this.#state, x, z);
   drawnSpacingAt = (x: number, z: number) => queries.drawnSpacingAt(this.#state, x, z);
   intersect = (ray: GroundRay, exag?: number) => queries.intersect(this.#state, ray, exag);
+
+  avalancheAt = (x: number, z: number) => avalancheAt(this.#state, x, z);
+
+  /** For a point while the layer is off: calls back for each part that comes. */
+  ensureAvalancheAt(x: number, z: number, ready: () => void): void {
+    ensureAvalancheAt(this.#state, x, z, ready);
+  }
+
+  /** Avalanche work that may be done while the page rests, and the bytes that it holds. */
+  collectAvyIdleCandidates(view?: IdleView): IdleCandidate[] {
+    return collectAvyIdleCandidates(this.#state, view);
+  }
+
+  avyIdleBytes(): number {
+    return avyIdleBytes(this.#state);
+  }
 
   avyNearTiles = (camera: Vector3Like, heightAt: HeightFunction) =>
     avyNearTiles(this.#state, camera, heightAt);

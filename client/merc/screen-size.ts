@@ -1,5 +1,12 @@
 // How large things appear: the arithmetic that every choice of detail shares.
-import { Box3, Frustum, Matrix4, type PerspectiveCamera, type Vector3 } from 'three';
+import {
+  Box3,
+  Frustum,
+  Matrix4,
+  type PerspectiveCamera,
+  type Vector3,
+  type Vector3Like,
+} from 'three';
 import type { WorldRect } from '../geo/rectangles.ts';
 
 /** CSS pixels of a 120 m texel from which the 30 m snow is wanted. */
@@ -42,7 +49,7 @@ export function boxOf(
  * Metres to the nearest point of a box. Asked for each download at each move of the camera: written out, it
  * leaves no boxed numbers behind.
  */
-export function distanceTo({ min, max }: Box3, { x, y, z }: Vector3): number {
+export function distanceTo({ min, max }: Box3, { x, y, z }: Vector3Like): number {
   const dx = x < min.x ? min.x - x : x > max.x ? x - max.x : 0;
   const dy = y < min.y ? min.y - y : y > max.y ? y - max.y : 0;
   const dz = z < min.z ? min.z - z : z > max.z ? z - max.z : 0;

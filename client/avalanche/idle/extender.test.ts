@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { AvyIdleExtender, type IdleCandidate, type IdleExtenderOptions } from './extender.ts';
+import type { IdleCandidate } from '../../merc/scene/avalanche/idle.ts';
+import { AvyIdleExtender, type IdleExtenderOptions } from './extender.ts';
 
 const MIB = 1024 * 1024;
 

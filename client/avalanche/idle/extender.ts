@@ -1,5 +1,6 @@
 // Computes more of the avalanche layer than the view needs while the map rests: outward from what is
 // seen, one job at a time, under a limit of memory. The first touch stops it.
+import type { IdleCandidate } from '../../merc/scene/avalanche/idle.ts';
 
 export const DEFAULT_IDLE_DELAY_MS = 350;
 export const DEFAULT_SLICE_MS = 2.5;
@@ -15,17 +16,6 @@ const GAVE_UP_MS = 1000;
 
 /** Less than this much idle time is not worth starting in. */
 const LEAST_LEFT_MS = 1;
-
-export interface IdleCandidate {
-  /** Equal keys are the same work. */
-  readonly key: string;
-  readonly inView?: boolean;
-  /** Metres from the view. */
-  readonly dist?: number;
-  readonly estBytes?: number;
-  /** False when the job gave up; anything else is done. */
-  run(alive: () => boolean): unknown;
-}
 
 interface IdleDeadline {
   timeRemaining?(): number;

@@ -6,7 +6,8 @@ import type { SceneState } from './state.ts';
 function setCacheSizes(s: SceneState, { h, p, f }: Partial<MercCaps>): void {
   s.heightsCache.max = h ?? s.heightsCache.max;
   s.pictures.cache.max = p ?? s.pictures.cache.max;
-  for (const cache of [s.fields.textures, s.fields.landcover]) cache.max = f ?? cache.max;
+  for (const cache of [s.fields.textures, s.fields.landcover, s.avalanche.regions])
+    cache.max = f ?? cache.max;
 }
 
 export function trimCaches(s: SceneState): void {
@@ -18,6 +19,11 @@ export const cachesOf = (s: SceneState) => [
   s.pictures.cache,
   s.fields.textures,
   s.fields.landcover,
+  s.avalanche.regions,
+  s.avalanche.seeds,
+  s.avalanche.idle.nodes,
+  s.avalanche.idle.z13,
+  s.avalanche.idle.raw,
 ];
 
 export function setBudgets(s: SceneState, caps: Partial<MercCaps>): void {

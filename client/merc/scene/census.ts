@@ -54,6 +54,9 @@ const texturesOf = (s: SceneState): Texture[] => [
   ...[...s.pictures.cache.map.values()].map(({ tex }) => tex),
   ...[...s.fields.textures.map.values()].map(({ tex }) => tex),
   ...[...s.fields.landcover.map.values()].map(({ tex }) => tex),
+  ...[...s.avalanche.regions.map.values()].map(({ tex }) => tex),
+  ...[...s.avalanche.seeds.map.values()].map(({ tex }) => tex),
+  ...[...s.avalanche.idle.nodes.map.values()].map(({ tex }) => tex),
 ];
 
 /** Each texture once, however many nodes draw it. */
@@ -146,9 +149,11 @@ export function dispose(s: SceneState): void {
     s.cancelRetry,
     s.cancelSettle,
     s.cancelSurface,
+    s.avalanche.cancelFade,
   ]) {
     cancel?.();
   }
+  if (s.options.cellSource) s.options.cellSource.avyTerInUse = null;
   s.fields.reveal?.cancel();
   s.fields.reveal = null;
   for (const merge of s.merges.values()) merge.cancel?.();
@@ -162,7 +167,9 @@ export function dispose(s: SceneState): void {
   s.preload.heights.clear();
   s.preload.pictures.clear();
   for (const cache of cachesOf(s)) cache.clear();
-  for (const memo of [s.fields.areaPlans, s.fields.pointPlans, s.fields.memos]) memo.clear();
+  for (const memo of [s.fields.areaPlans, s.fields.pointPlans, s.fields.memos, s.avalanche.memos]) {
+    memo.clear();
+  }
   // It knows tiles by their numbers alone, and another range's frame puts them elsewhere.
   clearSeamMemo();
   s.seamAtlas?.texture.dispose();

@@ -1,67 +1,14 @@
-import { type DataTexture, PerspectiveCamera, Scene, type Texture } from 'three';
+import type { DataTexture, Texture } from 'three';
 import { expect, test, vi } from 'vitest';
-import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { FieldEntry } from '../../core/forecast-data.ts';
-import { cellId, Frame } from '../../geo/frame.ts';
-import { REGIONS } from '../../geo/regions.ts';
-import { CellStore } from '../../ground/cells/cell-store.ts';
-import type { Upload } from '../../ground/upload-queue.ts';
-import { levelTile } from '../fake-scene.ts';
+import { cellId } from '../../geo/frame.ts';
+import { snowyAlps } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';
-import { MercCoverage } from '../merc-coverage.ts';
 import type { MercNode } from '../node.ts';
-import { MercScene } from '../scene.ts';
-import type { MercSceneOptions } from './state.ts';
-
-const VIEW_H = 700;
-/** Two frames. */
-const UPLOAD_MS = 90;
 
 function field(value: number): FieldEntry {
   const u16 = new Uint16Array(16).fill(value);
   return { u16, w: 4, h: 4, product: '', stats: null, dead: false, dispose() {} };
-}
-
-/** Flat ground over cells of snow. */
-function snowyAlps(options?: Partial<MercSceneOptions>) {
-  const runtime = fakeRuntime();
-  const frame = new Frame(REGIONS.alps.frame);
-  const never = () => new Promise<never>(() => {});
-  const reads = { raster: never, json: never, greyPicture: never };
-  const cells = new CellStore(
-    frame,
-    { root: '', index: { coarse: {} } },
-    { reads, clock: runtime },
-  );
-  const held = new Set<Texture>();
-  const upload: Upload = (texture, alive) => {
-    held.add(texture);
-    texture.addEventListener('dispose', () => held.delete(texture));
-    return new Promise((done) => runtime.after(UPLOAD_MS, () => done(alive())));
-  };
-  const merc = new MercScene(new Scene(), frame, cells.shared, {
-    readRaster: async () => levelTile(1500),
-    clock: runtime,
-    cov: new MercCoverage({
-      regions: { alps: [5, 43.5, 16.5, 48.3] },
-      coverage: { z: 12, fine_maxz: 14, tiles: [] },
-    }),
-    cellSource: cells,
-    upload,
-    ...options,
-  });
-  const camera = new PerspectiveCamera(46, 1024 / VIEW_H, 20, 400_000);
-  const place = (lon: number, lat: number, heightM = 12_000) => {
-    const [x, z] = frame.toWorld(lon, lat);
-    camera.position.set(x, heightM, z);
-    camera.lookAt(x, 0, z - 9000);
-  };
-  const drawFrame = async () => {
-    merc.tick(runtime.ticksMs());
-    merc.update(camera, VIEW_H, 1, 150_000, false);
-    await runtime.advance(50);
-  };
-  return { merc, cells, place, drawFrame, held };
 }
 
 const CELLS = Array.from({ length: 400 }, (_, at) =>

@@ -4,7 +4,7 @@ import type { DataTexture, Texture, Vector3 } from 'three';
 import { ancestorAt, key } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
-import { halfTexture, landcoverTexture } from '../../ground/data-textures.ts';
+import { halfTexture, landcoverTexture, rgba8NearestTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
 import type { NodeFieldPlan } from '../field.ts';
 import {
@@ -18,8 +18,11 @@ import {
 } from '../field-plan.ts';
 import type { MercLRU } from '../merc-lru.ts';
 import type { MercNode } from '../node.ts';
-import type { NodeTexEntry } from '../node-textures.ts';
+import { makeNodeTexture, type NodeTexEntry } from '../node-textures.ts';
 import { distanceTo } from '../screen-size.ts';
+import { forgetAvalanche } from './avalanche/idle.ts';
+import { OWN_TERRAIN_Z, takeOffAvalanche, terrainOf, wearAvalanche } from './avalanche/nodes.ts';
+import { wantsAvalanche } from './avalanche/state.ts';
 import { animate } from './fades.ts';
 import type { FieldMemo, RevealGate } from './field-state.ts';
 import type { SceneState } from './state.ts';
@@ -82,28 +85,17 @@ function planOf(
 const isLive = (texture: Texture | null): texture is Texture =>
   texture !== null && texture !== EMPTY_F16 && !texture.userData.dead;
 
-function makeEntry(entryKey: string, tex: DataTexture): NodeTexEntry {
-  const entry: NodeTexEntry = {
-    key: entryKey,
-    tex,
-    dead: false,
-    uploading: false,
-    dispose() {
-      entry.dead = true;
-      tex.userData.dead = true;
-      tex.dispose();
-    },
-  };
-  return entry;
-}
-
 /** One pass over the nodes that wait. `cam` orders them; without it deep ones go first. */
 export function syncFields(s: SceneState, cam: Vector3 | null): void {
   const { cellSource } = s.options;
   const { fields } = s;
   if (!cellSource) return;
   const snowRev = cellSource.snowTiles?.rev ?? 0;
-  const hasNews = cellSource.fieldsRev !== fields.seenRev || snowRev !== fields.seenSnowRev;
+  const hasNews =
+    cellSource.fieldsRev !== fields.seenRev ||
+    snowRev !== fields.seenSnowRev ||
+    cellSource.avy !== s.avalanche.seenLayer;
+  s.avalanche.seenLayer = cellSource.avy;
   fields.seenRev = cellSource.fieldsRev;
   fields.seenSnowRev = snowRev;
   let isWaiting = false;
@@ -153,11 +145,13 @@ class FieldPass {
     for (const node of nodes) {
       const snow = this.#snowOf(node);
       const cover = this.#coverOf(node);
-      hasBound ||= snow.bound || cover.bound;
-      node._needsFieldSync = !(snow.ready && cover.ready);
+      const danger = this.#dangerOf(node);
+      hasBound ||= snow.bound || cover.bound || danger.bound;
+      node._needsFieldSync = !(snow.ready && cover.ready && danger.ready);
       hasMore ||= node._needsFieldSync;
     }
     const s = this.#s;
+    if (!wantsAvalanche(s)) forgetAvalanche(s);
     s.fields.pending = hasMore;
     if (this.#builds) {
       const { fields } = s.counts;
@@ -168,6 +162,7 @@ class FieldPass {
     if (hasBound) {
       s.fields.textures.trim();
       s.fields.landcover.trim();
+      s.avalanche.regions.trim();
     }
     if (hasMore || hasBound) (s.options.poke ?? s.options.onChange)?.();
   }
@@ -264,6 +259,28 @@ class FieldPass {
     return { ready, bound: true };
   }
 
+  /** Avalanche terrain, and the warning regions that it lies in. */
+  #dangerOf(node: MercNode): { ready: boolean; bound: boolean } {
+    const s = this.#s;
+    if (!wantsAvalanche(s)) return { ready: true, bound: takeOffAvalanche(node) };
+    const terrain = terrainOf(s, node);
+    const plan = planOf(s, node, false);
+    const sig = nodeSignature(plan, this.#cellAt, 'avyReg', this.#idOf);
+    const hasUse = node.z >= OWN_TERRAIN_Z || terrain !== null;
+    const isNew = hasUse && sig !== node.avyRegSig && (node.mesh.visible || !node.fieldInit);
+    const regions = isNew
+      ? this.#resolve(node, 'avyReg', sig, s.avalanche.regions, () =>
+          rgba8NearestTexture(
+            resampleNodeRaster(plan, this.#cellAt, 'avyReg', 4),
+            FIELD_SIZE,
+            FIELD_SIZE,
+          ),
+        )
+      : READY;
+    const found = regions.entry ? { tex: regions.entry.tex, sig } : null;
+    return { ready: regions.ready, bound: wearAvalanche(s, node, terrain, found) };
+  }
+
   #resolve(
     node: MercNode,
     tag: string,
@@ -278,7 +295,7 @@ class FieldPass {
     const isOver = this.#builds >= BUILDS || this.#s.now() - this.#startMs >= BUILD_MS;
     if (this.#builds > 0 && isOver) return NOT_READY;
     this.#builds++;
-    const entry = makeEntry(entryKey, this.#timed(make));
+    const entry = makeNodeTexture(entryKey, this.#timed(make));
     cache.set(entryKey, entry);
     if (!this.#s.options.upload) return { ready: true, entry };
     void this.#upload(node, entry, cache);
@@ -489,7 +506,7 @@ export function composeMergeFields(
   }
   if (copied < FIELD_SIZE * FIELD_SIZE) return;
   const make = (halves: Uint16Array<ArrayBuffer>) =>
-    makeEntry(
+    makeNodeTexture(
       `${target.key}|merge|${s.fields.nextId++}`,
       halfTexture(halves, FIELD_SIZE, FIELD_SIZE),
     );

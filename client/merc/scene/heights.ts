@@ -9,6 +9,7 @@ import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
 import { loadHeights } from '../load-heights.ts';
 import type { MercNode } from '../node.ts';
 import { remember } from '../remember.ts';
+import { forgetTile, neighbourArrived } from './avalanche/terrain.ts';
 import { countAt } from './counts.ts';
 import { armRetry, noteLatency } from './request-cap.ts';
 import type { SceneState } from './state.ts';
@@ -261,10 +262,12 @@ function store(
     dispose() {
       entry.dead = true;
       tex.dispose();
+      forgetTile(s, entry);
       s.resRev++;
     },
   };
   s.heightsCache.set(tileKey, entry);
+  neighbourArrived(s);
   s.resRev++;
   const id = nid(z, x, y);
   const before = s.zRanges.get(id);

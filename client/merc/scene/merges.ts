@@ -2,6 +2,7 @@
 // ancestor can take over without a step back.
 import { key, parseKey, subRect } from '../../geo/mercator.ts';
 import type { MercNode } from '../node.ts';
+import { composeMergeAvalanche } from './avalanche/merge.ts';
 import { animate } from './fades.ts';
 import { composeMergeFields } from './fields.ts';
 import { parentSource, sourceFor } from './heights.ts';
@@ -96,6 +97,7 @@ export function advanceMerges(s: SceneState, isDrawn: (nodeKey: string) => boole
         continue;
       const [z, x, y] = parseKey(target);
       composeMergeFields(s, { z, x, y, key: target }, leaving);
+      composeMergeAvalanche(s, { z, x, y, key: target }, leaving);
       s.wake();
     }
     for (const node of leaving) removeNode(s, node.key);

@@ -7,6 +7,7 @@ import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
 import type { MercNode } from '../node.ts';
+import { rememberAvalanche, seedAvalanche } from './avalanche/nodes.ts';
 import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
@@ -219,6 +220,7 @@ export function createNode(
   s.options.onMaterial?.(uniforms, rect);
   s.nodes.set(nodeKey, node);
   seedFields(s, node);
+  seedAvalanche(s, node);
   registerPictureUser(s, node);
   if (s.imgOn) applyBestPicture(s, node, { fade: false });
   const isFiner = parentZ < 0 || parentZ < source[0];
@@ -232,6 +234,7 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   if (!node) return;
   s.nodes.delete(nodeKey);
   rememberFields(s, node);
+  rememberAvalanche(s, node);
   unregisterPictureUser(s, node);
   s.surfRev++;
   const { morph, omix, fmix, ovTile } = node.mat.uniforms;

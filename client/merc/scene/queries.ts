@@ -128,7 +128,7 @@ export function slopeAspectAt(s: SceneState, x: number, z: number): SlopeAspect 
 }
 
 /** Where a world z lies between a node's north and south edge, by halving. */
-function rowShareOf(poly: MercNode['poly'], z: number): number {
+export function rowShareOf(poly: MercNode['poly'], z: number): number {
   let [low, high] = [0, 1];
   for (let round = 0; round < 40; round++) {
     const middle = (low + high) / 2;

@@ -37,6 +37,7 @@ import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
 import type { SeamAtlas } from '../seam-atlas.ts';
+import { type AvalancheState, makeAvalancheState } from './avalanche/state.ts';
 import { makeCounts } from './counts.ts';
 import { type FieldState, makeFieldState } from './field-state.ts';
 import type { PlannedHeights } from './heights.ts';
@@ -249,6 +250,7 @@ export class SceneState {
 
   readonly heightsCache: MercLRU<HeightsEntry>;
   readonly fields: FieldState;
+  readonly avalanche: AvalancheState;
   readonly pictures: PictureState;
 
   // Merges, by the ancestor that takes over.
@@ -285,6 +287,8 @@ export class SceneState {
     this.baseCaps = { ...caps, hBudget: this.hBudget };
     this.heightsCache = new MercLRU(this.baseCaps.h, { deepFirst: options.deepFirst ?? true });
     this.fields = makeFieldState(new MercLRU(this.baseCaps.f), new MercLRU(this.baseCaps.f));
+    const device = options.lowPerf ? 'lowPerf' : options.phone ? 'phone' : 'desktop';
+    this.avalanche = makeAvalancheState(this.baseCaps.f, device);
     this.pictures = makePictureState(
       new MercLRU(this.baseCaps.p),
       chooseFormat(options),

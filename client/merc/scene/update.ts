@@ -8,6 +8,7 @@ import { distanceTo, frustumOf, pxPerM } from '../screen-size.ts';
 import { bindSeamAtlas } from '../seam-atlas.ts';
 import { updateSeams } from '../seams.ts';
 import { selectNodes } from '../select-nodes.ts';
+import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
 import type { Phase } from './counts.ts';
 import { syncFields } from './fields.ts';
@@ -303,7 +304,7 @@ function requestHeights(
   const nowMs = s.now();
   let issued = false;
 
-  const ask = (tile: Tile, hole: boolean, mustCome: boolean) => {
+  const ask = (tile: Tile, hole: boolean, mustCome: boolean, spec = false) => {
     const tileKey = key(...tile);
     if (s.wantedHeights.has(tileKey) || s.liveHeights(tileKey)) return;
     const box = s.boxFor(...tile, exag, scratchBox);
@@ -325,6 +326,7 @@ function requestHeights(
       dist,
       inView,
       hole,
+      ...(spec && { spec }),
     });
     const waitUntilMs = s.failedHeights.get(tileKey) ?? s.missing404.get(tileKey) ?? 0;
     if (isPending || waitUntilMs > nowMs) return;
@@ -355,6 +357,7 @@ function requestHeights(
     if (source) askWithAncestors(source, !isCovered(s, z, x, y));
   }
   for (const source of refine) askWithAncestors(source, false);
+  for (const tile of missingNeighbours(s)) ask(tile, false, false, true);
   return issued;
 }
 

@@ -1,0 +1,113 @@
+import { expect, test, vi } from 'vitest';
+import { LRU } from '../../../core/net/lru.ts';
+import { cellId } from '../../../geo/frame.ts';
+import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
+import { rg8NearestTexture, rgba8NearestTexture } from '../../../ground/data-textures.ts';
+import { LAYER_AVALANCHE, LAYER_SNOW } from '../../../ground/shader/layer-codes.ts';
+import { snowyAlps } from '../../fake-scene.ts';
+import { MercCoverage } from '../../merc-coverage.ts';
+import type { MercNode } from '../../node.ts';
+import type { MercScene } from '../../scene.ts';
+
+vi.setConfig({ testTimeout: 30_000 });
+
+const CELLS = Array.from({ length: 100 }, (_, at) =>
+  cellId(105 + (at % 10), 465 + Math.floor(at / 10)),
+);
+
+/** Heights down to level 14 in all of it. */
+const FINE = {
+  cov: new MercCoverage({
+    regions: { alps: [10.2, 46.3, 11.8, 47.6] },
+    coverage: { z: 14, fine_maxz: 14, tiles: [] },
+  }),
+};
+
+/** Answers each question with a small raster of its own, a while later. */
+function fakeLayer(after: (ms: number, run: () => void) => unknown) {
+  const asked: { key: string; pn: number; neighbours: number }[] = [];
+  const later = <Value>(value: Value) =>
+    new Promise<Value>((resolve) => after(120, () => resolve(value)));
+  const entry = <Parts extends { tex: { dispose(): void } }>(parts: Parts) => {
+    const made = { ...parts, dead: false, dispose: () => void (made.dead = true) };
+    return made;
+  };
+  const layer: AvyLayer = {
+    ...NO_AVY_LAYER,
+    ids: [null, 'AT-07-01'],
+    ter: new LRU<AvyTerrainEntry>(140),
+    reg: new LRU(160),
+    supports: () => true,
+    terrain: (key, _tier, _heights, _rect, alive, margin) => {
+      const block = margin?.block(6) ?? new Uint16Array();
+      asked.push({ key, pn: 6, neighbours: block.filter((height) => height > 0).length });
+      const u8 = new Uint8Array(129 * 129 * 2).fill(133);
+      const tex = rg8NearestTexture(u8, 129, 129);
+      const made = entry({ tex, u8, w: 129, h: 129, n: 129, fn: 0, fineY: -1, coarse: false });
+      return later(made).then((raster) => (alive() ? raster : null));
+    },
+    region: (_cell, _edges, alive) => {
+      const u8 = new Uint8Array(181 * 181 * 4).fill(1);
+      const made = entry({ tex: rgba8NearestTexture(u8, 181, 181), u8, n: 181 });
+      return later(made).then((raster) => (alive() ? raster : null));
+    },
+  };
+  return { layer, asked };
+}
+
+const drawnWith = (merc: MercScene) => {
+  const seen = [...merc.nodes.values()].filter(({ mesh, z }) => mesh.visible && z >= 13);
+  return { seen: seen.length, on: seen.filter(({ mat }) => mat.uniforms.hasAvy.value > 0).length };
+};
+
+test('near ground wears the layer, never blinks while the camera moves, and takes it off', async () => {
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
+  const { layer, asked } = fakeLayer(runtime.after);
+  cells.setAvalanche(layer);
+  cells.shared.layerMode.value = LAYER_AVALANCHE;
+  for (const cell of CELLS) void cells.tile(cell).setAvalanche(true);
+  place(11, 46.9, 4000);
+  for (let frame = 0; frame < 60; frame++) await drawFrame();
+  const first = drawnWith(merc);
+  expect(first.seen).toBeGreaterThan(10);
+  expect(first.on).toBe(first.seen);
+  // In the end each tile was computed with all of its neighbours' ground around it.
+  const last = new Map(asked.map(({ key, neighbours }) => [key.split('|')[0], neighbours]));
+  expect(Math.max(...last.values())).toBe(141 * 141);
+
+  // Only ground that was not in view before may start without it.
+  const blinks: string[] = [];
+  let before = new Set<string>();
+  for (let frame = 0; frame < 80; frame++) {
+    place(11 + 0.0008 * frame, 46.9 + 0.0004 * frame, 4000 + 60 * Math.abs(40 - frame));
+    await drawFrame();
+    const visible = [...merc.nodes.values()].filter(({ mesh }) => mesh.visible);
+    const isOn = ({ mat }: MercNode) => mat.uniforms.hasAvy.value > 0;
+    for (const node of visible) {
+      if (!isOn(node) && node.picAncestors.some((place) => before.has(place)))
+        blinks.push(node.key);
+    }
+    before = new Set(visible.filter(isOn).map(({ key }) => key));
+  }
+  expect(blinks).toEqual([]);
+
+  cells.shared.layerMode.value = LAYER_SNOW;
+  for (let frame = 0; frame < 4; frame++) await drawFrame();
+  expect(drawnWith(merc).on).toBe(0);
+  merc.dispose();
+  expect(runtime.waiting()).toBe(0);
+});
+
+test('offers idle work from the cells out to coarse nodes, and none while the layer is off', async () => {
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
+  cells.setAvalanche(fakeLayer(runtime.after).layer);
+  for (const cell of CELLS) cells.tile(cell);
+  place(11, 46.9, 2500);
+  for (let frame = 0; frame < 30; frame++) await drawFrame();
+  expect(merc.collectAvyIdleCandidates()).toEqual([]);
+  cells.shared.layerMode.value = LAYER_AVALANCHE;
+  const kinds = merc.collectAvyIdleCandidates().map(({ key }) => key.split(':')[0]);
+  expect(new Set(kinds)).toEqual(new Set(['reg', 'ter', 'z13']));
+  expect(new Set(merc.collectAvyIdleCandidates().map(({ key }) => key)).size).toBe(kinds.length);
+  merc.dispose();
+});

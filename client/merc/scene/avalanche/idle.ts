@@ -1,0 +1,299 @@
+// Avalanche work on offer while the page rests: regions of cells, terrain of fine nodes, and for coarse
+// ones a raster joined from the terrain of their level 13 tiles.
+import type { Vector3Like } from 'three';
+import { key, SEG } from '../../../geo/mercator.ts';
+import { rg8NearestTexture } from '../../../ground/data-textures.ts';
+import { heightsToDecimetresU16 } from '../../decimetres.ts';
+import { baseSpacing, DIRS, rowScale } from '../../height-margins.ts';
+import { loadHeights } from '../../load-heights.ts';
+import type { MercNode } from '../../node.ts';
+import { makeNodeTexture } from '../../node-textures.ts';
+import { distanceTo } from '../../screen-size.ts';
+import type { SceneState } from '../state.ts';
+import { OWN_TERRAIN_Z } from './nodes.ts';
+import { wantsAvalanche } from './state.ts';
+import { avyTierForTexelM, ensureTerrain, IDLE } from './terrain.ts';
+
+const REGION_BYTES = 181 * 181 * 4;
+const FINE_BYTES = 40_000;
+const SAMPLES = SEG + 1;
+const Z13_BYTES = SAMPLES * SAMPLES * 2;
+const MOST_TEXELS = 257;
+const MARGIN = 2;
+
+type Alive = () => boolean;
+
+/** A job that the page may do while it rests. */
+export interface IdleCandidate {
+  /** Equal keys are the same work. */
+  readonly key: string;
+  readonly inView?: boolean;
+  /** Metres from the view. */
+  readonly dist?: number;
+  readonly estBytes?: number;
+  /** False when the job gave up; anything else is done. */
+  run(alive: Alive): unknown;
+}
+
+export interface IdleView {
+  readonly camPos?: Vector3Like | null;
+  readonly target?: Vector3Like | null;
+  /** Coarser nodes are left to the far picture. */
+  readonly minZ?: number;
+  /** Cells that may hold their regions. */
+  readonly regCap?: number;
+}
+
+/** In no order. */
+export function collectAvyIdleCandidates(
+  s: SceneState,
+  { camPos, target, minZ = 11, regCap = 320 }: IdleView = {},
+): IdleCandidate[] {
+  const avy = s.options.cellSource?.avy;
+  if (s.disposed || !s.cov || !wantsAvalanche(s) || !avy?.ids) return [];
+  const centre = target ?? camPos ?? { x: 0, y: 0, z: 0 };
+  const away = ([x, z, width, depth]: readonly [number, number, number, number]) =>
+    Math.hypot(x + width / 2 - centre.x, z + depth / 2 - centre.z);
+  const nodes = [...s.nodes.values()].filter(({ leaving }) => !leaving);
+  const offered = new Map<string, IdleCandidate>();
+  const offer = (candidate: IdleCandidate) => {
+    if (!offered.has(candidate.key)) offered.set(candidate.key, candidate);
+  };
+
+  for (const candidate of cellWork(s, nodes, away, regCap)) offer(candidate);
+  for (const node of nodes) {
+    const inView = node.mesh.visible;
+    const dist = camPos ? distanceTo(node.boxObj, camPos) : away(node.rect);
+    if (node.z >= OWN_TERRAIN_Z) {
+      const { hSrc } = node;
+      const isNew = !hSrc.dead && !hSrc.avyTer && !hSrc.avyTerKey && !hSrc.avyTerDone;
+      if (!isNew || !avyTierForTexelM(Math.max(...hSrc.texelM))) continue;
+      const run = (alive: Alive) => ensureTerrain(s, hSrc, { low: true, alive });
+      offer({ key: `ter:${hSrc.key}`, inView, dist, estBytes: FINE_BYTES, run });
+    } else if (node.z >= minZ) {
+      for (const candidate of coarseWork(s, node, inView, dist, away)) offer(candidate);
+    }
+  }
+  return [...offered.values()];
+}
+
+function cellWork(
+  s: SceneState,
+  nodes: readonly MercNode[],
+  away: (rect: readonly [number, number, number, number]) => number,
+  regCap: number,
+): IdleCandidate[] {
+  const cells = [...(s.options.cellSource?.tiles.values() ?? [])];
+  const held = cells.filter(({ avyReg, _avyRegP }) => avyReg || _avyRegP).length;
+  if (held >= regCap) return [];
+  const fills = s.options.cellSource?.terrain.index?.farfill;
+  return cells.flatMap((cell) => {
+    const { avyReg, _avyRegP, disposed, rect } = cell;
+    if (avyReg || _avyRegP || disposed || fills?.[cell.cell]) return [];
+    const inView = nodes.some(({ mesh, rect: square }) => mesh.visible && overlap(rect, square));
+    const run = (alive: Alive) => cell.setAvalanche(true, { low: true, quiet: !inView, alive });
+    return [{ key: `reg:${cell.cell}`, inView, dist: away(rect), estBytes: REGION_BYTES, run }];
+  });
+}
+
+const overlap = (
+  [ax, az, aw, ad]: readonly [number, number, number, number],
+  [bx, bz, bw, bd]: readonly [number, number, number, number],
+) => ax < bx + bw && bx < ax + aw && az < bz + bd && bz < az + ad;
+
+/** First all of a node's level 13 tiles, then their join. */
+function coarseWork(
+  s: SceneState,
+  { key: nodeKey, z, x, y }: MercNode,
+  inView: boolean,
+  dist: number,
+  away: (rect: readonly [number, number, number, number]) => number,
+): IdleCandidate[] {
+  const { idle } = s.avalanche;
+  const made = idle.nodes.peek(nodeKey);
+  if (idle.failed.has(nodeKey) || (made && !made.dead)) return [];
+  const tiles = z13TilesOf(z, x, y).filter(([tx, ty]) => hasZ13(s, tx, ty));
+  if (!tiles.length) {
+    idle.failed.add(nodeKey);
+    return [];
+  }
+  const unread = tiles.filter(([tx, ty]) => !idle.z13.has(key(OWN_TERRAIN_Z, tx, ty)));
+  if (unread.length) {
+    return unread.map(([tx, ty]) => ({
+      key: `z13:${key(OWN_TERRAIN_Z, tx, ty)}`,
+      inView,
+      dist: away(s.metricsOf(OWN_TERRAIN_Z, tx, ty).rect),
+      estBytes: Z13_BYTES,
+      run: (alive: Alive) => computeZ13(s, tx, ty, alive),
+    }));
+  }
+  const side = sideOf(z);
+  const run = (alive: Alive) => assembleNode(s, nodeKey, z, x, y, alive);
+  return [{ key: `idle:${nodeKey}`, inView, dist, estBytes: side * side * 2, run }];
+}
+
+function z13TilesOf(z: number, x: number, y: number): [x: number, y: number][] {
+  const m = 2 ** (OWN_TERRAIN_Z - z);
+  return Array.from({ length: m * m }, (_, i) => [x * m + (i % m), y * m + Math.floor(i / m)]);
+}
+
+const sideOf = (z: number) => Math.min(MOST_TEXELS, SEG * 2 ** (OWN_TERRAIN_Z - z) + 1);
+
+const hasZ13 = (s: SceneState, x: number, y: number) =>
+  !s.avalanche.idle.missing.has(key(OWN_TERRAIN_Z, x, y)) &&
+  s.cov?.hasHeights(OWN_TERRAIN_Z, x, y) === true;
+
+/** Bytes that idle work holds. */
+export function avyIdleBytes({ avalanche: { idle, regions } }: SceneState): number {
+  let bytes = 0;
+  for (const { data } of idle.z13.map.values()) bytes += data.length;
+  for (const node of idle.nodes.map.values()) bytes += node.bytes;
+  for (const { tex } of regions.map.values()) bytes += tex.image.width * tex.image.height * 4;
+  return bytes;
+}
+
+/** Heights that are at hand: nothing is read for them. */
+function heldDecimetres(s: SceneState, x: number, y: number): Uint16Array | null {
+  const tileKey = key(OWN_TERRAIN_Z, x, y);
+  const raw = s.avalanche.idle.raw.get(tileKey);
+  if (raw) return raw.data;
+  const entry = s.liveHeights(tileKey);
+  if (!entry) return null;
+  entry._u16 ??= heightsToDecimetresU16(entry.h);
+  return entry._u16;
+}
+
+/** Null when they did not come, nothing where the release has none. */
+async function readDecimetres(
+  s: SceneState,
+  x: number,
+  y: number,
+  alive: Alive,
+): Promise<Uint16Array | null | undefined> {
+  const tileKey = key(OWN_TERRAIN_Z, x, y);
+  if (s.heightsPending.has(tileKey)) return null;
+  const box = s.boxFor(OWN_TERRAIN_Z, x, y, 1);
+  const tag = {
+    ...{ kind: 'merc-h', merc: true, z: OWN_TERRAIN_Z, x, y, px: 0, dist: 0 },
+    ...{ inView: false, hole: false, spec: true, avyIdle: true },
+    box: { min: box.min.toArray(), max: box.max.toArray() },
+  };
+  const request = { read: s.options.readRaster, codec: s.heightCodec, alive, tag, silent: true };
+  try {
+    const heights = await loadHeights(s.heightRoot, OWN_TERRAIN_Z, x, y, request);
+    return heights ? heightsToDecimetresU16(heights.h) : undefined;
+  } catch (error) {
+    // Reads fail with a status; what has none is a file that the decoder refused, and would again.
+    return typeof (error as { status?: unknown }).status === 'number' ||
+      (error as { stale?: boolean }).stale
+      ? null
+      : undefined;
+  }
+}
+
+async function computeZ13(s: SceneState, x: number, y: number, alive: Alive): Promise<boolean> {
+  const { idle } = s.avalanche;
+  const avy = s.options.cellSource?.avy;
+  const tileKey = key(OWN_TERRAIN_Z, x, y);
+  if (!avy || !alive()) return false;
+  if (idle.z13.has(tileKey) || !hasZ13(s, x, y)) return true;
+  let heights = heldDecimetres(s, x, y);
+  if (!heights) {
+    const read = await readDecimetres(s, x, y, alive);
+    if (!alive() || read === null) return false;
+    if (!read) {
+      idle.missing.add(tileKey);
+      return true;
+    }
+    idle.raw.set(tileKey, { data: read, dispose() {} });
+    heights = read;
+  }
+  const { rect } = s.metricsOf(OWN_TERRAIN_Z, x, y);
+  const { lat0 } = s.frame;
+  const { dx, dz } = baseSpacing(rect, SEG, OWN_TERRAIN_Z, y, lat0);
+  const rows = rowScale(OWN_TERRAIN_Z, y, SEG, MARGIN, lat0);
+  const block = withMargin(s, heights, x, y);
+  const made = await avy.terrainRaw(block, SEG, dx, dz, 'coarse', MARGIN, rows, {
+    alive,
+    low: true,
+  });
+  if (!made || s.disposed) return false;
+  idle.z13.set(tileKey, { data: made.ter, dispose() {} });
+  return true;
+}
+
+/** Neighbours that are not at hand leave their side without data. */
+function withMargin(
+  s: SceneState,
+  heights: Uint16Array,
+  x: number,
+  y: number,
+): Uint16Array<ArrayBuffer> {
+  const W = SAMPLES + 2 * MARGIN;
+  const block = new Uint16Array(W * W);
+  const put = (from: Uint16Array, east: number, south: number) => {
+    const range = (side: number) =>
+      side < 0 ? [-MARGIN, -1] : side > 0 ? [SAMPLES, SEG + MARGIN] : [0, SEG];
+    const [left, right] = range(east);
+    const [top, bottom] = range(south);
+    for (let row = top; row <= bottom; row++) {
+      for (let column = left; column <= right; column++) {
+        const at = (row - SEG * south) * SAMPLES + column - SEG * east;
+        block[(row + MARGIN) * W + column + MARGIN] = from[at];
+      }
+    }
+  };
+  put(heights, 0, 0);
+  for (const [east, south] of DIRS) {
+    const neighbour = heldDecimetres(s, x + east, y + south);
+    if (neighbour) put(neighbour, east, south);
+  }
+  return block;
+}
+
+async function assembleNode(
+  s: SceneState,
+  nodeKey: string,
+  z: number,
+  x: number,
+  y: number,
+  alive: Alive,
+): Promise<boolean> {
+  const { idle } = s.avalanche;
+  const avy = s.options.cellSource?.avy;
+  const tiles = z13TilesOf(z, x, y).map(
+    ([tx, ty]) => idle.z13.get(key(OWN_TERRAIN_Z, tx, ty))?.data ?? null,
+  );
+  if (!avy || !alive() || !tiles.some(Boolean)) return false;
+  const n = sideOf(z);
+  const m = 2 ** (OWN_TERRAIN_Z - z);
+  const made = await avy.assembleTerrain(tiles, m, n, { alive, low: true });
+  if (!made?.any || !alive() || s.disposed) return false;
+  const entry = {
+    ...makeNodeTexture(nodeKey, rg8NearestTexture(made.ter, n, n)),
+    ...{ n, bytes: made.ter.length, uploading: true },
+  };
+  const isWanted = () => !s.disposed && !entry.dead && alive();
+  idle.nodes.set(nodeKey, entry);
+  const isUploaded = await (s.options.upload?.(entry.tex, isWanted, { prio: IDLE }) ?? true);
+  entry.uploading = false;
+  if (!isUploaded || !isWanted()) {
+    if (idle.nodes.peek(nodeKey) === entry) idle.nodes.map.delete(nodeKey);
+    if (!entry.dead) entry.dispose();
+    return false;
+  }
+  const node = s.nodes.get(nodeKey);
+  if (node) {
+    node._needsFieldSync = true;
+    if (node.mesh.visible) s.changed();
+  }
+  return true;
+}
+
+/** The layer went off: what was computed ahead for it goes. */
+export function forgetAvalanche({ avalanche: { memos, idle } }: SceneState): void {
+  memos.clear();
+  idle.nodes.clear();
+  idle.z13.clear();
+  idle.raw.clear();
+}
