@@ -1,5 +1,5 @@
 // One statement of a bulletin, the place that it is asked about, and what came of it.
-import type { AdviceLine, ConditionsRule, ProblemZone } from './day-file.ts';
+import type { AdviceLine, ConditionsRule, PeriodKey, ProblemZone } from './day-file.ts';
 
 /**
  * From a problem zone, a line of advice or a rule. The newer names (`above_m`, `aspects`,
@@ -40,7 +40,6 @@ export interface SiteLandCover {
 
 /** A place in the form in which statements are asked about it. NaN: not measured. */
 export interface EvaluatorSite {
-  readonly __site: true;
   readonly region: string | null;
   /** Metres above the sea. */
   readonly z: number;
@@ -48,61 +47,62 @@ export interface EvaluatorSite {
   readonly msa: number;
   /** Octants that steep ground faces, a bit each from north; null where nobody looked. */
   readonly mask: number | null;
+  /** Going by the aspects; null where they face both sides, or neither. */
   readonly sun: SunSide | null;
-  readonly sunBasis: string | null;
   readonly landcover: SiteLandCover | null;
   readonly treeline: TreelineEstimate | null;
   /** Terrain tags found here; null where nobody looked. */
-  readonly terrain: ReadonlySet<string> | readonly string[] | null;
-  readonly period: 'all_day' | 'earlier' | 'later' | null;
+  readonly terrain: ReadonlySet<string> | null;
+  readonly period: PeriodKey | null;
   readonly day: string | null;
 }
 
-/**
- * What a caller knows of a place, before it is put in order. A `treeline` of null says that nobody
- * knows it; one left out stands for the regional one.
- */
-export interface LooseSite {
-  readonly region?: string | null;
+/** What a caller knows of a place, before it is put in order. */
+export interface LooseSite
+  extends Partial<Omit<EvaluatorSite, 'z' | 'msa' | 'treeline' | 'period'>> {
   readonly z?: number | null;
   readonly msa?: number | null;
-  readonly mask?: number | null;
-  readonly sun?: SunSide | null;
-  readonly sunBasis?: string | null;
-  readonly landcover?: SiteLandCover | null;
-  readonly treeline?: TreelineEstimate | null;
-  /** The treeline as a plain number of metres. */
-  readonly tl?: number | null;
-  readonly terrain?: EvaluatorSite['terrain'];
+  /** Null where nobody knows it: statements that speak of it then stay open. */
+  readonly treeline: TreelineEstimate | null;
   readonly period?: string | null;
-  readonly day?: string | null;
 }
 
-export type Dimension =
-  'period' | 'time' | 'elevation' | 'altitude' | 'aspect' | 'sun' | 'slope' | 'terrain' | 'also';
+/** By what a statement can narrow down where and when it holds, in the order in which it is told. */
+export const DIMENSIONS = [
+  'period',
+  'time',
+  'elevation',
+  'altitude',
+  'aspect',
+  'sun',
+  'slope',
+  'terrain',
+  'also',
+] as const;
+
+export type Dimension = (typeof DIMENSIONS)[number];
+
+/** What would have to be known to decide an open dimension. */
+export type Missing =
+  'clock' | 'elevation' | 'treeline' | 'metres' | 'aspect' | 'sunSide' | 'steepness' | 'terrain';
 
 export interface DimensionAnswer {
   readonly dim: Dimension;
   readonly state: MatchState;
   readonly why: string;
+  readonly missing?: Missing;
+  /** Of the terrain that the statement names: what was found here. */
   readonly tags?: readonly string[];
   readonly via?: 'detector' | 'landcover';
 }
 
 export interface StatementEvaluation {
   readonly state: MatchState;
+  /** One for each dimension that the statement names. */
   readonly dims: readonly DimensionAnswer[];
+  /** What decided it. */
   readonly why: readonly string[];
   readonly site: EvaluatorSite;
-  readonly period: EvaluatorSite['period'];
-}
-
-export interface BriefReading {
-  readonly text: string;
-  readonly hazard: string;
-  readonly where: string;
-  readonly here: string;
-  readonly conditional: boolean;
 }
 
 export interface DimensionSentence {
@@ -111,29 +111,27 @@ export interface DimensionSentence {
 }
 
 /** One statement at one place in plain words, its parts kept apart so that a card can set them. */
-export interface StatementExplanation {
-  readonly state: MatchState;
-  readonly kind: string;
-  readonly service: string;
-  readonly quote: string | null;
-  readonly matched: readonly DimensionSentence[];
-  readonly check: readonly DimensionSentence[];
-  readonly terrain: readonly string[];
-  readonly line: string;
-  readonly short: string;
-  readonly brief: string;
-  readonly briefParts: BriefReading;
-  readonly briefKind: string;
-  readonly terrainHit: boolean;
-  readonly dims: readonly DimensionAnswer[];
-  readonly site: EvaluatorSite;
+export interface StatementExplanation extends StatementEvaluation {
   readonly rule: BulletinStatement;
-  readonly problem: string | undefined;
-  readonly event: string | undefined;
+  readonly kind: string;
+  /** What the bulletin says, as a sentence that names it as the speaker. */
+  readonly service: string;
+  /** The service's own words. */
+  readonly quote: string | null;
+  /** What was measured here and fits. */
+  readonly matched: readonly DimensionSentence[];
+  /** What only somebody on the spot can tell. */
+  readonly check: readonly DimensionSentence[];
+  /** All of it. */
+  readonly line: string;
+  /** In about a dozen words. */
+  readonly brief: string;
 }
 
 export interface AllExplanations {
+  /** Without those that lie outside the place; what counts most comes first. */
   readonly items: readonly StatementExplanation[];
+  /** In the order of the statements. */
   readonly all: readonly StatementExplanation[];
   readonly applies: number;
   readonly unresolved: number;

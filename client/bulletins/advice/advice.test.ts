@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AdviceFile, AvalancheDayFile } from '../day-file.ts';
-import { aspectWords, problemLine } from '../words/problem-words.ts';
+import { problemLine } from '../words/problem-words.ts';
 import { type AdvicePlace, adviceAt } from './advice-at.ts';
 import { adviceItem } from './advice-item.ts';
 import { inZone } from './zone-test.ts';
@@ -98,16 +98,6 @@ test.each([
   ['of unknown steepness', { slope: 35 }, { z: 2000, msa: Number.NaN }, false],
 ])('a place %s', (_, zone, place, isInside) => {
   expect(inZone(zone, place)).toBe(isInside);
-});
-
-test.each([
-  [['E', 'N', 'NE', 'NW', 'W'], 'W to E'],
-  [['N', 'NE'], 'N, NE'],
-  [['N', 'S', 'E'], 'N, E, S'],
-  [['N', 'NE', 'E', 'SE', 'S', 'SW', 'W'], 'N to W'],
-  [[], 'all aspects'],
-])('the aspects %j read "%s"', (asp, words) => {
-  expect(aspectWords(asp)).toBe(words);
 });
 
 test.each([

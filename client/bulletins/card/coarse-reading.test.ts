@@ -1,22 +1,9 @@
 import { expect, test } from 'vitest';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
-import type { EvaluatorSite, LooseSite } from '../statement.ts';
-import {
-  type CoarseInputs,
-  type CoarseReading,
-  coarseAvalancheAt,
-  type StatementRules,
-} from './coarse-reading.ts';
+import { type CoarseInputs, type CoarseReading, coarseAvalancheAt } from './coarse-reading.ts';
 
 type Headline = { readonly hl: string | null };
-
-/** Hands back what it was asked: the site, and no explanation. */
-const rules: StatementRules = {
-  siteOf: (at: LooseSite) => at as EvaluatorSite,
-  statementsForRegion: () => [{ type: 'wind_slab' }],
-  evaluateAll: (_, site) => ({ items: [], all: [], applies: 0, unresolved: 1, site }),
-};
 
 const region: RegionRecord = { id: 'here', props: {}, bbox: [10, 47, 11, 48], rings: [] };
 
@@ -28,6 +15,10 @@ const dayOf = (bulletin: Partial<Bulletin>, status = 'ok'): AvalancheDayFile => 
 });
 
 const banded = dayOf({
+  problems: [
+    { type: 'wind_slab', asp: ['E'], lo: 'treeline' },
+    { type: 'wet_snow', hi: 2000 },
+  ],
   danger: {
     all_day: [
       { lvl: 3, sub: '-', lo: 2000 },
@@ -38,7 +29,7 @@ const banded = dayOf({
 const valid = { valid: true, loading: false };
 
 const read = (more: CoarseInputs<Headline>): CoarseReading<Headline> =>
-  coarseAvalancheAt({ daily: banded, state: valid, region, z: 2400, ...more }, rules);
+  coarseAvalancheAt({ daily: banded, state: valid, region, z: 2400, ...more });
 
 test.each<[string, CoarseInputs<Headline>, string]>([
   ['while the day is read', { daily: null, state: { valid: false, loading: true } }, 'loading'],
@@ -77,7 +68,7 @@ test.each<[string, CoarseInputs<Headline>, number | null, string]>([
   expect(read(more)).toMatchObject({ mode: 'bulletin', level, sub });
 });
 
-test('statements are asked about the height and the aspect alone', () => {
+test('statements are asked about the height and the aspect alone, so the treeline leaves them open', () => {
   const slope = (slope_deg: number) =>
     read({ slopeAspect: { slope_deg, aspect_deg: 92 }, period: 'morning' });
   expect(slope(5)).toMatchObject({
@@ -91,7 +82,8 @@ test('statements are asked about the height and the aspect alone', () => {
         period: 'earlier',
         day: '2027-01-20',
       },
-      unresolved: 1,
+      lines: [{ state: 'unresolved', check: [{ dim: 'elevation' }] }],
+      every: [{}, { state: 'outside' }],
       version: 'v1',
       read: false,
       region: { title: 'Danger level 3- (considerable) above 2,000 m, 2 (moderate) below' },

@@ -17,15 +17,12 @@ import type {
   SubLevel,
 } from '../day-file.ts';
 import { periodKey } from '../issue/period.ts';
+import { evaluateAll } from '../matching/evaluate-all.ts';
 import { bulletinOf } from '../region-bulletin.ts';
 import type { SelectedBulletinState } from '../selected-state.ts';
-import type {
-  AllExplanations,
-  BulletinStatement,
-  EvaluatorSite,
-  LooseSite,
-  StatementExplanation,
-} from '../statement.ts';
+import { siteOf } from '../site/site-of.ts';
+import type { EvaluatorSite, StatementExplanation } from '../statement.ts';
+import { statementsForRegion } from '../statements/region-statements.ts';
 
 /** On flatter ground the aspect of a coarse surface is noise. */
 export const MIN_ASPECT_SLOPE_DEG = 5;
@@ -51,28 +48,6 @@ export interface CoarseInputs<Overview> {
   readonly loadingRegions?: boolean;
   /** The service's own headline for a region, in the viewer's language. */
   overviewFor?(regionId: string): Overview | null;
-}
-
-/** How statements are found and asked about a place. */
-export interface StatementRules {
-  siteOf(at: LooseSite): EvaluatorSite;
-  statementsForRegion(
-    daily: AvalancheDayFile,
-    advice: AdviceFile | null | undefined,
-    conditions: ConditionsDocument | null | undefined,
-    regionId: string,
-    options: { readonly period: PeriodKey | null },
-  ): readonly BulletinStatement[];
-  evaluateAll(
-    statements: readonly BulletinStatement[],
-    site: EvaluatorSite,
-    options: {
-      readonly period: PeriodKey | null;
-      readonly lang: string;
-      readonly max: number;
-      readonly requireTreeline: boolean;
-    },
-  ): AllExplanations;
 }
 
 export interface CoarseSays {
@@ -121,7 +96,6 @@ export function aspectMaskFromSlope(
 
 export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   inputs: CoarseInputs<Overview>,
-  rules: StatementRules,
 ): CoarseReading<Overview> {
   const { daily, advice, state, region } = inputs;
   const { mask, aspect } = aspectMaskFromSlope(inputs.slopeAspect);
@@ -147,7 +121,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
     ...levelHere(bulletin, z, period),
     src: bulletin.src,
     source: daily.sources?.[bulletin.src] ?? null,
-    says: Number.isFinite(z) ? sayAt({ ...inputs, daily, region, z }, mask, summary, rules) : null,
+    says: Number.isFinite(z) ? sayAt({ ...inputs, daily, region, z }, mask, summary) : null,
     summary,
     overview,
   };
@@ -173,7 +147,6 @@ function sayAt(
   { daily, advice, conditions, region, z, lang = 'en', ...place }: CoarsePlace,
   mask: number | null,
   summary: ConditionsSummary | null,
-  { siteOf, statementsForRegion, evaluateAll }: StatementRules,
 ): CoarseSays | null {
   const { id } = region;
   const period = periodKey(place.period);
@@ -181,8 +154,10 @@ function sayAt(
   if (!statements.length) return null;
   const day = place.day ?? daily.day;
   const site = siteOf({ region: id, z, mask, treeline: null, period, day });
-  const options = { period, lang, max: MAX_LINES, requireTreeline: true };
-  const { items, all, applies, unresolved } = evaluateAll(statements, site, options);
+  const { items, all, applies, unresolved } = evaluateAll(statements, site, {
+    lang,
+    max: MAX_LINES,
+  });
   const published = documentVector(conditions, id);
   return {
     lines: items,

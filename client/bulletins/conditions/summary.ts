@@ -4,8 +4,11 @@ import type { PublishedVector, VectorBand, VectorProblem } from '../conditions-d
 import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
 import type { SubLevel } from '../day-file.ts';
 import { boundM } from '../elevation-range.ts';
+import { ruleLine } from '../sentences/rule-line.ts';
 import { rangeWords } from '../words/elevation-words.ts';
 import { problemLine } from '../words/problem-words.ts';
+import { capital } from '../words/sentence-language.ts';
+import { vectorRules } from './document.ts';
 
 const PERIOD_WORDS: Readonly<Record<string, string>> = {
   earlier: 'in the morning',
@@ -65,13 +68,16 @@ export function summaryOf(
     title: titleOf(vector),
     lines,
     tendency: trend ? `${trend} for the day after.` : null,
-    notes: strongestNotes(vector.notes ?? [], maxNotes),
+    notes: strongestNotes(vector.notes ?? ruleNotes(vector), maxNotes),
     src,
     diurnal,
   };
 }
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const ruleNotes = (vector: PublishedVector) =>
+  vectorRules(vector)
+    .filter(({ event }) => event)
+    .map((rule) => ruleLine(rule, 'en'));
 
 function titleOf({ max = 0, danger = [] }: PublishedVector): string {
   if (!(max > 0)) return 'No danger rating';
@@ -95,7 +101,7 @@ function bandLine(bands: readonly VectorBand[]): string {
     .sort((a, b) => b.lvl - a.lvl || startM(b) - startM(a))
     .map((band, i) => {
       const isRest = i > 0 && band.lo == null && band.hi != null;
-      return `${levelWords(band)}${isRest ? ' below' : rangeWords(band)}`;
+      return [levelWords(band), isRest ? 'below' : rangeWords(band)].filter(Boolean).join(' ');
     })
     .join(', ');
 }

@@ -1,27 +1,19 @@
 // What the device knows about a point of the map, as the bulletins' statements are asked about it.
 import { TREELINE } from '../danger/danger-scale.ts';
-import type { EvaluatorSite, LooseSite, TreelineEstimate } from '../statement.ts';
+import type { LooseSite, TreelineEstimate } from '../statement.ts';
 import { landcoverInfo } from './land-cover.ts';
-import { sunFromAspect } from './sun-side.ts';
+import { siteOf } from './site-of.ts';
 
-export interface PointFacts
-  extends Pick<
-    LooseSite,
-    'region' | 'z' | 'msa' | 'mask' | 'sun' | 'sunBasis' | 'terrain' | 'period' | 'day'
-  > {
-  /** Left out, the steep aspects tell the side; null is no side. */
-  readonly sun?: LooseSite['sun'];
+export interface PointFacts extends Omit<LooseSite, 'landcover' | 'treeline'> {
   /** A class; negative for none. */
   readonly landcover?: number | null;
   /** An estimate, or plain metres. */
   readonly treeline?: TreelineEstimate | number | null;
 }
 
-export const siteAtPoint = (facts: PointFacts, siteOf: (at: LooseSite) => EvaluatorSite) =>
+export const siteAtPoint = (facts: PointFacts) =>
   siteOf({
     ...facts,
-    sun: facts.sun === undefined ? sunFromAspect(facts.mask, facts.period).value : facts.sun,
-    sunBasis: facts.sunBasis ?? 'aspect',
     landcover: landcoverOf(facts.landcover),
     treeline: treelineFrom(facts.treeline),
   });

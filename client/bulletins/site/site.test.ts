@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { aspectsOfMask, maskOfBearings, octantOf } from '../aspects.ts';
-import type { EvaluatorSite } from '../statement.ts';
 import { type PointFacts, siteAtPoint } from './site-at-point.ts';
 import { sunFromAspect } from './sun-side.ts';
 import { sampleOffsets, treelineAtMap, treelineOf, treelineWords } from './treeline.ts';
@@ -81,11 +80,16 @@ test('the treeline in words tells how sure it is', () => {
 const regional = { z: 1900, source: 'regional', band: 150, n: 0 };
 
 test.each<[string, PointFacts, object]>([
-  ['nothing known', {}, { sun: null, sunBasis: 'aspect', landcover: null, treeline: regional }],
+  [
+    'nothing known',
+    {},
+    { z: Number.NaN, msa: Number.NaN, mask: null, sun: null, landcover: null, treeline: regional },
+  ],
   [
     'steep ground to the south, in trees',
-    { mask: S, landcover: FOREST, treeline: 2100 },
+    { mask: S, landcover: FOREST, treeline: 2100, period: 'morning' },
     {
+      period: 'earlier',
       sun: 'sunny',
       landcover: { code: 10, name: 'tree cover', forest: true },
       treeline: { z: 2100, source: 'given', band: null },
@@ -93,5 +97,5 @@ test.each<[string, PointFacts, object]>([
   ],
   ['no sun side asked for', { mask: S, sun: null, landcover: -1 }, { sun: null, landcover: null }],
 ])('a point with %s', (_, facts, site) => {
-  expect(siteAtPoint(facts, (at) => at as EvaluatorSite)).toMatchObject(site);
+  expect(siteAtPoint(facts)).toMatchObject(site);
 });

@@ -1,24 +1,39 @@
 // Elevations of the bulletins in words.
 import type { ElevationBound } from '../day-file.ts';
 import type { ElevationRange } from '../elevation-range.ts';
+import type { SentenceLang } from './sentence-language.ts';
 
-const formats = {
+const FORMATS = {
   en: new Intl.NumberFormat('en-US', { maximumFractionDigits: 0 }),
   de: new Intl.NumberFormat('de-AT', { maximumFractionDigits: 0 }),
 };
 
-/** Whole metres, grouped by thousands as the language does; any but German reads as English. */
-export const wholeMetres = (m: number, lang?: string) =>
-  formats[lang === 'de' ? 'de' : 'en'].format(Math.round(m));
+/** Whole metres, grouped by thousands as the language does. */
+export const wholeMetres = (m: number, lang: SentenceLang = 'en') =>
+  FORMATS[lang].format(Math.round(m));
 
-export function fmtM(bound: ElevationBound, lang?: string): string {
+export function fmtM(bound: ElevationBound, lang: SentenceLang = 'en'): string {
   if (bound === 'treeline') return lang === 'de' ? 'der Waldgrenze' : 'the treeline';
   return `${wholeMetres(bound, lang)} m`;
 }
 
-/** In English, to be put after a place: " above 2,400 m"; empty without a bound. */
-export function rangeWords({ lo, hi }: ElevationRange): string {
-  if (lo != null && hi != null) return ` between ${fmtM(lo)} and ${fmtM(hi)}`;
-  if (lo != null) return ` above ${fmtM(lo)}`;
-  return hi != null ? ` below ${fmtM(hi)}` : '';
+/** "above about 2,400 m"; empty without a bound. */
+export function rangeWords(
+  { lo, hi }: ElevationRange,
+  lang: SentenceLang = 'en',
+  isApproximate = false,
+): string {
+  const isGerman = lang === 'de';
+  const about = isApproximate ? (isGerman ? 'rund ' : 'about ') : '';
+  const height = (bound: ElevationBound) =>
+    `${bound === 'treeline' ? '' : about}${fmtM(bound, lang)}`;
+  if (lo != null && hi != null) {
+    const [between, and] = isGerman ? ['zwischen', 'und'] : ['between', 'and'];
+    return `${between} ${height(lo)} ${and} ${height(hi)}`;
+  }
+  const bound = lo ?? hi;
+  if (bound == null) return '';
+  if (!isGerman) return `${lo != null ? 'above' : 'below'} ${height(bound)}`;
+  const side = lo != null ? 'oberhalb' : 'unterhalb';
+  return `${side} ${bound === 'treeline' ? '' : 'von '}${height(bound)}`;
 }

@@ -1,44 +1,46 @@
-// The avalanche problems of the bulletins in plain English.
-import { ASPECTS } from '../aspects.ts';
+// The avalanche problems of the bulletins in words.
+import { ALL_ASPECTS, aspMaskOf } from '../aspects.ts';
 import type { ProblemZone } from '../day-file.ts';
+import { aspectWords } from './aspect-words.ts';
 import { rangeWords } from './elevation-words.ts';
+import type { InBoth, SentenceLang } from './sentence-language.ts';
 
-export const PROBLEM_NAMES: Readonly<Record<string, string>> = {
-  new_snow: 'new snow',
-  wind_slab: 'wind slab',
-  persistent_weak_layers: 'persistent weak layers',
-  wet_snow: 'wet snow',
-  gliding_snow: 'gliding snow',
-  cornices: 'cornices',
-  no_distinct_avalanche_problem: 'no distinct avalanche problem',
-  favourable_situation: 'favourable situation',
+const NAMES: Readonly<Record<string, InBoth>> = {
+  new_snow: { en: 'new snow', de: 'Neuschnee' },
+  wind_slab: { en: 'wind slab', de: 'Triebschnee' },
+  persistent_weak_layers: { en: 'persistent weak layers', de: 'Altschneeproblem' },
+  wet_snow: { en: 'wet snow', de: 'Nassschnee' },
+  gliding_snow: { en: 'gliding snow', de: 'Gleitschnee' },
+  cornices: { en: 'cornices', de: 'Wechten' },
+  no_distinct_avalanche_problem: {
+    en: 'no distinct avalanche problem',
+    de: 'kein ausgeprägtes Lawinenproblem',
+  },
+  favourable_situation: { en: 'favourable situation', de: 'günstige Situation' },
+  unspecified: { en: 'avalanche danger', de: 'Lawinengefahr' },
+  dry_unspecified: { en: 'avalanche danger', de: 'Lawinengefahr' },
+};
+
+/** Where a sentence speaks of what threatens, and not of the snow. */
+const HAZARDS: Readonly<Record<string, InBoth>> = {
+  new_snow: { en: 'new-snow avalanches', de: 'Neuschneelawinen' },
+  persistent_weak_layers: { en: 'old-snow problem', de: 'Altschneeproblem' },
+  wet_snow: { en: 'wet-snow avalanches', de: 'Nassschneelawinen' },
+  gliding_snow: { en: 'glide avalanches', de: 'Gleitschneelawinen' },
 };
 
 /** A type that we do not know is named by its own words. */
-export function problemName(type: string | null | undefined): string {
-  if (!type) return 'avalanche problem';
-  return Object.hasOwn(PROBLEM_NAMES, type) ? PROBLEM_NAMES[type] : type.replaceAll('_', ' ');
+export function problemName(type: string | null | undefined, lang: SentenceLang = 'en'): string {
+  if (!type) return lang === 'de' ? 'Lawinenproblem' : 'avalanche problem';
+  return Object.hasOwn(NAMES, type) ? NAMES[type][lang] : type.replaceAll('_', ' ');
 }
 
-const isEveryAspect = (asp: readonly string[] | null | undefined) =>
-  !asp?.length || asp.length >= ASPECTS.length;
-
-/** Three or more neighbours read as one run: "W to E". */
-export function aspectWords(asp: readonly string[] | null | undefined): string {
-  if (!asp || isEveryAspect(asp)) return 'all aspects';
-  const isNamed = (i: number) => asp.includes(ASPECTS[i % ASPECTS.length]);
-  const named = ASPECTS.filter((_, i) => isNamed(i));
-  const starts = ASPECTS.map((_, i) => i).filter(
-    (i) => isNamed(i) && !isNamed(i + ASPECTS.length - 1),
-  );
-  if (named.length < 3 || starts.length !== 1) return named.join(', ');
-  const [start] = starts;
-  return `${ASPECTS[start]} to ${ASPECTS[(start + named.length - 1) % ASPECTS.length]}`;
-}
+export const hazardWord = (problem: string, lang: SentenceLang) =>
+  Object.hasOwn(HAZARDS, problem) ? HAZARDS[problem][lang] : problemName(problem, lang);
 
 /** "wind slab on NW to E slopes above 2,400 m". */
 export function problemLine(problem: ProblemZone): string {
-  const { type, asp } = problem;
-  const where = isEveryAspect(asp) ? 'in all aspects' : `on ${aspectWords(asp)} slopes`;
-  return `${problemName(type)} ${where}${rangeWords(problem)}`;
+  const aspects = aspMaskOf(problem.asp);
+  const where = aspects === ALL_ASPECTS ? 'in all aspects' : `on ${aspectWords(aspects)} slopes`;
+  return [problemName(problem.type), where, rangeWords(problem)].filter(Boolean).join(' ');
 }

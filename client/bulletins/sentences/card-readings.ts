@@ -1,0 +1,140 @@
+// The avalanche card's lines at a place: one for each problem that applies here, and one for what only
+// somebody on the spot can tell. What they leave out is told by the statements' own short sentences.
+import { kindRank } from '../advice/kind-order.ts';
+import type { BulletinStatement, StatementExplanation } from '../statement.ts';
+import { namesProblem, problemOf, reaches } from '../statements/statement-fields.ts';
+import { problemName } from '../words/problem-words.ts';
+import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
+import { withHere } from './place-words.ts';
+import { isNegated, ruleLine } from './rule-line.ts';
+import { claimWords, isLocated, subjectWords } from './statement-words.ts';
+
+export interface ReadingLine {
+  readonly label: string;
+  readonly text: string;
+  readonly kind: string;
+  /** The service's own words. */
+  readonly quote?: string;
+  /** The statements that the line tells. */
+  readonly rules: readonly BulletinStatement[];
+  readonly items: readonly StatementExplanation[];
+}
+
+export interface CardReadings {
+  readonly lines: readonly ReadingLine[];
+  /** Null where nothing is left open. */
+  readonly check: Pick<ReadingLine, 'label' | 'text' | 'rules'> | null;
+}
+
+const MAX_CLAIMS = 2;
+const MAX_CHECKS = 3;
+
+export function readingsAt(
+  items: readonly StatementExplanation[],
+  options: { readonly lang?: string } = {},
+): CardReadings {
+  const lang = sentenceLang(options.lang);
+  const open = items.filter(({ state }) => state === 'unresolved');
+  return {
+    lines: groupsOf(items.filter(({ state }) => state === 'applies'))
+      .sort((a, b) => rankOf(a) - rankOf(b))
+      .map((group) => readingLine(group, lang)),
+    check: open.length ? checkLine(open.slice(0, MAX_CHECKS), lang) : null,
+  };
+}
+
+type Group = readonly StatementExplanation[];
+
+/** A denial is not mixed into a warning, and a remark on the whole day not into a place's. */
+const standsAlone = (rule: BulletinStatement) =>
+  isNegated(rule) || (!namesProblem(problemOf(rule)) && !isLocated(rule));
+
+/** By problem. What threatens without a name and everywhere says nothing of this place. */
+function groupsOf(items: Group): Group[] {
+  const groups = new Map<unknown, StatementExplanation[]>();
+  for (const item of items) {
+    const { rule } = item;
+    const isAlone = standsAlone(rule);
+    if (isAlone && rule.event && !isNegated(rule)) continue;
+    const problem = problemOf(rule);
+    const key = isAlone ? item : namesProblem(problem) && problem;
+    groups.set(key, [...(groups.get(key) ?? []), item]);
+  }
+  return [...groups.values()];
+}
+
+/** The service's own problems first, then others with a name, then those without, then remarks. */
+function rankOf(group: Group): number {
+  const [{ rule }] = group;
+  if (group.some((item) => item.rule.structure)) return 0;
+  if (standsAlone(rule)) return 3;
+  return namesProblem(problemOf(rule)) ? 1 : 2;
+}
+
+function readingLine(group: Group, lang: SentenceLang): ReadingLine {
+  const [main, ...others] = [...group].sort(byWeight);
+  const { rule, kind } = main;
+  const hasClaim = Boolean(claimWords(rule, lang));
+  const joined = others
+    .filter((other) => other.kind === kind && isClaimFor(other.rule, rule))
+    .slice(0, hasClaim ? MAX_CLAIMS - 1 : MAX_CLAIMS);
+  const items = [main, ...joined];
+  const rules = items.map((item) => item.rule);
+  return {
+    label: capital(problemName(problemOf(rule), lang)),
+    text: joined.length ? joinedWords(main, rules, lang) : main.brief,
+    kind,
+    quote: rules.find(({ quote }) => quote)?.quote,
+    rules,
+    items,
+  };
+}
+
+/** The strongest, then what the service stresses, then what names its place most closely. */
+const byWeight = (a: StatementExplanation, b: StatementExplanation) =>
+  kindRank(a.kind) - kindRank(b.kind) ||
+  SCOPES.indexOf(b.rule.scope ?? '') - SCOPES.indexOf(a.rule.scope ?? '') ||
+  closeness(b) - closeness(a) ||
+  Number(b.rule.structure ?? false) - Number(a.rule.structure ?? false);
+
+const SCOPES = ['', 'also', 'especially'];
+
+const closeness = ({ dims }: StatementExplanation) =>
+  dims.filter(({ dim }) => dim !== 'period' && dim !== 'time').length;
+
+/** These would talk down what another statement warns of. */
+const REASSURING: ReadonlySet<string> = new Set([
+  'hard_to_trigger',
+  'fairly_well_bonded',
+  'gradual_decrease',
+  'loose_activity_decreasing',
+]);
+
+/** What is said of a place has to have been said of all of it. */
+const isClaimFor = (claim: BulletinStatement, place: BulletinStatement) =>
+  claim.event !== undefined && !REASSURING.has(claim.event) && reaches(claim, place);
+
+function joinedWords(
+  main: StatementExplanation,
+  rules: readonly BulletinStatement[],
+  lang: SentenceLang,
+): string {
+  const claims = new Set(rules.map((rule) => claimWords(rule, lang)).filter(Boolean));
+  return withHere(`${subjectWords(main.rule, lang)}: ${[...claims].join('; ')}`, main, lang);
+}
+
+function checkLine(open: Group, lang: SentenceLang): CardReadings['check'] {
+  const rules = open.map(({ rule }) => rule);
+  const texts = new Set(rules.map((rule) => ruleLine(rule, lang).text));
+  return lang === 'de'
+    ? {
+        label: 'Vor Ort prüfen',
+        text: `Bitte vor Ort beurteilen, ob das hier zutrifft: ${[...texts].join(' ')}`,
+        rules,
+      }
+    : {
+        label: 'Check locally',
+        text: `Judge on the spot whether this applies here: ${[...texts].join(' ')}`,
+        rules,
+      };
+}

@@ -1,0 +1,50 @@
+// All that a day's bulletin says of a region, from the service's problem zones and from its prose.
+import { adviceItem } from '../advice/advice-item.ts';
+import { documentVector, vectorRules } from '../conditions/document.ts';
+import type { ConditionsDocument } from '../conditions-document.ts';
+import type { AdviceFile, AvalancheDayFile } from '../day-file.ts';
+import type { BulletinStatement } from '../statement.ts';
+import {
+  type GateOptions,
+  type GateReason,
+  gateList,
+  structureStatement,
+  structureZones,
+} from './prose-gate.ts';
+
+export interface RegionStatements {
+  /** The problem zones first: no prose can replace them. */
+  readonly statements: readonly BulletinStatement[];
+  readonly structure: readonly BulletinStatement[];
+  readonly prose: readonly BulletinStatement[];
+  readonly dropped: readonly { readonly stmt: BulletinStatement; readonly why: GateReason }[];
+  /** Where the prose was read from: published rules, or the lines of advice. */
+  readonly src: 'v2' | 'v1' | null;
+}
+
+type Source<File> = File | null | undefined;
+
+export function regionStatements(
+  daily: Source<AvalancheDayFile>,
+  advice: Source<AdviceFile>,
+  conditions: Source<ConditionsDocument>,
+  regionId: string,
+  { period, lang }: GateOptions = {},
+): RegionStatements {
+  const zones = structureZones(daily, regionId);
+  const structure = zones.map(structureStatement);
+  const rules = daily ? vectorRules(documentVector(conditions, regionId)) : [];
+  const item = rules.length ? null : adviceItem(advice, daily, regionId);
+  const lines: readonly BulletinStatement[] = rules.length ? rules : (item?.advice ?? []);
+  const { kept, dropped } = gateList(lines, zones, { period, lang: lang ?? item?.lang });
+  return {
+    statements: [...structure, ...kept],
+    structure,
+    prose: kept,
+    dropped,
+    src: rules.length ? 'v2' : lines.length ? 'v1' : null,
+  };
+}
+
+export const statementsForRegion = (...asked: Parameters<typeof regionStatements>) =>
+  regionStatements(...asked).statements;
