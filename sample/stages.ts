@@ -1,5 +1,7 @@
 // All stages of the sample world, in the order in which they are written.
+import { bulletinFiles } from './bulletins/bulletin-files.ts';
 import { landCover } from './land-cover.ts';
+import { mobileCoverage } from './mobile-coverage.ts';
 import { winterPictures } from './pictures/winter.ts';
 import { placeFiles } from './places/place-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
@@ -18,4 +20,6 @@ export const STAGES = [
   landCover,
   winterPictures,
   placeFiles,
+  mobileCoverage,
+  bulletinFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];

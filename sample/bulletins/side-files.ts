@@ -1,0 +1,95 @@
+// What comes beside today's bulletins: located advice, translations, and rules read from the prose. Which
+// of them apply depends on the slope that somebody taps.
+import { vectorOf } from '../../client/bulletins/conditions/vector.ts';
+import type {
+  AdviceFile,
+  AvalancheDayFile,
+  Bulletin,
+  ConditionsRule,
+} from '../../client/bulletins/day-file.ts';
+import { levelOf, RIDGE } from './day-file.ts';
+import { SAID } from './texts.ts';
+
+const bulletinOf = ({ bulletins = [], regions = {} }: AvalancheDayFile, region: string): Bulletin =>
+  bulletins[regions[region]];
+
+export function adviceFile(day: AvalancheDayFile): AdviceFile {
+  const item = (region: string, pub = bulletinOf(day, region).pub) => ({
+    ...{ src: bulletinOf(day, region).src, pub, lang: 'de' },
+    summary: 'Wind slabs at high altitude.',
+    advice: [
+      {
+        text: 'Avoid wind-loaded slopes facing northwest to east above 2,300 m.',
+        kind: 'avoid',
+        quote: 'Frisch eingewehte Nordwest- bis Osthänge oberhalb von 2300 m meiden.',
+        ...{ asp: ['NW', 'N', 'NE', 'E'], lo: 2300, slope: 30, terrain: ['wind_loaded'] },
+      },
+      {
+        text: 'Take care in gullies and bowls.',
+        kind: 'caution',
+        quote: 'Vorsicht vor allem in Rinnen und Mulden.',
+        ...{ lo: 2000, terrain: ['gully', 'bowl'] },
+      },
+      {
+        text: 'Whumpfing sounds are a warning sign.',
+        kind: 'info',
+        quote: 'Wummgeräusche sind ein Alarmzeichen.',
+      },
+    ],
+  });
+  return {
+    schema: 'velmora.avalanche.advice.v1',
+    regions: { 'AT-S1': 0, 'AT-S4': 1 },
+    // The second was read from an older issue, so it speaks for nobody.
+    items: [item('AT-S1'), item('AT-S4', '2020-01-01T16:00:00Z')],
+  };
+}
+
+export function translationsFile(day: AvalancheDayFile) {
+  const { src, pub } = bulletinOf(day, 'AT-S1');
+  const mt = ['en', 'fr', 'it', 'es'];
+  const levels = [levelOf(day.day ?? ''), levelOf(day.day ?? '', RIDGE)];
+  return {
+    schema: 'velmora.avalanche.overview.v1',
+    regions: { 'AT-S1': 0, 'AT-S2': 0, 'AT-S3': 1, 'AT-S4': 1 },
+    items: levels.map((level) => {
+      const { hl, act } = SAID[level];
+      return { src, pub, hl, act, orig: 'de', mt: { hl: mt, act: mt } };
+    }),
+  };
+}
+
+const RULES: readonly ConditionsRule[] = [
+  {
+    ...{ event: 'easy_release', problem: 'wind_slab', trigger: 'single_person', frequency: 'some' },
+    ...{ above_m: 2200, aspects: ['NW', 'N', 'NE', 'E'], slope_min_deg: 30 },
+    quote:
+      'Frische Triebschneeansammlungen oberhalb von 2200 m können leicht ausgelöst werden, besonders an Nordwest- bis Osthängen.',
+  },
+  {
+    ...{ event: 'caution', problem: 'wind_slab', terrain_any: ['gully', 'behind_break'] },
+    quote: 'Vorsicht vor Triebschnee in Rinnen und hinter Geländekanten.',
+  },
+  {
+    ...{ event: 'softening', problem: 'wet_snow', sun: 'sunny', below_m: 2400, period: 'later' },
+    quote: 'Am Nachmittag weicht der Nassschnee an Sonnenhängen unterhalb von 2400 m auf.',
+  },
+];
+
+/** For two regions; the others speak through their problem zones and the advice. */
+export function conditionsFile(day: AvalancheDayFile) {
+  const regions = ['AT-S2', 'IT-S1'];
+  return {
+    schema: 'velmora.avalanche.conditions.v2',
+    regions: Object.fromEntries(regions.map((region, i) => [region, i])),
+    vectors: regions.map((region) => {
+      const { notes: _notes, notes_from: _from, ...vector } = vectorOf(bulletinOf(day, region));
+      return {
+        ...vector,
+        rules: RULES,
+        rules_from: 'text',
+        unresolved: [{ quote: 'Die Schneedecke ist sehr unterschiedlich.', reason: 'no place' }],
+      };
+    }),
+  };
+}
