@@ -10,14 +10,6 @@ export function fmt(value: number | null | undefined, decimals = 2, unit = ''): 
   return number(value, { ...digits, useGrouping: false }) + unit;
 }
 
-const NICE = [
-  0.05, 0.1, 0.15, 0.2, 0.25, 0.3, 0.4, 0.5, 0.6, 0.8, 1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 6, 8, 10,
-];
-
-/** The top of a scale that holds a value and reads well. */
-export const niceCeil = (value: number): number =>
-  NICE.find((nice) => nice >= value) ?? Math.ceil(value);
-
 const NO_ERROR_KNOWN: Rgba = [0.5, 0.5, 0.5, 0.75];
 
 /** Red for a model that is too shallow, blue for one too deep; full at `scale`, in the error's unit. */

@@ -1,5 +1,6 @@
 // The colours of a mast's error in centimetres: on the map, and as words on a dark panel.
-import { niceCeil, residColor } from '../look/format.ts';
+import { residColor } from '../look/format.ts';
+import { niceCeil } from '../look/round-steps.ts';
 import type { StationRecord } from '../map/ports/stations.ts';
 import type { Rgba } from '../shading/colour.ts';
 

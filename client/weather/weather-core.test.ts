@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { niceScale } from '../look/round-steps.ts';
 import { parseEnsemble, parseForecast } from './answers.ts';
-import { changeColor, niceScale } from './chart-scale.ts';
+import { changeColor } from './change-colour.ts';
 import { dayGlance, rangeTxt, sunSpread, windWord } from './day-glance.ts';
 import { extendDepth, projectDepth } from './depth-projection.ts';
 import { pisteCells, sampleLine } from './piste-cells.ts';

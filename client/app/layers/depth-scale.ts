@@ -1,7 +1,7 @@
 // The top of the depth colours: it follows the deepest snow among the loaded cells, without flickering
 // from day to day.
 import type { Clock } from '../../core/runtime.ts';
-import { niceCeil } from '../../look/format.ts';
+import { niceCeil } from '../../look/round-steps.ts';
 
 const LEAST_M = 0.5;
 /** Snow must be this much shallower before the scale follows it down. */

@@ -1,5 +1,7 @@
 // Which days of a season the chart shows, and where. Pure: places among the days count from 0, -1 is none.
 
+import { stepFor } from '../../look/round-steps.ts';
+
 /** Days in view, unless it is the whole season. */
 export const WIN = 28;
 const LEAST_DAYS = 7;
@@ -61,6 +63,6 @@ const STEPS = [1, 2, 2.5, 5, 10, 20, 25, 50, 100, 200, 250, 500, 1000];
 /** Heights of the grid lines up to `topCm`, round in a unit of `unitCm`. */
 export function ticks(topCm: number, unitCm: number): number[] {
   const top = topCm / unitCm;
-  const step = STEPS.find((each) => each >= top / 3) ?? 1000;
+  const step = stepFor(STEPS, top, 3);
   return Array.from({ length: Math.floor(top / step + 1e-9) + 1 }, (_, i) => i * step * unitCm);
 }

@@ -2,8 +2,9 @@
 // precipitation. Values of a day stand in the middle of its column.
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { niceScale } from '../../look/round-steps.ts';
 import type { Series } from '../answers.ts';
-import { changeColor, niceScale } from '../chart-scale.ts';
+import { changeColor } from '../change-colour.ts';
 import { extendDepth, projectDepth } from '../depth-projection.ts';
 import { bands, dailyMeans, dailySums, valueAt } from '../series.ts';
 import type { Layout } from './layout.ts';

@@ -2,8 +2,8 @@
 import { svg } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
+import { niceScale, stepFor } from '../../look/round-steps.ts';
 import type { Series } from '../answers.ts';
-import { niceScale } from '../chart-scale.ts';
 import type { EnsembleVar } from '../models.ts';
 import { hourlyBands, meanDirection, median, valueAt } from '../series.ts';
 import type { Layout } from './layout.ts';
@@ -23,10 +23,6 @@ const bandsOf = ({ vis, ens }: Layout, name: EnsembleVar) =>
     const runs = ens?.models[id]?.members[name];
     return runs?.length ? hourlyBands(runs) : null;
   });
-
-/** The first step that needs few enough of them. */
-const stepFor = (steps: readonly number[], span: number, most: number) =>
-  steps.find((step) => span / step <= most) ?? steps[steps.length - 1];
 
 export function temperatureChart(layout: Layout): Chart {
   const { fc, vis } = layout;

@@ -2,7 +2,7 @@
 // has rain.
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { niceScale } from '../chart-scale.ts';
+import { niceScale } from '../../look/round-steps.ts';
 import { likelySnow, SNOW_CM, warmDay } from '../day-glance.ts';
 import { dailyBands, dailySums } from '../series.ts';
 import type { Layout } from './layout.ts';

@@ -1,19 +1,5 @@
-// Round numbers for axes, and the colour of a change of depth.
+// The colour of a change of depth.
 import { roundUp } from './time-axis.ts';
-
-const FACTORS = [1, 2, 2.5, 5, 10, 20, 25, 50];
-
-/** The smallest round step that covers a value in `count` + 1 steps. */
-export function niceScale(max: number, floor = 1, count = 3): { top: number; step: number } {
-  const top = Math.max(floor, max);
-  const size = 10 ** Math.floor(Math.log10(top / (count + 1)));
-  for (const factor of FACTORS) {
-    const step = factor * size;
-    const steps = Math.ceil(top / step - 1e-9);
-    if (steps <= count + 1) return { top: steps * step, step };
-  }
-  return { top, step: top };
-}
 
 type Rgb = readonly [red: number, green: number, blue: number];
 type Stops = readonly (readonly [metres: number, colour: Rgb])[];
