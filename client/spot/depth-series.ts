@@ -1,4 +1,6 @@
 // Our own depth at one point or several, day by day, for the weather charts.
+import { pairRow } from '../core/days/dates.ts';
+import type { DayRow } from '../core/forecast-data.ts';
 import { cellOf } from '../geo/frame.ts';
 import { median } from '../weather/series.ts';
 import { createCellReader } from './cell-reader.ts';
@@ -27,8 +29,7 @@ export function createDepthSeries({
   const loadIndex: typeof env.loadIndex = (...which) => env.loadIndex(...which).catch(() => null);
   const readCell = createCellReader({ env: { loadIndex }, loadField });
 
-  async function spotDepthOn(i: number, hit: GroundPoint): Promise<number> {
-    const row = S.rows[i];
+  async function depthAt(row: DayRow | undefined, hit: GroundPoint): Promise<number> {
     const { ts } = S;
     if (!row?.any || !ts) return Number.NaN;
     const cell = cellOf(...ts.frame.toGeo(hit.x, hit.z));
@@ -37,16 +38,25 @@ export function createDepthSeries({
     return S.ts === ts ? fieldAtUV(snow?.field, u, v) : Number.NaN;
   }
 
-  async function depthOn(iso: string, hits: readonly GroundPoint[]): Promise<number> {
-    const i = S.rows.findIndex(({ date }) => date === iso);
-    const depths = await Promise.all(hits.map((hit) => spotDepthOn(i, hit)));
+  /**
+   * Stations correct a day some hours after it is published. Until then the whole series is the plain
+   * forecast: from one to the other, the snow would seem to grow or melt overnight.
+   */
+  function rowsOf(days: readonly string[]): (DayRow | undefined)[] {
+    const rows = days.map((iso) => S.rows.find(({ date }) => date === iso));
+    const plain = rows.find((row) => row?.fine && !row.fine.root);
+    return plain ? rows.map((row) => pairRow(row, plain)) : rows;
+  }
+
+  async function depthOn(row: DayRow | undefined, hits: readonly GroundPoint[]): Promise<number> {
+    const depths = await Promise.all(hits.map((hit) => depthAt(row, hit)));
     const found = depths.filter(Number.isFinite);
     const enough = Math.max(1, LEAST_SHARE * hits.length);
     return found.length >= enough ? 100 * median(found) : Number.NaN;
   }
 
   return {
-    spotDepthOn,
+    spotDepthOn: (i, hit) => depthAt(S.rows[i], hit),
 
     async depthSeries(points, days) {
       const { frame } = S;
@@ -56,7 +66,7 @@ export function createDepthSeries({
         return [{ x, z }];
       });
       const depths: number[] = [];
-      for (const iso of days) depths.push(await depthOn(iso, hits));
+      for (const row of rowsOf(days)) depths.push(await depthOn(row, hits));
       return depths;
     },
   };

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dayRow, fakeForecast } from '../app/fields/fake-forecast.ts';
+import { dayRow, entryOf, fakeForecast } from '../app/fields/fake-forecast.ts';
 import { dayIndex } from '../map/plan/fake-plan-map.ts';
 import { createCellReader } from './cell-reader.ts';
 import { createDepthSeries } from './depth-series.ts';
@@ -85,4 +85,16 @@ test.each([
   await answer('index.json', index);
   await answer(`${CELL}.nq`, 0x3e00);
   expect(await series).toEqual([depth, Number.NaN]);
+});
+
+test('a series is plain throughout while stations have not corrected its last day', async () => {
+  const { ctx, S, asked, ts } = fake();
+  const [day, next] = ['2027-01-19', '2027-01-20'];
+  const corrected = { ...entryOf(day), root: 'corrected' };
+  S.rows = [
+    dayRow(day, { fine: corrected, fineSt: corrected, fineProd: entryOf(day) }),
+    dayRow(next, { fineProd: entryOf(next) }),
+  ];
+  void createDepthSeries(ctx).depthSeries([ts.frame.toGeo(...ts.centre(CELL))], [day, next]);
+  expect(asked).toEqual([`data/${entryOf(day).path}/index.json`]);
 });
