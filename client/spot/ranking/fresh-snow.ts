@@ -44,8 +44,9 @@ export function freshOf(days: SnowPair): FreshStats {
   for (let row = 0; row < h; row += step) {
     for (let col = 0; col < w; col += step) {
       const gain = gainAt(days, row, col);
-      if (!(gain > 0)) continue;
       const mm = Math.min(FRESH_BINS - 1, Math.round(1000 * gain));
+      // Less than that is left over where one day was averaged to the other's squares.
+      if (!(mm > 0)) continue;
       freshHist[mm]++;
       sumMm += mm;
       n++;

@@ -15,6 +15,8 @@ test('only gains count, and the tenth above all others is told by the millimetre
   expect(stats.p90).toBeCloseTo(0.09, 3);
   expect(stats.best).toEqual({ u: 9.5 / 13, v: 0.125 });
   expect(freshOf({ fieldA: before, fieldB: after }).n).toBe(8);
+  const [bare, rounded] = [0, 0.0004].map((depth) => halfField(1, 1, () => depth));
+  expect(freshOf({ fieldA: rounded, fieldB: bare }).n).toBe(0);
 });
 
 test('a gain above 6 m is told in full, and counts as 6 m', () => {
