@@ -133,16 +133,17 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
   }
 
   function snowBlock(place: WeatherPlace): HTMLElement | null {
-    const depths = ringAround(place).map((at) => snowAt(...at)?.depth ?? Number.NaN);
-    const snow = snowAround(depths);
+    const readings = ringAround(place).flatMap((at) => snowAt(...at) ?? []);
+    const snow = snowAround(readings.map(({ depth }) => depth));
     const row = env.row();
     if (!snow || !row) return null;
-    const source = `${fmtDate(row.date)} · ${t('our model')}`;
+    const source = [fmtDate(row.date), t('our model')];
+    if (readings.some(({ field }) => field.isCorrected)) source.push(t('station-corrected'));
     const span = `${fmtSnow(snow.low)}–${fmtSnow(snow.high)}`;
     return h(
       'div',
       'kv place-snow',
-      h('span', '', t('Snow within 1 km'), h('small', '', source)),
+      h('span', '', t('Snow within 1 km'), h('small', '', source.join(' · '))),
       h('b', '', fmtSnow(snow.middle), h('small', '', span)),
     );
   }
