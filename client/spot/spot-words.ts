@@ -66,19 +66,16 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
   ];
 }
 
-const labelOf = ({ label, detail }: SpotLine) => [
-  label,
-  detail && ' · ',
-  detail && h('span', 'sp-detail', detail),
-];
+const numberOf = ({ value, isShown }: SpotLine) => h('b', isShown ? 'hi' : '', value);
+const detailOf = ({ detail }: SpotLine) => detail && h('span', 'sp-detail', detail);
 
 /** Of the floating card. */
 export const lineRow = (line: SpotLine): HTMLElement =>
-  h('div', 'kv', h('span', '', ...labelOf(line)), h('b', line.isShown ? 'hi' : '', line.value));
+  h('div', 'kv', h('span', '', line.label, line.detail && ' · ', detailOf(line)), numberOf(line));
 
 /** Of the sheet. */
 export const lineCell = (line: SpotLine): HTMLElement =>
-  h('div', 'c', h('small', '', ...labelOf(line)), h('b', line.isShown ? 'hi' : '', line.value));
+  h('div', 'c', h('small', '', line.label), h('div', 'sp-value', numberOf(line), detailOf(line)));
 
 export function coordsButton(lon: number, lat: number): HTMLButtonElement {
   const button = h('button', 'coords', `${lat.toFixed(4)}, ${lon.toFixed(4)}`);

@@ -13,6 +13,8 @@ import html from '../../client/index.html?raw';
 import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
 import { cssGradient } from '../../client/shading/colour.ts';
 import { CMAPS, layerSwatch } from '../../client/shading/ramps.ts';
+import '../../client/spot/spot.css';
+import { lineCell, lineRow, type SpotLine } from '../../client/spot/spot-words.ts';
 
 // The texts below are translated as they are written down.
 speak(textsIn(language));
@@ -68,12 +70,19 @@ const goodies = GOODIES.map(
 ).join('');
 
 const coords = '<button type="button" class="coords">47.0512, 11.2348</button>';
-const readings = [
-  [t('depth {until}', { until: t('by {day} night', { day: 'Tuesday' }) }), '146 cm'],
-  [t('Zuvere since {day} night', { day: 'Sat' }), '+23 cm'],
-  [t('elevation'), '2,345 m'],
-  [t('slope · aspect'), '32° · NE (51°)'],
-].map(([name, value], at) => [name, `<b ${at === 0 ? 'class="hi"' : ''}>${value}</b>`]);
+const readings: readonly SpotLine[] = [
+  {
+    label: t('depth {until}', { until: t('by {day} night', { day: 'Wednesday' }) }),
+    detail: t('station-corrected'),
+    value: '146 cm',
+    isShown: true,
+  },
+  { label: t('Zuvere since {day} night', { day: 'Sat' }), value: '+23 cm', isShown: false },
+  { label: t('elevation'), value: '2,345 m', isShown: false },
+  { label: t('slope · aspect'), value: '32° · NE (51°)', isShown: false },
+];
+const markupOf = (elements: readonly HTMLElement[]) =>
+  elements.map(({ outerHTML }) => outerHTML).join('');
 const peak = `<div class="wide"><small>${t('nearest peak')}</small><b>Gamskogel · 2,815 m · 1.4 km W</b></div>`;
 const spotActions = `<button type="button" class="btn main">${t('Open Morvane')}</button>
   <button type="button" class="btn">${t('Measure from here')}</button>`;
@@ -128,12 +137,11 @@ function fill(): void {
   }
   $('layerSnow').innerHTML = `<div class="tiles">${tabs('snow', SNOW, 'snow')}</div>`;
   $('spotTtl').innerHTML = coords;
-  $('spotBody').innerHTML =
-    `<div class="nums">${readings.map(([name, value]) => `<div><small>${name}</small>${value}</div>`).join('')}${peak}</div>`;
+  $('spotBody').innerHTML = `<div class="nums">${markupOf(readings.map(lineCell))}${peak}</div>`;
   $('spotAct').innerHTML = spotActions;
   $('readout').innerHTML =
     `<header class="card-head">${coords}<button type="button" class="x" aria-label="${t('close')}"><i class="i i-close"></i></button></header>
-    ${readings.map(([name, value]) => `<div class="kv"><span>${name}</span>${value}</div>`).join('')}
+    ${markupOf(readings.map(lineRow))}
     <div class="nums">${peak}</div><div class="actions">${spotActions}</div>`;
   const [title, line, button] = $('dayNotice').children;
   title!.textContent = t("Tomorrow's forecast is being prepared");

@@ -77,6 +77,25 @@ test.for(WINDOWS)('at $size in $locale nothing is covered or cut', async (window
   expect(faults).toEqual([]);
 });
 
+test('a spot leaves a phone a third of its window for the map', async ({ open }) => {
+  const page = await open({ ...phone, locale: 'de', reducedMotion: 'reduce' });
+  const example = (await labIn(page)).load<typeof import('./example.page.ts')>(
+    'e2e/app/example.page.ts',
+  );
+  const shares: Record<string, number> = {};
+  for (const size of ['360x640', '390x664', '390x844']) {
+    const [width = 0, height = 0] = size.split('x').map(Number);
+    await page.setViewportSize({ width, height });
+    await example.show(ground, 'sheetSpot');
+    if (PICTURES) await page.screenshot({ path: join(PICTURES, `spot-${size}.png`) });
+    shares[size] = await page.evaluate(() => {
+      const boxOf = (id: string) => document.getElementById(id)!.getBoundingClientRect();
+      return (boxOf('sheetSpot').top - boxOf('top').bottom) / innerHeight;
+    });
+  }
+  expect(Object.entries(shares).filter(([, share]) => share < 1 / 3)).toEqual([]);
+}, 120_000);
+
 test('names and signs make room for what is read over the map', async ({ open }) => {
   const page = await open({ reducedMotion: 'reduce' });
   const example = (await labIn(page)).load<typeof import('./example.page.ts')>(
