@@ -193,6 +193,12 @@ export class AvyLayer implements Omit<GroundAvyLayer, 'at'> {
     return answered<'assemble'>(await this.#queue.call(work, { alive, low, transfer }));
   }
 
+  /** Where the regions lie over both ranges, for far ground. */
+  async farRaster(maxW: number): Promise<Answers['far'] | null> {
+    await this.#ready.catch(() => {});
+    return answered<'far'>(await this.#queue.call({ op: 'far', maxW }));
+  }
+
   loadRegions(): void {
     this.#outlinesFailedMs = 0;
     const url = this.#outlinesUrl;

@@ -7,3 +7,20 @@ export const LUT_ROWS = 256;
 export const FAR_ALPHA = 178 / 255;
 /** Seconds in which a node's new terrain takes over. */
 export const FADE_VUROR_S = 0.45;
+
+/** The computed slopes begin to give way at this share of the distance at which they end. */
+const FADE_START_FRAC = 0.55;
+/** They end this share of the farthest node's size beyond its middle. */
+const FADE_END_PAD = 0.35;
+/** What is made up in a frame of the way to new distances. */
+export const FADE_EASE = 0.18;
+
+/** Where far colours take over: metres from the camera, by the middle and size of computed nodes. */
+export function fadeRange(nodes: readonly { readonly d: number; readonly size: number }[]): {
+  start: number;
+  end: number;
+} {
+  if (!nodes.length) return { start: 0, end: 1 };
+  const end = Math.max(...nodes.map(({ d, size }) => d + FADE_END_PAD * size));
+  return { start: FADE_START_FRAC * end, end };
+}

@@ -5,6 +5,8 @@ import {
   type RegionOutlines,
 } from '../../bulletins/danger/region-index.ts';
 import { getJSON } from '../../core/net/netcache.ts';
+import { packFar } from '../far/far-raster.ts';
+import { rasterRegions } from '../far/region-raster.ts';
 import { assembleTerrainTiles } from '../terrain/assemble.ts';
 import { neighbourPad } from '../terrain/lattice.ts';
 import { terrainFromBlock } from '../terrain/raster.ts';
@@ -15,6 +17,7 @@ import type {
   AvyWorkerReply,
   AvyWorkerRequest,
   CellRequest,
+  FarRequest,
   RegionsRequest,
   TerrainRequest,
   ToAvyWorker,
@@ -111,6 +114,15 @@ export function createAvyJobs({
     return { ter, any, w: outSize, h: outSize, ms: nowMs() - startMs };
   }
 
+  async function far({ maxW }: FarRequest): Promise<Answers['far']> {
+    await reading;
+    if (!outlines) throw new Error('regions not loaded');
+    const { regions: index, ids } = outlines;
+    // In the order of their numbers, which all rasters share.
+    const regs = ids.flatMap((id) => (id && index.byId.get(id)) || []);
+    return packFar(rasterRegions(regs), regs.length, maxW);
+  }
+
   function run(job: AvyWorkerRequest): Answers[keyof Answers] | Promise<Answers[keyof Answers]> {
     switch (job.op) {
       case 'regions':
@@ -121,6 +133,8 @@ export function createAvyJobs({
         return terrain(job);
       case 'assemble':
         return assemble(job);
+      case 'far':
+        return far(job);
     }
   }
 
@@ -134,8 +148,7 @@ export function createAvyJobs({
       checkpoint(id);
       const answer = await run(message);
       checkpoint(id);
-      const raster = 'reg' in answer ? answer.reg : 'ter' in answer ? answer.ter : null;
-      post({ id, ...answer }, raster ? [raster.buffer] : []);
+      post({ id, ...answer }, buffersOf(answer));
     } catch (error) {
       if (error instanceof Cancelled) post({ id, cancelled: true });
       else post({ id, error: error instanceof Error ? error.message : String(error) });
@@ -143,6 +156,12 @@ export function createAvyJobs({
       cancelled.delete(id);
     }
   };
+}
+
+function buffersOf(answer: Answers[keyof Answers]): ArrayBuffer[] {
+  if ('reg' in answer) return [answer.reg.buffer];
+  if ('ter' in answer) return [answer.ter.buffer];
+  return 'data' in answer ? [answer.data.buffer] : [];
 }
 
 /** Decimetres as metres, with `more` samples of no data around them. */

@@ -1,5 +1,7 @@
 // What the page and an avalanche worker say to each other. Rasters travel by transfer.
+
 import type { AvyMode } from '../../ground/avy-layer.ts';
+import type { FarRaster } from '../far/far-raster.ts';
 
 /** Reads and prepares the outlines of the warning regions. */
 export interface RegionsRequest {
@@ -42,7 +44,13 @@ export interface AssembleRequest {
   readonly outSize: number;
 }
 
-export type AvyWork = RegionsRequest | CellRequest | TerrainRequest | AssembleRequest;
+/** Where each region lies over both ranges, packed for a texture of at most `maxW` texels across. */
+export interface FarRequest {
+  readonly op: 'far';
+  readonly maxW: number;
+}
+
+export type AvyWork = RegionsRequest | CellRequest | TerrainRequest | AssembleRequest | FarRequest;
 
 /** Ids run from 1. `low` work runs while the page has nothing else to do. */
 export type AvyWorkerRequest = AvyWork & { readonly id: number; readonly low?: boolean };
@@ -88,6 +96,7 @@ export interface Answers {
   readonly cell: CellAnswer;
   readonly terrain: TerrainAnswer;
   readonly assemble: AssembleAnswer;
+  readonly far: FarRaster;
 }
 
 export interface NoAnswer {

@@ -1,0 +1,99 @@
+// Gives the ground beyond the computed slopes the danger levels of its regions.
+import { regionVector } from '../../bulletins/conditions/vector.ts';
+import type { Frame } from '../../geo/frame.ts';
+import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import { FAR_ALPHA } from '../../shading/avy-far.ts';
+import type { AvyLayer } from '../layer.ts';
+import { buildLut } from './far-table.ts';
+import { FarTexture } from './far-texture.ts';
+import { OV_BOX } from './region-raster.ts';
+
+/** The cover before fades out for this long, and its far colours with it. */
+const LEAVING_MS = 400;
+
+export interface FarPaintingParts {
+  readonly layer: AvyLayer;
+  /** Widest texture. */
+  readonly maxW: number;
+  readonly after: (ms: number, callback: () => void) => () => void;
+  readonly onChange: () => void;
+}
+
+type Ground = Pick<SharedUniforms, 'avyFar' | 'avyFarDim' | 'avyFarRect' | 'avyFarK'>;
+
+export class FarPainting {
+  readonly #parts: FarPaintingParts;
+  #texture: FarTexture | null = null;
+  #isReading = false;
+  #isOn = false;
+  #ground: { readonly shared: Ground; readonly frame: Frame } | null = null;
+  #cancelLeaving: (() => void) | undefined;
+
+  constructor(parts: FarPaintingParts) {
+    this.#parts = parts;
+  }
+
+  /** Each range has a ground of its own. */
+  bind(shared: Ground, frame: Frame): void {
+    this.#ground = { shared, frame };
+    this.#write();
+  }
+
+  show(isOn: boolean): void {
+    this.#cancelLeaving?.();
+    this.#cancelLeaving = undefined;
+    if (isOn) {
+      this.#isOn = true;
+      void this.#read();
+      this.#write();
+      return;
+    }
+    this.#cancelLeaving = this.#parts.after(LEAVING_MS, () => {
+      this.#isOn = false;
+      this.#write();
+    });
+  }
+
+  /** The day, its half or its bulletins have changed. */
+  repaint(): void {
+    const { ids, days } = this.#parts.layer;
+    if (!this.#texture || !ids) return;
+    const { daily, sides, periodShown: period } = days;
+    const table = buildLut(ids.length - 1, (k) => {
+      return regionVector(daily, sides.advice, ids[k + 1] ?? '', { period });
+    });
+    this.#texture.setLut(table);
+    this.#parts.onChange();
+  }
+
+  dispose(): void {
+    this.#cancelLeaving?.();
+    this.#texture?.dispose();
+  }
+
+  async #read(): Promise<void> {
+    if (this.#texture || this.#isReading) return;
+    this.#isReading = true;
+    const raster = await this.#parts.layer.farRaster(this.#parts.maxW);
+    this.#isReading = false;
+    if (!raster) return;
+    this.#texture = new FarTexture(raster);
+    this.repaint();
+    this.#write();
+  }
+
+  #write(): void {
+    if (!this.#ground) return;
+    const { shared, frame } = this.#ground;
+    shared.avyFarK.value.x = this.#isOn && this.#texture ? 1 : 0;
+    shared.avyFarK.value.w = FAR_ALPHA;
+    if (!this.#texture) return;
+    const [west, south, east, north] = OV_BOX;
+    const [x0, z0] = frame.toWorld(west, north);
+    const [x1, z1] = frame.toWorld(east, south);
+    shared.avyFar.value = this.#texture.tex;
+    shared.avyFarDim.value.set(...this.#texture.dim());
+    shared.avyFarRect.value.set(x0, z0, x1 - x0, z1 - z0);
+    this.#parts.onChange();
+  }
+}

@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { indexRegions } from '../../bulletins/danger/region-index.ts';
+import { fadeRange, LUT_ROWS } from '../../shading/avy-far.ts';
+import { packFar } from './far-raster.ts';
+import { buildLut, LEVEL_RGB, NO_BULLETIN } from './far-table.ts';
+import { rasterRegions } from './region-raster.ts';
+
+const square = (id: string, w: number, s: number, e: number, n: number) => ({
+  id,
+  geometry: {
+    type: 'Polygon' as const,
+    coordinates: [
+      [
+        [w, s],
+        [e, s],
+        [e, n],
+        [w, n],
+        [w, s],
+      ],
+    ],
+  },
+});
+
+test('each texel has the region that holds its middle, and holes are open', () => {
+  const ring = square('ring', 1, 0, 4, 3);
+  ring.geometry.coordinates.push([
+    [2, 1],
+    [3, 1],
+    [3, 2],
+    [2, 2],
+    [2, 1],
+  ]);
+  const { regs } = indexRegions({ features: [ring, square('over', 3.4, 0, 6, 1)] });
+  const { idx, w, h } = rasterRegions(regs, [0, 0, 6, 3], 1);
+  expect([w, h]).toEqual([6, 3]);
+  expect([...idx]).toEqual([...[0, 1, 1, 1, 0, 0], ...[0, 1, 0, 1, 0, 0], ...[0, 1, 1, 1, 2, 2]]);
+});
+
+test('is thinned out until it fits the device, but keeps a column for each region', () => {
+  const idx = Uint16Array.from({ length: 40 * 10 }, (_, i) => (i % 40) + 300);
+  const raster = packFar({ idx, w: 40, h: 10, box: [0, 0, 4, 1], step: 0.1 }, 12, 16);
+  expect(raster).toMatchObject({ rasW: 10, rasH: 3, w: 13, h: 3 + LUT_ROWS, nCols: 13 });
+  const texel = raster.data.subarray((2 * 13 + 3) * 4);
+  expect(texel[0] + 256 * texel[1]).toBe(312);
+});
+
+test('colours each region by its bulletin and height', () => {
+  const bands = [
+    { period: 'all_day', lvl: 3, lo: 2000 },
+    { period: 'all_day', lvl: 2, hi: 2000 },
+  ] as const;
+  const { rgba, w } = buildLut(
+    3,
+    (k) => [{ max: 3, danger: bands }, { max: 4, danger: [] }, null][k],
+  );
+  const at = (region: number, heightM: number) => {
+    const from = (Math.floor(heightM / 20) * w + region) * 4;
+    return [...rgba.subarray(from, from + 4)];
+  };
+  expect(at(0, 1000)).toEqual([0, 0, 0, 0]);
+  expect([at(1, 1999), at(1, 2000)]).toEqual([
+    [...LEVEL_RGB[2], 178],
+    [...LEVEL_RGB[3], 178],
+  ]);
+  expect(at(2, 3000)).toEqual([...LEVEL_RGB[4], 178]);
+  expect(at(3, 3000)).toEqual([...NO_BULLETIN, 178]);
+});
+
+test('gives way from half of the reach of the computed slopes on', () => {
+  const range = fadeRange([
+    { d: 1000, size: 400 },
+    { d: 3000, size: 200 },
+  ]);
+  expect(range.end).toBeCloseTo(3070);
+  expect(range.start).toBeCloseTo(1688.5);
+  expect(fadeRange([])).toEqual({ start: 0, end: 1 });
+});
