@@ -2,6 +2,7 @@
 // those who draw on the page.
 import { Vector3 } from 'three';
 import { farMapFade } from '../../geo/farmap.ts';
+import { avyFarFrame } from '../far/avalanche-frame.ts';
 import type { MapContext } from '../map-context.ts';
 import { MAP } from '../scene/map-ramp.ts';
 
@@ -50,6 +51,7 @@ export function createFrame(ctx: MapContext): Frames {
         !S.firstPass && merc.group.visible && d < MAP.d1 && env.season.mode !== 'topo';
       const fogFarM = S.ts.shared.fogFar.value;
       merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, ctx.mapCullPx(d) / 2, now);
+      if (avyFarFrame(S.ts.shared, merc, camera.position, env.runtime.ticksMs())) ctx.poke();
     }
     ctx.skyCull();
     ctx.skyMarks.update();
