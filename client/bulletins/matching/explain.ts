@@ -1,7 +1,14 @@
 // Tells in plain words what a statement of the bulletin means for a place.
 import { SAY } from '../sentences/phrases.ts';
-import { facedAspects, landWords, withHere } from '../sentences/place-words.ts';
-import { isNegated, isRemark, ownText, ruleLine, ruleWords } from '../sentences/rule-line.ts';
+import { facedAspects, landWords, subjectHere } from '../sentences/place-words.ts';
+import {
+  claimOf,
+  isNegated,
+  isRemark,
+  ownText,
+  ruleLine,
+  sentencesOf,
+} from '../sentences/rule-line.ts';
 import type {
   BulletinStatement,
   DimensionAnswer,
@@ -24,7 +31,7 @@ export function explain(
   const found = evaluate(rule, site);
   const { text, kind, quote = null } = ruleLine(rule, lang);
   const isAttributed = Boolean(ownText(rule, lang)) || isNegated(rule);
-  const service = isAttributed ? text : SAY[lang].bulletinSays(ruleWords(rule, lang));
+  const service = isAttributed ? text : `${text} ${SAY[lang].bulletinSaysSo}`;
   const sentences = (asked: (answer: DimensionAnswer) => string) =>
     found.dims.flatMap((answer) => {
       const sentence = asked(answer);
@@ -43,7 +50,7 @@ export function explain(
     line: [service, ...[...matched, ...check].map((sentence) => sentence.text)].join(' '),
     brief:
       (isRemark(rule) && ownText(rule, lang)) ||
-      withHere(ruleWords(rule, lang), { ...found, rule }, lang),
+      sentencesOf(subjectHere(rule, found, lang), [claimOf(rule, lang)]),
   };
 }
 

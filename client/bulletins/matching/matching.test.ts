@@ -122,12 +122,12 @@ test('a route is measured against each statement by itself', () => {
   expect(metres).toEqual({ applies: 1200, unresolved: 0, total: 1204 });
   expect(byRule.map(({ applies }) => applies)).toEqual([800, 1200, 4]);
   expect(lines).toEqual([
-    '1.2 km of the route lies where the bulletin names this: New-snow avalanches above 2,000 m.',
+    '1.2 km of the route lies where the bulletin names this: Danger of new-snow avalanches above 2,000 m.',
     '800 m of the route lies where the bulletin names this: Wind slab above the treeline on N slopes.',
   ]);
   const german = evaluateLine(zones.slice(2), samples, { treeline: 1900, lang: 'de' });
   expect(german.lines).toEqual([
-    '10 m der Route liegen in einem Bereich, den das Bulletin nennt: Nassschneelawinen unterhalb der Waldgrenze.',
+    '10 m der Route liegen in einem Bereich, den das Bulletin nennt: Gefahr von Nassschneelawinen unterhalb der Waldgrenze.',
   ]);
 });
 

@@ -5,9 +5,9 @@ import type { BulletinStatement, StatementExplanation } from '../statement.ts';
 import { namesProblem, problemOf, reaches } from '../statements/statement-fields.ts';
 import { problemName } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
-import { withHere } from './place-words.ts';
-import { isNegated, ruleLine } from './rule-line.ts';
-import { claimWords, isLocated, subjectWords } from './statement-words.ts';
+import { subjectHere } from './place-words.ts';
+import { claimOf, isNegated, ruleLine, sentencesOf } from './rule-line.ts';
+import { isLocated } from './subject.ts';
 
 export interface ReadingLine {
   readonly label: string;
@@ -34,12 +34,14 @@ export function readingsAt(
   options: { readonly lang?: string } = {},
 ): CardReadings {
   const lang = sentenceLang(options.lang);
-  const open = items.filter(({ state }) => state === 'unresolved');
   return {
     lines: groupsOf(items.filter(({ state }) => state === 'applies'))
       .sort((a, b) => rankOf(a) - rankOf(b))
       .map((group) => readingLine(group, lang)),
-    check: open.length ? checkLine(open.slice(0, MAX_CHECKS), lang) : null,
+    check: checkLine(
+      items.filter(({ state }) => state === 'unresolved'),
+      lang,
+    ),
   };
 }
 
@@ -74,7 +76,7 @@ function rankOf(group: Group): number {
 function readingLine(group: Group, lang: SentenceLang): ReadingLine {
   const [main, ...others] = [...group].sort(byWeight);
   const { rule, kind } = main;
-  const hasClaim = Boolean(claimWords(rule, lang));
+  const hasClaim = Boolean(claimOf(rule, lang).main);
   const joined = others
     .filter((other) => other.kind === kind && isClaimFor(other.rule, rule))
     .slice(0, hasClaim ? MAX_CLAIMS - 1 : MAX_CLAIMS);
@@ -82,7 +84,12 @@ function readingLine(group: Group, lang: SentenceLang): ReadingLine {
   const rules = items.map((item) => item.rule);
   return {
     label: capital(problemName(problemOf(rule), lang)),
-    text: joined.length ? joinedWords(main, rules, lang) : main.brief,
+    text: joined.length
+      ? sentencesOf(
+          subjectHere(rule, main, lang),
+          rules.map((told) => claimOf(told, lang)),
+        )
+      : main.brief,
     kind,
     quote: rules.find(({ quote }) => quote)?.quote,
     rules,
@@ -114,17 +121,12 @@ const REASSURING: ReadonlySet<string> = new Set([
 const isClaimFor = (claim: BulletinStatement, place: BulletinStatement) =>
   claim.event !== undefined && !REASSURING.has(claim.event) && reaches(claim, place);
 
-function joinedWords(
-  main: StatementExplanation,
-  rules: readonly BulletinStatement[],
-  lang: SentenceLang,
-): string {
-  const claims = new Set(rules.map((rule) => claimWords(rule, lang)).filter(Boolean));
-  return withHere(`${subjectWords(main.rule, lang)}: ${[...claims].join('; ')}`, main, lang);
-}
-
+/** A remark never takes the place of a warning. */
 function checkLine(open: Group, lang: SentenceLang): CardReadings['check'] {
-  const rules = open.map(({ rule }) => rule);
+  const warnings = open.filter(({ kind }) => kind !== 'info');
+  const asked = warnings.length ? warnings : open;
+  if (!asked.length) return null;
+  const rules = asked.slice(0, MAX_CHECKS).map(({ rule }) => rule);
   const texts = new Set(rules.map((rule) => ruleLine(rule, lang).text));
   return lang === 'de'
     ? {

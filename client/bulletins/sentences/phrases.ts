@@ -4,7 +4,8 @@ import type { Missing } from '../statement.ts';
 import type { SentenceLang } from '../words/sentence-language.ts';
 
 export interface Phrases {
-  bulletinSays(words: string): string;
+  /** Behind a statement that does not name its speaker. */
+  bulletinSaysSo: string;
   /** `treeline` is its estimated height; empty where the range has none. */
   inRange(height: string, treeline: string): string;
   atTreeline(height: string, side: string, treeline: string): string;
@@ -27,7 +28,7 @@ export interface CheckWords {
 
 export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
   en: {
-    bulletinSays: (words) => `${words}, says the bulletin.`,
+    bulletinSaysSo: 'So says the avalanche bulletin.',
     inRange: (height, treeline) =>
       `This place is at ${height}, inside that range${treeline && ` (treeline estimated at about ${treeline})`}.`,
     atTreeline: (height, side, treeline) =>
@@ -55,7 +56,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
     },
   },
   de: {
-    bulletinSays: (words) => `${words}, so das Lawinenbulletin.`,
+    bulletinSaysSo: 'So das Lawinenbulletin.',
     inRange: (height, treeline) =>
       `Diese Stelle liegt auf ${height} und damit in diesem Höhenbereich${treeline && ` (Waldgrenze auf etwa ${treeline} geschätzt)`}.`,
     atTreeline: (height, side, treeline) =>

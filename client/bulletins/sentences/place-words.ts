@@ -10,6 +10,7 @@ import { aspectsOf } from '../statements/statement-fields.ts';
 import { aspectWords } from '../words/aspect-words.ts';
 import { fmtM } from '../words/elevation-words.ts';
 import type { SentenceLang } from '../words/sentence-language.ts';
+import { subjectWords } from './subject.ts';
 
 /** The land-cover classes that a bulletin's words for the ground can mean. */
 const GERMAN_LANDS: Readonly<Record<number, string>> = {
@@ -25,29 +26,27 @@ export const landWords = ({ landcover }: EvaluatorSite, lang: SentenceLang) =>
 export const facedAspects = (rule: BulletinStatement, { mask }: EvaluatorSite) =>
   (mask ?? 0) & (aspectsOf(rule) ?? ALL_ASPECTS);
 
-/** "Wind slab above 2,200 m — here: 2,450 m". */
-export function withHere(
-  words: string,
-  explained: StatementEvaluation & { readonly rule: BulletinStatement },
+/** "Wind slab above 2,200 m on NW to E slopes (here: 2,450 m, facing N and NE)". */
+export function subjectHere(
+  rule: BulletinStatement,
+  evaluation: StatementEvaluation,
   lang: SentenceLang,
 ): string {
-  const here = hereWords(explained, lang);
-  return `${words}${here && ` — ${lang === 'de' ? 'hier' : 'here'}: ${here}`}`;
+  const here = evaluation.state === 'applies' ? hereWords(rule, evaluation, lang) : '';
+  return `${subjectWords(rule, lang)}${here && ` (${lang === 'de' ? 'hier' : 'here'}: ${here})`}`;
 }
 
-/** Empty where the statement does not hold, or holds everywhere. */
 function hereWords(
-  { rule, state, dims, site }: Parameters<typeof withHere>[1],
+  rule: BulletinStatement,
+  { dims, site }: StatementEvaluation,
   lang: SentenceLang,
 ): string {
-  if (state !== 'applies') return '';
   const names = (...asked: readonly Dimension[]) => dims.some(({ dim }) => asked.includes(dim));
-  const faces = () =>
-    `${lang === 'de' ? 'Hang nach' : 'faces'} ${aspectWords(facedAspects(rule, site), lang)}`;
+  const facing = lang === 'de' ? 'Exposition' : 'facing';
   return [
     dims.some(({ via }) => via === 'landcover') && landWords(site, lang),
     names('elevation', 'altitude') && fmtM(site.z, lang),
-    names('aspect', 'sun') && faces(),
+    names('aspect', 'sun') && `${facing} ${aspectWords(facedAspects(rule, site), lang)}`,
     names('slope') && `${Math.round(site.msa)}°`,
   ]
     .filter(Boolean)

@@ -1,7 +1,10 @@
-// One statement of the bulletin as one sentence, and how strongly it warns.
+// A statement of the bulletin in plain sentences, from its fields alone: the same statement always
+// gives the same words.
 import type { BulletinStatement } from '../statement.ts';
-import type { SentenceLang } from '../words/sentence-language.ts';
-import { claimWords, isLocated, subjectWords } from './statement-words.ts';
+import { eventWord } from '../words/events.ts';
+import { frequencyWord, sizeWords, triggerWord } from '../words/qualifier-words.ts';
+import { capital, type SentenceLang } from '../words/sentence-language.ts';
+import { isLocated, subjectWords } from './subject.ts';
 
 /** These tell of the day, or how to plan it, and warn of nothing by themselves. */
 const REMARKS: ReadonlySet<string> = new Set([
@@ -39,18 +42,54 @@ export const isRemark = (rule: BulletinStatement) => rule.kind === 'info' || !is
 export const ownText = (rule: BulletinStatement, lang: SentenceLang) =>
   rule.type || (lang !== 'en' && !isRemark(rule)) ? undefined : rule.text;
 
-/** Without the full stop. */
-export function ruleWords(rule: BulletinStatement, lang: SentenceLang): string {
-  const subject = subjectWords(rule, lang);
-  const claim = claimWords(rule, lang);
-  if (!isNegated(rule)) return [subject, claim].filter(Boolean).join(': ');
-  return lang === 'de'
-    ? `${subject}: „${claim}“ trifft laut Bulletin nicht zu`
-    : `${subject}: “${claim}” does not apply, according to the bulletin`;
+/** What is said of a place: a first clause, and what is said besides. */
+export interface Claim {
+  readonly main: string;
+  readonly more: readonly string[];
+}
+
+const WORDS = {
+  en: {
+    avoid: 'keep away',
+    possible: 'this is possible, not certain',
+    uncertain: 'our reading of the bulletin is uncertain here',
+    denial: (claim: string) => `“${claim}” does not apply, according to the bulletin`,
+  },
+  de: {
+    avoid: 'meiden',
+    possible: 'das ist möglich, nicht sicher',
+    uncertain: 'unsere Lesart des Bulletins ist hier unsicher',
+    denial: (claim: string) => `„${claim}“ trifft laut Bulletin nicht zu`,
+  },
+};
+
+/** Whatever softens a statement belongs to it. */
+export function claimOf(rule: BulletinStatement, lang: SentenceLang): Claim {
+  const words = WORDS[lang];
+  const event = rule.event && eventWord(rule.event, lang) + frequencyWord(rule.frequency, lang);
+  const main = event || (rule.kind === 'avoid' ? words.avoid : '');
+  const facts = [triggerWord(rule.trigger, lang), sizeWords(rule, lang)].filter(Boolean);
+  const doubts = [
+    rule.modality === 'possible' && !SAYS_POSSIBLE.test(main) ? words.possible : '',
+    rule.uncertainty ? words.uncertain : '',
+  ].filter(Boolean);
+  return isNegated(rule)
+    ? { main: words.denial([main, ...facts].join('; ')), more: doubts }
+    : { main, more: [...facts, ...doubts] };
+}
+
+const SAYS_POSSIBLE = /possibl|\bcan|\bmay\b|möglich|kann|können|auszuschl/;
+
+/** "Wind slab above 2,000 m: a release is possible. A single person can release an avalanche." */
+export function sentencesOf(subject: string, claims: readonly Claim[]): string {
+  const said = new Set(claims.map(({ main }) => main).filter(Boolean));
+  const first = [subject, [...said].join('; ')].filter(Boolean).join(': ');
+  const more = new Set(claims.flatMap((claim) => claim.more));
+  return [first, ...more].map((sentence) => `${capital(sentence)}.`).join(' ');
 }
 
 export const ruleLine = (rule: BulletinStatement, lang: SentenceLang) => ({
-  text: ownText(rule, lang) ?? `${ruleWords(rule, lang)}.`,
+  text: ownText(rule, lang) ?? sentencesOf(subjectWords(rule, lang), [claimOf(rule, lang)]),
   kind: rule.kind ?? ruleKind(rule),
   quote: rule.quote,
 });

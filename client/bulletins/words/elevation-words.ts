@@ -28,8 +28,8 @@ export function rangeWords(
   const height = (bound: ElevationBound) =>
     `${bound === 'treeline' ? '' : about}${fmtM(bound, lang)}`;
   if (lo != null && hi != null) {
-    const [between, and] = isGerman ? ['zwischen', 'und'] : ['between', 'and'];
-    return `${between} ${height(lo)} ${and} ${height(hi)}`;
+    const upper = lo === 'treeline' ? height(hi) : fmtM(hi, lang);
+    return isGerman ? `zwischen ${height(lo)} und ${upper}` : `between ${height(lo)} and ${upper}`;
   }
   const bound = lo ?? hi;
   if (bound == null) return '';

@@ -1,14 +1,17 @@
-// What a bulletin can say of the snow or its avalanches. Each text stands after a colon ("Wind slab
-// above 2,000 m: easy to release"), fits one place or many, and is never surer than the service: what
-// is possible stays possible.
+// What a bulletin can say of the snow or its avalanches. Each text can stand alone or after any place
+// ("Above 2,000 m: the danger is rising"), and is never surer than the service: what is possible stays
+// possible.
 import type { SentenceLang } from './sentence-language.ts';
 
 type Event = readonly [en: string, de: string];
 
 const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
   release: {
-    easy_release: ['easy to release', 'leicht auslösbar'],
-    very_easy_release: ['very easy to release', 'sehr leicht auslösbar'],
+    easy_release: ['avalanches are easy to release', 'Lawinen sind leicht auslösbar'],
+    very_easy_release: [
+      'avalanches are very easy to release',
+      'Lawinen sind sehr leicht auslösbar',
+    ],
     release_possible: ['a release is possible', 'eine Auslösung ist möglich'],
     slab_possible: ['slab avalanches are possible', 'Schneebrettlawinen sind möglich'],
     loose_release_possible: [
@@ -22,7 +25,7 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
       'a release in deep layers is possible',
       'eine Auslösung in tiefen Schichten ist möglich',
     ],
-    cannot_exclude: ['cannot be ruled out', 'nicht auszuschließen'],
+    cannot_exclude: ['releases cannot be ruled out', 'Auslösungen sind nicht auszuschließen'],
   },
   natural_release: {
     release_expected: ['releases are expected', 'Auslösungen sind zu erwarten'],
@@ -69,16 +72,25 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
       'the slabs are poorly bonded to each other',
       'die Schneebretter sind schlecht miteinander verbunden',
     ],
-    recent_loading: ['freshly loaded by the wind', 'frisch eingeweht'],
-    forming: ['forming', 'im Entstehen'],
-    growing: ['growing', 'im Anwachsen'],
+    recent_loading: ['slopes recently loaded by the wind', 'frisch eingewehte Hänge'],
+    forming: ['danger spots are forming', 'Gefahrenstellen sind im Entstehen'],
+    growing: ['danger spots are growing', 'Gefahrenstellen werden größer'],
     weakening: ['the snowpack is losing strength', 'die Schneedecke verliert an Festigkeit'],
     slow_bonding: ['the layers bond slowly', 'die Schichten verbinden sich nur langsam'],
-    fairly_well_bonded: ['fairly well bonded', 'recht gut verbunden'],
-    hard_to_trigger: ['hard to trigger', 'schwer auslösbar'],
-    hard_to_detect: ['hard to recognise', 'schwer zu erkennen'],
-    sensitive: ['prone to triggering', 'störanfällig'],
-    very_sensitive: ['very prone to triggering', 'sehr störanfällig'],
+    fairly_well_bonded: [
+      'the layers are fairly well bonded',
+      'die Schichten sind recht gut verbunden',
+    ],
+    hard_to_trigger: ['avalanches are hard to release', 'Lawinen sind schwer auslösbar'],
+    hard_to_detect: [
+      'danger spots are hard to recognise',
+      'Gefahrenstellen sind schwer zu erkennen',
+    ],
+    sensitive: ['the snowpack is prone to triggering', 'die Schneedecke ist störanfällig'],
+    very_sensitive: [
+      'the snowpack is very prone to triggering',
+      'die Schneedecke ist sehr störanfällig',
+    ],
     drifts_and_cornices: ['snowdrifts and cornices', 'Triebschneeansammlungen und Wechten'],
   },
   warning_signs: {
@@ -119,15 +131,15 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
     ],
     long_vertical_travel: [
       'avalanches can run a long way down',
-      'Lawinen können weit ins Tal vorstoßen',
+      'Lawinen können weit hinunterreichen',
     ],
     entrain_old_snow: ['avalanches sweep old snow along', 'Lawinen reißen Altschnee mit'],
     exceptional_cascade_possible: [
       'in exceptional cases one avalanche can set off others',
       'in Ausnahmefällen kann eine Lawine weitere auslösen',
     ],
-    dangerous: ['dangerous', 'gefährlich'],
-    very_dangerous: ['very dangerous', 'sehr gefährlich'],
+    dangerous: ['the situation is dangerous', 'die Lage ist gefährlich'],
+    very_dangerous: ['the situation is very dangerous', 'die Lage ist sehr gefährlich'],
   },
   surface: {
     refreeze_then_soften: [
@@ -145,8 +157,11 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
     icy: ['an icy surface', 'eine eisige Oberfläche'],
     limited_overnight_cooling: ['little cooling overnight', 'geringe nächtliche Abkühlung'],
     highly_variable_snow: ['very variable snow', 'sehr unterschiedlicher Schnee'],
-    scoured: ['scoured by the wind', 'vom Wind abgeblasen'],
-    scouring_possible: ['possibly scoured by the wind', 'möglicherweise vom Wind abgeblasen'],
+    scoured: ['the wind has scoured the snow', 'der Wind hat den Schnee abgeblasen'],
+    scouring_possible: [
+      'the wind may have scoured the snow',
+      'der Wind hat den Schnee möglicherweise abgeblasen',
+    ],
     little_snow: ['little snow', 'wenig Schnee'],
     reported_no_snow: ['no snow reported', 'kein Schnee gemeldet'],
     variable_below_normal_snow: [
@@ -163,7 +178,7 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
     more_locations: ['more danger spots', 'mehr Gefahrenstellen'],
     more_and_larger_locations: ['more and larger danger spots', 'mehr und größere Gefahrenstellen'],
     many_locations: ['many danger spots', 'viele Gefahrenstellen'],
-    locations_also_present: ['danger spots there too', 'auch dort Gefahrenstellen'],
+    locations_also_present: ['there are danger spots as well', 'es gibt ebenfalls Gefahrenstellen'],
   },
   advice: {
     caution: ['take care', 'Vorsicht ist geboten'],
@@ -181,7 +196,7 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
       'few observations, so check locally',
       'wenige Beobachtungen, daher vor Ort prüfen',
     ],
-    mostly_stable: ['mostly stable', 'meist stabil'],
+    mostly_stable: ['the snowpack is mostly stable', 'die Schneedecke ist meist stabil'],
   },
 };
 

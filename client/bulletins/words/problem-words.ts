@@ -21,12 +21,11 @@ const NAMES: Readonly<Record<string, InBoth>> = {
   dry_unspecified: { en: 'avalanche danger', de: 'Lawinengefahr' },
 };
 
-/** Where a sentence speaks of what threatens, and not of the snow. */
+/** What threatens, where a problem's name is only that of the snow. */
 const HAZARDS: Readonly<Record<string, InBoth>> = {
-  new_snow: { en: 'new-snow avalanches', de: 'Neuschneelawinen' },
-  persistent_weak_layers: { en: 'old-snow problem', de: 'Altschneeproblem' },
-  wet_snow: { en: 'wet-snow avalanches', de: 'Nassschneelawinen' },
-  gliding_snow: { en: 'glide avalanches', de: 'Gleitschneelawinen' },
+  new_snow: { en: 'danger of new-snow avalanches', de: 'Gefahr von Neuschneelawinen' },
+  wet_snow: { en: 'danger of wet-snow avalanches', de: 'Gefahr von Nassschneelawinen' },
+  gliding_snow: { en: 'danger of glide avalanches', de: 'Gefahr von Gleitschneelawinen' },
 };
 
 /** A type that we do not know is named by its own words. */

@@ -1,4 +1,4 @@
-// How high, how often, how large, when and by what. Each text fits behind any other.
+// How high, how often, how large, when and by what.
 import { periodKey } from '../issue/period.ts';
 import type { BulletinStatement } from '../statement.ts';
 import type { InBoth, SentenceLang } from './sentence-language.ts';
@@ -17,35 +17,42 @@ const ALTITUDES: Words = {
   low_and_middle: { en: 'at low and middle altitude', de: 'in tiefen und mittleren Lagen' },
 };
 
+/** To stand behind a whole clause. */
 const FREQUENCIES: Words = {
-  very_isolated: { en: 'in very isolated places', de: 'an sehr vereinzelten Stellen' },
-  isolated: { en: 'in isolated places', de: 'an vereinzelten Stellen' },
-  few: { en: 'in a few places', de: 'an wenigen Stellen' },
-  some: { en: 'in some places', de: 'an einigen Stellen' },
-  many: { en: 'in many places', de: 'an vielen Stellen' },
-  very_many: { en: 'in very many places', de: 'an sehr vielen Stellen' },
-  local: { en: 'locally', de: 'lokal' },
-  rare: { en: 'but rarely', de: 'aber selten' },
-  often: { en: 'often', de: 'oft' },
+  very_isolated: { en: ' in very isolated places', de: ', und zwar an sehr vereinzelten Stellen' },
+  isolated: { en: ' in isolated places', de: ', und zwar an vereinzelten Stellen' },
+  few: { en: ' in a few places', de: ', und zwar an wenigen Stellen' },
+  some: { en: ' in some places', de: ', und zwar an einigen Stellen' },
+  many: { en: ' in many places', de: ', und zwar an vielen Stellen' },
+  very_many: { en: ' in very many places', de: ', und zwar an sehr vielen Stellen' },
+  local: { en: ' locally', de: ', und zwar lokal' },
+  rare: { en: ', but rarely', de: ', aber selten' },
+  often: { en: ', and often so', de: ', und zwar oft' },
 };
 
 const TRIGGERS: Words = {
   single_person: {
-    en: 'a single person can be enough',
-    de: 'schon eine einzelne Person kann genügen',
+    en: 'a single person can be enough for a release',
+    de: 'schon eine einzelne Person kann für eine Auslösung genügen',
   },
-  skier: { en: 'a single skier can be enough', de: 'schon ein Skifahrer kann genügen' },
-  human: { en: 'people can be the trigger', de: 'Menschen können der Auslöser sein' },
-  natural: { en: 'without human influence', de: 'ohne Zutun von Menschen' },
-  remote: { en: 'from a distance', de: 'aus der Ferne' },
+  skier: {
+    en: 'a single skier can be enough for a release',
+    de: 'schon ein einzelner Skifahrer kann für eine Auslösung genügen',
+  },
+  human: { en: 'people can cause a release', de: 'Menschen können Lawinen auslösen' },
+  natural: { en: 'avalanches can start by themselves', de: 'Selbstauslösungen sind möglich' },
+  remote: { en: 'a release from a distance is possible', de: 'Fernauslösungen sind möglich' },
   small_load: {
-    en: 'a small load can be enough',
-    de: 'schon geringe Zusatzbelastung kann genügen',
+    en: 'a small load can be enough for a release',
+    de: 'schon eine geringe Zusatzbelastung kann für eine Auslösung genügen',
   },
-  large_load: { en: 'with a large load', de: 'bei großer Zusatzbelastung' },
+  large_load: {
+    en: 'a large load can cause a release',
+    de: 'eine große Zusatzbelastung kann zu einer Auslösung führen',
+  },
   usually_large_load: {
-    en: 'usually only with a large load',
-    de: 'meist nur bei großer Zusatzbelastung',
+    en: 'a release usually takes a large load',
+    de: 'für eine Auslösung braucht es meist eine große Zusatzbelastung',
   },
 };
 
@@ -88,7 +95,7 @@ export function sizeWords({ size = 0, size_min = size }: BulletinStatement, lang
   if (!name) return '';
   const from = size_min < size ? SIZES[size_min]?.[lang] : '';
   const range = from ? `${from} ${lang === 'de' ? 'bis' : 'to'} ${name}` : name;
-  return lang === 'de' ? `Lawinengröße ${range}` : `avalanche size ${range}`;
+  return lang === 'de' ? `Lawinengröße: ${range}` : `avalanche size: ${range}`;
 }
 
 /** The prose's clock word is the more exact one. */

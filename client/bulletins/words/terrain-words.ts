@@ -2,14 +2,14 @@
 import type { InBoth, SentenceLang } from './sentence-language.ts';
 
 const RIDGES = { en: 'near ridges', de: 'in Gratnähe' };
-const GRASS = { en: 'on grassy slopes', de: 'auf Grashängen' };
+const GRASS = { en: 'on grassy ground', de: 'auf grasigem Untergrund' };
 const HOLLOWS = { en: 'in hollows', de: 'in Mulden' };
 const WALLS = { en: 'at the foot of rock walls', de: 'am Fuß von Felswänden' };
 
 const TERRAIN_WORDS: Readonly<Record<string, InBoth>> = {
   gully: { en: 'in gullies', de: 'in Rinnen' },
   hollow: HOLLOWS,
-  bowl: { en: 'in bowls', de: 'in Karen' },
+  bowl: { en: 'in bowls', de: 'in Mulden' },
   ridge: RIDGES,
   near_ridge: RIDGES,
   ridgeline: RIDGES,
@@ -33,7 +33,7 @@ const TERRAIN_WORDS: Readonly<Record<string, InBoth>> = {
   summit: { en: 'on summits', de: 'auf Gipfeln' },
   runout: { en: 'in runout zones', de: 'in Auslaufbereichen' },
   sheltered: { en: 'in sheltered spots', de: 'an windgeschützten Stellen' },
-  wind_loaded: { en: 'on wind-loaded slopes', de: 'an eingewehten Hängen' },
+  wind_loaded: { en: 'on wind-loaded ground', de: 'in eingewehtem Gelände' },
   lee_start_zone: { en: 'in lee starting zones', de: 'in windabgewandten Anrissgebieten' },
   foehn_affected: { en: 'in foehn areas', de: 'in Föhngebieten' },
   thin_snow: { en: 'where the snow is thin', de: 'wo wenig Schnee liegt' },
@@ -61,6 +61,18 @@ const TERRAIN_WORDS: Readonly<Record<string, InBoth>> = {
     de: 'in der Nähe von Gebieten mit Gefahrenstufe 3',
   },
 };
+
+const GRASSY = { en: 'grassy', de: 'grasigen' };
+
+/** What is said of the slopes themselves: "on grassy N slopes". */
+const SLOPE_KINDS: Readonly<Record<string, InBoth>> = {
+  grassy: GRASSY,
+  grassy_slope: GRASSY,
+  wind_loaded: { en: 'wind-loaded', de: 'eingewehten' },
+};
+
+export const slopeKind = (tag: string, lang: SentenceLang): string | undefined =>
+  SLOPE_KINDS[tag]?.[lang];
 
 /** Ground that we do not know is told by its own name. */
 export const terrainWord = (tag: string, lang: SentenceLang) =>
