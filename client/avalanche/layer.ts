@@ -16,6 +16,7 @@ import type {
 } from '../ground/avy-layer.ts';
 import { BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
 import { AvyRasters, TIERS, type Upload } from './rasters.ts';
+import { type AvyPlace, AvyReader } from './readout.ts';
 import { WALL_DEG } from './terrain/features.ts';
 import type { Answers } from './worker/protocol.ts';
 import { AvyQueue } from './worker/queue.ts';
@@ -43,6 +44,8 @@ export interface AvyLayerParts
   readonly onData?: (() => void) | null;
   readonly minutes?: BulletinDayParts['minutes'];
   readonly hasSun?: BulletinDayParts['hasSun'];
+  /** The reader's language. */
+  readonly lang: string;
   readonly terCap?: number;
   readonly regCap?: number;
 }
@@ -54,10 +57,11 @@ export interface DaySummary extends TableSummary {
 
 type Alive = () => boolean;
 
-export class AvyLayer implements Omit<GroundAvyLayer, 'at'> {
+export class AvyLayer implements GroundAvyLayer {
   readonly wallDeg = WALL_DEG;
   readonly days: BulletinDay;
   readonly onData: (() => void) | null;
+  readonly reader: AvyReader;
   ids: readonly (string | null)[] | null = null;
   /** What the last table found; null while a day is still being read. */
   summary: DaySummary | null = null;
@@ -77,6 +81,7 @@ export class AvyLayer implements Omit<GroundAvyLayer, 'at'> {
     const { coverage, spawn, nowMs, upload = null } = parts;
     this.#parts = parts;
     this.onData = parts.onData ?? null;
+    this.reader = new AvyReader(this, parts.lang);
     this.#queue = new AvyQueue({
       ...{ spawn, nowMs, outlinesUrl: this.#outlinesUrl },
       ids: () => this.ids,
@@ -147,6 +152,14 @@ export class AvyLayer implements Omit<GroundAvyLayer, 'at'> {
 
   supports(tier: string): tier is AvyTier {
     return Object.hasOwn(TIERS, tier);
+  }
+
+  at(...place: Parameters<AvyReader['at']>): AvyPlace | null {
+    return this.reader.at(...place);
+  }
+
+  cliffBelow(...place: Parameters<AvyReader['cliffBelow']>) {
+    return this.reader.cliffBelow(...place);
   }
 
   region(cell: string, edges: GeoBox, alive: Alive, work?: AvyWork) {
@@ -220,6 +233,7 @@ export class AvyLayer implements Omit<GroundAvyLayer, 'at'> {
 
   /** Builds the day's table anew, and tells the day's state what it rates. */
   rebuild(): void {
+    this.reader.forget();
     if (this.ids) {
       const { daily, state, periodShown } = this.days;
       const period = periodShown ?? this.days.period();

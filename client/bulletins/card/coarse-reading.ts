@@ -1,8 +1,6 @@
 // What the bulletin says at a place whose slopes have not been computed: what can be told from its
 // region, height and aspect, and nothing of steepness or cliffs.
-import { adviceItem } from '../advice/advice-item.ts';
 import { type Octant, octantOf } from '../aspects.ts';
-import { documentVector } from '../conditions/document.ts';
 import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
 import { regionVector } from '../conditions/vector.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
@@ -17,16 +15,14 @@ import type {
   SubLevel,
 } from '../day-file.ts';
 import { periodKey } from '../issue/period.ts';
-import { evaluateAll } from '../matching/evaluate-all.ts';
+import { type BulletinSays, bulletinSays } from '../matching/bulletin-says.ts';
 import { bulletinOf } from '../region-bulletin.ts';
 import type { SelectedBulletinState } from '../selected-state.ts';
 import { siteOf } from '../site/site-of.ts';
-import type { EvaluatorSite, StatementExplanation } from '../statement.ts';
 import { statementsForRegion } from '../statements/region-statements.ts';
 
 /** On flatter ground the aspect of a coarse surface is noise. */
 export const MIN_ASPECT_SLOPE_DEG = 5;
-const MAX_LINES = 99;
 
 type SlopeAspect = { readonly slope_deg: number; readonly aspect_deg: number };
 
@@ -50,24 +46,6 @@ export interface CoarseInputs<Overview> {
   overviewFor?(regionId: string): Overview | null;
 }
 
-export interface CoarseSays {
-  /** What applies here or stays open; both names hold the same list. */
-  readonly lines: readonly StatementExplanation[];
-  readonly all: readonly StatementExplanation[];
-  /** With those that lie outside the place. */
-  readonly every: readonly StatementExplanation[];
-  readonly applies: number;
-  readonly unresolved: number;
-  readonly site: EvaluatorSite;
-  readonly src: string | null;
-  /** The statements were read from the bulletin's prose. */
-  readonly read: boolean;
-  readonly version: 'v1' | 'v2';
-  readonly region: { readonly id: string } & Partial<
-    Pick<ConditionsSummary, 'title' | 'lines' | 'notes'>
-  >;
-}
-
 type AspectName = Octant['name'] | null;
 
 export type CoarseReading<Overview> =
@@ -80,7 +58,7 @@ export type CoarseReading<Overview> =
       readonly sub: SubLevel | '';
       readonly src: string;
       readonly source: BulletinSource | null;
-      readonly says: CoarseSays | null;
+      readonly says: BulletinSays | null;
       readonly summary: ConditionsSummary | null;
       readonly overview: Overview | null;
     };
@@ -147,31 +125,12 @@ function sayAt(
   { daily, advice, conditions, region, z, lang = 'en', ...place }: CoarsePlace,
   mask: number | null,
   summary: ConditionsSummary | null,
-): CoarseSays | null {
+): BulletinSays | null {
   const { id } = region;
   const period = periodKey(place.period);
   const statements = statementsForRegion(daily, advice, conditions, id, { period });
   if (!statements.length) return null;
   const day = place.day ?? daily.day;
   const site = siteOf({ region: id, z, mask, treeline: null, period, day });
-  const { items, all, applies, unresolved } = evaluateAll(statements, site, {
-    lang,
-    max: MAX_LINES,
-  });
-  const published = documentVector(conditions, id);
-  return {
-    lines: items,
-    all: items,
-    every: all,
-    applies,
-    unresolved,
-    site,
-    src: published?.src ?? bulletinOf(daily, id)?.src ?? null,
-    read: Boolean(published?.rules_from || adviceItem(advice, daily, id)),
-    version: published ? 'v2' : 'v1',
-    region: {
-      id,
-      ...(summary && { title: summary.title, lines: summary.lines, notes: summary.notes }),
-    },
-  };
+  return bulletinSays({ daily, advice, conditions }, statements, site, { lang, summary });
 }

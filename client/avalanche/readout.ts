@@ -1,0 +1,234 @@
+// What the layer says of a place: its class with the very arithmetic of the ground's shader, so that the
+// card tells the colour under the pointer, and what the bulletin says of this slope.
+import { type CoarseReading, coarseAvalancheAt } from '../bulletins/card/coarse-reading.ts';
+import { summaryOf } from '../bulletins/conditions/summary.ts';
+import { regionVector } from '../bulletins/conditions/vector.ts';
+import type { RegionRecord } from '../bulletins/danger/region-index.ts';
+import { aofOf, dceOf, regionRows } from '../bulletins/inputs/bulletin-inputs.ts';
+import { type BulletinInputsRow, FLAG } from '../bulletins/inputs-row.ts';
+import { type BulletinSays, bulletinSays } from '../bulletins/matching/bulletin-says.ts';
+import type { Period } from '../bulletins/selected-state.ts';
+import { siteAtPoint } from '../bulletins/site/site-at-point.ts';
+import { treelineAtMap } from '../bulletins/site/treeline.ts';
+import type { TreelineEstimate } from '../bulletins/statement.ts';
+import { statementsForRegion } from '../bulletins/statements/region-statements.ts';
+import { type CoverageClass, coverageClass } from '../core/mobile-coverage/words.ts';
+import type { AvySpot, AvyTerrainEntry, AvyReadout as GroundReadout } from '../ground/avy-layer.ts';
+import type { AvyRegionEntry } from '../ground/cells/cell-rasters.ts';
+import type { HeightFunction, SlopeAspect } from '../ground/ground-questions.ts';
+import { AVY_CLASSES, lnRR, riskClass } from '../shading/avy-classes.ts';
+import type { BulletinDay } from './day/bulletin-day.ts';
+import type { AvyLayer } from './layer.ts';
+import { type CliffFacts, cliffFacts, spotFallLine } from './route/fall-line.ts';
+import type { ServiceWords } from './service-words.ts';
+import { WALL, WALL_DEG } from './terrain/features.ts';
+import { type FineReading, interpFine, interpTerrain } from './terrain/read-raster.ts';
+
+interface Place extends GroundReadout {
+  readonly cov: CoverageClass;
+  /** The finest heights' own reading, where the tile has one. */
+  readonly fine: FineReading | null;
+  /** Null where the issue says nothing of the region. */
+  readonly says: BulletinSays | null;
+}
+
+/** Ground that has no class: unread terrain, a region without a rating, or a day that rates nothing. */
+export interface UnratedPlace extends Place {
+  readonly inputs: null;
+  /** The colours tell the steepness alone. */
+  readonly terrainOnly?: true;
+  /** Degrees over the ground around, NaN for no data. */
+  readonly msa: number;
+  readonly wall: boolean;
+}
+
+/** Too steep to hold snow, so it is not coloured. */
+export interface WallPlace extends Place {
+  readonly inputs: BulletinInputsRow;
+  readonly wall: true;
+  readonly wallDeg: number;
+  readonly estimated: boolean;
+}
+
+export interface RatedPlace extends Place {
+  /** The row that makes the place most dangerous. */
+  readonly inputs: BulletinInputsRow;
+  readonly wall: false;
+  readonly msa: number;
+  /** Relative risk, its class from 0, and the class's name. */
+  readonly rr: number;
+  readonly cls: number;
+  readonly label: string;
+  readonly estimated: boolean;
+  /** Read from 30 m heights, on which slopes come out too flat. */
+  readonly coarse: boolean;
+}
+
+export type AvyPlace = UnratedPlace | WallPlace | RatedPlace;
+
+const MOST_CLIFFS = 64;
+const MOST_TREELINES = 128;
+const CLIFF_GRID_M = 2;
+const TREELINE_GRID_M = 40;
+
+type ReadLayer = Pick<AvyLayer, 'ids' | 'summary'> & {
+  readonly days: Pick<
+    BulletinDay,
+    'daily' | 'sides' | 'state' | 'periodShown' | 'period' | 'overviewFor'
+  >;
+};
+
+export class AvyReader {
+  readonly #layer: ReadLayer;
+  /** Sentences of the bulletin exist in English and German. */
+  readonly #lang: string;
+  readonly #cliffs = new Map<string, CliffFacts | null>();
+  readonly #treelines = new Map<string, TreelineEstimate>();
+
+  constructor(layer: ReadLayer, lang: string) {
+    this.#layer = layer;
+    this.#lang = lang;
+  }
+
+  at(
+    terrain: AvyTerrainEntry | null,
+    region: AvyRegionEntry | null,
+    u: number,
+    v: number,
+    cu: number,
+    cv: number,
+    z: number,
+    spot?: AvySpot,
+  ): AvyPlace | null {
+    const { ids, days, summary } = this.#layer;
+    if (!terrain || !region || !ids) return null;
+    const last = region.n - 1;
+    const texel = 4 * (Math.round(cv * last) * region.n + Math.round(cu * last));
+    const id = ids[region.u8[texel] + 256 * region.u8[texel + 1]];
+    if (!id) return null;
+
+    const period = days.periodShown ?? days.period();
+    const terrainOnly = summary?.terrainOnly;
+    const rows = terrainOnly ? [] : regionRows(days.daily, id, { period });
+    const { u8, n, w, fn, fineY, coarse } = terrain;
+    const read = (aspMask: number) =>
+      interpTerrain(u8, n, u, v, (mask) => aofOf(mask, aspMask), w || n);
+    const { msa, mask } = read(0);
+    const fine = fn > 0 ? interpFine(u8, w, fineY, fn, u, v) : null;
+    const cov = coverageClass(region.u8[texel + 2]);
+    const wall = msa === WALL || fine?.wall === true;
+    if (Number.isNaN(msa)) {
+      return { region: id, inputs: null, msa, wall: false, cov, fine, says: null };
+    }
+    const says = this.#saysAt(id, { z, mask, msa, period, spot });
+    const place = { region: id, cov, fine, says };
+    if (!rows.length) {
+      return { ...place, inputs: null, msa, wall, ...(terrainOnly && { terrainOnly }) };
+    }
+    const [first] = rows;
+    const estimated = (row: BulletinInputsRow) => (row.flags & FLAG.ESTIMATED) !== 0;
+    if (wall) {
+      return { ...place, inputs: first, wall, wallDeg: WALL_DEG, estimated: estimated(first) };
+    }
+    const risks = rows.map((row) => lnRR(msa, row.dl, dceOf(row, z), read(row.aspMask).aof));
+    const worst = risks.indexOf(Math.max(...risks));
+    const cls = riskClass(risks[worst]);
+    return {
+      ...place,
+      inputs: rows[worst],
+      wall: false,
+      msa,
+      rr: Math.exp(risks[worst]),
+      cls,
+      label: AVY_CLASSES[Math.max(0, cls)].label,
+      estimated: estimated(rows[worst]),
+      coarse,
+    };
+  }
+
+  /** Where no slopes have been computed: what region, height and aspect alone can tell. */
+  atCoarse(
+    region: RegionRecord | null,
+    at: {
+      readonly z?: number;
+      readonly slopeAspect?: SlopeAspect | null;
+      readonly loadingRegions?: boolean;
+    },
+  ): CoarseReading<ServiceWords> {
+    const { days, summary } = this.#layer;
+    const { daily, sides, state } = days;
+    return coarseAvalancheAt({
+      ...{ daily, advice: sides.advice, conditions: sides.conditions, state, summary, region },
+      ...at,
+      period: days.periodShown ?? days.period(),
+      lang: this.#lang,
+      day: daily?.day,
+      overviewFor: (id) => days.overviewFor(id, this.#lang),
+    });
+  }
+
+  /** The fall line is followed once for a place, and anew on finer ground: `ground` tells which. */
+  cliffBelow(
+    x: number,
+    z: number,
+    heightAt: HeightFunction,
+    dx: number,
+    dz: number,
+    ground = '',
+  ): CliffFacts | null {
+    const key = [Math.round(x / CLIFF_GRID_M), Math.round(z / CLIFF_GRID_M), dx.toFixed(2), ground];
+    const place = key.join();
+    let facts = this.#cliffs.get(place);
+    if (facts === undefined) {
+      facts = cliffFacts(spotFallLine(heightAt, x, z, dx, dz));
+      if (this.#cliffs.size >= MOST_CLIFFS) this.#cliffs.clear();
+      this.#cliffs.set(place, facts);
+    }
+    return facts;
+  }
+
+  /** Land cover and heights may have come since. */
+  forget(): void {
+    this.#treelines.clear();
+  }
+
+  #saysAt(
+    id: string,
+    at: {
+      readonly z: number;
+      readonly mask: number;
+      readonly msa: number;
+      readonly period: Period;
+      readonly spot?: AvySpot;
+    },
+  ): BulletinSays | null {
+    const { daily, sides } = this.#layer.days;
+    const { advice, conditions } = sides;
+    const { spot, period, ...measured } = at;
+    const statements = statementsForRegion(daily, advice, conditions, id, { period });
+    if (!statements.length) return null;
+    const site = siteAtPoint({
+      ...measured,
+      ...{ region: id, period, day: daily?.day },
+      landcover: spot?.landcoverAt(spot.x, spot.z) ?? -1,
+      treeline: spot && this.#treelineAt(spot),
+    });
+    const vector = regionVector(daily, advice, id, { period });
+    const summary = vector && summaryOf(vector, { maxNotes: 2 });
+    const files = { daily, advice, conditions };
+    return bulletinSays(files, statements, site, { lang: this.#lang, summary });
+  }
+
+  #treelineAt(spot: AvySpot): TreelineEstimate {
+    const place = [spot.x, spot.z].map((metres) => Math.round(metres / TREELINE_GRID_M)).join();
+    let estimate = this.#treelines.get(place);
+    if (!estimate) {
+      estimate = treelineAtMap(spot, spot.x, spot.z);
+      const [oldest] = this.#treelines.keys();
+      if (this.#treelines.size > MOST_TREELINES) this.#treelines.delete(oldest);
+      // Land cover that is still on its way would be remembered as none.
+      if (estimate.seen) this.#treelines.set(place, estimate);
+    }
+    return estimate;
+  }
+}
