@@ -52,12 +52,13 @@ const map = {
   settleRelief: (d: number) => void events.push(`relief for ${Math.round(d)}`),
 };
 const hand = createHand(map as unknown as MapContext);
-const { stepHand } = createPanOrbit(map as unknown as MapContext, hand);
+const pointers = createPanOrbit(map as unknown as MapContext, hand);
+Object.assign(map, pointers);
 const gestures = installGestures(hand);
 
 /** What the frame loop does. */
 const step = () => {
-  stepHand(runtime.ticksMs());
+  pointers.stepHand(runtime.ticksMs());
   requestAnimationFrame(step);
 };
 step();

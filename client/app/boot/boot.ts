@@ -18,10 +18,10 @@ import { TERRAIN } from '../../look/layer-tables.ts';
 import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { mb, type Splash } from '../progress/splash.ts';
-import { isOnCells } from '../ranges/range-ground.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { takeEarly } from './early.ts';
 import { createFirstPicture } from './first-picture.ts';
+import { keepToGround } from './keep-to-ground.ts';
 import { fetchLiveCurrent, type ManifestChoice, readManifest } from './manifest.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
@@ -91,8 +91,11 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
 
   async function pickRange(): Promise<RegionId> {
     const named = q.get('region');
-    if (isRange(named)) return named;
-    if (camera.lon !== undefined) return regionOfLon(camera.lon);
+    const { lon, d = 0 } = camera;
+    // From far out one range may be shown from over the other.
+    const isNear = lon !== undefined && d < OV_SHOW_D;
+    if (isRange(named) && !(isNear && !REGIONS[named].has(lon))) return named;
+    if (lon !== undefined) return regionOfLon(lon);
     return regionFromIP({ runtime, service: readServices().ipPosition ?? null });
   }
 
@@ -154,13 +157,6 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     } else map.homeCamera(region);
   }
 
-  /** An address may name a place where nothing is drawn; from far out there is the globe. */
-  function keepToGround(): void {
-    if (!S.region || (S.globe && map.viewDistance() >= OV_SHOW_D)) return;
-    const { x, z } = map.target();
-    if (S.cells.length && !isOnCells(S, x, z)) map.homeCamera(S.region);
-  }
-
   const layerName = () => {
     if (S.layer === 'snow') return t('Snow depth');
     if (S.layer === 'powder') return t('Zuvere');
@@ -177,11 +173,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       row?.any ? `${layerName()}, ${fmtDate(row.date)}` : t('No published day yet'),
     );
     await Promise.race([terrain, patience(INDEX_MS)]);
-    keepToGround();
     S.firstPass = true;
     let holdMs = 0;
     try {
       await ctx.setDate(index, { fromUser: false });
+      // Or a reload would lead back there.
+      if (camera.lon !== undefined && (await keepToGround(ctx))) urlState.setCamera(null);
       // How long the ground takes to draw tells nothing of the network.
       parts.mayStartSlow();
       holdMs = await drawFirstPicture();

@@ -15,7 +15,6 @@ import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createLanding } from './landing.ts';
 import { createOverviewLoad } from './overview-load.ts';
-import { isOnCells } from './range-ground.ts';
 import { createRangeSwitch, switchAtRest } from './range-switch.ts';
 
 vi.stubGlobal('innerHeight', 900);
@@ -145,21 +144,6 @@ test('a range opens at its home view, or at the place that the camera has drifte
   place(11.15, 46.95);
   void ctx.switchRegion('alps', { keepView: true });
   expect(where()).toEqual([11.15, 46.95]);
-});
-
-test('a range has ground on its own cells alone', () => {
-  const { S, map } = setUp();
-  map.buildRegion('alps');
-  const places = [
-    [11.15, 46.95],
-    [11.3, 46.95],
-    [0.65, 42.65],
-  ] as const;
-  const found = places.map(([lon, lat]) => {
-    const [x, z] = S.frame!.toWorld(lon, lat);
-    return isOnCells(S, x, z);
-  });
-  expect(found).toEqual([true, false, false]);
 });
 
 test.each([

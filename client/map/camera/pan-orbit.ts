@@ -62,8 +62,9 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   let pan: Pan | null = null;
   let orbit: Orbit | null = null;
   let glide: Glide | null = null;
-  /** Since the hand took hold of the map. */
-  let hasMoved = false;
+  /** The hand has moved the look point, and it is not yet back on the ground; and by how many moves. */
+  let isLookOff = false;
+  let seenMoves = 0;
 
   const viewDistance = () => camera.position.distanceTo(controls.target);
 
@@ -139,7 +140,6 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
       touches.set(pointerId, { x, y });
       hasPairMoved = pair !== null;
     }
-    hasMoved ||= orbit?.id === pointerId || pan?.id === pointerId;
     if (orbit?.id === pointerId) orbitTo(orbit, event);
     if (pan?.id !== pointerId) return;
     // On a slow device one event stands for many, each with its own time.
@@ -147,9 +147,14 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     for (const each of all.length ? all : [event]) panTo(pan, each);
   }
 
+  /** One rule for all that moves the map by hand: it has let go once a frame passes without a move. */
   function settle(): void {
-    if (hasMoved) ctx.settleLook();
-    hasMoved = false;
+    const isStill = hand.moves === seenMoves;
+    seenMoves = hand.moves;
+    isLookOff ||= !isStill;
+    if (!isLookOff || !isStill || touches.size || pan || orbit || glide) return;
+    isLookOff = false;
+    ctx.settleLook();
   }
 
   function endTouch({ pointerId, timeStamp }: PointerEvent): void {
@@ -158,25 +163,21 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const wasPair = pair !== null;
     pairUp();
     const [left] = touches;
-    if (!wasPair || !left) return;
-    settle();
-    startPan(...left, timeStamp + PINCH_END_MS);
+    if (wasPair && left) startPan(...left, timeStamp + PINCH_END_MS);
   }
 
   function onEnd(event: PointerEvent): void {
     const { pointerId, type, timeStamp } = event;
     if (orbit?.id === pointerId) {
       orbit = null;
-      settle();
     } else if (pan?.id === pointerId) {
       const speed = type === 'pointerup' && glideFrom(pan.trail, timeStamp, viewDistance());
       pan = null;
       // Frames of a slow device come long after the event: the glide begins with the next one.
       if (speed) glide = { ...speed, t: env.runtime.ticksMs() };
-      if (glide) ctx.wake();
-      else settle();
     }
     endTouch(event);
+    ctx.wake();
   }
 
   /** Once a frame: between the events of two fingers that move together they look twisted. */
@@ -184,9 +185,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const [a, b] = [...touches.values()];
     if (!hasPairMoved || !pair || !a || !b) return false;
     hasPairMoved = false;
-    const isFollowing = pair.follow(a, b);
-    hasMoved ||= isFollowing;
-    return isFollowing;
+    return pair.follow(a, b);
   }
 
   function stepGlide(now: number): boolean {
@@ -194,10 +193,7 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     const { dx, dz, goesOn } = moveGlide(glide, now, viewDistance());
     shift(hand, glided.set(dx, 0, dz), 1);
     hand.commit();
-    if (!goesOn) {
-      glide = null;
-      settle();
-    }
+    if (!goesOn) glide = null;
     return true;
   }
 
@@ -233,7 +229,8 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
       orbit = null;
       glide = null;
       pair = null;
-      hasMoved = false;
+      isLookOff = false;
+      seenMoves = hand.moves;
     },
 
     moveHeld(dx, dz) {
@@ -242,7 +239,9 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
 
     stepHand(now) {
       const hasFollowed = followPair();
-      return stepGlide(now) || hasFollowed;
+      const hasGlided = stepGlide(now);
+      settle();
+      return hasFollowed || hasGlided;
     },
   };
 }

@@ -38,9 +38,7 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     const hasTurned = yaw(hand, take('yaw', share));
     const hasTilted = hand.tilt(take('tilt', share));
     if (hasTurned || hasTilted) hand.commit();
-    if (owed.yaw !== 0 || owed.tilt !== 0) return true;
-    map.settleLook();
-    return false;
+    return owed.yaw !== 0 || owed.tilt !== 0;
   });
 
   function ease(angle: 'yaw' | 'tilt', rad: number): boolean {
@@ -49,11 +47,10 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     return true;
   }
 
-  function committed(hasMoved: boolean): boolean {
-    if (!hasMoved) return false;
-    hand.commit();
-    map.settleLook();
-    return true;
+  function zoom(factor: number): boolean {
+    const hasMoved = dolly(hand, factor);
+    if (hasMoved) hand.commit(true);
+    return hasMoved;
   }
 
   function pan(forward: number, right: number): boolean {
@@ -63,7 +60,8 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     const [east, south] = ahead > 1e-6 ? [x / ahead, z / ahead] : [0, -1];
     way.set(forward * east - right * south, 0, forward * south + right * east);
     shift(hand, way, metres);
-    return committed(true);
+    hand.commit();
+    return true;
   }
 
   function reset(): boolean {
@@ -74,6 +72,7 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     camera.position.copy(home.camera);
     controls.target.copy(home.target);
     hand.commit();
+    map.letGo();
     return true;
   }
 
@@ -86,8 +85,8 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
     'yaw-right': () => ease('yaw', -YAW),
     'tilt-up': () => ease('tilt', TILT),
     'tilt-down': () => ease('tilt', -TILT),
-    'zoom-in': () => committed(dolly(hand, 0.82)),
-    'zoom-out': () => committed(dolly(hand, 1.22)),
+    'zoom-in': () => zoom(0.82),
+    'zoom-out': () => zoom(1.22),
     reset,
   };
 

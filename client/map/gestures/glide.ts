@@ -48,7 +48,6 @@ export function createGlide(hand: Hand): Glide {
     hand.commit();
     if (k < 1) return true;
     way = null;
-    map.settleLook();
     return false;
   });
 

@@ -21,6 +21,7 @@ export type GestureMap = Pick<
   | 'updateLOD'
   | 'userJump'
   | 'settleLook'
+  | 'letGo'
   | 'settleRelief'
   | 'keepTilt'
   | 'fly'
@@ -57,8 +58,13 @@ export interface Hand extends Rig {
   isTiltFree(): boolean;
   /** Radians away from straight down, about the look point or another one; answers whether that moved anything. */
   tilt(rad: number, centre?: Vector3): boolean;
-  /** After a move. */
-  commit(): void;
+  /**
+   * After a move. One turn of the wheel may leave the mountains for the flat map, and its distance has to be
+   * right by then: a zoom does not wait with the look point until the hand lets go.
+   */
+  commit(hasZoomed?: boolean): void;
+  /** So far. */
+  readonly moves: number;
   /** Ends a flight. */
   interrupt(): void;
 }
@@ -73,6 +79,7 @@ export function createHand(map: GestureMap): Hand {
   let boxed: CoverageQuestions | null = null;
   let boxFrame: typeof S.frame = null;
   let box: WorldCorners | null = null;
+  let moves = 0;
   // Read when it may have changed: a question of layout in each move of a finger costs frames.
   let bounds = canvas.getBoundingClientRect();
   const measure = () => {
@@ -112,6 +119,9 @@ export function createHand(map: GestureMap): Hand {
     get bounds() {
       return bounds;
     },
+    get moves() {
+      return moves;
+    },
 
     inView: (x, y, out) =>
       out.set(
@@ -149,11 +159,13 @@ export function createHand(map: GestureMap): Hand {
       return true;
     },
 
-    commit() {
+    commit(hasZoomed = false) {
+      moves++;
       stayInRange();
       camera.lookAt(controls.target);
       controls.update();
       map.poke();
+      if (hasZoomed) map.settleLook();
     },
 
     interrupt() {

@@ -15,7 +15,7 @@ export interface HeldGround {
  * View distances, level from the camera. Near the horizon a pixel is many kilometres: ground farther off is
  * held as if it lay here.
  */
-const REACH = 3;
+export const REACH = 3;
 
 const under = new Vector3();
 const way = new Vector3();

@@ -25,6 +25,6 @@ export function installTrackpadTwist(hand: Hand): void {
     const hasZoomed = dolly(hand, last.scale / scale);
     const hasTurned = yaw(hand, MathUtils.degToRad(rotation - last.rotation));
     last = { scale, rotation };
-    if (hasZoomed || hasTurned) hand.commit();
+    if (hasZoomed || hasTurned) hand.commit(hasZoomed);
   });
 }

@@ -4,6 +4,7 @@ import { MathUtils, Vector2, Vector3 } from 'three';
 import { zoomAbout } from './camera-moves.ts';
 import { createChain, easeShare } from './ease.ts';
 import type { Hand } from './hand.ts';
+import { REACH } from './held-ground.ts';
 import { ZOOM } from './zoom-table.ts';
 
 const { clamp, lerp, smoothstep } = MathUtils;
@@ -58,6 +59,10 @@ export function createZoom(hand: Hand): Zoom {
     }
     if (!hand.groundIn(view, anchor)) anchor.copy(controls.target);
     way.copy(hand.ray.direction);
+    const reachM = REACH * hand.camera.position.distanceTo(controls.target);
+    if (hand.camera.position.distanceTo(anchor) > reachM) {
+      anchor.copy(hand.camera.position).addScaledVector(way, reachM);
+    }
     anchorExag = S.exag;
   }
 
@@ -73,9 +78,7 @@ export function createZoom(hand: Hand): Zoom {
     if (notches < 0 && S.gk > BENT) anchor.copy(controls.target);
     if (!zoomAbout(hand, anchor, way, notches)) return;
     hand.keepClear();
-    hand.commit();
-    // One turn of the wheel may leave the mountains for the flat map: its distance has to be right by then.
-    map.settleLook();
+    hand.commit(true);
   }
 
   const run = createChain(runtime, (sinceMs) => {
