@@ -3,6 +3,7 @@
 // `now` is a frame's time. What a loop step runs answers whether the scene must be drawn.
 import type { Vector3 } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
+import type { WorldCorners } from '../geo/rectangles.ts';
 import type { Region } from '../geo/regions.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { MercCaps } from '../merc/budgets.ts';
@@ -62,6 +63,11 @@ export interface SharedMotion {
    * picture stays as it is.
    */
   settleLook(): void;
+  /**
+   * Where the look point may be. Without a globe there is nothing beyond the range's ground, and no way back;
+   * null while that is not known, and with a globe.
+   */
+  lookBox(): WorldCorners | null;
   /** Exaggeration and flatness take their values for a view from `d` metres at once, without an ease. */
   settleRelief(d: number): void;
   /** The tilt just set is one to keep, though the relief has yet to ease. */

@@ -17,6 +17,7 @@ import type { Draped, DrapedOptions } from '../ground/draped/draped.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { Flight, FlightOptions, PlannedView } from './camera/flight.ts';
 import type { CameraPose, GroundFootprint } from './camera/pose.ts';
+import type { Lie } from './far/tilt.ts';
 import type { CastShadows } from './ports/cast-shadows.ts';
 import type { LayerSnapshot } from './ports/crossfader.ts';
 import type { MapGlass } from './ports/glass.ts';
@@ -82,16 +83,12 @@ export interface ShotMode {
   indicator(): ShotIndicator | null;
 }
 
-/** How flat the map lay, and the tilts that it goes back to. */
+/** How flat the map lay, and the camera over it. */
 export interface CapturedRelief {
   readonly exag: number;
   readonly lookExag: number;
   readonly flat: number;
-  readonly tiltFlat: number;
-  readonly keptTilt: number | null;
-  readonly setTilt: number | null;
-  /** The camera's own tilt has been asked for since the last frame. */
-  readonly isTiltNew: boolean;
+  readonly lie: Readonly<Lie>;
 }
 
 /** A view to come back to, also in another range. */

@@ -1,6 +1,7 @@
 // While the pointer hovers over a time in a weather chart, the map shows that time: the day once the pointer
 // has stayed on it, and the hour, where shadows are cast, by a glide. When the pointer leaves, both go back.
 import type { Clock } from '../core/runtime.ts';
+import { easeShare } from '../geo/ease.ts';
 import type { CastShadows } from '../map/ports/cast-shadows.ts';
 import type { WxPreview } from '../map/ports/weather-preview.ts';
 
@@ -77,9 +78,8 @@ export function createWxPreview(options: WxPreviewOptions): WxPreview {
       before = null;
       return;
     }
-    const dt = Math.max(0, Math.min(LONGEST_STEP_MS, now - glide.lastMs));
+    const share = options.reduced() ? 1 : easeShare(now - glide.lastMs, GLIDE_MS, LONGEST_STEP_MS);
     glide.lastMs = now;
-    const share = options.reduced() ? 1 : 1 - Math.exp(-dt / GLIDE_MS);
     glide.current += (glide.target - glide.current) * share;
     if (Math.abs(glide.target - glide.current) < LANDED_MIN) glide.current = glide.target;
     shadows.setTime(glide.current);

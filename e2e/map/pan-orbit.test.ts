@@ -111,11 +111,16 @@ test('a finger that lets go in motion leaves the map gliding, until the next pre
   const page = await open(WINDOW);
   const map = await mapIn(page);
   const session = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) =>
-    session.send('Input.dispatchTouchEvent', {
+  // Fingers keep their own time, however busy the machine is.
+  let atS = Date.now() / 1000;
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [number, number][]) => {
+    atS += 0.016;
+    return session.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: points.map(([x, y], id) => ({ x, y, id })),
+      timestamp: atS,
     });
+  };
   const swipe = async () => {
     await touch('touchStart', [300, 300]);
     for (let x = 320; x <= 400; x += 20) {
@@ -128,7 +133,7 @@ test('a finger that lets go in motion leaves the map gliding, until the next pre
 
   await map.look(8000, 60);
   await swipe();
-  await page.waitForTimeout(80);
+  atS += 0.08;
   await touch('touchEnd');
   expect((await map.state()).isGliding).toBe(false);
 

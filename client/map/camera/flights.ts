@@ -56,6 +56,7 @@ export function createFlights(ctx: MapContext): FlightShare {
     counter.flyGen++;
     ctx.fly = flight;
     liftM = flight.arc ? ctx.lift : 0;
+    ctx.keepTilt(); // the one that it brings
     ctx.shotLoop.onCameraMove();
     env.onAvyCameraMove?.();
     ctx.poke();

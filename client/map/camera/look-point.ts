@@ -2,7 +2,10 @@
 // loaded and how flat the map lies. Pans, turns and zooms carry it off the ground that it stands for. When
 // the hand lets go it is put back, along the view's middle ray, so that the picture stays as it is.
 import { Vector3 } from 'three';
+import type { WorldCorners } from '../../geo/rectangles.ts';
 import { CAM_FAR_D0, CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
+import type { GroundRay } from '../../ground/ground-questions.ts';
+import { groundBox } from '../gestures/range-ground.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** Over a ridge the view may suddenly reach far: what is loaded for it grows by steps. */
@@ -23,22 +26,55 @@ export function settledDistance(d: number, toGround: number, least: number): num
   return Math.min(CAM_FAR_D0, Math.max(CAM_FLAT_D1, toGround));
 }
 
-export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook'> {
+/** The same way, but to a point over the box: all are metres from `origin`. */
+function wayOver(
+  [west, north, east, south]: WorldCorners,
+  { origin, direction }: GroundRay,
+  wayM: number,
+) {
+  const x = [(west - origin.x) / direction.x, (east - origin.x) / direction.x];
+  const z = [(north - origin.z) / direction.z, (south - origin.z) / direction.z];
+  const enters = Math.max(Math.min(...x), Math.min(...z));
+  const leaves = Math.min(Math.max(...x), Math.max(...z));
+  return Math.max(enters, Math.min(wayM, leaves));
+}
+
+export function createLookPoint(ctx: MapContext): Pick<MapContext, 'settleLook' | 'lookBox'> {
   const { camera, controls, env } = ctx;
+  let boxOf: unknown[] = [];
+  let box: WorldCorners | null = null;
   const way = new Vector3();
   const ground = new Vector3();
 
+  function lookBox(): WorldCorners | null {
+    const { frame, region, merc, globe } = env.S;
+    const cov = merc?.cov;
+    if (globe || !frame || !region || !cov) return null;
+    if (boxOf[0] !== frame || boxOf[1] !== cov) {
+      boxOf = [frame, cov];
+      box = groundBox(frame, region, cov);
+    }
+    return box;
+  }
+
   return {
+    lookBox,
+
     settleLook() {
       const { S } = env;
       if (ctx.fly || S.bend) return;
       const { position } = camera;
       const d = ctx.viewDistance();
       way.subVectors(controls.target, position).divideScalar(d);
-      const hit = ctx.groundHit({ origin: position, direction: way });
+      const ray = { origin: position, direction: way };
+      const hit = ctx.groundHit(ray);
       if (!hit) return;
       ground.set(hit.x, hit.h * S.exag, hit.z);
-      const to = settledDistance(d, position.distanceTo(ground), controls.minDistance);
+      const toGround = position.distanceTo(ground);
+      // Beyond the box the next move would bring it back with a jump. From above it is never far out.
+      const limits = d < CAM_FLAT_D0 ? lookBox() : null;
+      const reached = limits ? wayOver(limits, ray, toGround) : toGround;
+      const to = settledDistance(d, reached, controls.minDistance);
       ctx.lookExag = S.exag; // or relief that it missed would lift it on the next frame
       if (Math.abs(to - d) < UNSEEN_M) return;
       controls.target.copy(position).addScaledVector(way, to);

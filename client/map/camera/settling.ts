@@ -1,9 +1,10 @@
 // A flight may end where no ground is loaded yet, or only its coarse heights: how high it ends is a guess
 // then. The look point settles onto the ground as that comes, until somebody takes the view elsewhere.
-import { easeShare } from '../gestures/ease.ts';
+import { frameShares } from '../../geo/ease.ts';
 import type { MapContext } from '../map-context.ts';
 
 const TAU_MS = 200;
+const LONGEST_MS = 50;
 /** Share of the view distance by which nobody sees a place off the ground. */
 const UNSEEN = 1e-3;
 /** Metres across the map, and the share of the view distance, by which only a hand moves the view. */
@@ -20,12 +21,11 @@ export interface Settling {
 /** `exagAtEnd` is what the heights of a flight's end stand for. */
 export function createSettling(ctx: MapContext, exagAtEnd: () => number): Settling {
   const { camera, controls } = ctx;
-  let lastMs = 0;
+  const shareOf = frameShares(TAU_MS, LONGEST_MS);
   return {
     goal: null,
     step(now) {
-      const sinceMs = Math.max(0, now - lastMs);
-      lastMs = now;
+      const share = ctx.env.REDUCED ? 1 : shareOf(now);
       const { fly } = ctx;
       if (!this.goal || fly?.arc) return false;
       const { x, z, dist } = this.goal;
@@ -42,7 +42,7 @@ export function createSettling(ctx: MapContext, exagAtEnd: () => number): Settli
       const offM = groundM - look.y;
       const isOff = Math.abs(offM) > UNSEEN * dist;
       if (!isOff) return false; // as is ground that is not there: NaN
-      const riseM = ctx.env.REDUCED ? offM : offM * easeShare(sinceMs, TAU_MS);
+      const riseM = share * offM;
       from.y += riseM;
       look.y += riseM;
       return fly === null;

@@ -1,15 +1,15 @@
 // Lays relief and camera down as the view's distance grows, and raises them again. The distance alone sets
 // the goal; what is shown follows with an ease, so that a turn of the wheel can be watched.
 import { MathUtils, Spherical, Vector3 } from 'three';
+import { frameShares } from '../../geo/ease.ts';
 import { cameraRamps, ovExag } from '../../geo/view-ramps.ts';
 import { HOME_PHI } from '../camera/flights.ts';
 import type { MapContext } from '../map-context.ts';
 import { carriedTo } from './look-height.ts';
-import { flatOfTilt, keptTilt, wantedTilt } from './tilt.ts';
+import { flatOfTilt, keptTilt, LANDSCAPE, type Lie, wantedTilt } from './tilt.ts';
 
 const TAU_MS = 260;
-const FIRST_STEP_MS = 16;
-const LONGEST_STEP_MS = 100;
+const LONGEST_MS = 100;
 const SETTLED = 1e-3;
 /** Radians that nobody sees, and those that only a hand on the map can have made. */
 const SAME_TILT = 1e-5;
@@ -39,15 +39,8 @@ export function createCollapse(ctx: MapContext): CollapseShare {
   const { S } = env;
   const offset = new Vector3();
   const around = new Spherical();
-  let lastMs: number | null = null;
-  /** Lays the camera down. It is `flatCur`, but where a flight has landed with a tilt of its own. */
-  let tiltFlat = 0;
-  /** The tilt to go back to, and the one that was set last; null for a landscape. */
-  let kept: number | null = null;
-  let set: number | null = null;
-  /** A flight that has landed since the last step brings a tilt of its own, and so does whoever says so. */
-  let seenFlight = 0;
-  let isTiltNew = false;
+  const shareOf = frameShares(TAU_MS, LONGEST_MS);
+  const lie: Lie = { ...LANDSCAPE };
 
   const exagOf = (flat: number, d: number) =>
     S.exagUser * (1 - flat) * (S.ov ? ovExag(d, S.ov.exagMax) : 1);
@@ -90,50 +83,49 @@ export function createCollapse(ctx: MapContext): CollapseShare {
 
   /** A camera that begins on the flat map or in the overview has no landscape's tilt to go back to. */
   const enteringTilt = (tilt: number) =>
-    tiltFlat > 0 && (tiltFlat < TILT_HELD || tilt > STEEPEST_ON_MAP) ? tilt : HOME_PHI;
+    lie.flat > 0 && (lie.flat < TILT_HELD || tilt > STEEPEST_ON_MAP) ? tilt : HOME_PHI;
 
   const hasBeenTilted = (tilt: number) =>
-    ctx.isOrbiting() || (set !== null && Math.abs(tilt - set) > TILTED);
+    ctx.isOrbiting() || (lie.set !== null && Math.abs(tilt - lie.set) > TILTED);
+
+  /** The tilt to go back to, for a camera on its way down, or over the flat map. */
+  function tiltToKeep(tilt: number, isFree: boolean): number {
+    if (lie.kept === null) return enteringTilt(tilt);
+    const isTaken = isFree && lie.flat < TILT_HELD && hasBeenTilted(tilt);
+    return isTaken ? keptTilt(tilt, lie.flat, controls.maxPolarAngle) : lie.kept;
+  }
 
   function collapse(now: number): boolean {
     const d = ctx.viewDistance();
-    const ms = MathUtils.clamp(now - (lastMs ?? now - FIRST_STEP_MS), 0, LONGEST_STEP_MS);
-    lastMs = now;
-    const share = 1 - Math.exp(-ms / TAU_MS);
+    const share = shareOf(now);
     const ramps = cameraRamps(d);
     const { far, flat, tiltFree } = ramps;
     const tilt = ctx.polarAngle(d);
-    const hasNewTilt = !ctx.fly && (isTiltNew || ctx.flyGen !== seenFlight);
+    const hasNewTilt = lie.isTiltNew && !ctx.fly;
     if (hasNewTilt && !tiltFree && far === 0) {
       // A tilted view of the flat map lies down from where it is, not in one frame.
-      kept ??= enteringTilt(tilt);
-      tiltFlat = flatOfTilt(tilt, kept);
+      lie.kept ??= enteringTilt(tilt);
+      lie.flat = flatOfTilt(tilt, lie.kept);
     }
     ctx.flatCur = easeTo(ctx.flatCur, flat, share);
-    tiltFlat = easeTo(tiltFlat, flat, share);
-    const isEasing = ctx.flatCur !== flat || tiltFlat !== flat;
+    lie.flat = easeTo(lie.flat, flat, share);
+    const isEasing = ctx.flatCur !== flat || lie.flat !== flat;
     const hasChanged = raiseTo(exagOf(ctx.flatCur, d), d) || isEasing;
     if (ctx.fly) return hasChanged;
 
     if (hasNewTilt && tiltFree) {
-      tiltFlat = flat;
-      kept = keptTilt(tilt, flat, controls.maxPolarAngle);
+      lie.flat = flat;
+      lie.kept = keptTilt(tilt, flat, controls.maxPolarAngle);
     }
-    seenFlight = ctx.flyGen;
-    isTiltNew = false;
-
-    if (tiltFlat === 0 && far === 0) {
-      const hasTilted = kept !== null && tiltTo(kept);
-      kept = null;
-      set = null;
-      return hasTilted || hasChanged;
+    lie.isTiltNew = false;
+    if (lie.flat === 0 && far === 0) {
+      const { kept } = lie;
+      Object.assign(lie, LANDSCAPE);
+      return (kept !== null && tiltTo(kept)) || hasChanged;
     }
-    if (kept === null) kept = enteringTilt(tilt);
-    else if (tiltFree && tiltFlat < TILT_HELD && hasBeenTilted(tilt)) {
-      kept = keptTilt(tilt, tiltFlat, controls.maxPolarAngle);
-    }
-    set = wantedTilt(kept, tiltFlat, ramps, S.gk, controls.minPolarAngle);
-    return tiltTo(set) || hasChanged;
+    lie.kept = tiltToKeep(tilt, tiltFree);
+    lie.set = wantedTilt(lie.kept, lie.flat, ramps, S.gk, controls.minPolarAngle);
+    return tiltTo(lie.set) || hasChanged;
   }
 
   return {
@@ -143,19 +135,15 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     collapse,
 
     keepTilt() {
-      isTiltNew = true;
+      lie.isTiltNew = true;
     },
 
     settleRelief(d) {
       const { flat, tiltFree } = cameraRamps(d);
       ctx.flatCur = flat;
-      tiltFlat = flat;
-      if (flat === 0) {
-        kept = null;
-        set = null;
-      }
-      isTiltNew = tiltFree;
-      seenFlight = ctx.flyGen;
+      if (flat === 0) Object.assign(lie, LANDSCAPE);
+      lie.flat = flat;
+      lie.isTiltNew = tiltFree;
       ctx.lookExag = exagAt(d);
       if (ctx.lookExag !== S.exag) showExag(ctx.lookExag);
     },
@@ -166,15 +154,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
         at: keepPlace && S.frame ? S.frame.toGeo(target.x, target.z) : null,
         y: target.y,
         offset: camera.position.clone().sub(target),
-        relief: {
-          exag: S.exag,
-          lookExag: ctx.lookExag,
-          flat: ctx.flatCur,
-          tiltFlat,
-          keptTilt: kept,
-          setTilt: set,
-          isTiltNew: isTiltNew || ctx.flyGen !== seenFlight,
-        },
+        relief: { exag: S.exag, lookExag: ctx.lookExag, flat: ctx.flatCur, lie: { ...lie } },
       };
     },
 
@@ -185,11 +165,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
       camera.position.copy(controls.target).add(toCamera);
       camera.lookAt(controls.target);
       ctx.flatCur = relief.flat;
-      tiltFlat = relief.tiltFlat;
-      kept = relief.keptTilt;
-      set = relief.setTilt;
-      isTiltNew = relief.isTiltNew;
-      seenFlight = ctx.flyGen;
+      Object.assign(lie, relief.lie);
       ctx.lookExag = relief.lookExag;
       showExag(relief.exag);
       controls.update();

@@ -1,5 +1,6 @@
 // Bends the flat map onto the globe, from far out and away from the ranges.
 import { MathUtils } from 'three';
+import { frameShares } from '../../geo/ease.ts';
 import {
   curveParams,
   globeKDist,
@@ -14,6 +15,7 @@ import type { MapContext } from '../map-context.ts';
 import { MIN_DIST } from '../scene/scene-objects.ts';
 
 const TAU_MS = 240;
+const LONGEST_MS = 100;
 const SETTLED = 1e-3;
 /** A turn around the Earth is not seen on the whole globe; near a pole it cannot wait for that. */
 const WHOLE_GLOBE = 0.999;
@@ -26,7 +28,7 @@ type GlobeShare = Pick<MapContext, 'globeFrame' | 'setMinDistance' | 'resetMinDi
 export function createGlobeFrame(ctx: MapContext): GlobeShare {
   const { camera, controls, env } = ctx;
   const { S } = env;
-  let lastMs: number | null = null;
+  const shareOf = frameShares(TAU_MS, LONGEST_MS);
   /** The closest view that the page allows, and the one that holds away from the ranges. */
   let minDist = MIN_DIST;
   let offDist = 0;
@@ -67,13 +69,9 @@ export function createGlobeFrame(ctx: MapContext): GlobeShare {
       const boxes = ov?.terrain.bboxes.length ? ov.terrain.bboxes : AREAS;
       const kOff = globeKOff(Math.min(...boxes.map((box) => outsideBoxM(lon, lat, box))));
       const want = Math.max(globeKDist(ctx.viewDistance()), kOff);
-      const ms = MathUtils.clamp(now - (lastMs ?? now - 16), 0, 100);
-      lastMs = now;
+      const share = shareOf(now);
       const before = S.gk;
-      S.gk =
-        Math.abs(want - before) <= SETTLED
-          ? want
-          : MathUtils.lerp(before, want, 1 - Math.exp(-ms / TAU_MS));
+      S.gk = Math.abs(want - before) <= SETTLED ? want : MathUtils.lerp(before, want, share);
       offDist = OFF_MIN_D * kOff;
       limit();
       const hasWrapped = wrap();

@@ -5,6 +5,22 @@ import { type CameraRamps, OV_TILT } from '../../geo/view-ramps.ts';
 
 const { clamp, lerp } = MathUtils;
 
+/**
+ * How the camera lies down over the flat map and gets up again. A landscape has no tilts of its own: there the
+ * camera stands as the user wants it.
+ */
+export interface Lie {
+  /** 0 as in a landscape, 1 over the flat map: as flat as that, but where a flight has landed with a tilt. */
+  flat: number;
+  /** The tilt to go back to, and the one that was set last: any other is the user's doing. */
+  kept: number | null;
+  set: number | null;
+  /** Somebody has brought a tilt since the last frame, which is the one to go back to. */
+  isTiltNew: boolean;
+}
+
+export const LANDSCAPE: Readonly<Lie> = { flat: 0, kept: null, set: null, isTiltNew: false };
+
 /** Down enough for a map, with a bearing left to tell. */
 const FLAT_TILT = 0.1;
 const LEAST_KEPT = 0.01;

@@ -1,6 +1,7 @@
 // When the map follows its user, turns with the compass, and lets go. Pure. Bearings are degrees
 // clockwise from north, positions metres of the range's frame (x east, y up, z south).
 import { MathUtils, type Vector3Like } from 'three';
+import { easeShare } from '../../geo/ease.ts';
 import { angleDiff, wrap360 } from '../camera/angles.ts';
 import { compassRotation } from '../camera/compass.ts';
 
@@ -22,9 +23,6 @@ export const ACTIVE_MS = 700;
 /** Degrees of error from which the compass wants calibrating, and up to which it is good again. */
 export const POOR_ON = 30;
 export const POOR_OFF = 20;
-
-/** The part of the way that an ease goes in `dt`. */
-export const easeK = (dt: number, tau: number): number => -Math.expm1(-Math.max(0, dt) / tau);
 
 export type FollowState = 'off' | 'locating' | 'follow' | 'heading';
 export type FollowEvent = 'press' | 'located' | 'failed' | 'pan' | 'rotate';
@@ -63,7 +61,7 @@ export function createHeadingFilter(tau = TAU_SMOOTH): HeadingFilter {
     },
     push(degrees, nowMs) {
       if (!Number.isFinite(degrees)) return value;
-      const share = Number.isNaN(value) ? 1 : easeK((nowMs - atMs) / 1000, tau);
+      const share = Number.isNaN(value) ? 1 : easeShare((nowMs - atMs) / 1000, tau);
       const from = Number.isNaN(value) ? degrees : value;
       value = wrap360(from + angleDiff(degrees, from) * share);
       atMs = nowMs;

@@ -3,6 +3,7 @@
 import { MathUtils, type PerspectiveCamera, type Vector3 } from 'three';
 import { h } from '../../core/dom.ts';
 import type { Translate } from '../../core/language/i18n.ts';
+import { easeShare } from '../../geo/ease.ts';
 import { angleDiff } from '../camera/angles.ts';
 import type { PhoneBridge } from '../ports/phone.ts';
 import {
@@ -10,7 +11,6 @@ import {
   classifyMove,
   compassPoor,
   createHeadingFilter,
-  easeK,
   type FollowEvent,
   type FollowPose,
   type FollowState,
@@ -206,7 +206,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     const dy = Number.isFinite(groundY) ? groundY - target.y : 0;
     const across = Math.hypot(dx, dz);
     if (across <= NEAR_M && Math.abs(dy) <= NEAR_UP_M) return false;
-    const share = across > JUMP_M ? 1 : easeK(seconds, TAU_POS);
+    const share = across > JUMP_M ? 1 : easeShare(seconds, TAU_POS);
     for (const point of [camera.position, target]) {
       point.x += share * dx;
       point.y += share * dy;
@@ -220,7 +220,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     const bearing = bearingOf(camera.position, target);
     const error = angleDiff(filter.value, bearing);
     if (Math.abs(error) <= NEAR_DEG) return false;
-    faceBearing(camera.position, target, bearing + error * easeK(seconds, TAU_TURN));
+    faceBearing(camera.position, target, bearing + error * easeShare(seconds, TAU_TURN));
     return true;
   }
 

@@ -1,8 +1,9 @@
 // The camera by keyboard: steps and zooms at once, turns and tilts eased.
 import { MathUtils, Vector3 } from 'three';
+import { easeShare } from '../../geo/ease.ts';
 import type { CameraAction } from '../map-handle.ts';
 import { dolly, shift, yaw } from './camera-moves.ts';
-import { createChain, easeShare } from './ease.ts';
+import { createChain, LONGEST_MS } from './ease.ts';
 import type { Hand } from './hand.ts';
 
 const TAU_MS = 55;
@@ -34,7 +35,7 @@ export function createCameraKeys(hand: Hand, takeOver: () => void): CameraKeys {
   }
 
   const run = createChain(map.env.runtime, (sinceMs) => {
-    const share = easeShare(sinceMs, TAU_MS);
+    const share = easeShare(sinceMs, TAU_MS, LONGEST_MS);
     const hasTurned = yaw(hand, take('yaw', share));
     const hasTilted = hand.tilt(take('tilt', share));
     if (hasTurned || hasTilted) hand.commit();

@@ -1,12 +1,8 @@
 // A chain of frames of its own that ends with its work.
 import type { Clock } from '../../core/runtime.ts';
 
-/** Milliseconds; after a longer pause an ease goes on as if it had been this. */
-const LONGEST_MS = 50;
-
-/** The part of what is still owed that a frame carries out. */
-export const easeShare = (sinceMs: number, tauMs: number): number =>
-  -Math.expm1(-Math.min(sinceMs, LONGEST_MS) / tauMs);
+/** After a longer pause what a hand has asked for goes on as if it had been this. */
+export const LONGEST_MS = 50;
 
 /** Calls `step` before each paint until it answers false. The answer starts the chain, if it rests. */
 export function createChain(

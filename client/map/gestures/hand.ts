@@ -1,14 +1,11 @@
 // What every gesture has at hand: the camera, the ground under a point of the screen, and the end of a
 // move.
 import { MathUtils, Plane, type Ray, Raycaster, Vector2, Vector3 } from 'three';
-import type { WorldCorners } from '../../geo/rectangles.ts';
 import { cameraRamps } from '../../geo/view-ramps.ts';
-import type { CoverageQuestions } from '../../merc/coverage.ts';
 import { CLEAR } from '../camera/floor.ts';
 import type { MapEnv } from '../env.ts';
 import type { MapContext } from '../map-context.ts';
 import { type Rig, raise, shift, tilt } from './camera-moves.ts';
-import { groundBox } from './range-ground.ts';
 
 export type GestureMap = Pick<
   MapContext,
@@ -21,6 +18,7 @@ export type GestureMap = Pick<
   | 'updateLOD'
   | 'userJump'
   | 'settleLook'
+  | 'lookBox'
   | 'letGo'
   | 'settleRelief'
   | 'keepTilt'
@@ -76,9 +74,6 @@ export function createHand(map: GestureMap): Hand {
   const { ray } = raycaster;
   const onScreen = new Vector2();
   const back = new Vector3();
-  let boxed: CoverageQuestions | null = null;
-  let boxFrame: typeof S.frame = null;
-  let box: WorldCorners | null = null;
   let moves = 0;
   // Read when it may have changed: a question of layout in each move of a finger costs frames.
   let bounds = canvas.getBoundingClientRect();
@@ -96,14 +91,8 @@ export function createHand(map: GestureMap): Hand {
     return ray;
   }
 
-  /** Without a globe there is nothing beyond the range's ground, and no way back. */
   function stayInRange(): void {
-    const { frame, region, merc, globe } = S;
-    const cov = merc?.cov;
-    if (globe || !frame || !region || !cov) return;
-    if (cov !== boxed || frame !== boxFrame) box = groundBox(frame, region, cov);
-    boxed = cov;
-    boxFrame = frame;
+    const box = map.lookBox();
     if (!box) return;
     const { x, z } = controls.target;
     const [west, north, east, south] = box;

@@ -1,8 +1,9 @@
 // Zooming with the wheel, a trackpad's pinch, or a second tap that drags: toward the ground under the
 // cursor.
 import { MathUtils, Vector2, Vector3 } from 'three';
+import { easeShare } from '../../geo/ease.ts';
 import { zoomAbout } from './camera-moves.ts';
-import { createChain, easeShare } from './ease.ts';
+import { createChain, LONGEST_MS } from './ease.ts';
 import type { Hand } from './hand.ts';
 import { REACH } from './held-ground.ts';
 import { ZOOM } from './zoom-table.ts';
@@ -82,7 +83,8 @@ export function createZoom(hand: Hand): Zoom {
   }
 
   const run = createChain(runtime, (sinceMs) => {
-    const notches = Math.abs(owed) < AT_ONCE ? owed : owed * easeShare(sinceMs, ZOOM.tau);
+    const share = Math.abs(owed) < AT_ONCE ? 1 : easeShare(sinceMs, ZOOM.tau, LONGEST_MS);
+    const notches = owed * share;
     owed -= notches;
     step(notches);
     if (Math.abs(owed) <= REST) owed = 0;
