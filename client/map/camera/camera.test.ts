@@ -99,6 +99,17 @@ test.each([
   expect([ctx.cameraPose(), ctx.camera.position.y]).toEqual([landed, y]);
 });
 
+test('where motion is unwanted, nothing goes on moving after a zoom out of the flat map', async () => {
+  const { ctx, S, run } = await mapAt({ ...FROM, dist: 30_000, tilt: 6 }, slope);
+  Object.assign(ctx.env, { REDUCED: true });
+  ctx.camera.position.sub(ctx.controls.target).setLength(15_000).add(ctx.controls.target);
+  await run(32);
+  const shown = ctx.cameraPose();
+  expect(S.exag).toBe(1);
+  await run(1000);
+  expect(ctx.cameraPose()).toEqual(shown);
+});
+
 test.each([
   ['on the way', 700],
   ['after the landing', 2500],

@@ -97,7 +97,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
 
   function collapse(now: number): boolean {
     const d = ctx.viewDistance();
-    const share = shareOf(now);
+    const share = env.REDUCED ? 1 : shareOf(now);
     const ramps = cameraRamps(d);
     const { far, flat, tiltFree } = ramps;
     const tilt = ctx.polarAngle(d);

@@ -69,7 +69,7 @@ export function createGlobeFrame(ctx: MapContext): GlobeShare {
       const boxes = ov?.terrain.bboxes.length ? ov.terrain.bboxes : AREAS;
       const kOff = globeKOff(Math.min(...boxes.map((box) => outsideBoxM(lon, lat, box))));
       const want = Math.max(globeKDist(ctx.viewDistance()), kOff);
-      const share = shareOf(now);
+      const share = env.REDUCED ? 1 : shareOf(now);
       const before = S.gk;
       S.gk = Math.abs(want - before) <= SETTLED ? want : MathUtils.lerp(before, want, share);
       offDist = OFF_MIN_D * kOff;
