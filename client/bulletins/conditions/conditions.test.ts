@@ -144,6 +144,13 @@ test('remarks give way to warnings, and the strongest of them come first', () =>
   expect(notes('info', 'info', 'info')).toEqual(['info', 'info']);
 });
 
+test('published rules stand in for notes', () => {
+  const rules = [{ event: 'icy' }, { quote: 'Heikel' }, { event: 'caution', above_m: 2000 }];
+  expect(summaryOf({ rules })?.notes).toEqual([
+    { text: 'Above 2,000 m: take care.', kind: 'caution' },
+  ]);
+});
+
 test('the schema alone tells what a conditions document is', () => {
   const doc: ConditionsDocument = {
     schema: CONDITIONS_V2,

@@ -1,6 +1,7 @@
 // Whether a statement of the bulletin holds at a place. Only what was measured here can rule the place
 // out: where a measurement is missing, the statement stays open.
 
+import type { ElevationBound } from '../day-file.ts';
 import { holdsElevation } from '../elevation-range.ts';
 import { isInPeriod, periodKey, periodOfTime, TIME_ORDINAL } from '../issue/period.ts';
 import {
@@ -14,6 +15,7 @@ import {
   type StatementEvaluation,
 } from '../statement.ts';
 import {
+  altitudeOf,
   aspectsOf,
   boundsOf,
   steepnessOf,
@@ -72,19 +74,22 @@ const QUESTIONS: Readonly<Record<Dimension, Question>> = {
     const { lo, hi } = boundsOf(statement);
     if (lo == null && hi == null) return null;
     if (!Number.isFinite(site.z)) return NO_ELEVATION;
-    if (lo === 'treeline' || hi === 'treeline') {
+    const metres = (bound?: ElevationBound) => (bound === 'treeline' ? undefined : bound);
+    const isRuledOut = !holdsElevation({ lo: metres(lo), hi: metres(hi) }, site.z, Number.NaN);
+    if (!isRuledOut && (lo === 'treeline' || hi === 'treeline')) {
       if (!site.treeline) return NO_TREELINE;
       if (isNearTreeline(site)) return nearTreeline(site);
     }
     return decided(
-      holdsElevation({ lo, hi }, site.z, site.treeline?.z ?? Number.NaN),
+      !isRuledOut && holdsElevation({ lo, hi }, site.z, site.treeline?.z ?? Number.NaN),
       'inside the elevation band',
       'outside the elevation band',
     );
   },
 
-  altitude: ({ altitude = 'all' }, site) => {
-    if (altitude === 'all') return null;
+  altitude: (statement, site) => {
+    const altitude = altitudeOf(statement);
+    if (!altitude) return null;
     if (altitude !== 'above_treeline' && altitude !== 'near_treeline') {
       const name = altitude.replaceAll('_', ' ');
       return open('metres', `"${name}" has no metre definition in the bulletin`);

@@ -1,10 +1,10 @@
 // Tells in plain words what a statement of the bulletin means for a place.
 import { SAY } from '../sentences/phrases.ts';
-import { facedAspects, landWords, subjectHere } from '../sentences/place-words.ts';
+import { facedAspects, hereWords, landWords, subjectHere } from '../sentences/place-words.ts';
 import {
   claimOf,
   isNegated,
-  isRemark,
+  kindOf,
   ownText,
   ruleLine,
   sentencesOf,
@@ -15,43 +15,56 @@ import type {
   EvaluatorSite,
   StatementExplanation,
 } from '../statement.ts';
-import { boundsOf, sunWord, terrainAny } from '../statements/statement-fields.ts';
+import { altitudeOf, boundsOf, sunWord, terrainAny } from '../statements/statement-fields.ts';
 import { aspectWords } from '../words/aspect-words.ts';
 import { fmtM } from '../words/elevation-words.ts';
 import { altitudeWord } from '../words/qualifier-words.ts';
-import { listWords, type SentenceLang } from '../words/sentence-language.ts';
+import { capital, listWords, type SentenceLang } from '../words/sentence-language.ts';
 import { terrainWord } from '../words/terrain-words.ts';
 import { evaluate } from './evaluate.ts';
 
+/** Its sentences are made when they are read: the pointer asks about all statements as it moves. */
 export function explain(
   rule: BulletinStatement,
   site: EvaluatorSite,
   lang: SentenceLang,
 ): StatementExplanation {
   const found = evaluate(rule, site);
-  const { text, kind, quote = null } = ruleLine(rule, lang);
-  const isAttributed = Boolean(ownText(rule, lang)) || isNegated(rule);
-  const service = isAttributed ? text : `${text} ${SAY[lang].bulletinSaysSo}`;
-  const sentences = (asked: (answer: DimensionAnswer) => string) =>
+  const sentences = (lineFor: typeof matchedLine) =>
     found.dims.flatMap((answer) => {
-      const sentence = asked(answer);
-      return sentence ? [{ dim: answer.dim, text: sentence }] : [];
+      const text = lineFor(rule, site, answer, lang);
+      return text ? [{ dim: answer.dim, text }] : [];
     });
-  const matched = sentences((answer) => matchedLine(rule, site, answer, lang));
-  const check = sentences((answer) => checkLine(rule, site, answer, lang));
   return {
     ...found,
     rule,
-    kind,
-    service,
-    quote,
-    matched,
-    check,
-    line: [service, ...[...matched, ...check].map((sentence) => sentence.text)].join(' '),
-    brief:
-      (isRemark(rule) && ownText(rule, lang)) ||
-      sentencesOf(subjectHere(rule, found, lang), [claimOf(rule, lang)]),
+    kind: kindOf(rule),
+    quote: rule.quote ?? null,
+    get service() {
+      return serviceLine(rule, lang);
+    },
+    get matched() {
+      return sentences(matchedLine);
+    },
+    get check() {
+      return sentences(checkLine);
+    },
+    get line() {
+      return [this.service, ...[...this.matched, ...this.check].map(({ text }) => text)].join(' ');
+    },
+    get brief() {
+      const own = ownText(rule, lang);
+      if (!own) return sentencesOf(subjectHere(rule, found, lang), [claimOf(rule, lang)]);
+      const here = hereWords(rule, found, lang);
+      return here ? `${own} ${capital(here)}.` : own;
+    },
   };
+}
+
+function serviceLine(rule: BulletinStatement, lang: SentenceLang): string {
+  const { text } = ruleLine(rule, lang);
+  const isAttributed = ownText(rule, lang) || isNegated(rule);
+  return isAttributed ? text : `${text} ${SAY[lang].bulletinSaysSo}`;
 }
 
 function matchedLine(
@@ -70,7 +83,7 @@ function matchedLine(
       return say.inRange(fmtM(site.z, lang), asksTreeline ? treeline : '');
     }
     case 'altitude':
-      return say.atTreeline(fmtM(site.z, lang), altitudeWord(rule.altitude, lang), treeline);
+      return say.atTreeline(fmtM(site.z, lang), altitudeWord(altitudeOf(rule), lang), treeline);
     case 'aspect':
       return say.faces(aspectWords(facedAspects(rule, site), lang));
     case 'sun':
@@ -94,7 +107,8 @@ function checkLine(
 ): string {
   if (!missing) return '';
   const tags = dim === 'also' ? [rule.also_requires ?? ''] : terrainAny(rule);
-  const named = missing === 'metres' ? altitudeWord(rule.altitude, lang) : placesWords(tags, lang);
+  const named =
+    missing === 'metres' ? altitudeWord(altitudeOf(rule), lang) : placesWords(tags, lang);
   return SAY[lang].check[missing]({ named, treeline: treelineWords(site, lang) });
 }
 

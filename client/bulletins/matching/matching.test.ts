@@ -30,6 +30,7 @@ test.each<[BulletinStatement, EvaluatorSite, MatchState]>([
   [{ lo: 'treeline' }, place, 'applies'],
   [{ lo: 'treeline' }, at({ z: 2200 }), 'unresolved'],
   [{ hi: 'treeline' }, at({ treeline: null }), 'unresolved'],
+  [{ lo: 'treeline', hi: 2400 }, at({ treeline: null }), 'outside'],
   [{ altitude: 'above_treeline' }, at({ z: 1900 }), 'outside'],
   [{ altitude: 'near_treeline' }, at({ z: 2200 }), 'applies'],
   [{ altitude: 'high_alpine' }, place, 'unresolved'],

@@ -32,23 +32,24 @@ export function subjectHere(
   evaluation: StatementEvaluation,
   lang: SentenceLang,
 ): string {
-  const here = evaluation.state === 'applies' ? hereWords(rule, evaluation, lang) : '';
-  return `${subjectWords(rule, lang)}${here && ` (${lang === 'de' ? 'hier' : 'here'}: ${here})`}`;
+  const here = hereWords(rule, evaluation, lang);
+  return `${subjectWords(rule, lang)}${here && ` (${here})`}`;
 }
 
-function hereWords(
+/** "here: 2,450 m, facing N"; empty where the statement does not hold, or holds everywhere. */
+export function hereWords(
   rule: BulletinStatement,
-  { dims, site }: StatementEvaluation,
+  { state, dims, site }: StatementEvaluation,
   lang: SentenceLang,
 ): string {
   const names = (...asked: readonly Dimension[]) => dims.some(({ dim }) => asked.includes(dim));
   const facing = lang === 'de' ? 'Exposition' : 'facing';
-  return [
+  const facts = [
     dims.some(({ via }) => via === 'landcover') && landWords(site, lang),
     names('elevation', 'altitude') && fmtM(site.z, lang),
     names('aspect', 'sun') && `${facing} ${aspectWords(facedAspects(rule, site), lang)}`,
     names('slope') && `${Math.round(site.msa)}°`,
-  ]
-    .filter(Boolean)
-    .join(', ');
+  ].filter(Boolean);
+  const isHere = state === 'applies' && facts.length > 0;
+  return isHere ? `${lang === 'de' ? 'hier' : 'here'}: ${facts.join(', ')}` : '';
 }

@@ -1,10 +1,11 @@
 // A statement of the bulletin in plain sentences, from its fields alone: the same statement always
 // gives the same words.
 import type { BulletinStatement } from '../statement.ts';
+import { isLocated } from '../statements/statement-fields.ts';
 import { eventWord } from '../words/events.ts';
 import { frequencyWord, sizeWords, triggerWord } from '../words/qualifier-words.ts';
 import { capital, type SentenceLang } from '../words/sentence-language.ts';
-import { isLocated, subjectWords } from './subject.ts';
+import { subjectWords } from './subject.ts';
 
 /** These tell of the day, or how to plan it, and warn of nothing by themselves. */
 const REMARKS: ReadonlySet<string> = new Set([
@@ -22,18 +23,19 @@ const REMARKS: ReadonlySet<string> = new Set([
   'favourable_situation',
 ]);
 
-export type RuleKind = 'avoid' | 'caution' | 'info';
-
 export const isNegated = ({ polarity }: BulletinStatement) => polarity === 'negate';
 
-export function ruleKind(rule: BulletinStatement): RuleKind {
+function ruleKind(rule: BulletinStatement): 'avoid' | 'caution' | 'info' {
   if (isNegated(rule)) return 'info';
   if (rule.event === 'avoid_deposits') return 'avoid';
   return REMARKS.has(rule.event ?? rule.type ?? '') ? 'info' : 'caution';
 }
 
+/** How it is shown: as the prose has it, else by what it says. */
+export const kindOf = (rule: BulletinStatement) => rule.kind ?? ruleKind(rule);
+
 /** Its fields have less to say than its text: it is a remark, or names neither place nor time. */
-export const isRemark = (rule: BulletinStatement) => rule.kind === 'info' || !isLocated(rule);
+const isRemark = (rule: BulletinStatement) => rule.kind === 'info' || !isLocated(rule);
 
 /**
  * The sentence that was read from the prose. It is English: other readers get it where its fields
@@ -90,6 +92,6 @@ export function sentencesOf(subject: string, claims: readonly Claim[]): string {
 
 export const ruleLine = (rule: BulletinStatement, lang: SentenceLang) => ({
   text: ownText(rule, lang) ?? sentencesOf(subjectWords(rule, lang), [claimOf(rule, lang)]),
-  kind: rule.kind ?? ruleKind(rule),
+  kind: kindOf(rule),
   quote: rule.quote,
 });

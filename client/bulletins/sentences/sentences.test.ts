@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { messages } from '../../core/language/messages.ts';
+import { readingsAt } from '../card/card-readings.ts';
 import { evaluateAll } from '../matching/evaluate-all.ts';
 import { siteOf } from '../site/site-of.ts';
 import type { BulletinStatement } from '../statement.ts';
-import { readingsAt } from './card-readings.ts';
 import { ruleLine } from './rule-line.ts';
 
 test.each<[BulletinStatement, string, string]>([
@@ -128,6 +129,17 @@ test.each<[string, BulletinStatement]>([
 ])('what was said %s is not put into the mouth of a warning', (_, statement) => {
   const [line] = readings([zone, { problem: 'wind_slab', ...statement }]).lines;
   expect(line).toBe(readings([zone]).lines[0]);
+});
+
+test('the titles of the lines stand in the table of texts', () => {
+  const types = ['new_snow', 'wind_slab', 'persistent_weak_layers', 'wet_snow', 'gliding_snow'];
+  types.push('cornices', 'no_distinct_avalanche_problem', 'favourable_situation', 'unspecified');
+  const statements = types.map((problem) => ({ event: 'caution', problem, lo: 2000 }));
+  const open = { event: 'caution', also_requires: 'gully' };
+  const { lines, check } = readingsAt(evaluateAll([...statements, open], site).items);
+  expect(lines).toHaveLength(types.length);
+  for (const { label } of [...lines, check ?? { label: '' }])
+    expect(messages).toHaveProperty(label);
 });
 
 test('the card speaks German, and says nothing where nothing applies', () => {

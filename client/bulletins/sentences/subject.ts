@@ -1,6 +1,7 @@
 // What a statement of the bulletin speaks of, and where and when.
 import type { BulletinStatement } from '../statement.ts';
 import {
+  altitudeOf,
   aspectsOf,
   boundsOf,
   namesProblem,
@@ -28,7 +29,7 @@ const EVERYWHERE: InBoth = { en: 'in the whole region', de: 'in der ganzen Regio
 
 /** "above 2,000 m on NW to E slopes steeper than 35°"; empty for the whole region. */
 export function ruleZone(rule: BulletinStatement, lang: SentenceLang): string {
-  const { altitude, bounds_wording, also_requires } = rule;
+  const { bounds_wording, also_requires } = rule;
   const tags = terrainAny(rule);
   const kind = tags.length === 1 ? slopeKind(tags[0], lang) : undefined;
   const ground = kind ? [] : [...new Set(tags.map((tag) => terrainWord(tag, lang)))];
@@ -36,7 +37,7 @@ export function ruleZone(rule: BulletinStatement, lang: SentenceLang): string {
   const steepness = steepnessOf(rule);
   const steeper = isGerman ? `ab ${steepness}° Steilheit` : `steeper than ${steepness}°`;
   return [
-    altitudeWord(altitude, lang),
+    altitudeWord(altitudeOf(rule), lang),
     rangeWords(boundsOf(rule), lang, bounds_wording === 'approximate'),
     slopeWords(rule, kind, lang) || (steepness && !ground.length && PLAIN_SLOPES[lang]),
     listWords(ground, lang),
@@ -63,9 +64,6 @@ function slopeWords(rule: BulletinStatement, kind: string | undefined, lang: Sen
     .filter(Boolean)
     .join(' ');
 }
-
-export const isLocated = (rule: BulletinStatement) =>
-  Boolean(ruleZone(rule, 'en') || timeWords(rule, 'en'));
 
 /**
  * What threatens, where and when: "Wind slab above 2,000 m, in the morning". An event without a

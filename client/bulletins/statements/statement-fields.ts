@@ -2,6 +2,7 @@
 import { ALL_ASPECTS, aspMaskOf } from '../aspects.ts';
 import type { ElevationBound } from '../day-file.ts';
 import type { ElevationRange } from '../elevation-range.ts';
+import { periodKey, periodOfTime } from '../issue/period.ts';
 import type { BulletinStatement, SunSide } from '../statement.ts';
 
 export const isStatement = ({ event, text }: BulletinStatement) => Boolean(event || text);
@@ -26,6 +27,16 @@ export function aspectsOf({ aspects, asp }: BulletinStatement): number | null {
   return mask === ALL_ASPECTS ? null : mask;
 }
 
+/** "all" restricts nothing. */
+export const altitudeOf = ({ altitude }: BulletinStatement) =>
+  altitude === 'all' ? undefined : altitude;
+
+/** The half of the day that it is tied to, by its own period or by a clock word in the prose. */
+export function halfOf({ period, per, time }: BulletinStatement): 'earlier' | 'later' | null {
+  const key = periodKey(period ?? per);
+  return key && key !== 'all_day' ? key : periodOfTime(time);
+}
+
 /** Degrees. */
 export const steepnessOf = ({ slope_min_deg, slope }: BulletinStatement) =>
   slope_min_deg || slope || null;
@@ -46,27 +57,27 @@ export function sunWord(statement: BulletinStatement): SunSide | null {
 export const terrainAny = (statement: BulletinStatement): readonly string[] =>
   terrainList(statement).filter((tag) => !isSunSide(tag));
 
-/** Whether what `wide` says was said of every place that `narrow` speaks of. */
+/** Whether what `wide` says was said of every place and time that `narrow` speaks of. */
 export function reaches(wide: BulletinStatement, narrow: BulletinStatement): boolean {
   const [outer, inner] = [boundsOf(wide), boundsOf(narrow)];
   const [outerAspects, innerAspects] = [aspectsOf(wide), aspectsOf(narrow)];
   const [outerGround, innerGround] = [terrainAny(wide), terrainAny(narrow)];
-  const isSame = (name: 'altitude' | 'also_requires' | 'period' | 'time') =>
-    !wide[name] || wide[name] === narrow[name];
+  const isSame = (read: (statement: BulletinStatement) => string | null | undefined) =>
+    !read(wide) || read(wide) === read(narrow);
   return (
     isBeyond(outer.lo, inner.lo, -1) &&
     isBeyond(outer.hi, inner.hi, 1) &&
     (outerAspects === null || (innerAspects !== null && !(innerAspects & ~outerAspects))) &&
-    (sunWord(wide) ?? sunWord(narrow)) === sunWord(narrow) &&
     (steepnessOf(wide) ?? 0) <= (steepnessOf(narrow) ?? 0) &&
     (!outerGround.length ||
       (innerGround.length > 0 && innerGround.every((tag) => outerGround.includes(tag)))) &&
-    isSame('altitude') &&
-    isSame('also_requires') &&
-    isSame('period') &&
-    isSame('time')
+    [altitudeOf, halfOf, sunWord, ({ also_requires }: BulletinStatement) => also_requires].every(
+      isSame,
+    )
   );
 }
+
+export const isLocated = (statement: BulletinStatement) => !reaches(statement, {});
 
 /** `side` is 1 for upper bounds and -1 for lower ones. */
 function isBeyond(

@@ -2,7 +2,7 @@
 import type { InBoth, SentenceLang } from './sentence-language.ts';
 
 const RIDGES = { en: 'near ridges', de: 'in Gratnähe' };
-const GRASS = { en: 'on grassy ground', de: 'auf grasigem Untergrund' };
+const GRASS = { en: 'on grass', de: 'auf Gras' };
 const HOLLOWS = { en: 'in hollows', de: 'in Mulden' };
 const WALLS = { en: 'at the foot of rock walls', de: 'am Fuß von Felswänden' };
 

@@ -1,4 +1,4 @@
-// Which avalanche bulletin speaks for the chosen day, or why none does.
+// Which avalanche bulletin speaks for the chosen day, or why none does, and the titles of what it says.
 import type { Rows } from './row.ts';
 
 export const bulletins: Rows = {
@@ -73,5 +73,44 @@ export const bulletins: Rows = {
     'pas de bulletin d’avalanche',
     'nessun bollettino valanghe',
     'sin boletín de aludes',
+  ],
+  'Wind slab': ['Triebschnee', 'Neige ventée', 'Neve ventata', 'Placa de viento'],
+  'Persistent weak layers': [
+    'Altschneeproblem',
+    'Couches fragiles persistantes',
+    'Strati deboli persistenti',
+    'Capas débiles persistentes',
+  ],
+  'Wet snow': ['Nassschnee', 'Neige humide', 'Neve bagnata', 'Nieve húmeda'],
+  'Gliding snow': [
+    'Gleitschnee',
+    'Avalanches de glissement',
+    'Valanghe di slittamento',
+    'Aludes de deslizamiento',
+  ],
+  Cornices: ['Wechten', 'Corniches', 'Cornici', 'Cornisas'],
+  'No distinct avalanche problem': [
+    'Kein ausgeprägtes Lawinenproblem',
+    'Pas de problème d’avalanche particulier',
+    'Nessun problema valanghivo particolare',
+    'Sin problema de aludes destacado',
+  ],
+  'Favourable situation': [
+    'Günstige Situation',
+    'Situation favorable',
+    'Situazione favorevole',
+    'Situación favorable',
+  ],
+  'Avalanche danger': [
+    'Lawinengefahr',
+    'Danger d’avalanche',
+    'Pericolo di valanghe',
+    'Peligro de aludes',
+  ],
+  'Check locally': [
+    'Vor Ort prüfen',
+    'À vérifier sur place',
+    'Da verificare sul posto',
+    'Comprobar sobre el terreno',
   ],
 };

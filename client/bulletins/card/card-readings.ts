@@ -1,15 +1,15 @@
 // The avalanche card's lines at a place: one for each problem that applies here, and one for what only
 // somebody on the spot can tell. What they leave out is told by the statements' own short sentences.
 import { kindRank } from '../advice/kind-order.ts';
+import { subjectHere } from '../sentences/place-words.ts';
+import { claimOf, isNegated, ownText, ruleLine, sentencesOf } from '../sentences/rule-line.ts';
 import type { BulletinStatement, StatementExplanation } from '../statement.ts';
-import { namesProblem, problemOf, reaches } from '../statements/statement-fields.ts';
+import { isLocated, namesProblem, problemOf, reaches } from '../statements/statement-fields.ts';
 import { problemName } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
-import { subjectHere } from './place-words.ts';
-import { claimOf, isNegated, ruleLine, sentencesOf } from './rule-line.ts';
-import { isLocated } from './subject.ts';
 
 export interface ReadingLine {
+  /** Where it is English, the table of texts has it in the page's other languages. */
   readonly label: string;
   readonly text: string;
   readonly kind: string;
@@ -39,7 +39,7 @@ export function readingsAt(
       .sort((a, b) => rankOf(a) - rankOf(b))
       .map((group) => readingLine(group, lang)),
     check: checkLine(
-      items.filter(({ state }) => state === 'unresolved'),
+      items.filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule)),
       lang,
     ),
   };
@@ -76,10 +76,10 @@ function rankOf(group: Group): number {
 function readingLine(group: Group, lang: SentenceLang): ReadingLine {
   const [main, ...others] = [...group].sort(byWeight);
   const { rule, kind } = main;
-  const hasClaim = Boolean(claimOf(rule, lang).main);
+  const room = MAX_CLAIMS - (claimOf(rule, lang).main ? 1 : 0);
   const joined = others
     .filter((other) => other.kind === kind && isClaimFor(other.rule, rule))
-    .slice(0, hasClaim ? MAX_CLAIMS - 1 : MAX_CLAIMS);
+    .slice(0, ownText(rule, lang) ? 0 : room);
   const items = [main, ...joined];
   const rules = items.map((item) => item.rule);
   return {
@@ -99,6 +99,7 @@ function readingLine(group: Group, lang: SentenceLang): ReadingLine {
 
 /** The strongest, then what the service stresses, then what names its place most closely. */
 const byWeight = (a: StatementExplanation, b: StatementExplanation) =>
+  Number(reassures(a.rule)) - Number(reassures(b.rule)) ||
   kindRank(a.kind) - kindRank(b.kind) ||
   SCOPES.indexOf(b.rule.scope ?? '') - SCOPES.indexOf(a.rule.scope ?? '') ||
   closeness(b) - closeness(a) ||
@@ -109,7 +110,7 @@ const SCOPES = ['', 'also', 'especially'];
 const closeness = ({ dims }: StatementExplanation) =>
   dims.filter(({ dim }) => dim !== 'period' && dim !== 'time').length;
 
-/** These would talk down what another statement warns of. */
+/** What takes a warning back, in part. It is told where nothing else is, but never beside one. */
 const REASSURING: ReadonlySet<string> = new Set([
   'hard_to_trigger',
   'fairly_well_bonded',
@@ -117,9 +118,11 @@ const REASSURING: ReadonlySet<string> = new Set([
   'loose_activity_decreasing',
 ]);
 
+const reassures = ({ event = '' }: BulletinStatement) => REASSURING.has(event);
+
 /** What is said of a place has to have been said of all of it. */
 const isClaimFor = (claim: BulletinStatement, place: BulletinStatement) =>
-  claim.event !== undefined && !REASSURING.has(claim.event) && reaches(claim, place);
+  claim.event !== undefined && !reassures(claim) && reaches(claim, place);
 
 /** A remark never takes the place of a warning. */
 function checkLine(open: Group, lang: SentenceLang): CardReadings['check'] {
