@@ -1,6 +1,6 @@
 // How many metres of a route lie where the bulletin names something: never a verdict, and no
 // probability.
-import { ruleLine } from '../sentences/rule-line.ts';
+import { kindOf, ruleLine } from '../sentences/rule-line.ts';
 import { siteOf } from '../site/site-of.ts';
 import type { BulletinStatement, EvaluatorSite, LooseSite } from '../statement.ts';
 import { isStatement } from '../statements/statement-fields.ts';
@@ -34,7 +34,7 @@ export interface LineEvaluation {
     readonly total: number;
   };
   readonly byRule: readonly StatementMetres[];
-  /** At most two, of the statements that reach furthest. */
+  /** At most two, of the warnings that reach furthest. */
   readonly lines: readonly string[];
 }
 
@@ -66,10 +66,10 @@ export function evaluateLine(
       total: stretches.reduce((sum, { metres }) => sum + metres, 0),
     },
     byRule,
-    lines: [...byRule]
+    lines: byRule
+      .filter(({ stmt, applies }) => applies > 0 && kindOf(stmt) !== 'info')
       .sort((a, b) => b.applies - a.applies)
       .slice(0, MAX_LINES)
-      .filter(({ applies }) => applies > 0)
       .map(({ applies, line }) => routeLine(applies, line, lang)),
   };
 }

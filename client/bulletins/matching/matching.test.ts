@@ -118,10 +118,11 @@ test('a route is measured against each statement by itself', () => {
     { type: 'new_snow', text: 'zone', lo: 2000 },
     { type: 'wet_snow', text: 'zone', hi: 'treeline' },
     { type: 'cornices', text: 'zone', lo: 3000 },
+    { type: 'no_distinct_avalanche_problem', text: 'zone' },
   ];
   const { metres, byRule, lines } = evaluateLine(zones, samples, { treeline: 1900 });
-  expect(metres).toEqual({ applies: 1200, unresolved: 0, total: 1204 });
-  expect(byRule.map(({ applies }) => applies)).toEqual([800, 1200, 4]);
+  expect(metres).toEqual({ applies: 1204, unresolved: 0, total: 1204 });
+  expect(byRule.map(({ applies }) => applies)).toEqual([800, 1200, 4, 1204]);
   expect(lines).toEqual([
     '1.2 km of the route lies where the bulletin names this: Danger of new-snow avalanches above 2,000 m.',
     '800 m of the route lies where the bulletin names this: Wind slab above the treeline on N slopes.',

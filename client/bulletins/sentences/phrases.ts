@@ -37,7 +37,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
     sunny: 'By its aspect, the slope here is on the sunny side; shadows are not considered.',
     shady: 'By its aspect, the slope here is on the shady side; shadows are not considered.',
     steep: (deg) => `The slope here is about ${deg}°, steep enough for this.`,
-    terrain: (places) => `The terrain model places this spot ${places}.`,
+    terrain: (places) => `The terrain model finds such ground here: ${places}.`,
     landcover: (land) => `The land-cover map shows ${land} here.`,
     check: {
       clock: () => 'The bulletin gives an order of events, not a time of day: read it there.',
@@ -67,7 +67,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
     shady:
       'Nach seiner Ausrichtung liegt der Hang hier auf der Schattenseite; Schatten sind nicht berücksichtigt.',
     steep: (deg) => `Der Hang hier ist etwa ${deg}° steil und damit steil genug.`,
-    terrain: (places) => `Laut Geländemodell liegt diese Stelle ${places}.`,
+    terrain: (places) => `Das Geländemodell findet hier solches Gelände: ${places}.`,
     landcover: (land) => `Die Landbedeckungskarte zeigt hier ${land}.`,
     check: {
       clock: () => 'Das Bulletin nennt eine Reihenfolge, keine Tageszeit: bitte dort nachlesen.',
@@ -83,7 +83,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
         'Das Gelände hier ist weder klar sonnig noch klar schattig: bitte vor Ort prüfen.',
       steepness: () => 'Die Steilheit hier wurde nicht gemessen: bitte vor Ort prüfen.',
       terrain: ({ named }) =>
-        `Das Bulletin meint Stellen ${named}: bitte vor Ort prüfen, ob das hier zutrifft.`,
+        `Das Bulletin nennt dies ${named}: bitte vor Ort prüfen, ob das hier zutrifft.`,
     },
   },
 };

@@ -36,14 +36,14 @@ const TERRAIN_WORDS: Readonly<Record<string, InBoth>> = {
   wind_loaded: { en: 'on wind-loaded ground', de: 'in eingewehtem Gelände' },
   lee_start_zone: { en: 'in lee starting zones', de: 'in windabgewandten Anrissgebieten' },
   foehn_affected: { en: 'in foehn areas', de: 'in Föhngebieten' },
-  thin_snow: { en: 'where the snow is thin', de: 'wo wenig Schnee liegt' },
+  thin_snow: { en: 'where the snow is thin', de: 'an Stellen mit wenig Schnee' },
   shallow_to_deep_transition: {
     en: 'where thin snow meets deep snow',
     de: 'an Übergängen von wenig zu viel Schnee',
   },
   heavy_accumulation: {
     en: 'where much snow has gathered',
-    de: 'wo sich viel Schnee angesammelt hat',
+    de: 'an Stellen mit viel angesammeltem Schnee',
   },
   main_precipitation_areas: {
     en: 'where most snow has fallen',
