@@ -21,8 +21,8 @@ test.each<[BulletinStatement, string, string]>([
       ...{ event: 'softening', problem: 'wet_snow', above_m: 1800, below_m: 2600 },
       ...{ bounds_wording: 'approximate', sun: 'sunny', time: 'during_day', modality: 'possible' },
     },
-    'Danger of wet-snow avalanches between about 1,800 m and 2,600 m on sunny slopes, in the course of the day: the snow is softening. This is possible, not certain.',
-    'Gefahr von Nassschneelawinen zwischen rund 1 800 m und 2 600 m an sonnigen Hängen, im Tagesverlauf: der Schnee weicht auf. Das ist möglich, nicht sicher.',
+    'Wet snow between about 1,800 m and 2,600 m on sunny slopes, in the course of the day: the snow is softening. This is possible, not certain.',
+    'Nassschnee zwischen rund 1 800 m und 2 600 m an sonnigen Hängen, im Tagesverlauf: der Schnee weicht auf. Das ist möglich, nicht sicher.',
   ],
   [
     { event: 'release_expected', above_m: 'treeline', aspects: ['N', 'NE'], slope_min_deg: 35 },
@@ -115,8 +115,7 @@ test('each problem that applies has one line, and what nobody can measure has on
       'Avalanche danger | Above 2,400 m (here: 2,450 m): take care.',
       'Avalanche danger | Little is known.',
     ],
-    check:
-      'Judge on the spot whether this applies here: Danger of new-snow avalanches in gullies: take care.',
+    check: 'Judge on the spot whether this applies here: New snow in gullies: take care.',
   });
 });
 

@@ -12,7 +12,7 @@ import {
 } from '../statements/statement-fields.ts';
 import { aspectSlopes } from '../words/aspect-words.ts';
 import { rangeWords } from '../words/elevation-words.ts';
-import { hazardWord } from '../words/problem-words.ts';
+import { hazardWord, problemName } from '../words/problem-words.ts';
 import { altitudeWord, timeWords } from '../words/qualifier-words.ts';
 import { capital, type InBoth, listWords, type SentenceLang } from '../words/sentence-language.ts';
 import { slopeKind, terrainWord } from '../words/terrain-words.ts';
@@ -66,16 +66,17 @@ function slopeWords(rule: BulletinStatement, kind: string | undefined, lang: Sen
 }
 
 /**
- * What threatens, where and when: "Wind slab above 2,000 m, in the morning". An event without a
- * problem speaks for itself: then it is the place alone, or nothing.
+ * What it is about, where and when: "Wind slab above 2,000 m, in the morning". An event speaks for
+ * itself, and may well be a reassuring one: it gets the problem's plain name, or just the place.
  */
 export function subjectWords(rule: BulletinStatement, lang: SentenceLang): string {
   const problem = problemOf(rule);
-  const hazard = rule.event && !namesProblem(problem) ? '' : hazardWord(problem, lang);
+  const name = namesProblem(problem) ? problemName(problem, lang) : '';
+  const topic = rule.event ? name : hazardWord(problem, lang);
   const zone = ruleZone(rule, lang) || (rule.type ? EVERYWHERE[lang] : '');
   const emphasis = zone && EMPHASIS[rule.example ? 'example' : (rule.scope ?? '')]?.[lang];
   const place = emphasis
-    ? [hazard, `${emphasis} ${zone}`].filter(Boolean).join(', ')
-    : [hazard, zone].filter(Boolean).join(' ');
+    ? [topic, `${emphasis} ${zone}`].filter(Boolean).join(', ')
+    : [topic, zone].filter(Boolean).join(' ');
   return capital([place, timeWords(rule, lang)].filter(Boolean).join(', '));
 }
