@@ -287,6 +287,8 @@ export interface MapPicture {
     position: { readonly x: number; readonly z: number; readonly r: number } | null,
     dim: boolean,
   ): void;
+  /** Where the user stands, and how sure that is, in metres; a radius of 0 for no disc. */
+  setPositionDisc(x: number, z: number, r: number): void;
   /** Answers whether it is wanted now. */
   toggleSnowAnimation(): boolean;
   applyLowPerf(on: boolean): void;

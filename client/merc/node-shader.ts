@@ -1,7 +1,7 @@
 // The vertex shader of a node: lifts the shared grid onto the node's heights, and places its rows.
 import { CURVE_GLSL } from '../geo/globe-bend.ts';
 import { NODE_GLSL } from '../ground/shader/terrain-uniforms.ts';
-import { groundVaryings } from '../ground/shader/varyings.ts';
+import { BORDER_GLSL, groundVaryings } from '../ground/shader/varyings.ts';
 
 export const MERC_VERT = `precision highp float;
 precision highp int;
@@ -11,6 +11,7 @@ ${NODE_GLSL}
 uniform float exag;
 uniform float ovDrop;
 ${CURVE_GLSL}
+${BORDER_GLSL}
 ${groundVaryings('out')}
 const int N = 128;
 uint codeAt(usampler2D tex, ivec2 p) { return texelFetch(tex, clamp(p, ivec2(0), ivec2(N)), 0).r; }
@@ -60,6 +61,7 @@ void main() {
   vH = h;
   vLocal = vec2(lx, lz);
   vCurved = curveWorld(vWorld);
+  vInside = insideForecast(vWorld.xz);
   gl_Position = curvA.w > 0.0
     ? projectionMatrix * viewMatrix * vec4(vCurved, 1.0)
     : projectionMatrix * modelViewMatrix * vec4(local, 1.0);

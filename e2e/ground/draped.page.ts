@@ -9,7 +9,6 @@ import {
 } from 'three';
 import { Frame } from '../../client/geo/frame.ts';
 import { Draped } from '../../client/ground/draped/draped.ts';
-import { MeDisc } from '../../client/ground/draped/medisc.ts';
 import type { DrapedPoly } from '../../client/ground/draped-line.ts';
 
 const WIDTH = 64;
@@ -25,13 +24,11 @@ export interface View {
   redrape?: boolean;
   /** From point to point, in metres east and south of the ridge's middle. */
   line?: [x: number, z: number][];
-  /** Where a position disc of 100 m lies. */
-  disc?: [x: number, z: number];
   style?: Partial<DrapedPoly>;
   eye: [y: number, z: number];
 }
 
-/** CSS pixels of each row of the screen, from the bottom, that the line or the disc covers. */
+/** CSS pixels of each row of the screen, from the bottom, that the line covers. */
 export function rows(view: View): number[] {
   const {
     pixelRatio = 1,
@@ -39,7 +36,6 @@ export function rows(view: View): number[] {
     firstRidgeM = ridgeM,
     redrape = true,
     line = [],
-    disc,
     style,
     eye,
   } = view;
@@ -60,12 +56,6 @@ export function rows(view: View): number[] {
   layer.place(frame, heightAt(firstRidgeM));
   if (redrape) layer.redrape(heightAt(ridgeM));
   layer.frame(WIDTH, HEIGHT, pixelRatio, 1);
-
-  if (disc) {
-    const position = new MeDisc(scene);
-    position.place(...disc, 100, heightAt(ridgeM));
-    position.setVisible(true);
-  }
 
   const camera = new PerspectiveCamera(46, WIDTH / HEIGHT, 10, 10_000);
   camera.position.set(0, ...eye);

@@ -74,17 +74,6 @@ test('dashes stay even far along a line', async ({ lab }) => {
   expect(Math.max(...dashes) - Math.min(...dashes)).toBeLessThan(3);
 });
 
-test('no ridge hides the position disc, which lies flat', async ({ lab }) => {
-  const rows = load(lab);
-  const seen = async (view: View) => (await rows(view)).filter((shade) => shade > 0).length;
-  const flat = await seen({ disc: [0, -300], ridgeM: 0, eye: FROM_SOUTH });
-  expect(
-    Math.abs((await seen({ disc: [0, -300], ridgeM: 150, eye: FROM_SOUTH })) - flat),
-  ).toBeLessThan(2);
-  expect(flat).toBeLessThan(0.6 * (await seen({ disc: [0, 0], ridgeM: 0, eye: [1030, 0] })));
-  expect(flat).toBeGreaterThan(4);
-});
-
 test('a line that ends behind the viewer keeps its width', async ({ lab }) => {
   const rows = load(lab);
   const view = { ridgeM: 0, eye: [200, 600] as View['eye'], style: { chord: true } };

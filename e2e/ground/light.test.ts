@@ -104,6 +104,10 @@ test('a square and a position are marked by lines of a few pixels', async ({ lab
   const columns = [13, 15, 16, 18, 30, 32, 37, 40];
   expect(await red(marks, columns)).toEqual([dark, amber, amber, light, amber, amber, 255, light]);
   expect(await red({ ...marks, hlDim: 0 }, [13, 18])).toEqual([plain, plain]);
+  // The user's place: a pale disc from column 27 to 37, with a stronger rim.
+  const over = (share: number) => Math.round(plain + share * (0.259 * 255 - plain));
+  const disc = { shadeMix: 0, mePos: [650, 650, 100] };
+  expect(await red(disc, [25, 27, 32, 40])).toEqual([plain, over(0.5), over(0.16), plain]);
 });
 
 test("the overview's edge fades into what lies under it", async ({ lab }) => {

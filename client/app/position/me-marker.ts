@@ -1,7 +1,6 @@
 // The blue dot where the user stands, with the beam of their compass and a disc as wide as the position is
 // uncertain. The dot is a label, the disc lies on the ground.
 import type { Frame } from '../../geo/frame.ts';
-import { MeDisc } from '../../ground/draped/medisc.ts';
 import { angleDiff } from '../../map/camera/angles.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -34,10 +33,9 @@ export interface MeMarker {
 }
 
 export function createMeMarker(
-  { $, S, env, map, news }: Pick<ShellContext, '$' | 'S' | 'env' | 'map' | 'news'>,
+  { $, S, env, map }: Pick<ShellContext, '$' | 'S' | 'env' | 'map'>,
   headingLive: () => boolean,
 ): MeMarker {
-  const meDisc = new MeDisc(map.scene);
   let at: Place | null = null;
   let meMark: LabelItem | null = null;
   let hasPulsed = false;
@@ -51,7 +49,6 @@ export function createMeMarker(
   function put(x: number, z: number, acc: number): void {
     at = { x, z, acc, frame: S.frame };
     meKey = '';
-    meDisc.place(x, z, acc, env.labels.heightAt);
   }
 
   function addLabel({ x, z }: Place): void {
@@ -68,10 +65,9 @@ export function createMeMarker(
   }
 
   function paintDisc(isDotShown: boolean): void {
-    const wasVisible = meDisc.visible;
-    meDisc.frame(S.exag);
-    meDisc.setVisible(isDotShown && !env.reportingMap());
-    if (meDisc.visible !== wasVisible) map.poke();
+    if (at && at.acc > 0 && isDotShown && !env.reportingMap())
+      map.setPositionDisc(at.x, at.z, at.acc);
+    else map.setPositionDisc(0, 0, 0);
   }
 
   function paintBeam(node: HTMLElement): void {
@@ -89,9 +85,6 @@ export function createMeMarker(
     if (animationName !== 'mepulse' || !meMark) return;
     hasPulsed = true;
     env.labels.restyle(meMark, 'lbl me still');
-  });
-  news.ground.on('position', ({ hasMoved }) => {
-    if (hasMoved) meDisc.redrape();
   });
 
   return {

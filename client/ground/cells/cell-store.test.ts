@@ -224,6 +224,8 @@ test('land cover is read once for many samples, and one that does not exist neve
   expect(store.landcoverAtAny(...frame.toWorld(w + 1e-6, s + 1e-6))).toBe(70);
 
   const missing = frame.toWorld(11.25, 46.95);
+  expect(store.landCover.isMissing(...missing)).toBe(false);
+  expect(store.landCover.isMissing(...frame.toWorld(11.45, 46.95))).toBe(true);
   for (const waitMs of [0, 100_000, 0]) {
     store.landcoverAtAny(...missing);
     await clock.advance(waitMs);

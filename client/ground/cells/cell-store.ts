@@ -18,10 +18,11 @@ import {
   type AvyTerrainEntry,
   NO_AVY_LAYER,
 } from '../avy-layer.ts';
-import { coverageTexture } from '../data-textures.ts';
+import { coverageTexture, halfTexture } from '../data-textures.ts';
 import type { DrawnGround, GroundHit, GroundQuestions, GroundRay } from '../ground-questions.ts';
+import { softBorder } from '../pictures/coverage-mask.ts';
 import type { CoverageRaster } from '../pictures/imagery-registry.ts';
-import { EMPTY_R8 } from '../placeholders.ts';
+import { EMPTY_F16, EMPTY_R8 } from '../placeholders.ts';
 import { LAYER_AVALANCHE } from '../shader/layer-codes.ts';
 import { type OverviewMaterial, tileMaterial, WHOLE_MESH } from '../shader/overview-material.ts';
 import { type MeshUniforms, sharedUniforms } from '../shader/terrain-uniforms.ts';
@@ -30,6 +31,7 @@ import type { Upload } from '../upload-queue.ts';
 import type { AvyRegionEntry } from './cell-rasters.ts';
 import type { CellSource, SnowPictures } from './cell-source.ts';
 import { type CellOwner, CellTile, regionEdges } from './cell-tile.ts';
+import { forecastBorder } from './forecast-border.ts';
 import { classAt, type LandcoverReads, LandcoverRelease } from './landcover-release.ts';
 import type { TerrainIndex } from './terrain-index.ts';
 import { type GroundReads, TerrainRelease } from './terrain-release.ts';
@@ -81,6 +83,9 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   readonly #fades: UniformFades;
   readonly #materials = new Map<ShaderMaterial, ShaderMaterial['defines']>();
   #winterCov: Texture | null = null;
+  #border: Texture | null = null;
+  /** The index that the border was made from. */
+  #borderOf: TerrainIndex | null = null;
 
   constructor(frame: Frame, terrain: CellStore['terrain'], options: CellStoreOptions) {
     const { reads, clock } = options;
@@ -126,6 +131,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   /** Once a loop step; true when the frame must be drawn. */
   tick(nowMs: number): boolean {
     const isRecompiled = this.syncShaderFeatures();
+    this.#syncBorder();
     return this.#fades.step(nowMs) || isRecompiled;
   }
 
@@ -167,6 +173,20 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
       material.needsUpdate = true;
     }
     return true;
+  }
+
+  /** The index may come late, or be replaced. */
+  #syncBorder(): void {
+    const { index } = this.terrain;
+    if (index === this.#borderOf) return;
+    this.#borderOf = index;
+    const { borderTex, borderRect, borderOn } = this.shared;
+    const border = forecastBorder(this.frame, Object.keys(index?.coarse ?? {}));
+    this.#border?.dispose();
+    this.#border = border && halfTexture(border.halves, border.w, border.h);
+    if (border) borderRect.value.set(...border.rect);
+    borderTex.value = this.#border ?? EMPTY_F16;
+    borderOn.value = border ? 1 : 0;
   }
 
   // Cells.
@@ -346,7 +366,7 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     this.#winterCov = null;
     if (coverage && coverage.w > 0 && coverage.h > 0) {
       const { mask, w, h, bbox } = coverage;
-      this.#winterCov = coverageTexture(new Uint8Array(mask), w, h);
+      this.#winterCov = coverageTexture(softBorder(mask, w, h), w, h);
       covRect.value.set(...rectBetween(this.frame, ...bbox));
     }
     winterCov.value = this.#winterCov ?? EMPTY_R8;
@@ -366,6 +386,8 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     this.#fades.clear();
     this.#winterCov?.dispose();
     this.#winterCov = null;
+    this.#border?.dispose();
+    this.#border = null;
     this.surface = null;
   }
 }

@@ -50,6 +50,8 @@ export class LandcoverRelease {
   readonly #asked = new Set<string>();
   readonly #onFailure = new Set<() => void>();
   #index: Promise<LandcoverIndex | null> | undefined;
+  /** Undefined until the index has come. */
+  #cells: ReadonlySet<string> | undefined;
   #isDisposed = false;
 
   constructor(
@@ -83,8 +85,10 @@ export class LandcoverRelease {
     );
     this.hasFailed = false;
     const given = file as Partial<Omit<LandcoverIndex, 'cells'>> & { cells?: string[] };
+    const cells = new Set(Array.isArray(given?.cells) ? given.cells : []);
+    this.#cells = cells;
     if (!Array.isArray(given?.cells)) return null;
-    return { format: 'png', attribution: CREDIT, size: 361, ...given, cells: new Set(given.cells) };
+    return { format: 'png', attribution: CREDIT, size: 361, ...given, cells };
   }
 
   async grid(cell: string): Promise<LandcoverGrid | null> {
@@ -101,6 +105,11 @@ export class LandcoverRelease {
   #untilAnswered<Value>(read: () => Promise<Value>, failed?: () => void): Promise<Value | null> {
     const isWanted = () => !this.#isDisposed;
     return untilAnswered(read, { clock: this.#clock, isWanted, failed }).catch(() => null);
+  }
+
+  /** None is published there; false while nobody knows. */
+  isMissing(x: number, z: number): boolean {
+    return this.#cells?.has(cellOf(...this.#frame.toGeo(x, z))) === false;
   }
 
   /** Also where no cell was ever in view: -1 at first, and `loaded` once the answer may differ. */

@@ -116,6 +116,15 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
   c.a *= insideOf(uv);
   return c;
 }
+/** 0 at a border and 1 at the full share: along the ground's heights, not along a ruler. */
+float softEnd(float share) {
+  return smoothstep(0.0, 1.0, 2.0 * share - 1.0 + smoothstep(600.0, 3200.0, vH));
+}
+/** Snow colours fade out toward the border of the forecast. */
+float forecastCover() {
+  if (borderOn < 0.5) return 1.0;
+  return softEnd(vInside / clamp(25.0 * topoMpp, 1000.0, 3000.0));
+}
 struct Layers {
   float neon; // the glowing top of the change ramp
   float terrA; // cover that hides the ground
@@ -127,6 +136,8 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   vec2 fuv = frect.xy + uv * frect.zw;
   float arriving = 1.0 - prevMix;
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
+  float cover = forecastCover();
+  if (layerMode == LAYER_SNOW || layerMode == LAYER_POWDER) lay.a *= cover;
   bool hasOverview = layerMode == LAYER_SNOW;
 #ifndef AVY
   hasOverview = hasOverview || (layerMode == LAYER_POWDER && ovOnB > 0.001);
@@ -142,6 +153,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k.dataK = min(1.0, ovA + layA);
   if (prevMix > 0.0) {
     vec4 lp = layerAt(prevMode, cmapP, vrangeP, fuv);
+    if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) lp.a *= cover;
     float pA = lp.a * prevOpacity * prevMix;
     c = mix(c, lp.rgb, pA);
     if (prevMode == LAYER_POWDER) k.neon += smoothstep(0.85, 1.0, lp.a) * prevMix;
@@ -154,7 +166,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
   // Ground without a forecast must not pass for bare ground; lakes have none either.
   if (dimW > 0.0) {
-    float missing = hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0;
+    float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
     c = mix(c, vec3(0.07, 0.08, 0.11), 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovOn * ovTile));
   }
   return c;

@@ -22,6 +22,14 @@ vec3 markedBy(vec3 c) {
   c = mix(c, vec3(1.0), hlOn * (1.0 - smoothstep(4.8 * rp, 5.8 * rp, r)));
   return mix(c, AMBER, hlOn * (1.0 - smoothstep(3.0 * rp, 4.0 * rp, r)));
 }
+/** How sure a device is of its place, inside a rim one pixel wide. */
+vec3 positionOver(vec3 c) {
+  float r = length(vLocal - (mePos.xy - rect.xy));
+  float pixelM = max(fwidth(r), 0.0001);
+  float fill = 1.0 - smoothstep(mePos.z - 1.5 * pixelM, mePos.z, r);
+  float rim = 1.0 - smoothstep(0.45 * pixelM, 1.5 * pixelM, abs(r - mePos.z));
+  return mix(c, vec3(0.259, 0.522, 0.957), max(0.16 * fill, 0.5 * rim));
+}
 vec3 tinted(vec3 c, vec2 uv) {
   vec2 g = abs(fract(8.0 * uv) - 0.5);
   float grid = max(g.x, g.y) >= 0.47 ? 1.0 : 0.0;
@@ -45,6 +53,14 @@ vec3 aerialPerspective(vec3 c, float dist) {
   float k = clamp(max(max(valleyAir, haze * thin * mix(0.35, 1.0, day)), edge), 0.0, 1.0);
   return mix(c, skyHorizonColor(normalize(vCurved - cameraPosition)), k);
 }
+#ifdef MERC_NODE
+/** The outermost ground melts into the air behind it, unless an overview lies there. */
+vec3 endedBy(vec3 c) {
+  vec4 m = mix(vec4(1e9), vec4(vUv.y, 1.0 - vUv.x, 1.0 - vUv.y, vUv.x) * rect.wzwz, edgeOpen);
+  float share = min(min(m.x, m.y), min(m.z, m.w)) / clamp(30.0 * topoMpp, 1000.0, 5000.0);
+  return mix(skyHorizonColor(normalize(vCurved - cameraPosition)), c, softEnd(share));
+}
+#endif
 float overviewEdge() {
   if (ovTerr < 0.5 || ovFeather <= 0.0) return 1.0;
   vec2 m = min(vWorld.xz - ovEdge.xy, ovEdge.xy + ovEdge.zw - vWorld.xz);

@@ -36,7 +36,9 @@ float shore(float cover) {
   float aa = clamp(0.5 * fwidth(cover), 0.005, 0.25);
   return smoothstep(0.5 - aa, 0.5 + aa, cover);
 }
-${RELIEF_GLSL}`;
+${RELIEF_GLSL}
+/** By the spacing that heights have so far away, not by the mesh's own: neighbours of two levels shade alike. */
+float farGain() { return reliefGain(distance(cameraPosition, vCurved) / 190.0); }`;
 
 /** One lookup of twelve samples gives a node's normal and its water. */
 const NODE_NORMAL = `/** Rise toward west and north at one corner of a cell; holes count as the corner's own height. */
@@ -62,7 +64,7 @@ vec3 normalWaterAt(out float water) {
     tiltAt(ne.r, nw.r, ne_e, ne_n, se.r, vec2(last.x, first.y)), f.x);
   vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s, vec2(first.x, last.y)),
     tiltAt(se.r, sw.r, se_e, ne.r, se_s, last), f.x);
-  vec2 tilt = mix(north, south, f.y) * reliefGain(max(texelM.x, texelM.y));
+  vec2 tilt = mix(north, south, f.y) * farGain();
   water = shore(bilinear(vec4(greaterThan(uvec4(nw.g, ne.g, sw.g, se.g), uvec4(0u))), f));
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }`;
@@ -75,7 +77,7 @@ const OVERVIEW_NORMAL = `vec3 normalAt() {
     if (p.y == 0 || p.y == int(hN)) stepM.y *= 0.5;
   }
   vec2 tilt = vec2(H(p - ivec2(1, 0)) - H(p + ivec2(1, 0)), H(p - ivec2(0, 1)) - H(p + ivec2(0, 1)));
-  tilt *= reliefGain(max(texelM.x, texelM.y)) / stepM;
+  tilt *= farGain() / stepM;
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }
 float overviewWater() {

@@ -10,7 +10,7 @@ import {
   type SharedUniforms,
 } from './terrain-uniforms.ts';
 import { TILE_FRAG } from './tile-frag.ts';
-import { groundVaryings } from './varyings.ts';
+import { BORDER_GLSL, groundVaryings } from './varyings.ts';
 
 export const WHOLE_MESH: UnitRect = [0, 0, 1, 1];
 
@@ -29,6 +29,7 @@ uniform float exag;
 uniform float ovTerr;
 uniform float ovDrop;
 ${CURVE_GLSL}
+${BORDER_GLSL}
 ${groundVaryings('out')}
 void main() {
   vUv = uv;
@@ -38,6 +39,7 @@ void main() {
   vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5), 0).r) - position.y * rect.z;
   vWorld = vec3(rect.x + vLocal.x, vH * exag - ovTerr * ovDrop, rect.y + vLocal.y);
   vCurved = curveWorld(vWorld);
+  vInside = insideForecast(vWorld.xz);
   gl_Position = projectionMatrix * modelViewMatrix * vec4(vCurved, 1.0);
 }`;
 

@@ -1,5 +1,7 @@
 // Uniforms whose numbers lie side by side in one array. The renderer goes through the uniforms of a material
 // each time that it draws with it: one array costs it as much as a single number.
+//
+// In the shader each name becomes a `#define`: nothing else there, no variable and no member, may bear it.
 import type { IUniform, Vector4 } from 'three';
 import type { UniformRow } from './terrain-uniforms.ts';
 

@@ -140,6 +140,11 @@ export const SHARED_UNIFORMS = {
   covRect: vec4(0, 0, 1, 1),
   covOn: float(0),
 
+  // Metres to the border of the forecast's area.
+  borderTex: sampler(EMPTY_F16),
+  borderRect: vec4(0, 0, 1, 1),
+  borderOn: float(0),
+
   /** A highlighted square by its edges: west, north, east, south. */
   hlRect: vec4(0, 0, 0, 0),
   /** A position: x, z and the radius of its accuracy, 0 for no ring. */
@@ -147,6 +152,9 @@ export const SHARED_UNIFORMS = {
   hlOn: float(0),
   /** Flag: the ground around the square is darkened. */
   hlDim: float(1),
+
+  /** Where the user stands: x, z and the radius of the accuracy, 0 for no disc. */
+  mePos: vec3(0, 0, 0),
 
   // Avalanche danger painted from afar: region numbers with a colour table below them.
   avyFar: sampler(EMPTY_RGBA),
@@ -260,6 +268,8 @@ export const NODE_UNIFORMS = {
   /** Flags: the north, east, south and west edge take the seam's heights. */
   edgeStitch: vec4(0, 0, 0, 0),
   seamH: sampler(EMPTY_F16),
+  /** Flags: no ground lies beyond the north, east, south and west edge. */
+  edgeOpen: vec4(0, 0, 0, 0),
   /** The node's first texel there: column, row. */
   seamOrigin: vec2(0, 0),
 

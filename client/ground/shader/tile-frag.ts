@@ -74,10 +74,13 @@ void main() {
   float dist = distance(cameraPosition, vCurved);
   c = litBy(c, g, k, n, dist, shadeK, covA);
   if (hlOn > 0.001) c = markedBy(c);
+  if (mePos.z > 0.0) c = positionOver(c);
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
   c = aerialPerspective(c, dist);
   float alpha = 1.0;
-#ifndef MERC_NODE
+#ifdef MERC_NODE
+  if (edgeOpen != vec4(0.0) && ovDrop <= 0.0) c = endedBy(c);
+#else
   alpha = overviewEdge();
   if (alpha < 0.004) discard;
 #endif

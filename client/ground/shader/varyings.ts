@@ -6,4 +6,12 @@ ${way} vec2 vUvT; // the same on the centres of height texels
 ${way} vec3 vWorld; // flat: x east, z south
 ${way} float vH; // metres, never exaggerated
 ${way} vec2 vLocal; // metres from the corner, east and south
-${way} vec3 vCurved; // as drawn, bent onto the globe`;
+${way} vec3 vCurved; // as drawn, bent onto the globe
+${way} float vInside; // metres to the border of the forecast's area, negative outside`;
+
+/** For vertex shaders: distances run straight between vertices, and fragments have no sampler to spare. */
+export const BORDER_GLSL = `uniform sampler2D borderTex;
+uniform vec4 borderRect;
+float insideForecast(vec2 world) {
+  return textureLod(borderTex, (world - borderRect.xy) / borderRect.zw, 0.0).r;
+}`;

@@ -43,6 +43,7 @@ type LookShare = Pick<
   | 'setShadeMix'
   | 'setSnowFloor'
   | 'setHighlightUniforms'
+  | 'setPositionDisc'
   | 'toggleSnowAnimation'
   | 'applyLowPerf'
   | 'applyThermalTier'
@@ -147,6 +148,13 @@ export function createLook(ctx: MapContext): LookShare {
       u.hlOn.value = square ? 1 : 0;
       if (square) u.hlRect.value.set(...square);
       u.hlGps.value.set(position?.x ?? 0, position?.z ?? 0, position?.r ?? 0);
+    },
+
+    setPositionDisc(x, z, r) {
+      const disc = shared()?.mePos.value;
+      if (!disc || (disc.z === r && (r === 0 || (disc.x === x && disc.y === z)))) return;
+      disc.set(x, z, r);
+      ctx.poke();
     },
 
     toggleSnowAnimation() {

@@ -4,6 +4,7 @@ import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts
 import type { MercView, WantedCut } from '../cut.ts';
 import { type DrawnNode, drawnSet } from '../drawn-set.ts';
 import type { MercNode } from '../node.ts';
+import { openEdges } from '../open-edges.ts';
 import { distanceTo, frustumOf, pxPerM } from '../screen-size.ts';
 import { bindSeamAtlas } from '../seam-atlas.ts';
 import { updateSeams } from '../seams.ts';
@@ -259,11 +260,19 @@ function indexDrawn(s: SceneState): void {
   s.drawnZooms = [...new Set([...s.nodes.values()].map(({ z }) => z))].sort((a, b) => b - a);
 }
 
+function markEnds({ cov, drawn, rootZ }: SceneState): void {
+  if (!cov) return;
+  for (const node of drawn.values()) {
+    node.mat.uniforms.edgeOpen.value.set(...openEdges(node, cov, drawn, rootZ));
+  }
+}
+
 function joinSeams(s: SceneState): void {
   if (s.seamRev === s.surfRev) return;
   s.boxesOf = null;
   s.seamRev = s.surfRev;
   updateSeams(s.drawn.values());
+  markEnds(s);
   s.seamAtlas = bindSeamAtlas(s.drawn.values(), s.seamAtlas, s.options.renderer);
 }
 

@@ -3,6 +3,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { signedCm } from '../../core/language/units.ts';
 import { compass8 } from '../../geo/compass.ts';
+import { cellOf } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
@@ -57,13 +58,20 @@ export function terrainHover(
   if (terrain === 'landcover') {
     const code = ts.landcoverAt(hit.x, hit.z);
     const kind = code > 0 && LANDCOVER[code];
-    return kind ? { part: [bold(capitalised(t(kind.name)))], bar: null } : null;
+    if (kind) return { part: [bold(capitalised(t(kind.name)))], bar: null };
+    return ts.landCover.isMissing(hit.x, hit.z) ? { part: [t('no data here')], bar: null } : null;
   }
   if (terrain === 'avalanche') {
     const found = avalanche.avalancheHover(hit);
     return found && { part: null, ...found };
   }
   return null;
+}
+
+/** Ground outside the forecast's area is not bare. */
+export function lacksForecast({ ts }: Pick<AppState, 'ts'>, { x, z }: GroundHit): boolean {
+  if (!ts?.terrain.index) return false;
+  return !Object.hasOwn(ts.terrain.index.coarse, cellOf(...ts.frame.toGeo(x, z)));
 }
 
 /** Under the threshold no snow is drawn, so none is told. */

@@ -1,6 +1,8 @@
 // What lies under the mouse or pen: a bubble tells it, what would take a click lights up, and the legend marks
 // the value. At most one look a frame, with one ray.
+
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { type LegendScale, legendTick } from '../../look/legend.ts';
 import type { LabelItem } from '../../map/ports/labels.ts';
 import type { StationMark } from '../../map/ports/stations.ts';
@@ -12,7 +14,14 @@ import type { OpenSpot } from '../spot.ts';
 import { valueAt } from '../spot-reading.ts';
 import { createBubble } from './bubble.ts';
 import type { PagePoint } from './double-tap.ts';
-import { elevationPart, type Part, snowPart, stationWords, terrainHover } from './hover-words.ts';
+import {
+  elevationPart,
+  lacksForecast,
+  type Part,
+  snowPart,
+  stationWords,
+  terrainHover,
+} from './hover-words.ts';
 
 /** CSS pixels around a name. */
 const LABEL_REACH = 5;
@@ -148,6 +157,7 @@ export function installHover(
       const snow = snowPart(S, valueAt(S, hit));
       value = snow.value;
       if (snow.part) parts.push(snow.part);
+      else if (lacksForecast(S, hit)) parts.push([t('no forecast here')]);
     } else if (hit && !terrain?.card) parts.push(elevationPart(hit));
     if (terrain?.part) parts.push(terrain.part);
 

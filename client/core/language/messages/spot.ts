@@ -41,6 +41,12 @@ export const spot: Rows = {
     'Segnala la neve qui',
     'Informar de la nieve aquí',
   ],
+  'no forecast here': [
+    'hier keine Vorhersage',
+    'pas de prévision ici',
+    'nessuna previsione qui',
+    'sin previsión aquí',
+  ],
   'no data here': ['hier keine Daten', 'pas de données ici', 'nessun dato qui', 'sin datos aquí'],
   'depth {until}': [
     'Schneehöhe {until}',
