@@ -46,6 +46,12 @@ vec2 tiltAt(uint here, uint west, uint east, uint north, uint south, vec2 stepM)
   float h = decodeH(here, 0.0);
   return vec2(decodeH(west, h) - decodeH(east, h), decodeH(north, h) - decodeH(south, h)) / stepM;
 }
+/** A tile's edge samples hold the next height beyond them in the second channel, above the bit for water. */
+void lookBeyond(uvec2 edge, inout uint next, inout float stepM) {
+  uint code = edge.g & 0xfffeu;
+  if (code > 0u) next = code;
+  else stepM *= 0.5;
+}
 vec3 normalWaterAt(out float water) {
   vec2 t = latticeAt(vUv);
   vec2 p0 = min(floor(t), hN - 1.0);
@@ -57,15 +63,20 @@ vec3 normalWaterAt(out float water) {
   uint nw_w = sampleAt(p + ivec2(-1, 0)).r, ne_e = sampleAt(p + ivec2(2, 0)).r;
   uint sw_w = sampleAt(p + ivec2(-1, 1)).r, se_e = sampleAt(p + ivec2(2, 1)).r;
   uint sw_s = sampleAt(p + ivec2(0, 2)).r, se_s = sampleAt(p + ivec2(1, 2)).r;
-  // At the lattice's edge a difference spans one texel instead of two.
-  vec2 first = texelM * mix(vec2(2.0), vec2(1.0), vec2(lessThanEqual(p0, vec2(0.0))));
-  vec2 last = texelM * mix(vec2(2.0), vec2(1.0), vec2(greaterThanEqual(p0 + 1.0, vec2(hN))));
-  vec2 north = mix(tiltAt(nw.r, nw_w, ne.r, nw_n, sw.r, first),
-    tiltAt(ne.r, nw.r, ne_e, ne_n, se.r, vec2(last.x, first.y)), f.x);
-  vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s, vec2(first.x, last.y)),
-    tiltAt(se.r, sw.r, se_e, ne.r, se_s, last), f.x);
+  // Metres from neighbour to neighbour of each corner; one texel where nothing is known beyond an edge.
+  vec2 dNW = 2.0 * texelM, dNE = dNW, dSW = dNW, dSE = dNW;
+  bvec2 first = lessThanEqual(p0, vec2(0.0));
+  bvec2 last = greaterThanEqual(p0 + 1.0, vec2(hN));
+  if (any(first) || any(last)) {
+    if (first.y) { lookBeyond(nw, nw_n, dNW.y); lookBeyond(ne, ne_n, dNE.y); }
+    if (last.y) { lookBeyond(sw, sw_s, dSW.y); lookBeyond(se, se_s, dSE.y); }
+    if (first.x) { lookBeyond(first.y ? nw & 1u : nw, nw_w, dNW.x); lookBeyond(last.y ? sw & 1u : sw, sw_w, dSW.x); }
+    if (last.x) { lookBeyond(first.y ? ne & 1u : ne, ne_e, dNE.x); lookBeyond(last.y ? se & 1u : se, se_e, dSE.x); }
+  }
+  vec2 north = mix(tiltAt(nw.r, nw_w, ne.r, nw_n, sw.r, dNW), tiltAt(ne.r, nw.r, ne_e, ne_n, se.r, dNE), f.x);
+  vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s, dSW), tiltAt(se.r, sw.r, se_e, ne.r, se_s, dSE), f.x);
   vec2 tilt = mix(north, south, f.y) * farGain();
-  water = shore(bilinear(vec4(greaterThan(uvec4(nw.g, ne.g, sw.g, se.g), uvec4(0u))), f));
+  water = shore(bilinear(vec4(uvec4(nw.g, ne.g, sw.g, se.g) & 1u), f));
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }`;
 

@@ -3,6 +3,7 @@ import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts'
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { heightTexture } from '../../ground/data-textures.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
+import { joinTiles } from '../beyond-edges.ts';
 import type { WantedCut } from '../cut.ts';
 import type { DecodedHeights, HeightsEntry } from '../heights-entry.ts';
 import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
@@ -267,6 +268,7 @@ function store(
     },
   };
   s.heightsCache.set(tileKey, entry);
+  joinTiles(entry, (...tile) => s.liveHeights(key(...tile)));
   neighbourArrived(s);
   s.resRev++;
   const id = nid(z, x, y);
