@@ -46,8 +46,11 @@ export interface ParsedEnsemble {
 
 type Hourly = Readonly<Record<string, unknown>> & { readonly time: readonly string[] };
 
+/** No unit of ours comes near. Weather models write 9.97e36 where they have nothing. */
+const TOO_LARGE = 1e5;
+
 const finite = (value: unknown): number =>
-  typeof value === 'number' && Number.isFinite(value) ? value : Number.NaN;
+  typeof value === 'number' && Math.abs(value) < TOO_LARGE ? value : Number.NaN;
 
 function hourlyOf(answer: unknown, without: string): Hourly {
   const { hourly } = (answer ?? {}) as { hourly?: Partial<Hourly> };

@@ -60,6 +60,7 @@ test('a closed week has seven days, and only models that answered', () => {
     snowfall_icon_seamless: 1,
     temperature_2m_gfs_seamless: [null, -3],
     snow_depth_meteofrance_seamless: 1,
+    temperature_2m_ecmwf_ifs025: 9.97e36,
   });
   const forecast = parseForecast(answer);
   expect([forecast.days.length, forecast.days[6], forecast.elevation]).toEqual([
