@@ -2,6 +2,7 @@
 import { viewQuery } from '../core/address/urlstate.ts';
 import { installLanguage, t } from '../core/language/i18n.ts';
 import { net } from '../core/net/net.ts';
+import { createPanelFocus } from '../core/panel-focus.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
 import { Imagery } from '../ground/pictures/imagery.ts';
 import { createUploads } from '../ground/uploads.ts';
@@ -110,6 +111,7 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
     REDUCED,
     news: shellNews(),
     overlays: createOpenOverlays(history),
+    panelFocus: createPanelFocus(),
   });
   return { ctx, splash };
 }

@@ -1,6 +1,7 @@
 // What the shell's files share. Each is handed this record, so that none imports another that needs it in
 // turn; app.ts makes the record and fills in what the files ask of each other.
 import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
@@ -128,6 +129,7 @@ export interface ShellContext
 
   readonly map: MapHandle;
   readonly panelRoom: PanelRoom;
+  readonly panelFocus: PanelFocus;
   /** What the map may call, the shell's files may too. */
   readonly env: MapEnv;
   readonly neighbours: Neighbours;

@@ -1,5 +1,6 @@
 // What the spot, the pointer and the ranking need of the page around them.
 import type { DayRow, FieldEntry, ProductIndex } from '../core/forecast-data.ts';
+import type { PanelFocus } from '../core/panel-focus.ts';
 import type { Runtime } from '../core/runtime.ts';
 import type { PanelRoom } from '../look/panel-room.ts';
 import type { AppState } from '../map/app-state.ts';
@@ -53,6 +54,7 @@ export interface SpotHost {
   readonly REDUCED: boolean;
   readonly map: MapHandle;
   readonly panelRoom: PanelRoom;
+  readonly panelFocus: PanelFocus;
   readonly env: MapEnv;
   readonly neighbours: SpotNeighbours;
   /** What the back button closes. */

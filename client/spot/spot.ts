@@ -50,14 +50,22 @@ export interface OpenSpot extends Spot, SquareMarker {
 /** Metres around the spot on which the outline's ring is drawn. */
 const RING_M = 3;
 
-/** A button that is being pressed must not be put anew under the pointer. */
-function fill(host: HTMLElement, ...children: readonly (Node | string)[]): void {
-  const box = h('div', '', ...children);
-  if (box.innerHTML !== host.innerHTML) host.replaceChildren(...box.childNodes);
+/** Puts only anew what differs: a button that is being pressed, or has the focus, stays. */
+function fill(host: Element, ...children: readonly (Node | string)[]): void {
+  const wanted = [...h('div', '', ...children).childNodes];
+  wanted.forEach((node, at) => {
+    const old = host.childNodes[at];
+    if (!old) host.append(node);
+    else if (old.isEqualNode(node)) return;
+    else if (old instanceof Element && old.cloneNode().isEqualNode(node.cloneNode())) {
+      fill(old, ...node.childNodes);
+    } else old.replaceWith(node);
+  });
+  while (host.childNodes.length > wanted.length) host.lastChild?.remove();
 }
 
 export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
-  const { $, S, env, mqPhone, neighbours, overlays, runtime } = host;
+  const { $, S, env, mqPhone, neighbours, overlays, panelFocus, runtime } = host;
   const square = createSquareMarker(host);
   const card = $('readout');
   const sheet = $('sheetSpot');
@@ -114,14 +122,16 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   function fillCard(hit: GroundHit): void {
     const { coords, lines, near, avalanche } = contents(hit);
-    const close = h('button', 'round', h('i', 'i i-close'));
+    const close = h('button', 'x', h('i', 'i i-close'));
     close.type = 'button';
     close.ariaLabel = t('close');
     close.dataset.spot = 'close';
+    const rows = h('div', '', ...lines.map(lineRow));
+    rows.id = 'readoutLines'; // read out with the card's name
     fill(
       card,
-      h('header', 'card-head', coords, close),
-      ...lines.map(lineRow),
+      h('div', 'card-head', coords, close),
+      rows,
       avalanche,
       h('div', 'nums', ...near),
       h('div', 'actions', ...spotActions(canMeasure())),
@@ -193,6 +203,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     if (!isCardOpen()) return;
     card.classList.remove('open');
     overlays.closed('readout');
+    panelFocus.leave(card);
   }
 
   function openReadout({ clientX, clientY }: PagePoint, hit: GroundHit, resort?: SkiArea | null) {
@@ -216,6 +227,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
       }
       floatReadout();
     }
+    panelFocus.enter(spotOpen() ? sheet : card);
   }
 
   function presentSpot(form: 'peek' | 'panel'): void {

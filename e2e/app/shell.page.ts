@@ -11,6 +11,7 @@ import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
 import { Net } from '../../client/core/net/net.ts';
+import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import html from '../../client/index.html?raw';
 import { noLabels } from '../../client/map/ports/labels.ts';
@@ -88,6 +89,7 @@ export function start(): void {
     QUALITY: { slowNet: false },
     map: fakeMap(),
     overlays: createOpenOverlays(history),
+    panelFocus: createPanelFocus(),
     setDate: note('setDate'),
     setLayerParams: () => {},
     switchRegion: note('switchRegion'),

@@ -1,4 +1,5 @@
 // The search with rows of its own.
+import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import type { PlaceRow } from '../../client/map/ports/places.ts';
 import { createSearchBox, type SearchBox } from '../../client/places/search/search-box.ts';
 
@@ -15,7 +16,7 @@ const tour = (name: string) => ({ name, lat: 47, lon: 11, terms: name.toLowerCas
 
 export function build(): void {
   document.body.innerHTML = `<button id="opener">Open</button>
-    <section hidden><input><div role="listbox"></div><button id="close"></button></section>`;
+    <section hidden><input><div id="list"></div><button id="close"></button></section>`;
   const root = document.querySelector('section')!;
   const find = <Element extends HTMLElement>(selector: string) =>
     root.querySelector<Element>(selector)!;
@@ -23,11 +24,11 @@ export function build(): void {
     {
       root,
       input: find<HTMLInputElement>('input'),
-      list: find('[role=listbox]'),
+      list: find('#list'),
       closeBtn: find('#close'),
-      openBtn: document.getElementById('opener')!,
     },
     {
+      panelFocus: createPanelFocus(),
       onPick: ({ name }) => told.push(`picked ${name}`),
       onOpen: () => told.push('opened'),
       onClose: () => told.push('closed'),
@@ -77,7 +78,7 @@ export const heard = () => told.splice(0);
 
 /** Lines of the list; the marked one begins with ">". */
 export const lines = () =>
-  [...document.querySelector('[role=listbox]')!.children].map((line) => {
+  [...document.querySelector('#list')!.children].map((line) => {
     const texts = [...line.querySelectorAll('span')].map(({ textContent }) => textContent);
     const mark = line.ariaSelected === 'true' ? '> ' : '';
     return mark + (texts.length ? texts.filter(Boolean).join(', ') : line.textContent);

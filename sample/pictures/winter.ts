@@ -33,7 +33,7 @@ const LEVELS = Array.from({ length: FINEST - COARSEST + 1 }, (_, i) => COARSEST 
 const tilesIn = ({ x0, y0, nx, ny }: Block) =>
   Array.from({ length: nx * ny }, (_, i) => [x0 + (i % nx), y0 + Math.floor(i / nx)] as const);
 
-const ROOT = 'terrain/winter_xyz';
+const ROOT = 'terrain/winter_flights';
 
 const tiles = () => LEVELS.flatMap((z) => tilesIn(blockAt(z)).map(([x, y]): Tile => [z, x, y]));
 

@@ -15,6 +15,13 @@ export function hotkeyApi(
     return hit !== null && neighbours.measure.start(hit);
   }
 
+  function spotInMiddle(): boolean {
+    const [clientX, clientY] = [innerWidth / 2, innerHeight / 2];
+    const hit = ctx.env.reportingMap() || !S.ts ? null : ctx.map.hitAt(clientX, clientY);
+    if (hit) neighbours.spot.openReadout({ clientX, clientY }, hit);
+    return hit !== null;
+  }
+
   function closeTopmost(): void {
     const { layerSelector, measure, mapOv, spot } = neighbours;
     const restore = $('layerMenu').contains(document.activeElement);
@@ -32,6 +39,7 @@ export function hotkeyApi(
     toast: (text) => ctx.env.toast(text),
     helpEl: $('helpBody'),
     search: () => neighbours.search.open(),
+    spotInMiddle,
     measureAt,
     escape: closeTopmost,
   };

@@ -16,7 +16,7 @@ export function createDatePill(ctx: ShellContext): Pick<ShellContext, 'renderDat
       ctx.neighbours.sunControls.runLine(small, status, isWarning);
       small.classList.toggle('warn', isWarning);
       pill.ariaLabel = t('{date}. {status}. Choose another day', {
-        date: `${day}, ${date}`,
+        date: `${day} · ${date}`,
         status,
       });
     },

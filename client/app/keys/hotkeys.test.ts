@@ -49,7 +49,7 @@ test('no press means two things', () => {
 test('the help page has a line for every shortcut, with the letters that are printed on the keys', () => {
   const keyboard = helpHTML().split('<h3>').slice(2);
   const lines = keyboard.flatMap((section) => section.match(/<li>.*?<\/li>/g) ?? []);
-  expect([keyboard.length, lines.length]).toEqual([6, 47]);
+  expect([keyboard.length, lines.length]).toEqual([6, 48]);
   expect(lines[0]).toBe('<li>Press <kbd>W</kbd> to pan the map forward, away from you.</li>');
   expect(lines).toContain(
     '<li>Press <kbd>Shift+F</kbd>, <kbd>/</kbd> or <kbd>Ctrl+K</kbd> to search for a peak, hut, ski area or town.</li>',

@@ -26,6 +26,8 @@ export interface HotkeyApi {
   toggleLayers(): void;
   /** Closes the topmost thing. */
   escape(): void;
+  /** False when there is no ground in the middle of the view. */
+  spotInMiddle(): boolean;
   /** False when there is no ground at that point of the window. */
   measureAt(x: number, y: number): boolean;
 }
@@ -141,6 +143,10 @@ function measureFromPointer({ api, mouse }: HotkeyContext): void {
     api.toast(t('Point at the terrain, then press the key again'));
   } else if (!api.measureAt(mouse.x, mouse.y))
     api.toast(t('There is no terrain under the pointer'));
+}
+
+function openSpot({ api }: HotkeyContext): void {
+  if (!api.spotInMiddle()) api.toast(t('There is no terrain in the middle of the view'));
 }
 
 /** In the order of the help page. Where a layout makes one press mean two rows, the first one wins. */
@@ -323,6 +329,14 @@ export const HOTKEYS: readonly Hotkey[] = [
     run: ({ api }) => api.search(),
     needs: '#searchBtn',
     tips: [{ on: '#searchBtn' }],
+  },
+  {
+    id: 'spot',
+    group: 'Tools',
+    keys: [at('KeyI')],
+    name: 'Spot in the middle of the view',
+    desc: 'open the spot card for the middle of the view: snow depth, height, slope and aspect',
+    run: openSpot,
   },
   {
     id: 'measure',

@@ -26,9 +26,14 @@ export function refreshTips(): void {
   if (isInstalled) tagControls();
 }
 
-const isTyping = ({ target }: KeyboardEvent) =>
+const isField = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.matches('input, select, textarea'));
+
+/** Escape means a field only while there is something in it to clear. */
+const isTyping = ({ target, key }: KeyboardEvent) =>
+  isField(target) &&
+  (key !== 'Escape' || target.matches('[type="search"]:not(:placeholder-shown)'));
 
 /** Returns what writes the help page, of what the page offers at that time. */
 export function installHotkeys(
@@ -49,7 +54,8 @@ export function installHotkeys(
   );
 
   window.addEventListener('keydown', (event) => {
-    if (event.isComposing || isTyping(event) || !$('units').hidden) return;
+    if (event.isComposing || event.defaultPrevented || isTyping(event)) return;
+    if (!$('units').hidden) return;
     const row = findRow(event);
     if (!row || !isOffered(row) || (event.repeat && !row.repeat)) return;
     if (!row.passive) event.preventDefault();
@@ -70,6 +76,8 @@ export function installHotkeys(
   );
   const touch = matchMedia('(hover: none) and (pointer: coarse)');
   return () => {
-    if (api.helpEl) api.helpEl.innerHTML = helpHTML(HOTKEYS.filter(isOffered), touch.matches);
+    if (!api.helpEl) return;
+    api.helpEl.innerHTML = helpHTML(HOTKEYS.filter(isOffered), touch.matches);
+    api.helpEl.tabIndex = 0; // keys can scroll only what can have the focus
   };
 }

@@ -83,7 +83,12 @@ export function createLayerButtons(ctx: ShellContext) {
     $(id).hidden = !isShown;
     ctx.updateLabelInsets();
   }
-  const setPicker = (isOpen: boolean) => showOverBar('layerSince', isOpen);
+  function setPicker(isOpen: boolean): void {
+    if (!isOpen && picker.contains(document.activeElement)) {
+      $('layerSeg').querySelector<HTMLElement>('[data-layer="powder"]')?.focus();
+    }
+    showOverBar('layerSince', isOpen);
+  }
 
   function pressSnow(id: string, isInBar: boolean): void {
     // Pressed once more, the bar's Zuvere opens its window of days.

@@ -46,10 +46,10 @@ export function createPlaceSearch(
       input: $('searchInput'),
       list: $('searchResults'),
       closeBtn: $('searchClose'),
-      openBtn: $('searchBtn'),
       tourBtn: $('searchTours'),
     },
     {
+      panelFocus: ctx.panelFocus,
       regionNames: { alps: t(REGIONS.alps.name), pyrenees: t(REGIONS.pyrenees.name) },
       onOpen() {
         ctx.closeSheets();

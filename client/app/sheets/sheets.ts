@@ -1,7 +1,7 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
 import type { SheetId } from '../page-elements.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { isLeftPanel, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
+import { isLeftPanel, isModalSheet, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
 
 /** What a transition may be late before the sheet is shut without it. */
 const LATE_MS = 500;
@@ -29,7 +29,7 @@ export type Sheets = Pick<
 };
 
 export function createSheets(ctx: ShellContext): Sheets {
-  const { $, mqPhone, runtime } = ctx;
+  const { $, mqPhone, panelFocus, runtime } = ctx;
   const menuPanels = new Set<string>(
     [...document.querySelectorAll('.sheet.mpanel')].map(({ id }) => id),
   );
@@ -37,8 +37,6 @@ export function createSheets(ctx: ShellContext): Sheets {
   const closed: Listeners = new Map();
   /** Takes back what is to happen after a sheet has slid out. */
   const pending = new WeakMap<HTMLElement, () => void>();
-  /** Who gets the keyboard's focus back. */
-  const openers = new WeakMap<HTMLElement, HTMLElement>();
   let fromMenu = false;
 
   const factsOf = (sheet: HTMLElement): SheetFacts => ({
@@ -90,22 +88,6 @@ export function createSheets(ctx: ShellContext): Sheets {
     );
   }
 
-  function noteOpener(sheet: HTMLElement): void {
-    const focused = document.activeElement;
-    const isByKeys = focused instanceof HTMLElement && focused.matches(':focus-visible');
-    if (isByKeys && !sheet.contains(focused)) openers.set(sheet, focused);
-  }
-
-  /** Unless the focus has gone elsewhere meanwhile. */
-  function giveFocusBack(sheet: HTMLElement): void {
-    const opener = openers.get(sheet);
-    openers.delete(sheet);
-    const focused = document.activeElement;
-    if (!opener || (focused !== document.body && !sheet.contains(focused))) return;
-    const isReachable = opener.checkVisibility() && !opener.closest('.sheet:not(.open)');
-    (isReachable ? opener : $('menuBtn')).focus({ preventScroll: true });
-  }
-
   function openSheet(id: SheetId, keep: readonly SheetId[] = []): void {
     const sheet = document.getElementById(id);
     if (!sheet) return;
@@ -115,14 +97,12 @@ export function createSheets(ctx: ShellContext): Sheets {
     const isSwap =
       isAtLeft(sheet) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each));
     if (isSwap) for (const drawer of drawers) drawer.classList.add('instant');
-    if (!isOpen(sheet)) noteOpener(sheet);
     tell(opening, id);
     closeSheets([id, ...keep]);
     ctx.neighbours.search.close();
     unshut(sheet);
     sheet.classList.add('open');
-    // The sheets stand at the page's end, far from the buttons that open them.
-    if (openers.has(sheet)) sheet.querySelector<HTMLElement>('.x')?.focus({ preventScroll: true });
+    panelFocus.enter(sheet);
     ctx.overlays.opened(id);
     syncMenuBtn();
     syncScrim();
@@ -140,10 +120,10 @@ export function createSheets(ctx: ShellContext): Sheets {
     if (sheet && isOpen(sheet)) {
       sheet.classList.remove('open');
       shutLater(sheet);
-      giveFocusBack(sheet);
       tell(closed, id);
       ctx.overlays.closed(id);
       syncScrim();
+      panelFocus.leave(sheet);
     }
     syncMenuBtn();
   }
@@ -155,7 +135,11 @@ export function createSheets(ctx: ShellContext): Sheets {
   }
 
   function syncScrim(): void {
-    const look = pageLook(allSheets().filter(isOpen).map(factsOf), mqPhone.matches);
+    const isPhone = mqPhone.matches;
+    for (const sheet of allSheets()) {
+      panelFocus.setModal(sheet, isOpen(sheet) && isModalSheet(factsOf(sheet), isPhone));
+    }
+    const look = pageLook(allSheets().filter(isOpen).map(factsOf), isPhone);
     for (const [name, isOn] of Object.entries(look.scrim)) $('scrim').classList.toggle(name, isOn);
     for (const [name, isOn] of Object.entries(look.body)) {
       document.body.classList.toggle(name, isOn);

@@ -128,7 +128,9 @@ export function createTrustSheet(ctx: ShellContext) {
       const mark = document.createElement('i');
       mark.className = `dot ${dot}`.trim();
       const name = isOffline ? `${t('offline')} · ` : '';
-      $('fresh').replaceChildren(mark, line('span', { name, strong, rest }));
+      const words = line('span', { name, strong, rest });
+      $('fresh').replaceChildren(mark, words);
+      $('fresh').ariaLabel = `${t('freshness and trust')}: ${words.textContent}`;
       const { run, days } = staleness(facts);
       $('staleBox').replaceChildren(line('p', run), list(days.map((each) => line('li', each))));
       renderAbout();

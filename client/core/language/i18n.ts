@@ -141,7 +141,7 @@ function pill({ code, name, locale: lang }: Language): HTMLButtonElement {
   button.textContent = code.toUpperCase();
   button.lang = lang;
   button.title = name;
-  button.ariaLabel = name;
+  button.ariaLabel = `${button.textContent}, ${name}`;
   button.ariaPressed = String(isOn);
   button.classList.toggle('on', isOn);
   if (!isOn) {

@@ -1,4 +1,5 @@
 // The card on which a person declares the length of one d. Its markup stands in the page.
+import type { PanelFocus } from '../panel-focus.ts';
 import { BETA_HOST_NAME } from '../site.ts';
 import { number, t } from './i18n.ts';
 import {
@@ -67,8 +68,8 @@ let card: Card | undefined;
 export const openModal = (onDone?: () => void) => card?.open(onDone);
 
 /** Connects the card and the trust sheet's row; once, at start. */
-export function wire(): void {
-  card = createCard();
+export function wire(panelFocus: PanelFocus): void {
+  card = createCard(panelFocus);
   const now = element('unitsNow');
   const paintNow = () => {
     now.textContent = describe();
@@ -79,7 +80,7 @@ export function wire(): void {
   element<HTMLAnchorElement>('unitsApk').href = `https://${BETA_HOST_NAME}/app/velmora-beta.apk`;
 }
 
-function createCard(): Card {
+function createCard(panelFocus: PanelFocus): Card {
   const dialog = element('units');
   const sheet = dialog.querySelector<HTMLElement>('.u-card') ?? dialog;
   const field = element<HTMLInputElement>('unitsLen');
@@ -87,7 +88,6 @@ function createCard(): Card {
   const box = field.closest('label');
   let isOpen = false;
   let afterClose: (() => void) | undefined;
-  let opener: HTMLElement | undefined;
   let hiding: ReturnType<typeof setTimeout> | undefined;
   // A press beside the controls must not take the keys out of the card.
   for (const each of [dialog, sheet]) each.tabIndex = -1;
@@ -169,15 +169,13 @@ function createCard(): Card {
   function open(onDone?: () => void): void {
     clearTimeout(hiding);
     afterClose = onDone;
-    const focused = document.activeElement;
-    if (focused instanceof HTMLElement && focused !== document.body && !dialog.contains(focused)) {
-      opener = focused;
-    }
     isOpen = true;
     write((declared() ? refCm() : EUROPEAN_MEAN).toFixed(2));
     dialog.hidden = false;
     fitViewport();
     requestAnimationFrame(() => dialog.classList.toggle('open', isOpen));
+    panelFocus.enter(dialog);
+    panelFocus.setModal(dialog, true);
     if (focusFieldOnOpen()) {
       field.focus();
       field.select();
@@ -196,9 +194,9 @@ function createCard(): Card {
     }, FADE_MS);
     const done = afterClose;
     afterClose = undefined;
-    const isReachable = opener?.checkVisibility() && !opener.closest('.sheet:not(.open)');
-    (isReachable ? opener : document.getElementById('menuBtn'))?.focus();
-    opener = undefined;
+    panelFocus.setModal(dialog, false);
+    panelFocus.leave(dialog);
+    if (dialog.contains(document.activeElement)) element('menuBtn').focus(); // it opened by itself
     done?.();
   }
 
@@ -207,31 +205,10 @@ function createCard(): Card {
     else field.reportValidity();
   }
 
-  function tabbables(): HTMLElement[] {
-    const stops = dialog.querySelectorAll<HTMLElement>(
-      'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])',
-    );
-    return [...stops].filter((stop) => stop.checkVisibility({ visibilityProperty: true }));
-  }
-
-  /** Nothing behind the card can be reached. */
-  function trapTab(event: KeyboardEvent): void {
-    const stops = tabbables();
-    const [edge, other] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-    const focused = document.activeElement;
-    if (focused !== edge && stops.includes(focused as HTMLElement)) return;
-    event.preventDefault();
-    other?.focus();
-  }
-
   function onKey(event: KeyboardEvent): void {
     if (event.key === 'Escape') {
       event.stopPropagation();
       close(METRIC);
-      return;
-    }
-    if (event.key === 'Tab') {
-      trapTab(event);
       return;
     }
     const isTyping = /^[\d.,]$/.test(event.key) || event.key === 'Backspace';

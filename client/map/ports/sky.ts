@@ -54,8 +54,8 @@ export interface SkyBg {
   /** Of all materials that draw the sky: they are compiled anew when `setLevel` changed it. */
   readonly defines: { SKY_OCT: number };
   setLevel(level: SkyLevel): boolean;
-  /** The weather, `sky.json` as it was read; null for none. */
-  set(file: unknown): void;
+  /** The weather, `sky.json` as it was read; null for none. Absent where none is drawn. */
+  set?(file: unknown): void;
   /** Share of the hour's sky, 0 to 1. */
   setK(k: number): boolean;
   setPixel(fovDeg: number, heightPx: number): boolean;
@@ -68,7 +68,6 @@ export const plainSky = (options: SkyOptions): SkyBg => ({
   uniforms: skyUniforms(options),
   defines: { SKY_OCT: 0 },
   setLevel: () => false,
-  set: () => {},
   setK: () => false,
   setPixel: () => false,
   update: () => false,

@@ -5,6 +5,8 @@ export interface Spot {
   readonly pinned: GroundHit | null;
   /** Whether its sheet is open. */
   spotOpen(): boolean;
+  /** Makes that ground the spot, with its card beside the point of the window. */
+  openReadout(at: Pick<MouseEvent, 'clientX' | 'clientY'>, hit: GroundHit): void;
   /** "peek" is the phone's low sheet. */
   presentSpot(form: 'peek' | 'panel'): void;
   /** Raises the phone's sheet, or lowers it. */
@@ -23,6 +25,7 @@ export interface Spot {
 export const NO_SPOT: Spot = {
   pinned: null,
   spotOpen: () => false,
+  openReadout: () => {},
   presentSpot: () => {},
   setSpotBig: () => {},
   floatReadout: () => {},

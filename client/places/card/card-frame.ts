@@ -1,5 +1,6 @@
 // One card tells of what was opened on the map: in the panel beside it, or on phones over its lower edge.
 import { h } from '../../core/dom.ts';
+import type { PanelFocus } from '../../core/panel-focus.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { PanelRoom, PlaceOnMap } from '../../look/panel-room.ts';
 
@@ -9,6 +10,7 @@ const GHOST_MS = 400;
 export interface CardHost {
   $(id: 'ovCard' | 'ovBody' | 'ovClose' | 'sheetPlace' | 'placeBody'): HTMLElement;
   readonly panelRoom: PanelRoom;
+  readonly panelFocus: PanelFocus;
   readonly mqPhone: Pick<MediaQueryList, 'matches' | 'addEventListener'>;
   readonly runtime: Pick<Clock, 'ticksMs'>;
   readonly overlays: { opened(id: 'ovcard'): void; closed(id: 'ovcard'): void };
@@ -41,7 +43,7 @@ interface OpenCard {
 }
 
 export function createCardFrame(host: CardHost): CardFrame {
-  const { $, mqPhone, overlays, panelRoom, runtime } = host;
+  const { $, mqPhone, overlays, panelFocus, panelRoom, runtime } = host;
   const floating = $('ovCard');
   let card: OpenCard | null = null;
   let openedMs = Number.NEGATIVE_INFINITY;
@@ -61,6 +63,7 @@ export function createCardFrame(host: CardHost): CardFrame {
     else {
       floating.classList.remove('open');
       overlays.closed('ovcard');
+      panelFocus.leave(floating);
     }
     return true;
   }
@@ -95,6 +98,7 @@ export function createCardFrame(host: CardHost): CardFrame {
       else {
         floating.classList.add('open');
         overlays.opened('ovcard');
+        panelFocus.enter(floating);
       }
       panelRoom.open(panelOf(card), at);
     },

@@ -71,7 +71,7 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
 function header({ name, kind, ele = 0 }: PlaceRow): HTMLElement {
   const metres = ele > 0 && kind !== 'ski' ? ` · ${Math.round(ele).toLocaleString('en')} m` : '';
   const about = `${t(KINDS[kind] ?? 'Place')}${metres}`;
-  return h('header', 'ovc-head', h('b', '', name), h('small', '', about));
+  return h('div', 'ovc-head', h('b', '', name), h('small', '', about));
 }
 
 const verdict = ({ access, text, note }: PassVerdict): HTMLElement =>

@@ -2,6 +2,7 @@
 // rows and opens what was picked.
 import { normalizeSearchText } from '../../core/address/place-slug.ts';
 import { t } from '../../core/language/i18n.ts';
+import type { PanelFocus } from '../../core/panel-focus.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -25,13 +26,12 @@ export interface SearchElements {
   readonly input: HTMLInputElement;
   readonly list: HTMLElement;
   readonly closeBtn: HTMLElement;
-  /** Has the focus after a search that was opened and left by the keyboard. */
-  readonly openBtn: HTMLElement;
   /** Without it the list has an entry for the tour finder. */
   readonly tourBtn?: HTMLElement | null;
 }
 
 export interface SearchHooks {
+  readonly panelFocus: PanelFocus;
   onPick(row: SearchResult): void;
   onOpen(): void;
   onClose(how: { readonly fromHistory: boolean }): void;
@@ -63,7 +63,7 @@ let boxes = 0;
 
 /** The hooks for tours may be put into `hooks` at any time. */
 export function createSearchBox(elements: SearchElements, hooks: SearchHooks): SearchBox {
-  const { root, input, list, closeBtn, openBtn, tourBtn } = elements;
+  const { root, input, list, closeBtn, tourBtn } = elements;
   const uid = ++boxes;
   const rows = createSearchRows();
   let published: readonly SearchTourRow[] = [];
@@ -74,7 +74,6 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   let isOpen = false;
   let isReading = false;
   let toursAsked = false;
-  let opener: HTMLElement | null = null;
 
   const rowId = (index: number) => `sr${uid}-o${index}`;
   const regionLabel = (id?: RegionId | null) => (id && hooks.regionNames[id]) || '';
@@ -108,11 +107,11 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
       input.focus();
       return;
     }
-    opener = document.activeElement as HTMLElement | null;
     isOpen = true;
     root.hidden = false;
     input.ariaExpanded = 'true';
     hooks.onOpen();
+    hooks.panelFocus.enter(root);
     input.focus();
     input.select();
     void needAll();
@@ -128,13 +127,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     input.ariaExpanded = 'false';
     input.removeAttribute('aria-activedescendant');
     hooks.onClose({ fromHistory });
-  }
-
-  /** What opens next finds the focus outside the hidden field, and gives it back there. */
-  function closeByKeys(): void {
-    const back = opener && opener !== document.body ? opener : openBtn;
-    close();
-    back.focus({ preventScroll: true });
+    hooks.panelFocus.leave(root);
   }
 
   function pick(index: number): void {
@@ -165,6 +158,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   function show(found: readonly SearchResult[], first: number, ...nodes: readonly Node[]): void {
     results = found;
     active = first;
+    list.role = found.length ? 'listbox' : 'status';
     list.replaceChildren(...nodes);
     paintActive();
   }
@@ -255,26 +249,23 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   function key(event: KeyboardEvent): void {
     if (event.isComposing) return;
-    if (event.key === 'Escape') {
-      event.preventDefault();
-      closeByKeys();
-      return;
-    }
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (results.length === 0 || (!step && event.key !== 'Enter')) return;
     event.preventDefault();
     if (step) {
       active = (Math.max(active, step < 0 ? 0 : -1) + step + results.length) % results.length;
       paintActive(true);
-    } else if (results[active]) {
-      closeByKeys();
-      pick(active);
-    }
+    } else pick(active);
   }
 
   input.maxLength = LONGEST;
   input.addEventListener('input', render);
   input.addEventListener('keydown', key);
+  root.addEventListener('keydown', (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    close();
+  });
   closeBtn.addEventListener('click', () => close());
   tourBtn?.addEventListener('click', openFinder);
   list.addEventListener('click', ({ target }) => {

@@ -50,7 +50,7 @@ export function renderAccuracy(
   }
   const { parts, label } = chip(file, period);
   element.replaceChildren(...parts);
-  element.ariaLabel =
+  element.ariaDescription =
     href || !file ? label : `${label} ${t('Opens the freshness and trust sheet.')}`;
   element.style.cursor = href ? 'pointer' : '';
   element.onclick = href ? () => element.ownerDocument.location.assign(href) : null;

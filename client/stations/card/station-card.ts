@@ -199,7 +199,7 @@ export function createStationCard(
   const host = sheet.querySelector<HTMLElement>('#stCard') ?? sheet;
   let opened: Opened | null = null;
 
-  const head = h('header', 'sc-top');
+  const head = h('div', 'sc-top');
   const error = h('section', 'sc-error');
   error.ariaLabel = t('error on the day shown on the map');
   const numbers = h('section', 'sc-numbers');

@@ -48,6 +48,7 @@ export function chartHead(id: ChartId, facts: HeadFacts): HTMLElement {
   const words = h('span', 'wx-note g-read', first + aheadCap());
   const note = h('span', 'wx-info', h('i', 'i i-info'), words);
   note.tabIndex = 0;
+  note.role = 'note';
   note.ariaLabel = aheadCap();
   head.append(note);
   return head;

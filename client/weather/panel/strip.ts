@@ -98,7 +98,7 @@ function sunCell({ sun, iso, d }: DayGlance): Cell {
   chip.tabIndex = 0;
   chip.role = 'button';
   chip.dataset.sun = String(d);
-  chip.ariaLabel = t('{day}: {n} hours of sun. Tap for the likely range.', {
+  chip.ariaLabel = t('{day}: {n} h of sun. Tap for the likely range.', {
     day: dayName(iso, { weekday: 'long' }),
     n: hours,
   });

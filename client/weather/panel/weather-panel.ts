@@ -125,7 +125,7 @@ export function createWeather(root: HTMLElement, options: WeatherPanelOptions): 
     const words = isPlain
       ? t('{title} at {z} m', { title, z: number(Math.round(point!.ele)) })
       : title;
-    const head = h('header', 'wx-head', h('h3', '', mark, h('span', '', words)));
+    const head = h('div', 'wx-head', h('h3', '', mark, h('span', '', words)));
     if (!heights.length) return head;
     const group = h('div', 'wx-heights');
     group.role = 'group';

@@ -22,6 +22,12 @@ export const menu: Rows = {
     'Punta il terreno, poi premi di nuovo il tasto',
     'Apunta al terreno y pulsa la tecla otra vez',
   ],
+  'There is no terrain in the middle of the view': [
+    'In der Bildmitte ist kein Gelände',
+    'Pas de terrain au centre de la vue',
+    'Nessun terreno al centro della vista',
+    'No hay terreno en el centro de la vista',
+  ],
   'There is no terrain under the pointer': [
     'Unter dem Zeiger ist kein Gelände',
     'Pas de terrain sous le pointeur',
@@ -167,12 +173,6 @@ export const menu: Rows = {
     'aggiornamento e affidabilità',
     'actualidad y fiabilidad',
   ],
-  'forecast station error': [
-    'Prognosefehler an den Stationen',
-    'erreur de prévision aux stations',
-    'errore di previsione alle stazioni',
-    'error del pronóstico en estaciones',
-  ],
   'Explore the methodology': [
     'Methodik ansehen',
     'Découvrir la méthode',
@@ -288,12 +288,7 @@ export const menu: Rows = {
 
   Search: ['Suche', 'Recherche', 'Cerca', 'Buscar'],
   'Search…': ['Suchen…', 'Rechercher…', 'Cerca…', 'Buscar…'],
-  'search places in Tirol': [
-    'Orte in Tirol suchen',
-    'chercher un lieu au Tyrol',
-    'cerca luoghi in Tirolo',
-    'buscar lugares en el Tirol',
-  ],
+  'search places': ['Orte suchen', 'chercher un lieu', 'cerca luoghi', 'buscar lugares'],
   'Peak, ski area, hut, town…': [
     'Gipfel, Skigebiet, Hütte, Ort…',
     'Sommet, station, refuge, ville…',
@@ -498,6 +493,12 @@ export const menu: Rows = {
     'Réinitialiser la vue',
     'Ripristina la vista',
     'Restablecer la vista',
+  ],
+  'Spot in the middle of the view': [
+    'Details zum Punkt in der Bildmitte',
+    'Détails du point au centre de la vue',
+    'Dettagli del punto al centro della vista',
+    'Detalles del punto en el centro de la vista',
   ],
   'Measure from the pointer': [
     'Vom Mauszeiger aus messen',

@@ -93,7 +93,7 @@ export const weather: Rows = {
     'e {mm} mm di pioggia',
     'y {mm} mm de lluvia',
   ],
-  '{day}: {n} hours of sun. Tap for the likely range.': [
+  '{day}: {n} h of sun. Tap for the likely range.': [
     '{day}: {n} h Sonne. Antippen für die wahrscheinliche Spanne.',
     '{day} : {n} h de soleil. Toucher pour la fourchette probable.',
     '{day}: {n} h di sole. Tocca per l’intervallo probabile.',

@@ -1,0 +1,100 @@
+// Where the keyboard's focus goes as panels open and close: into what the keys have opened, not out of a
+// modal panel, and back to where it was.
+
+/** A press beside a modal panel closes it, and notices are told as ever. */
+const BESIDE_MODAL = '#scrim, #toast';
+const STOPS =
+  ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])';
+
+export interface PanelFocus {
+  /** The panel shows, and others have made way for it. */
+  enter(panel: HTMLElement): void;
+  /** The panel has gone, and what made way for it is back. */
+  leave(panel: HTMLElement): void;
+  /** Nothing but the last modal panel can be reached. */
+  setModal(panel: HTMLElement, isModal: boolean): void;
+}
+
+export function createPanelFocus(): PanelFocus {
+  const openers = new Map<HTMLElement, HTMLElement>();
+  const modal = new Set<HTMLElement>();
+  /** Screen readers press buttons without either. */
+  let isByPointer = false;
+
+  const topModal = () => [...modal].at(-1);
+  const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true });
+
+  /** Null on the page's body, where nothing has it. */
+  function focused(): HTMLElement | null {
+    const { activeElement, body } = document;
+    return activeElement instanceof HTMLElement && activeElement !== body ? activeElement : null;
+  }
+
+  /** After the last control comes the first again, not the browser's own bar. */
+  function goRound(event: KeyboardEvent): void {
+    const stops = [...(topModal()?.querySelectorAll<HTMLElement>(STOPS) ?? [])].filter(isSeen);
+    if (event.key !== 'Tab' || stops.length === 0) return;
+    const [edge, other] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+    const from = focused();
+    if (from && from !== edge && stops.includes(from)) return;
+    event.preventDefault();
+    other?.focus();
+  }
+
+  const early = { capture: true };
+  window.addEventListener(
+    'pointerdown',
+    () => {
+      isByPointer = true;
+    },
+    early,
+  );
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      isByPointer = false;
+      goRound(event);
+    },
+    early,
+  );
+
+  return {
+    enter(panel) {
+      const from = focused();
+      if (panel.contains(from)) return;
+      if (from) openers.set(panel, from);
+      else openers.delete(panel);
+      if (isByPointer) return; // nobody looks for a ring there
+      panel.querySelector<HTMLElement>('.x')?.focus({ preventScroll: true });
+    },
+
+    leave(panel) {
+      const opener = openers.get(panel);
+      openers.delete(panel);
+      // What was opened from this panel goes back past it.
+      for (const [other, from] of openers) {
+        if (!panel.contains(from)) continue;
+        if (opener) openers.set(other, opener);
+        else openers.delete(other);
+      }
+      const from = focused();
+      const isLost = from ? panel.contains(from) : !isByPointer;
+      if (!opener || !isLost) return;
+      const isReachable = isSeen(opener) && !opener.closest('.sheet:not(.open)');
+      const back = isReachable ? opener : document.getElementById('menuBtn');
+      back?.focus({ preventScroll: true });
+    },
+
+    setModal(panel, isModal) {
+      if (modal.has(panel) === isModal) return;
+      if (isModal) modal.add(panel);
+      else modal.delete(panel);
+      panel.ariaModal = isModal ? 'true' : null;
+      const top = topModal();
+      for (const each of document.body.children) {
+        const isBehind = top !== undefined && !each.contains(top) && !each.matches(BESIDE_MODAL);
+        each.toggleAttribute('inert', isBehind);
+      }
+    },
+  };
+}
