@@ -3,8 +3,8 @@ import { Vector3 } from 'three';
 import type { CameraGestures } from '../map-handle.ts';
 import { createCameraKeys } from './camera-keys.ts';
 import { yaw } from './camera-moves.ts';
-import { createGlide } from './glide.ts';
 import type { Hand } from './hand.ts';
+import { createTapGlide } from './tap-glide.ts';
 import { installTrackpadTwist } from './trackpad-twist.ts';
 import { createZoom, wheelNotches } from './zoom.ts';
 
@@ -13,7 +13,7 @@ export function installGestures(hand: Hand): CameraGestures {
   const { map } = hand;
   const { canvas, controls } = map;
   const zoom = createZoom(hand);
-  const glide = createGlide(hand);
+  const glide = createTapGlide(hand);
 
   /** One gesture takes the camera from all others. */
   function takeOver(): void {

@@ -22,7 +22,7 @@ import { readDay, unreadSnow } from './day-indexes.ts';
 import { createGroundHit } from './ground-hit.ts';
 import { cellsInViews, inLoadOrder, type ListedCell, listCells } from './plan-cells.ts';
 import { FAR_D, flatParams, lodParams } from './plan-parameters.ts';
-import { cameraAt } from './view-camera.ts';
+import { viewCamera } from './view-camera.ts';
 
 const COARSE_TEXEL_M = 120;
 /** After the last change of the drawn ground, lines and marks are laid on it anew. */
@@ -96,7 +96,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     if (!S.merc || !S.ts) return;
     const fogFarM = S.ts.shared.fogFar.value;
     const withPictures = env.season.mode !== 'topo';
-    S.merc.preload(cameraAt(view, ctx.camera), innerHeight, S.exag, fogFarM, withPictures);
+    S.merc.preload(viewCamera(view, ctx.camera), innerHeight, S.exag, fogFarM, withPictures);
   };
 
   /** The overview's relief needs no cells, so a view that shows it, or soon will, plans none. */
@@ -123,7 +123,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   function measureView(view: PassView, d: number, first: boolean): MeasuredView {
     const { camera, canvas } = ctx;
     const { P, isAhead } = view;
-    const frustum = frustumOf(isAhead ? cameraAt(view, camera) : camera).clone();
+    const frustum = frustumOf(isAhead ? viewCamera(view, camera) : camera).clone();
     if (P.far && farDetailFor(d, first)) {
       // The far map is refined down to the pixels that are really drawn.
       const K = pxPerM(camera, canvas.height);

@@ -5,7 +5,7 @@ import type { PlannedView } from '../camera/flight.ts';
 
 const ahead = new PerspectiveCamera();
 
-export function cameraAt({ cp, t }: PlannedView, live: PerspectiveCamera): PerspectiveCamera {
+export function viewCamera({ cp, t }: PlannedView, live: PerspectiveCamera): PerspectiveCamera {
   ahead.copy(live, false);
   ahead.position.copy(cp);
   ahead.lookAt(t);

@@ -19,12 +19,12 @@ interface Way {
   elapsedMs: number;
 }
 
-export interface Glide {
+export interface TapGlide {
   to(target: Vector3): void;
   cancel(): void;
 }
 
-export function createGlide(hand: Hand): Glide {
+export function createTapGlide(hand: Hand): TapGlide {
   const { camera, controls, map } = hand;
   const { S, runtime, REDUCED } = map.env;
   const offset = new Vector3();
