@@ -40,7 +40,9 @@ async function openSite(browser: Browser, address: string): Promise<Page> {
     const point = (type: string, deg: number) => {
       const clientX = innerWidth / 2 + (startDeg - deg) / 360 / turnsPerPx;
       const at = { clientX, clientY: innerHeight / 2, bubbles: true, pointerId: 1 };
-      canvas.dispatchEvent(new PointerEvent(type, { ...at, pointerType: 'mouse', button: 2 }));
+      canvas.dispatchEvent(
+        new PointerEvent(type, { ...at, pointerType: 'mouse', button: 2, buttons: 2 }),
+      );
     };
     const own = window as unknown as Turning;
     own.turnTo = (deg) => {

@@ -24,6 +24,9 @@ export interface LegendSpec {
   readonly note?: string;
 }
 
+/** So many bands have room for their names beside each other. */
+const ONE_LINE = 8;
+
 export type LegendScale = Pick<LegendSpec, 'vmin' | 'vmax' | 'tickX'>;
 
 function make(cls: string, text?: string, tag = 'div'): HTMLElement {
@@ -56,6 +59,7 @@ function bandBar({ bands = [], barBg }: LegendSpec): HTMLElement[] {
   const bar = make('lg-bar');
   bar.style.background = barBg ?? '';
   const labels = make('lg-labels ticks lg-bandlab');
+  labels.classList.toggle('crowded', bands.length > ONE_LINE);
   labels.append(
     ...bands.map(({ label }, i) => at(make('lg-tk', label, 'span'), (i + 0.5) / bands.length)),
   );

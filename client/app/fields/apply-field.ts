@@ -15,9 +15,11 @@ export function createApplyField(
   const { S } = ctx;
 
   function bind(tile: CellTile, day: FieldEntry, base: FieldEntry | null): void {
-    // Each plan binds thousands of cells anew that hold their snow already.
     const isNewDepth = tile.fieldA !== day;
+    const isNew = isNewDepth || tile.fieldB !== base;
     tile.setFields(day, base);
+    // Each plan binds thousands of cells anew that hold their snow already.
+    if (!isNew) return;
     const { ranking } = ctx.neighbours;
     ranking.freshStats(tile);
     ranking.scheduleDumps();

@@ -45,7 +45,7 @@ function compass(reduced = false, parts = ['.cneedle', '.csheen', '.cletter']) {
           this.text = text;
         },
       };
-      return [name, { style, textContent: '', setAttribute: () => writes++ }];
+      return [name, { style, textContent: '', ownerSVGElement: { style: {} } }];
     }),
   );
   const root = { querySelector: (name: string) => elements.get(name) ?? null };

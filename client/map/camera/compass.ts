@@ -46,7 +46,7 @@ export class Compass {
   readonly reduced: boolean;
   readonly #needle: HTMLElement;
   readonly #sheen: HTMLElement | null;
-  readonly #letter: Element | null;
+  readonly #letter: SVGTextElement | null;
   #shown = '';
   #drawn = '';
   // Radians and radians a second.
@@ -66,7 +66,7 @@ export class Compass {
     this.reduced = reduced;
     this.#needle = needle;
     this.#sheen = root.querySelector<HTMLElement>('.csheen');
-    this.#letter = root.querySelector('.cletter');
+    this.#letter = root.querySelector<SVGTextElement>('.cletter');
   }
 
   /** Once in each drawn frame. True while another is wanted. */
@@ -119,7 +119,9 @@ export class Compass {
     if (key === this.#drawn) return;
     this.#drawn = key;
     this.#needle.style.transform = `translateY(${shift}px) rotate(${angle}deg)`;
-    this.#letter?.setAttribute('transform', `rotate(${-upright} 32 32)`);
+    // With the drawing that it has to itself: text that turns within one is laid out anew.
+    const face = this.#letter?.ownerSVGElement;
+    if (face) face.style.transform = `rotate(${-upright}deg)`;
   }
 
   #write(letter: string): void {
