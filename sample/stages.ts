@@ -6,6 +6,7 @@ import { winterPictures } from './pictures/winter.ts';
 import { placeFiles } from './places/place-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
+import { skyFile } from './snow/sky-file.ts';
 import type { Stage } from './stage.ts';
 import { stationFiles } from './stations/station-files.ts';
 import { heightGrids } from './terrain/grids.ts';
@@ -22,4 +23,5 @@ export const STAGES = [
   placeFiles,
   mobileCoverage,
   bulletinFiles,
+  skyFile,
 ] as unknown as readonly Stage<unknown, unknown>[];

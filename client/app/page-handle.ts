@@ -6,11 +6,23 @@ import { SITE_NAME } from '../core/site.ts';
 import type { ShellContext } from './shell-context.ts';
 
 function handleOf(ctx: ShellContext) {
-  const { scene, camera, controls, renderer, canvas, view, flyTo, shotMode, snow } = ctx.map;
+  const { scene, camera, controls, renderer, canvas, view, flyTo, shotMode, snow, castShadows } =
+    ctx.map;
   const { S, QUALITY, overlays } = ctx;
   const { labels, regionPlaces } = ctx.env;
   const { mapOv, search } = ctx.neighbours;
-  const ofMap = { scene, camera, controls, renderer, canvas, view, flyTo, shotMode, snow };
+  const ofMap = {
+    scene,
+    camera,
+    controls,
+    renderer,
+    canvas,
+    view,
+    flyTo,
+    shotMode,
+    snow,
+    castShadows,
+  };
   return { ...ofMap, S, QUALITY, net, sched, nq, labels, regionPlaces, search, overlays, mapOv };
 }
 

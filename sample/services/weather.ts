@@ -32,7 +32,7 @@ function smoothNoise(hour: number, ...seeds: readonly number[]): number {
 }
 
 /** `hour` counts from 1970, by the clock on the wall; `run` tells models and their members apart. */
-function weatherAt(hour: number, heightM: number, run: number) {
+export function weatherAt(hour: number, heightM: number, run: number) {
   const day = Math.floor(hour / DAY_H);
   const time = hour % DAY_H;
   const spread = 1 + 0.25 * noise(day, run);

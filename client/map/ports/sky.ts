@@ -1,6 +1,8 @@
 // The sky behind the landscape by hour and weather, and the marks that tell where sun and moon stand
 // when they are out of the picture.
 import { Color, type IUniform, type Mesh, type PerspectiveCamera, Vector3 } from 'three';
+import type { MoonIllumination, MoonPosition } from '../../core/days/moon.ts';
+import type { SkyPosition } from '../../core/days/sun-position.ts';
 
 /** How much noise the sky's shader computes for clouds and stars. */
 export type SkyLevel = 'full' | 'phone' | 'low';
@@ -15,7 +17,7 @@ export interface SkyOptions {
 const unit = <Value>(value: Value): IUniform<Value> => ({ value });
 
 /** Made once, then changed in place: dome, falling snow and ground hold the same objects. */
-const skyUniforms = ({ haze, zenith }: Pick<SkyOptions, 'haze' | 'zenith'>) => ({
+export const skyUniforms = ({ haze, zenith }: Pick<SkyOptions, 'haze' | 'zenith'>) => ({
   haze: unit(haze),
   zenith: unit(zenith),
   /** Share of the hour's sky; at 0 only the two colours above are drawn. */
@@ -48,11 +50,19 @@ const skyUniforms = ({ haze, zenith }: Pick<SkyOptions, 'haze' | 'zenith'>) => (
 
 export type SkyUniforms = ReturnType<typeof skyUniforms>;
 
+/** Where sun and moon stand over the look point. */
+export interface SkyBodies {
+  readonly sun: Readonly<SkyPosition>;
+  readonly moon: MoonPosition & MoonIllumination;
+}
+
 /** Every operation but `set` answers whether something changed. */
 export interface SkyBg {
   readonly uniforms: SkyUniforms;
   /** Of all materials that draw the sky: they are compiled anew when `setLevel` changed it. */
   readonly defines: { SKY_OCT: number };
+  /** At the hour shown; null before there is one. */
+  readonly bodies: SkyBodies | null;
   setLevel(level: SkyLevel): boolean;
   /** The weather, `sky.json` as it was read; null for none. Absent where none is drawn. */
   set?(file: unknown): void;
@@ -67,6 +77,7 @@ export interface SkyBg {
 export const plainSky = (options: SkyOptions): SkyBg => ({
   uniforms: skyUniforms(options),
   defines: { SKY_OCT: 0 },
+  bodies: null,
   setLevel: () => false,
   setK: () => false,
   setPixel: () => false,
