@@ -1,0 +1,339 @@
+// The avalanche card of a place, for the pointer, the spot and the phone alike: from its computed slopes,
+// or, where there are none, from its region, height and aspect.
+import type { AvyLayer } from '../../avalanche/layer.ts';
+import type { AvyPlace } from '../../avalanche/readout.ts';
+import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
+import { COARSE_PLACEHOLDER, cardHTML } from '../../bulletins/card/card-html.ts';
+import { readingsAt } from '../../bulletins/card/card-readings.ts';
+import type { CoarseReading } from '../../bulletins/card/coarse-reading.ts';
+import type {
+  AvalancheCardFold,
+  AvalancheCardModel,
+  AvalancheCardRow,
+} from '../../bulletins/card-model.ts';
+import type { BulletinSource } from '../../bulletins/day-file.ts';
+import { stateWords } from '../../bulletins/issue/state-words.ts';
+import type { BulletinSays } from '../../bulletins/matching/bulletin-says.ts';
+import { KIND } from '../../bulletins/selected-state.ts';
+import { fmtDate } from '../../core/days/calendar.ts';
+import { language, number, t } from '../../core/language/i18n.ts';
+import { isSpecificSourceUrl } from '../../core/source-links.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { AppState } from '../../map/app-state.ts';
+
+export type CardMode = 'hover' | 'card';
+
+const HOVER_ROWS = 3;
+const NOTHING_HERE = 'No statement in the bulletin text locates a warning on this spot.';
+
+export interface CardPlace {
+  readonly S: Pick<AppState, 'ts' | 'merc'>;
+  readonly layer: AvyLayer;
+}
+
+const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
+const joined = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ');
+const heightText = (metres: number) =>
+  Number.isFinite(metres) ? `${number(Math.round(metres))} m` : '';
+
+/** English texts of the evaluator; a German page gets German ones. */
+const words = () => ({
+  alsoLabel: t('Also in the bulletin'),
+  conditionalLabel: t('conditional'),
+  moreLabel: t('Quote and details'),
+});
+
+export function avalancheCardModel(
+  place: CardPlace,
+  hit: GroundHit,
+  mode: CardMode,
+): AvalancheCardModel {
+  const reading = place.S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
+  return reading ? slopeCard(place, hit, reading, mode) : coarseCard(place, hit, mode);
+}
+
+export function avalancheCard(model: AvalancheCardModel, mode: CardMode): string {
+  return cardHTML(model, { mode, isSpecificSourceUrl });
+}
+
+function slopeCard(
+  place: CardPlace,
+  hit: GroundHit,
+  reading: AvyPlace,
+  mode: CardMode,
+): AvalancheCardModel {
+  const { days } = place.layer;
+  const { says, inputs } = reading;
+  const source = (says?.src && days.daily?.sources?.[says.src]) || null;
+  const headline = days.overviewFor(reading.region, language);
+  const rows = rowsOf(says, mode);
+  const from = sourceLine(source, says?.src, days.day);
+  const label = inputs
+    ? joined(
+        reading.inputs.flags && 'estimated' in reading && reading.estimated
+          ? `${t('Velmora estimate')} · ${t('level')} ${level(inputs.dl)}*`
+          : `${t('Bulletin')} ${dayText(days.day)} · ${t('level')} ${level(inputs.dl)}`,
+        standIn(place.layer),
+      )
+    : t('Bulletin');
+  return {
+    ...words(),
+    bulletin: { label, ...bulletinPart(place.layer, reading, rows, headline) },
+    vuror: slopeRow(reading, hit),
+    cliff: cliffRow(place, hit),
+    coverage: reading.cov.nodata ? '' : capital(t(reading.cov.text)),
+    more:
+      mode === 'card'
+        ? {
+            quotes: quotesOf(rows, headline ? [headline.hl] : [], from, !rows.some(hasQuote)),
+            region: regionPart(says, rows, says?.region.title ?? ''),
+            extra: machineNote(says),
+            source: says ? sourceLink(source, says.src, days.day) : null,
+          }
+        : null,
+    openMore: false,
+    bar: 'cls' in reading && reading.cls > 0 ? reading.cls - 0.5 : Number.NaN,
+    _dl: inputs?.dl ?? 0,
+  };
+}
+
+const level = (dl: number) => number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+const dayText = (day: string | null) => (day ? fmtDate(day) : '');
+const hasQuote = ({ quote }: AvalancheCardRow) => Boolean(quote);
+
+function bulletinPart(
+  layer: AvyLayer,
+  reading: AvyPlace,
+  rows: readonly AvalancheCardRow[],
+  headline: ServiceWords | null,
+) {
+  const none = { rows: [], covered: [] };
+  if (!reading.inputs) {
+    const { state } = layer.days;
+    const abstains = !state.valid && !state.loading;
+    const isNone = abstains || ('terrainOnly' in reading && reading.terrainOnly);
+    return { ...none, fallback: t(isNone ? 'No valid bulletin' : 'No bulletin') };
+  }
+  if (reading.estimated) {
+    return { ...none, fallback: t('Not a bulletin: an estimate from the forecast’s new snow.') };
+  }
+  const covered = rows.flatMap(({ rules = [] }) => rules);
+  return { rows, covered, fallback: headline ? serviceText(headline.hl) : t(NOTHING_HERE) };
+}
+
+/** How steep the place is, and what that means today. */
+function slopeRow(reading: AvyPlace, { h }: GroundHit): AvalancheCardModel['vuror'] {
+  const height = heightText(h);
+  const slope = 'msa' in reading && reading.msa >= 0 && `${Math.round(reading.msa)}°`;
+  const fine = reading.fine && !Number.isNaN(reading.fine.slope) ? reading.fine.slope : null;
+  const finest = fine !== null && t('{n}° on the finest terrain', { n: Math.round(fine) });
+  if (reading.wall) {
+    const deg = 'wallDeg' in reading ? reading.wallDeg : 60;
+    return {
+      label: t('Rock wall'),
+      text: t('not coloured: its own slope here is steeper than {deg}°', { deg }),
+      wall: true,
+    };
+  }
+  if (!reading.inputs) {
+    return { label: t('Terrain'), text: joined(slope, finest, height, t('not a danger level')) };
+  }
+  const { rr, label, estimated, coarse } = reading;
+  const risk = Number.isFinite(rr) && `VUROR ${number(rr < 10 ? Math.round(10 * rr) / 10 : Math.round(rr))}×`;
+  return {
+    label: t('Slope risk'),
+    text: joined(
+      capital(t(label)) + (estimated ? '*' : ''),
+      risk,
+      slope,
+      finest,
+      height,
+      coarse && '30 m',
+    ),
+  };
+}
+
+function cliffRow({ S, layer }: CardPlace, { x, z }: GroundHit): AvalancheCardModel['cliff'] {
+  const { ts, merc } = S;
+  const spacing = ts?.drawnSpacingAt(x, z);
+  if (!ts || !spacing) return null;
+  const ground = `${ts.frame.lon0} ${merc?.surfaceRevision ?? 0}`;
+  const facts = layer.cliffBelow(x, z, ts.heightAt, spacing[0], spacing[1], ground);
+  if (!facts) return null;
+  const { deg, drop } = facts;
+  const [at, run, out] = [facts.at, facts.run, facts.flatAt].map(distance);
+  return {
+    label: t('Cliff below'),
+    text: t(
+      'Steeper than {deg}° about {at} down, a drop of about {drop} m — check your runout.',
+      { deg, at, drop },
+    ),
+    detail: [
+      t(
+        'The fall line from here meets ground steeper than {deg}° about {at} down and drops about {drop} m over {run} of it.',
+        { deg, at, drop, run },
+      ),
+      ...(facts.flatAt > 0 ? [t('It reaches flatter ground about {out} out.', { out })] : []),
+      t('Fall line and terrain only: not a runout model.'),
+    ],
+  };
+}
+
+const distance = (metres: number) =>
+  metres >= 1000 ? `${number(Math.round(metres / 100) / 10)} km` : `${10 * Math.round(metres / 10)} m`;
+
+/** The bulletin's lines at a place, and what only somebody there can check. */
+function rowsOf(says: BulletinSays | null, mode: CardMode): AvalancheCardRow[] {
+  const { lines, check } = readingsAt(says?.lines ?? [], { lang: language });
+  const rows: AvalancheCardRow[] = lines.map(({ label, text, kind, quote, rules, items }) => ({
+    ...{ label: capital(t(label)), text, kind, quote, rules, items },
+    checks: [...new Set(items.flatMap((item) => item.check.map((each) => each.text)))],
+  }));
+  if (check) {
+    const { label, text, rules } = check;
+    rows.push({ label: capital(t(label)), text, kind: 'info', rules, check: true });
+  }
+  return mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows;
+}
+
+const langName = (code: string) => LANG_NAMES[code] ?? code;
+
+const serviceText = ({ text, lang, machine, foreign }: ServiceText) =>
+  joined(text, machine ? t('machine translation') : foreign && langName(lang));
+
+const sourceLine = (
+  source: BulletinSource | null,
+  src: string | null | undefined,
+  day: string | null,
+) => [source?.name ?? src, day && fmtDate(day)].filter(Boolean).join(', ');
+
+function sourceLink(source: BulletinSource | null, src: string | null, day: string | null) {
+  const links = source?.links ?? {};
+  const link = links[language] ?? links.en ?? Object.values(links)[0] ?? '';
+  const href = link.replace('{day}', day ?? '');
+  const name = source?.name ?? src ?? '';
+  return name ? { name, href: isSpecificSourceUrl(href) ? href : '' } : null;
+}
+
+/** The rows' own quotes; then the service's headline, also in its own language. */
+function quotesOf(
+  rows: readonly AvalancheCardRow[],
+  texts: readonly ServiceText[],
+  from: string,
+  withHeadline: boolean,
+): AvalancheCardFold['quotes'] {
+  return [
+    ...rows.flatMap(({ quote }) => (quote ? [{ text: quote, from }] : [])),
+    ...texts.flatMap(({ text, original }) => [
+      ...(withHeadline ? [{ text, from }] : []),
+      ...(original
+        ? [{ text: original.text, from: `${t('Original')} (${langName(original.lang)})` }]
+        : []),
+    ]),
+  ];
+}
+
+/** What else the bulletin says of the region: no row tells it. */
+function regionPart(
+  says: BulletinSays | null,
+  rows: readonly AvalancheCardRow[],
+  title: string,
+  more: readonly string[] = [],
+): AvalancheCardFold['region'] {
+  const covered = new Set(rows.flatMap(({ rules = [] }) => rules));
+  const others = (says?.every ?? []).filter(({ rule }) => !covered.has(rule));
+  const lines = [...others.map(({ brief }) => brief), ...more];
+  return title || lines.length ? { title, lines, notes: [] } : null;
+}
+
+const machineNote = (says: BulletinSays | null) =>
+  says?.version === 'v1' && says.read
+    ? [t('text read by a language model, check the bulletin')]
+    : [];
+
+/** Names the earlier issue that speaks for the chosen day. */
+function standIn({ days: { state } }: AvyLayer): string {
+  if (state.kind !== KIND.PREVIOUS) return '';
+  const { key, ...args } = stateWords(state);
+  return t(key, args);
+}
+
+function noValidWhy({ days: { state } }: AvyLayer): string {
+  const { key, day, ...args } = stateWords(state);
+  return t(key, { ...args, day: day ? fmtDate(day) : '' });
+}
+
+function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): AvalancheCardModel {
+  const { S, layer } = place;
+  const z = Number.isFinite(hit.h) ? hit.h : (S.ts?.heightAt(hit.x, hit.z) ?? Number.NaN);
+  const region = layer.regionAt(S.ts, hit.x, hit.z);
+  const slopeAspect = (region && S.ts?.slopeAspectAt(hit.x, hit.z)) ?? null;
+  const loadingRegions = !layer.ids && !layer.errorWords;
+  const reading = layer.reader.atCoarse(region, { z, slopeAspect, loadingRegions });
+  const height = heightText(z);
+  const faces = reading.aspect && t('faces {asp}', { asp: t(reading.aspect) });
+  const shared = {
+    ...words(),
+    vuror: height || faces ? { label: t('Map terrain estimate'), text: joined(height, faces) } : null,
+    ...{ cliff: null, openMore: false, bar: Number.NaN },
+  };
+  const label = joined(region?.name, t('Bulletin'));
+  if (reading.mode === 'bulletin') {
+    return { ...shared, ...coarseBulletin(layer, reading, label, mode) };
+  }
+  const fallbacks = {
+    loading: t('Loading the avalanche bulletins ...'),
+    novalid: t('No valid bulletin: {reason}', { reason: noValidWhy(layer) }),
+    placeholder: t(COARSE_PLACEHOLDER),
+  };
+  const fallback = fallbacks[reading.mode];
+  return {
+    ...shared,
+    bulletin: { label, rows: [], covered: [], fallback },
+    ...{ coverage: '', more: null, _dl: 0 },
+  };
+}
+
+type CoarseBulletin = Extract<CoarseReading<ServiceWords>, { mode: 'bulletin' }>;
+
+function coarseBulletin(
+  layer: AvyLayer,
+  { says, summary, overview, source, src, ...reading }: CoarseBulletin,
+  label: string,
+  mode: CardMode,
+): Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | '_dl'> {
+  const { day } = layer.days;
+  const rows = rowsOf(says, mode);
+  const headline = overview && serviceText(overview.hl);
+  const activity = overview?.act && t('Activity · {text}', { text: serviceText(overview.act) });
+  const from = sourceLine(source, src, day);
+  const texts = overview ? [overview.hl, ...(overview.act ? [overview.act] : [])] : [];
+  const more = [
+    ...(says ? [] : (summary?.lines ?? [])),
+    ...(rows.length && headline ? [headline] : []),
+    ...(activity ? [activity] : []),
+  ];
+  return {
+    bulletin: {
+      label: joined(
+        `${label} ${dayText(day)}`,
+        reading.level !== null && `${t('level')} ${reading.level}${reading.sub}`,
+        standIn(layer),
+      ),
+      rows,
+      covered: rows.flatMap(({ rules = [] }) => rules),
+      fallback: headline ?? (summary?.title || t(NOTHING_HERE)),
+    },
+    coverage: mode === 'hover' && source?.name ? joined(source.name, dayText(day)) : '',
+    more:
+      mode === 'card'
+        ? {
+            quotes: quotesOf(rows, texts, from, false),
+            region: regionPart(says, rows, says?.region.title ?? summary?.title ?? '', more),
+            extra: machineNote(says),
+            source: sourceLink(source, src, day),
+          }
+        : null,
+    _dl: reading.level ?? 0,
+  };
+}
