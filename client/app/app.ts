@@ -19,6 +19,7 @@ import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
 import { createPointing } from '../spot/pointing.ts';
 import { createStations } from '../stations/stations.ts';
+import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
@@ -182,7 +183,7 @@ export function startApp(): void {
     lastFix: () => position.lastFix,
     holdDepthScale: layers.holdDepthScale,
   });
-  Object.assign(neighbours, { spot, ranking, wxPreview });
+  Object.assign(neighbours, { spot, ranking, wxPreview, avalanche: createAvalancheCover(ctx) });
   add(env, forMap, createLinesOnGround(ctx, lines));
   followUnits(ctx);
   const placeCard = createPlaceCard(ctx, weather);

@@ -33,6 +33,11 @@ function namedRoot({ query, base, location }: PageFacts, key: string): string | 
 const isBundled = ({ location, isNative }: PageFacts) =>
   isNative && (location.protocol === PHONE_SCHEME || location.hostname === 'localhost');
 
+function coverageRoot(page: PageFacts, site: string): string | null {
+  if (page.query.get('coverage') === '') return null;
+  return `${withoutSlash(namedRoot(page, 'coverage') ?? `${site}/coverage/v1`)}/`;
+}
+
 export function dataRoots(page: PageFacts) {
   const { location } = page;
   const CHANNEL = page.channel || `https://${BETA_HOST_NAME}`;
@@ -58,6 +63,9 @@ export function dataRoots(page: PageFacts) {
         ? `${withoutSlashes(isNativeBeta ? CHANNEL : location.origin)}/data`
         : undefined,
     DATA_FIXTURE: `${SITE}/fixtures`,
+    AVALANCHE: withoutSlash(namedRoot(page, 'avalanche') ?? `${SITE}/avalanche`),
+    /** Forecasts of mobile coverage; an empty key in the address asks for none. */
+    COVERAGE: coverageRoot(page, SITE),
     DATA_ST: withoutSlash(namedRoot(page, 'data_st') ?? ownStations),
   };
 }

@@ -27,6 +27,9 @@ export interface DataRoots {
   readonly DATA_FIXTURE: string;
   /** The forecast that station measurements have corrected. */
   readonly DATA_ST: string;
+  readonly AVALANCHE: string;
+  /** Forecasts of mobile coverage, with a slash at the end; null for none. */
+  readonly COVERAGE: string | null;
 }
 
 export interface DayCommands {

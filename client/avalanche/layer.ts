@@ -14,9 +14,10 @@ import type {
   AvyLayer as GroundAvyLayer,
   HeightMargin,
 } from '../ground/avy-layer.ts';
+import type { CellStore } from '../ground/cells/cell-store.ts';
 import { BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
 import { AvyRasters, TIERS, type Upload } from './rasters.ts';
-import { type AvyPlace, AvyReader } from './readout.ts';
+import { type AvyPlace, AvyReader, regionNumberAt } from './readout.ts';
 import { WALL_DEG } from './terrain/features.ts';
 import type { Answers } from './worker/protocol.ts';
 import { AvyQueue } from './worker/queue.ts';
@@ -57,12 +58,19 @@ export interface DaySummary extends TableSummary {
 
 type Alive = () => boolean;
 
+export interface NamedRegion {
+  readonly id: string;
+  /** In the reader's language, if there is one. */
+  readonly name: string;
+}
+
 export class AvyLayer implements GroundAvyLayer {
   readonly wallDeg = WALL_DEG;
   readonly days: BulletinDay;
   readonly onData: (() => void) | null;
   readonly reader: AvyReader;
   ids: readonly (string | null)[] | null = null;
+  #names: Answers['regions']['names'] = [];
   /** What the last table found; null while a day is still being read. */
   summary: DaySummary | null = null;
   /** Why the outlines could not be read, for a person; empty while nothing is wrong. */
@@ -158,6 +166,18 @@ export class AvyLayer implements GroundAvyLayer {
     return this.reader.at(...place);
   }
 
+  /** The warning region of a point, as far as its cell has been looked at. */
+  regionAt(cells: Pick<CellStore, 'tileAt'> | null, x: number, z: number): NamedRegion | null {
+    const cell = cells?.tileAt(x, z);
+    const raster = cell && (cell.avyReg ?? this.reg.get(cell.cell));
+    if (!cell || !raster || raster.dead) return null;
+    const [x0, z0, width, depth] = cell.rect;
+    const place = regionNumberAt(raster, (x - x0) / width, (z - z0) / depth);
+    const id = this.ids?.[place];
+    const names = this.#names[place] ?? {};
+    return id ? { id, name: names[this.#parts.lang] ?? names.en ?? id } : null;
+  }
+
   cliffBelow(...place: Parameters<AvyReader['cliffBelow']>) {
     return this.reader.cliffBelow(...place);
   }
@@ -219,6 +239,7 @@ export class AvyLayer implements GroundAvyLayer {
       const regions = answered<'regions'>(reply);
       if (regions) {
         this.ids = regions.ids;
+        this.#names = regions.names;
         this.errorWords = '';
         this.rebuild();
         return;

@@ -71,6 +71,15 @@ const MOST_TREELINES = 128;
 const CLIFF_GRID_M = 2;
 const TREELINE_GRID_M = 40;
 
+/** The nearest sample, as the shader takes it; (u, v) runs over the cell from its north-west. */
+const texelAt = ({ n }: AvyRegionEntry, u: number, v: number) =>
+  4 * (Math.round(v * (n - 1)) * n + Math.round(u * (n - 1)));
+
+export function regionNumberAt(region: AvyRegionEntry, u: number, v: number): number {
+  const at = texelAt(region, u, v);
+  return region.u8[at] + 256 * region.u8[at + 1];
+}
+
 type ReadLayer = Pick<AvyLayer, 'ids' | 'summary'> & {
   readonly days: Pick<
     BulletinDay,
@@ -102,9 +111,7 @@ export class AvyReader {
   ): AvyPlace | null {
     const { ids, days, summary } = this.#layer;
     if (!terrain || !region || !ids) return null;
-    const last = region.n - 1;
-    const texel = 4 * (Math.round(cv * last) * region.n + Math.round(cu * last));
-    const id = ids[region.u8[texel] + 256 * region.u8[texel + 1]];
+    const id = ids[regionNumberAt(region, cu, cv)];
     if (!id) return null;
 
     const period = days.periodShown ?? days.period();
@@ -115,7 +122,7 @@ export class AvyReader {
       interpTerrain(u8, n, u, v, (mask) => aofOf(mask, aspMask), w || n);
     const { msa, mask } = read(0);
     const fine = fn > 0 ? interpFine(u8, w, fineY, fn, u, v) : null;
-    const cov = coverageClass(region.u8[texel + 2]);
+    const cov = coverageClass(region.u8[texelAt(region, cu, cv) + 2]);
     const wall = msa === WALL || fine?.wall === true;
     if (Number.isNaN(msa)) {
       return { region: id, inputs: null, msa, wall: false, cov, fine, says: null };
@@ -148,7 +155,7 @@ export class AvyReader {
 
   /** Where no slopes have been computed: what region, height and aspect alone can tell. */
   atCoarse(
-    region: RegionRecord | null,
+    region: Pick<RegionRecord, 'id'> | null,
     at: {
       readonly z?: number;
       readonly slopeAspect?: SlopeAspect | null;

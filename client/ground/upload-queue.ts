@@ -19,6 +19,8 @@ export interface UploadQueue {
   readonly q: { readonly length: number };
   /** Jobs of the last frame that were not idle work. */
   readonly lastFrameFg: number;
+  /** Whether anything waits that is no idle work. */
+  hasForeground(): boolean;
   /** Set with the renderer; without one every job is done at once. */
   renderer: WebGLRenderer | null;
   /** Draws the next frame; `wake` only lets the loop run. */

@@ -162,6 +162,7 @@ export function createUploads(
     get lastFrameFg() {
       return counts.lastFrameFg;
     },
+    hasForeground: () => q.some((job) => classOf(job) < IDLE),
     renderer: null,
     poke: null,
     wake: null,

@@ -32,7 +32,8 @@ export interface CardPlace {
 }
 
 const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
-const joined = (...parts: (string | false | null | undefined)[]) => parts.filter(Boolean).join(' · ');
+const joined = (...parts: (string | false | null | undefined)[]) =>
+  parts.filter(Boolean).join(' · ');
 const heightText = (metres: number) =>
   Number.isFinite(metres) ? `${number(Math.round(metres))} m` : '';
 
@@ -139,7 +140,8 @@ function slopeRow(reading: AvyPlace, { h }: GroundHit): AvalancheCardModel['vuro
     return { label: t('Terrain'), text: joined(slope, finest, height, t('not a danger level')) };
   }
   const { rr, label, estimated, coarse } = reading;
-  const risk = Number.isFinite(rr) && `VUROR ${number(rr < 10 ? Math.round(10 * rr) / 10 : Math.round(rr))}×`;
+  const risk =
+    Number.isFinite(rr) && `VUROR ${number(rr < 10 ? Math.round(10 * rr) / 10 : Math.round(rr))}×`;
   return {
     label: t('Slope risk'),
     text: joined(
@@ -158,16 +160,17 @@ function cliffRow({ S, layer }: CardPlace, { x, z }: GroundHit): AvalancheCardMo
   const spacing = ts?.drawnSpacingAt(x, z);
   if (!ts || !spacing) return null;
   const ground = `${ts.frame.lon0} ${merc?.surfaceRevision ?? 0}`;
-  const facts = layer.cliffBelow(x, z, ts.heightAt, spacing[0], spacing[1], ground);
+  const facts = layer.cliffBelow(x, z, (atX, atZ) => ts.heightAt(atX, atZ), ...spacing, ground);
   if (!facts) return null;
   const { deg, drop } = facts;
   const [at, run, out] = [facts.at, facts.run, facts.flatAt].map(distance);
   return {
     label: t('Cliff below'),
-    text: t(
-      'Steeper than {deg}° about {at} down, a drop of about {drop} m — check your runout.',
-      { deg, at, drop },
-    ),
+    text: t('Steeper than {deg}° about {at} down, a drop of about {drop} m — check your runout.', {
+      deg,
+      at,
+      drop,
+    }),
     detail: [
       t(
         'The fall line from here meets ground steeper than {deg}° about {at} down and drops about {drop} m over {run} of it.',
@@ -180,7 +183,9 @@ function cliffRow({ S, layer }: CardPlace, { x, z }: GroundHit): AvalancheCardMo
 }
 
 const distance = (metres: number) =>
-  metres >= 1000 ? `${number(Math.round(metres / 100) / 10)} km` : `${10 * Math.round(metres / 10)} m`;
+  metres >= 1000
+    ? `${number(Math.round(metres / 100) / 10)} km`
+    : `${10 * Math.round(metres / 10)} m`;
 
 /** The bulletin's lines at a place, and what only somebody there can check. */
 function rowsOf(says: BulletinSays | null, mode: CardMode): AvalancheCardRow[] {
@@ -274,7 +279,8 @@ function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): Avalanche
   const faces = reading.aspect && t('faces {asp}', { asp: t(reading.aspect) });
   const shared = {
     ...words(),
-    vuror: height || faces ? { label: t('Map terrain estimate'), text: joined(height, faces) } : null,
+    vuror:
+      height || faces ? { label: t('Map terrain estimate'), text: joined(height, faces) } : null,
     ...{ cliff: null, openMore: false, bar: Number.NaN },
   };
   const label = joined(region?.name, t('Bulletin'));

@@ -16,7 +16,10 @@ const box = (w: number, s: number, e: number, n: number) => ({
 });
 const OUTLINES = {
   features: [
-    { id: 'AT-07-02', geometry: box(10.05, 46, 11, 48) },
+    {
+      ...{ id: 'AT-07-02', properties: { n: { de: 'Sellrain' } } },
+      geometry: box(10.05, 46, 11, 48),
+    },
     { id: 'AT-07-01', geometry: box(9, 47.05, 10.05, 48) },
   ],
 };
@@ -55,7 +58,10 @@ test('tells region and coverage of each sample, edges included', async () => {
     run({ id: 2, ...CELL }),
     run({ id: 3, ...CELL, row0: 2, row1: 9, low: true }),
   ]);
-  expect(posted[0]).toEqual({ id: 1, ids: [null, 'AT-07-01', 'AT-07-02'] });
+  expect(posted[0]).toEqual({
+    ...{ id: 1, ids: [null, 'AT-07-01', 'AT-07-02'] },
+    names: [{}, {}, { de: 'Sellrain' }],
+  });
   const whole = posted.find(({ id }) => id === 2) as { reg: Uint8Array };
   // By rows from the north; region 1 ends at half the cell's height.
   expect(samples(whole.reg)).toEqual([

@@ -72,7 +72,9 @@ export function createAvyJobs({
 
   async function regions({ url }: RegionsRequest): Promise<Answers['regions']> {
     reading = readOutlines(url);
-    return { ids: (await reading).ids };
+    const { ids, regions: index } = await reading;
+    const names = ids.map((id) => (id && index.byId.get(id)?.props.n) || {});
+    return { ids, names };
   }
 
   async function cell(job: CellRequest & { id: number; low?: boolean }): Promise<Answers['cell']> {

@@ -60,6 +60,8 @@ export type ToAvyWorker = AvyWorkerRequest | { readonly cancel: number };
 export interface RegionsAnswer {
   /** Region ids by region number, with nothing at 0. */
   readonly ids: readonly (string | null)[];
+  /** Their names by language. */
+  readonly names: readonly Readonly<Record<string, string>>[];
 }
 
 export interface CellAnswer {

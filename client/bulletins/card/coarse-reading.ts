@@ -34,7 +34,7 @@ export interface CoarseInputs<Overview> {
   readonly state?: Pick<SelectedBulletinState, 'valid' | 'loading'> | null;
   /** `terrainOnly`: nothing is rated on this day. */
   readonly summary?: { readonly terrainOnly?: boolean } | null;
-  readonly region?: RegionRecord | null;
+  readonly region?: Pick<RegionRecord, 'id'> | null;
   /** Metres above the sea. */
   readonly z?: number | null;
   readonly slopeAspect?: SlopeAspect | null;
@@ -116,7 +116,7 @@ function levelHere(bulletin: Bulletin, zM: number, period: PeriodKey | null) {
 
 interface CoarsePlace extends CoarseInputs<unknown> {
   readonly daily: AvalancheDayFile;
-  readonly region: RegionRecord;
+  readonly region: Pick<RegionRecord, 'id'>;
   readonly z: number;
 }
 

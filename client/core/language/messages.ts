@@ -2,6 +2,7 @@
 // have them. The build writes a file for each language, so that nobody loads the others.
 import type { Language, Texts } from './i18n.ts';
 import { accuracy } from './messages/accuracy.ts';
+import { avalanche } from './messages/avalanche.ts';
 import { bulletins } from './messages/bulletins.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
@@ -18,6 +19,7 @@ import { weatherReading } from './messages/weather-reading.ts';
 
 export const messages: Rows = {
   ...accuracy,
+  ...avalanche,
   ...bulletins,
   ...follow,
   ...forecast,

@@ -5,6 +5,7 @@ import type { DrawnGround, HeightFunction } from '../../ground/ground-questions.
 import type { MercCaps, MercShotOptions } from '../../merc/budgets.ts';
 import type { CoverageQuestions } from '../../merc/coverage.ts';
 import type { MercNode } from '../../merc/node.ts';
+import type { IdleCandidate, IdleView } from '../../merc/scene/avalanche/idle.ts';
 import type { MercStats } from '../../merc/scene/census.ts';
 import type { MercReport, ReportContext, ReportOptions } from '../../merc/scene/report.ts';
 
@@ -76,6 +77,11 @@ export interface MapTerrainScene extends DrawnGround {
 
   /** Nodes with avalanche terrain: metres from the camera, and of their longer side. */
   avyNearTiles(camera: Vector3Like, heightAt: HeightFunction): { d: number; size: number }[];
+  /** For a point while the avalanche layer is off: calls back for each part that comes. */
+  ensureAvalancheAt(x: number, z: number, ready: () => void): void;
+  /** Avalanche work that may be done while the page rests, and the bytes that it holds. */
+  collectAvyIdleCandidates(view?: IdleView): IdleCandidate[];
+  avyIdleBytes(): number;
   /** How well a view's ground and snow are what it wants. */
   report(context: ReportContext, options?: ReportOptions): MercReport;
   /** Costly: it walks all that is drawn or kept. */

@@ -1,0 +1,55 @@
+// The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants
+// them: the whole cover, or one tapped place.
+import { loadModule } from '../../core/load-module.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import { type AvalancheCover, NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { AvalancheDesk } from './desk.ts';
+
+export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
+  const { S } = ctx;
+  let desk: AvalancheDesk | undefined;
+  let opening: Promise<AvalancheDesk> | undefined;
+
+  async function open(): Promise<AvalancheDesk | undefined> {
+    opening ??= loadModule(() => import('./desk.ts')).then(({ createDesk }) => createDesk(ctx));
+    try {
+      desk = await opening;
+    } catch (error) {
+      // The next one to want it asks again.
+      opening = undefined;
+      console.error('avalanche: the layer could not be loaded', error);
+    }
+    return desk;
+  }
+
+  return {
+    ...NO_AVALANCHE_COVER,
+
+    get avyLoading() {
+      return opening !== undefined && !desk;
+    },
+
+    async ensureAvalanche() {
+      await open();
+      // It may have been left again meanwhile.
+      if (S.terrain === 'avalanche') desk?.show();
+    },
+
+    async ensureAvalancheForSpot(hit: GroundHit) {
+      await open();
+      desk?.readPlace(hit);
+    },
+
+    stopAvyNearTimer() {
+      desk?.hide();
+    },
+
+    syncAvyIdleState() {
+      desk?.syncIdle();
+    },
+
+    avySpotAll: (hit) => desk?.spotCard(hit) ?? '',
+    avalancheHover: (hit) => desk?.hover(hit) ?? null,
+  };
+}

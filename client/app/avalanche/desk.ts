@@ -1,0 +1,172 @@
+// All that runs once somebody has asked for the avalanche layer: the layer itself, far ground, work ahead
+// of need, and the clock that turns morning into afternoon.
+import { FarPainting } from '../../avalanche/far/far-painting.ts';
+import {
+  AvyIdleExtender,
+  DESKTOP_IDLE_MAX_BYTES,
+  PHONE_IDLE_MAX_BYTES,
+} from '../../avalanche/idle/extender.ts';
+import { AvyLayer } from '../../avalanche/layer.ts';
+import { language } from '../../core/language/i18n.ts';
+import { sched } from '../../core/net/downloads.ts';
+import { getJSON } from '../../core/net/netcache.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { AvalancheHover } from '../../map/ports/avalanche.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { avalancheCard, avalancheCardModel } from './cards.ts';
+
+const MINUTE_MS = 60_000;
+const REFRESH_MINUTES = 10;
+const PHONE_TEXTURE = 2048;
+const TEXTURE = 4096;
+/** Below this level a place needs no card while another layer is shown. */
+const LEAST_LEVEL = 1;
+
+export interface AvalancheDesk {
+  show(): void;
+  hide(): void;
+  syncIdle(): void;
+  /** Computes what the place needs while another layer is shown. */
+  readPlace(hit: GroundHit): void;
+  spotCard(hit: GroundHit): string;
+  hover(hit: GroundHit): AvalancheHover | null;
+}
+
+export function createDesk(ctx: ShellContext): AvalancheDesk {
+  const { S, env, q, runtime, map, news, neighbours } = ctx;
+  const { uploads } = env;
+  const pinned = q.get('avyday');
+  const asked = q.get('avyperiod');
+  let isDue = false;
+  let thermalTier = 0;
+  let stopClock: (() => void) | undefined;
+
+  /** News come in bursts: those who show them look once. */
+  function onData(): void {
+    if (isDue) return;
+    isDue = true;
+    runtime.after(0, () => {
+      isDue = false;
+      far.repaint();
+      neighbours.spot.refreshReadout();
+      if (S.terrain === 'avalanche') env.updateLegend();
+    });
+  }
+
+  const layer = new AvyLayer({
+    base: new URL(ctx.roots.AVALANCHE, document.baseURI).href,
+    coverage: ctx.roots.COVERAGE && new URL(ctx.roots.COVERAGE, document.baseURI).href,
+    spawn: () =>
+      new Worker(new URL('../../avalanche/worker/avalanche-worker.ts', import.meta.url), {
+        type: 'module',
+      }),
+    upload: (texture, priority, alive) => uploads.add(texture, null, alive, priority),
+    onChange: map.poke,
+    onData,
+    read: getJSON,
+    nowMs: runtime.nowMs,
+    setTimer: (callback, ms) => runtime.after(ms, callback),
+    clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
+    day: pinned,
+    period: asked === 'morning' || asked === 'afternoon' ? asked : null,
+    lang: language,
+  });
+  const far = new FarPainting({
+    layer,
+    maxW: ctx.mqPhone.matches ? PHONE_TEXTURE : TEXTURE,
+    after: runtime.after,
+    onChange: map.poke,
+  });
+  const extender = new AvyIdleExtender({
+    enabled: false,
+    maxBytes: ctx.mqPhone.matches ? PHONE_IDLE_MAX_BYTES : DESKTOP_IDLE_MAX_BYTES,
+    isCameraBusy: map.camMoving,
+    isQueueBusy: () => sched.hasForegroundWork() || uploads.hasForeground(),
+    usedBytes: () => S.merc?.avyIdleBytes() ?? 0,
+    collectCandidates: () =>
+      S.merc?.collectAvyIdleCandidates({
+        camPos: map.camera.position,
+        target: map.controls.target,
+      }) ?? [],
+    onPauseChange: (isPaused) => layer.setIdlePaused(isPaused),
+  });
+
+  function bind(): void {
+    if (!S.ts || !S.frame) return;
+    S.ts.setAvalanche(layer);
+    far.bind(S.ts.shared, S.frame);
+  }
+
+  function syncIdle(): void {
+    const isFree = !env.lowPerf() && !env.QUALITY.slowNet && thermalTier === 0;
+    extender.setEnabled(S.terrain === 'avalanche' && isFree);
+  }
+
+  function startClock(): void {
+    let minutes = 0;
+    const tick = () => {
+      stopClock = runtime.after(MINUTE_MS, tick);
+      if (document.hidden) return;
+      layer.days.periodTick();
+      if (++minutes % REFRESH_MINUTES === 0) layer.refreshDay();
+    };
+    stopClock ??= runtime.after(MINUTE_MS, tick);
+  }
+
+  S.avy = layer;
+  bind();
+  news.range.on('dangerMap', bind);
+  Object.assign(env, {
+    onAvyInput: () => extender.onInput(),
+    onAvyCameraMove: () => extender.onCameraMove(),
+    onAvyIdleKick: () => void extender.kick(),
+    onThermalTier(tier: number) {
+      thermalTier = tier;
+      syncIdle();
+    },
+  });
+  // The change to the shown day was told before the layer could hear it.
+  const shown = env.row()?.date;
+  if (shown && !pinned) layer.setDay(shown);
+
+  return {
+    syncIdle,
+
+    show() {
+      layer.refreshDay();
+      far.show(true);
+      startClock();
+      syncIdle();
+      env.updateLegend();
+      void map.updateLOD();
+    },
+
+    hide() {
+      stopClock?.();
+      stopClock = undefined;
+      far.show(false);
+      syncIdle();
+    },
+
+    readPlace({ x, z }) {
+      S.merc?.ensureAvalancheAt(x, z, () => neighbours.spot.refreshReadout());
+    },
+
+    spotCard(hit) {
+      const isCover = S.terrain === 'avalanche';
+      if (!S.ts || (!isCover && (!layer.days.daily || layer.summary?.terrainOnly))) return '';
+      const model = avalancheCardModel({ S, layer }, hit, 'card');
+      if (isCover) return avalancheCard(model, 'card');
+      return model._dl > LEAST_LEVEL ? avalancheCard({ ...model, openMore: true }, 'card') : '';
+    },
+
+    hover(hit) {
+      if (!S.ts) return null;
+      const model = avalancheCardModel({ S, layer }, hit, 'hover');
+      return {
+        card: avalancheCard(model, 'hover'),
+        bar: Number.isNaN(model.bar) ? null : model.bar,
+      };
+    },
+  };
+}

@@ -1,0 +1,91 @@
+// The avalanche card: how steep a slope is, what the bulletin says of it, and what lies below.
+import type { Rows } from './row.ts';
+
+export const avalanche: Rows = {
+  'No valid bulletin': [
+    'Kein gültiges Bulletin',
+    'Aucun bulletin valable',
+    'Nessun bollettino valido',
+    'Ningún boletín válido',
+  ],
+  'No bulletin': ['Kein Bulletin', 'Aucun bulletin', 'Nessun bollettino', 'Ningún boletín'],
+  '{n}° on the finest terrain': [
+    '{n}° auf dem feinsten Gelände',
+    '{n}° sur le terrain le plus fin',
+    '{n}° sul terreno più dettagliato',
+    '{n}° en el terreno más detallado',
+  ],
+  'Rock wall': ['Felswand', 'Paroi rocheuse', 'Parete rocciosa', 'Pared rocosa'],
+  'text read by a language model, check the bulletin': [
+    'Text von einem Sprachmodell gelesen, bitte im Bulletin prüfen',
+    'texte lu par un modèle de langue, vérifiez le bulletin',
+    'testo letto da un modello linguistico, verificare il bollettino',
+    'texto leído por un modelo de lenguaje, comprueba el boletín',
+  ],
+  'No valid bulletin: {reason}': [
+    'Kein gültiges Bulletin: {reason}',
+    'Aucun bulletin valable : {reason}',
+    'Nessun bollettino valido: {reason}',
+    'Ningún boletín válido: {reason}',
+  ],
+  'Activity · {text}': [
+    'Aktivität · {text}',
+    'Activité · {text}',
+    'Attività · {text}',
+    'Actividad · {text}',
+  ],
+  'no mobile coverage data': [
+    'keine Daten zum Handynetz',
+    'aucune donnée de couverture mobile',
+    'nessun dato sulla rete mobile',
+    'sin datos de cobertura móvil',
+  ],
+  'a rough model predicts no network': [
+    'ein grobes Modell sagt kein Netz voraus',
+    'un modèle grossier prévoit aucun réseau',
+    'un modello approssimativo non prevede rete',
+    'un modelo aproximado no prevé red',
+  ],
+  'a rough model predicts one network': [
+    'ein grobes Modell sagt ein Netz voraus',
+    'un modèle grossier prévoit un réseau',
+    'un modello approssimativo prevede una rete',
+    'un modelo aproximado prevé una red',
+  ],
+  'a rough model predicts 2+ networks': [
+    'ein grobes Modell sagt zwei oder mehr Netze voraus',
+    'un modèle grossier prévoit au moins deux réseaux',
+    'un modello approssimativo prevede due o più reti',
+    'un modelo aproximado prevé dos o más redes',
+  ],
+  'no operator claims mobile coverage': [
+    'kein Betreiber gibt hier Handynetz an',
+    'aucun opérateur n’annonce de couverture mobile',
+    'nessun operatore dichiara copertura mobile',
+    'ningún operador declara cobertura móvil',
+  ],
+  'one operator claims 4G': [
+    'ein Betreiber gibt 4G an',
+    'un opérateur annonce la 4G',
+    'un operatore dichiara il 4G',
+    'un operador declara 4G',
+  ],
+  '2+ operators claim 4G': [
+    'zwei oder mehr Betreiber geben 4G an',
+    'au moins deux opérateurs annoncent la 4G',
+    'due o più operatori dichiarano il 4G',
+    'dos o más operadores declaran 4G',
+  ],
+  'at least one operator claims 4G': [
+    'mindestens ein Betreiber gibt 4G an',
+    'au moins un opérateur annonce la 4G',
+    'almeno un operatore dichiara il 4G',
+    'al menos un operador declara 4G',
+  ],
+  'only 2G claimed': [
+    'nur 2G angegeben',
+    'seule la 2G est annoncée',
+    'dichiarato solo il 2G',
+    'solo se declara 2G',
+  ],
+};
