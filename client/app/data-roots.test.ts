@@ -28,6 +28,8 @@ test.each([
     DATA_BETA: undefined,
     DATA_FIXTURE: `${site}/fixtures`,
     DATA_ST: `${site}/data-stations`,
+    AVALANCHE: `${site}/avalanche`,
+    COVERAGE: `${site}/coverage/v1/`,
   });
 });
 

@@ -12,6 +12,8 @@ export interface LegendSpec {
   readonly bands?: readonly { readonly label: string }[];
   /** The bar's CSS background, in place of the ramp's. */
   readonly barBg?: string;
+  /** A second bar, for ground far away. The pointer's tick has no place on it. */
+  readonly far?: Required<Pick<LegendSpec, 'bands' | 'barBg'>>;
   readonly cmap?: Ramp;
   /** Values at the bar's ends. */
   readonly vmin?: number;
@@ -55,8 +57,11 @@ function head({ title, short, tags = [] }: LegendSpec): HTMLElement {
   return line;
 }
 
-function bandBar({ bands = [], barBg }: LegendSpec): HTMLElement[] {
-  const bar = make('lg-bar');
+function bandBar(
+  { bands = [], barBg }: Pick<LegendSpec, 'bands' | 'barBg'>,
+  cls = 'lg-bar',
+): HTMLElement[] {
+  const bar = make(cls);
   bar.style.background = barBg ?? '';
   const labels = make('lg-labels ticks lg-bandlab');
   labels.classList.toggle('crowded', bands.length > ONE_LINE);
@@ -95,6 +100,7 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   node.append(head(spec));
   if (spec.bands) node.append(...bandBar(spec));
   else if (spec.cmap) node.append(...rampBar(spec, spec.cmap));
+  if (spec.far) node.append(...bandBar(spec.far, 'lg-bar lg-bar-far'));
   if (!spec.note) return;
   const note = make('lg-note', spec.note);
   note.title = spec.note; // one line, cut where the legend ends

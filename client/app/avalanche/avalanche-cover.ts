@@ -30,6 +30,10 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
       return opening !== undefined && !desk;
     },
 
+    get avyNote() {
+      return desk?.note() ?? '';
+    },
+
     async ensureAvalanche() {
       await open();
       // It may have been left again meanwhile.

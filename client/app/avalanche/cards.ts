@@ -268,6 +268,16 @@ function noValidWhy({ days: { state } }: AvyLayer): string {
   return t(key, { ...args, day: day ? fmtDate(day) : '' });
 }
 
+/** The issue that the colours stand for, with its day and half, or why there is none. */
+export function issueNote(layer: AvyLayer): string {
+  const { state } = layer.days;
+  if (layer.status === 'error')
+    return t('The warning regions could not be loaded: {reason}', { reason: t(layer.errorWords) });
+  if (state.loading) return t('Loading the avalanche bulletins ...');
+  const half = t(layer.days.period() === 'morning' ? 'morning' : 'afternoon');
+  return joined(capital(noValidWhy(layer)), state.day && fmtDate(state.day), half);
+}
+
 function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): AvalancheCardModel {
   const { S, layer } = place;
   const z = Number.isFinite(hit.h) ? hit.h : (S.ts?.heightAt(hit.x, hit.z) ?? Number.NaN);

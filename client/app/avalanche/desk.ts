@@ -13,7 +13,7 @@ import { getJSON } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheHover } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { avalancheCard, avalancheCardModel } from './cards.ts';
+import { avalancheCard, avalancheCardModel, issueNote } from './cards.ts';
 
 const MINUTE_MS = 60_000;
 const REFRESH_MINUTES = 10;
@@ -23,6 +23,8 @@ const TEXTURE = 4096;
 const LEAST_LEVEL = 1;
 
 export interface AvalancheDesk {
+  /** For the legend: which bulletin the colours stand for, or why there is none. */
+  note(): string;
   show(): void;
   hide(): void;
   syncIdle(): void;
@@ -131,6 +133,8 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
 
   return {
     syncIdle,
+
+    note: () => issueNote(layer),
 
     show() {
       layer.refreshDay();

@@ -82,7 +82,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       modelNote: parts.modelNote(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
-      avalancheNote: avalanche.avyLoading ? '…' : '',
+      avalancheNote: avalanche.avyLoading ? '…' : avalanche.avyNote,
     };
   }
 

@@ -1,4 +1,6 @@
 // What the legend says of the layer on the map. Pure.
+
+import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { addDays, fmtDate } from '../../core/days/calendar.ts';
 import { bySentence } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
@@ -7,6 +9,7 @@ import { tick } from '../../core/language/units.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
 import { avySwatch } from '../../shading/avy-classes.ts';
+import { hardStopBar } from '../../shading/colour.ts';
 import {
   ASPECT_WHEEL,
   aspectSwatch,
@@ -19,6 +22,9 @@ import {
   powderBarX,
 } from '../../shading/ramps.ts';
 import { SLOPE_BANDS, slopeSwatch } from '../../shading/slope.ts';
+
+/** Danger levels, without that of no rating. */
+const RATED = [1, 2, 3, 4, 5];
 
 export interface LegendFacts {
   readonly layer: SnowLayer;
@@ -151,6 +157,10 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     barBg: avySwatch(),
     vmin: 0,
     vmax: 3,
+    far: {
+      bands: RATED.map((level) => ({ label: level === 1 ? `${t('level')} 1` : `${level}` })),
+      barBg: hardStopBar(RATED.map((level) => DANGER_COLORS[level])),
+    },
     note: avalancheNote,
   }),
 };

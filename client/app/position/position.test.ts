@@ -1,4 +1,4 @@
-import { Scene, Vector3 } from 'three';
+import { Scene } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
@@ -178,9 +178,12 @@ function markerOverLabels() {
     heightAt: () => 1000,
   });
   let isLive = true;
+  const disc: number[] = [];
+  Object.assign(ctx.map, {
+    setPositionDisc: (...at: number[]) => void disc.splice(0, disc.length, ...at),
+  });
   const poke = vi.spyOn(ctx.map, 'poke');
   const marker = createMeMarker(ctx as unknown as ShellContext, () => isLive);
-  const disc = ctx.map.scene.children[0];
   return { marker, S, items, classes, cone, style, disc, poke, rest: () => void (isLive = false) };
 }
 
@@ -194,7 +197,7 @@ test('one dot moves with its disc, outlives new names, and stays behind in its r
   marker.paintMe();
   expect(items).toEqual([dot]);
   expect(dot).toMatchObject({ x: 30, z: 40, force: true });
-  expect([disc.visible, disc.position]).toEqual([true, new Vector3(30, 0, 40)]);
+  expect(disc).toEqual([30, 40, 80]);
 
   items.length = 0;
   marker.paintMe();
@@ -204,7 +207,7 @@ test('one dot moves with its disc, outlives new names, and stays behind in its r
   items.length = 0;
   S.frame = new Frame(REGIONS.pyrenees.frame);
   marker.paintMe();
-  expect([marker.isThere, items, disc.visible]).toEqual([false, [], false]);
+  expect([marker.isThere, items, disc]).toEqual([false, [], [0, 0, 0]]);
 });
 
 test('the beam turns with device and map, and a slow turn is drawn too', () => {

@@ -31,6 +31,8 @@ export interface AvalancheCover {
   ensureAvalanche(): void;
   ensureAvalancheForSpot(hit: GroundHit): void;
   readonly avyLoading: boolean;
+  /** Which bulletin the colours stand for, or why there is none; empty without a layer. */
+  readonly avyNote: string;
   stopAvyNearTimer(): void;
   /** Decides anew whether it may work ahead while the page is idle. */
   syncAvyIdleState(): void;
@@ -52,6 +54,7 @@ export const NO_AVALANCHE_COVER: AvalancheCover = {
   ensureAvalanche: () => {},
   ensureAvalancheForSpot: () => {},
   avyLoading: false,
+  avyNote: '',
   stopAvyNearTimer: () => {},
   syncAvyIdleState: () => {},
   avyOvSync: () => {},

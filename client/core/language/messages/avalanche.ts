@@ -2,6 +2,14 @@
 import type { Rows } from './row.ts';
 
 export const avalanche: Rows = {
+  morning: ['Vormittag', 'matin', 'mattina', 'mañana'],
+  afternoon: ['Nachmittag', 'après-midi', 'pomeriggio', 'tarde'],
+  'The warning regions could not be loaded: {reason}': [
+    'Die Warnregionen konnten nicht geladen werden: {reason}',
+    'Les régions d’alerte n’ont pas pu être chargées : {reason}',
+    'Non è stato possibile caricare le regioni di allerta: {reason}',
+    'No se pudieron cargar las regiones de aviso: {reason}',
+  ],
   'No valid bulletin': [
     'Kein gültiges Bulletin',
     'Aucun bulletin valable',
