@@ -120,6 +120,10 @@ test('keys reach what a button opens and come back to the button', async ({ open
   await page.focus('#datePill');
   await page.keyboard.press('Enter');
   expect(await focused()).toContain('drow');
+  for (let stops = 0; stops < 4; stops++) {
+    await page.keyboard.press('Tab');
+    expect(await page.locator('#sheetDates :focus').count()).toBe(1);
+  }
   await page.keyboard.press('Escape');
   expect([(await shell.state()).open, await focused()]).toEqual(['', 'datePill']);
   await page.focus('#menuBtn');
@@ -127,6 +131,11 @@ test('keys reach what a button opens and come back to the button', async ({ open
   expect(await page.locator('#sheetMenu :focus').count()).toBe(1);
   await page.keyboard.press('Escape');
   expect(await focused()).toBe('menuBtn');
+  await page.focus('#fresh');
+  await page.keyboard.press('Enter');
+  await settled(page); // the drawer has taken the pill's place
+  await page.keyboard.press('Escape');
+  expect(await focused()).toBe('fresh');
   await page.keyboard.press('v');
   await page.keyboard.press('Shift+W');
   expect(await shell.takeAsked()).toEqual(expect.arrayContaining(['setDate 2', 'camKey tilt-up']));

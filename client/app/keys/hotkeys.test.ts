@@ -26,6 +26,7 @@ test.each([
   ['S+W KeyW', 'tilt-up'],
   ['S+! Digit1', 'ov-pistes'],
   ['6 Digit6', 'depth'],
+  ['i KeyI', 'spot'],
   ['C+k KeyK', 'search'],
   ['M+K KeyK', 'search'],
   ['C+w KeyW', undefined],
