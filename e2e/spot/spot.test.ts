@@ -3,6 +3,7 @@ import type { ForecastManifest } from '../../client/core/forecast-data.ts';
 import { halfAt } from '../../client/core/raster/half-float.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { cellEdges, cellOf } from '../../client/geo/frame.ts';
+import type { StationFile } from '../../client/map/ports/stations.ts';
 import { expect, siteUrl, test } from '../harness.ts';
 import { TEST_NOW_MS } from '../test-world.ts';
 
@@ -28,7 +29,23 @@ async function publishedCm(lon: number, lat: number): Promise<string[]> {
   });
 }
 
-test('a tap on the map tells what the forecast has for that very square', async ({ site }) => {
+/** Centimetres that a mast measured on the last graded day. */
+async function measuredCm(name: string): Promise<string> {
+  const data = `${await siteUrl()}data`;
+  const { dates } = (await (await fetch(`${data}/current.json`)).json()) as ForecastManifest;
+  const today = new Date(TEST_NOW_MS).toISOString().slice(0, 10);
+  const graded = Object.keys(dates)
+    .filter((date) => date <= today && dates[date]?.stations)
+    .sort()
+    .at(-1);
+  const file = await fetch(`${data}/${dates[graded ?? '']?.stations}`);
+  const { stations } = (await file.json()) as StationFile;
+  return `${Math.round(stations.find((mast) => mast.name === name)?.obs_cm ?? Number.NaN)} cm`;
+}
+
+test('a tap tells what was published for that very square, the turned phone still shows it, and its mast opens', async ({
+  site,
+}) => {
   const { origin } = new URL(await siteUrl());
   const localStorage = [{ name: 'brelkan.refLengthCm', value: '1' }];
   // No station has corrected the snow here.
@@ -46,4 +63,27 @@ test('a tap on the map tells what the forecast has for that very square', async 
   // Until its finest snow has come, a cell shows and tells a coarser one.
   const published = await publishedCm(lon, lat);
   await expect.poll(() => text('#spotBody b'), { timeout: 60_000 }).toBeOneOf(published);
+
+  // From here on only the camera counts.
+  await page.evaluate(() => {
+    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
+  });
+  await page.setViewportSize({ width: 800, height: 390 });
+  const isPlaceSeen = () =>
+    page.evaluate(
+      ([x, y]) => {
+        const { ts, frame } = brelkan.S;
+        const height = ts!.finestHeightAt(...frame!.toWorld(x, y));
+        const [[left, top] = [-1, -1]] = brelkan.view.labelScreen([[x, y, height]]);
+        const sheet = document.getElementById('sheetSpot')!.getBoundingClientRect();
+        return left > 0 && left < sheet.left && top > 0 && top < innerHeight;
+      },
+      [lon, lat] as const,
+    );
+  await expect.poll(isPlaceSeen, { timeout: 60_000 }).toBe(true);
+
+  const mast = await text('#sheetSpot [data-near=station]');
+  await page.locator('#sheetSpot [data-near=station]').click();
+  await expect.poll(() => text('#stCard h2'), { timeout: 60_000 }).toBe(mast);
+  expect(await text('#stCard .sc-tiles b')).toBe(await measuredCm(mast));
 }, 240_000);
