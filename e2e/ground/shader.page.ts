@@ -41,12 +41,14 @@ const SIDE_M = 1280;
 const VERTEX = `${groundVaryings('out')}
 uniform vec4 rect;
 uniform float heightM;
+uniform float insideM;
 void main() {
   vUv = vec2(uv.x, 1.0 - uv.y);
   vUvT = (vUv * ${N}.0 + 0.5) / ${N + 1}.0;
   vLocal = vUv * rect.zw;
   vWorld = vec3(rect.x + vLocal.x, heightM, rect.y + vLocal.y);
   vH = heightM;
+  vInside = insideM;
   vCurved = vWorld;
   gl_Position = vec4(2.0 * uv - 1.0, 0.0, 1.0);
 }`;
@@ -60,7 +62,7 @@ function material(defines: Defines): ShaderMaterial {
     defines,
     vertexShader: VERTEX,
     fragmentShader: TILE_FRAG,
-    uniforms: { ...sharedUniforms(), ...own, heightM: { value: 2003 } },
+    uniforms: { ...sharedUniforms(), ...own, heightM: { value: 2003 }, insideM: { value: 0 } },
   });
 }
 

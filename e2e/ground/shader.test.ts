@@ -49,6 +49,7 @@ const TONES: [string, Values, Rgb][] = [
   ['low sun', { csGold: 1 }, [1.16, 0.88, 0.66]],
 ];
 
+const BORDER: Values = { borderOn: 1 };
 const NO_FORECAST = over([0.07, 0.08, 0.11, 0.42]);
 
 test('ground shows in the colours of the legends', async ({ lab }) => {
@@ -60,6 +61,12 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
     ['1 m of snow', { layer: LAYER_SNOW, depthM: 1 }, over(CMAPS.snow(0.5))],
     ['no data', { layer: LAYER_SNOW, depthM: -1 }, NO_FORECAST],
     ['no field', { layer: LAYER_SNOW }, NO_FORECAST],
+    ['the border of the forecast', { layer: LAYER_SNOW, depthM: 1, values: BORDER }, NO_FORECAST],
+    [
+      'ground far from there',
+      { layer: LAYER_SNOW, depthM: 1, values: { ...BORDER, insideM: 3000 } },
+      over(CMAPS.snow(0.5)),
+    ],
     [
       '50 cm more',
       { layer: LAYER_POWDER, depthM: 1, depthBM: 0.5 },
@@ -90,6 +97,17 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
     ['forest', { layer: LAYER_LANDCOVER, landcover: 10 }, over([...rgb(LANDCOVER[10].hex), 1])],
   ];
   for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
+});
+
+test('snow keeps the colour of its depth on slopes in sun and shade', async ({ lab }) => {
+  const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
+  const legend = over(CMAPS.snow(0.5));
+  for (const rise of [-1.5, -0.7, 0.7, 1.5]) {
+    const found = await colourOf({ layer: LAYER_SNOW, depthM: 1, rise, values: { shadeMix: 1 } });
+    const shares = found.map((channel, i) => channel / legend[i]);
+    expect(Math.min(...shares), `${rise}`).toBeGreaterThan(0.88);
+    expect(Math.max(...shares), `${rise}`).toBeLessThan(1.16);
+  }
 });
 
 test('layers, days and the overview image give way to one another', async ({ lab }) => {

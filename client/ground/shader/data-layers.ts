@@ -130,9 +130,11 @@ struct Layers {
   float terrA; // cover that hides the ground
   float snowA; // snow colour
   float dataK; // the arriving layer's colour, all told
+  vec3 ground; // what the colour owes to all but snow colours
 };
 vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   vec3 c = g.base;
+  k.ground = c;
   vec2 fuv = frect.xy + uv * frect.zw;
   float arriving = 1.0 - prevMix;
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
@@ -156,6 +158,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
     if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) lp.a *= cover;
     float pA = lp.a * prevOpacity * prevMix;
     c = mix(c, lp.rgb, pA);
+    k.ground = prevMode >= LAYER_SLOPE ? c : k.ground * (1.0 - pA);
     if (prevMode == LAYER_POWDER) k.neon += smoothstep(0.85, 1.0, lp.a) * prevMix;
     if (prevMode >= LAYER_SLOPE) k.terrA += pA;
     if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) {
@@ -164,10 +167,15 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
     }
   }
   c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
+  k.ground *= (1.0 - ovA) * (1.0 - layA);
+  if (layerMode >= LAYER_SLOPE) k.ground += lay.rgb * layA;
   // Ground without a forecast must not pass for bare ground; lakes have none either.
   if (dimW > 0.0) {
     float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
-    c = mix(c, vec3(0.07, 0.08, 0.11), 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovOn * ovTile));
+    vec3 noForecast = vec3(0.07, 0.08, 0.11);
+    float dim = 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovOn * ovTile);
+    c = mix(c, noForecast, dim);
+    k.ground = mix(k.ground, noForecast, dim);
   }
   return c;
 }`;

@@ -64,19 +64,25 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   g.base = mix(mix(tint, o.rgb, g.imgK), topo, topoMix);
   return g;
 }
-/** Strength of the relief, which steps back under colours that are read by the legend and in pictures shown alone. */
-float reliefStrength(Ground g, float covA, float neon) {
-  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - covA));
-  return shadeMix * (1.0 - 0.95 * neon) * (1.0 - 0.55 * covA) * mix(1.0, mix(1.0, 0.4, g.imgK), photoK);
+float slopeLight(Ground g) { return g.shade / max(0.9 * sunDir.y + 0.12, 0.05); }
+/** Strength of the relief, which steps back under covers that are read by the legend and in pictures shown alone. */
+float reliefStrength(Ground g, float terrA) {
+  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
+  return shadeMix * (1.0 - 0.55 * terrA) * mix(1.0, mix(1.0, 0.4, g.imgK), photoK);
 }
-float reliefAt(Ground g, float shadeK, float snowA, float covA) {
-  float slopeLight = g.shade / max(0.9 * sunDir.y + 0.12, 0.05);
-  float winterShade = mix(1.0, slopeLight, 0.78);
-  float regionalShade = mix(1.0, slopeLight, mix(0.52, 0.18, clamp(1.5 * snowA, 0.0, 1.0)));
-  // Level ground keeps a snow colour as the legend has it.
-  float soft = max(g.wt, min(1.0, snowA));
-  float k = mix(1.0, mix(mix(g.shade, winterShade, soft), regionalShade, g.regional), shadeK);
+float reliefAt(Ground g, float shadeK, float terrA) {
+  float winterShade = mix(1.0, slopeLight(g), 0.78);
+  float regionalShade = mix(1.0, slopeLight(g), 0.52);
+  float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt), regionalShade, g.regional), shadeK);
   // A picture's own deep shadow is not darkened again.
-  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - covA));
+  float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
   return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;
+}
+/**
+ * Of snow colours. More of it would show the colour of another depth, and shade does so sooner than light. The
+ * ground that shines through keeps all of its relief.
+ */
+float snowRelief(Ground g, float neon) {
+  float light = slopeLight(g) - 1.0;
+  return 1.0 + light * (light > 0.0 ? 0.3 : 0.12) * shadeMix * (1.0 - 0.95 * neon);
 }`;

@@ -1,0 +1,144 @@
+// Whether the map's snow colours can be read by its legend: in views near and far, places in sun and in shade
+// are looked up in the picture and compared with the published squares under them.
+import type { Page } from 'playwright-core';
+import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
+import { withTwoSites } from './lab/two-sites.ts';
+
+const POSES = [
+  { lon: 11.1195, lat: 46.9963, dist: 15_000, az: 252, tilt: 66 },
+  { lon: 11.12, lat: 46.97, dist: 3500, az: 180, tilt: 60 },
+  { lon: 11.02, lat: 46.93, dist: 8000, az: 45, tilt: 55 },
+  { lon: 11.05, lat: 46.98, dist: 20_000, az: 300, tilt: 60 },
+  { lon: 11.1, lat: 46.95, dist: 40_000, az: 0, tilt: 6 },
+  { lon: 11.1, lat: 46.95, dist: 120_000, az: 0, tilt: 6 },
+] as const;
+const PLACES_A_VIEW = 10;
+const MOST_OFF_CM = 30;
+
+type SnowLayer = 'snow' | 'powder';
+
+/** Runs in the page. How far the depth read from each place's pixel lies from the published ones, in cm. */
+function misreadings({ layer, places }: { layer: SnowLayer; places: number }): number[] {
+  const { S, view, renderer, scene, camera } = brelkan;
+  const store = S.ts!;
+  const u = store.shared;
+  const gl = renderer.getContext();
+  const [width, height] = [gl.drawingBufferWidth, gl.drawingBufferHeight];
+
+  function picture(mode: number): Uint8Array {
+    u.layerMode.value = mode;
+    renderer.setRenderTarget(null);
+    renderer.render(scene, camera);
+    const pixels = new Uint8Array(4 * width * height);
+    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, pixels);
+    return pixels;
+  }
+  const shown = u.layerMode.value;
+  const bare = picture(0);
+  const snowy = picture(shown);
+
+  const { x: low, y: high } = u.vrange.value;
+  const table = u.cmap.value.image as { data: Uint8Array; width: number };
+  const legend = Array.from({ length: Math.round(100 * (high - low)) + 1 }, (_, i) => {
+    const at = 4 * Math.round((i / (100 * (high - low))) * (table.width - 1));
+    return { cm: Math.round(100 * low) + i, colour: table.data.subarray(at, at + 4) };
+  });
+  const apart = (a: ArrayLike<number>, b: ArrayLike<number>) =>
+    Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
+
+  /** Depths whose colour over this ground is nearest to the pixel; the eye tells them not apart. */
+  function read(at: number): number[] {
+    const distances = legend.map(({ colour }) => {
+      const k = (colour[3] / 255) * u.layerOpacity.value;
+      const over = [0, 1, 2].map((c) => bare[at + c] * (1 - k) + colour[c] * k);
+      return apart(over, snowy.subarray(at, at + 3));
+    });
+    const least = Math.min(...distances) + 1;
+    return legend.filter((_, i) => distances[i] <= least).map(({ cm }) => cm);
+  }
+
+  function half(bits: number): number {
+    const [exponent, mantissa] = [(bits >> 10) & 31, bits & 1023];
+    const size = exponent ? 2 ** (exponent - 15) * (1 + mantissa / 1024) : mantissa / 2 ** 24;
+    return bits & 0x8000 ? -size : size;
+  }
+  /** The published square there, in cm; NaN without data. */
+  function published(x: number, z: number): number {
+    const tile = store.tileAt(x, z);
+    const { fieldA, fieldB } = (layer === 'powder' && tile?.change) || tile || {};
+    const depth = (field: typeof fieldA) => {
+      if (!tile || !field) return Number.NaN;
+      const [x0, z0, w, d] = tile.rect;
+      const column = Math.floor(((x - x0) / w) * field.w);
+      const value = half(field.u16[Math.floor(((z - z0) / d) * field.h) * field.w + column]);
+      return value >= 0 ? 100 * value : Number.NaN;
+    };
+    return layer === 'powder' ? depth(fieldA) - depth(fieldB) : depth(fieldA);
+  }
+
+  let seed = 12_345;
+  const chance = () => {
+    seed = (seed * 48_271) % 2_147_483_647;
+    return seed / 2_147_483_647;
+  };
+  const off: number[] = [];
+  const left = [places / 2, places / 2];
+  for (let tries = 0; off.length < places && tries < 5000; tries++) {
+    const [x, y] = [chance() * innerWidth, chance() * innerHeight];
+    const hit = view.pickScreen(x, y);
+    if (!hit) continue;
+    const [wx, wz] = store.frame.toWorld(hit.lon, hit.lat);
+    const cm = published(wx, wz);
+    const ground = store.slopeAspectAt(wx, wz);
+    if (!(cm >= (layer === 'snow' ? 5 : -50) && cm <= 100 * high) || !ground) continue;
+    const [slope, aspect] = [ground.slope_deg, ground.aspect_deg].map(
+      (deg) => (deg * Math.PI) / 180,
+    );
+    const sun = u.sunDir.value;
+    const lit =
+      Math.sin(slope) * (Math.sin(aspect) * sun.x - Math.cos(aspect) * sun.z) +
+      Math.cos(slope) * sun.y;
+    const isShaded = Number(lit < 0.5);
+    if (!left[isShaded]) continue;
+    left[isShaded]--;
+    const row = height - 1 - Math.floor((y * height) / innerHeight);
+    const found = read(4 * (row * width + Math.floor((x * width) / innerWidth)));
+    off.push(Math.min(...found.map((each) => Math.abs(each - cm))));
+  }
+  return off;
+}
+
+async function show(page: Page, layer: SnowLayer, pose: (typeof POSES)[number]): Promise<void> {
+  await page.evaluate(
+    async ([wanted, camera]) => {
+      const { S, view } = brelkan;
+      view.setCamera(camera);
+      const name = wanted === 'snow' ? 'Depth' : 'Zuvere';
+      const buttons = [...document.querySelectorAll<HTMLElement>('#layerSeg button')];
+      if (S.layer !== wanted) buttons.find((each) => each.textContent?.includes(name))?.click();
+      await view.settled();
+    },
+    [layer, pose] as const,
+  );
+}
+
+export async function benchLegend(): Promise<{ name: string; value: string }[]> {
+  return withTwoSites('dist', async ({ browser, own }) => {
+    const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
+    await page.addInitScript(startClockAt, TEST_NOW_MS);
+    await page.goto(`${own}?snow=0&layer=snow`);
+    await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
+    const figures = [];
+    for (const layer of ['snow', 'powder'] as const) {
+      const off: number[] = [];
+      for (const pose of POSES) {
+        await show(page, layer, pose);
+        off.push(...(await page.evaluate(misreadings, { layer, places: PLACES_A_VIEW })));
+      }
+      const wrong = off.filter((cm) => cm > MOST_OFF_CM).length;
+      const name = `Places whose ${layer === 'snow' ? 'depth' : 'change'} reads over ${MOST_OFF_CM} cm off`;
+      figures.push({ name, value: `${wrong} of ${off.length}` });
+    }
+    return figures;
+  });
+}
