@@ -120,7 +120,8 @@ function standAlonePage(): Plugin {
           .replace('</head>', () => `<style>${css.join('')}</style>\n</head>`)
           .replace(
             '</body>',
-            () => `<script type="module">import './${chunk.fileName}'</script>\n</body>`,
+            () =>
+              `<script type="module">import('./${chunk.fileName}').catch(tellMissingCode)</script>\n</body>`,
           );
         // The code's file names carry its hashes, so that the page's own text tells builds apart.
         buildId = createHash('sha256').update(page).digest('hex').slice(0, 12);

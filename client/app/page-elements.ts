@@ -210,6 +210,7 @@ export const PAGE_ELEMENTS = {
     splashBytes: 'any',
     splashRate: 'any',
     splashErr: 'any',
+    splashAgain: 'button',
   },
 } as const satisfies Record<string, Record<string, keyof Kinds>>;
 

@@ -50,6 +50,9 @@ const SNOWFALL_MS = 1000;
 const RETRY_MS = 20_000;
 /** The map waits so long for the place that the path names, and flies there later if it takes longer. */
 const PLACE_MS = 5000;
+/** Once nothing has come for so long, the map is shown without snow, which follows. */
+const SILENCE_MS = 5000;
+const LISTEN_MS = 500;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
 const INDEX_MS = 15_000;
 
@@ -166,6 +169,15 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const patience = (ms: number) =>
     new Promise<null>((isOver) => runtime.after(ms, () => isOver(null)));
 
+  async function silence(): Promise<void> {
+    let got = net.loadedEq();
+    for (let silentMs = 0; silentMs < SILENCE_MS; silentMs += LISTEN_MS) {
+      await patience(LISTEN_MS);
+      if (net.loadedEq() !== got) silentMs = 0;
+      got = net.loadedEq();
+    }
+  }
+
   async function drawFirstDay(index: number, terrain: Promise<void>): Promise<number> {
     const row = S.rows[index];
     splash.step(
@@ -176,7 +188,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     S.firstPass = true;
     let holdMs = 0;
     try {
-      await ctx.setDate(index, { fromUser: false });
+      await Promise.race([ctx.setDate(index, { fromUser: false }), silence()]);
       // Or a reload would lead back there.
       if (camera.lon !== undefined && (await keepToGround(ctx))) urlState.setCamera(null);
       // How long the ground takes to draw tells nothing of the network.

@@ -3,6 +3,7 @@ import { fmtDate } from '../../core/days/calendar.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import type { NqReadError } from '../../core/raster/nq-pool.ts';
 import { SITE_HOST } from '../../core/site.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { MapEnv } from '../../map/env.ts';
@@ -49,6 +50,10 @@ function dayName({ rel, date }: DayRow): string {
   return rel === -1 ? t('yesterday') : fmtDate(date);
 }
 
+/** Without its decode worker the page can read neither ground nor snow. */
+const isPageBroken = (errors: readonly unknown[]): boolean =>
+  navigator.onLine && errors.some((error) => (error as NqReadError | null)?.workerFailed);
+
 /** Plans come twice a second on a moving map, and a text written anew is read out anew. */
 function write(element: HTMLElement, text: string): void {
   if (element.textContent !== text) element.textContent = text;
@@ -67,11 +72,15 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
   const [title, line] = notice.querySelectorAll<HTMLElement>('h2, p');
   const button = notice.querySelector('button') as HTMLButtonElement;
   let offered = -1;
+  let offersReload = false;
   let cancelRetry: (() => void) | undefined;
 
   const readAgain = () => void ctx.map.updateLOD();
 
-  button.addEventListener('click', () => void ctx.setDate(offered));
+  button.addEventListener('click', () => {
+    if (offersReload) location.reload();
+    else void ctx.setDate(offered);
+  });
   whenOnline(readAgain);
 
   function setHidden(element: HTMLElement, isHidden: boolean): void {
@@ -95,12 +104,18 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       }
       const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || hasPassing;
       if (!isUnreachable && row.any) S.badDays.add(row.date);
-      const [head, text] = isUnreachable ? unreachableWords(errors) : wordsOf(row.rel);
+      offersReload = isPageBroken(errors);
+      const [head, text] = offersReload
+        ? ['A part of this page could not be loaded.', 'Reload it to see the snow.']
+        : isUnreachable
+          ? unreachableWords(errors)
+          : wordsOf(row.rel);
       write(title, t(head));
       write(line, t(text));
       offered = isUnreachable ? -1 : nearestPublished(S, S.dateIdx);
-      setHidden(button, offered < 0);
-      if (offered >= 0) write(button, t('Show {day}', { day: dayName(S.rows[offered]) }));
+      setHidden(button, offered < 0 && !offersReload);
+      if (offersReload) write(button, t('Reload'));
+      else if (offered >= 0) write(button, t('Show {day}', { day: dayName(S.rows[offered]) }));
       setHidden(notice, false);
     },
   };

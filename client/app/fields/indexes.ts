@@ -10,6 +10,9 @@ interface IndexOptions {
   readonly silent?: boolean;
 }
 
+/** A server that says nothing is asked again. */
+const LONGEST_MS = 30_000;
+
 const indexUrl = (root: string, path: string) =>
   path.endsWith('.json') ? `${root}/${path}` : `${root}/${path}/index.json`;
 
@@ -34,7 +37,11 @@ export function createIndexes(
     path: string,
     { label = 'forecast index', silent = false }: IndexOptions,
   ): Promise<ProductIndex> {
-    const file = (await reads.fetchJSON(indexUrl(root, path), label, { silent })) as ProductIndex;
+    const signal = AbortSignal.timeout(LONGEST_MS);
+    const file = (await reads.fetchJSON(indexUrl(root, path), label, {
+      silent,
+      signal,
+    })) as ProductIndex;
     const { cells = [], bytes = {} } = file;
     return { ...file, cells, bytes, cellSet: new Set(cells), root };
   }

@@ -47,10 +47,10 @@ export function createNqJobs(
   }
 
   async function read(
-    { id, url, out, grid, bytes }: NqJob,
+    { id, url, out, grid, isAnew, bytes }: NqJob,
     signal: AbortSignal,
   ): Promise<NqDecodeResult> {
-    const response = await request(url, { signal });
+    const response = await request(url, { signal, cache: isAnew ? 'reload' : 'default' });
     if (!response.ok) throw new Error(`${response.status} ${url}`);
     const pieces: Uint8Array[] = [];
     let got = 0;

@@ -115,6 +115,18 @@ test('a file that is not there is not asked for again for a minute', async () =>
   expect(await again).toBe(RESULT);
 });
 
+test('a file that arrived broken is read past the copy that the browser may have kept', async () => {
+  const { pool, jobs, answer } = setUp();
+  const cutOff = pool.load('a.nq.gz');
+  answer({ id: 1, error: 'the stream ended early', aborted: false });
+  await expect(cutOff).rejects.toMatchObject({ status: 0 });
+  const again = pool.load('a.nq.gz');
+  answer({ id: 2, result: RESULT });
+  expect(await again).toBe(RESULT);
+  void pool.load('a.nq.gz');
+  expect(jobs().map(({ isAnew }) => isAnew)).toEqual([undefined, true, undefined]);
+});
+
 test('a dead worker takes its own reads along, and is replaced a few times', async () => {
   const { clock, net, pool, workers, jobs, crash } = setUp();
   const reads = ['a', 'b', 'c'].map((name) => pool.load(name));
@@ -128,6 +140,10 @@ test('a dead worker takes its own reads along, and is replaced a few times', asy
   crash(workers[5]);
   await expect(pool.load('d')).rejects.toThrow('none left');
   await clock.advance(10_000);
-  void pool.load('d');
+  void pool.load('d').catch(() => {});
   expect([pool.stats().workers, jobs().at(-1)?.url]).toEqual([2, 'https://map.example/d']);
+  for (let i = 6; i < 8; i++) crash(workers[i]);
+  pool.wake();
+  void pool.load('e');
+  expect([pool.stats().workers, jobs().at(-1)?.url]).toEqual([2, 'https://map.example/e']);
 });

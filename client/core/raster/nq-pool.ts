@@ -85,6 +85,8 @@ export class NQPool {
   readonly #reads = new Map<number, Read>();
   /** Addresses that answered 404, and until when they are not asked again. */
   readonly #notFound = new Map<string, number>();
+  /** Files that could not be read, and that the browser may have kept as they came. */
+  readonly #broken = new Set<string>();
   readonly #consumers: Consumers;
   readonly #abandoned = { n: 0, bytes: 0 };
   readonly #dead = { workers: 0, jobs: 0, reboots: 0 };
@@ -140,6 +142,11 @@ export class NQPool {
     return true;
   }
 
+  /** The network is back, and with it the workers' code. */
+  wake(): void {
+    this.#emptyAtMs = Number.NEGATIVE_INFINITY;
+  }
+
   /** For diagnosis only. */
   stats() {
     return {
@@ -162,7 +169,7 @@ export class NQPool {
     }
     if (!this.#seats.length) {
       const isResting = this.#parts.ticksMs() - this.#emptyAtMs < REST_MS;
-      if (isResting) return Promise.reject(readError('decode worker: none left'));
+      if (isResting) return Promise.reject(workerError('none left'));
       this.#seats = this.#spawnAll();
     }
     const seat = this.#seats.reduce((best, other) => (other.load < best.load ? other : best));
@@ -178,7 +185,16 @@ export class NQPool {
       const ignoreSignal = () => signal?.removeEventListener('abort', cancel);
       const read: Read = { url, seat, bytes, aborted: false, ignoreSignal, resolve, reject };
       this.#reads.set(id, read);
-      seat.worker.postMessage({ id, url, out, ...(grid && { grid }), bytes, timeoutMs });
+      const isAnew = this.#broken.delete(url);
+      seat.worker.postMessage({
+        id,
+        url,
+        out,
+        ...(grid && { grid }),
+        ...(isAnew && { isAnew }),
+        bytes,
+        timeoutMs,
+      });
       if (signal?.aborted) cancel();
       else signal?.addEventListener('abort', cancel, { once: true });
     });
@@ -199,6 +215,7 @@ export class NQPool {
     }
     const error = readError(message.error, message.aborted);
     if (error.status === 404) this.#notFound.set(read.url, this.#parts.ticksMs() + NOT_FOUND_MS);
+    if (!error.status && !error.aborted) this.#broken.add(read.url);
     read.reject(error);
   }
 
@@ -239,7 +256,7 @@ export class NQPool {
       if (read.seat !== seat) continue;
       this.#dead.jobs++;
       this.#end(id, read);
-      read.reject(Object.assign(readError(`decode worker: ${why}`), { workerFailed: true }));
+      read.reject(workerError(why));
     }
     seat.worker.terminate();
   }
@@ -253,6 +270,9 @@ const tagOf = (url: string, { tag, bytes = 0 }: NqRequest): JobTag => ({
   url,
   bytes,
 });
+
+const workerError = (why: string): NqReadError =>
+  Object.assign(readError(`decode worker: ${why}`), { workerFailed: true });
 
 /** Three digits and a blank in front of a message are an answer's status. */
 function readError(message: string, aborted = false): NqReadError {

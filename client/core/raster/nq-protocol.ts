@@ -8,6 +8,8 @@ export interface NqJob {
   out: NqOut;
   /** The file holds heights and water, and is wanted as a grid of them too. */
   grid?: boolean;
+  /** Past the browser's own copy, which was no good. */
+  isAnew?: boolean;
   /** Declared size of the file, 0 when none is. */
   bytes: number;
   /** 0: none. */

@@ -1,6 +1,7 @@
 // The page's one pool of decode workers; they start with the first import.
 import { SCHED_ON, sched } from '../net/downloads.ts';
 import { net } from '../net/net.ts';
+import { whenOnline } from '../net/netcache.ts';
 import { NQPool } from './nq-pool.ts';
 
 export const nq = new NQPool({
@@ -12,3 +13,5 @@ export const nq = new NQPool({
   ticksMs: () => performance.now(),
   base: () => document.baseURI,
 });
+
+whenOnline(() => nq.wake());

@@ -6,6 +6,19 @@ const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const [de, fr, it, es] = SITE_TAGLINE_TRANSLATIONS;
 
 export const forecast: Rows = {
+  Reload: ['Neu laden', 'Recharger', 'Ricarica', 'Recargar'],
+  'A part of this page could not be loaded.': [
+    'Ein Teil dieser Seite konnte nicht geladen werden.',
+    'Une partie de cette page n’a pas pu être chargée.',
+    'Una parte di questa pagina non è stata caricata.',
+    'No se pudo cargar una parte de esta página.',
+  ],
+  'Reload it to see the snow.': [
+    'Lade sie neu, um den Schnee zu sehen.',
+    'Recharge-la pour voir la neige.',
+    'Ricaricala per vedere la neve.',
+    'Recárgala para ver la nieve.',
+  ],
   [SITE_TAGLINE]: [de, fr, it, es],
   [capital(SITE_TAGLINE)]: [capital(de), capital(fr), capital(it), capital(es)],
   [`${SITE_NAME} forecast · ${SITE_TAGLINE}`]: [
