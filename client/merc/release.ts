@@ -136,13 +136,13 @@ function isPhoneShell(): boolean {
 }
 
 export async function loadMercRelease(root: string, signal?: AbortSignal): Promise<MercRelease> {
-  const manifest = await fetchJSON(`${root}/manifest.json`, 'merc manifest', {
+  const manifest = await fetchJSON(`${root}/manifest.json`, 'terrain', {
     cache: 'no-cache',
     signal,
   });
   if (!isManifest(manifest)) throw new Error('invalid or incomplete Mercator release manifest');
   const folder = `${root}/${manifest.version}`;
-  const bytes = await fetchBytes(`${folder}/coverage.json`, 'merc coverage', { signal });
+  const bytes = await fetchBytes(`${folder}/coverage.json`, 'terrain', { signal });
   if ((await sha256(bytes)) !== manifest.coverageSha256) {
     if (!isPhoneShell()) throw new Error('Mercator coverage does not match the release manifest');
     console.warn(

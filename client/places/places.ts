@@ -1,11 +1,12 @@
 // Named places: their files, their names on the map, and showing one.
 
 import { viewQuery } from '../core/address/urlstate.ts';
+import { t } from '../core/language/i18n.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
-import { whenOnline } from '../core/net/netcache.ts';
+import { failWords, whenOnline } from '../core/net/netcache.ts';
 import { REGIONS, type RegionId } from '../geo/regions.ts';
 import type { PlaceRow, Places } from '../map/ports/places.ts';
-import { createRangeFiles } from './files/range-files.ts';
+import { createRangeFiles, type ReadFile } from './files/range-files.ts';
 import { createSearchIndex, lastResort } from './files/search-index.ts';
 import { createMapNames } from './map-names.ts';
 import { isPlaceLabel } from './names/place-names.ts';
@@ -37,10 +38,20 @@ const tileRoot = () => (/^\/(beta\d*|tours)\//.test(location.pathname) ? '..' : 
 export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): PlacesShare {
   const { S, env, neighbours, runtime } = ctx;
   const parts: PlaceParts = Object.assign(noPlaceParts(), given);
-  const files = createRangeFiles(fetchJSON);
+  /** Of the last file that did not come. */
+  let failure: unknown;
+  const read: ReadFile = async (url, label) => {
+    try {
+      return await fetchJSON(url, label);
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
+  };
+  const files = createRangeFiles(read);
   const index = createSearchIndex({
     files,
-    read: fetchJSON,
+    read,
     root: ctx.roots.SITE,
     search: () => neighbours.search,
     region: () => S.region?.id,
@@ -101,6 +112,9 @@ export function createPlaces(ctx: PlacesHost, given: Partial<PlaceParts> = {}): 
     },
 
     isIndexComplete: index.isComplete,
+
+    missingWords: () =>
+      t('Some places could not be loaded ({reason}).', { reason: t(failWords(failure)) }),
 
     resolvePlace: (rows, slug) => resolvePlace(rows, slug, { isComplete: index.isComplete() }),
 

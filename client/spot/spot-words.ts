@@ -56,7 +56,7 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
       isShown: layer === 'snow',
     },
     {
-      label: t('Zuvere since {day} night', { day: base ? weekday(base.date) : '–' }),
+      label: t('Zuvere since {day} night', { day: base ? weekday(base.date, true) : '–' }),
       detail: isOverWide(change) ? t('120 m grid') : '',
       value: changeText(change),
       isShown: layer === 'powder',

@@ -69,7 +69,7 @@ test('a day is drawn from its own snow alone, whatever fails or comes late', asy
   await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-20'));
 
   await dayBefore();
-  await notice.getByText("Can't reach").waitFor();
+  await notice.getByText('The service is not answering properly.').waitFor();
   expect((await snow(page)).drawn).not.toContain('2027-01-20');
   isDown = false;
   await connected(page);

@@ -37,6 +37,7 @@ export function build(): void {
           endReading = done;
         }),
       isComplete: () => isComplete,
+      missingWords: () => 'Some places are missing',
       regionNames: { alps: 'Alps', pyrenees: 'Pyrenees' },
       onTourFinder: (text) => told.push(`finder for "${text}"`),
       tourPreview: () => preview,

@@ -55,10 +55,7 @@ test('while places are missing, a name that resembles the text is no answer', as
   await keyboard.type('davos');
   expect(await lines()).toEqual(['Loading places…']);
   await endsReading(false);
-  expect(await lines()).toEqual([
-    'Some places could not be loaded. Check your connection.',
-    'Navis, Village',
-  ]);
+  expect(await lines()).toEqual(['Some places are missing', 'Navis, Village']);
   await keyboard.press('Enter');
   expect(await heard()).toEqual(['opened']);
   await keyboard.press('ArrowUp');

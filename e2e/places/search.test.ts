@@ -68,7 +68,7 @@ test('places that cannot be read are not taken for missing ones', async ({ site 
   await page.route(files, (route) => route.abort());
   await page.goto(new URL(`/serles${VIEW}`, page.url()).href);
   await mapped(page);
-  const sentence = 'Some places could not be loaded. Check your connection.';
+  const sentence = 'Some places could not be loaded (no connection).';
   await expect.poll(() => page.locator('#toast').textContent()).toBe(sentence);
   await page.locator('#searchBtn').click();
   await page.locator('#searchInput').fill('serles');

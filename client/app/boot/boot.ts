@@ -143,7 +143,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       if (!isMissing) throw error;
     }
     const root = roots.DATA_FIXTURE;
-    const current = await readManifest(root, { label: 'fixtures' });
+    const current = await readManifest(root);
     return { current: { ...current, fixture: true }, root };
   }
 
@@ -341,8 +341,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       await start();
     } catch (error) {
       console.error(error);
-      // Reads are tried again where they are made, so a TypeError is the page's own fault, no lost connection.
-      splash.fail(failSentence(error instanceof TypeError ? undefined : error));
+      splash.fail(failSentence(error));
     }
   };
 }

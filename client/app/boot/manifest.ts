@@ -23,11 +23,8 @@ export interface ManifestOptions {
 }
 
 /** Rejects what is no manifest, as a half-written file or the sign-in page of a hotel's network. */
-export async function readManifest(
-  root: string,
-  { label = 'current.json', ...options }: ReadOptions & { label?: string } = {},
-): Promise<ForecastManifest> {
-  const file = await fetchJSON(`${root}/current.json`, label, {
+export async function readManifest(root: string, options?: ReadOptions): Promise<ForecastManifest> {
+  const file = await fetchJSON(`${root}/current.json`, 'snow', {
     cache: 'no-cache',
     ...options,
   });

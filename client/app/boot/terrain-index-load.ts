@@ -13,7 +13,7 @@ async function readIndex(url: string, response?: Promise<Response>): Promise<Ter
   const late = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason));
   });
-  const read = fetchJSON(url, 'terrain index', { response, signal });
+  const read = fetchJSON(url, 'terrain', { response, signal });
   const index = (await Promise.race([read, late])) as TerrainIndex | null;
   if (typeof index?.coarse !== 'object') throw new Error('the terrain index lists no cells');
   return index;

@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/days/calendar.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
-import { whenOnline } from '../../core/net/netcache.ts';
+import { failWords, whenOnline } from '../../core/net/netcache.ts';
 import type { NqReadError } from '../../core/raster/nq-pool.ts';
 import { SITE_HOST } from '../../core/site.ts';
 import type { AppState } from '../../map/app-state.ts';
@@ -28,20 +28,33 @@ function isPassing(error: unknown): boolean {
   return !(error instanceof SyntaxError) && (status < 400 || status >= 500);
 }
 
-/** A server that answers, if only with an error, is no fault of the reader's connection. */
-function unreachableWords(errors: readonly unknown[]): readonly [string, string] {
-  const hasAnswered = errors.some((error) => (error as { status?: number } | null)?.status);
-  const line =
-    navigator.onLine && hasAnswered
-      ? 'The snow comes back as soon as the forecast can load.'
-      : 'Check your connection. The snow comes back as soon as the forecast can load.';
-  return [`Can't reach ${SITE_HOST}`, line];
+/** Without its decode worker the page can read neither ground nor snow. */
+const isPageBroken = (errors: readonly unknown[]): boolean =>
+  navigator.onLine && errors.some((error) => (error as NqReadError | null)?.workerFailed);
+
+type Words = readonly [title: string, line: string];
+
+function unreadWords(errors: readonly unknown[]): Words {
+  const error = errors.find(isPassing);
+  const reason = error ? failWords(error) : 'no connection';
+  if (reason === 'no connection') {
+    return [
+      t(`Can't reach ${SITE_HOST}`),
+      t('Check your connection. The snow comes back as soon as the forecast can load.'),
+    ];
+  }
+  const why = t(reason);
+  const sentence = `${why.charAt(0).toUpperCase()}${why.slice(1)}.`;
+  return [
+    t('The forecast could not be loaded'),
+    `${sentence} ${t('The snow comes back as soon as the forecast can load.')}`,
+  ];
 }
 
-function wordsOf(rel: number): readonly [title: string, line: string] {
-  if (rel < 0) return ['No forecast for this day', 'Nothing was published for it.'];
+function missingWords(rel: number): Words {
+  if (rel < 0) return [t('No forecast for this day'), t('Nothing was published for it.')];
   const days = ["Today's", "Tomorrow's"];
-  return [`${days[rel] ?? "This day's"} forecast is being prepared`, 'Check back soon.'];
+  return [t(`${days[rel] ?? "This day's"} forecast is being prepared`), t('Check back soon.')];
 }
 
 function dayName({ rel, date }: DayRow): string {
@@ -49,10 +62,6 @@ function dayName({ rel, date }: DayRow): string {
   if (rel === 1) return t('tomorrow');
   return rel === -1 ? t('yesterday') : fmtDate(date);
 }
-
-/** Without its decode worker the page can read neither ground nor snow. */
-const isPageBroken = (errors: readonly unknown[]): boolean =>
-  navigator.onLine && errors.some((error) => (error as NqReadError | null)?.workerFailed);
 
 /** Plans come twice a second on a moving map, and a text written anew is read out anew. */
 function write(element: HTMLElement, text: string): void {
@@ -106,12 +115,12 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       if (!isUnreachable && row.any) S.badDays.add(row.date);
       offersReload = isPageBroken(errors);
       const [head, text] = offersReload
-        ? ['A part of this page could not be loaded.', 'Reload it to see the snow.']
+        ? [t('A part of this page could not be loaded'), t('Reload it to see the snow.')]
         : isUnreachable
-          ? unreachableWords(errors)
-          : wordsOf(row.rel);
-      write(title, t(head));
-      write(line, t(text));
+          ? unreadWords(errors)
+          : missingWords(row.rel);
+      write(title, head);
+      write(line, text);
       offered = isUnreachable ? -1 : nearestPublished(S, S.dateIdx);
       setHidden(button, offered < 0 && !offersReload);
       if (offersReload) write(button, t('Reload'));

@@ -35,7 +35,7 @@ export function createIndexes(
   async function read(
     root: string,
     path: string,
-    { label = 'forecast index', silent = false }: IndexOptions,
+    { label = 'snow', silent = false }: IndexOptions,
   ): Promise<ProductIndex> {
     const signal = AbortSignal.timeout(LONGEST_MS);
     const file = (await reads.fetchJSON(indexUrl(root, path), label, {

@@ -66,6 +66,7 @@ export function createPlaceSearch(
       },
       onNeedAll: readAll,
       isComplete: places.isIndexComplete,
+      missingWords: places.missingWords,
     },
   );
   $('searchTours').hidden = true; // until there is a tour finder
@@ -86,7 +87,7 @@ export function createPlaceSearch(
       highlightPlace(null);
     },
     banner: showNothingFound,
-    tellMissing: () => env.toast(t('Some places could not be loaded. Check your connection.')),
+    tellMissing: () => env.toast(places.missingWords()),
     address: { urlState, pushPath, pathFor, setNoindex },
     location,
     base: BASE,

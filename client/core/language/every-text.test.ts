@@ -12,11 +12,21 @@ function textsOf(argument: Tree | undefined): string[] {
   return [argument.consequent, argument.alternate].flatMap((each) => textsOf(each as Tree));
 }
 
+/** Where a read's name stands among its arguments: the download pill translates it. */
+const NAME_AT: Readonly<Record<string, number>> = {
+  t: 0,
+  fetchJSON: 1,
+  fetchBytes: 1,
+  fetchImageBitmap: 2,
+  read: 1,
+};
+
 function translatedIn(tree: unknown): string[] {
   if (typeof tree !== 'object' || tree === null) return [];
   const node = tree as Tree;
-  const isCall = node.type === 'CallExpression' && (node.callee as Tree).name === 't';
-  const own = isCall ? textsOf((node.arguments as Tree[])[0]) : [];
+  const callee = node.type === 'CallExpression' ? (node.callee as Tree) : {};
+  const at = NAME_AT[String(callee.name ?? (callee.property as Tree | undefined)?.name)];
+  const own = at === undefined ? [] : textsOf((node.arguments as Tree[])[at]);
   return [...own, ...Object.values(node).flatMap(translatedIn)];
 }
 

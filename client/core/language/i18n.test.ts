@@ -41,6 +41,12 @@ test('a text is looked up exactly, and filled in one pass', () => {
   expect(t('{n} on')).toBe('{n} aktiv');
 });
 
+test('a French "de" is shortened before a vowel', () => {
+  speak(textsIn('fr'));
+  const at = (name: string) => t('{km} km {sector} of {name}', { km: 9, sector: 'E', name });
+  expect([at('Innsbruck'), at('Vent')]).toEqual(['9 km E d’Innsbruck', '9 km E de Vent']);
+});
+
 test('compass points read as in the bulletins of each language', () => {
   const points = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];
   const read = LANGUAGES.map(({ code }) => {

@@ -62,6 +62,9 @@ export async function loadTexts(page: ParentNode = document): Promise<void> {
   }
 }
 
+/** French writes "d’Innsbruck", and "de Vent". */
+const VOWEL = /^[aeiouàâäéèêëîïôöùûü]/i;
+
 export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) => string;
 
 /**
@@ -71,10 +74,11 @@ export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) 
  */
 export const t: Translate = (key, args = {}) => {
   const text = Object.hasOwn(texts, key) ? texts[key] : key;
-  return text.replace(/\{(\w+)\}(\.?)/g, (token, name: string, stop: string) => {
+  return text.replace(/(d’)?\{(\w+)\}(\.?)/g, (token, of = '', name: string, stop: string) => {
     if (!Object.hasOwn(args, name)) return token;
     const value = String(args[name]);
-    return value.endsWith('.') ? value : value + stop;
+    const start = of && !VOWEL.test(value) ? 'de ' : of;
+    return start + (value.endsWith('.') ? value : value + stop);
   });
 };
 

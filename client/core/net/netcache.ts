@@ -150,13 +150,20 @@ async function forget(url: string): Promise<void> {
   }
 }
 
+/**
+ * What browsers say of a request that got no answer, or lost it half way. The error's name does not tell:
+ * an answer that makes no sense is a TypeError too, and workers pass on the message alone.
+ */
+const UNANSWERED =
+  /^(Failed to fetch|fetch failed|Load failed)$|^NetworkError|network error|network connection|in body stream/i;
+
 /** What a person is told of a failed read; English, for the caller to translate. */
 export function failWords(error: unknown): string {
-  const { name, status = 0, timedOut } = (error ?? {}) as ReadFailure;
+  const { name, message = '', status = 0, timedOut } = (error ?? {}) as ReadFailure;
   const isOffline = globalThis.navigator?.onLine === false;
-  if ((timedOut || name === 'TimeoutError') && !isOffline) return 'the connection is too slow';
-  // Requests without any answer reject with a TypeError.
-  if (isOffline || name === 'TypeError' || name === 'AbortError') return 'no connection';
+  const isTooSlow = timedOut || name === 'TimeoutError' || /timed out/.test(message);
+  if (isTooSlow && !isOffline) return 'the connection is too slow';
+  if (isOffline || UNANSWERED.test(message) || name === 'AbortError') return 'no connection';
   if (status === 429) return 'the service is busy right now';
   if (status >= 500) return 'the service is not answering properly';
   if (status === 404) return 'not published';

@@ -50,6 +50,8 @@ export interface Places {
   loadSearchIndex(options?: { all?: boolean; region?: RegionId }): Promise<readonly PlaceRow[]>;
   /** Every place file has been read: a name without a match has none. */
   isIndexComplete(): boolean;
+  /** Tells the reader why places are missing. */
+  missingWords(): string;
   resolvePlace(rows: readonly PlaceRow[], slug: string): SlugResolution;
   /** The range's labels and first search rows, after the first paint. */
   loadPlaces(): Promise<void>;
@@ -67,6 +69,7 @@ export const NO_PLACES: Places = {
   labelPlaceAt: () => null,
   loadSearchIndex: async () => [],
   isIndexComplete: () => true,
+  missingWords: () => '',
   resolvePlace: () => ({ place: null, suggestions: [] }),
   loadPlaces: async () => {},
   useRegionPlaces: async () => {},

@@ -90,10 +90,10 @@ export function createRangeBuild(
     return new SnowTiles({
       clock: runtime,
       fetchJSON: (url) =>
-        fetchJSON(url, 'snow tiles', { silent: true, cache: 'no-store' }).catch(() => null),
+        fetchJSON(url, 'snow', { silent: true, cache: 'no-store' }).catch(() => null),
       loadTile: async (url) => {
         const tag = { what: 'mercsnow' } as const;
-        const { frames } = await nq.load(url, { label: 'snow tiles', silent: true, tag });
+        const { frames } = await nq.load(url, { label: 'snow', silent: true, tag });
         return frames[0] as Uint16Array<ArrayBuffer>;
       },
       onChange() {

@@ -72,7 +72,7 @@ export function createSearchIndex(parts: SearchIndexParts): SearchIndex {
       orNull(files.fetchRegionBase(id), 'place index'),
       rest.has(id)
         ? null
-        : orNull(read(`${root}/${REGIONS[id].places.search}`, 'places search'), 'search file'),
+        : orNull(read(`${root}/${REGIONS[id].places.search}`, 'places'), 'search file'),
     ]);
     if (file !== null) rest.set(id, mapSearchRows(file, id));
     const rows = [...(base ?? []), ...(rest.get(id) ?? [])];

@@ -92,8 +92,8 @@ export function createCuratedNames(
     async loadCurated() {
       if (curated.length) return;
       const [list, groups] = await Promise.all([
-        read('./places/curated_labels.json', 'curated labels').catch(() => null),
-        read('./places/overview_ranges.json', 'overview ranges').catch(() => null),
+        read('./places/curated_labels.json', 'places').catch(() => null),
+        read('./places/overview_ranges.json', 'places').catch(() => null),
       ]);
       if (curated.length) return; // read twice at once
       curated = readCurated(list);

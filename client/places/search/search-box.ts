@@ -17,7 +17,6 @@ import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
 const SHORTEST = 2;
 const PUBLISHED_MAX = 12;
-const PLACES_MISSING = 'Some places could not be loaded. Check your connection.';
 /** No name is longer; a whole pasted page would hold up the keys. */
 const LONGEST = 120;
 
@@ -39,6 +38,8 @@ export interface SearchHooks {
   onNeedAll(): unknown;
   /** All places could be read, so that a text without a match has none. */
   isComplete(): boolean;
+  /** Tells why some could not. */
+  missingWords(): string;
   /** Names of the ranges, as the reader knows them. */
   readonly regionNames: Readonly<Partial<Record<RegionId, string>>>;
   onTourFinder?(text: string): void;
@@ -200,7 +201,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   function withoutResults(): string {
     if (isReading) return t('Loading places…');
-    return t(hooks.isComplete() ? 'No place or tour matches that' : PLACES_MISSING);
+    return hooks.isComplete() ? t('No place or tour matches that') : hooks.missingWords();
   }
 
   /** `keep` is the row that stays marked, if it is still there. */
@@ -223,7 +224,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     if (tours.length) {
       nodes.splice(places.length, 0, separator(t('Tours from and to these places')));
     }
-    if (isGuess) nodes.unshift(message(t(PLACES_MISSING)));
+    if (isGuess) nodes.unshift(message(hooks.missingWords()));
     const kept = keep === null ? -1 : all.findIndex((row) => rowKey(row) === keep);
     // Enter opens a guess only when the reader has marked it.
     show(all, isGuess ? kept : Math.max(0, kept), ...nodes);

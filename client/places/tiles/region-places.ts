@@ -106,7 +106,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
   async function readIndex(of: RangeTiles<Item>): Promise<ReadonlyMap<string, GeoBox> | null> {
     try {
       const url = `${api.root}/places/regions/${of.id}/index.json`;
-      const index = (await api.read(url, 'place tiles')) as {
+      const index = (await api.read(url, 'places')) as {
         tiles?: Record<string, { bytes?: number }>;
       };
       of.boxes = new Map(
@@ -138,7 +138,7 @@ export function createRegionPlaces<Item>(api: RegionPlacesApi<Item>): TiledPlace
     of.pending.add(key);
     try {
       const url = `${api.root}/places/regions/${of.id}/${key}.json`;
-      const rows = mapTileRows(await api.read(url, 'place tile'));
+      const rows = mapTileRows(await api.read(url, 'places'));
       if (of === range && api.enabled()) {
         of.tiles.set(key, { rows, shownRows: [], its: [] });
         showTile(of, key);

@@ -76,7 +76,7 @@ export function listView(facts: ListFacts): ListView {
     date,
   });
   if (!stations.length) {
-    const none = t('No stations in {region} on {date}.', { region: t(region.name), date });
+    const none = t('{region}: no stations on {date}.', { region: t(region.name), date });
     return { note, message: [none], rows: [], foot: '' };
   }
 

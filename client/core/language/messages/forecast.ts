@@ -7,11 +7,17 @@ const [de, fr, it, es] = SITE_TAGLINE_TRANSLATIONS;
 
 export const forecast: Rows = {
   Reload: ['Neu laden', 'Recharger', 'Ricarica', 'Recargar'],
-  'A part of this page could not be loaded.': [
-    'Ein Teil dieser Seite konnte nicht geladen werden.',
-    'Une partie de cette page n’a pas pu être chargée.',
-    'Una parte di questa pagina non è stata caricata.',
-    'No se pudo cargar una parte de esta página.',
+  'A part of this page could not be loaded': [
+    'Ein Teil dieser Seite konnte nicht geladen werden',
+    'Une partie de cette page n’a pas pu être chargée',
+    'Una parte di questa pagina non è stata caricata',
+    'No se pudo cargar una parte de esta página',
+  ],
+  'The forecast could not be loaded': [
+    'Die Prognose konnte nicht geladen werden',
+    'Les prévisions n’ont pas pu être chargées',
+    'La previsione non è stata caricata',
+    'No se pudo cargar el pronóstico',
   ],
   'Reload it to see the snow.': [
     'Lade sie neu, um den Schnee zu sehen.',
@@ -317,7 +323,7 @@ export const forecast: Rows = {
     'Nieve polvo {until}',
   ],
   'Zuvere since {day} night': [
-    'Pulverschnee seit {day} Abend',
+    'Pulverschnee seit {day}abend',
     'Poudreuse depuis {day} soir',
     'Neve fresca dalla sera di {day}',
     'Nieve polvo desde la noche del {day}',
@@ -378,8 +384,8 @@ export const forecast: Rows = {
   'published {date}': [
     'veröffentlicht {date}',
     'publié {date}',
-    'pubblicato {date}',
-    'publicado {date}',
+    'pubblicata {date}',
+    'publicada {date}',
   ],
   offline: ['offline', 'hors ligne', 'offline', 'sin conexión'],
   'forecast for tonight': [

@@ -2,6 +2,16 @@
 import type { Rows } from './row.ts';
 
 export const layers: Rows = {
+  // What the download pill tells of.
+  terrain: ['Gelände', 'relief', 'terreno', 'terreno'],
+  imagery: ['Bilder', 'images', 'immagini', 'imágenes'],
+  'land cover': [
+    'Bodenbedeckung',
+    'occupation du sol',
+    'copertura del suolo',
+    'cubierta del suelo',
+  ],
+
   Snow: ['Schnee', 'Neige', 'Neve', 'Nieve'],
   Terrain: ['Gelände', 'Terrain', 'Terreno', 'Terreno'],
   Background: ['Hintergrund', 'Fond de carte', 'Sfondo', 'Fondo'],
@@ -152,7 +162,7 @@ export const layers: Rows = {
   '120 m snow': ['120-m-Schnee', 'neige à 120 m', 'neve a 120 m', 'nieve a 120 m'],
   '30 m snow': ['30-m-Schnee', 'neige à 30 m', 'neve a 30 m', 'nieve a 30 m'],
   'station error': [
-    'Stationsfehler',
+    'Prognosefehler',
     'erreur aux stations',
     'errore alle stazioni',
     'error en estaciones',

@@ -514,7 +514,7 @@ export const menu: Rows = {
     'Cargar una ruta GPX',
   ],
   'Station error': [
-    'Stationsfehler',
+    'Prognosefehler',
     'Erreur aux stations',
     'Errore alle stazioni',
     'Error en estaciones',

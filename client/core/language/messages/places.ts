@@ -35,11 +35,11 @@ export const places: Rows = {
     'Carico i luoghi…',
     'Cargando lugares…',
   ],
-  'Some places could not be loaded. Check your connection.': [
-    'Manche Orte konnten nicht geladen werden. Prüfe deine Verbindung.',
-    'Certains lieux n’ont pas pu être chargés. Vérifie ta connexion.',
-    'Alcuni luoghi non sono stati caricati. Controlla la connessione.',
-    'No se pudieron cargar algunos lugares. Comprueba tu conexión.',
+  'Some places could not be loaded ({reason}).': [
+    'Manche Orte konnten nicht geladen werden ({reason}).',
+    'Certains lieux n’ont pas pu être chargés ({reason}).',
+    'Alcuni luoghi non sono stati caricati ({reason}).',
+    'No se pudieron cargar algunos lugares ({reason}).',
   ],
   'Peaks, ski areas, ski tours, huts, towns, glaciers, valleys, passes and lakes': [
     'Gipfel, Skigebiete, Skitouren, Hütten, Orte, Gletscher, Täler, Pässe und Seen',

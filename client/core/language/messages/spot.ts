@@ -446,7 +446,7 @@ export const spot: Rows = {
   ],
   '{km} km {sector} of {name}': [
     '{km} km {sector} von {name}',
-    '{km} km {sector} de {name}',
+    '{km} km {sector} d’{name}',
     '{km} km {sector} da {name}',
     '{km} km {sector} de {name}',
   ],

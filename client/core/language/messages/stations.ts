@@ -126,11 +126,11 @@ export const stations: Rows = {
     'El mapa está en el {map}, que aún no tiene archivo de estaciones: los rombos son del {date}.',
   ],
   'the diamonds': ['die Rauten', 'les losanges', 'i rombi', 'los rombos'],
-  'No stations in {region} on {date}.': [
-    'Keine Stationen in {region} am {date}.',
-    'Aucune station dans {region} le {date}.',
-    'Nessuna stazione in {region} il {date}.',
-    'No hay estaciones en {region} el {date}.',
+  '{region}: no stations on {date}.': [
+    '{region}: keine Stationen am {date}.',
+    '{region} : aucune station le {date}.',
+    '{region}: nessuna stazione il {date}.',
+    '{region}: no hay estaciones el {date}.',
   ],
   'No stations match that search.': [
     'Keine Station passt zu dieser Suche.',

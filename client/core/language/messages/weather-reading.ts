@@ -6,8 +6,8 @@ export const weatherReading: Rows = {
     [
       'Durchgezogen: die Prognose unseres neuronalen Netzes (danach mit dem IFS-Niederschlag fortgesetzt), gefärbt nach der Änderung (blau Neuschnee, orange Setzung und Schmelze, grau gleichbleibend); in den Modellfarben dieselbe Prognose mit dem Niederschlag des jeweiligen Modells (Schätzung, kein eigener Lauf). Gepunktet: die rohe Schneehöhe der Modelle (Open-Meteo), nicht unsere Prognose.',
       'Trait plein : la prévision de notre réseau neuronal (prolongée avec les précipitations d’IFS), colorée selon l’évolution (bleu neige fraîche, orange tassement et fonte, gris stable) ; aux couleurs des modèles, la même prévision avec leurs précipitations (estimation, pas un calcul à part). Pointillé : la hauteur de neige brute des modèles (Open-Meteo), pas notre prévision.',
-      'Linea continua: la previsione della nostra rete neurale (proseguita con le precipitazioni di IFS), colorata secondo l’andamento (blu neve fresca, arancione assestamento e fusione, grigio stabile); nei colori dei modelli la stessa previsione con le loro precipitazioni (una stima, non un calcolo a parte). Punteggiata: l’altezza neve grezza dei modelli (Open-Meteo), non la nostra previsione.',
-      'Línea continua: la previsión de nuestra red neuronal (prolongada con la precipitación de IFS), coloreada según la evolución (azul nieve nueva, naranja asentamiento y fusión, gris estable); en los colores de los modelos, la misma previsión con su precipitación (una estimación, no un cálculo aparte). Punteada: el espesor bruto de los modelos (Open-Meteo), no nuestra previsión.',
+      'Linea continua: la previsione della nostra rete neurale (proseguita con le precipitazioni di IFS), colorata secondo l’andamento (blu neve fresca, arancione assestamento e fusione, grigio stabile); nei colori dei modelli la stessa previsione con le loro precipitazioni (una stima, non una corsa a parte). Punteggiata: l’altezza neve grezza dei modelli (Open-Meteo), non la nostra previsione.',
+      'Línea continua: el pronóstico de nuestra red neuronal (prolongado con la precipitación de IFS), coloreado según la evolución (azul nieve nueva, naranja asentamiento y fusión, gris estable); en los colores de los modelos, el mismo pronóstico con su precipitación (una estimación, no una pasada aparte). Punteada: el espesor bruto de los modelos (Open-Meteo), no nuestro pronóstico.',
     ],
   Columns: ['Spalten', 'Colonnes', 'Colonne', 'Columnas'],
   'are days: today ringed, the two days before shaded (as they were forecast, not measured). The strip on top: sky in the skiing hours, new snow, hours of sun, high and low, and the strongest wind of the day in km/h from where it blows (green calm, yellow breezy, orange windy, red stormy).':
@@ -28,7 +28,7 @@ export const weatherReading: Rows = {
       'der Hauptlauf jedes Modells, eine Farbe je Modell (Legende unten; Namen antippen zum Ausblenden). Die Schneezahl oben ist die Mitte der Modelle.',
       'la prévision principale de chaque modèle, une couleur par modèle (légende en bas ; toucher un nom pour le masquer). Le chiffre de neige en haut est la médiane des modèles.',
       'la previsione principale di ogni modello, un colore per modello (legenda in basso; tocca un nome per nasconderlo). Il numero della neve in alto è la mediana dei modelli.',
-      'la previsión principal de cada modelo, un color por modelo (leyenda abajo; toca un nombre para ocultarlo). La cifra de nieve de arriba es la mediana de los modelos.',
+      'el pronóstico principal de cada modelo, un color por modelo (leyenda abajo; toca un nombre para ocultarlo). La cifra de nieve de arriba es la mediana de los modelos.',
     ],
   'Whiskers and pale bands:': [
     'Striche und blasse Bänder:',
@@ -40,20 +40,20 @@ export const weatherReading: Rows = {
     [
       'die wahrscheinliche Spanne. Jedes Modell rechnet 30- bis 50-mal mit kleinen Änderungen (Ensemble); 8 von 10 Läufen liegen darin. Je breiter, desto unsicherer.',
       'la fourchette probable. Chaque modèle est recalculé 30 à 50 fois avec de petits écarts (son ensemble) ; 8 calculs sur 10 y tombent. Plus c’est large, moins c’est sûr.',
-      'l’intervallo probabile. Ogni modello è ricalcolato da 30 a 50 volte con piccole variazioni (il suo ensemble); 8 calcoli su 10 vi rientrano. Più è ampio, meno è sicuro.',
+      'l’intervallo probabile. Ogni modello è ricalcolato da 30 a 50 volte con piccole variazioni (il suo ensemble); 8 corse su 10 vi rientrano. Più è ampio, meno è sicuro.',
       'el intervalo probable. Cada modelo se recalcula de 30 a 50 veces con pequeños cambios (su conjunto); 8 de cada 10 caen dentro. Cuanto más ancho, menos seguro.',
     ],
   'The likely ranges (ensembles) did not load ({reason}): main runs only.': [
     'Die wahrscheinlichen Spannen (Ensembles) wurden nicht geladen ({reason}): nur Hauptläufe.',
     'Les fourchettes probables (ensembles) n’ont pas été chargées ({reason}) : calculs principaux seulement.',
-    'Gli intervalli probabili (ensemble) non sono stati caricati ({reason}): solo calcoli principali.',
-    'Los intervalos probables (conjuntos) no se cargaron ({reason}): solo cálculos principales.',
+    'Gli intervalli probabili (ensemble) non sono stati caricati ({reason}): solo corse principali.',
+    'Los intervalos probables (conjuntos) no se cargaron ({reason}): solo pasadas principales.',
   ],
   'The likely ranges (ensembles) did not load: main runs only.': [
     'Die wahrscheinlichen Spannen (Ensembles) wurden nicht geladen: nur Hauptläufe.',
     'Les fourchettes probables (ensembles) n’ont pas été chargées : calculs principaux seulement.',
-    'Gli intervalli probabili (ensemble) non sono stati caricati: solo calcoli principali.',
-    'Los intervalos probables (conjuntos) no se cargaron: solo cálculos principales.',
+    'Gli intervalli probabili (ensemble) non sono stati caricati: solo corse principali.',
+    'Los intervalos probables (conjuntos) no se cargaron: solo pasadas principales.',
   ],
   'Snow depth evolution:': [
     'Schneehöhenverlauf:',
@@ -66,14 +66,14 @@ export const weatherReading: Rows = {
       'Die dicke Linie ist unsere eigene Prognose (neuronales Netz), gefärbt nach der Änderung von Tag zu Tag: blau bis rosa Neuschnee, gelb bis rot Setzung und Schmelze, grau gleichbleibend (im Skigebiet: Mitte der Zellen mit Pisten). Die dünnen Linien in den Modellfarben sind dieselbe Prognose mit dem Niederschlag des jeweiligen Modells statt jenem von IFS: Nur der Neuschnee ändert sich.',
       'la ligne épaisse est notre propre prévision (réseau neuronal), colorée selon l’évolution d’un jour à l’autre : bleu à rose neige fraîche, jaune à rouge tassement et fonte, gris stable (pour un domaine skiable : médiane des mailles traversées par les pistes). Les lignes aux couleurs des modèles sont la même prévision avec leurs précipitations au lieu de celles d’IFS : seule la neige fraîche change.',
       'la linea spessa è la nostra previsione (rete neurale), colorata secondo la variazione da un giorno all’altro: da blu a rosa neve fresca, da giallo a rosso assestamento e fusione, grigio stabile (per un comprensorio: mediana delle celle attraversate dalle piste). Le linee nei colori dei modelli sono la stessa previsione con le loro precipitazioni al posto di quelle di IFS: cambia solo la neve fresca.',
-      'la línea gruesa es nuestra propia previsión (red neuronal), coloreada según el cambio de un día a otro: de azul a rosa nieve nueva, de amarillo a rojo asentamiento y fusión, gris estable (en una estación de esquí: mediana de las celdas que cruzan las pistas). Las líneas con los colores de los modelos son la misma previsión con su precipitación en lugar de la de IFS: solo cambia la nieve nueva.',
+      'la línea gruesa es nuestro propio pronóstico (red neuronal), coloreado según el cambio de un día a otro: de azul a rosa nieve nueva, de amarillo a rojo asentamiento y fusión, gris estable (en una estación de esquí: mediana de las celdas que cruzan las pistas). Las líneas con los colores de los modelos son el mismo pronóstico con su precipitación en lugar de la de IFS: solo cambia la nieve nueva.',
     ],
   'Dotted:': ['Gepunktet:', 'Pointillé :', 'Punteggiato:', 'Punteado:'],
   'each model’s own raw snow depth from Open-Meteo, not our forecast.': [
     'rohe Schneehöhe der Modelle von Open-Meteo, nicht unsere Prognose.',
     'hauteur de neige brute des modèles (Open-Meteo), pas notre prévision.',
     'altezza neve grezza dei modelli (Open-Meteo), non la nostra previsione.',
-    'espesor bruto de los modelos (Open-Meteo), no nuestra previsión.',
+    'espesor bruto de los modelos (Open-Meteo), no nuestro pronóstico.',
   ],
   'Blue drop:': ['Blauer Tropfen:', 'Goutte bleue :', 'Goccia blu:', 'Gota azul:'],
   'that model also has rain there that day.': [

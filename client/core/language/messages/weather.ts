@@ -79,13 +79,13 @@ export const weather: Rows = {
       'Neuschnee bisher: {cm} cm in {hours} von 24 Stunden, die Prognose endet um {time} (Mitte der Modelle; sie sagen {range} cm)',
       'neige fraîche jusqu’ici : {cm} cm en {hours} heures sur 24, la prévision s’arrête à {time} (médiane des modèles ; ils donnent {range} cm)',
       'neve fresca finora: {cm} cm in {hours} ore su 24, la previsione termina alle {time} (mediana dei modelli; indicano {range} cm)',
-      'nieve nueva hasta ahora: {cm} cm en {hours} de 24 horas, la previsión termina a las {time} (mediana de los modelos; dan {range} cm)',
+      'nieve nueva hasta ahora: {cm} cm en {hours} de 24 horas, el pronóstico termina a las {time} (mediana de los modelos; dan {range} cm)',
     ],
   'likely {range} cm (8 of 10 runs)': [
     'wahrscheinlich {range} cm (8 von 10 Läufen)',
     'probablement {range} cm (8 calculs sur 10)',
-    'probabili {range} cm (8 calcoli su 10)',
-    'probable {range} cm (8 de 10 cálculos)',
+    'probabili {range} cm (8 corse su 10)',
+    'probable {range} cm (8 de 10 pasadas)',
   ],
   'and {mm} mm of rain': [
     'und {mm} mm Regen',
@@ -110,7 +110,7 @@ export const weather: Rows = {
     'viento de hasta {n} km/h',
   ],
   'gusts {n}': ['Böen {n}', 'rafales {n}', 'raffiche {n}', 'rachas {n}'],
-  'from {direction}': ['aus {direction}', 'de {direction}', 'da {direction}', 'del {direction}'],
+  'from {direction}': ['aus {direction}', 'd’{direction}', 'da {direction}', 'del {direction}'],
   'Sun {hours}': ['Sonne {hours}', 'Soleil {hours}', 'Sole {hours}', 'Sol {hours}'],
   'likely {range}': [
     'wahrscheinlich {range}',
@@ -121,22 +121,22 @@ export const weather: Rows = {
   "(the middle of the models' main runs)": [
     '(Mitte der Hauptläufe der Modelle)',
     '(médiane des calculs principaux)',
-    '(mediana dei calcoli principali)',
-    '(mediana de los cálculos principales)',
+    '(mediana delle corse principali)',
+    '(mediana de las pasadas principales)',
   ],
   "No likely range: the ensemble forecasts have no sun data here, so only the models' main runs are shown.":
     [
       'Keine wahrscheinliche Spanne: Die Ensembles haben hier keine Sonnendaten, daher nur die Hauptläufe.',
       'Pas de fourchette probable : les ensembles n’ont pas de données de soleil ici ; seuls les calculs principaux sont affichés.',
-      'Nessun intervallo probabile: qui gli ensemble non hanno dati sul sole; si vedono solo i calcoli principali.',
-      'Sin intervalo probable: los conjuntos no tienen datos de sol aquí; solo se muestran los cálculos principales.',
+      'Nessun intervallo probabile: qui gli ensemble non hanno dati sul sole; si vedono solo le corse principali.',
+      'Sin intervalo probable: los conjuntos no tienen datos de sol aquí; solo se muestran las pasadas principales.',
     ],
   "No likely range: the ensemble forecasts did not load, so only the models' main runs are shown.":
     [
       'Keine wahrscheinliche Spanne: Die Ensembles wurden nicht geladen, daher nur die Hauptläufe.',
       'Pas de fourchette probable : les ensembles n’ont pas été chargés ; seuls les calculs principaux sont affichés.',
-      'Nessun intervallo probabile: gli ensemble non sono stati caricati; si vedono solo i calcoli principali.',
-      'Sin intervalo probable: los conjuntos no se cargaron; solo se muestran los cálculos principales.',
+      'Nessun intervallo probabile: gli ensemble non sono stati caricati; si vedono solo le corse principali.',
+      'Sin intervalo probable: los conjuntos no se cargaron; solo se muestran las pasadas principales.',
     ],
   '({models} ensemble)': [
     '(Ensemble {models})',
@@ -154,8 +154,8 @@ export const weather: Rows = {
     [
       'Je Modell: Hauptlauf · wahrscheinliche Spanne (8 von 10 seiner {runs} Läufe). Sonnenstunden des ganzen Tages, von Aufgang bis Untergang.',
       'Par modèle : calcul principal · fourchette probable (8 sur 10 de ses {runs} calculs). Heures de soleil de la journée, du lever au coucher.',
-      'Per modello: calcolo principale · intervallo probabile (8 su 10 dei suoi {runs} calcoli). Ore di sole dell’intera giornata, dall’alba al tramonto.',
-      'Por modelo: cálculo principal · intervalo probable (8 de cada 10 de sus {runs} cálculos). Horas de sol de todo el día, del amanecer al ocaso.',
+      'Per modello: corsa principale · intervallo probabile (8 su 10 delle sue {runs} corse). Ore di sole dell’intera giornata, dall’alba al tramonto.',
+      'Por modelo: pasada principal · intervalo probable (8 de cada 10 de sus {runs} pasadas). Horas de sol de todo el día, del amanecer al ocaso.',
     ],
   Temperature: ['Temperatur', 'Température', 'Temperatura', 'Temperatura'],
   Wind: ['Wind', 'Vent', 'Vento', 'Viento'],
@@ -205,8 +205,8 @@ export const weather: Rows = {
   '{model}, {who} (ensemble: {ensemble}, {n} runs). Tap to hide or show.': [
     '{model}, {who} (Ensemble: {ensemble}, {n} Läufe). Antippen zum Aus- oder Einblenden.',
     '{model}, {who} (ensemble : {ensemble}, {n} calculs). Toucher pour masquer ou afficher.',
-    '{model}, {who} (ensemble: {ensemble}, {n} calcoli). Tocca per nascondere o mostrare.',
-    '{model}, {who} (conjunto: {ensemble}, {n} cálculos). Toca para ocultar o mostrar.',
+    '{model}, {who} (ensemble: {ensemble}, {n} corse). Tocca per nascondere o mostrare.',
+    '{model}, {who} (conjunto: {ensemble}, {n} pasadas). Toca para ocultar o mostrar.',
   ],
   'European centre': [
     'Europäisches Zentrum',
@@ -249,7 +249,7 @@ export const weather: Rows = {
     'Neuschnee bisher, die Prognose endet um {time}',
     'neige fraîche jusqu’ici, la prévision s’arrête à {time}',
     'neve fresca finora, la previsione termina alle {time}',
-    'nieve nueva hasta ahora, la previsión termina a las {time}',
+    'nieve nueva hasta ahora, el pronóstico termina a las {time}',
   ],
   'temperature by model': [
     'Temperatur je Modell',
@@ -267,7 +267,7 @@ export const weather: Rows = {
   'wind / gusts': ['Wind / Böen', 'vent / rafales', 'vento / raffiche', 'viento / rachas'],
   'wind / gusts, from {direction}': [
     'Wind / Böen, aus {direction}',
-    'vent / rafales, de {direction}',
+    'vent / rafales, d’{direction}',
     'vento / raffiche, da {direction}',
     'viento / rachas, del {direction}',
   ],
