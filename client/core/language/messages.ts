@@ -14,6 +14,7 @@ import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
 import { tours } from './messages/tours.ts';
+import { trust } from './messages/trust.ts';
 import { weather } from './messages/weather.ts';
 import { weatherReading } from './messages/weather-reading.ts';
 
@@ -30,6 +31,7 @@ export const messages: Rows = {
   ...stationCard,
   ...stations,
   ...tours,
+  ...trust,
   ...weather,
   ...weatherReading,
 };
