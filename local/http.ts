@@ -50,7 +50,8 @@ async function answer(
 ): Promise<void> {
   const { method = 'GET', headers } = incoming;
   const url = `http://${headers.host ?? HOST}${incoming.url}`;
-  if (!URL.canParse(url)) {
+  // No request can be made for an address with a password in it.
+  if (!URL.canParse(url) || headers.host?.includes('@')) {
     outgoing.writeHead(400).end();
     return;
   }

@@ -99,6 +99,10 @@ test('files can be asked for their head, and whether they changed', async () => 
   expect((await ask('/data/empty.json')).status).toBe(200);
 });
 
+test('a host that no address can have is refused', async () => {
+  expect((await ask('/', { host: 'a:b@c' })).status).toBe(400);
+});
+
 test('the page names the outside services, and its scripts come packed', async () => {
   const page = await ask('/serles');
   const [, record = ''] = /<script [^>]*id="services">(.*?)<\/script>/.exec(`${page.body}`) ?? [];

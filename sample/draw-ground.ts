@@ -151,6 +151,12 @@ function drawView(ground: Ground, paint: Paint, [lon, lat, distM, az, tilt]: num
 }
 
 const [folder, picture, ...numbers] = process.argv.slice(2);
+if (!folder || !picture) {
+  console.error(
+    'Name the folder of the baked ground and the picture to write: draw-ground.js .sample/ground above.png',
+  );
+  process.exit(1);
+}
 for (const strip of unbakedStrips(folder)) writeStrip(folder, strip);
 const ground = openGround(readRelief(folder));
 const [lon, lat, ...view] = numbers.map(Number);

@@ -45,7 +45,9 @@ export const build = () => alone('.cache/building', buildChanged);
 /** Builds the page on each change from now on. */
 export async function watchPage() {
   const vite = await import('vite');
-  const watcher = await vite.build({ configFile: PAGE, build: { watch: {} } });
+  // The page that is there is served until the new one has been written over it.
+  const build = { watch: {}, emptyOutDir: false };
+  const watcher = await vite.build({ configFile: PAGE, build });
   if (!('on' in watcher)) return;
   watcher.on('event', ({ code }) => {
     if (code === 'BUNDLE_END') console.log(`Built the page at ${new Date().toLocaleTimeString()}.`);
