@@ -190,7 +190,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     try {
       await Promise.race([ctx.setDate(index, { fromUser: false }), silence()]);
       // Or a reload would lead back there.
-      if (camera.lon !== undefined && (await keepToGround(ctx))) urlState.setCamera(null);
+      const isNamed = camera.lon !== undefined;
+      if (isNamed && (await Promise.race([keepToGround(ctx), silence()]))) urlState.setCamera(null);
       // How long the ground takes to draw tells nothing of the network.
       parts.mayStartSlow();
       holdMs = await drawFirstPicture();
