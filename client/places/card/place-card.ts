@@ -2,7 +2,7 @@
 // encyclopedia, which may come later or not at all.
 import './place-card.css';
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { readServices } from '../../core/services.ts';
 import type { PlaceOnMap } from '../../look/panel-room.ts';
@@ -69,7 +69,7 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
 }
 
 function header({ name, kind, ele = 0 }: PlaceRow): HTMLElement {
-  const metres = ele > 0 && kind !== 'ski' ? ` · ${Math.round(ele).toLocaleString('en')} m` : '';
+  const metres = ele > 0 && kind !== 'ski' ? ` · ${number(Math.round(ele))} m` : '';
   const about = `${t(KINDS[kind] ?? 'Place')}${metres}`;
   return h('div', 'ovc-head', h('b', '', name), h('small', '', about));
 }

@@ -1,5 +1,4 @@
-// The numbers and words of a ranked cell. The numbers have a point in their decimals in every language,
-// but for what the reader's own unit prints.
+// The numbers and words of a ranked cell.
 import { number, t } from '../../core/language/i18n.ts';
 import { cm, dNum, m, metric, refCm, signedM } from '../../core/language/units.ts';
 import { fmt } from '../../look/format.ts';
@@ -12,7 +11,7 @@ export type Metric = 'fresh' | 'depth';
 export function bandCm(metres: number): string {
   if (!metric()) return signedM(metres);
   const value = 100 * metres;
-  const text = value > 0 && value < 1 ? value.toFixed(1) : number(Math.round(value) || 0);
+  const text = value > 0 && value < 1 ? fmt(value, 1) : number(Math.round(value) || 0);
   return `${metres > 0 ? '+' : ''}${text} cm`;
 }
 
@@ -20,7 +19,7 @@ const depthText = (metres: number) => cm(100 * metres);
 
 export function fmtK(count: number): string {
   if (count < 10_000) return String(Math.round(count));
-  return `${(count / 1000).toFixed(1).replace(/\.0$/, '')}k`;
+  return `${number(count / 1000, { maximumFractionDigits: 1 })}k`;
 }
 
 /** What a cell is ranked by. */

@@ -1,6 +1,6 @@
 // Reads the summary of how right the forecast was. The file comes from outside: whatever is not what it
 // should be counts as missing. Errors are centimetres, model less observation.
-import { MINUS, t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -21,17 +21,17 @@ export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(val
 export const dayOf = (value: unknown): string | null =>
   ISO_DAY.test(textOf(value)) && !Number.isNaN(Date.parse(textOf(value))) ? textOf(value) : null;
 
-/** With a point in every language. */
-export const fixed = (value: unknown, decimals = 0): string =>
-  numberOf(value)
-    ?.toFixed(decimals)
-    .replace(/^-(0(\.0+)?)$/, '$1')
-    .replace('-', MINUS) ?? MISSING;
-
-export function signed(value: unknown): string {
-  const text = fixed(value, 1);
-  return Number(value) > 0 && text !== '0.0' ? `+${text}` : text;
+export function fixed(
+  value: unknown,
+  decimals = 0,
+  signDisplay: Intl.NumberFormatOptions['signDisplay'] = 'negative',
+): string {
+  const known = numberOf(value);
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return known === null ? MISSING : number(known, { ...digits, useGrouping: false, signDisplay });
 }
+
+export const signed = (value: unknown): string => fixed(value, 1, 'exceptZero');
 
 export function dayText(value: unknown, locale: string): string {
   const day = dayOf(value);
