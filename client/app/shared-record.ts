@@ -12,6 +12,7 @@ import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts'
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createSkyBg } from '../sky/sky-background.ts';
+import { createSkyMarks } from '../sky/sky-marks.ts';
 import { PointLayer } from '../stations/point-layer.ts';
 import { makeSnowfall } from '../weather/snowfall/snowfall.ts';
 import { dataRoots } from './data-roots.ts';
@@ -35,6 +36,7 @@ const PROGRESS_MS = 200;
 const MAKE: SceneMakers = {
   ...NO_SCENE_MAKERS,
   skyBg: createSkyBg,
+  skyMarks: createSkyMarks,
   labels: makeLabels,
   topoLabels: createTopoLabels,
   snowfall: makeSnowfall,
