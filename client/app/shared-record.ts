@@ -11,6 +11,7 @@ import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
+import { createCastShadows } from '../sky/cast-shadows.ts';
 import { createSkyBg } from '../sky/sky-background.ts';
 import { createSkyMarks } from '../sky/sky-marks.ts';
 import { PointLayer } from '../stations/point-layer.ts';
@@ -37,6 +38,7 @@ const MAKE: SceneMakers = {
   ...NO_SCENE_MAKERS,
   skyBg: createSkyBg,
   skyMarks: createSkyMarks,
+  castShadows: createCastShadows,
   labels: makeLabels,
   topoLabels: createTopoLabels,
   snowfall: makeSnowfall,

@@ -125,9 +125,10 @@ export function createLoop(ctx: MapContext): LoopShare {
   }
 
   function stepShadows(): boolean {
-    if (!S.merc || !S.frame) return false;
+    if (!S.merc || !S.frame || !S.ts) return false;
     return ctx.castShadows.update({
       scene: S.merc,
+      shared: S.ts.shared,
       frame: S.frame,
       target: ctx.controls.target,
       dist: ctx.viewDistance(),

@@ -3,13 +3,15 @@ import type { Vector3Like, WebGLRenderer } from 'three';
 import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
+import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { MapTerrainScene } from '../scene/terrain-scene.ts';
+import type { SkyBodies } from './sky.ts';
 
 export interface CastShadowsOptions {
   readonly renderer: WebGLRenderer;
   /** A phone: a smaller raster. */
   readonly coarse: boolean;
-  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs'>;
+  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs' | 'after'>;
   /** Minutes of the day to start at; the present time when not given. */
   readonly time?: number;
   poke(): void;
@@ -19,6 +21,10 @@ export interface CastShadows {
   readonly on: boolean;
   /** Minutes of the day as somebody set them; null follows the clock. */
   readonly override: number | null;
+  /** Over the look point at the hour shown; null while no day is. */
+  readonly bodies: SkyBodies | null;
+  /** Which of them casts the shadows. */
+  readonly light: 'sun' | 'moon';
   /** Minutes of the day shown, in Vienna. */
   minutes(): number;
   setOn(on: boolean): void;
@@ -28,22 +34,32 @@ export interface CastShadows {
   /** Once a loop step; true when the picture changed. `target` is the look point, `dist` metres. */
   update(view: {
     readonly scene: MapTerrainScene;
+    readonly shared: SharedUniforms;
     readonly frame: Frame;
     readonly target: Vector3Like;
     readonly dist: number;
     readonly date: string | null;
   }): boolean;
   resetGL(): void;
+  /** For tests and measurements: four bytes a texel from the north-west, the first 0 in shadow. */
+  probe(): {
+    readonly N: number;
+    readonly window: { readonly x0: number; readonly z0: number; readonly S: number };
+    readonly bytes: Uint8Array;
+  } | null;
 }
 
 /** No shadows, and the present hour. */
-export const noCastShadows = ({ clock }: Pick<CastShadowsOptions, 'clock'>): CastShadows => ({
+export const noCastShadows = ({ clock }: { clock: Pick<Clock, 'nowMs'> }): CastShadows => ({
   on: false,
   override: null,
+  bodies: null,
+  light: 'sun',
   minutes: () => viennaMinutes(clock.nowMs()),
   setOn: () => {},
   setTime: () => {},
   listen: () => () => {},
   update: () => false,
   resetGL: () => {},
+  probe: () => null,
 });
