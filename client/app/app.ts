@@ -33,7 +33,9 @@ import { createExtras } from './extras-host.ts';
 import { createForecastFields } from './fields/forecast-fields.ts';
 import { createNewGround } from './fields/new-ground.ts';
 import { createRamps } from './fields/ramps.ts';
+import { createSharedInstants } from './instant.ts';
 import { installPictureReadout } from './instruments/picture-readout.ts';
+import { refreshTips } from './keys/install.ts';
 import { createAvyPulse } from './layers/avy-pulse.ts';
 import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
@@ -54,6 +56,8 @@ import { createViewAddress } from './share/view-address.ts';
 import { add, createSharedRecord } from './shared-record.ts';
 import { createSheets } from './sheets/sheets.ts';
 import type { ShellContext } from './shell-context.ts';
+import { createSunAddress } from './sun-ring/sun-address.ts';
+import { createSunControls } from './sun-ring/sun-ring.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
 
 function writeAddress(change: (address: URL) => void): void {
@@ -127,6 +131,30 @@ function addDays(ctx: ShellContext) {
   return days;
 }
 
+/** The hour that the page shows, around the day. */
+function addSunRing(ctx: ShellContext): void {
+  const { $, S, env, map, neighbours, runtime } = ctx;
+  neighbours.sunControls = createSunControls({
+    shadows: map.castShadows,
+    clock: runtime,
+    host: $('daterow'),
+    pill: $('datePill'),
+    date: () => env.row()?.date ?? null,
+    geo() {
+      const { x, z } = map.controls.target;
+      const [lon, lat] = S.frame?.toGeo(x, z) ?? [];
+      return lon === undefined || lat === undefined ? null : [lat, lon];
+    },
+    onUrl: createSunAddress(runtime, writeAddress),
+    onChange: () => ctx.renderDatePill(),
+    onWant: () => neighbours.mapOv.set('shadows', true),
+    onTip: refreshTips,
+    setDay(iso) {
+      if (iso !== env.row()?.date) void env.setDate(iso);
+    },
+  });
+}
+
 /** Layers, backgrounds, and what tells of them. */
 function addLayers(ctx: ShellContext) {
   const { env } = ctx;
@@ -187,7 +215,10 @@ export function startApp(): void {
   add(env, forMap, createLinesOnGround(ctx, lines));
   followUnits(ctx);
   const placeCard = createPlaceCard(ctx, weather);
+  const instants = createSharedInstants(ctx);
+  neighbours.timeFor = instants.timeFor;
   neighbours.mapOv = createExtras(ctx, {
+    onShadowsSwitched: instants.shadowsSwitched,
     onWinter: layers.onWinter,
     writeUrl: writeAddress,
     placeCard,
@@ -223,6 +254,7 @@ export function startApp(): void {
     },
   });
   add(ctx, { stepDay });
+  addSunRing(ctx);
   neighbours.mapOv.init();
 
   const refresh = createManifestRefresh(ctx, { ...days, ...layers.trust });

@@ -33,6 +33,8 @@ function groupRows(host: HTMLElement): void {
 
 export interface ExtrasHostParts {
   onWinter(on: boolean): void;
+  /** By the reader, and not by a clock that shows its hour. */
+  onShadowsSwitched(): void;
   writeUrl(change: (address: URL) => void): void;
   readonly placeCard: PlaceCard;
 }
@@ -62,7 +64,10 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
     onStations: stations === NO_STATIONS ? undefined : stations.setShowStations,
     setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
-    onChange: () => ctx.paintLayerSummaries(),
+    onChange(id, _on, keep) {
+      if (id === 'shadows' && keep) parts.onShadowsSwitched();
+      ctx.paintLayerSummaries();
+    },
     onUserOn: (id) => ctx.map.focusLayer(id),
     poke: () => ctx.map.poke(),
   });

@@ -1,17 +1,75 @@
-// Tells the clocks on the page that the map shows another day or hour.
+// The one day and hour that the map and every clock on the page show, and each clock's hold on them.
+import type { SharedInstant } from '../map/ports/shared-instant.ts';
 import { orderedSlots } from './ordered-slots.ts';
 import type { ShellContext } from './shell-context.ts';
 
-export interface InstantNews {
-  /** The answer ends the calls. */
-  onWhen(changed: () => void): () => void;
+/** The tour strip's clock shows its hour on the map, so it borrows the shadows' switch. */
+const STRIP = 'strip';
+
+export interface SharedInstants {
+  timeFor(owner: string): SharedInstant;
+  /** The reader has used the shadows' switch: the strip leaves it there. */
+  shadowsSwitched(): void;
+  /** Gives the switch back after the strip. */
+  revertStripShadows(): void;
 }
 
-export function createInstantNews({ map, news }: Pick<ShellContext, 'map' | 'news'>): InstantNews {
+export function createSharedInstants(
+  ctx: Pick<ShellContext, 'S' | 'env' | 'map' | 'news' | 'neighbours'>,
+): SharedInstants {
+  const { S, env, map, news, neighbours } = ctx;
+  const shadows = map.castShadows;
+  const holders = new Set<string>();
   const clocks = orderedSlots<'clock', void>(['clock']);
-  map.castShadows.listen(() => clocks.tell());
+  let borrowed: { readonly wasOn: boolean; isUsers: boolean } | null = null;
+
+  shadows.listen(() => clocks.tell());
   news.day.on('instant', ({ preview }) => {
     if (!preview) clocks.tell();
   });
-  return { onWhen: (changed) => clocks.on('clock', () => changed()) };
+
+  const switchShadows = (on: boolean) => neighbours.mapOv.set('shadows', on, { keep: false });
+
+  function borrow(): void {
+    const isOn = neighbours.mapOv.isOn('shadows');
+    borrowed ??= { wasOn: isOn, isUsers: false };
+    if (!isOn || !shadows.on) switchShadows(true);
+  }
+
+  function revertStripShadows(): void {
+    const was = borrowed;
+    borrowed = null;
+    if (!was || was.isUsers) return;
+    if (neighbours.mapOv.isOn('shadows') !== was.wasOn) switchShadows(was.wasOn);
+    if (!was.wasOn && !shadows.on) shadows.setTime(null);
+  }
+
+  return {
+    revertStripShadows,
+
+    shadowsSwitched() {
+      if (borrowed) borrowed.isUsers = true;
+    },
+
+    timeFor: (owner) => ({
+      when: () => ({ date: env.row()?.date ?? null, minutes: shadows.minutes() }),
+      onWhen: (changed) => clocks.on('clock', () => changed()),
+      setMinutes(minutes, { user = true } = {}) {
+        if (owner === STRIP && minutes !== null && user) borrow();
+        shadows.setTime(minutes);
+      },
+      hasDate: (iso) => S.rows.some(({ date }) => date === iso),
+      setDate(iso) {
+        if (iso !== env.row()?.date) void env.setDate(iso);
+      },
+      hold: () => void holders.add(owner),
+      release() {
+        holders.delete(owner);
+        const { on, switching } = neighbours.tourView.tv;
+        if (owner === STRIP && !on && !switching) revertStripShadows();
+        // With the shadows on, the sun's ring keeps the hour.
+        if (!holders.size && !shadows.on) shadows.setTime(null);
+      },
+    }),
+  };
 }

@@ -239,6 +239,12 @@ export const forecast: Rows = {
     'Luna illuminata al {n} %',
     'Luna iluminada al {n} %',
   ],
+  'Time of day for the shadows': [
+    'Tageszeit für die Schatten',
+    'Heure du jour pour les ombres',
+    'Ora del giorno per le ombre',
+    'Hora del día para las sombras',
+  ],
   'casting the shadows': [
     'wirft die Schatten',
     'projette les ombres',

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import {
+  ringFraction,
+  ringMinutes,
+  startWinding,
+  sunWindow,
+  twilightNear,
+  wind,
+} from './ring-scale.ts';
+import { ringTrack } from './ring-track.ts';
+import { createSunAddress } from './sun-address.ts';
+
+const WINTER = { rise: 465, set: 980 };
+
+test('noon, sunset, midnight and sunrise stand at the quarters, and each minute comes back', () => {
+  const places = [720, 980, 0, 1440, 465, -5].map((m) => ringFraction(m, WINTER));
+  expect(places).toEqual([0, 0.25, 0.5, 0.5, 0.75, 0.5]);
+  expect([0.5, 0.4999999, 1, -0.25].map((s) => ringMinutes(s, WINTER))).toEqual([
+    0, 1439, 720, 465,
+  ]);
+  for (const sun of [WINTER, null, { rise: 300.4, set: 1260.7 }]) {
+    for (let m = 0; m < 1440; m++) expect(ringMinutes(ringFraction(m, sun), sun)).toBe(m);
+  }
+});
+
+test('the sun rises and sets in Innsbruck as almanacs have it, and not at all in the far north', () => {
+  const sun = sunWindow('2026-12-21', 47.27, 11.39);
+  // Of its centre, without refraction: some five minutes inside the almanac's 8:01 and 16:25.
+  expect(Math.abs((sun?.rise ?? 0) - 487)).toBeLessThan(4);
+  expect(Math.abs((sun?.set ?? 0) - 979)).toBeLessThan(4);
+  expect(sunWindow('2026-12-21', 75, 11)).toBeNull();
+});
+
+test('a drag past midnight leads into the next day, and back again', () => {
+  let winding = startWinding(ringFraction(1410, WINTER));
+  const days = [0.52, 0.75, 0, 0.49, 0.51, 0.49, 0.2, 0.51].map((s) => {
+    const next = wind(winding, s);
+    winding = next;
+    return next.days;
+  });
+  expect(days).toEqual([1, 1, 1, 1, 2, 1, 1, 2]);
+  expect(wind(startWinding(0), 0.9).days).toBe(0);
+});
+
+test('the track is a stadium where the corners are round, and the nearest point lies on it', () => {
+  const track = ringTrack(0, 0, 200, 40, 999);
+  const at = (s: number) => track.at(s).map((px) => Math.round(1000 * px) / 1000 + 0);
+  expect([0, 0.25, 0.5, 0.75, 1].map(at)).toEqual([
+    [100, 0],
+    [200, 20],
+    [100, 40],
+    [0, 20],
+    [100, 0],
+  ]);
+  const { s, d } = track.nearest(230, 20);
+  expect([s, d].map((x) => Math.round(100 * x) / 100)).toEqual([0.25, 30]);
+});
+
+test('dusk and dawn warm the ring near them', () => {
+  expect(twilightNear(0.25)).toEqual({ w: 1, s: 0.25 });
+  expect(twilightNear(0.75)).toEqual({ w: 1, s: 0.75 });
+  expect(twilightNear(0.285).w).toBeCloseTo(0.5, 6);
+  expect(twilightNear(0.5).w).toBe(0);
+});
+
+test('the address takes the first hour at once, the last for sure, and few between', async () => {
+  const runtime = fakeRuntime();
+  const address = new URL('http://map.test/?sun=0700');
+  const written: string[] = [];
+  const show = createSunAddress(runtime, (change) => {
+    change(address);
+    written.push(address.search);
+  });
+  for (let minute = 600; minute < 700; minute++) {
+    show(minute);
+    await runtime.advance(10);
+  }
+  await runtime.advance(1000);
+  expect([written[0], written.at(-1)]).toEqual(['?sun=1000', '?sun=1139']);
+  expect(written.length).toBeLessThan(7);
+  show(null);
+  expect(address.search).toBe('');
+  await runtime.advance(1000);
+  expect(runtime.waiting()).toBe(0);
+});

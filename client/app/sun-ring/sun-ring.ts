@@ -1,0 +1,319 @@
+// The sun on its ring around the date pill: the clock of the hour that the whole page shows. Dragging it winds
+// through the day and past midnight into the next; a tap stays the pill's own.
+import { moonIllumination, moonPosition, moonWords } from '../../core/days/moon.ts';
+import { advanceDay, hhmm, viennaInstant, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { CastShadows } from '../../map/ports/cast-shadows.ts';
+import type { SunControls } from '../../map/ports/sun-controls.ts';
+import { drawRing } from './ring-drawing.ts';
+import {
+  ringFraction,
+  ringMinutes,
+  type SunWindow,
+  startWinding,
+  sunWindow,
+  type Winding,
+  wind,
+} from './ring-scale.ts';
+import { type RingTrack, ringTrack } from './ring-track.ts';
+import './sun-ring.css';
+
+/** Pixels around the pill, for the sun and its rays. */
+const PAD = 9;
+const TICK_MS = 15_000;
+/** A drag's release is no tap, if its click comes so soon. */
+const SWALLOW_MS = 400;
+const MOST_RATIO = 3;
+const LAST_MIN = 1439;
+/** Pixels from the sun and from the rail that a pointer may be off. */
+const REACH = { fine: { handle: 13, rail: 5 }, touch: { handle: 22, rail: 8 } };
+/** Pixels after which a press is a drag. */
+const DRAG_PX = { handle: 3, rail: 6 };
+
+export interface SunRingOptions {
+  readonly shadows: CastShadows;
+  readonly clock: Clock;
+  /** Holds the pill. */
+  readonly host: HTMLElement;
+  readonly pill: HTMLElement;
+  date(): string | null;
+  /** Of the look point; null before the range is known. */
+  geo(): readonly [lat: number, lon: number] | null;
+  /** The reader has set the hour, or it was given back to the present. */
+  onUrl(minutes: number | null): void;
+  /** The pill's second line has become a clock, or is one no more. */
+  onChange(): void;
+  /** Switches the shadows on by the reader's choice. */
+  onWant(): void;
+  onTip(): void;
+  /** Midnight was crossed. */
+  setDay(iso: string): void;
+}
+
+interface Press {
+  readonly id: number;
+  readonly x: number;
+  readonly y: number;
+  readonly hit: 'handle' | 'rail';
+  drag: { readonly day: string | null; winding: Winding } | null;
+}
+
+export function createSunControls(options: SunRingOptions): SunControls {
+  const { shadows, clock, host, pill } = options;
+  const canvas = h('canvas');
+  const ring = h('div', '', canvas);
+  ring.id = 'sunRing';
+  ring.tabIndex = 0;
+  ring.role = 'slider';
+  ring.ariaLabel = t('Time of day for the shadows');
+  ring.ariaValueMin = '0';
+  ring.ariaValueMax = `${LAST_MIN}`;
+  host.append(ring);
+  const clockText = h('span', 'clk');
+  const moonText = h('span', 'moon');
+
+  let track: RingTrack | null = null;
+  let isAttached = false;
+  let sun: { readonly key: string; readonly window: SunWindow | null } = { key: '', window: null };
+  let press: Press | null = null;
+  let swallowsClick = false;
+  let ticked = '';
+
+  /** Searched for once a day and place. */
+  function daylight(): SunWindow | null {
+    const [date, geo] = [options.date(), options.geo()];
+    const key = date && geo ? `${date} ${geo.map((deg) => deg.toFixed(1)).join(' ')}` : '';
+    if (key !== sun.key) sun = { key, window: date && geo ? sunWindow(date, ...geo) : null };
+    return sun.window;
+  }
+
+  const instant = () => {
+    const date = options.date();
+    return date === null ? null : viennaInstant(date, shadows.minutes());
+  };
+
+  /** The pill's own box: pressing it scales what is seen. */
+  function layout(): { width: number; height: number } | null {
+    const { offsetWidth, offsetHeight, offsetLeft, offsetTop } = pill;
+    track = null;
+    if (!offsetWidth) return null;
+    const [width, height] = [offsetWidth + 2 * PAD, offsetHeight + 2 * PAD];
+    const box = { left: offsetLeft - PAD, top: offsetTop - PAD, width, height };
+    for (const [side, px] of Object.entries(box)) ring.style.setProperty(side, `${px}px`);
+    const radius = Number.parseFloat(getComputedStyle(pill).borderTopLeftRadius) || 0;
+    track = ringTrack(PAD + 0.5, PAD + 0.5, offsetWidth - 1, offsetHeight - 1, radius);
+    return { width, height };
+  }
+
+  function isDayAt(minutes: number, window: SunWindow | null): boolean {
+    if (window) return minutes >= window.rise && minutes <= window.set;
+    const el = shadows.bodies?.sun.el;
+    return el === undefined ? minutes >= 360 && minutes <= 1080 : el > -0.5;
+  }
+
+  const handleRadius = () => (pill.offsetHeight < 44 ? 5.5 : 6.5);
+
+  function draw(): void {
+    const minutes = shadows.minutes();
+    ring.ariaValueNow = `${Math.round(minutes)}`;
+    ring.ariaValueText = hhmm(minutes);
+    const size = layout();
+    const c = canvas.getContext('2d');
+    if (!size || !track || !c) return;
+    const ratio = Math.min(MOST_RATIO, devicePixelRatio);
+    const [width, height] = [size.width, size.height].map((px) => Math.round(px * ratio));
+    if (canvas.width !== width || canvas.height !== height)
+      Object.assign(canvas, { width, height });
+    c.setTransform(ratio, 0, 0, ratio, 0, 0);
+    const [window, ms, geo] = [daylight(), instant(), options.geo()];
+    drawRing(c, size.width, size.height, {
+      track,
+      margin: PAD,
+      at: ringFraction(minutes, window),
+      now: ringFraction(viennaMinutes(clock.nowMs()), window),
+      isOn: shadows.on,
+      isDay: isDayAt(minutes, window),
+      moon: ms === null ? null : moonIllumination(ms),
+      isMoonUp: ms === null || geo === null || moonPosition(ms, ...geo).el > 0,
+      radius: handleRadius(),
+    });
+  }
+
+  function setTip(extra: string): void {
+    if ((pill.dataset.tipExtra ?? '') === extra) return;
+    pill.dataset.tipExtra = extra;
+    options.onTip();
+  }
+
+  function paintClock(): void {
+    const text = hhmm(shadows.minutes());
+    if (clockText.textContent !== text) clockText.textContent = text;
+    clockText.classList.toggle('set', shadows.override !== null);
+    const ms = instant();
+    const lit = ms === null ? null : moonIllumination(ms);
+    const words = lit && moonWords(lit);
+    const moon = words ? ` · ${words.glyph} ${words.text}` : '';
+    if (moonText.textContent !== moon) moonText.textContent = moon;
+    const share = lit && t('Moon {n} % lit', { n: Math.round(100 * lit.fraction) });
+    setTip(
+      share
+        ? [share, shadows.light === 'moon' && t('casting the shadows')].filter(Boolean).join(', ')
+        : '',
+    );
+  }
+
+  function paint(): void {
+    if (isAttached) paintClock();
+    draw();
+  }
+
+  function attach(): void {
+    if (isAttached === shadows.on) return;
+    isAttached = shadows.on;
+    document.body.classList.toggle('cast-shadows', isAttached);
+    if (!isAttached) {
+      clockText.remove();
+      moonText.remove();
+      setTip('');
+      options.onUrl(null);
+    }
+    options.onChange();
+  }
+
+  function set(minutes: number | null): void {
+    shadows.setTime(minutes);
+    options.onUrl(shadows.override);
+  }
+
+  const want = () => {
+    if (!shadows.on) options.onWant();
+  };
+
+  /** In the ring's own pixels, whatever the bar's scale. */
+  function local({ clientX, clientY }: PointerEvent): [number, number] {
+    const { left, top, width } = ring.getBoundingClientRect();
+    const scale = width / ring.offsetWidth || 1;
+    return [(clientX - left) / scale, (clientY - top) / scale];
+  }
+
+  function hitBy(event: PointerEvent): Press['hit'] | null {
+    if (!track || !ring.offsetParent || getComputedStyle(ring).visibility === 'hidden') return null;
+    const [x, y] = local(event);
+    const reach = event.pointerType === 'touch' ? REACH.touch : REACH.fine;
+    const [sunX, sunY] = track.at(ringFraction(shadows.minutes(), daylight()));
+    if (Math.hypot(x - sunX, y - sunY) <= reach.handle) return 'handle';
+    return track.nearest(x, y).d <= reach.rail ? 'rail' : null;
+  }
+
+  function take(event: Event): void {
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  function down(event: PointerEvent): void {
+    if (event.button !== 0 || press) return;
+    // What lies over the bar has the pointer for itself.
+    if (!(event.target instanceof Node) || !host.parentElement?.contains(event.target)) return;
+    layout();
+    const hit = hitBy(event);
+    if (!hit) return;
+    press = { id: event.pointerId, x: event.clientX, y: event.clientY, hit, drag: null };
+    if (hit === 'handle') take(event);
+  }
+
+  function startDrag(of: Press): NonNullable<Press['drag']> {
+    const s = ringFraction(shadows.minutes(), daylight());
+    of.drag = { day: options.date(), winding: startWinding(s) };
+    try {
+      host.setPointerCapture(of.id);
+    } catch {
+      // The pointer has gone already.
+    }
+    want();
+    return of.drag;
+  }
+
+  function move(event: PointerEvent): void {
+    if (!press || event.pointerId !== press.id) return;
+    if (!press.drag) {
+      const way = Math.hypot(event.clientX - press.x, event.clientY - press.y);
+      if (way < DRAG_PX[press.hit]) return;
+    }
+    const drag = press.drag ?? startDrag(press);
+    take(event);
+    if (!track) return;
+    const winding = wind(drag.winding, track.nearest(...local(event)).s);
+    drag.winding = winding;
+    if (drag.day) options.setDay(advanceDay(drag.day, winding.days));
+    set(ringMinutes(winding.turns, daylight()));
+  }
+
+  function up(event: PointerEvent): void {
+    if (!press || event.pointerId !== press.id) return;
+    const { drag } = press;
+    press = null;
+    if (!drag) return;
+    swallowsClick = true;
+    clock.after(SWALLOW_MS, () => {
+      swallowsClick = false;
+    });
+  }
+
+  function click(event: Event): void {
+    if (!swallowsClick) return;
+    swallowsClick = false;
+    take(event);
+  }
+
+  function key(event: KeyboardEvent): void {
+    const step = event.shiftKey ? 60 : 10;
+    const by = { ArrowLeft: -step, ArrowDown: -step, ArrowRight: step, ArrowUp: step }[event.key];
+    if (by === undefined && event.key !== 'Home' && event.key !== 'Escape') return;
+    take(event);
+    if (by === undefined) {
+      set(null);
+      return;
+    }
+    want();
+    set(Math.min(LAST_MIN, Math.max(0, shadows.minutes() + by)));
+  }
+
+  /** Without a set hour, the sun and all that shows the hour follow the clock. */
+  function tick(): void {
+    clock.after(TICK_MS, tick);
+    daylight();
+    const now = `${hhmm(shadows.minutes())} ${hhmm(viennaMinutes(clock.nowMs()))} ${sun.key}`;
+    if (now === ticked) return;
+    ticked = now;
+    if (isAttached && shadows.override === null) shadows.setTime(null);
+    else paint();
+  }
+
+  const early = { capture: true };
+  document.addEventListener('pointerdown', down, early);
+  document.addEventListener('pointermove', move, early);
+  document.addEventListener('pointerup', up, early);
+  document.addEventListener('pointercancel', up, early);
+  document.addEventListener('click', click, early);
+  ring.addEventListener('keydown', key);
+  window.addEventListener('resize', draw);
+  new ResizeObserver(draw).observe(pill);
+  shadows.listen(() => {
+    attach();
+    paint();
+  });
+  clock.after(TICK_MS, tick);
+  attach();
+  paint();
+
+  return {
+    paint,
+    runLine(line, text, warning = false) {
+      if (isAttached) line.replaceChildren(clockText, moonText, warning ? ` · ${text}` : '');
+      else line.textContent = text;
+      paint();
+    },
+  };
+}
