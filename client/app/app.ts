@@ -230,7 +230,6 @@ export function startApp(): void {
     clock: runtime,
     phone: ctx.mqPhone,
     bar: $('bar'),
-    topRow: $('topleft'),
   });
   const { afterRender, ...chrome } = createChrome(ctx, {
     compass: new Compass($('ctlNorth'), { reduced: ctx.REDUCED }),

@@ -3,20 +3,21 @@ import { flyoutRoom } from './layer-popover.ts';
 
 const HEADING = 40;
 const STEP = 42;
+const WINDOW = 700;
+const row = (top: number) => ({ top, bottom: top + HEADING, left: 14, right: 222 });
+const bar = (left: number) => ({ top: 622, bottom: 686, left, right: 1000 - left });
 
 test.each([
-  ['Goodies', 3, 393],
-  ['Terrain', 1, 309],
-])('the column with %s open stays between the top row and the foot', (_, i, top) => {
-  const free = { top: 70, bottom: 700 };
-  const height = flyoutRoom({ top, bottom: top + HEADING, height: HEADING }, i, free);
-  const first = top - height - i * STEP;
-  const last = top + height + (3 - i) * STEP + HEADING;
-  const spare = i === 3 ? first - free.top : free.bottom - last;
+  ['Goodies', 3, 393, 255, WINDOW],
+  ['Terrain', 1, 309, 255, WINDOW],
+  ['Terrain', 1, 309, 214, 622],
+])('the column with %s open ends above what is below it', (_, i, top, barLeft, foot) => {
+  const height = flyoutRoom(row(top), i, bar(barLeft), WINDOW);
+  const spare = foot - (top + height + (3 - i) * STEP + HEADING);
   expect(spare).toBeGreaterThanOrEqual(10);
   expect(spare).toBeLessThan(20);
 });
 
 test('a flyout without room keeps the height of a row', () => {
-  expect(flyoutRoom({ top: 90, bottom: 130, height: 40 }, 3, { top: 70, bottom: 300 })).toBe(44);
+  expect(flyoutRoom(row(250), 3, bar(255), 300)).toBe(44);
 });

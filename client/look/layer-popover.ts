@@ -34,8 +34,6 @@ export interface LayerPopoverOptions {
   readonly phone: Pick<MediaQueryList, 'matches'>;
   /** The day bar, which flyouts stay clear of. */
   readonly bar: HTMLElement;
-  /** The buttons and pills above the column. */
-  readonly topRow: HTMLElement;
 }
 
 function summaries({ snow, terrain, background, goodies }: Shown): string[] {
@@ -47,20 +45,20 @@ function summaries({ snow, terrain, background, goodies }: Shown): string[] {
   ];
 }
 
-/** How tall the flyout of a row may be for the column to stay between `top` and `bottom`. */
-export function flyoutRoom(
-  row: Pick<DOMRect, 'top' | 'bottom' | 'height'>,
-  i: number,
-  { top, bottom }: { readonly top: number; readonly bottom: number },
-): number {
-  const rowPx = row.height + ROW_GAP;
-  const room = i === LAST ? row.top - top - rowPx * i : bottom - row.bottom - rowPx * (LAST - i);
-  return Math.max(LEAST_HEIGHT, Math.floor(room - MARGIN - ABOVE_BAR));
+type Box = Pick<DOMRect, 'top' | 'left' | 'right' | 'bottom'>;
+
+/** How tall the flyout of a row may be for the column to end above the window's foot, and above the bar
+ * where that reaches below the column. */
+export function flyoutRoom(row: Box, i: number, bar: Box, windowPx: number): number {
+  const footPx = bar.left < row.right ? bar.top : windowPx;
+  const rowPx = row.bottom - row.top + ROW_GAP;
+  const roomPx = footPx - row.bottom - rowPx * (LAST - i);
+  return Math.max(LEAST_HEIGHT, Math.floor(roomPx - MARGIN - ABOVE_BAR));
 }
 
 export function createLayerSelector(
   root: HTMLElement,
-  { clock, phone, bar, topRow }: LayerPopoverOptions,
+  { clock, phone, bar }: LayerPopoverOptions,
 ): LayerSelector {
   const groups: Group[] = [...root.querySelectorAll<HTMLElement>('.layer-category')].map((row) => {
     const heading = row.querySelector<HTMLElement>('.layer-heading');
@@ -116,20 +114,14 @@ export function createLayerSelector(
     flyout.style.setProperty('--fly-y', `${Math.round(top - box.top)}px`);
   }
 
-  /** Inside the column, whose other rows make way: the last above its heading, the others below. */
+  /** Inside the column, below its heading, whose other rows make way. */
   function placeInColumn({ row, flyout }: Group, i: number): void {
     const box = row.getBoundingClientRect();
-    const isAbove = i === LAST;
-    const most = flyoutRoom(box, i, {
-      top: topRow.getBoundingClientRect().bottom,
-      bottom: innerHeight,
-    });
+    const most = flyoutRoom(box, i, bar.getBoundingClientRect(), innerHeight);
     flyout.style.setProperty('--fly-height', `${most}px`);
-    const height = flyout.offsetHeight;
-    flyout.style.setProperty('--fly-y', `${isAbove ? -height : box.height}px`);
-    const rise = isAbove ? height + FLYOUT_GAP : i > 0 ? MARGIN : 0;
-    root.style.setProperty('--rise', `${rise}px`);
-    root.style.setProperty('--fall', `${isAbove ? 0 : height + FLYOUT_GAP}px`);
+    flyout.style.setProperty('--fly-y', `${box.height}px`);
+    root.style.setProperty('--rise', `${i > 0 ? MARGIN : 0}px`);
+    root.style.setProperty('--fall', `${flyout.offsetHeight + FLYOUT_GAP}px`);
   }
 
   function place(): void {

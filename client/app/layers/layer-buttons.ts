@@ -40,6 +40,7 @@ export function createLayerButtons(ctx: ShellContext) {
   const { $, S } = ctx;
   const hosts = ['bar', 'layerMenu', 'sheetLayers'] as const;
   const picker = $('layerSince');
+  const flyoutDays = document.createElement('div');
   const phoneDays = document.createElement('div');
   const phoneLine = document.createElement('p');
 
@@ -60,7 +61,6 @@ export function createLayerButtons(ctx: ShellContext) {
       $(flyout).prepend(tiles);
       $(sheet).replaceChildren(...optionsOf(group));
     }
-    const flyoutDays = document.createElement('div');
     flyoutDays.className = 'days chips';
     flyoutDays.append(...dayRow());
     $('layerSnow').append(flyoutDays);
@@ -148,7 +148,7 @@ export function createLayerButtons(ctx: ShellContext) {
       button.ariaPressed = String(isOn);
     }
     const isZuvere = S.layer === 'powder';
-    phoneDays.hidden = !isZuvere;
+    for (const days of [flyoutDays, phoneDays]) days.hidden = !isZuvere;
     phoneLine.hidden = isZuvere;
     phoneLine.textContent =
       S.layer === 'snow'

@@ -16,27 +16,27 @@ test.each<[string, PillFacts, string | undefined]>([
   [
     'ground that loads, before the note',
     facts({ note: '30 m terrain', files: [file('5 m terrain', 2e6), file('snow', 1e6, 1, 2)] }),
-    'Loading 5 m terrain… · snow · 2.5 MB left',
+    'Loading 5 m terrain… · snow · 2.5\u00a0MB left',
   ],
   [
     'the two largest, and the speed',
     facts({ files: [file('a', 1e5), file('b', 3e5), file('c', 2e5)], bitsPerSecond: 8e6 }),
-    'b, c · 600 kB left · 8 Mbit/s',
+    'b, c · 600\u00a0kB left · 8\u00a0Mbit/s',
   ],
   [
     'a size that came with the transfer',
     facts({ files: [file('a', 0, 1e5, 4e5)] }),
-    'a · 300 kB left',
+    'a · 300\u00a0kB left',
   ],
   [
     'no size while one is unknown',
     facts({ files: [file('snow', 1e5), file('5 m imagery', 0)], bitsPerSecond: 8e6 }),
-    'snow, 5 m imagery · 8 Mbit/s',
+    'snow, 5 m imagery · 8\u00a0Mbit/s',
   ],
   [
     'a view that sharpens',
     facts({ shot: { status: 'loading', pending: 3 }, files: [file('x', 1e6, 1, 4)] }),
-    'Sharpening view… · 750 kB left',
+    'Sharpening view… · 750\u00a0kB left',
   ],
   [
     'a sharp view',

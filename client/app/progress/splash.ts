@@ -14,12 +14,12 @@ const oneDigit = { maximumFractionDigits: 1 };
 
 export const mb = (bytes: number): string =>
   bytes >= MB
-    ? `${number(bytes / MB, oneDigit)} MB`
-    : `${number(Math.max(0, Math.round(bytes / 1000)))} kB`;
+    ? `${number(bytes / MB, oneDigit)}\u00a0MB`
+    : `${number(Math.max(0, Math.round(bytes / 1000)))}\u00a0kB`;
 
 /** Empty while the speed is not known. */
 export const linkSpeed = (bitsPerSecond: number | undefined): string =>
-  bitsPerSecond ? `${number(bitsPerSecond / 1e6, oneDigit)} Mbit/s` : '';
+  bitsPerSecond ? `${number(bitsPerSecond / 1e6, oneDigit)}\u00a0Mbit/s` : '';
 
 export interface Splash {
   readonly active: boolean;

@@ -101,6 +101,8 @@ export function createSheets(ctx: ShellContext): Sheets {
     closeSheets([id, ...keep]);
     ctx.neighbours.search.close();
     unshut(sheet);
+    // The menu is also come back to.
+    if (!isOpen(sheet) && id !== 'sheetMenu') sheet.querySelector('.sheet-body')?.scrollTo(0, 0);
     sheet.classList.add('open');
     panelFocus.enter(sheet);
     ctx.overlays.opened(id);

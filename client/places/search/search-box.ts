@@ -181,10 +181,8 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function renderEmpty(): void {
-    const range = regionLabel(rows.region);
     const what = t('Peaks, ski areas, ski tours, huts, towns, glaciers, valleys, passes and lakes');
-    const where = range ? '{what} in {range} and elsewhere' : '{what} in the Alps and the Pyrenees';
-    const nodes: Node[] = [message(t(where, { what, range }))];
+    const nodes: Node[] = [message(t('{what} in the Alps and the Pyrenees', { what }))];
     if (!tourBtn && hooks.onTourFinder) nodes.push(finderEntry());
     if (published.length) nodes.push(separator(t('Published tours')));
     const tours = published.map((row, index) =>

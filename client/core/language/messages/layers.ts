@@ -159,6 +159,12 @@ export const layers: Rows = {
     'Nessun dato per il {date}. Scegli un altro giorno, accorcia il periodo o passa all’altezza neve.',
     'No hay datos para el {date}. Elige otro día, acorta el periodo o cambia al espesor de nieve.',
   ],
+  'forecast index': [
+    'Vorhersageindex',
+    'index des prévisions',
+    'indice delle previsioni',
+    'índice del pronóstico',
+  ],
   '120 m snow': ['120-m-Schnee', 'neige à 120 m', 'neve a 120 m', 'nieve a 120 m'],
   '30 m snow': ['30-m-Schnee', 'neige à 30 m', 'neve a 30 m', 'nieve a 30 m'],
   'station error': [

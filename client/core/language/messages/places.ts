@@ -47,12 +47,6 @@ export const places: Rows = {
     'Cime, comprensori, gite, rifugi, paesi, ghiacciai, valli, passi e laghi',
     'Cumbres, estaciones, rutas, refugios, pueblos, glaciares, valles, collados y lagos',
   ],
-  '{what} in {range} and elsewhere': [
-    '{what}: {range} und anderswo',
-    '{what} : {range} et ailleurs',
-    '{what}: {range} e altrove',
-    '{what}: {range} y otros lugares',
-  ],
   '{what} in the Alps and the Pyrenees': [
     '{what} in den Alpen und Pyrenäen',
     '{what} dans les Alpes et les Pyrénées',
