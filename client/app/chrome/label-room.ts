@@ -5,17 +5,6 @@ import type { ShellContext } from '../shell-context.ts';
 import { dockPx } from './dock.ts';
 import type { Scale } from './scale.ts';
 
-const PANELS = [
-  'sheetSpot',
-  'sheetMeasure',
-  'sheetMenu',
-  'sheetTrust',
-  'sheetTour',
-  'sheetSkiArea',
-  'sheetPlace',
-  'sheetStation',
-] as const;
-
 /** They float over the map in every layout. */
 const CONTROLS = [
   'menuBtn',
@@ -85,9 +74,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
 
   function panels(): ScreenBox[] {
     const taken = body.matches('.lpanel-open') ? [] : layerColumn();
-    for (const id of PANELS) {
-      const panel = $(id);
-      if (!panel.matches('.open')) continue;
+    for (const panel of document.querySelectorAll<HTMLElement>('.sheet.open')) {
       // Where it will rest, not where its slide is now.
       const { offsetLeft: left, offsetTop: top, offsetWidth, offsetHeight } = panel;
       taken.push([left, top, left + offsetWidth, top + offsetHeight]);

@@ -165,6 +165,13 @@ export const layers: Rows = {
     'indice delle previsioni',
     'índice del pronóstico',
   ],
+  'land cover': [
+    'Bodenbedeckung',
+    'occupation du sol',
+    'copertura del suolo',
+    'cubierta del suelo',
+  ],
+  'place index': ['Ortsverzeichnis', 'index des lieux', 'indice dei luoghi', 'índice de lugares'],
   '120 m snow': ['120-m-Schnee', 'neige à 120 m', 'neve a 120 m', 'nieve a 120 m'],
   '30 m snow': ['30-m-Schnee', 'neige à 30 m', 'neve a 30 m', 'nieve a 30 m'],
   'station error': [
