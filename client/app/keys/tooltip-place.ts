@@ -2,7 +2,7 @@
 const GAP = 10;
 const EDGE = 8;
 /** Controls that begin beyond this share of the window stand at its right edge. */
-const RIGHT_SHARE = 0.65;
+const RIGHT_SHARE = 0.86;
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width' | 'height'>;
 
