@@ -159,19 +159,6 @@ export const layers: Rows = {
     'Nessun dato per il {date}. Scegli un altro giorno, accorcia il periodo o passa all’altezza neve.',
     'No hay datos para el {date}. Elige otro día, acorta el periodo o cambia al espesor de nieve.',
   ],
-  'forecast index': [
-    'Vorhersageindex',
-    'index des prévisions',
-    'indice delle previsioni',
-    'índice del pronóstico',
-  ],
-  'land cover': [
-    'Bodenbedeckung',
-    'occupation du sol',
-    'copertura del suolo',
-    'cubierta del suelo',
-  ],
-  'place index': ['Ortsverzeichnis', 'index des lieux', 'indice dei luoghi', 'índice de lugares'],
   '120 m snow': ['120-m-Schnee', 'neige à 120 m', 'neve a 120 m', 'nieve a 120 m'],
   '30 m snow': ['30-m-Schnee', 'neige à 30 m', 'neve a 30 m', 'nieve a 30 m'],
   'station error': [
