@@ -14,6 +14,7 @@ import { addDays, innsbruckToday } from '../../client/core/days/calendar.ts';
 import type { ForecastManifest } from '../../client/core/forecast-data.ts';
 import { statusError } from '../../client/core/net/fetches.ts';
 import { Net } from '../../client/core/net/net.ts';
+import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import type { CellStore } from '../../client/ground/cells/cell-store.ts';
 import type { ImageryRegistry } from '../../client/ground/pictures/imagery-registry.ts';
@@ -55,6 +56,7 @@ export async function start(missing: readonly number[]): Promise<void> {
     neighbours: noNeighbours(browserRuntime),
     news: shellNews(),
     overlays: createOpenOverlays(history),
+    panelFocus: createPanelFocus(),
     mqPhone: matchMedia('(max-width: 700px)'),
     roots: { DATA_ST: 'none' },
     setLayerParams: () => {},
