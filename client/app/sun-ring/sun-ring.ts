@@ -213,7 +213,8 @@ export function createSunControls(options: SunRingOptions): SunControls {
   }
 
   function down(event: PointerEvent): void {
-    if (event.button !== 0 || press) return;
+    if (event.button !== 0 || press?.drag) return;
+    press = null;
     // What lies over the bar has the pointer for itself.
     if (!(event.target instanceof Node) || !host.parentElement?.contains(event.target)) return;
     layout();
@@ -237,6 +238,11 @@ export function createSunControls(options: SunRingOptions): SunControls {
 
   function move(event: PointerEvent): void {
     if (!press || event.pointerId !== press.id) return;
+    // Let go outside the window, where nobody hears of it.
+    if (!event.buttons) {
+      press = null;
+      return;
+    }
     if (!press.drag) {
       const way = Math.hypot(event.clientX - press.x, event.clientY - press.y);
       if (way < DRAG_PX[press.hit]) return;
