@@ -10,6 +10,7 @@ import type { ShellContext } from '../../client/app/shell-context.ts';
 import { addDays } from '../../client/core/days/calendar.ts';
 import { buildRows } from '../../client/core/days/dates.ts';
 import type { DayRow } from '../../client/core/forecast-data.ts';
+import { createPanelFocus } from '../../client/core/panel-focus.ts';
 import { browserRuntime } from '../../client/core/runtime.ts';
 import { Frame } from '../../client/geo/frame.ts';
 import { REGIONS } from '../../client/geo/regions.ts';
@@ -99,6 +100,7 @@ export function start(isHeld = false): void {
     map: new Proxy(map, { get: (own, name: keyof typeof map) => own[name] ?? quiet }),
     env: { updateLegend: quiet },
     overlays: { opened: quiet, closed: quiet },
+    panelFocus: createPanelFocus(),
     panelRoom: { open: quiet, close: quiet },
     syncLabelAvoid: quiet,
     async loadStations({ date }: DayRow): Promise<StationFile> {
