@@ -111,12 +111,16 @@ function misreadings({ layer, places }: { layer: SnowLayer; places: number }): n
 async function show(page: Page, layer: SnowLayer, pose: (typeof POSES)[number]): Promise<void> {
   await page.evaluate(
     async ([wanted, camera]) => {
-      const { S, view } = brelkan;
+      const { S, view, renderer } = brelkan;
       view.setCamera(camera);
       const name = wanted === 'snow' ? 'Depth' : 'Zuvere';
       const buttons = [...document.querySelectorAll<HTMLElement>('#layerSeg button')];
       if (S.layer !== wanted) buttons.find((each) => each.textContent?.includes(name))?.click();
-      await view.settled();
+      // Nobody looks while the ground loads, and drawing it in software takes most of the time.
+      const { render } = renderer;
+      renderer.render = (_, seenBy) => seenBy.updateMatrixWorld();
+      await view.settled({ timeoutMs: 40_000 });
+      renderer.render = render;
     },
     [layer, pose] as const,
   );
