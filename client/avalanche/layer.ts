@@ -28,7 +28,7 @@ const OUTLINES_AGAIN_MS = 60_000;
 
 const OUTLINES_FILE = 'regions_v1.json';
 
-/** What a region shows on a day that rates nothing: its steepness, as no danger level. */
+/** What a region without a rating shows: its steepness. Bare ground would pass for the lowest risk. */
 const TERRAIN_ONLY_ROW = [1, 0, 0, FLAG.TERRAIN_ONLY];
 
 export interface AvyLayerParts
@@ -259,9 +259,10 @@ export class AvyLayer implements GroundAvyLayer {
       const { daily, state, periodShown } = this.days;
       const period = periodShown ?? this.days.period();
       const { table, summary } = bulletinTable(daily, this.ids, { period });
-      const terrainOnly = summary.rated === 0 && this.status !== 'loading';
-      if (terrainOnly) {
-        for (let k = 1; k < this.ids.length; k++) table.set(TERRAIN_ONLY_ROW, 4 * k);
+      const isKnown = this.status !== 'loading';
+      const terrainOnly = summary.rated === 0 && isKnown;
+      for (let k = 1; k < this.ids.length && isKnown; k++) {
+        if (!(table[4 * k] > 0)) table.set(TERRAIN_ONLY_ROW, 4 * k);
       }
       this.bulTex.dispose();
       this.bulTex = tableTexture(table, this.ids.length);

@@ -111,6 +111,7 @@ function bulletinPart(
   const none = { rows: [], covered: [] };
   if (!reading.inputs) {
     const { state } = layer.days;
+    if (state.loading) return { ...none, fallback: t('Loading the avalanche bulletins ...') };
     const abstains = !state.valid && !state.loading;
     const isNone = abstains || ('terrainOnly' in reading && reading.terrainOnly);
     return { ...none, fallback: t(isNone ? 'No valid bulletin' : 'No bulletin') };
@@ -274,7 +275,7 @@ export function issueNote(layer: AvyLayer): string {
   if (layer.status === 'error')
     return t('The warning regions could not be loaded: {reason}', { reason: t(layer.errorWords) });
   if (state.loading) return t('Loading the avalanche bulletins ...');
-  const half = t(layer.days.period() === 'morning' ? 'morning' : 'afternoon');
+  const half = t(state.period === 'morning' ? 'morning' : 'afternoon');
   return joined(capital(noValidWhy(layer)), state.day && fmtDate(state.day), half);
 }
 

@@ -16,7 +16,6 @@ import type { ShellContext } from '../shell-context.ts';
 import { avalancheCard, avalancheCardModel, issueNote } from './cards.ts';
 
 const MINUTE_MS = 60_000;
-const REFRESH_MINUTES = 10;
 const PHONE_TEXTURE = 2048;
 const TEXTURE = 4096;
 /** Below this level a place needs no card while another layer is shown. */
@@ -40,6 +39,7 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   const pinned = q.get('avyday');
   const asked = q.get('avyperiod');
   let isDue = false;
+  let hasRegions = false;
   let thermalTier = 0;
   let stopClock: (() => void) | undefined;
 
@@ -50,6 +50,11 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
     runtime.after(0, () => {
       isDue = false;
       far.repaint();
+      if (layer.ids && !hasRegions) {
+        hasRegions = true;
+        // Cells that asked for their regions before a failure ended have to ask again.
+        if (S.terrain === 'avalanche') void map.updateLOD();
+      }
       neighbours.spot.refreshReadout();
       if (S.terrain === 'avalanche') env.updateLegend();
     });
@@ -105,12 +110,10 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   }
 
   function startClock(): void {
-    let minutes = 0;
+    // The layer itself knows when there may be news: most minutes read nothing.
     const tick = () => {
       stopClock = runtime.after(MINUTE_MS, tick);
-      if (document.hidden) return;
-      layer.days.periodTick();
-      if (++minutes % REFRESH_MINUTES === 0) layer.refreshDay();
+      if (!document.hidden) layer.refreshDay();
     };
     stopClock ??= runtime.after(MINUTE_MS, tick);
   }
@@ -153,6 +156,8 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
     },
 
     readPlace({ x, z }) {
+      // No clock runs under another cover: the day held may be hours old.
+      layer.refreshDay();
       S.merc?.ensureAvalancheAt(x, z, () => neighbours.spot.refreshReadout());
     },
 

@@ -109,6 +109,17 @@ test('an earlier issue stands in until it ends, for each region by its own bulle
   expect(day.olderView()).toMatchObject({ day: '2026-12-21', age: 1 });
 });
 
+test('an earlier issue that ends while it is being read is not painted', async () => {
+  const yesterday = issue('2026-12-21', '2026-12-21T16:00', '2026-12-22T11:00');
+  const { day, settle } = page('2026-12-22T08:00Z', { '2026-12-21.json': yesterday });
+  const reading = day.loadDay();
+  day.setPeriod('afternoon');
+  expect(await reading).toBe(false);
+  expect(day.daily).toBeNull();
+  await settle();
+  expect(day.state).toMatchObject({ kind: 'absent', period: 'afternoon' });
+});
+
 test.each([
   ['nothing published', undefined, 'absent', 'not published'],
   ['no answer', null, 'unavailable', 'no connection'],

@@ -177,7 +177,10 @@ export class BulletinDay {
         ...{ read, base, nowMs, want: day, period, isPinned, isCurrent },
       });
       if (!found || !isCurrent()) return false;
+      // Noon may have passed meanwhile, and an earlier issue with it.
+      this.periodShown = period;
       this.#apply(found);
+      this.periodCommit();
       return mayPaint(this.state);
     } finally {
       asked.isRunning = false;

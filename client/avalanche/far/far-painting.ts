@@ -57,7 +57,12 @@ export class FarPainting {
   /** The day, its half or its bulletins have changed. */
   repaint(): void {
     const { ids, days } = this.#parts.layer;
-    if (!this.#texture || !ids) return;
+    if (!ids) return;
+    if (!this.#texture) {
+      // The regions may have come after a failure.
+      if (this.#isOn) void this.#read();
+      return;
+    }
     const { daily, sides, periodShown: period } = days;
     const table = buildLut(ids.length - 1, (k) => {
       return regionVector(daily, sides.advice, ids[k + 1] ?? '', { period });

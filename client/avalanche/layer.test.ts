@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { FLAG } from '../bulletins/inputs-row.ts';
+import { AvyLayer } from './layer.ts';
+import type { AvyWorkerReply, ToAvyWorker } from './worker/protocol.ts';
+import type { AvyWorkerPort } from './worker/seat.ts';
+
+const IDS = [null, 'AT-07-01', 'AT-07-02'];
+
+/** Knows two regions. */
+function worker(): AvyWorkerPort {
+  const port: AvyWorkerPort = {
+    onmessage: null,
+    onerror: null,
+    terminate() {},
+    postMessage(message: ToAvyWorker) {
+      if ('cancel' in message || message.op !== 'regions') return;
+      const data = { id: message.id, ids: IDS, names: [{}, {}, {}] } as AvyWorkerReply;
+      queueMicrotask(() => port.onmessage?.({ data } as MessageEvent<AvyWorkerReply>));
+    },
+  };
+  return port;
+}
+
+const settle = () => new Promise((resolve) => setTimeout(resolve, 1));
+
+test('a region that nobody rates shows its steepness beside a rated one, never bare ground', async () => {
+  const file = {
+    day: '2026-12-22',
+    bulletins: [{ src: 'AT-07', danger: { all_day: [{ lvl: 3 }] } }],
+    regions: { 'AT-07-01': 0 },
+    coverage: {
+      'AT-07': { status: 'ok', from: '2026-12-22T00:00:00Z', to: '2026-12-22T23:00:00Z' },
+    },
+  };
+  let publish = () => {};
+  const published = new Promise<void>((resolve) => {
+    publish = resolve;
+  });
+  const layer = new AvyLayer({
+    ...{ base: '/avalanche', coverage: null, spawn: worker, lang: 'en' },
+    ...{ nowMs: () => Date.parse('2026-12-22T08:00Z'), setTimer: () => 0, clearTimer: () => {} },
+    async read(url) {
+      await published;
+      if (url !== '/avalanche/2026-12-22.json') throw Object.assign(new Error(), { status: 404 });
+      return { json: file, cached: false, savedAt: 0 };
+    },
+  });
+  /** Danger level and flags of each region. */
+  const shown = () => {
+    const { data } = layer.bulTex.image as { data: Float32Array };
+    return [1, 2].map((k) => [data[4 * k], data[4 * k + 3] & FLAG.TERRAIN_ONLY]);
+  };
+  await settle();
+  expect(shown()).toEqual([
+    [0, 0],
+    [0, 0],
+  ]);
+  publish();
+  await settle();
+  expect(shown()).toEqual([
+    [3, 0],
+    [1, FLAG.TERRAIN_ONLY],
+  ]);
+  expect(layer.summary).toMatchObject({ rated: 1 });
+  expect(layer.summary?.terrainOnly).toBeUndefined();
+  layer.dispose();
+});
