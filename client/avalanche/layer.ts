@@ -5,7 +5,7 @@ import { bulletinTable, type TableSummary } from '../bulletins/inputs/bulletin-t
 import { FLAG } from '../bulletins/inputs-row.ts';
 import { rate } from '../bulletins/issue/rate.ts';
 import type { Period } from '../bulletins/selected-state.ts';
-import { failWords, type ReadFailure, whenOnline } from '../core/net/netcache.ts';
+import { failWords, whenOnline } from '../core/net/netcache.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
 import type {
   AvyMode,
@@ -289,10 +289,7 @@ export class AvyLayer implements GroundAvyLayer {
 
   #noOutlines(reply: AvyReply): void {
     this.#outlinesFailedMs = this.#parts.nowMs();
-    const message = ('error' in reply && reply.error) || '';
-    const status = Number(/HTTP (\d+)/.exec(message)?.[1]);
-    const failure: ReadFailure = Object.assign(new Error(message), status ? { status } : {});
-    this.errorWords = status ? failWords(failure) : 'no connection';
+    this.errorWords = ('words' in reply && reply.words) || failWords(null);
     this.#parts.onChange?.();
     this.onData?.();
   }

@@ -97,8 +97,8 @@ test('coverage that cannot be read is no data; outlines that cannot fail the job
   expect(posted[0]).toEqual({ id: 1, error: 'regions not loaded' });
   expect(samples((posted[2] as { reg: Uint8Array }).reg)[0]).toEqual([1, 0]);
   expect(posted.slice(3)).toEqual([
-    { id: 4, error: 'HTTP 404' },
-    { id: 5, error: 'HTTP 404' },
+    { id: 4, error: 'HTTP 404', words: 'not published' },
+    { id: 5, error: 'HTTP 404', words: 'not published' },
   ]);
 });
 

@@ -4,7 +4,7 @@ import {
   type RegionIndex,
   type RegionOutlines,
 } from '../../bulletins/danger/region-index.ts';
-import { getJSON } from '../../core/net/netcache.ts';
+import { getJSON, type ReadFailure } from '../../core/net/netcache.ts';
 import { packFar } from '../far/far-raster.ts';
 import { rasterRegions } from '../far/region-raster.ts';
 import { assembleTerrainTiles } from '../terrain/assemble.ts';
@@ -153,7 +153,10 @@ export function createAvyJobs({
       post({ id, ...answer }, buffersOf(answer));
     } catch (error) {
       if (error instanceof Cancelled) post({ id, cancelled: true });
-      else post({ id, error: error instanceof Error ? error.message : String(error) });
+      else {
+        const { message = String(error), words } = (error ?? {}) as Partial<ReadFailure>;
+        post({ id, error: message, ...(words && { words }) });
+      }
     } finally {
       cancelled.delete(id);
     }

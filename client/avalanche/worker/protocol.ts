@@ -104,6 +104,8 @@ export interface Answers {
 export interface NoAnswer {
   readonly cancelled?: true;
   readonly error?: string;
+  /** Of a failed read, for people; English. */
+  readonly words?: string;
 }
 
 export type AvyWorkerReply = { readonly id: number } & (Answers[keyof Answers] | NoAnswer);
