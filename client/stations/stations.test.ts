@@ -100,7 +100,7 @@ test('the list says why it is empty', () => {
   expect(find('CAFE netz').rows).toHaveLength(1);
   expect(find('west').message).toEqual(['No stations match that search.']);
   const failed = listView({ ...facts, file: null, error: 'the station file did not load' });
-  expect(failed.message?.at(-1)).toBe('the station file did not load.');
+  expect(failed.message).toEqual(['the station file did not load.']);
   expect(listView({ ...facts, file: null, isLoading: true }).message?.[0]).toMatch(/^Loading/);
 });
 

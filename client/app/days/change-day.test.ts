@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DayRow } from '../../core/forecast-data.ts';
+import { statusError } from '../../core/net/fetches.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
 import { dayRow, fakeForecast } from '../fields/fake-forecast.ts';
 import { createDayChange } from './change-day.ts';
@@ -106,11 +107,11 @@ test('stations of a near day stand in, and an older answer never replaces a newe
 
   S.stationsByDate.clear();
   reloadStations(1);
-  answers[2][1](Promise.reject(new Error('503')));
+  answers[2][1](Promise.reject(statusError(503, 'data/stations/18.json')));
   await runtime.advance(0);
   expect(S).toMatchObject({
     stations: null,
     stationsLoading: false,
-    stationsError: 'the station file did not load',
+    stationsError: 'the station file did not load (the service is not answering properly)',
   });
 });

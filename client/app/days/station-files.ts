@@ -2,6 +2,7 @@
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
+import { failWords } from '../../core/net/netcache.ts';
 import type { StationFile } from '../../map/ports/stations.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -38,14 +39,16 @@ export function createStationFiles(
 
   async function show(row: DayRow): Promise<void> {
     const request = ++newest;
+    let reason = '';
     const file = await loadStations(row).catch((error: unknown) => {
       console.warn('stations', error);
+      reason = t(failWords(error));
       return null;
     });
     if (request !== newest) return;
     S.stations = file;
     S.stationsLoading = false;
-    S.stationsError = file ? null : t('the station file did not load');
+    S.stationsError = reason ? `${t('the station file did not load')} (${reason})` : null;
     ctx.neighbours.stations.buildStations();
   }
 

@@ -53,11 +53,12 @@ function withoutFile({ shown, graded, isLoading, error }: ListFacts): ListView {
     const message = [t('Loading the station file for {date}…', { date })];
     return { note: t('loading…'), message, rows: [], foot: '' };
   }
+  if (error) return { note: '–', message: [`${error}.`], rows: [], foot: '' };
   const none = t('no station file for this day');
   const why = t('Stations are graded the morning after, so this day has no masts published yet.');
   return {
     note: none,
-    message: [`${none} · ${fmtDate(shown?.date ?? '')}`, why, ...(error ? [`${error}.`] : [])],
+    message: [`${none} · ${fmtDate(shown?.date ?? '')}`, why],
     rows: [],
     foot: '',
   };
