@@ -258,5 +258,6 @@ function hint(cm: number): (string | Node)[] {
   study.target = '_blank';
   study.rel = 'noopener';
   study.textContent = STUDY.citation;
-  return ['The European mean (', study, ', Table 2). Adjust as required.'];
+  const line = t('The European mean ({study}, Table 2). Adjust as required.').split('{study}');
+  return line.flatMap((text, i) => (i ? [study, text] : [text]));
 }

@@ -88,7 +88,7 @@ function encyclopediaBox(wd: string): HTMLElement {
       box.replaceChildren(await wikiBlock(wd, fill));
     } catch (error) {
       console.warn('wikipedia unavailable', error);
-      const words = 'The Wikipedia summary could not be loaded right now.';
+      const words = t('The Wikipedia summary could not be loaded right now.');
       box.replaceChildren(h('p', 'ovc-n', words));
     }
     box.ariaBusy = null;

@@ -1,4 +1,5 @@
 // What a place's card says of its article in an encyclopedia, as markup. Pure.
+import { t } from '../../core/language/i18n.ts';
 import { escHtml } from '../../core/markup.ts';
 import type { EncyclopediaSites } from '../../core/services.ts';
 
@@ -55,25 +56,26 @@ export function filePageOf(
 const link = (url: string, text: string, cls = '') =>
   `<a${cls && ` class="${cls}"`} href="${escHtml(url)}" target="_blank" rel="noopener noreferrer">${escHtml(text)}</a>`;
 
-/** `items` is the site that ids lead to. The texts are English in every language. */
+/** `items` is the site that ids lead to. */
 export function wikiHTML(info: WikiInfo, wd: string | undefined, items: string): string {
   if (!info || 'none' in info) {
     const words = info
-      ? 'No Wikipedia article found for this place.'
-      : 'The Wikipedia summary could not be loaded right now.';
+      ? t('No Wikipedia article found for this place.')
+      : t('The Wikipedia summary could not be loaded right now.');
     const item = isWikidataId(wd) ? link(`${items}/wiki/${wd}`, 'Wikidata') : '';
-    return `<p class="ovc-n">${words}</p>${item && `<p class="ovc-src">${item}</p>`}`;
+    return `<p class="ovc-n">${escHtml(words)}</p>${item && `<p class="ovc-src">${item}</p>`}`;
   }
   const { lang, title, extract, thumb, tw, th, page, file } = info;
   const size = tw && th ? ` width="${escHtml(tw)}" height="${escHtml(th)}"` : '';
   const picture = `<div class="ovc-wimg"><img src="${escHtml(thumb)}" alt="${escHtml(title)}"${size} decoding="async" referrerpolicy="no-referrer-when-downgrade"></div>`;
-  const licence = file && ` (${link(file, 'file page and licence')})`;
+  const licence = file && ` (${link(file, t('file page and licence'))})`;
   return [
     thumb && picture,
     extract && `<p class="ovc-wx" lang="${escHtml(lang)}">${escHtml(extract)}</p>`,
     link(page, `Wikipedia (${lang.toUpperCase()})`, 'ovc-btn btn'),
-    `<p class="ovc-src">Text: ${link(page, 'Wikipedia')}, CC BY-SA.`,
-    thumb && `<span class="ovc-credit"> Image: Wikipedia / Wikimedia Commons${licence}.</span>`,
+    `<p class="ovc-src">${escHtml(t('Text'))}: ${link(page, 'Wikipedia')}, CC BY-SA.`,
+    thumb &&
+      `<span class="ovc-credit"> ${escHtml(t('Image'))}: Wikipedia / Wikimedia Commons${licence}.</span>`,
     '</p>',
   ].join('');
 }

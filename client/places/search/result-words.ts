@@ -1,5 +1,6 @@
 // What a search result says of itself under its name. Pure.
 import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { number } from '../../core/language/i18n.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 import { searchVariants } from './variants.ts';
 
@@ -51,7 +52,7 @@ export function resultLine(
   const parts = isTour(row)
     ? [translate(tourKind(row)), ends(row)]
     : [otherName(row, query), translate(KIND_LABEL[row.kind] ?? row.kind)];
-  const height = 'ele' in row && row.ele ? `${row.ele} m` : '';
+  const height = 'ele' in row && row.ele ? `${number(row.ele)} m` : '';
   return [...parts, height, elsewhere].filter(Boolean).join(' · ');
 }
 

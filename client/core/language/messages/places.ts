@@ -29,6 +29,26 @@ export const places: Rows = {
     'Gite pubblicate',
     'Rutas publicadas',
   ],
+  'No Wikipedia article found for this place.': [
+    'Kein Wikipedia-Artikel zu diesem Ort gefunden.',
+    'Aucun article Wikipédia trouvé pour ce lieu.',
+    'Nessuna voce di Wikipedia trovata per questo luogo.',
+    'No se encontró ningún artículo de Wikipedia sobre este lugar.',
+  ],
+  'The Wikipedia summary could not be loaded right now.': [
+    'Der Wikipedia-Text konnte gerade nicht geladen werden.',
+    'Le résumé de Wikipédia n’a pas pu être chargé pour le moment.',
+    'Il riassunto di Wikipedia non si è potuto caricare in questo momento.',
+    'El resumen de Wikipedia no se pudo cargar en este momento.',
+  ],
+  Text: ['Text', 'Texte', 'Testo', 'Texto'],
+  Image: ['Bild', 'Image', 'Immagine', 'Imagen'],
+  'file page and licence': [
+    'Dateiseite und Lizenz',
+    'page du fichier et licence',
+    'pagina del file e licenza',
+    'página del archivo y licencia',
+  ],
   'Loading places…': [
     'Lade Orte…',
     'Chargement des lieux…',

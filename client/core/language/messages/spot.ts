@@ -45,7 +45,7 @@ export const spot: Rows = {
     'hier keine Vorhersage',
     'pas de prévision ici',
     'nessuna previsione qui',
-    'sin previsión aquí',
+    'sin pronóstico aquí',
   ],
   'no data here': ['hier keine Daten', 'pas de données ici', 'nessun dato qui', 'sin datos aquí'],
   'depth {until}': [
@@ -382,6 +382,12 @@ export const spot: Rows = {
     'BRELKAN · DECLARACIÓN DE UNIDAD · TOMVU-1',
   ],
   'European mean': ['europäisches Mittel', 'moyenne européenne', 'media europea', 'media europea'],
+  'The European mean ({study}, Table 2). Adjust as required.': [
+    'Das europäische Mittel ({study}, Tabelle 2). Pass es bei Bedarf an.',
+    'La moyenne européenne ({study}, tableau 2). Ajuste-la si besoin.',
+    'La media europea ({study}, tabella 2). Adattala se serve.',
+    'La media europea ({study}, tabla 2). Ajústala si hace falta.',
+  ],
   '1 cm · the metric system': [
     '1 cm · das metrische System',
     '1 cm · le système métrique',
