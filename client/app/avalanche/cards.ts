@@ -14,6 +14,7 @@ import type {
 import type { BulletinSource } from '../../bulletins/day-file.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
 import type { BulletinSays } from '../../bulletins/matching/bulletin-says.ts';
+import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { KIND } from '../../bulletins/selected-state.ts';
 import { fmtDate } from '../../core/days/calendar.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
@@ -74,7 +75,7 @@ function slopeCard(
         reading.inputs.flags && 'estimated' in reading && reading.estimated
           ? `${t('Velmora estimate')} · ${t('level')} ${level(inputs.dl)}*`
           : `${t('Bulletin')} ${dayText(days.day)} · ${t('level')} ${level(inputs.dl)}`,
-        standIn(place.layer),
+        standIn(place.layer, reading.region),
       )
     : t('Bulletin');
   return {
@@ -257,12 +258,20 @@ const machineNote = (says: BulletinSays | null) =>
     ? [t('text read by a language model, check the bulletin')]
     : [];
 
-/** Names the earlier issue that speaks for the chosen day. */
-function standIn({ days: { state } }: AvyLayer): string {
+/** Names the earlier issue that speaks for the chosen day, until the region's own bulletin ends. */
+function standIn({ days: { state, daily } }: AvyLayer, region: string): string {
   if (state.kind !== KIND.PREVIOUS) return '';
-  const { key, ...args } = stateWords(state);
+  const bulletin = bulletinOf(daily, region);
+  const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
+  const { key, ...args } = stateWords({ ...state, validity: { from: null, to } });
   return t(key, args);
 }
+
+/** Without them nobody can tell which bulletin counts where. */
+const noRegions = ({ status, errorWords }: AvyLayer): string =>
+  status === 'error'
+    ? t('The warning regions could not be loaded: {reason}', { reason: t(errorWords) })
+    : '';
 
 function noValidWhy({ days: { state } }: AvyLayer): string {
   const { key, day, ...args } = stateWords(state);
@@ -272,8 +281,8 @@ function noValidWhy({ days: { state } }: AvyLayer): string {
 /** The issue that the colours stand for, with its day and half, or why there is none. */
 export function issueNote(layer: AvyLayer): string {
   const { state } = layer.days;
-  if (layer.status === 'error')
-    return t('The warning regions could not be loaded: {reason}', { reason: t(layer.errorWords) });
+  const failure = noRegions(layer);
+  if (failure) return failure;
   if (state.loading) return t('Loading the avalanche bulletins ...');
   const half = t(state.period === 'morning' ? 'morning' : 'afternoon');
   return joined(capital(noValidWhy(layer)), state.day && fmtDate(state.day), half);
@@ -295,15 +304,17 @@ function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): Avalanche
     ...{ cliff: null, openMore: false, bar: Number.NaN },
   };
   const label = joined(region?.name, t('Bulletin'));
-  if (reading.mode === 'bulletin') {
-    return { ...shared, ...coarseBulletin(layer, reading, label, mode) };
+  if (region && reading.mode === 'bulletin') {
+    const note = standIn(layer, region.id);
+    return { ...shared, ...coarseBulletin(layer, reading, label, note, mode) };
   }
   const fallbacks = {
     loading: t('Loading the avalanche bulletins ...'),
     novalid: t('No valid bulletin: {reason}', { reason: noValidWhy(layer) }),
     placeholder: t(COARSE_PLACEHOLDER),
+    bulletin: '',
   };
-  const fallback = fallbacks[reading.mode];
+  const fallback = noRegions(layer) || fallbacks[reading.mode];
   return {
     ...shared,
     bulletin: { label, rows: [], covered: [], fallback },
@@ -317,6 +328,7 @@ function coarseBulletin(
   layer: AvyLayer,
   { says, summary, overview, source, src, ...reading }: CoarseBulletin,
   label: string,
+  note: string,
   mode: CardMode,
 ): Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | '_dl'> {
   const { day } = layer.days;
@@ -335,7 +347,7 @@ function coarseBulletin(
       label: joined(
         `${label} ${dayText(day)}`,
         reading.level !== null && `${t('level')} ${reading.level}${reading.sub}`,
-        standIn(layer),
+        note,
       ),
       rows,
       covered: rows.flatMap(({ rules = [] }) => rules),

@@ -5,7 +5,9 @@ import type {
   PublishedVector,
   UnplacedClause,
 } from '../conditions-document.ts';
-import type { ConditionsRule } from '../day-file.ts';
+import type { AvalancheDayFile, ConditionsRule } from '../day-file.ts';
+import { parseTs } from '../issue/validity.ts';
+import { bulletinOf } from '../region-bulletin.ts';
 
 export const CONDITIONS_V1 = 'velmora.avalanche.conditions.v1';
 export const CONDITIONS_V2 = 'velmora.avalanche.conditions.v2';
@@ -19,6 +21,22 @@ export function conditionsVersion(doc: Document): 'v1' | 'v2' | null {
 
 export const documentVector = (doc: Document, regionId: string): PublishedVector | null =>
   (conditionsVersion(doc) && doc?.vectors?.[doc.regions?.[regionId] ?? -1]) || null;
+
+/**
+ * Only of the issue that the day file gives the region: the document may have been written for an
+ * earlier one of the same day, and a region whose bulletin has ended has none.
+ */
+export function issueVector(
+  doc: Document,
+  daily: AvalancheDayFile | null | undefined,
+  regionId: string,
+): PublishedVector | null {
+  const bulletin = bulletinOf(daily, regionId);
+  const vector = documentVector(doc, regionId);
+  if (!bulletin || !vector) return null;
+  const { src = bulletin.src, pub = bulletin.pub } = vector;
+  return src === bulletin.src && parseTs(pub) === parseTs(bulletin.pub) ? vector : null;
+}
 
 /** Notes, which the first version has, are no rules. */
 export const vectorRules = (

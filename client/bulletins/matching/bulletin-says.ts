@@ -1,7 +1,7 @@
 // What the chosen issue says at a place: each of its statements, asked about that place, and the message
 // for the whole region.
 import { adviceItem } from '../advice/advice-item.ts';
-import { documentVector } from '../conditions/document.ts';
+import { issueVector } from '../conditions/document.ts';
 import type { ConditionsSummary } from '../conditions/summary.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
 import type { AdviceFile, AvalancheDayFile } from '../day-file.ts';
@@ -48,7 +48,7 @@ export function bulletinSays(
     lang,
     max: MAX_LINES,
   });
-  const published = documentVector(conditions, id);
+  const published = issueVector(conditions, daily, id);
   return {
     lines: items,
     all: items,

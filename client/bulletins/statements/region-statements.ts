@@ -1,6 +1,6 @@
 // All that a day's bulletin says of a region, from the service's problem zones and from its prose.
 import { adviceItem } from '../advice/advice-item.ts';
-import { documentVector, vectorRules } from '../conditions/document.ts';
+import { issueVector, vectorRules } from '../conditions/document.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
 import type { AdviceFile, AvalancheDayFile } from '../day-file.ts';
 import type { BulletinStatement } from '../statement.ts';
@@ -33,7 +33,7 @@ export function regionStatements(
 ): RegionStatements {
   const zones = structureZones(daily, regionId);
   const structure = zones.map(structureStatement);
-  const rules = daily ? vectorRules(documentVector(conditions, regionId)) : [];
+  const rules = vectorRules(issueVector(conditions, daily, regionId));
   const item = rules.length ? null : adviceItem(advice, daily, regionId);
   const lines: readonly BulletinStatement[] = rules.length ? rules : (item?.advice ?? []);
   const { kept, dropped } = gateList(lines, zones, { period, lang: lang ?? item?.lang });

@@ -51,9 +51,14 @@ test("the service's own problems come first, and published rules go before lines
     statements: [...zones, { text: 'Little is known.' }],
     src: 'v1',
   });
+  const [{ rules }] = conditions(backed).vectors;
+  const earlier = { ...conditions(), vectors: [{ src: 'a', pub: '2020-01-01T16:00:00Z', rules }] };
+  expect(regionStatements(daily, advice, earlier, 'here').src).toBe('v1');
   const nothing = { statements: [], src: null };
   expect(regionStatements(daily, advice, null, 'there')).toMatchObject(nothing);
   expect(regionStatements(null, advice, conditions(backed), 'here')).toMatchObject(nothing);
+  const ended = { ...daily, regions: {} };
+  expect(regionStatements(ended, advice, conditions(backed), 'here')).toMatchObject(nothing);
 });
 
 const zones: readonly ProblemZone[] = [{ type: 'wind_slab', per: 'earlier' }, { type: 'cornices' }];
