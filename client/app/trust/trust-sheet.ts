@@ -1,5 +1,7 @@
 // The pill that tells how fresh the forecast is, and the sheet behind it: days, models and credits.
 import { number, t } from '../../core/language/i18n.ts';
+import { statusError } from '../../core/net/fetches.ts';
+import { failWords, whenOnline } from '../../core/net/netcache.ts';
 import { modelId } from '../../look/format.ts';
 import { NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -29,6 +31,8 @@ function list(items: readonly HTMLElement[]): HTMLElement {
 export function createTrustSheet(ctx: ShellContext) {
   const { $, S, runtime } = ctx;
   let shownModels = '';
+  /** Why it is not known how right the forecast was. */
+  let reason = '';
 
   const models = () => ({
     fine: S.fixture ? '' : modelId(S.ix?.fine?.model),
@@ -77,9 +81,32 @@ export function createTrustSheet(ctx: ShellContext) {
       ['accChip', 'chip'],
       ['accCard', 'card'],
     ] as const) {
-      stations.renderAccuracy($(id), S.accuracy, { variant });
+      stations.renderAccuracy($(id), S.accuracy, { variant, reason });
     }
   }
+
+  /** How right the forecast was. The file is optional, and its absence is told where it would show. */
+  async function loadAccuracy(): Promise<void> {
+    const { dataRoot, current } = S;
+    const url = `${dataRoot}/${current?.accuracy ?? 'accuracy.json'}`;
+    let accuracy: unknown = null;
+    let failure = '';
+    try {
+      const answer = await fetch(url, { cache: 'no-cache' });
+      if (answer.ok) accuracy = await answer.json();
+      else if (answer.status !== 404) throw statusError(answer.status, url);
+    } catch (error) {
+      failure = t(failWords(error));
+    }
+    if (S.dataRoot !== dataRoot || S.current !== current) return;
+    S.accuracy = accuracy;
+    reason = failure;
+    renderAccuracy();
+  }
+
+  whenOnline(() => {
+    if (reason) void loadAccuracy();
+  });
 
   function renderAttribution(): void {
     const credits = S.imagery.credits();
@@ -117,16 +144,6 @@ export function createTrustSheet(ctx: ShellContext) {
       renderAttribution();
     },
 
-    /** How right the forecast was. The file is optional, and its absence is told where it would show. */
-    async loadAccuracy(): Promise<void> {
-      const { dataRoot, current } = S;
-      const path = current?.accuracy ?? 'accuracy.json';
-      const accuracy: unknown = await fetch(`${dataRoot}/${path}`, { cache: 'no-cache' })
-        .then((answer) => (answer.ok ? answer.json() : null))
-        .catch(() => null);
-      if (S.dataRoot !== dataRoot || S.current !== current) return;
-      S.accuracy = accuracy;
-      renderAccuracy();
-    },
+    loadAccuracy,
   };
 }

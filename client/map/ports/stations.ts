@@ -48,8 +48,12 @@ export interface Stations {
   /** Sets the markers on the drawn ground. */
   refreshStationHeights(): void;
   renderStationList(): void;
-  /** How right the forecast was; null for no file. */
-  renderAccuracy(host: HTMLElement, file: unknown, options: { variant: 'chip' | 'card' }): void;
+  /** How right the forecast was; null for no file, with the `reason` where it could not be read. */
+  renderAccuracy(
+    host: HTMLElement,
+    file: unknown,
+    options: { variant: 'chip' | 'card'; reason?: string },
+  ): void;
   openStationsSheet(): void;
   /** The marker under a point of the window. */
   pickStation(x: number, y: number, touch: boolean): StationMark | null;

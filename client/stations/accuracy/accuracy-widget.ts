@@ -11,6 +11,8 @@ const STYLE_ID = 'qdacc-css';
 
 export interface AccuracyOptions {
   readonly variant?: 'card' | 'chip';
+  /** Why the file could not be read, in the reader's language. */
+  readonly reason?: string;
   /** Where a click on the chip leads. */
   readonly href?: string;
   readonly now?: Date | number;
@@ -34,6 +36,7 @@ export function renderAccuracy(
   summary: unknown,
   {
     variant = 'card',
+    reason = '',
     href,
     now = Date.now(),
     locale = 'en-GB',
@@ -45,10 +48,10 @@ export function renderAccuracy(
   const file: Fields | null = summary ? fieldsOf(summary) : null;
   const period = gradePeriod(fieldsOf(file?.today).date, viennaDay(Number(now)), locale);
   if (variant === 'card') {
-    element.replaceChildren(...card(file, period, locale, isCorrected));
+    element.replaceChildren(...card(file, period, locale, isCorrected, reason));
     return;
   }
-  const { parts, label } = chip(file, period);
+  const { parts, label } = chip(file, period, reason);
   element.replaceChildren(...parts);
   element.ariaDescription =
     href || !file ? label : `${label} ${t('Opens the freshness and trust sheet.')}`;

@@ -249,6 +249,7 @@ export function card(
   period: GradePeriod | null,
   locale: string,
   isCorrected: boolean,
+  reason: string,
 ): readonly Node[] {
   if (!file) {
     return [
@@ -256,7 +257,9 @@ export function card(
       h(
         'p',
         'qd-err',
-        t('accuracy.json is not published yet: nothing has been graded against a station.'),
+        reason
+          ? t('The accuracy of the forecast could not be loaded ({reason}).', { reason })
+          : t('accuracy.json is not published yet: nothing has been graded against a station.'),
       ),
     ];
   }

@@ -34,12 +34,19 @@ function spokenLabel(file: Fields, period: GradePeriod | null): string {
 export function chip(
   file: Fields | null,
   period: GradePeriod | null,
+  reason: string,
 ): { readonly parts: readonly Node[]; readonly label: string } {
   const today = fieldsOf(file?.today);
   const season = fieldsOf(file?.season);
   const mae = numberOf(today.mae_cm);
   const state = mae === null ? 'off' : mae <= GOOD_CM ? 'good' : 'warn';
   const dot = h('i', `qd-dot ${state}`);
+  if (!file && reason) {
+    return {
+      parts: [dot, h('span', '', t('accuracy: {reason}', { reason }))],
+      label: t('The accuracy of the forecast could not be loaded ({reason}).', { reason }),
+    };
+  }
   if (!file) {
     return {
       parts: [dot, h('span', '', t('accuracy: no file yet'))],

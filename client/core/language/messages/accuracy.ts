@@ -15,6 +15,18 @@ export const accuracy: Rows = {
     'Accuratezza della previsione: ancora nessun file, nessun confronto con una stazione.',
     'Precisión del pronóstico: aún sin archivo, nada se ha comparado con una estación.',
   ],
+  'accuracy: {reason}': [
+    'Genauigkeit: {reason}',
+    'fiabilité : {reason}',
+    'accuratezza: {reason}',
+    'precisión: {reason}',
+  ],
+  'The accuracy of the forecast could not be loaded ({reason}).': [
+    'Die Genauigkeit der Prognose konnte nicht geladen werden ({reason}).',
+    'La fiabilité de la prévision n’a pas pu être chargée ({reason}).',
+    'L’accuratezza della previsione non è stata caricata ({reason}).',
+    'No se pudo cargar la precisión del pronóstico ({reason}).',
+  ],
   'Forecast accuracy: {text}.': [
     'Genauigkeit der Prognose: {text}.',
     'Fiabilité de la prévision : {text}.',
