@@ -1,6 +1,8 @@
 // The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants
 // them: the whole cover, or one tapped place.
+import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { type AvalancheCover, NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -10,18 +12,33 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   const { S } = ctx;
   let desk: AvalancheDesk | undefined;
   let opening: Promise<AvalancheDesk> | undefined;
+  let hasFailed = false;
 
   async function open(): Promise<AvalancheDesk | undefined> {
     opening ??= loadModule(() => import('./desk.ts')).then(({ createDesk }) => createDesk(ctx));
     try {
       desk = await opening;
+      hasFailed = false;
     } catch (error) {
       // The next one to want it asks again.
       opening = undefined;
+      hasFailed = true;
       console.error('avalanche: the layer could not be loaded', error);
+      // Without a word, ground that stays bare would pass for safe.
+      ctx.env.updateLegend();
     }
     return desk;
   }
+
+  async function ensureAvalanche(): Promise<void> {
+    await open();
+    // It may have been left again meanwhile.
+    if (S.terrain === 'avalanche') desk?.show();
+  }
+
+  whenOnline(() => {
+    if (hasFailed && S.terrain === 'avalanche') void ensureAvalanche();
+  });
 
   return {
     ...NO_AVALANCHE_COVER,
@@ -31,14 +48,11 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
     },
 
     get avyNote() {
-      return desk?.note() ?? '';
+      if (desk) return desk.note();
+      return hasFailed ? t('A part of this page could not be loaded') : '';
     },
 
-    async ensureAvalanche() {
-      await open();
-      // It may have been left again meanwhile.
-      if (S.terrain === 'avalanche') desk?.show();
-    },
+    ensureAvalanche,
 
     async ensureAvalancheForSpot(hit: GroundHit) {
       await open();

@@ -29,6 +29,8 @@ export function createCoverageReader(
   nowMs: () => number,
 ): (prefix: string | null, w: number, s: number) => Promise<CoverageAt> {
   let read: IndexRead | undefined;
+  /** When a tile last kept its cell waiting in vain. */
+  let stalledMs = Number.NEGATIVE_INFINITY;
 
   function indexOf(prefix: string): Promise<CoverageIndex | null> {
     const isOld = read && read.failedMs > 0 && nowMs() - read.failedMs > RETRY_MS;
@@ -52,7 +54,8 @@ export function createCoverageReader(
     try {
       const answer = await request(url, { signal: AbortSignal.timeout(READ_MS) });
       return answer.ok ? decodeRle(new Uint8Array(await answer.arrayBuffer())) : null;
-    } catch {
+    } catch (error) {
+      if ((error as Error).name === 'TimeoutError') stalledMs = nowMs();
       return null;
     }
   }
@@ -63,7 +66,9 @@ export function createCoverageReader(
     const index = await indexOf(prefix);
     if (!index) return NO_COVERAGE;
     const { key } = pixelOf(w + 0.05, s + 0.05);
-    const cells = index.tiles.has(key) ? await readTile(`${prefix}${index.dir}/${key}.bin`) : null;
+    // One that does not answer must not hold up the danger colours of every cell.
+    const isAsked = index.tiles.has(key) && nowMs() - stalledMs > RETRY_MS;
+    const cells = isAsked ? await readTile(`${prefix}${index.dir}/${key}.bin`) : null;
     const tiles = new Map(cells && [[key, cells]]);
     return (lon, lat) => byteAt(index, tiles, lon, lat) ?? 0;
   };

@@ -37,7 +37,7 @@ function makeJobs(files: Record<string, unknown>) {
     return new Response(file instanceof Uint8Array ? file.slice() : JSON.stringify(file));
   };
   const run = createAvyJobs({ post: (message) => posted.push(message), request });
-  return { run, posted, asked };
+  return { run, posted, asked, request };
 }
 
 const CELL: CellRequest = {
@@ -100,6 +100,26 @@ test('coverage that cannot be read is no data; outlines that cannot fail the job
     { id: 4, error: 'HTTP 404', words: 'not published' },
     { id: 5, error: 'HTTP 404', words: 'not published' },
   ]);
+});
+
+test('coverage that keeps one cell waiting in vain is left out of the next ones', async () => {
+  const { posted, asked, request } = makeJobs({
+    'regions_v1.json': OUTLINES,
+    'coverage/index.json': COVERAGE,
+  });
+  const run = createAvyJobs({
+    post: (message) => posted.push(message),
+    request: async (url) => {
+      const answer = await request(url);
+      if (String(url).endsWith('.bin')) throw new DOMException('', 'TimeoutError');
+      return answer;
+    },
+  });
+  await run({ id: 1, op: 'regions', url: 'https://here/regions_v1.json' });
+  await run({ id: 2, ...CELL });
+  await run({ id: 3, ...CELL });
+  expect(asked.filter((name) => name.endsWith('.bin'))).toHaveLength(1);
+  expect(samples((posted[2] as { reg: Uint8Array }).reg)[0]).toEqual([1, 0]);
 });
 
 test('a job that was cancelled before its turn costs nothing', async () => {

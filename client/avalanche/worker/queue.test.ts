@@ -89,6 +89,9 @@ test('a worker that dies is replaced, told of the outlines, and its jobs fail', 
   await workers[1].answer('regions', { ids: [null, 'AT-07-00', ...IDS.slice(1)] });
   await workers[1].answer('cell', { reg: Uint8Array.of(3, 0, 22, 0, 1, 0, 0, 0), size: 2 });
   expect(await found).toMatchObject({ reg: Uint8Array.of(2, 0, 22, 0, 0, 0, 0, 0) });
+  const far = queue.call({ op: 'far', maxW: 4096 });
+  await workers[1].answer('far', { data: Uint8Array.of(3, 0, 0, 0), nCols: 4 });
+  expect(await far).toMatchObject({ data: Uint8Array.of(2, 0, 0, 0), nCols: 3 });
 
   for (const worker of [1, 2, 3]) await workers[worker].die();
   expect(workers).toHaveLength(4);

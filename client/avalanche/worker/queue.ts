@@ -113,8 +113,10 @@ export class AvyQueue {
     running.set(id, job);
     const reply = await seat.ask(id, work, options.transfer ?? [], Boolean(options.low));
     running.delete(id);
-    if ('reg' in reply) renumber(reply.reg, seat.ids, this.#parts.ids());
-    done(reply);
+    const ids = this.#parts.ids();
+    if ('reg' in reply) renumber(reply.reg, seat.ids, ids);
+    if ('data' in reply) renumber(reply.data, seat.ids, ids);
+    done('data' in reply && ids ? { ...reply, nCols: ids.length } : reply);
     this.pump();
     if (running === this.#running) this.#parts.onChange();
   }
