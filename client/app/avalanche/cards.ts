@@ -16,7 +16,7 @@ import { stateWords } from '../../bulletins/issue/state-words.ts';
 import type { BulletinSays } from '../../bulletins/matching/bulletin-says.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { KIND } from '../../bulletins/selected-state.ts';
-import { fmtDate } from '../../core/days/calendar.ts';
+import { fmtDate, fmtDateTime } from '../../core/days/calendar.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
@@ -258,8 +258,10 @@ const machineNote = (says: BulletinSays | null) =>
     ? [t('text read by a language model, check the bulletin')]
     : [];
 
-/** Names the earlier issue that speaks for the chosen day, until the region's own bulletin ends. */
-function standIn({ days: { state, daily } }: AvyLayer, region: string): string {
+/** Tells of an earlier issue until when the region's own bulletin holds, and of a saved copy that it is one. */
+function standIn(layer: AvyLayer, region: string): string {
+  const { state, daily } = layer.days;
+  if (state.kind === KIND.CACHED) return stateText(layer);
   if (state.kind !== KIND.PREVIOUS) return '';
   const bulletin = bulletinOf(daily, region);
   const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
@@ -273,7 +275,7 @@ const noRegions = ({ status, errorWords }: AvyLayer): string =>
     ? t('The warning regions could not be loaded: {reason}', { reason: t(errorWords) })
     : '';
 
-function noValidWhy({ days: { state } }: AvyLayer): string {
+function stateText({ days: { state } }: AvyLayer): string {
   const { key, day, ...args } = stateWords(state);
   return t(key, { ...args, day: day ? fmtDate(day) : '' });
 }
@@ -285,7 +287,15 @@ export function issueNote(layer: AvyLayer): string {
   if (failure) return failure;
   if (state.loading) return t('Loading the avalanche bulletins ...');
   const half = t(state.period === 'morning' ? 'morning' : 'afternoon');
-  return joined(capital(noValidWhy(layer)), state.day && fmtDate(state.day), half);
+  const text = capital(stateText(layer));
+  const day = dayText(state.day);
+  const issued = state.paint && state.publication && fmtDateTime(state.publication);
+  return joined(
+    text,
+    !text.includes(day) && day,
+    half,
+    issued && t('published {date}', { date: issued }),
+  );
 }
 
 function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): AvalancheCardModel {
@@ -310,7 +320,7 @@ function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): Avalanche
   }
   const fallbacks = {
     loading: t('Loading the avalanche bulletins ...'),
-    novalid: t('No valid bulletin: {reason}', { reason: noValidWhy(layer) }),
+    novalid: t('No valid bulletin: {reason}', { reason: stateText(layer) }),
     placeholder: t(COARSE_PLACEHOLDER),
     bulletin: '',
   };

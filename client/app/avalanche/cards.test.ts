@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import type { AvyLayer } from '../../avalanche/layer.ts';
+import { avalancheCardModel, type CardPlace, issueNote } from './cards.ts';
+
+/** Two services: one ends at noon in Vienna, the other in the evening. */
+const daily = {
+  day: '2026-12-21',
+  bulletins: [
+    { src: 'AT-07', to: '2026-12-22T11:00:00Z' },
+    { src: 'IT-32', to: '2026-12-22T16:00:00Z' },
+  ],
+  regions: { 'AT-07-01': 0, 'IT-32-01': 1 },
+};
+
+function layerWith(state: object, more: object = {}): AvyLayer {
+  const known = { valid: true, paint: true, day: '2026-12-21', want: '2026-12-22', age: 1 };
+  const validity = { from: null, to: '2026-12-22T16:00:00Z' };
+  const days = {
+    daily,
+    day: '2026-12-21',
+    state: { ...known, validity, period: 'morning', ...state },
+    overviewFor: () => null,
+  };
+  return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
+}
+
+test.each([
+  [
+    'the issue, the half of the day and when it was published',
+    layerWith({ kind: 'official', publication: '2026-12-20T16:00:00Z' }),
+    /^Official bulletin · Mon[^·]* · morning · published Sun/,
+  ],
+  ['a saved copy', layerWith({ kind: 'cached' }), /^Saved copy of Mon[^·]*· morning$/],
+  ['a day still to come in', layerWith({ loading: true }), /^Loading/],
+  [
+    'regions that could not be read',
+    layerWith({}, { status: 'error', errorWords: 'no connection' }),
+    /^The warning regions could not be loaded: no connection$/,
+  ],
+])('the legend tells %s', (_name, layer, words) => {
+  expect(issueNote(layer)).toMatch(words);
+});
+
+const labelOf = (layer: AvyLayer, reading: object) => {
+  const S = { ts: { avalancheAt: () => reading, drawnSpacingAt: () => null }, merc: null };
+  const place = { S, layer } as unknown as CardPlace;
+  return avalancheCardModel(place, { x: 0, z: 0, h: 2400 } as never, 'hover').bulletin;
+};
+
+test('an earlier issue stands in for a region until its own bulletin ends', () => {
+  const layer = layerWith({ kind: 'previous-issue' });
+  const rated = {
+    inputs: { dl: 3, flags: 0 },
+    says: null,
+    fine: null,
+    cov: { nodata: true },
+    label: 'high',
+  };
+  const until = (region: string) => labelOf(layer, { ...rated, region })?.label;
+  expect(until('AT-07-01')).toMatch(/level 3\.0 · .*valid until 2026-12-22 12:00$/);
+  expect(until('IT-32-01')).toMatch(/valid until 2026-12-22 17:00$/);
+});
+
+test('a day that is being read is not one without a bulletin', () => {
+  const unrated = {
+    region: 'AT-07-01',
+    inputs: null,
+    says: null,
+    fine: null,
+    cov: { nodata: true },
+  };
+  const fallback = (state: object) => labelOf(layerWith(state), unrated)?.fallback;
+  expect(fallback({ loading: true, valid: false })).toMatch(/^Loading/);
+  expect(fallback({})).toBe('No bulletin');
+  expect(fallback({ valid: false })).toBe('No valid bulletin');
+});
