@@ -20,6 +20,7 @@ function layerWith(state: object, more: object = {}): AvyLayer {
     day: '2026-12-21',
     state: { ...known, validity, period: 'morning', ...state },
     overviewFor: () => null,
+    today: () => '2026-12-22',
   };
   return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
 }
@@ -28,9 +29,9 @@ test.each([
   [
     'the issue, the half of the day and when it was published',
     layerWith({ kind: 'official', publication: '2026-12-20T16:00:00Z' }),
-    /^Official bulletin · Mon[^·]* · morning · published Sun/,
+    /^Official bulletin · Mon[^·]* · Yesterday · morning · published Sun/,
   ],
-  ['a saved copy', layerWith({ kind: 'cached' }), /^Saved copy of Mon[^·]*· morning$/],
+  ['a saved copy', layerWith({ kind: 'cached' }), /^Saved copy of Mon[^·]*· Yesterday · morning$/],
   ['a day still to come in', layerWith({ loading: true }), /^Loading/],
   [
     'regions that could not be read',

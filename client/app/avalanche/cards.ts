@@ -17,6 +17,8 @@ import type { BulletinSays } from '../../bulletins/matching/bulletin-says.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { KIND } from '../../bulletins/selected-state.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/calendar.ts';
+import { relLabel } from '../../core/days/dates.ts';
+import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
@@ -290,9 +292,12 @@ export function issueNote(layer: AvyLayer): string {
   const text = capital(stateText(layer));
   const day = dayText(state.day);
   const issued = state.paint && state.publication && fmtDateTime(state.publication);
+  // The map may stand on yesterday without anybody's choice, as long as today has no forecast.
+  const age = state.day ? daysBetween(layer.days.today(), state.day) : 0;
   return joined(
     text,
     !text.includes(day) && day,
+    age !== 0 && relLabel(age),
     half,
     issued && t('published {date}', { date: issued }),
   );

@@ -91,7 +91,11 @@ export class BulletinDay {
 
   /** The chosen day, which need not be the painted file's. */
   wantedDay(): string {
-    return this.dayPick ?? this.pinDay ?? innsbruckToday(new Date(this.#parts.nowMs()));
+    return this.dayPick ?? this.pinDay ?? this.today();
+  }
+
+  today(): string {
+    return innsbruckToday(this.#parts.nowMs());
   }
 
   period(): Period {
