@@ -221,7 +221,7 @@ export class AvyReader {
       treeline: spot && this.#treelineAt(spot),
     });
     const vector = regionVector(daily, advice, id, { period });
-    const summary = vector && summaryOf(vector, { maxNotes: 2 });
+    const summary = vector && summaryOf(vector, { maxNotes: 2, lang: this.#lang });
     const files = { daily, advice, conditions };
     return bulletinSays(files, statements, site, { lang: this.#lang, summary });
   }

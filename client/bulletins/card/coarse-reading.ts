@@ -92,7 +92,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   }
 
   const z = inputs.z ?? Number.NaN;
-  const summary = summaryOf(vector, { maxNotes: 2 });
+  const summary = summaryOf(vector, { maxNotes: 2, lang: inputs.lang });
   return {
     mode: 'bulletin',
     aspect,

@@ -135,6 +135,14 @@ test.each<[string, Bulletin, string, readonly string[]]>([
   expect(summaryOf(vectorOf(bulletin))).toMatchObject({ title, lines });
 });
 
+test('a German reader gets the danger levels in German', () => {
+  const title = (bulletin: Bulletin) => summaryOf(vectorOf(bulletin), { lang: 'de' })?.title;
+  expect(title(banded)).toMatch(
+    /^Gefahrenstufe 3 \(erheblich\) oberhalb von 2.600 m, 2 \(mäßig\) darunter$/,
+  );
+  expect(title(split)).toMatch(/^Am Vormittag: 2 \(mäßig\); Am Nachmittag: 3\+ \(erheblich\) ober/);
+});
+
 test('remarks give way to warnings, and the strongest of them come first', () => {
   const notes = (...kinds: string[]) => {
     const advice = kinds.map((kind) => ({ kind, text: kind }));

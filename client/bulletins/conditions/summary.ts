@@ -1,4 +1,5 @@
-// A region's conditions in plain English: the same record always gives the same words.
+// A region's conditions in plain words, the same for the same record. What leads them, the danger levels,
+// is also written in German.
 import { kindRank } from '../advice/kind-order.ts';
 import type { PublishedVector, VectorBand, VectorProblem } from '../conditions-document.ts';
 import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
@@ -7,7 +8,7 @@ import { boundM } from '../elevation-range.ts';
 import { ruleLine } from '../sentences/rule-line.ts';
 import { rangeWords } from '../words/elevation-words.ts';
 import { problemLine } from '../words/problem-words.ts';
-import { capital } from '../words/sentence-language.ts';
+import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
 import { vectorRules } from './document.ts';
 
 const PERIOD_WORDS: Readonly<Record<string, string>> = {
@@ -33,6 +34,19 @@ const TENDENCY_WORDS: Readonly<Record<string, string>> = {
   decreasing: 'The danger is easing',
 };
 
+/** Of the title. The levels' names are those of the European scale. */
+const TITLE_WORDS = {
+  en: {
+    ...{ level: 'Danger level', none: 'No danger rating', rest: 'below', names: LEVEL_NAMES },
+    ...{ earlier: 'In the morning', later: 'In the afternoon' },
+  },
+  de: {
+    ...{ level: 'Gefahrenstufe', none: 'Keine Gefahrenstufe', rest: 'darunter' },
+    ...{ earlier: 'Am Vormittag', later: 'Am Nachmittag' },
+    names: ['keine Einstufung', 'gering', 'mäßig', 'erheblich', 'groß', 'sehr groß'],
+  },
+} as const;
+
 /** What a situation is called that has no problem to describe. */
 const QUIET: Readonly<Record<string, string>> = {
   no_distinct_avalanche_problem: 'No distinct avalanche problem.',
@@ -57,7 +71,7 @@ export interface ConditionsSummary {
 
 export function summaryOf(
   vector: PublishedVector | null | undefined,
-  { maxNotes = 2 }: { readonly maxNotes?: number } = {},
+  { maxNotes = 2, lang }: { readonly maxNotes?: number; readonly lang?: string } = {},
 ): ConditionsSummary | null {
   if (!vector) return null;
   const { outlook, tendency, src, diurnal = false } = vector;
@@ -65,7 +79,7 @@ export function summaryOf(
   if (outlook) lines.push("A preview issued before the day's own bulletin: level only.");
   const trend = tendency && TENDENCY_WORDS[tendency.type];
   return {
-    title: titleOf(vector),
+    title: titleOf(vector, sentenceLang(lang)),
     lines,
     tendency: trend ? `${trend} for the day after.` : null,
     notes: strongestNotes(vector.notes ?? ruleNotes(vector), maxNotes),
@@ -79,29 +93,40 @@ const ruleNotes = (vector: PublishedVector) =>
     .filter(({ event }) => event)
     .map((rule) => ruleLine(rule, 'en'));
 
-function titleOf({ max = 0, danger = [] }: PublishedVector): string {
-  if (!(max > 0)) return 'No danger rating';
-  const bandsOf = (asked: string) => danger.filter(({ period }) => period === asked);
-  const allDay = bandLine(bandsOf('all_day'));
-  if (allDay) return `Danger level ${allDay}`;
-  const halves = ['earlier', 'later'].flatMap((period) => {
-    const words = bandLine(bandsOf(period));
-    return words ? [`${capital(PERIOD_WORDS[period])}: ${words}`] : [];
+function titleOf({ max = 0, danger = [] }: PublishedVector, lang: SentenceLang): string {
+  const words = TITLE_WORDS[lang];
+  if (!(max > 0)) return words.none;
+  const lineOf = (asked: string) =>
+    bandLine(
+      danger.filter(({ period }) => period === asked),
+      lang,
+    );
+  const allDay = lineOf('all_day');
+  if (allDay) return `${words.level} ${allDay}`;
+  const halves = (['earlier', 'later'] as const).flatMap((period) => {
+    const line = lineOf(period);
+    return line ? [`${words[period]}: ${line}`] : [];
   });
-  return halves.join('; ') || `Danger level ${levelWords({ lvl: max })}`;
+  return halves.join('; ') || `${words.level} ${levelWords({ lvl: max }, lang)}`;
 }
 
-const levelWords = ({ lvl, sub = '' }: { readonly lvl: number; readonly sub?: SubLevel | '' }) =>
-  `${lvl}${sub} (${LEVEL_NAMES[lvl] ?? LEVEL_NAMES[0]})`;
+function levelWords(
+  { lvl, sub = '' }: { readonly lvl: number; readonly sub?: SubLevel | '' },
+  lang: SentenceLang,
+): string {
+  const { names } = TITLE_WORDS[lang];
+  return `${lvl}${sub} (${names[lvl] ?? names[0]})`;
+}
 
 /** The highest level first: "3 (considerable) above 2,600 m, 2 (moderate) below". */
-function bandLine(bands: readonly VectorBand[]): string {
+function bandLine(bands: readonly VectorBand[], lang: SentenceLang): string {
   const startM = ({ lo }: VectorBand) => boundM(lo, TREELINE) ?? 0;
   return [...bands]
     .sort((a, b) => b.lvl - a.lvl || startM(b) - startM(a))
     .map((band, i) => {
       const isRest = i > 0 && band.lo == null && band.hi != null;
-      return [levelWords(band), isRest ? 'below' : rangeWords(band)].filter(Boolean).join(' ');
+      const where = isRest ? TITLE_WORDS[lang].rest : rangeWords(band, lang);
+      return [levelWords(band, lang), where].filter(Boolean).join(' ');
     })
     .join(', ');
 }
