@@ -172,9 +172,12 @@ export class AvyLayer implements GroundAvyLayer {
     const raster = cell && (cell.avyReg ?? this.reg.get(cell.cell));
     if (!cell || !raster || raster.dead) return null;
     const [x0, z0, width, depth] = cell.rect;
-    const place = regionNumberAt(raster, (x - x0) / width, (z - z0) / depth);
-    const id = this.ids?.[place];
-    const names = this.#names[place] ?? {};
+    return this.regionOf(regionNumberAt(raster, (x - x0) / width, (z - z0) / depth));
+  }
+
+  regionOf(regionNumber: number): NamedRegion | null {
+    const id = this.ids?.[regionNumber];
+    const names = this.#names[regionNumber] ?? {};
     return id ? { id, name: names[this.#parts.lang] ?? names.en ?? id } : null;
   }
 

@@ -43,8 +43,11 @@ test.each([
 });
 
 const labelOf = (layer: AvyLayer, reading: object) => {
-  const S = { ts: { avalancheAt: () => reading, drawnSpacingAt: () => null }, merc: null };
-  const place = { S, layer } as unknown as CardPlace;
+  const S = {
+    ts: { avalancheAt: () => reading, drawnSpacingAt: () => null, slopeAspectAt: () => null },
+    merc: null,
+  };
+  const place = { S, layer, far: { regionNumberAt: () => 7 } } as unknown as CardPlace;
   return avalancheCardModel(place, { x: 0, z: 0, h: 2400 } as never, 'hover').bulletin;
 };
 
@@ -74,4 +77,20 @@ test('a day that is being read is not one without a bulletin', () => {
   expect(fallback({ loading: true, valid: false })).toMatch(/^Loading/);
   expect(fallback({})).toBe('No bulletin');
   expect(fallback({ valid: false })).toBe('No valid bulletin');
+});
+
+test('where a slope has no heights, its region still has a bulletin', () => {
+  const vector = { mode: 'bulletin', aspect: null, level: 3, sub: '', src: 'AT-07' };
+  const nothing = { source: null, says: null, summary: null, overview: null };
+  const layer = layerWith(
+    { kind: 'official' },
+    {
+      // Known from the far picture alone.
+      regionAt: () => null,
+      regionOf: (k: number) => (k === 7 ? { id: 'AT-07-01', name: 'Sellrain' } : null),
+      reader: { atCoarse: () => ({ ...vector, ...nothing }) },
+    },
+  );
+  const hole = { region: 'AT-07-01', inputs: null, msa: Number.NaN, wall: false, says: null };
+  expect(labelOf(layer, hole)?.label).toMatch(/^Sellrain · Bulletin Mon.* · level 3$/);
 });

@@ -1,5 +1,6 @@
 // The avalanche card of a place, for the pointer, the spot and the phone alike: from its computed slopes,
 // or, where there are none, from its region, height and aspect.
+import type { FarPainting } from '../../avalanche/far/far-painting.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
@@ -32,6 +33,7 @@ const NOTHING_HERE = 'No statement in the bulletin text locates a warning on thi
 export interface CardPlace {
   readonly S: Pick<AppState, 'ts' | 'merc'>;
   readonly layer: AvyLayer;
+  readonly far: Pick<FarPainting, 'regionNumberAt'>;
 }
 
 const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
@@ -53,7 +55,9 @@ export function avalancheCardModel(
   mode: CardMode,
 ): AvalancheCardModel {
   const reading = place.S.ts?.avalancheAt(hit.x, hit.z) as AvyPlace | null | undefined;
-  return reading ? slopeCard(place, hit, reading, mode) : coarseCard(place, hit, mode);
+  // A hole in the heights is none in the bulletin.
+  const isRead = reading && !('msa' in reading && Number.isNaN(reading.msa));
+  return isRead ? slopeCard(place, hit, reading, mode) : coarseCard(place, hit, mode);
 }
 
 export function avalancheCard(model: AvalancheCardModel, mode: CardMode): string {
@@ -304,9 +308,10 @@ export function issueNote(layer: AvyLayer): string {
 }
 
 function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): AvalancheCardModel {
-  const { S, layer } = place;
+  const { S, layer, far } = place;
   const z = Number.isFinite(hit.h) ? hit.h : (S.ts?.heightAt(hit.x, hit.z) ?? Number.NaN);
-  const region = layer.regionAt(S.ts, hit.x, hit.z);
+  const region =
+    layer.regionAt(S.ts, hit.x, hit.z) ?? layer.regionOf(far.regionNumberAt(hit.x, hit.z));
   const slopeAspect = (region && S.ts?.slopeAspectAt(hit.x, hit.z)) ?? null;
   const loadingRegions = !layer.ids && !layer.errorWords;
   const reading = layer.reader.atCoarse(region, { z, slopeAspect, loadingRegions });

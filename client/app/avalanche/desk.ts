@@ -164,14 +164,14 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
     spotCard(hit) {
       const isCover = S.terrain === 'avalanche';
       if (!S.ts || (!isCover && (!layer.days.daily || layer.summary?.terrainOnly))) return '';
-      const model = avalancheCardModel({ S, layer }, hit, 'card');
+      const model = avalancheCardModel({ S, layer, far }, hit, 'card');
       if (isCover) return avalancheCard(model, 'card');
       return model._dl > LEAST_LEVEL ? avalancheCard({ ...model, openMore: true }, 'card') : '';
     },
 
     hover(hit) {
       if (!S.ts) return null;
-      const model = avalancheCardModel({ S, layer }, hit, 'hover');
+      const model = avalancheCardModel({ S, layer, far }, hit, 'hover');
       return {
         card: avalancheCard(model, 'hover'),
         bar: Number.isNaN(model.bar) ? null : model.bar,

@@ -71,6 +71,13 @@ export class FarPainting {
     this.#parts.onChange();
   }
 
+  /** Whose colour far ground wears at a point of the world; 0 for nobody's. */
+  regionNumberAt(x: number, z: number): number {
+    if (!this.#texture || !this.#ground) return 0;
+    const { x: x0, y: z0, z: width, w: depth } = this.#ground.shared.avyFarRect.value;
+    return this.#texture.numberAt((x - x0) / width, (z - z0) / depth);
+  }
+
   dispose(): void {
     this.#cancelLeaving?.();
     this.#texture?.dispose();

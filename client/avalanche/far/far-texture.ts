@@ -22,6 +22,14 @@ export class FarTexture {
     this.tex.needsUpdate = true;
   }
 
+  /** The region that is drawn at a share of the raster's width and height; 0 for none. */
+  numberAt(u: number, v: number): number {
+    const { data, w, rasW, rasH } = this.#raster;
+    if (!(u >= 0 && u < 1 && v >= 0 && v < 1)) return 0;
+    const at = 4 * (Math.floor(v * rasH) * w + Math.floor(u * rasW));
+    return data[at] + 256 * data[at + 1];
+  }
+
   /** As the shader takes them. */
   dim(): [number, number, number, number] {
     const { rasW, rasH, nCols } = this.#raster;

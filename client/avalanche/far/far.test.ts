@@ -3,6 +3,7 @@ import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { fadeRange, LUT_ROWS } from '../../shading/avy-far.ts';
 import { packFar } from './far-raster.ts';
 import { buildLut, LEVEL_RGB, NO_BULLETIN } from './far-table.ts';
+import { FarTexture } from './far-texture.ts';
 import { rasterRegions } from './region-raster.ts';
 
 const square = (id: string, w: number, s: number, e: number, n: number) => ({
@@ -42,6 +43,8 @@ test('is thinned out until it fits the device, but keeps a column for each regio
   expect(raster).toMatchObject({ rasW: 10, rasH: 3, w: 13, h: 3 + LUT_ROWS, nCols: 13 });
   const texel = raster.data.subarray((2 * 13 + 3) * 4);
   expect(texel[0] + 256 * texel[1]).toBe(312);
+  const painted = new FarTexture(raster);
+  expect([painted.numberAt(0.35, 0.9), painted.numberAt(1, 0.5)]).toEqual([312, 0]);
 });
 
 test('colours each region by its bulletin and height', () => {
