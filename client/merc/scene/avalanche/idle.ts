@@ -163,7 +163,7 @@ function heldDecimetres(s: SceneState, x: number, y: number): Uint16Array | null
   return entry._u16;
 }
 
-/** Null when they did not come, nothing where the release has none. */
+/** Null when they gave way to others, nothing where the release has none. */
 async function readDecimetres(
   s: SceneState,
   x: number,
@@ -183,11 +183,14 @@ async function readDecimetres(
     const heights = await loadHeights(s.heightRoot, OWN_TERRAIN_Z, x, y, request);
     return heights ? heightsToDecimetresU16(heights.h) : undefined;
   } catch (error) {
-    // Reads fail with a status; what has none is a file that the decoder refused, and would again.
-    return typeof (error as { status?: unknown }).status === 'number' ||
-      (error as { stale?: boolean }).stale
-      ? null
-      : undefined;
+    const { status, stale, aborted } = error as Partial<
+      Record<'status' | 'stale' | 'aborted', unknown>
+    >;
+    if (stale || aborted) return null;
+    // A failed read has a status, and rests for longer than one that only gave way.
+    if (typeof status === 'number') throw error;
+    // What has none is a file that the decoder refused, and would again.
+    return undefined;
   }
 }
 
