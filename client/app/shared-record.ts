@@ -22,12 +22,12 @@ import { elementFinder } from './page-elements.ts';
 import { createSplash, type Splash } from './progress/splash.ts';
 import { readQuality } from './quality.ts';
 import { createOpenOverlays } from './sheets/overlay-entry.ts';
+import { LANDSCAPE_PHONE } from './sheets/sheet-gestures.ts';
 import type { ShellContext } from './shell-context.ts';
 import { shellNews } from './shell-news.ts';
 import { startChoices } from './start-choices.ts';
 
-const PHONE_LAYOUT =
-  '(max-width:700px), (orientation:landscape) and (max-height:500px) and (pointer:coarse)';
+const PHONE_LAYOUT = `(max-width:700px), ${LANDSCAPE_PHONE}`;
 const NO_WEBGL =
   'This app needs WebGL 2, which this browser or graphics driver does not provide. A current Chrome, Safari, Edge or Firefox usually does.';
 

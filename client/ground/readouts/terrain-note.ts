@@ -1,5 +1,6 @@
 // How fine the terrain under the screen's centre is, in one line: whether a coarse picture is a limit of
 // the data or of the distance. Pure. All spacings are metres.
+import { type Translate, t } from '../../core/language/i18n.ts';
 
 export const RES_STEPS = [5, 10, 15, 30, 60, 120, 240, 480, 960];
 /** Below this, spacings are told to a tenth of a metre. */
@@ -28,15 +29,10 @@ export interface TerrainNoteInputs {
   readonly elsewhere?: { readonly res: number; readonly place: string } | null;
 }
 
-type Texts = Readonly<Record<string, string>>;
-
-const inEnglish = (key: string, texts: Texts = {}) =>
-  key.replace(/\{(\w+)\}/g, (token, name: string) => texts[name] ?? token);
-
 /** Null when nothing is drawn and nothing loads. */
 export function terrainNote(
   { drawn, finest, loading, loadingRes, tooFar, elsewhere }: TerrainNoteInputs,
-  tr: (key: string, texts?: Texts) => string = inEnglish,
+  tr: Translate = t,
   num: (value: number) => string = String,
 ): string | null {
   const m = (value: number) => `${num(roundRes(value))} m`;
