@@ -2,6 +2,7 @@
 // in the last frame comes first, so that numbers don't take turns.
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { ScreenBox } from '../../map/ports/glass.ts';
+import { overlaps } from '../labels/room.ts';
 import type { ContourAnchor, DrawnNumber } from './number-state.ts';
 import { type Pose, readingAngle, type Stillness, stabilizePose } from './pose.ts';
 
@@ -160,7 +161,7 @@ class Room {
     if (this.#numbers.some(isNear)) return false;
     if (stepPx < SHORTEST_PX || Math.abs(pose.angle) > STEEPEST) return false;
     const box = boxOf(pose, halfWidth(anchor.v));
-    if (!this.#isInside(box) || this.#boxes.some((other) => overlap(box, other))) return false;
+    if (!this.#isInside(box) || this.#boxes.some((other) => overlaps(box, other))) return false;
     if (sightOf(anchor) < LEAST_SIGHT) return false;
     this.#boxes.push(box);
     this.#numbers.push(pose);
@@ -215,6 +216,3 @@ function boxOf({ sx, sy, angle }: Pose, halfWidth: number): ScreenBox {
   const down = halfWidth * sin + 5 * cos + 7;
   return [sx - across, sy - down, sx + across, sy + down];
 }
-
-const overlap = (a: ScreenBox, b: ScreenBox) =>
-  a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];

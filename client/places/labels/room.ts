@@ -70,7 +70,7 @@ export function setBoxAround(label: Label, rects: readonly ScreenBox[]): void {
   label.by1 = Math.max(...rects.map(([, , , y1]) => y1));
 }
 
-const overlaps = ([ax0, ay0, ax1, ay1]: ScreenBox, [bx0, by0, bx1, by1]: ScreenBox) =>
+export const overlaps = ([ax0, ay0, ax1, ay1]: ScreenBox, [bx0, by0, bx1, by1]: ScreenBox) =>
   ax0 < bx1 && ax1 > bx0 && ay0 < by1 && ay1 > by0;
 
 /** The room of one update: what is taken already, and by whom. */

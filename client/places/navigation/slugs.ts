@@ -2,6 +2,7 @@
 // the first result, and what would lead elsewhere is told apart by kind, then by position.
 import { normalizeSearchText, slugFromPath, slugText } from '../../core/address/place-slug.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
+import { kmBetween } from '../files/place-table.ts';
 import { firstOf } from '../search/order.ts';
 import { rankScored } from '../search/rank.ts';
 import { rowsByName } from '../search/rows-by-name.ts';
@@ -15,12 +16,9 @@ const HASH_LEN = 4;
 const FINE_HASH_LEN = 6;
 const SHORTEST = 2;
 const SUGGESTIONS = 3;
-/** From here on a match has typing errors. */
 
 /** As far as two sources put one place apart. */
 const SAME_PLACE_KM = 3;
-const LAT_KM = 111;
-const LON_KM = 76;
 const SAME_DEG = 0.00001;
 
 type Point = Pick<PlaceRow, 'lat' | 'lon'>;
@@ -102,13 +100,14 @@ export function slugOf(place: PlaceRow, rows: readonly PlaceRow[]): string {
 /** The row that stands for a place known from elsewhere, such as a hut's sign on the map. */
 export function findInIndex(
   rows: readonly PlaceRow[],
-  { name, kind, lat, lon }: Point & { readonly name: string; readonly kind?: string },
+  place: Point & { readonly name: string; readonly kind?: string },
 ): PlaceRow | null {
+  const { name, kind } = place;
   const key = normalizeSearchText(name);
   let nearest: PlaceRow | null = null;
   let nearestKm = SAME_PLACE_KM;
   for (const row of (key && rowsByName(rows).get(key)) || []) {
-    const km = Math.hypot((row.lat - lat) * LAT_KM, (row.lon - lon) * LON_KM);
+    const km = kmBetween(row, place);
     if ((kind && row.kind !== kind) || !(km < nearestKm)) continue;
     nearest = row;
     nearestKm = km;
