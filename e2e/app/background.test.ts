@@ -19,7 +19,7 @@ test('background, season and sources are chosen for the map, its address and the
   await page.locator('[data-ov="winter"]').click();
   await expect.poll(look).toEqual({ winter: 0, covered: 1, topo: 1 });
   expect(page.url()).toMatch(/,topo,.*-winter/);
-  expect(await page.locator('#goodiesN').textContent()).toBe('3/4');
+  expect(await page.locator('#goodiesN').textContent()).toBe('3/5');
 
   await page.locator('#menuBtn').click();
   await page.getByRole('switch', { name: 'Austria' }).dispatchEvent('click');

@@ -59,6 +59,7 @@ const map = {
   compassAngle: () => 0,
   poke: () => {},
   pokeLabels: () => {},
+  setPositionDisc: () => {},
 };
 
 const made = {
