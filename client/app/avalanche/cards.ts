@@ -206,7 +206,9 @@ function rowsOf(says: BulletinSays | null, mode: CardMode): AvalancheCardRow[] {
     const { label, text, rules } = check;
     rows.push({ label: capital(t(label)), text, kind: 'info', rules, check: true });
   }
-  return mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows;
+  // The first stands under the bulletin's own label, which tells the danger level.
+  const labelled = rows.map((row, i) => (i === 0 ? { ...row, label: '' } : row));
+  return mode === 'hover' ? labelled.slice(0, HOVER_ROWS) : labelled;
 }
 
 const langName = (code: string) => LANG_NAMES[code] ?? code;
