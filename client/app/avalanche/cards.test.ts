@@ -1,44 +1,96 @@
 import { expect, test } from 'vitest';
-import { COARSE_PLACEHOLDER } from '../../bulletins/card/card-html.ts';
-import { bulletinSays } from '../../bulletins/matching/bulletin-says.ts';
-import { siteAtPoint } from '../../bulletins/site/site-at-point.ts';
-import { coverageClass } from '../../core/mobile-coverage/words.ts';
-import { avalancheCard, avalancheCardModel, type CardPlace } from './cards.ts';
+import type { AvyLayer } from '../../avalanche/layer.ts';
+import { avalancheCardModel, type CardPlace, issueNote } from './cards.ts';
 
-test('a slope that the bulletin warns of is headed by its danger level', () => {
-  const site = siteAtPoint({ region: 'AT-S1', z: 2900, mask: 1, msa: 38 });
-  const slab = {
-    problem: 'wind_slab',
-    type: 'wind_slab',
-    lo: 2200,
-    text: 'wind slab',
-    structure: true,
+/** Two services: one ends at noon in Vienna, the other in the evening. */
+const daily = {
+  day: '2026-12-21',
+  bulletins: [
+    { src: 'AT-07', to: '2026-12-22T11:00:00Z' },
+    { src: 'IT-32', to: '2026-12-22T16:00:00Z' },
+  ],
+  regions: { 'AT-07-01': 0, 'IT-32-01': 1 },
+};
+
+function layerWith(state: object, more: object = {}): AvyLayer {
+  const known = { valid: true, paint: true, day: '2026-12-21', want: '2026-12-22', age: 1 };
+  const validity = { from: null, to: '2026-12-22T16:00:00Z' };
+  const days = {
+    daily,
+    day: '2026-12-21',
+    state: { ...known, validity, period: 'morning', ...state },
+    overviewFor: () => null,
+    today: () => '2026-12-22',
   };
-  const says = bulletinSays({ daily: null }, [slab], site, { lang: 'en', summary: null });
-  const inputs = {
-    dl: 3,
-    ce: 2200,
-    aspMask: 255,
-    flags: 0,
-    src: 'AT-S',
-    period: null,
-    bulletin: null,
+  return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
+}
+
+test.each([
+  [
+    'the issue, the half of the day and when it was published',
+    layerWith({ kind: 'official', publication: '2026-12-20T16:00:00Z' }),
+    /^Official bulletin · Mon[^·]* · Yesterday · morning · published Sun/,
+  ],
+  ['a saved copy', layerWith({ kind: 'cached' }), /^Saved copy of Mon[^·]*· Yesterday · morning$/],
+  ['a day still to come in', layerWith({ loading: true }), /^Loading/],
+  [
+    'regions that could not be read',
+    layerWith({}, { status: 'error', errorWords: 'no connection' }),
+    /^The warning regions could not be loaded: no connection$/,
+  ],
+])('the legend tells %s', (_name, layer, words) => {
+  expect(issueNote(layer)).toMatch(words);
+});
+
+const labelOf = (layer: AvyLayer, reading: object) => {
+  const S = {
+    ts: { avalancheAt: () => reading, drawnSpacingAt: () => null, slopeAspectAt: () => null },
+    merc: null,
   };
-  const reading = {
-    ...{ region: 'AT-S1', inputs, says, fine: null, cov: coverageClass(22) },
-    ...{ wall: false, msa: 38, rr: 12, cls: 3, label: 'high', estimated: false, coarse: false },
+  const place = { S, layer, far: { regionNumberAt: () => 7 } } as unknown as CardPlace;
+  return avalancheCardModel(place, { x: 0, z: 0, h: 2400 } as never, 'hover').bulletin;
+};
+
+test('an earlier issue stands in for a region until its own bulletin ends', () => {
+  const layer = layerWith({ kind: 'previous-issue' });
+  const rated = {
+    inputs: { dl: 3, flags: 0 },
+    says: null,
+    fine: null,
+    cov: { nodata: true },
+    label: 'high',
   };
-  const place = {
-    S: { ts: { avalancheAt: () => reading, drawnSpacingAt: () => null }, merc: null },
-    layer: {
-      days: {
-        ...{ day: '2026-12-23', daily: null, overviewFor: () => null },
-        state: { kind: 'official', valid: true },
-      },
+  const until = (region: string) => labelOf(layer, { ...rated, region })?.label;
+  expect(until('AT-07-01')).toMatch(/level 3\.0 · .*valid until 2026-12-22 12:00$/);
+  expect(until('IT-32-01')).toMatch(/valid until 2026-12-22 17:00$/);
+});
+
+test('a day that is being read is not one without a bulletin', () => {
+  const unrated = {
+    region: 'AT-07-01',
+    inputs: null,
+    says: null,
+    fine: null,
+    cov: { nodata: true },
+  };
+  const fallback = (state: object) => labelOf(layerWith(state), unrated)?.fallback;
+  expect(fallback({ loading: true, valid: false })).toMatch(/^Loading/);
+  expect(fallback({})).toBe('No bulletin');
+  expect(fallback({ valid: false })).toBe('No valid bulletin');
+});
+
+test('where a slope has no heights, its region still has a bulletin', () => {
+  const vector = { mode: 'bulletin', aspect: null, level: 3, sub: '', src: 'AT-07' };
+  const nothing = { source: null, says: null, summary: null, overview: null };
+  const layer = layerWith(
+    { kind: 'official' },
+    {
+      // Known from the far picture alone.
+      regionAt: () => null,
+      regionOf: (k: number) => (k === 7 ? { id: 'AT-07-01', name: 'Sellrain' } : null),
+      reader: { atCoarse: () => ({ ...vector, ...nothing }) },
     },
-  } as unknown as CardPlace;
-  const card = avalancheCard(avalancheCardModel(place, { x: 0, z: 0, h: 2900 }, 'card'), 'card');
-  expect(card).toMatch(/Bulletin Wed.* 23 Dec · level 3\.0<\/b>.*Wind slab/);
-  expect(card).toContain('High · VUROR 12×');
-  expect(card).not.toContain(COARSE_PLACEHOLDER);
+  );
+  const hole = { region: 'AT-07-01', inputs: null, msa: Number.NaN, wall: false, says: null };
+  expect(labelOf(layer, hole)?.label).toMatch(/^Sellrain · Bulletin Mon.* · level 3$/);
 });
