@@ -6,14 +6,7 @@ import { FLAG } from '../bulletins/inputs-row.ts';
 import { rate } from '../bulletins/issue/rate.ts';
 import type { Period } from '../bulletins/selected-state.ts';
 import { failWords, whenOnline } from '../core/net/netcache.ts';
-import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
-import type {
-  AvyMode,
-  AvyTier,
-  AvyWork,
-  AvyLayer as GroundAvyLayer,
-  HeightMargin,
-} from '../ground/avy-layer.ts';
+import type { AvyMode, AvyTier, AvyWork, AvyLayer as GroundAvyLayer } from '../ground/avy-layer.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
 import { BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
 import { AvyRasters, TIERS, type Upload } from './rasters.ts';
@@ -185,20 +178,12 @@ export class AvyLayer implements GroundAvyLayer {
     return this.reader.cliffBelow(...place);
   }
 
-  region(cell: string, edges: GeoBox, alive: Alive, work?: AvyWork) {
-    return this.#rasters.region(cell, edges, alive, work);
+  region(...cell: Parameters<AvyRasters['region']>) {
+    return this.#rasters.region(...cell);
   }
 
-  terrain(
-    key: string,
-    tier: AvyTier,
-    heights: { readonly u16: Uint16Array; readonly N: number },
-    rect: WorldRect,
-    alive: Alive,
-    margin?: HeightMargin | null,
-    work?: AvyWork,
-  ) {
-    return this.#rasters.terrain(key, tier, heights, rect, alive, margin, work);
+  terrain(...tile: Parameters<AvyRasters['terrain']>) {
+    return this.#rasters.terrain(...tile);
   }
 
   async terrainRaw(

@@ -28,6 +28,8 @@ export class FarPainting {
   #isOn = false;
   #ground: { readonly shared: Ground; readonly frame: Frame } | null = null;
   #cancelLeaving: (() => void) | undefined;
+  /** What the colours were made from. */
+  #painted: readonly unknown[] = [];
 
   constructor(parts: FarPaintingParts) {
     this.#parts = parts;
@@ -54,7 +56,7 @@ export class FarPainting {
     });
   }
 
-  /** The day, its half or its bulletins have changed. */
+  /** The day, its half or its bulletins may have changed: the texture is large, so only then is it sent. */
   repaint(): void {
     const { ids, days } = this.#parts.layer;
     if (!ids) return;
@@ -63,9 +65,13 @@ export class FarPainting {
       if (this.#isOn) void this.#read();
       return;
     }
-    const { daily, sides, periodShown: period } = days;
+    const { daily, periodShown: period } = days;
+    const { advice } = days.sides;
+    const sources = [ids, daily, advice, period];
+    if (sources.every((source, i) => source === this.#painted[i])) return;
+    this.#painted = sources;
     const table = buildLut(ids.length - 1, (k) => {
-      return regionVector(daily, sides.advice, ids[k + 1] ?? '', { period });
+      return regionVector(daily, advice, ids[k + 1] ?? '', { period });
     });
     this.#texture.setLut(table);
     this.#parts.onChange();

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { fadeRange, LUT_ROWS } from '../../shading/avy-far.ts';
+import { FarPainting, type FarPaintingParts } from './far-painting.ts';
 import { packFar } from './far-raster.ts';
 import { buildLut, LEVEL_RGB, NO_BULLETIN } from './far-table.ts';
 import { FarTexture } from './far-texture.ts';
@@ -67,6 +68,32 @@ test('colours each region by its bulletin and height', () => {
   ]);
   expect(at(2, 3000)).toEqual([...LEVEL_RGB[4], 178]);
   expect(at(3, 3000)).toEqual([...NO_BULLETIN, 178]);
+});
+
+test('is painted anew for another day, and not for other news', async () => {
+  const raster = packFar({ idx: Uint16Array.of(1), w: 1, h: 1, box: [0, 0, 1, 1], step: 1 }, 1);
+  const dayOf = (level: number) => ({
+    coverage: { AT: { status: 'ok' } },
+    regions: { 'AT-1': 0 },
+    bulletins: [{ src: 'AT', max: level, danger: { all_day: [{ lvl: level }] } }],
+  });
+  const days = { daily: dayOf(2), sides: { advice: null }, periodShown: 'morning' };
+  let sent = 0;
+  const far = new FarPainting({
+    layer: { ids: [null, 'AT-1'], days, farRaster: async () => raster },
+    maxW: 16,
+    after: () => () => {},
+    onChange: () => sent++,
+  } as unknown as FarPaintingParts);
+  const colour = () => [...raster.data.subarray(4 * (raster.rasH * raster.w + 1)).subarray(0, 3)];
+  far.show(true);
+  await Promise.resolve();
+  expect([sent, colour()]).toEqual([1, LEVEL_RGB[2]]);
+  far.repaint();
+  expect(sent).toBe(1);
+  days.daily = dayOf(4);
+  far.repaint();
+  expect([sent, colour()]).toEqual([2, LEVEL_RGB[4]]);
 });
 
 test('gives way from half of the reach of the computed slopes on', () => {

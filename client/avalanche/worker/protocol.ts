@@ -2,6 +2,7 @@
 
 import type { AvyMode } from '../../ground/avy-layer.ts';
 import type { FarRaster } from '../far/far-raster.ts';
+import type { TileRaster } from '../terrain/raster.ts';
 
 /** Reads and prepares the outlines of the warning regions. */
 export interface RegionsRequest {
@@ -72,16 +73,12 @@ export interface CellAnswer {
   readonly ms: number;
 }
 
-export interface TerrainAnswer {
-  readonly ter: Uint8Array<ArrayBuffer>;
-  readonly w: number;
-  readonly h: number;
-  readonly fineY: number;
-  readonly n: number;
-  readonly fn: number;
-  readonly steps: number;
-  readonly walls: number;
-  readonly fineWalls: number;
+/** What the page needs of a tile's raster; the rest stays with the worker. */
+export interface TerrainAnswer
+  extends Pick<
+    TileRaster,
+    'ter' | 'w' | 'h' | 'fineY' | 'n' | 'fn' | 'steps' | 'walls' | 'fineWalls'
+  > {
   readonly ms: number;
 }
 
