@@ -15,7 +15,7 @@ export const NBIN = 181;
 
 /** On both sides of a crest the ground drops by this angle from one sample to the next. */
 export const CREST_DROP_DEG = 8;
-const CREST_DROP = 0.14054083470239145;
+const CREST_DROP = Math.tan((CREST_DROP_DEG * Math.PI) / 180);
 
 /** Steeper ground is no crest, however sharp. */
 export const CREST_MAX_DEG = 30;
