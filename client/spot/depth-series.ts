@@ -1,5 +1,5 @@
 // Our own depth at one point or several, day by day, for the weather charts.
-import { pairRow } from '../core/days/dates.ts';
+import { pairRow } from '../core/days/calendar.ts';
 import type { DayRow } from '../core/forecast-data.ts';
 import { cellOf } from '../geo/frame.ts';
 import { median } from '../weather/series.ts';

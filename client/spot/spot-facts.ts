@@ -1,7 +1,7 @@
 // What lies near a point: the nearest higher peak, and the nearest snow station with how right the forecast
 // was there.
 
-import { weekday } from '../core/days/calendar.ts';
+import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import type { DayRow } from '../core/forecast-data.ts';
 import { number, t } from '../core/language/i18n.ts';

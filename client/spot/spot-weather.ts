@@ -1,7 +1,7 @@
 // The weather of the spot, and snow and weather on the cards of places. The charts are loaded when somebody
 // first sees one.
 
-import { fmtDate } from '../core/days/calendar.ts';
+import { fmtDate } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';

@@ -1,7 +1,7 @@
 // What the spot's card says, in every form.
 
-import { weekday } from '../core/days/calendar.ts';
-import { bySentence } from '../core/days/dates.ts';
+import { bySentence } from '../core/days/calendar.ts';
+import { weekday } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import type { DayRow } from '../core/forecast-data.ts';
 import { number, t } from '../core/language/i18n.ts';

@@ -1,6 +1,7 @@
 // Reads a mast's season: one file a day, shared with all other masts.
-import { fmtDate } from '../core/days/calendar.ts';
-import { runSentence } from '../core/days/dates.ts';
+
+import { runSentence } from '../core/days/calendar.ts';
+import { fmtDate } from '../core/days/dates.ts';
 import type { DayRow, ProductEntry } from '../core/forecast-data.ts';
 import { t } from '../core/language/i18n.ts';
 import type { StationFile } from '../map/ports/stations.ts';

@@ -10,7 +10,7 @@ import { createOpenOverlays } from '../../client/app/sheets/overlay-entry.ts';
 import { createSheets } from '../../client/app/sheets/sheets.ts';
 import type { ShellContext } from '../../client/app/shell-context.ts';
 import { shellNews } from '../../client/app/shell-news.ts';
-import { addDays, innsbruckToday } from '../../client/core/days/calendar.ts';
+import { addDays, innsbruckToday } from '../../client/core/days/dates.ts';
 import type { ForecastManifest } from '../../client/core/forecast-data.ts';
 import { statusError } from '../../client/core/net/fetches.ts';
 import { Net } from '../../client/core/net/net.ts';

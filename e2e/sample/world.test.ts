@@ -12,7 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
-import { buildRows } from '../../client/core/days/dates.ts';
+import { buildRows } from '../../client/core/days/calendar.ts';
 import type { ForecastManifest, ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { key, SAMPLES, tileOf } from '../../client/geo/mercator.ts';

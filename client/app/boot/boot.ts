@@ -2,8 +2,8 @@
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, holdAddress, urlState, viewQuery } from '../../core/address/urlstate.ts';
-import { fmtDate, innsbruckToday } from '../../core/days/calendar.ts';
-import { pickDayIndex } from '../../core/days/dates.ts';
+import { pickDayIndex } from '../../core/days/calendar.ts';
+import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';

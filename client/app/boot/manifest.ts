@@ -1,6 +1,7 @@
 // The forecast's manifest: reading it at the start, and again while the page stays open.
-import { innsbruckToday } from '../../core/days/calendar.ts';
-import { pickDayIndex } from '../../core/days/dates.ts';
+
+import { pickDayIndex } from '../../core/days/calendar.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
 import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
 import { createRefreshGuard, isOlder, isOlderRun, pickBetaData } from '../../core/net/stale.ts';

@@ -1,7 +1,8 @@
 // The days to choose from, latest first. There are up to 370, so they are built when somebody looks and
 // kept from day to day.
-import { fmtDate } from '../../core/days/calendar.ts';
-import { groupOf, relLabel, rowSubtitle } from '../../core/days/dates.ts';
+
+import { groupOf, relLabel, rowSubtitle } from '../../core/days/calendar.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';

@@ -1,5 +1,5 @@
 // Tells over the map why a day has no snow, and offers the nearest one that has.
-import { fmtDate } from '../../core/days/calendar.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 import { failWords, whenOnline } from '../../core/net/netcache.ts';

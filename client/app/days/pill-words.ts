@@ -1,6 +1,7 @@
 // What the date pill says of a day. Pure.
-import { fmtDate, leadLabel } from '../../core/days/calendar.ts';
-import { relLabel, runWords } from '../../core/days/dates.ts';
+
+import { relLabel, runWords } from '../../core/days/calendar.ts';
+import { fmtDate, leadLabel } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
 

@@ -1,7 +1,8 @@
 // A second forecast whose past weather was corrected by snow stations. It lies over the published one
 // wherever it has the same run.
-import { hoursAgo, innsbruckToday } from '../../core/days/calendar.ts';
-import { buildRows, overlayFine } from '../../core/days/dates.ts';
+
+import { buildRows, overlayFine } from '../../core/days/calendar.ts';
+import { hoursAgo, innsbruckToday } from '../../core/days/dates.ts';
 import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
 import { language } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';

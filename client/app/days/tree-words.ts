@@ -1,5 +1,5 @@
 // What the menu says of the station-corrected forecast. Pure.
-import { fmtDate } from '../../core/days/calendar.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import { number, t } from '../../core/language/i18n.ts';
 
 /** `ingest.json`, which may come from an address in a link. */

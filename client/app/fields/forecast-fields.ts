@@ -1,5 +1,5 @@
 // The published snow that the map draws: days, their indexes, and the fields of cells.
-import { pairRow } from '../../core/days/dates.ts';
+import { pairRow } from '../../core/days/calendar.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { NQPool } from '../../core/raster/nq-pool.ts';
 import type { MapDays } from '../../map/env.ts';

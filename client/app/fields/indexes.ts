@@ -1,5 +1,5 @@
 // Which cells a published day has, read once for all who ask.
-import { mergeIngestIndex } from '../../core/days/dates.ts';
+import { mergeIngestIndex } from '../../core/days/calendar.ts';
 import type { ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { MapDays } from '../../map/env.ts';

@@ -1,8 +1,8 @@
 // What the legend says of the layer on the map. Pure.
 
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
-import { addDays, fmtDate } from '../../core/days/calendar.ts';
-import { bySentence } from '../../core/days/dates.ts';
+import { bySentence } from '../../core/days/calendar.ts';
+import { addDays, fmtDate } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';

@@ -1,4 +1,6 @@
 // How current the forecast on the screen is. Pure.
+
+import { runSentence } from '../../core/days/calendar.ts';
 import {
   fmtDate,
   fmtDateTime,
@@ -6,8 +8,7 @@ import {
   hoursAgo,
   innsbruckToday,
   runInfo,
-} from '../../core/days/calendar.ts';
-import { runSentence } from '../../core/days/dates.ts';
+} from '../../core/days/dates.ts';
 import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 

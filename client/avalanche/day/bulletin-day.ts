@@ -11,7 +11,7 @@ import {
   type Period,
   type SelectedBulletinState,
 } from '../../bulletins/selected-state.ts';
-import { innsbruckToday } from '../../core/days/calendar.ts';
+import { innsbruckToday } from '../../core/days/dates.ts';
 import { overviewItem, pickOverview, type ServiceWords } from '../service-words.ts';
 import { type FoundIssue, findIssue, judge } from './find-issue.ts';
 import type { ReadJson } from './reads.ts';

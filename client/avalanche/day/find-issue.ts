@@ -13,7 +13,7 @@ import {
   type Period,
   type SelectedBulletinState,
 } from '../../bulletins/selected-state.ts';
-import { addDays } from '../../core/days/calendar.ts';
+import { addDays } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { type FileRead, type ReadJson, readFile } from './reads.ts';
 

@@ -10,6 +10,7 @@ import { rasterRegions } from '../far/region-raster.ts';
 import { assembleTerrainTiles } from '../terrain/assemble.ts';
 import { neighbourPad } from '../terrain/lattice.ts';
 import { terrainFromBlock } from '../terrain/raster.ts';
+import { numberRegions, writeRegionRow } from './cell-regions.ts';
 import { createCoverageReader } from './coverage-reader.ts';
 import type {
   Answers,
@@ -22,7 +23,6 @@ import type {
   TerrainRequest,
   ToAvyWorker,
 } from './protocol.ts';
-import { numberRegions, writeRegionRow } from './region-raster.ts';
 
 const OUTLINES_MS = 30_000;
 

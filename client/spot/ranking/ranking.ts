@@ -1,7 +1,7 @@
 // Where the most snow fell and where it lies deepest, among the loaded cells: the ranking and its sheet.
 import './ranking.css';
-import { addDays, fmtDate } from '../../core/days/calendar.ts';
-import { bySentence } from '../../core/days/dates.ts';
+import { bySentence } from '../../core/days/calendar.ts';
+import { addDays, fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import type { DayRow, ProductIndex } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';

@@ -1,5 +1,5 @@
 // The history of a mast: its season as a chart that is dragged, read day by day, and picks the map's day.
-import { fmtDate } from '../../core/days/calendar.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import { h, svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { cm, signedCm } from '../../core/language/units.ts';

@@ -1,5 +1,5 @@
 // Draws a mast's season: what it measured, what the model had there, and that less the mast's own share.
-import { fmtDate, weekday } from '../../core/days/calendar.ts';
+import { fmtDate, weekday } from '../../core/days/dates.ts';
 import { svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { cm, refCm } from '../../core/language/units.ts';

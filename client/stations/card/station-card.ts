@@ -1,5 +1,5 @@
 // The card of one mast: how far the model was off there on the shown day and over the season.
-import { fmtDate } from '../../core/days/calendar.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { cm, signedCm } from '../../core/language/units.ts';

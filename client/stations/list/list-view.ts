@@ -1,7 +1,7 @@
 // What the list of masts shows. Pure.
 import { normalizeSearchText } from '../../core/address/place-slug.ts';
-import { fmtDate } from '../../core/days/calendar.ts';
-import { runSentence } from '../../core/days/dates.ts';
+import { runSentence } from '../../core/days/calendar.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import type { DayRow, ProductEntry } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { Region } from '../../geo/regions.ts';

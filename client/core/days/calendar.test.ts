@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { ForecastManifest, ManifestDay, ProductIndex } from '../forecast-data.ts';
-import { addDays, fmtTime, hoursAgo, innsbruckToday, leadLabel, runInfo } from './calendar.ts';
 import {
   buildRows,
   mergeIngestIndex,
@@ -10,7 +9,8 @@ import {
   rowSubtitle,
   rowTitle,
   runSentence,
-} from './dates.ts';
+} from './calendar.ts';
+import { addDays, fmtTime, hoursAgo, innsbruckToday, leadLabel, runInfo } from './dates.ts';
 import { daysBetween } from './vienna-clock.ts';
 
 const entry = (date: string, run = `${date.replaceAll('-', '')}00`) => ({
