@@ -229,6 +229,7 @@ export function startApp(): void {
   neighbours.layerSelector = createLayerSelector($('layerMenu'), {
     clock: runtime,
     phone: ctx.mqPhone,
+    top: $('top'),
     bar: $('bar'),
   });
   const { afterRender, ...chrome } = createChrome(ctx, {

@@ -32,7 +32,8 @@ export interface LayerPopoverOptions {
   readonly clock: Pick<Clock, 'after'>;
   /** The layout of phones. */
   readonly phone: Pick<MediaQueryList, 'matches'>;
-  /** The day bar, which flyouts stay clear of. */
+  /** The top row and the day bar, which flyouts stay clear of. */
+  readonly top: HTMLElement;
   readonly bar: HTMLElement;
 }
 
@@ -47,18 +48,29 @@ function summaries({ snow, terrain, background, goodies }: Shown): string[] {
 
 type Box = Pick<DOMRect, 'top' | 'left' | 'right' | 'bottom'>;
 
-/** How tall the flyout of a row may be for the column to end above the window's foot, and above the bar
- * where that reaches below the column. */
-export function flyoutRoom(row: Box, i: number, bar: Box, windowPx: number): number {
+/** Above or below its row, and how tall at most, for the column to stay between the top row and the
+ * window's foot, or the bar where that reaches below the column. Below, if it fits there. */
+export function flyoutPlace(
+  row: Box,
+  i: number,
+  wantedPx: number,
+  { top, bar, windowPx }: { top: Pick<Box, 'bottom'>; bar: Box; windowPx: number },
+): { isAbove: boolean; mostPx: number } {
   const footPx = bar.left < row.right ? bar.top : windowPx;
   const rowPx = row.bottom - row.top + ROW_GAP;
-  const roomPx = footPx - row.bottom - rowPx * (LAST - i);
-  return Math.max(LEAST_HEIGHT, Math.floor(roomPx - MARGIN - ABOVE_BAR));
+  const above = row.top - top.bottom - rowPx * i;
+  const below = footPx - row.bottom - rowPx * (LAST - i);
+  const spare = MARGIN + ABOVE_BAR;
+  const isAbove = below - spare < wantedPx && above > below;
+  return {
+    isAbove,
+    mostPx: Math.max(LEAST_HEIGHT, Math.floor((isAbove ? above : below) - spare)),
+  };
 }
 
 export function createLayerSelector(
   root: HTMLElement,
-  { clock, phone, bar }: LayerPopoverOptions,
+  { clock, phone, top, bar }: LayerPopoverOptions,
 ): LayerSelector {
   const groups: Group[] = [...root.querySelectorAll<HTMLElement>('.layer-category')].map((row) => {
     const heading = row.querySelector<HTMLElement>('.layer-heading');
@@ -114,14 +126,20 @@ export function createLayerSelector(
     flyout.style.setProperty('--fly-y', `${Math.round(top - box.top)}px`);
   }
 
-  /** Inside the column, below its heading, whose other rows make way. */
+  /** Inside the column, beside its heading, whose other rows make way. */
   function placeInColumn({ row, flyout }: Group, i: number): void {
     const box = row.getBoundingClientRect();
-    const most = flyoutRoom(box, i, bar.getBoundingClientRect(), innerHeight);
-    flyout.style.setProperty('--fly-height', `${most}px`);
-    flyout.style.setProperty('--fly-y', `${box.height}px`);
-    root.style.setProperty('--rise', `${i > 0 ? MARGIN : 0}px`);
-    root.style.setProperty('--fall', `${flyout.offsetHeight + FLYOUT_GAP}px`);
+    const { isAbove, mostPx } = flyoutPlace(box, i, flyout.scrollHeight, {
+      top: top.getBoundingClientRect(),
+      bar: bar.getBoundingClientRect(),
+      windowPx: innerHeight,
+    });
+    flyout.style.setProperty('--fly-height', `${mostPx}px`);
+    const wayPx = flyout.offsetHeight + FLYOUT_GAP;
+    flyout.style.setProperty('--fly-y', `${isAbove ? -flyout.offsetHeight : box.height}px`);
+    const partedPx = i > 0 ? MARGIN : 0;
+    root.style.setProperty('--rise', `${isAbove ? wayPx : partedPx}px`);
+    root.style.setProperty('--fall', `${isAbove ? 0 : wayPx}px`);
   }
 
   function place(): void {
