@@ -1,5 +1,5 @@
-// The application: fills the record that its parts share, in the order in which they need each other,
-// and starts. Whoever is handed the record asks for a neighbour's members when it runs.
+// The application: puts each part's commands into the record that all share, in the order in which they need
+// each other, and starts. Whoever is handed the record asks for a neighbour's members when it runs.
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
 import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
@@ -55,7 +55,8 @@ import { createShareButton } from './share/share-button.ts';
 import { createViewAddress } from './share/view-address.ts';
 import { add, createSharedRecord } from './shared-record.ts';
 import { createSheets } from './sheets/sheets.ts';
-import type { ShellContext } from './shell-context.ts';
+import { shellAlone } from './shell-alone.ts';
+import type { ShellBase, ShellContext } from './shell-context.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
@@ -67,22 +68,23 @@ function writeAddress(change: (address: URL) => void): void {
 }
 
 /** The map, with what it asks for while it is made. */
-function addMap(ctx: ShellContext) {
-  const { S, env, neighbours } = ctx;
-  const { setLowPerf, ...power } = createLowPerf(ctx);
+function addMap(base: ShellBase) {
+  const { S, env, neighbours } = base;
+  const { setLowPerf, ...power } = createLowPerf(base, () => map);
   add(env, power, {
-    toast: createToast(ctx),
+    toast: createToast(base),
     deviceMemoryGB: () => deviceMemoryGB(neighbours.phone),
     layerFx: createLayerFx({
       getShared: () => S.ts?.shared,
-      reduced: () => ctx.REDUCED,
+      reduced: () => base.REDUCED,
       clock: runtime,
     }),
   });
-  add(ctx, { map: createMap(env) });
-  add(ctx, { panelRoom: createPanelRoom(ctx) });
-  add(env, { frameAboveCard: ctx.panelRoom.frameAboveCard });
-  return { setLowPerf, frameWatch: power.frameWatch };
+  const map = createMap(env);
+  const panelRoom = createPanelRoom({ ...base, map });
+  add(env, { frameAboveCard: panelRoom.frameAboveCard });
+  const ctx: ShellContext = { ...shellAlone(), ...base, map, panelRoom };
+  return { ctx, setLowPerf, frameWatch: power.frameWatch };
 }
 
 /** Names, numbers and borders, and the search that finds them. */
@@ -191,10 +193,9 @@ function addLayers(ctx: ShellContext) {
 export function startApp(): void {
   const record = createSharedRecord();
   if (!record) return;
-  const { ctx, splash } = record;
-  const { $, S, q, env, neighbours } = ctx;
-  const { setLowPerf, frameWatch } = addMap(ctx);
-  const { map } = ctx;
+  const { base, splash } = record;
+  const { ctx, setLowPerf, frameWatch } = addMap(base);
+  const { $, S, q, env, neighbours, map } = ctx;
   addNames(ctx, (place) => placeCard.open(place));
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
@@ -241,6 +242,7 @@ export function startApp(): void {
   add(ctx, chrome, { pillUpdate: pill.pillUpdate });
   add(env, { afterRender, onShotState: pill.onShotState, viewUrl: address.viewUrl });
   net.on(pill.pillUpdate);
+  splash.onHidden(pill.pillUpdate);
   createShareButton(ctx);
   const { autoSlowNet, stepDay, finishControls } = installControls(ctx, {
     sheets,

@@ -4,7 +4,8 @@ import { t } from '../core/language/i18n.ts';
 import type { TextStore } from '../core/runtime.ts';
 import { createFrameWatch, type FrameWatch } from '../map/governors/frame-watch.ts';
 import { cappedRatio } from '../map/loop/drawing-buffer.ts';
-import type { ShellContext } from './shell-context.ts';
+import type { MapHandle } from '../map/map-handle.ts';
+import type { ShellBase } from './shell-context.ts';
 
 const KEY = 'brelkan.lowperf';
 const TOLD_KEY = 'brelkan.lowperf.told';
@@ -25,7 +26,11 @@ export interface LowPerf {
 }
 
 /** Made before the map, which asks `lowPerf` while it is built. */
-export function createLowPerf(ctx: ShellContext, page: Page = window): LowPerf {
+export function createLowPerf(
+  ctx: Pick<ShellBase, '$' | 'QUALITY' | 'runtime' | 'env' | 'neighbours'>,
+  getMap: () => Pick<MapHandle, 'applyLowPerf' | 'updateLOD' | 'poke'>,
+  page: Page = window,
+): LowPerf {
   const { $, QUALITY, runtime } = ctx;
   const { local } = runtime;
   let isOn = startsLowPerf(local);
@@ -64,14 +69,15 @@ export function createLowPerf(ctx: ShellContext, page: Page = window): LowPerf {
       width: page.innerWidth,
       height: page.innerHeight,
     });
-    ctx.map.applyLowPerf(on);
+    const map = getMap();
+    map.applyLowPerf(on);
     page.dispatchEvent(new Event(on ? 'lg-degrade' : 'lg-restore'));
     if (on) frameWatch.disarm();
     else if (!auto) hasRefused = true;
     paintLowPerf();
     ctx.neighbours.avalanche.syncAvyIdleState();
-    void ctx.map.updateLOD();
-    ctx.map.poke();
+    void map.updateLOD();
+    map.poke();
     if (auto) tellOnce();
   }
 

@@ -23,7 +23,7 @@ import { createSplash, type Splash } from './progress/splash.ts';
 import { readQuality } from './quality.ts';
 import { createOpenOverlays } from './sheets/overlay-entry.ts';
 import { LANDSCAPE_PHONE } from './sheets/sheet-gestures.ts';
-import type { ShellContext } from './shell-context.ts';
+import type { ShellBase } from './shell-context.ts';
 import { shellNews } from './shell-news.ts';
 import { startChoices } from './start-choices.ts';
 
@@ -53,12 +53,11 @@ export function add<Target extends object>(target: Target, ...shares: Partial<Ta
 }
 
 /** Null for a browser that cannot draw the map, which the page then says. */
-export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | null {
+export function createSharedRecord(): { base: ShellBase; splash: Splash } | null {
   const $ = elementFinder(document);
   const q = viewQuery();
   installLanguage($('language'), $('unitsLang'));
-  const ctx = {} as ShellContext;
-  const splash = createSplash($, net, runtime, () => ctx.pillUpdate());
+  const splash = createSplash($, net, runtime);
   let isProgressDue = false;
   net.on(() => {
     if (isProgressDue) return;
@@ -104,7 +103,7 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
   });
-  add(ctx, {
+  const base: ShellBase = {
     S,
     QUALITY,
     q,
@@ -118,6 +117,6 @@ export function createSharedRecord(): { ctx: ShellContext; splash: Splash } | nu
     news: shellNews(),
     overlays: createOpenOverlays(history),
     panelFocus: createPanelFocus(),
-  });
-  return { ctx, splash };
+  };
+  return { base, splash };
 }

@@ -111,13 +111,8 @@ export interface ChromeCommands {
   syncLabelAvoid(): void;
 }
 
-export interface ShellContext
-  extends DayCommands,
-    FieldCommands,
-    LayerCommands,
-    RangeCommands,
-    SheetCommands,
-    ChromeCommands {
+/** What stands before the map does. */
+export interface ShellBase {
   readonly S: AppState;
   readonly QUALITY: Quality;
   /** The address's keys as the page was opened. */
@@ -130,12 +125,23 @@ export interface ShellContext
   /** The reader prefers less motion. */
   readonly REDUCED: boolean;
 
-  readonly map: MapHandle;
-  readonly panelRoom: PanelRoom;
   readonly panelFocus: PanelFocus;
   /** What the map may call, the shell's files may too. */
   readonly env: MapEnv;
   readonly neighbours: Neighbours;
   readonly news: ShellNews;
   readonly overlays: OpenOverlays;
+}
+
+export interface ShellCommands
+  extends DayCommands,
+    FieldCommands,
+    LayerCommands,
+    RangeCommands,
+    SheetCommands,
+    ChromeCommands {}
+
+export interface ShellContext extends ShellBase, ShellCommands {
+  readonly map: MapHandle;
+  readonly panelRoom: PanelRoom;
 }

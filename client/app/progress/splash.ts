@@ -28,6 +28,8 @@ export interface Splash {
   expectBytes(bytes?: number): void;
   update(): void;
   hide(): void;
+  /** When the screen has gone. */
+  onHidden(run: () => void): void;
   fail(message: string): void;
 }
 
@@ -35,14 +37,13 @@ export function createSplash(
   $: FindElement,
   net: Pick<Net, 'bps' | 'expectedEq' | 'loadedEq'>,
   clock: Pick<Clock, 'after'>,
-  /** Told when the screen has gone. */
-  hidden: () => void = () => {},
 ): Splash {
   const cover = $('splash');
   const list = $('splashSteps');
   const steps = new Map<string, HTMLElement>();
   let expected = 0;
   let active = true;
+  let hidden = () => {};
 
   const coverRest = (isCovered: boolean) => document.body.classList.toggle('covered', isCovered);
 
@@ -91,6 +92,9 @@ export function createSplash(
         if (!active) cover.hidden = true;
       });
       hidden();
+    },
+    onHidden(run) {
+      hidden = run;
     },
     fail(message) {
       active = true;
