@@ -1,6 +1,8 @@
 // Keeps an open page up to date: it reads the forecast's manifest again when the reader comes back to it
 // or the network does. No timer does.
+
 import { onChange } from '../core/language/units.ts';
+import { isOpen } from '../core/panel-focus.ts';
 import type { createManifestRefresh } from './boot/manifest.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -49,12 +51,12 @@ export function installRefresh(
 
 /** Printed depths follow the declared length. */
 export function followUnits(ctx: Pick<ShellContext, '$' | 'env' | 'neighbours'>): void {
-  const isOpen = (id: 'sheetDumps' | 'sheetStations') => ctx.$(id).matches('.open');
+  const { $ } = ctx;
   onChange(() => {
     const { spot, ranking, stations } = ctx.neighbours;
     ctx.env.updateLegend();
     spot.refreshReadout();
-    if (isOpen('sheetDumps')) ranking.scheduleDumps();
-    if (isOpen('sheetStations')) stations.renderStationList();
+    if (isOpen($('sheetDumps'))) ranking.scheduleDumps();
+    if (isOpen($('sheetStations'))) stations.renderStationList();
   });
 }

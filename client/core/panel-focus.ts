@@ -6,6 +6,9 @@ const BESIDE_MODAL = '#scrim, #toast';
 const STOPS =
   ':is(a[href], button, input, select, textarea, [tabindex]):not(:disabled, [tabindex="-1"])';
 
+/** Sheets, drawers and cards alike. */
+export const isOpen = (panel: Element): boolean => panel.classList.contains('open');
+
 export interface PanelFocus {
   /** The panel shows, and others have made way for it. */
   enter(panel: HTMLElement): void;

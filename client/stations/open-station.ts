@@ -1,8 +1,10 @@
 // Opens a mast: its card, its season, and a flight to it.
+
 import { BASE, compactHref, stateUrl } from '../core/address/urlstate.ts';
 import { copyText } from '../core/clipboard.ts';
 import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
+import { isOpen } from '../core/panel-focus.ts';
 import { cellOf } from '../geo/frame.ts';
 import type { StationMark, StationRecord, Stations } from '../map/ports/stations.ts';
 import { createStationCard } from './card/station-card.ts';
@@ -11,7 +13,7 @@ import { wordColour } from './error-colours.ts';
 import { gradedRun } from './list/list-view.ts';
 import { stationLabel } from './names.ts';
 import { fileRows, readSeason, seasonNote, seasonOf } from './season.ts';
-import { isOpen, type StationsHost } from './stations-host.ts';
+import type { StationsHost } from './stations-host.ts';
 
 /** Metres from the camera to the mast. */
 const FLY_DIST_M = 8000;

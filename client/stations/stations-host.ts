@@ -36,5 +36,3 @@ export interface StationsHost {
   closeSheets(): void;
   onSheetClosed(id: StationSheet, run: () => void): void;
 }
-
-export const isOpen = (sheet: HTMLElement): boolean => sheet.classList.contains('open');

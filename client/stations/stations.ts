@@ -1,13 +1,15 @@
 // Snow stations: diamonds on the map, their list, the card of each, and how right the forecast was.
+
 import { locale } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
+import { isOpen } from '../core/panel-focus.ts';
 import type { Stations } from '../map/ports/stations.ts';
 import { renderAccuracy } from './accuracy/accuracy-widget.ts';
 import { createDiamonds } from './diamonds.ts';
 import { gradedStationRow } from './graded-row.ts';
 import { createStationList } from './list/station-list.ts';
 import { createStationOpener } from './open-station.ts';
-import { isOpen, type StationsHost } from './stations-host.ts';
+import type { StationsHost } from './stations-host.ts';
 import './accuracy-in-page.css';
 
 /** After the map and the sheets. */

@@ -18,7 +18,7 @@ import { createLayerPops } from './layer-pops.ts';
 import { createLayout } from './layout.ts';
 
 export interface ControlsParts extends SettingsParts, SlowNetParts {
-  readonly sheets: Pick<Sheets, 'isSheetOpen' | 'menuPanel'>;
+  readonly sheets: Pick<Sheets, 'menuPanel'>;
 }
 
 export function installControls(ctx: ShellContext, parts: ControlsParts) {

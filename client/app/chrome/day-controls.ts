@@ -1,4 +1,5 @@
 // The date pill, and the list of days that it opens.
+import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 export function createDayControls(ctx: ShellContext): Pick<ShellContext, 'stepDay'> {
@@ -23,7 +24,7 @@ export function createDayControls(ctx: ShellContext): Pick<ShellContext, 'stepDa
   }
 
   pill.addEventListener('click', ({ detail }) => {
-    if ($('sheetDates').matches('.open')) ctx.closeSheet('sheetDates');
+    if (isOpen($('sheetDates'))) ctx.closeSheet('sheetDates');
     else openDates(detail === 0);
   });
   $('prevDay').addEventListener('click', () => stepDay(-1));

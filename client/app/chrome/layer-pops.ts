@@ -1,4 +1,5 @@
 // Where the map's extras and layers are chosen: a sheet on phones, a popover on the desktop's bar.
+import { isOpen } from '../../core/panel-focus.ts';
 import type { LayersSheet } from '../sheets/layers-sheet.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { goodiesPlace } from './goodies-place.ts';
@@ -56,7 +57,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
 
   $('ctlLayers').addEventListener('click', (event) => {
     event.stopPropagation();
-    layerPop(!$('sheetLayers').matches('.open'));
+    layerPop(!isOpen($('sheetLayers')));
   });
   button.addEventListener('click', (event) => {
     event.stopPropagation();
@@ -91,7 +92,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     },
     /** What the layers key does. */
     toggleLayers(): void {
-      if (mqPhone.matches) layerPop(!$('sheetLayers').matches('.open'));
+      if (mqPhone.matches) layerPop(!isOpen($('sheetLayers')));
       else if (button.checkVisibility()) goodiesPop(pop.hidden === true);
       else if ($('ctlLayers').checkVisibility()) $('ctlLayers').click();
       else if ($('layerMenu').checkVisibility()) ctx.neighbours.layerSelector.toggle();

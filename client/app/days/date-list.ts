@@ -6,6 +6,7 @@ import { fmtDate } from '../../core/days/dates.ts';
 import { h } from '../../core/dom.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { fullMoonNight, nextFullMoonNight } from './moon-nights.ts';
 
@@ -97,7 +98,7 @@ export function createDateList(ctx: ShellContext): DateList {
 
     invalidateDateList() {
       dateBtns = null;
-      if ($('sheetDates').matches('.open')) renderDateList();
+      if (isOpen($('sheetDates'))) renderDateList();
     },
   };
 }

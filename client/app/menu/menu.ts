@@ -1,8 +1,10 @@
 // The menu: its button with the way back, its rows, and the switch between ranges.
+
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { CAMERA_KEYS } from '../../core/address/viewhash.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
+import { isOpen } from '../../core/panel-focus.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { Sheets } from '../sheets/sheets.ts';
@@ -11,7 +13,7 @@ import type { ShellContext } from '../shell-context.ts';
 /** Phones whose browser wants to be asked, from a tap. */
 type AskingMotionEvent = { requestPermission?(): Promise<string> };
 
-export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'isSheetOpen' | 'menuPanel'>) {
+export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>) {
   const { $, S, runtime } = ctx;
 
   function paintTrustRow(): void {
@@ -28,7 +30,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'isSheetOpen'
     const { tv, editDone } = ctx.neighbours.tourView;
     if (panel?.id === 'sheetTour' && tv.link) editDone();
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
-    else if (panel || sheets.isSheetOpen('sheetMenu')) ctx.closeSheets();
+    else if (panel || isOpen($('sheetMenu'))) ctx.closeSheets();
     else {
       paintTrustRow();
       ctx.openSheet('sheetMenu');
@@ -37,7 +39,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'isSheetOpen'
   }
 
   function toggleSheet(id: 'sheetTrust' | 'sheetHelp'): void {
-    if (sheets.isSheetOpen(id)) ctx.closeSheets();
+    if (isOpen($(id))) ctx.closeSheets();
     else ctx.openSheet(id);
     ctx.syncMenuBtn();
   }

@@ -1,5 +1,6 @@
 // The phone's layers sheet: it stops at a peek that leaves half the map in view, and at its full height.
 
+import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { followFinger } from './finger-drag.ts';
 import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
@@ -81,7 +82,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
       const begins =
         mqPhone.matches &&
         !mqLandscape.matches &&
-        sheet.matches('.open') &&
+        isOpen(sheet) &&
         !isControl(event) &&
         (isHandle || sheet.scrollTop <= 0);
       if (!begins) return false;
@@ -113,7 +114,7 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
       sheet.scrollTop = 0;
     },
     refresh() {
-      if (!sheet.matches('.open')) return;
+      if (!isOpen(sheet)) return;
       const stop = sheet.dataset.snap === 'full' ? 'full' : 'peek';
       measure();
       stopAt(stop, false);

@@ -1,6 +1,7 @@
 // Sheets that a finger moves: pulled down to close, the menu's drawer swept away, the spot raised and
 // lowered.
 
+import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type FingerDrag, followFinger } from './finger-drag.ts';
 import { isLeftPanel } from './sheet-rules.ts';
@@ -20,8 +21,6 @@ const FOLLOW_PX = 6;
 
 /** Moved in ways of their own. */
 const OTHERS = ['sheetReport', 'sheetSpot', 'sheetLayers', 'sheetTour'];
-
-const isOpen = (sheet: Element) => sheet.classList.contains('open');
 
 export const isControl = ({ target }: Event): boolean =>
   target instanceof Element && target.closest('button, input, a') !== null;

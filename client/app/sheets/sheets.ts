@@ -1,4 +1,5 @@
 // The panels that slide over or beside the map: one is open at a time, and the page makes room for it.
+import { isOpen } from '../../core/panel-focus.ts';
 import type { SheetId } from '../page-elements.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isLeftPanel, isModalSheet, pageLook, type SheetFacts, secsMax } from './sheet-rules.ts';
@@ -7,7 +8,6 @@ import { isLeftPanel, isModalSheet, pageLook, type SheetFacts, secsMax } from '.
 const LATE_MS = 500;
 
 const allSheets = () => [...document.querySelectorAll<HTMLElement>('.sheet')];
-const isOpen = (sheet: Element) => sheet.classList.contains('open');
 
 type Listeners = Map<SheetId, Set<() => void>>;
 
@@ -21,7 +21,6 @@ export type Sheets = Pick<
   | 'onSheetOpening'
   | 'onSheetClosed'
 > & {
-  isSheetOpen(id: SheetId): boolean;
   /** A panel that was built after the start joins the menu's own. */
   registerMenuPanel(id: SheetId): void;
   /** The open panel of the menu, and whether it was opened from the menu. */
@@ -46,7 +45,10 @@ export function createSheets(ctx: ShellContext): Sheets {
     peek: sheet.classList.contains('peek'),
   });
   const isAtLeft = (sheet: HTMLElement) => isLeftPanel(factsOf(sheet), mqPhone.matches);
-  const isSheetOpen = (id: SheetId) => document.getElementById(id)?.matches('.open') === true;
+  const openMenuPanels = () =>
+    allSheets()
+      .filter(({ id }) => menuPanels.has(id))
+      .filter(isOpen);
 
   function listen(listeners: Listeners, id: SheetId, run: () => void): void {
     const heard = listeners.get(id) ?? new Set();
@@ -92,7 +94,7 @@ export function createSheets(ctx: ShellContext): Sheets {
     const sheet = document.getElementById(id);
     if (!sheet) return;
     if (id === 'sheetMenu') fromMenu = false;
-    else if (menuPanels.has(id)) fromMenu = isSheetOpen('sheetMenu');
+    else if (menuPanels.has(id)) fromMenu = isOpen($('sheetMenu'));
     const drawers = allSheets().filter((each) => each.matches('.lpanel'));
     const isSwap =
       isAtLeft(sheet) && drawers.some((each) => each !== sheet && isOpen(each) && isAtLeft(each));
@@ -150,9 +152,8 @@ export function createSheets(ctx: ShellContext): Sheets {
   }
 
   function syncMenuBtn(): void {
-    const isAnyOpen = [...menuPanels].some((id) => isSheetOpen(id as SheetId));
-    $('menuBtn').ariaExpanded = String(isAnyOpen);
-    $('ctlLayers').ariaExpanded = String(isSheetOpen('sheetLayers'));
+    $('menuBtn').ariaExpanded = String(openMenuPanels().length > 0);
+    $('ctlLayers').ariaExpanded = String(isOpen($('sheetLayers')));
   }
 
   for (const sheet of allSheets()) sheet.classList.toggle('shut', !isOpen(sheet));
@@ -160,7 +161,7 @@ export function createSheets(ctx: ShellContext): Sheets {
     if ((target as Element).closest('.sheet .x')) closeSheets();
   });
   $('scrim').addEventListener('click', () => {
-    const isBigSpot = isSheetOpen('sheetSpot') && !$('sheetSpot').matches('.peek');
+    const isBigSpot = isOpen($('sheetSpot')) && !$('sheetSpot').matches('.peek');
     if (mqPhone.matches && isBigSpot) ctx.neighbours.spot.setSpotBig(false);
     else closeSheets();
   });
@@ -171,15 +172,12 @@ export function createSheets(ctx: ShellContext): Sheets {
     closeSheets,
     syncScrim,
     syncMenuBtn,
-    isSheetOpen,
     onSheetOpening: (id, run) => listen(opening, id, run),
     onSheetClosed: (id, run) => listen(closed, id, run),
     registerMenuPanel: (id) => void menuPanels.add(id),
     menuPanel() {
-      const id = [...menuPanels].find(
-        (each) => each !== 'sheetMenu' && isSheetOpen(each as SheetId),
-      );
-      return id ? { id: id as SheetId, isFromMenu: fromMenu } : null;
+      const panel = openMenuPanels().find(({ id }) => id !== 'sheetMenu');
+      return panel ? { id: panel.id as SheetId, isFromMenu: fromMenu } : null;
     },
   };
 }

@@ -1,4 +1,5 @@
 // Hears the presses on the map that do not move the camera, and those beside it that close panels.
+import { isOpen } from '../../core/panel-focus.ts';
 import type { MapEnv } from '../../map/env.ts';
 import { createTapPress } from '../../map/gestures/tapdrag.ts';
 import type { PanelId, SpotHost } from '../host.ts';
@@ -34,8 +35,7 @@ export function installPresses(
   let menuAtDown = false;
   let lastTouchUp = Number.NEGATIVE_INFINITY;
 
-  const isOpen = (id: PanelId) => $(id).classList.contains('open');
-  const isMenuOpen = () => isOpen('sheetMenu') || isOpen('sheetTrust');
+  const isMenuOpen = () => isOpen($('sheetMenu')) || isOpen($('sheetTrust'));
 
   function mapPressKeeps(): PanelId[] {
     const kept: PanelId[] = ['sheetMeasure', 'sheetTour'];

@@ -1,4 +1,5 @@
 // Where the most snow fell and where it lies deepest, among the loaded cells: the ranking and its sheet.
+import { isOpen } from '../../core/panel-focus.ts';
 import './ranking.css';
 import { bySentence } from '../../core/days/calendar.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
@@ -45,7 +46,6 @@ export function createRanking(
   let cancel: (() => void) | undefined;
   let dumpPlaceCache: { region: string; src: unknown; list: readonly Anchor[] } | undefined;
 
-  const isOpen = () => $('sheetDumps').classList.contains('open');
   const metricButtons = () => $('dumpsMetric').querySelectorAll<HTMLElement>('[data-metric]');
 
   // Ranking.
@@ -173,7 +173,7 @@ export function createRanking(
 
   function renderDumps(): void {
     const row = env.row();
-    if (!isOpen() || !row) return;
+    if (!isOpen($('sheetDumps')) || !row) return;
     const by = S.dumpsMetric;
     for (const button of metricButtons()) {
       const isOn = button.dataset.metric === by;

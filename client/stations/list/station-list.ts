@@ -1,11 +1,13 @@
 // The sheet with all masts of the range: to browse, search and sort.
+
 import { h } from '../../core/dom.ts';
 import { locale, number, t } from '../../core/language/i18n.ts';
 import { cm, signedCm } from '../../core/language/units.ts';
+import { isOpen } from '../../core/panel-focus.ts';
 import type { StationRecord } from '../../map/ports/stations.ts';
 import { wordColour } from '../error-colours.ts';
 import { stationName } from '../names.ts';
-import { isOpen, type StationsHost } from '../stations-host.ts';
+import type { StationsHost } from '../stations-host.ts';
 import { type ListView, listView, STEP } from './list-view.ts';
 import { type SortKey, STSORTS, type StationSort } from './sorts.ts';
 import './station-list.css';
