@@ -11,14 +11,14 @@ export interface Surroundings {
   readonly topPx: number;
   readonly barPx: number;
   /** The layers box at the left; null when it is not there. */
-  readonly layers: { readonly right: number; readonly top: number } | null;
+  readonly layers: Pick<DOMRect, 'right' | 'top' | 'bottom'> | null;
 }
 
 const EDGE = 8;
 /** The map's controls stand there. */
 const CONTROLS = 96;
 
-/** Right below the point, or on its other side where that has no room. */
+/** Right below the point, or on its other side where that has no room; above the layers box, or else beside it. */
 export function cardPlace(
   [cx, cy]: readonly [x: number, y: number],
   card: Size,
@@ -26,10 +26,15 @@ export function cardPlace(
 ): { x: number; y: number } {
   const right = cx + 14;
   const free = right + card.w > window.w - CONTROLS ? cx - card.w - 14 : right;
-  const x = Math.max(EDGE, Math.min(free, window.w - card.w - EDGE));
-  let y = Math.min(cy + 14, barPx - card.h - 10);
-  if (layers && x < layers.right + EDGE && y + card.h > layers.top - EDGE) {
-    y = layers.top - card.h - 10;
+  let x = Math.max(EDGE, Math.min(free, window.w - card.w - EDGE));
+  const leastY = topPx + EDGE;
+  let y = Math.max(leastY, Math.min(cy + 14, barPx - card.h - 10));
+  const isBesideLayers =
+    layers !== null && y < layers.bottom + EDGE && y + card.h > layers.top - EDGE;
+  if (isBesideLayers && x < layers.right + EDGE) {
+    const above = layers.top - card.h - 10;
+    if (above >= leastY) y = above;
+    else x = layers.right + EDGE;
   }
-  return { x, y: Math.max(y, topPx + EDGE) };
+  return { x, y };
 }

@@ -1,6 +1,7 @@
 // The spot: the one point of the ground that somebody picked. It lives in one of three forms, a card beside
 // the pointer, the desktop's drawer, or the phone's sheet, low or full, and its square of the forecast stays
 // outlined for as long.
+import { isOpen } from '../core/panel-focus.ts';
 import './spot.css';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
@@ -86,8 +87,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     onReady: () => refreshReadout(),
   });
 
-  const isCardOpen = () => card.classList.contains('open');
-  const spotOpen = () => sheet.classList.contains('open');
+  const isCardOpen = () => isOpen(card);
+  const spotOpen = () => isOpen(sheet);
   const isPeek = () => sheet.classList.contains('peek');
 
   // Contents.
@@ -131,9 +132,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     fill(
       card,
       h('div', 'card-head', coords, close),
-      rows,
-      avalanche,
-      h('div', 'nums', ...near),
+      h('div', 'card-body', rows, avalanche, h('div', 'nums', ...near)),
       h('div', 'actions', ...spotActions(canMeasure())),
     );
   }
