@@ -17,7 +17,7 @@ export function createDatePill(ctx: ShellContext): Pick<ShellContext, 'renderDat
       small.classList.toggle('warn', isWarning);
       pill.ariaLabel = t('{date}. {status}. Choose another day', {
         date: `${day} · ${date}`,
-        status,
+        status: small.textContent ?? status,
       });
     },
   };

@@ -43,7 +43,7 @@ export interface SunRingOptions {
   geo(): readonly [lat: number, lon: number] | null;
   /** The reader has set the hour, or it was given back to the present. */
   onUrl(minutes: number | null): void;
-  /** The pill's second line has become a clock, or is one no more. */
+  /** The pill's second line has become a clock, tells another hour, or is a clock no more. */
   onChange(): void;
   /** Switches the shadows on by the reader's choice. */
   onWant(): void;
@@ -149,13 +149,16 @@ export function createSunControls(options: SunRingOptions): SunControls {
 
   function paintClock(): void {
     const text = hhmm(shadows.minutes());
-    if (clockText.textContent !== text) clockText.textContent = text;
     clockText.classList.toggle('set', shadows.override !== null);
     const ms = instant();
     const lit = ms === null ? null : moonIllumination(ms);
     const words = lit && moonWords(lit);
     const moon = words ? ` · ${words.glyph} ${words.text}` : '';
-    if (moonText.textContent !== moon) moonText.textContent = moon;
+    if (clockText.textContent !== text || moonText.textContent !== moon) {
+      clockText.textContent = text;
+      moonText.textContent = moon;
+      options.onChange();
+    }
     const share = lit && t('Moon {n} % lit', { n: Math.round(100 * lit.fraction) });
     setTip(
       share

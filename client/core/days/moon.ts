@@ -1,5 +1,6 @@
 // Where the moon stands and how much of it is lit, from a short lunar series: within 2.5 degrees and 2.5
 // percent, a full moon within 5 hours. Instants are milliseconds since 1970, angles degrees outside.
+import { t } from '../language/i18n.ts';
 
 const RAD = Math.PI / 180;
 const DAY_MS = 86_400_000;
@@ -109,7 +110,7 @@ export function nextFullMoon(ms: number): number | undefined {
 
 /** A sign and a few words for how much is lit. */
 export function moonWords({ fraction, waxing }: MoonIllumination): { glyph: string; text: string } {
-  if (fraction >= 0.985) return { glyph: '○', text: 'full moon' };
-  if (fraction <= 0.015) return { glyph: '●', text: 'new moon' };
+  if (fraction >= 0.985) return { glyph: '○', text: t('full moon') };
+  if (fraction <= 0.015) return { glyph: '●', text: t('new moon') };
   return { glyph: waxing ? '◐' : '◑', text: `${Math.round(100 * fraction)} %` };
 }

@@ -133,6 +133,7 @@ function createCard(panelFocus: PanelFocus): Card {
 
   /** Smaller type before fewer words. A card that scrolls all the same has type that reads well. */
   function fitCard(): void {
+    sheet.classList.remove('scrolls');
     for (const [isTight, least] of [
       [false, 0.82],
       [true, 0.72],
@@ -147,6 +148,7 @@ function createCard(panelFocus: PanelFocus): Card {
       if (!overflows()) return;
     }
     sheet.style.setProperty('--k', '1');
+    sheet.classList.add('scrolls');
   }
 
   /** Keeps the card in the part of the window that an on-screen keyboard leaves free. */

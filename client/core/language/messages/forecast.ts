@@ -283,6 +283,8 @@ export const forecast: Rows = {
     '{n} giorni pubblicati su {total}',
     '{n} de {total} días publicados',
   ],
+  'full moon': ['Vollmond', 'pleine lune', 'luna piena', 'luna llena'],
+  'new moon': ['Neumond', 'nouvelle lune', 'luna nuova', 'luna nueva'],
   'Next full moon: {date}': [
     'Nächster Vollmond: {date}',
     'Prochaine pleine lune : {date}',
