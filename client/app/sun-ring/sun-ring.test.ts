@@ -24,11 +24,20 @@ test('noon, sunset, midnight and sunrise stand at the quarters, and each minute 
   }
 });
 
-test('the sun rises and sets in Innsbruck as almanacs have it, and not at all in the far north', () => {
-  const sun = sunWindow('2026-12-21', 47.27, 11.39);
-  // Of its centre, without refraction: some five minutes inside the almanac's 8:01 and 16:25.
-  expect(Math.abs((sun?.rise ?? 0) - 487)).toBeLessThan(4);
-  expect(Math.abs((sun?.set ?? 0) - 979)).toBeLessThan(4);
+// Of the sun's centre without refraction, which is some five minutes inside an almanac's times.
+test.each([
+  ['2026-12-21', [47.27, 11.39], [484.4, 980.6]],
+  ['2027-03-21', [46.42, 9.85], [387.3, 1109.2]],
+  ['2027-06-21', [47.27, 11.39], [324.2, 1268.2]],
+  ['2026-12-21', [42.65, 1.55], [505.9, 1037.8]],
+  ['2027-06-21', [42.65, 1.55], [381.4, 1289.8]],
+] as const)('on %s the sun rises and sets over %j as an ephemeris has it', (day, place, times) => {
+  const sun = sunWindow(day, place[0], place[1]);
+  expect(Math.abs((sun?.rise ?? 0) - times[0])).toBeLessThan(0.5);
+  expect(Math.abs((sun?.set ?? 0) - times[1])).toBeLessThan(0.5);
+});
+
+test('in the far north the winter sun does not rise', () => {
   expect(sunWindow('2026-12-21', 75, 11)).toBeNull();
 });
 

@@ -1,5 +1,5 @@
-// Where the moon stands and how much of it is lit, from a short lunar series: within 2.5 degrees and 2.5
-// percent, a full moon within 5 hours. Instants are milliseconds since 1970, angles degrees outside.
+// Where the moon stands and how much of it is lit, from a short lunar series: within 1.1 degrees and 1
+// percent, a full moon within 2 hours. Instants are milliseconds since 1970, angles degrees outside.
 import { t } from '../language/i18n.ts';
 
 const RAD = Math.PI / 180;
@@ -15,8 +15,13 @@ const daysOf = (ms: number) => ms / DAY_MS - J2000;
 /** Seen from the Earth's centre: ecliptic longitude and latitude in radians, kilometres away. */
 function moonOf(d: number) {
   const anomaly = (134.963 + 13.064993 * d) * RAD;
+  // Twice its mean distance from the sun.
+  const ahead = 2 * (297.85 + 12.190749 * d) * RAD;
+  // The ellipse, then what the sun pulls: evection and variation.
+  const pulled =
+    6.289 * Math.sin(anomaly) + 1.274 * Math.sin(ahead - anomaly) + 0.658 * Math.sin(ahead);
   return {
-    lon: (218.316 + 13.176396 * d + 6.289 * Math.sin(anomaly)) * RAD,
+    lon: (218.316 + 13.176396 * d + pulled) * RAD,
     lat: 5.128 * Math.sin((93.272 + 13.22935 * d) * RAD) * RAD,
     dist: 385_001 - 20_905 * Math.cos(anomaly),
   };
@@ -48,7 +53,7 @@ export function moonPosition(ms: number, lat: number, lon: number): MoonPosition
   const declination = Math.asin(
     Math.sin(moon.lat) * cosE + Math.cos(moon.lat) * sinE * Math.sin(moon.lon),
   );
-  const hour = (280.16 + 360.9856235 * d + lon) * RAD - right;
+  const hour = (280.46 + 360.9856235 * d + lon) * RAD - right;
   const phi = lat * RAD;
   const fromCentre = Math.asin(
     Math.sin(phi) * Math.sin(declination) + Math.cos(phi) * Math.cos(declination) * Math.cos(hour),
