@@ -54,6 +54,7 @@ test('while places are missing, a name that resembles the text is no answer', as
   await lab.page.click('#opener');
   await keyboard.type('davos');
   expect(await lines()).toEqual(['Loading places…']);
+  await keyboard.press('Enter');
   await endsReading(false);
   expect(await lines()).toEqual(['Some places are missing', 'Navis, Village']);
   await keyboard.press('Enter');
@@ -65,4 +66,23 @@ test('while places are missing, a name that resembles the text is no answer', as
   await lab.page.click('#opener');
   await keyboard.type('navij');
   expect(await lines()).toEqual(['> Navis, Navijs · Village']);
+});
+
+test('Enter waits for the places, unless the text changes', async ({ lab }) => {
+  const { addPlaces, build, heard } = lab.load<typeof import('./search-box.page.ts')>(
+    'e2e/places/search-box.page.ts',
+  );
+  const { keyboard } = lab.page;
+  for (const [more, outcome] of [
+    ['', ['opened', 'closed', 'picked Hochalm']],
+    ['m', ['opened']],
+  ] as const) {
+    await build();
+    await lab.page.click('#opener');
+    await keyboard.type('hochal');
+    await keyboard.press('Enter');
+    await keyboard.type(more);
+    await addPlaces();
+    expect(await heard()).toEqual(outcome);
+  }
 });

@@ -75,6 +75,8 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   let isOpen = false;
   let isReading = false;
   let toursAsked = false;
+  /** Enter came before the places did. */
+  let isPickDue = false;
 
   const rowId = (index: number) => `sr${uid}-o${index}`;
   const regionLabel = (id?: RegionId | null) => (id && hooks.regionNames[id]) || '';
@@ -123,6 +125,7 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   function close({ fromHistory = false } = {}): void {
     if (!isOpen) return;
     isOpen = false;
+    isPickDue = false;
     root.hidden = true;
     input.blur();
     input.ariaExpanded = 'false';
@@ -243,12 +246,17 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   function refresh(): void {
-    if (isOpen) render();
+    if (!isOpen) return;
+    render();
+    if (isPickDue && active >= 0) pick(active);
+    else isPickDue &&= isReading;
   }
 
   function key(event: KeyboardEvent): void {
     if (event.isComposing) return;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (event.key === 'Enter' && results.length === 0)
+      isPickDue = isReading && shownQuery.length >= SHORTEST;
     if (results.length === 0 || (!step && event.key !== 'Enter')) return;
     event.preventDefault();
     if (step) {
@@ -258,7 +266,10 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
   }
 
   input.maxLength = LONGEST;
-  input.addEventListener('input', render);
+  input.addEventListener('input', () => {
+    isPickDue = false;
+    render();
+  });
   input.addEventListener('keydown', key);
   root.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape' || event.isComposing) return;
