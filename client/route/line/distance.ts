@@ -1,0 +1,37 @@
+// Horizontal distances between places, and from a place to a line, as every rule on tours measures them.
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+
+const RAD = Math.PI / 180;
+
+/** Metres over the ground; flat, so within 0.1 % over the length of a tour. */
+export function distM(lon1: number, lat1: number, lon2: number, lat2: number): number {
+  const east = (lon2 - lon1) * METRES_PER_DEGREE * Math.cos(((lat1 + lat2) / 2) * RAD);
+  const north = (lat2 - lat1) * METRES_PER_DEGREE;
+  return Math.hypot(east, north);
+}
+
+export interface NearestOnSegment {
+  /** Share of the way from the segment's first end to its second, 0 to 1. */
+  readonly t: number;
+  readonly lon: number;
+  readonly lat: number;
+}
+
+/** `scaleLat` is the latitude at which a degree of longitude is measured. */
+export function nearestOnSegment(
+  lon: number,
+  lat: number,
+  lonA: number,
+  latA: number,
+  lonB: number,
+  latB: number,
+  scaleLat = lat,
+): NearestOnSegment {
+  const scale = Math.cos(scaleLat * RAD);
+  const dx = (lonB - lonA) * scale;
+  const dy = latB - latA;
+  const length2 = dx * dx + dy * dy;
+  const along = ((lon - lonA) * scale * dx + (lat - latA) * dy) / length2;
+  const t = length2 > 0 ? Math.min(1, Math.max(0, along)) : 0;
+  return { t, lon: lonA + (lonB - lonA) * t, lat: latA + (latB - latA) * t };
+}

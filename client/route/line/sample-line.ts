@@ -1,0 +1,80 @@
+// Reads the ground, its cover and the snow under a line.
+import type { DenseLine } from './densify.ts';
+
+export interface GroundSample {
+  /** Metres; NaN where none is loaded. */
+  readonly h: number;
+  readonly slope_deg: number;
+  readonly aspect_deg: number;
+}
+
+export interface SnowSample {
+  /** Metres of snow, and of new snow; NaN where not read. */
+  readonly depth: number;
+  readonly change: number;
+}
+
+/** What a line is read against. Only heights are required. */
+export interface LineSource {
+  /** Metres; NaN where none is loaded. */
+  heightAt(lon: number, lat: number): number;
+  /** Steepness of the ground itself, in degrees. */
+  slopeAt?(lon: number, lat: number): number;
+  /** The bearing that the slope faces; NaN on flat ground. */
+  aspectAt?(lon: number, lat: number): number;
+  /** Class of the land-cover map; -1 where not read. */
+  landcoverAt?(lon: number, lat: number): number;
+  valueAt?(lon: number, lat: number): SnowSample | null;
+  /** Height, slope and aspect in one reading, preferred to the three above. */
+  sampleAt?(lon: number, lat: number): GroundSample;
+}
+
+/** One entry a sample of its line, whose arrays it shares. */
+export interface ProfileSection extends DenseLine {
+  /** Metres; NaN where not read, as in all others but `lc`. */
+  readonly h: Float64Array;
+  readonly slope: Float32Array;
+  readonly aspect: Float32Array;
+  /** Land-cover class; -1 where not read. */
+  readonly lc: Int16Array;
+  /** Metres of snow, and of new snow. */
+  readonly depth: Float32Array;
+  readonly powder: Float32Array;
+}
+
+/** Without `ground` only heights are read, as under a cable that doesn't follow the slope. */
+export function sampleLine(
+  line: DenseLine,
+  source: LineSource,
+  { ground = true }: { ground?: boolean } = {},
+): ProfileSection {
+  const n = line.s.length;
+  const unread = () => new Float32Array(n).fill(Number.NaN);
+  const section: ProfileSection = {
+    ...line,
+    h: new Float64Array(n).fill(Number.NaN),
+    slope: unread(),
+    aspect: unread(),
+    lc: new Int16Array(n).fill(-1),
+    depth: unread(),
+    powder: unread(),
+  };
+  for (let i = 0; i < n; i++) {
+    const lon = line.lon[i]!;
+    const lat = line.lat[i]!;
+    if (!ground) {
+      section.h[i] = source.heightAt(lon, lat);
+      continue;
+    }
+    const sample = source.sampleAt?.(lon, lat);
+    section.h[i] = sample ? sample.h : source.heightAt(lon, lat);
+    section.slope[i] = (sample ? sample.slope_deg : source.slopeAt?.(lon, lat)) ?? Number.NaN;
+    section.aspect[i] = (sample ? sample.aspect_deg : source.aspectAt?.(lon, lat)) ?? Number.NaN;
+    section.lc[i] = source.landcoverAt?.(lon, lat) ?? -1;
+    const snow = source.valueAt?.(lon, lat);
+    if (!snow) continue;
+    section.depth[i] = snow.depth;
+    section.powder[i] = snow.change;
+  }
+  return section;
+}
