@@ -1,7 +1,6 @@
 // A line's profile on the map: the dot where its pointer is, and the camera's walk along the line.
+import type { LonLat } from '../geo/lon-lat.ts';
 import type { SpotHost } from './host.ts';
-
-export type LonLat = readonly [lon: number, lat: number];
 
 const isLonLat = (data: unknown): data is LonLat =>
   Array.isArray(data) && data.length === 2 && data.every(Number.isFinite);
