@@ -45,22 +45,17 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
       return { json: file, cached: false, savedAt: 0 };
     },
   });
-  /** Danger level and flags of each region. */
+  /** Danger level and flags, of ground outside of all regions and then of each. */
   const shown = () => {
     const { data } = layer.bulTex.image as { data: Float32Array };
-    return [1, 2].map((k) => [data[4 * k], data[4 * k + 3] & FLAG.TERRAIN_ONLY]);
+    return [0, 1, 2].map((k) => [data[4 * k], data[4 * k + 3] & FLAG.TERRAIN_ONLY]);
   };
   await settle();
-  expect(shown()).toEqual([
-    [0, 0],
-    [0, 0],
-  ]);
+  const unknown = [1, FLAG.TERRAIN_ONLY];
+  expect(shown()).toEqual([unknown, unknown, unknown]);
   publish();
   await settle();
-  expect(shown()).toEqual([
-    [3, 0],
-    [1, FLAG.TERRAIN_ONLY],
-  ]);
+  expect(shown()).toEqual([unknown, [3, 0], unknown]);
   expect(layer.summary).toMatchObject({ rated: 1 });
   expect(layer.summary?.terrainOnly).toBeUndefined();
   layer.dispose();

@@ -21,7 +21,10 @@ const OUTLINES_AGAIN_MS = 60_000;
 
 const OUTLINES_FILE = 'regions_v1.json';
 
-/** What a region without a rating shows: its steepness. Bare ground would pass for the lowest risk. */
+/**
+ * What ground shows that nobody rates, or not yet: its steepness. Bare ground would pass for the lowest
+ * risk. Column 0 has it too, for ground outside of every region.
+ */
 const TERRAIN_ONLY_ROW = [1, 0, 0, FLAG.TERRAIN_ONLY];
 
 export interface AvyLayerParts
@@ -68,7 +71,10 @@ export class AvyLayer implements GroundAvyLayer {
   summary: DaySummary | null = null;
   /** Why the outlines could not be read, for a person; empty while nothing is wrong. */
   errorWords = '';
-  bulTex: Texture = tableTexture(new Float32Array(12), 1);
+  bulTex: Texture = tableTexture(
+    Float32Array.from({ length: 12 }, (_, i) => TERRAIN_ONLY_ROW[i] ?? 0),
+    1,
+  );
   uniform: { value: Texture } = { value: this.bulTex };
   readonly #parts: AvyLayerParts;
   readonly #queue: AvyQueue;
@@ -247,9 +253,8 @@ export class AvyLayer implements GroundAvyLayer {
       const { daily, state, periodShown } = this.days;
       const period = periodShown ?? this.days.period();
       const { table, summary } = bulletinTable(daily, this.ids, { period });
-      const isKnown = this.status !== 'loading';
-      const terrainOnly = summary.rated === 0 && isKnown;
-      for (let k = 1; k < this.ids.length && isKnown; k++) {
+      const terrainOnly = summary.rated === 0 && !state.loading;
+      for (let k = 0; k < this.ids.length; k++) {
         if (!(table[4 * k] > 0)) table.set(TERRAIN_ONLY_ROW, 4 * k);
       }
       this.bulTex.dispose();

@@ -245,7 +245,7 @@ export function legendFaults(): string[] {
       modelNote: '',
       landcover: '© ESA WorldCover project 2021',
       hasLandcoverFailed: false,
-      avalancheNote: '',
+      avalanche: { note: '', warning: '', hasColours: true },
     };
     const spec = legendSpec(facts)!;
     if (layer === 'off') renderCoverLegend(legend, spec);

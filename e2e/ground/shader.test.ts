@@ -217,6 +217,8 @@ interface AvalancheGround {
   isWall?: boolean;
   /** The region's rows: danger level, critical elevation, critical octants, flags. */
   danger?: number[][];
+  /** The danger is that of region 1. */
+  region?: number;
   /** Who covers the ground with a mobile signal. */
   signal?: number;
   values?: Values;
@@ -226,6 +228,7 @@ function avalancheGround({
   slopes = [slopeByte(38), slopeByte(38)],
   isWall = false,
   danger = [[3, 1800, SOUTH, 0]],
+  region = 1,
   signal = 0,
   values,
 }: AvalancheGround) {
@@ -236,16 +239,17 @@ function avalancheGround({
     values: { hasAvy: 1, avyNow: 10, avyDim: [2, 2, 2, 0], ...values },
     textures: {
       avyTer: { width: 2, texels: [west, east, west, east, flags, flags, flags, flags] },
-      avyReg: { width: 1, texels: [[1, 0, signal, 0]] },
-      avyBul: { width: 2, texels: danger.flatMap((row) => [[0, 0, 0, 0], row]), isFloat: true },
-      // One region; its colour is green from 2,000 to 2,020 m, blue from 5,100 m and red elsewhere.
+      avyReg: { width: 1, texels: [[region, 0, signal, 0]] },
+      avyBul: { width: 2, texels: danger.flatMap((row) => [[1, 0, 0, 128], row]), isFloat: true },
+      // One region; its colour is green from 2,000 to 2,020 m, blue from 5,100 m and red elsewhere. The
+      // ground outside is purple.
       avyFar: {
         width: 2,
         texels: [
           [1, 0, 0, 255],
           [0, 0, 0, 0],
           ...Array.from({ length: 256 }, (_, row) => [
-            [0, 0, 0, 0],
+            [255, 0, 255, 178],
             row === 100 ? [0, 255, 0, 178] : row === 255 ? [0, 0, 255, 178] : [255, 0, 0, 178],
           ]).flat(),
         ],
@@ -337,6 +341,12 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
       { slopes: flat(deg), danger: [[1, 0, 0, 128]] },
       [[colour, 1]],
     ]),
+    ['steep ground in no region that is known', { slopes: flat(40), region: 9 }, [[grey(0.8), 1]]],
+    [
+      'far ground outside',
+      { values: { ...far, hasAvy: 0, avyFarRect: [1e6, 0, 1, 1] } },
+      [[[1, 0, 1, 1], 1]],
+    ],
     ['far ground', { values: { ...far, hasAvy: 0 } }, [[[0, 1, 0, 1], 1]]],
     [
       'far ground above the table',

@@ -43,13 +43,12 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   return {
     ...NO_AVALANCHE_COVER,
 
-    get avyLoading() {
-      return opening !== undefined && !desk;
-    },
-
-    get avyNote() {
-      if (desk) return desk.note();
-      return hasFailed ? t('A part of this page could not be loaded') : '';
+    get avyLegend() {
+      if (desk) return desk.legend();
+      const note = hasFailed
+        ? 'A part of this page could not be loaded'
+        : 'Loading the avalanche bulletins ...';
+      return { note: t(note), warning: '', hasColours: false };
     },
 
     ensureAvalanche,

@@ -32,7 +32,7 @@ test('a slope that the bulletin warns of is headed by its danger level', () => {
     S: { ts: { avalancheAt: () => reading, drawnSpacingAt: () => null }, merc: null },
     layer: {
       days: {
-        ...{ day: '2026-12-23', daily: null, overviewFor: () => null },
+        ...{ day: '2026-12-23', daily: null, overviewFor: () => null, hasEnded: () => false },
         state: { kind: 'official', valid: true },
       },
     },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvyLayer } from '../../avalanche/layer.ts';
-import { avalancheCardModel, type CardPlace, issueNote } from './cards.ts';
+import { avalancheCardModel, type CardPlace } from './cards.ts';
 
 /** Two services: one ends at noon in Vienna, the other in the evening. */
 const daily = {
@@ -20,27 +20,10 @@ function layerWith(state: object, more: object = {}): AvyLayer {
     day: '2026-12-21',
     state: { ...known, validity, period: 'morning', ...state },
     overviewFor: () => null,
-    today: () => '2026-12-22',
+    hasEnded: () => false,
   };
   return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
 }
-
-test.each([
-  [
-    'the issue, the half of the day and when it was published',
-    layerWith({ kind: 'official', publication: '2026-12-20T16:00:00Z' }),
-    /^Official bulletin · Mon[^·]* · Yesterday · morning · published Sun/,
-  ],
-  ['a saved copy', layerWith({ kind: 'cached' }), /^Saved copy of Mon[^·]*· Yesterday · morning$/],
-  ['a day still to come in', layerWith({ loading: true }), /^Loading/],
-  [
-    'regions that could not be read',
-    layerWith({}, { status: 'error', errorWords: 'no connection' }),
-    /^The warning regions could not be loaded: no connection$/,
-  ],
-])('the legend tells %s', (_name, layer, words) => {
-  expect(issueNote(layer)).toMatch(words);
-});
 
 const labelOf = (layer: AvyLayer, reading: object) => {
   const S = {

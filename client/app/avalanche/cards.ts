@@ -13,17 +13,12 @@ import type {
   AvalancheCardRow,
 } from '../../bulletins/card-model.ts';
 import type { BulletinSource } from '../../bulletins/day-file.ts';
-import { stateWords } from '../../bulletins/issue/state-words.ts';
 import type { BulletinSays } from '../../bulletins/matching/bulletin-says.ts';
-import { bulletinOf } from '../../bulletins/region-bulletin.ts';
-import { KIND } from '../../bulletins/selected-state.ts';
-import { relLabel } from '../../core/days/calendar.ts';
-import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
-import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
+import { capital, dayText, joined, noRegions, standIn, stateText } from './issue-words.ts';
 
 export type CardMode = 'hover' | 'card';
 
@@ -36,9 +31,6 @@ export interface CardPlace {
   readonly far: Pick<FarPainting, 'regionNumberAt'>;
 }
 
-const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
-const joined = (...parts: (string | false | null | undefined)[]) =>
-  parts.filter(Boolean).join(' · ');
 const heightText = (metres: number) =>
   Number.isFinite(metres) ? `${number(Math.round(metres))} m` : '';
 
@@ -106,7 +98,6 @@ function slopeCard(
 }
 
 const level = (dl: number) => number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
-const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 const hasQuote = ({ quote }: AvalancheCardRow) => Boolean(quote);
 
 function bulletinPart(
@@ -220,7 +211,7 @@ const sourceLine = (
   source: BulletinSource | null,
   src: string | null | undefined,
   day: string | null,
-) => [source?.name ?? src, day && fmtDate(day)].filter(Boolean).join(', ');
+) => [source?.name ?? src, day && dayText(day)].filter(Boolean).join(', ');
 
 function sourceLink(source: BulletinSource | null, src: string | null, day: string | null) {
   const links = source?.links ?? {};
@@ -265,49 +256,6 @@ const machineNote = (says: BulletinSays | null) =>
   says?.version === 'v1' && says.read
     ? [t('text read by a language model, check the bulletin')]
     : [];
-
-/** Tells of an earlier issue until when the region's own bulletin holds, and of a saved copy that it is one. */
-function standIn(layer: AvyLayer, region: string): string {
-  const { state, daily } = layer.days;
-  if (state.kind === KIND.CACHED) return stateText(layer);
-  if (state.kind !== KIND.PREVIOUS) return '';
-  const bulletin = bulletinOf(daily, region);
-  const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
-  const { key, ...args } = stateWords({ ...state, validity: { from: null, to } });
-  return t(key, args);
-}
-
-/** Without them nobody can tell which bulletin counts where. */
-const noRegions = ({ status, errorWords }: AvyLayer): string =>
-  status === 'error'
-    ? t('The warning regions could not be loaded: {reason}', { reason: t(errorWords) })
-    : '';
-
-function stateText({ days: { state } }: AvyLayer): string {
-  const { key, day, ...args } = stateWords(state);
-  return t(key, { ...args, day: day ? fmtDate(day) : '' });
-}
-
-/** The issue that the colours stand for, with its day and half, or why there is none. */
-export function issueNote(layer: AvyLayer): string {
-  const { state } = layer.days;
-  const failure = noRegions(layer);
-  if (failure) return failure;
-  if (state.loading) return t('Loading the avalanche bulletins ...');
-  const half = t(state.period === 'morning' ? 'morning' : 'afternoon');
-  const text = capital(stateText(layer));
-  const day = dayText(state.day);
-  const issued = state.paint && state.publication && fmtDateTime(state.publication);
-  // The map may stand on yesterday without anybody's choice, as long as today has no forecast.
-  const age = state.day ? daysBetween(layer.days.today(), state.day) : 0;
-  return joined(
-    text,
-    !text.includes(day) && day,
-    age !== 0 && relLabel(age),
-    half,
-    issued && t('published {date}', { date: issued }),
-  );
-}
 
 function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): AvalancheCardModel {
   const { S, layer, far } = place;

@@ -11,9 +11,10 @@ import { language } from '../../core/language/i18n.ts';
 import { sched } from '../../core/net/downloads.ts';
 import { getJSON } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { AvalancheHover } from '../../map/ports/avalanche.ts';
+import type { AvalancheHover, AvalancheLegend } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { avalancheCard, avalancheCardModel, issueNote } from './cards.ts';
+import { avalancheCard, avalancheCardModel } from './cards.ts';
+import { avalancheLegend } from './issue-words.ts';
 
 const MINUTE_MS = 60_000;
 const PHONE_TEXTURE = 2048;
@@ -22,8 +23,7 @@ const TEXTURE = 4096;
 const LEAST_LEVEL = 1;
 
 export interface AvalancheDesk {
-  /** For the legend: which bulletin the colours stand for, or why there is none. */
-  note(): string;
+  legend(): AvalancheLegend;
   show(): void;
   hide(): void;
   syncIdle(): void;
@@ -110,10 +110,14 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   }
 
   function startClock(): void {
-    // The layer itself knows when there may be news: most minutes read nothing.
+    // The layer itself knows when there may be news: most minutes read nothing. But bulletins end, and so
+    // does the day that the legend calls today.
     const tick = () => {
       stopClock = runtime.after(MINUTE_MS, tick);
-      if (!document.hidden) layer.refreshDay();
+      if (document.hidden) return;
+      layer.refreshDay();
+      far.repaint();
+      env.updateLegend();
     };
     stopClock ??= runtime.after(MINUTE_MS, tick);
   }
@@ -137,7 +141,7 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   return {
     syncIdle,
 
-    note: () => issueNote(layer),
+    legend: () => avalancheLegend(layer),
 
     show() {
       layer.refreshDay();

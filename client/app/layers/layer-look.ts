@@ -69,7 +69,6 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   }
 
   function facts(): LegendFacts {
-    const { avalanche } = ctx.neighbours;
     return {
       layer: S.layer,
       terrain: S.terrain,
@@ -82,7 +81,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       modelNote: parts.modelNote(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
-      avalancheNote: avalanche.avyLoading ? '…' : avalanche.avyNote,
+      avalanche: ctx.neighbours.avalanche.avyLegend,
     };
   }
 

@@ -14,7 +14,7 @@ const facts: LegendFacts = {
   modelNote: '',
   landcover: null,
   hasLandcoverFailed: false,
-  avalancheNote: '',
+  avalanche: { note: '', warning: '', hasColours: true },
 };
 
 test('a change without a day to start from shows no colours, but names that day', () => {

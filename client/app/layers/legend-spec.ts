@@ -8,6 +8,7 @@ import { number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
+import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
 import { avySwatch } from '../../shading/avy-classes.ts';
 import { hardStopBar } from '../../shading/colour.ts';
 import {
@@ -44,7 +45,7 @@ export interface LegendFacts {
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;
   readonly hasLandcoverFailed: boolean;
-  readonly avalancheNote: string;
+  readonly avalanche: AvalancheLegend;
 }
 
 const LANDCOVER_NAMES = [
@@ -128,6 +129,18 @@ function change(facts: LegendFacts): LegendSpec {
   };
 }
 
+/** Risk by slope near by, and danger levels far away. */
+const dangerBars = (): Partial<LegendSpec> => ({
+  bands: ['low', 'elevated', 'high'].map((label) => ({ label: t(label) })),
+  barBg: avySwatch(),
+  vmin: 0,
+  vmax: 3,
+  far: {
+    bands: RATED.map((level) => ({ label: level === 1 ? `${t('level')} 1` : `${level}` })),
+    barBg: hardStopBar(RATED.map((level) => DANGER_COLORS[level])),
+  },
+});
+
 const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => LegendSpec> = {
   slope: () => ({
     title: t('Slope'),
@@ -151,17 +164,12 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     barBg: landcoverSwatch(),
     note: landcoverNote(landcover, hasLandcoverFailed),
   }),
-  avalanche: ({ avalancheNote }) => ({
+  avalanche: ({ avalanche: { note, warning, hasColours } }) => ({
     title: t('Avalanche'),
-    bands: ['low', 'elevated', 'high'].map((label) => ({ label: t(label) })),
-    barBg: avySwatch(),
-    vmin: 0,
-    vmax: 3,
-    far: {
-      bands: RATED.map((level) => ({ label: level === 1 ? `${t('level')} 1` : `${level}` })),
-      barBg: hardStopBar(RATED.map((level) => DANGER_COLORS[level])),
-    },
-    note: avalancheNote,
+    tags: warning ? [[warning, 'warn']] : [],
+    // They would promise a level to find on the map.
+    ...(hasColours && dangerBars()),
+    note,
   }),
 };
 

@@ -4,7 +4,7 @@ import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { periodOf } from '../../bulletins/issue/period.ts';
 import { mayPaint, olderView } from '../../bulletins/issue/rate.ts';
 import { resolve } from '../../bulletins/issue/resolve.ts';
-import { isoDay } from '../../bulletins/issue/validity.ts';
+import { isoDay, parseTs } from '../../bulletins/issue/validity.ts';
 import {
   KIND,
   type OlderView,
@@ -96,6 +96,12 @@ export class BulletinDay {
 
   today(): string {
     return innsbruckToday(this.#parts.nowMs());
+  }
+
+  /** Whether a bulletin that ends then is over. That one of a past day is needs no telling. */
+  hasEnded(isoTime: string | null | undefined): boolean {
+    const endMs = parseTs(isoTime);
+    return endMs !== null && endMs <= this.#parts.nowMs() && this.wantedDay() === this.today();
   }
 
   period(): Period {

@@ -4,6 +4,7 @@ import type { Frame } from '../../geo/frame.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { FAR_ALPHA } from '../../shading/avy-far.ts';
 import type { AvyLayer } from '../layer.ts';
+import { packFar } from './far-raster.ts';
 import { buildLut } from './far-table.ts';
 import { FarTexture } from './far-texture.ts';
 import { OV_BOX } from './region-raster.ts';
@@ -23,7 +24,8 @@ type Ground = Pick<SharedUniforms, 'avyFar' | 'avyFarDim' | 'avyFarRect' | 'avyF
 
 export class FarPainting {
   readonly #parts: FarPaintingParts;
-  #texture: FarTexture | null = null;
+  #texture = unknownGround();
+  #hasRegions = false;
   #isReading = false;
   #isOn = false;
   #ground: { readonly shared: Ground; readonly frame: Frame } | null = null;
@@ -60,8 +62,8 @@ export class FarPainting {
   repaint(): void {
     const { ids, days } = this.#parts.layer;
     if (!ids) return;
-    if (!this.#texture) {
-      // The regions may have come after a failure.
+    if (!this.#hasRegions) {
+      // They may have come after a failure.
       if (this.#isOn) void this.#read();
       return;
     }
@@ -79,23 +81,25 @@ export class FarPainting {
 
   /** Whose colour far ground wears at a point of the world; 0 for nobody's. */
   regionNumberAt(x: number, z: number): number {
-    if (!this.#texture || !this.#ground) return 0;
+    if (!this.#ground) return 0;
     const { x: x0, y: z0, z: width, w: depth } = this.#ground.shared.avyFarRect.value;
     return this.#texture.numberAt((x - x0) / width, (z - z0) / depth);
   }
 
   dispose(): void {
     this.#cancelLeaving?.();
-    this.#texture?.dispose();
+    this.#texture.dispose();
   }
 
   async #read(): Promise<void> {
-    if (this.#texture || this.#isReading) return;
+    if (this.#hasRegions || this.#isReading) return;
     this.#isReading = true;
     const raster = await this.#parts.layer.farRaster(this.#parts.maxW);
     this.#isReading = false;
     if (!raster) return;
+    this.#texture.dispose();
     this.#texture = new FarTexture(raster);
+    this.#hasRegions = true;
     this.repaint();
     this.#write();
   }
@@ -103,9 +107,8 @@ export class FarPainting {
   #write(): void {
     if (!this.#ground) return;
     const { shared, frame } = this.#ground;
-    shared.avyFarK.value.x = this.#isOn && this.#texture ? 1 : 0;
+    shared.avyFarK.value.x = this.#isOn ? 1 : 0;
     shared.avyFarK.value.w = FAR_ALPHA;
-    if (!this.#texture) return;
     const [west, south, east, north] = OV_BOX;
     const [x0, z0] = frame.toWorld(west, north);
     const [x1, z1] = frame.toWorld(east, south);
@@ -114,4 +117,11 @@ export class FarPainting {
     shared.avyFarRect.value.set(x0, z0, x1 - x0, z1 - z0);
     this.#parts.onChange();
   }
+}
+
+/** Grey all over, until the regions are known: bare ground would pass for safe. */
+function unknownGround(): FarTexture {
+  const texture = new FarTexture(packFar({ idx: new Uint16Array(1), w: 1, h: 1 }, 0));
+  texture.setLut(buildLut(0, () => null));
+  return texture;
 }

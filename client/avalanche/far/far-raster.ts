@@ -17,7 +17,11 @@ export interface FarRaster {
 }
 
 /** Many phones take no wider texture than `maxW`. */
-export function packFar({ idx, w: from, h }: OverviewRaster, nReg: number, maxW = 4096): FarRaster {
+export function packFar(
+  { idx, w: from, h }: Pick<OverviewRaster, 'idx' | 'w' | 'h'>,
+  nReg: number,
+  maxW = 4096,
+): FarRaster {
   let k = 1;
   while (Math.max(Math.ceil(from / k), nReg + 1) > maxW && k < MOST_THINNED) k *= 2;
   const [rasW, rasH, nCols] = [Math.ceil(from / k), Math.ceil(h / k), nReg + 1];

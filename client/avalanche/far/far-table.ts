@@ -12,13 +12,13 @@ const hexRGB = (hex: string): Rgb =>
 
 /** By danger level. */
 export const LEVEL_RGB: readonly Rgb[] = DANGER_COLORS.map(hexRGB);
-/** Rated by no bulletin. */
+/** Rated by no bulletin, or not yet. */
 export const NO_BULLETIN: Rgb = [128, 134, 142];
 
 const ALPHA = Math.round(255 * FAR_ALPHA);
 
 export interface FarTable {
-  /** A column a region, from 1; a row a step of height. */
+  /** A column a region, from 1, after that of ground outside of all; a row a step of height. */
   readonly rgba: Uint8Array;
   readonly w: number;
   readonly h: number;
@@ -34,8 +34,8 @@ export function buildLut(
 ): FarTable {
   const w = nReg + 1;
   const rgba = new Uint8Array(w * LUT_ROWS * 4);
-  for (let k = 0; k < nReg; k++) {
-    const conditions = vectorOfRegion(k);
+  for (let k = -1; k < nReg; k++) {
+    const conditions = k < 0 ? null : vectorOfRegion(k);
     for (let row = 0; row < LUT_ROWS; row++) {
       const level = levelIn(conditions, (row + 0.5) * LUT_STEP_M, treeline);
       const colour = level > 0 ? LEVEL_RGB[Math.min(5, level)] : NO_BULLETIN;

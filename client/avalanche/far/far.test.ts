@@ -40,7 +40,7 @@ test('each texel has the region that holds its middle, and holes are open', () =
 
 test('is thinned out until it fits the device, but keeps a column for each region', () => {
   const idx = Uint16Array.from({ length: 40 * 10 }, (_, i) => (i % 40) + 300);
-  const raster = packFar({ idx, w: 40, h: 10, box: [0, 0, 4, 1], step: 0.1 }, 12, 16);
+  const raster = packFar({ idx, w: 40, h: 10 }, 12, 16);
   expect(raster).toMatchObject({ rasW: 10, rasH: 3, w: 13, h: 3 + LUT_ROWS, nCols: 13 });
   const texel = raster.data.subarray((2 * 13 + 3) * 4);
   expect(texel[0] + 256 * texel[1]).toBe(312);
@@ -61,7 +61,8 @@ test('colours each region by its bulletin and height', () => {
     const from = (Math.floor(heightM / 20) * w + region) * 4;
     return [...rgba.subarray(from, from + 4)];
   };
-  expect(at(0, 1000)).toEqual([0, 0, 0, 0]);
+  // Outside of all regions.
+  expect(at(0, 1000)).toEqual([...NO_BULLETIN, 178]);
   expect([at(1, 1999), at(1, 2000)]).toEqual([
     [...LEVEL_RGB[2], 178],
     [...LEVEL_RGB[3], 178],
@@ -71,7 +72,7 @@ test('colours each region by its bulletin and height', () => {
 });
 
 test('is painted anew for another day, and not for other news', async () => {
-  const raster = packFar({ idx: Uint16Array.of(1), w: 1, h: 1, box: [0, 0, 1, 1], step: 1 }, 1);
+  const raster = packFar({ idx: Uint16Array.of(1), w: 1, h: 1 }, 1);
   const dayOf = (level: number) => ({
     coverage: { AT: { status: 'ok' } },
     regions: { 'AT-1': 0 },

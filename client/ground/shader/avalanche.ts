@@ -36,7 +36,8 @@ vec4 avyAt(vec2 fuv) {
   uvec4 region = bytesOf(texelFetch(avyReg, nearestOf(avyRegRect.xy + fuv * avyRegRect.zw, regionLast), 0));
   int column = int(region.r + 256u * region.g);
   ivec2 bulletins = textureSize(avyBul, 0);
-  if (column == 0 || column >= bulletins.x) return vec4(0.0);
+  // Column 0 is for ground of no region that is known.
+  if (column >= bulletins.x) column = 0;
   vec4 row = texelFetch(avyBul, ivec2(column, 0), 0);
   if (row.x <= 0.0) return vec4(0.0);
 
@@ -94,13 +95,13 @@ vec4 avyAt(vec2 fuv) {
   return c;
 }
 vec4 avyFarAt() {
+  if (avyFarK.x < 0.5) return vec4(0.0);
   vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
   bool isOutside = any(lessThan(uv, vec2(0.0))) || any(greaterThanEqual(uv, vec2(1.0)));
-  if (avyFarK.x < 0.5 || isOutside) return vec4(0.0);
   vec2 size = avyFarDim.xy;
   uvec4 region = bytesOf(texelFetch(avyFar, ivec2(clamp(floor(uv * size), vec2(0.0), size - 1.0)), 0));
   int column = int(region.r + 256u * region.g);
-  if (column == 0 || column >= int(avyFarDim.z)) return vec4(0.0);
+  if (isOutside || column >= int(avyFarDim.z)) column = 0;
   int row = int(size.y) + int(clamp(floor(vH / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)}));
   vec4 c = texelFetch(avyFar, ivec2(column, row), 0);
   return vec4(c.rgb, c.a * avyFarK.w / ${FAR_ALPHA.toFixed(6)});
@@ -108,7 +109,7 @@ vec4 avyFarAt() {
 vec4 avyLayerAt(vec2 fuv) {
   float dist = distance(cameraPosition, vCurved);
   float ready = hasAvy > 0.5 ? clamp((avyNow - avyT0) / ${FADE_VUROR_S.toFixed(4)}, 0.0, 1.0) : 0.0;
-  float farShare = ovTerr > 0.5 || avyFarK.x < 0.5 ? 0.0
+  float farShare = avyFarK.x < 0.5 ? 0.0
     : max(smoothstep(avyFarK.y, max(avyFarK.z, avyFarK.y + 1.0), dist), 1.0 - ready);
   vec4 s = hasAvy > 0.5 && farShare < 0.999 ? avyAt(fuv) : vec4(0.0);
   if (farShare < 0.001) return s;

@@ -25,14 +25,21 @@ export interface AvalancheHover {
   readonly bar: number | null;
 }
 
+export interface AvalancheLegend {
+  /** Which bulletin the colours stand for, or why there is none. */
+  readonly note: string;
+  /** What nobody may overlook, such as another day's danger; empty for today's. */
+  readonly warning: string;
+  /** False while the ground shows no danger. */
+  readonly hasColours: boolean;
+}
+
 /** All that the shell does for the layer, and what it says of a place. */
 export interface AvalancheCover {
   /** Makes the layer: for the whole map, and for one place. */
   ensureAvalanche(): void;
   ensureAvalancheForSpot(hit: GroundHit): void;
-  readonly avyLoading: boolean;
-  /** Which bulletin the colours stand for, or why there is none; empty without a layer. */
-  readonly avyNote: string;
+  readonly avyLegend: AvalancheLegend;
   stopAvyNearTimer(): void;
   /** Decides anew whether it may work ahead while the page is idle. */
   syncAvyIdleState(): void;
@@ -53,8 +60,7 @@ export interface AvalancheCover {
 export const NO_AVALANCHE_COVER: AvalancheCover = {
   ensureAvalanche: () => {},
   ensureAvalancheForSpot: () => {},
-  avyLoading: false,
-  avyNote: '',
+  avyLegend: { note: '', warning: '', hasColours: false },
   stopAvyNearTimer: () => {},
   syncAvyIdleState: () => {},
   avyOvSync: () => {},

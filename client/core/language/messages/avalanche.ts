@@ -10,6 +10,30 @@ export const avalanche: Rows = {
     'Non è stato possibile caricare le regioni di allerta: {reason}',
     'No se pudieron cargar las regiones de aviso: {reason}',
   ],
+  'Grey means unknown, not safe.': [
+    'Grau heißt unbekannt, nicht sicher.',
+    'Gris veut dire inconnu, pas sûr.',
+    'Grigio significa sconosciuto, non sicuro.',
+    'Gris significa desconocido, no seguro.',
+  ],
+  '{day}: not today’s danger': [
+    '{day}: nicht die heutige Gefahr',
+    '{day} : pas le danger d’aujourd’hui',
+    '{day}: non è il pericolo di oggi',
+    '{day}: no es el peligro de hoy',
+  ],
+  'No longer valid': [
+    'Nicht mehr gültig',
+    'N’est plus valable',
+    'Non più valido',
+    'Ya no es válido',
+  ],
+  'no longer valid since {to}': [
+    'seit {to} nicht mehr gültig',
+    'n’est plus valable depuis le {to}',
+    'non più valido dal {to}',
+    'ya no es válido desde el {to}',
+  ],
   'No valid bulletin': [
     'Kein gültiges Bulletin',
     'Aucun bulletin valable',

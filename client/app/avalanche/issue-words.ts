@@ -1,0 +1,84 @@
+// Which bulletin the colours and cards stand for, whose day it is and until when it holds, or why there is
+// none. Every time is Vienna's.
+import type { AvyLayer } from '../../avalanche/layer.ts';
+import { clockText, stateWords } from '../../bulletins/issue/state-words.ts';
+import { bulletinOf } from '../../bulletins/region-bulletin.ts';
+import { KIND } from '../../bulletins/selected-state.ts';
+import { relLabel } from '../../core/days/calendar.ts';
+import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
+import { daysBetween } from '../../core/days/vienna-clock.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
+
+export const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
+export const joined = (...parts: (string | false | null | undefined)[]) =>
+  parts.filter(Boolean).join(' · ');
+export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
+
+/** What the legend says: first what nobody may overlook. */
+export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
+  const { state } = layer.days;
+  const failure = noRegions(layer);
+  const isLoading = !failure && (state.loading || !layer.ids);
+  if (isLoading) {
+    return {
+      warning: dayWarning(layer),
+      note: t('Loading the avalanche bulletins ...'),
+      hasColours: true,
+    };
+  }
+  if (failure || !state.paint) {
+    const why = failure || capital(stateText(layer));
+    const note = `${why}. ${t('Grey means unknown, not safe.')}`;
+    return { warning: '', note, hasColours: false };
+  }
+  const text = capital(stateText(layer));
+  const day = dayText(state.day);
+  const half = t(state.period === 'morning' ? 'morning' : 'afternoon');
+  const issued = state.publication && fmtDateTime(state.publication);
+  const published = issued && t('published {date}', { date: issued });
+  const hasEnded = layer.days.hasEnded(state.validity?.to);
+  return {
+    warning: dayWarning(layer) || (hasEnded ? t('No longer valid') : ''),
+    note: joined(text, !text.includes(day) && day, half, published),
+    hasColours: true,
+  };
+}
+
+/** The map may stand on yesterday without anybody's choice, as long as today has no forecast. */
+function dayWarning({ days }: AvyLayer): string {
+  const rel = daysBetween(days.today(), days.wantedDay());
+  return rel === 0 ? '' : t('{day}: not today’s danger', { day: relLabel(rel) });
+}
+
+/** Without them nobody can tell which bulletin counts where. */
+export const noRegions = ({ status, errorWords }: AvyLayer): string =>
+  status === 'error'
+    ? t('The warning regions could not be loaded: {reason}', { reason: t(errorWords) })
+    : '';
+
+export function stateText({ days }: AvyLayer): string {
+  const { key, day, why, ...args } = stateWords(days.state);
+  const until = days.state.validity?.to;
+  if (days.state.kind === KIND.PREVIOUS && days.hasEnded(until)) return endedText(until);
+  const text = t(key, { ...args, day: dayText(day ?? null) });
+  return days.state.kind === KIND.UNAVAILABLE && why ? `${text}: ${t(why)}` : text;
+}
+
+/**
+ * Beside a region's level: whether an earlier issue or a saved copy gives it, and whether it has ended. The
+ * services end at different hours.
+ */
+export function standIn(layer: AvyLayer, region: string): string {
+  const { days } = layer;
+  const { state, daily } = days;
+  const bulletin = bulletinOf(daily, region);
+  const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
+  const saved = state.kind === KIND.CACHED && stateText(layer);
+  if (days.hasEnded(to)) return joined(saved, endedText(to));
+  if (state.kind !== KIND.PREVIOUS) return saved || '';
+  return t('an earlier issue, valid until {to}', { to: clockText(to) });
+}
+
+const endedText = (to: string | null | undefined) =>
+  t('no longer valid since {to}', { to: clockText(to) });
