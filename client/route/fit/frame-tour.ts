@@ -1,0 +1,155 @@
+// The camera pose that shows a whole tour: from below its slope, or across a tour without one.
+import {
+  bearing,
+  buildPlaneBox,
+  fitPlane,
+  type PlaneBox,
+  type PlaneFit,
+  type Point3,
+} from './plane.ts';
+
+/** CSS pixels, and degrees of the camera's vertical view. */
+export interface TourViewport {
+  readonly fovDeg?: number;
+  readonly W: number;
+  readonly H: number;
+  /** The part of the map that no panel covers. */
+  readonly rect: { readonly l: number; readonly t: number; readonly r: number; readonly b: number };
+}
+
+/** Looks along the bearing `az` at a point `dist` metres away; `tilt` is 0 straight down. */
+export interface TourPose extends Point3 {
+  readonly az: number;
+  readonly tilt: number;
+  readonly dist: number;
+}
+
+export interface TourFrame extends TourPose {
+  readonly plane: PlaneFit;
+  readonly planeBox: PlaneBox | null;
+  readonly how: 'plane' | 'best-az';
+  readonly score?: number;
+}
+
+/** Share of the free part of the map that the tour takes up. */
+const FILL = 0.9;
+const TILT_MIN = 40;
+const TILT_MAX = 60;
+const RAD = Math.PI / 180;
+/** What counts as a slope to look up at. */
+const LEAST_SLOPE = 8;
+const LEAST_R2 = 0.35;
+const AZ_STEP = 15;
+/** North up is what people know; each step away from it must save this share of the distance. */
+const TURN_COST = 0.02;
+const PASSES = 24;
+const DAMPING = 0.9;
+
+type Vector = readonly [x: number, y: number, z: number];
+const dot = (a: Vector, b: Vector) => a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+
+interface CameraFrame {
+  /** Where the camera stands, and its axes. */
+  readonly C: Vector;
+  readonly f: Vector;
+  readonly r: Vector;
+  readonly u: Vector;
+}
+
+function pose(az: number, tilt: number, d: number, target: Vector): CameraFrame {
+  const sinAz = Math.sin(az * RAD);
+  const cosAz = Math.cos(az * RAD);
+  const flat = Math.sin(tilt * RAD);
+  const up = Math.cos(tilt * RAD);
+  const f: Vector = [sinAz * flat, -up, -cosAz * flat];
+  const r: Vector = [cosAz, 0, sinAz];
+  const u: Vector = [sinAz * up, flat, -cosAz * up];
+  return { C: [target[0] - d * f[0], target[1] - d * f[1], target[2] - d * f[2]], f, r, u };
+}
+
+/** Pixels; null with a point behind the camera. */
+function bbox(pts: readonly Point3[], frame: CameraFrame, tanHalf: number, W: number, H: number) {
+  const focal = H / 2 / tanHalf;
+  const box = { x0: Infinity, x1: -Infinity, y0: Infinity, y1: -Infinity };
+  for (const p of pts) {
+    const v: Vector = [p.x - frame.C[0], p.y - frame.C[1], p.z - frame.C[2]];
+    const depth = dot(v, frame.f);
+    if (!(depth > 1)) return null;
+    const x = W / 2 + (focal * dot(v, frame.r)) / depth;
+    const y = H / 2 - (focal * dot(v, frame.u)) / depth;
+    box.x0 = Math.min(box.x0, x);
+    box.x1 = Math.max(box.x1, x);
+    box.y0 = Math.min(box.y0, y);
+    box.y1 = Math.max(box.y1, y);
+  }
+  return box;
+}
+
+/** Moves and backs off the camera until the points fill the free part of the map. */
+export function fitAt(
+  pts: readonly Point3[],
+  az: number,
+  tilt: number,
+  {
+    fovDeg = 50,
+    W,
+    H,
+    rect,
+    center,
+    fill = FILL,
+  }: TourViewport & { center: Point3; fill?: number },
+): TourPose {
+  const tanHalf = Math.tan((fovDeg * RAD) / 2);
+  const wide = rect.r - rect.l;
+  const high = rect.b - rect.t;
+  const ground = [Math.sin(az * RAD), -Math.cos(az * RAD)] as const;
+  let { x, z } = center;
+  const { y } = center;
+  const reach = pts.reduce((most, p) => Math.max(most, Math.hypot(p.x - x, p.z - z)), 0);
+  // From nearer, points behind the camera would send the fit away from the tour.
+  let dist = Math.max(4000, 2 * reach);
+  for (let pass = 1; pass <= PASSES; pass++) {
+    const frame = pose(az, tilt, dist, [x, y, z]);
+    const box = bbox(pts, frame, tanHalf, W, H);
+    if (!box) {
+      dist *= 1.5;
+      continue;
+    }
+    const scale = Math.min(
+      (fill * wide) / Math.max(box.x1 - box.x0, 1),
+      (fill * high) / Math.max(box.y1 - box.y0, 1),
+    );
+    const metres = ((2 * dist * tanHalf) / H) * DAMPING;
+    const dx = (rect.l + rect.r - box.x0 - box.x1) / 2;
+    const dy = (rect.t + rect.b - box.y0 - box.y1) / 2;
+    const ahead = dy / Math.cos(tilt * RAD);
+    x += (-frame.r[0] * dx + ground[0] * ahead) * metres;
+    z += (-frame.r[2] * dx + ground[1] * ahead) * metres;
+    dist = Math.min(200_000, Math.max(300, dist / (1 + (scale - 1) * DAMPING)));
+    const isThere = Math.abs(scale - 1) < 0.01 && Math.abs(dx) < 2 && Math.abs(dy) < 2;
+    if (pass >= 5 && isThere) break;
+  }
+  return { az, tilt, dist, x, y, z };
+}
+
+/** `pts` lie along the tour, closely enough that long straight stretches weigh in. */
+export function frameTour(pts: readonly Point3[], view: TourViewport): TourFrame {
+  const plane = fitPlane(pts);
+  const options = { ...view, center: plane.mean };
+  if (plane.slope >= LEAST_SLOPE && plane.r2 >= LEAST_R2) {
+    const tilt = Math.min(TILT_MAX, Math.max(TILT_MIN, plane.slope));
+    const az = bearing(plane.down + 180);
+    const planeBox = buildPlaneBox(pts, plane, az);
+    return { ...fitAt(pts, az, tilt, options), plane, planeBox, how: 'plane' };
+  }
+  let best = fitAt(pts, 0, TILT_MIN, options);
+  let score = best.dist;
+  for (let az = AZ_STEP; az < 360; az += AZ_STEP) {
+    const fit = fitAt(pts, az, TILT_MIN, options);
+    const turned = fit.dist * (1 + (TURN_COST * Math.min(az, 360 - az)) / AZ_STEP);
+    if (turned >= score - 1e-6) continue;
+    best = fit;
+    score = turned;
+  }
+  return { ...best, plane, planeBox: buildPlaneBox(pts, plane, best.az), how: 'best-az', score };
+}

@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest';
+import type { LegRef, Mode } from '../document/types.ts';
+import { autoLegs, needlessTransitions } from './auto-legs.ts';
+import { legSeconds, legStats, type SampledLeg } from './leg-stats.ts';
+import { fmtDuration, transitions } from './pace.ts';
+import { legStarts, pathStats } from './path-stats.ts';
+import { segmentUpDown } from './up-down.ts';
+
+const NONE = Number.NaN;
+
+test.each([
+  { h: [NONE, 5, NONE], pieces: [] },
+  { h: [100, 110, 120], pieces: [[0, 2, 0, 20, 0]] },
+  { h: [0, 50, 30, 100], pieces: [[0, 3, 1, 100, 20]] },
+  { h: [100, 50, 56, 0], pieces: [[0, 3, -1, -100, 6]] },
+  {
+    h: [100, 50, 56, 0],
+    riseThr: 5,
+    pieces: [
+      [0, 1, -1, -50, 0],
+      [1, 2, 1, 6, 0],
+      [2, 3, -1, -56, 0],
+    ],
+  },
+  { h: [100, 110, 120, 60], pieces: [[0, 3, -1, -40, 20]] },
+  {
+    h: [100, 110, 120, 60],
+    riseThr: 5,
+    pieces: [
+      [0, 2, 1, 20, 0],
+      [2, 3, -1, -60, 0],
+    ],
+  },
+  // A ridge: its last dip is too small to end the climb.
+  { h: [NONE, 0, 60, NONE, 40, 100, 90], pieces: [[1, 6, 1, 90, 20]] },
+])('$h m fall into climbs and descents, a rise counting from $riseThr m', (given) => {
+  const { h, riseThr, pieces } = given;
+  const found = segmentUpDown(h, 25, riseThr ? { riseThr } : {});
+  expect(found.map(({ i0, i1, dir, dh, counter }) => [i0, i1, dir, dh, counter])).toEqual(pieces);
+});
+
+const every10 = (n: number) => Array.from({ length: n }, (_, i) => i * 10);
+
+test.each([
+  {
+    s: [0, 100, 110, 200],
+    h: [100, 50, 56, 0],
+    climbThr: 5,
+    legs: ['ski 0-1', 'walk 1-2', 'ski 2-3'],
+  },
+  { s: [0, 10, 20], h: [7, 7, 7], legs: ['ski 0-2'] },
+  { s: [0, 10, 20], h: [NONE, NONE, NONE], legs: ['skin 0-2'] },
+  { s: [0, 10, 20, 30], h: [NONE, 0, 40, NONE], legs: ['skin 0-3'], bootFrom: 90 },
+  {
+    // 100 m at 17°, 100 m at 45°, and on at 17°: booted until a whole window is skinnable.
+    s: every10(31),
+    h: every10(31).map((s) => 0.3 * s + 0.7 * Math.min(100, Math.max(0, s - 100))),
+    legs: ['skin 0-9', 'boot 9-22', 'skin 22-30'],
+  },
+])('over $h m one travels $legs', ({ s, h, legs, ...options }) => {
+  const found = autoLegs(s, h, options);
+  expect(found.map(({ mode, i0, i1 }) => `${mode} ${i0}-${i1}`)).toEqual(legs);
+});
+
+test.each([
+  { modes: ['ski', 'skin', 'piste'], length: 100, become: ['ski', 'ski', 'piste'] },
+  { modes: ['ski', 'skin', 'piste'], length: 500, become: ['ski', 'skin', 'piste'] },
+  { modes: ['skin', 'ski', 'skin'], length: 100, become: ['skin', 'skin', 'skin'] },
+  { modes: ['skin', 'boot'], length: 60, become: ['boot', 'boot'] },
+  { modes: ['boot', 'skin'], length: 60, become: ['boot', 'skin'] },
+] satisfies { modes: Mode[]; length: number; become: Mode[] }[])(
+  'legs of $length m: $modes become $become',
+  ({ modes, length, become }) => {
+    const legs = modes.map((mode) => ({ mode, free: true, up: 10, down: 10, length }));
+    expect(needlessTransitions(legs)).toEqual(become);
+  },
+);
+
+const road: LegRef = { src: 'osm', kind: 'road', id: 1, name: '', cls: 'track', group: 'track' };
+const lift: LegRef = { src: 'openskimap', kind: 'lift', id: 'a', name: '', area: ['x', 'Xland'] };
+const leg = (mode: Mode, h: number[], more: Partial<SampledLeg> = {}) =>
+  legStats({ mode, s: every10(h.length), h, ...more });
+
+test('a steep skin track winds, and a road does not', () => {
+  const h = every10(31).map((s) => s / 2);
+  const winding = leg('skin', h);
+  expect(winding.walked).toBeCloseTo(461.6, 1);
+  expect(winding.switchbacks).toBe(1);
+  expect(winding.seconds).toBeCloseTo(1765, 0);
+  expect(leg('skin', h, { ref: road }).walked).toBe(300);
+});
+
+test('a leg there and back climbs and descends both', () => {
+  const outAndBack = leg('skin', [0, 100, 200, 300, 280], { back: true });
+  expect(outAndBack).toMatchObject({ up: 320, down: 320, length: 80 });
+});
+
+test('a ride counts its stations, and takes its wait', () => {
+  const blind = leg('lift', [NONE, 1500, NONE]);
+  expect(blind).toMatchObject({ up: 0, coverage: 0, hmin: NONE, seconds: 20 / 4 + 240 });
+  expect(leg('lift', [1000, 3000, 1500], { ref: lift })).toMatchObject({ up: 500, hmax: 1500 });
+  expect(leg('skin', [])).toMatchObject({ length: 0, over30: NONE, depth: NONE });
+});
+
+test('shares of a leg are shares of its length', () => {
+  const slope = [50, 29, 31, 36, NONE];
+  const powder = [NONE, 0.05, 0.1, 0.3, NONE];
+  const { over30, over35, powderShare } = leg('ski', [40, 30, 20, 10, 0], { slope, powder });
+  expect([over30, over35, powderShare]).toEqual([2 / 3, 1 / 3, 2 / 3]);
+});
+
+test.each([
+  ['skin', { length: 2000, up: 600, down: 0 }, 7200],
+  ['ski', { length: 3000, up: 0, down: 900 }, 4320],
+  ['lift', { length: 1200, up: 300, down: 0 }, 540],
+  ['transit', { length: 8000, up: 0, down: 0 }, 1000],
+  ['boot', { length: 300, up: 270, down: 75 }, 3960],
+] as const)('%s over %o takes %d s', (mode, stats, seconds) => {
+  expect(legSeconds({ mode, ...stats })).toBeCloseTo(seconds, 6);
+});
+
+test('a way sums its legs, and the clock along it ends with the whole', () => {
+  const legs = [
+    leg('skin', [1000, 1100, 1200], { slope: [10, 20, 38] }),
+    leg('ski', [1200, 1100], { depth: [1, 2], powder: [0.2, 0.2] }),
+    leg('lift', [1100, 1500], { ref: lift }),
+    leg('lift', [1500, 1600], { ref: lift }),
+    leg('piste', [1600, 1500], { depth: [9, 9] }),
+    leg('skin', [1500, 1510], { ref: road }),
+  ];
+  const path = pathStats(legs);
+  expect(path).toMatchObject({
+    length: 70,
+    humanUp: 210,
+    liftUp: 500,
+    skiDown: 200,
+    offPisteDown: 100,
+    hmin: 1000,
+    hmax: 1600,
+    steepTerrain: 38,
+    roadLength: 10,
+    areas: [['x', 'Xland']],
+    transitions: 2,
+    descentDepth: 1.5,
+    coverage: 1,
+  });
+  expect(path.descentPowder).toBeCloseTo(0.2, 9);
+  expect(legStarts(legs).at(-1)! + legs.at(-1)!.seconds).toBeCloseTo(path.seconds, 6);
+  expect(pathStats([])).toMatchObject({ length: 0, seconds: 0, coverage: 0, hmin: NONE });
+  expect(transitions(['skin', 'ski', 'lift', 'ski', 'skin']).at).toEqual([
+    { before: 1, on: false },
+    { before: 4, on: true },
+  ]);
+});
+
+test.each([
+  [2520, '42 min'],
+  [3569, '59 min'],
+  [3570, '1 h 00'],
+  [11_100, '3 h 05'],
+  [NONE, '–'],
+])('%d s are written as %s', (sec, text) => expect(fmtDuration(sec)).toBe(text));
