@@ -1,5 +1,5 @@
 // What a key press in the search costs over the places of all ranges, and what a link can make it cost.
-import { normalizeSearchText } from '../client/core/address/place-slug.ts';
+import { normalizeSearchText } from '../client/core/search-text.ts';
 import type { PlaceRow } from '../client/map/ports/places.ts';
 import { resolvePlace, slugOf } from '../client/places/navigation/slugs.ts';
 import { rankBlocks } from '../client/places/search/blocks.ts';

@@ -1,5 +1,6 @@
 // From far out the map is a picture to find one's way by: names of towns and peaks stand alone, and all
 // other markers fade out before.
+import { smoothstep } from './smoothstep.ts';
 
 /** Metres from the camera to the look point. */
 export const FAR_MAP_D = 60_000;
@@ -10,6 +11,5 @@ export function farMapFade(d: number, to = FAR_MAP_D, band = FAR_MAP_BAND): numb
   if (typeof d !== 'number' || Number.isNaN(d)) return 1;
   if (d >= to) return 0;
   if (!(band > 0)) return 1;
-  const t = Math.min(1, (to - d) / band);
-  return t * t * (3 - 2 * t);
+  return smoothstep(to - d, 0, band);
 }

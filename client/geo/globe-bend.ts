@@ -4,6 +4,7 @@
 import type { Frame } from './frame.ts';
 import { METRES_PER_DEGREE } from './frame.ts';
 import type { GeoBox } from './rectangles.ts';
+import { smoothstep } from './smoothstep.ts';
 
 export const EARTH_R = 6_371_000;
 /** View distances in metres where the bend starts, where it is full, and beyond which nobody zooms out. */
@@ -36,12 +37,8 @@ interface Point {
 }
 
 const DEG = 180 / Math.PI;
-const clamp01 = (t: number) => Math.min(1, Math.max(0, t));
 
-function eased(t: number): number {
-  const c = clamp01(t);
-  return c * c * (3 - 2 * c);
-}
+const eased = (t: number): number => smoothstep(t, 0, 1);
 
 export const globeKDist = (distM: number): number =>
   distM > GLOBE_D0 ? eased(Math.log(distM / GLOBE_D0) / Math.log(GLOBE_D1 / GLOBE_D0)) : 0;

@@ -1,6 +1,6 @@
 // The files that the map's names and the search read: Tyrol's own list, the rest of each range in squares of
 // half a degree, and what is named from far out.
-import { normalizeSearchText } from '../../client/core/address/place-slug.ts';
+import { normalizeSearchText } from '../../client/core/search-text.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import type { PlaceTable } from '../../client/places/files/place-table.ts';
 import { exists, writeJson } from '../files.ts';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { normalizeSearchText, slugFromPath, tourSlugFromPath } from './place-slug.ts';
+import { normalizeSearchText } from '../search-text.ts';
+import { slugFromPath, tourSlugFromPath } from './place-slug.ts';
 
 test.each([
   ['Großvenediger', 'grossvenediger'],

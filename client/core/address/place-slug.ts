@@ -1,4 +1,5 @@
 // Which address paths name a place. The service worker and the server hold the same reserved words.
+import { normalizeSearchText } from '../search-text.ts';
 
 /** First path segments that belong to the site itself. */
 export const RESERVED: ReadonlySet<string> = new Set(
@@ -8,19 +9,6 @@ export const RESERVED: ReadonlySet<string> = new Set(
 );
 
 const LONGEST = 120;
-
-/** Text as it is compared in searches: a to z, 0 to 9 and single blanks. */
-export function normalizeSearchText(value: unknown): string {
-  return String(value ?? '')
-    .toLocaleLowerCase('de')
-    .replaceAll('ß', 'ss')
-    .replaceAll('æ', 'ae')
-    .replaceAll('œ', 'oe')
-    .normalize('NFKD')
-    .replace(/[\u0300-\u036f]/g, '')
-    .replace(/[^a-z0-9]+/g, ' ')
-    .trim();
-}
 
 export const slugText = (name: unknown) => normalizeSearchText(name).replaceAll(' ', '-');
 

@@ -1,6 +1,6 @@
 // The places that can be searched for: each range's own and the rest of it, read when the search first
 // needs them. One range's missing file holds up no other.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';

@@ -1,5 +1,6 @@
 // How much the terrain leaves to be seen of a point. Pure.
 import type { Vector3Like } from 'three';
+import { smoothstep } from '../../geo/smoothstep.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import { sightClearance } from '../../ground/readouts/line-of-sight.ts';
 
@@ -36,6 +37,5 @@ export function seenShare(
   heightAt: HeightFunction,
 ): { share: number; samples: number } {
   const { ang, samples } = sightClearance(eye, x, y, z, exag, heightAt, MOST_SAMPLES, -SIGHT_BAND);
-  const q = Math.min(1, Math.max(0, (ang + SIGHT_BAND) / SIGHT_BAND));
-  return { share: q * q * (3 - 2 * q), samples };
+  return { share: smoothstep(ang, -SIGHT_BAND, 0), samples };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { coordHash, coordHashFine, findInIndex, resolvePlace, slugOf } from './slugs.ts';
 

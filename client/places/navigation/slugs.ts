@@ -1,6 +1,7 @@
 // Which place an address means, and how a place is written into one. A slug is a search text: its place is
 // the first result, and what would lead elsewhere is told apart by kind, then by position.
-import { normalizeSearchText, slugFromPath, slugText } from '../../core/address/place-slug.ts';
+import { slugFromPath, slugText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { kmBetween } from '../files/place-table.ts';
 import { firstOf } from '../search/order.ts';

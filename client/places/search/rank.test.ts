@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { rankBlocks } from './blocks.ts';
 import { rankGroups, rankScored } from './rank.ts';
 import type { SearchRow } from './row-texts.ts';

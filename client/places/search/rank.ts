@@ -1,5 +1,5 @@
 // Which rows answer a text, best first. Pure, and fast enough for every key press over all ranges.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { isNamedAfter } from './named-after.ts';
 import { firstOf, type ScoredRow } from './order.ts';

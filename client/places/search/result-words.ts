@@ -1,6 +1,7 @@
 // What a search result says of itself under its name. Pure.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+
 import { number } from '../../core/language/i18n.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 import { searchVariants } from './variants.ts';
 

@@ -1,5 +1,5 @@
 // The folded texts of a list of rows, made once for each list. Whoever changes a list makes a new one.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import { type Candidates, candidatesOf } from './typo-score.ts';
 
 export interface SearchRow {

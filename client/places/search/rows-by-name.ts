@@ -1,5 +1,5 @@
 // Rows by their folded names, in the order of their list; made once for each list.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 
 const madeFor = new WeakMap<readonly PlaceRow[], Map<string, PlaceRow[]>>();

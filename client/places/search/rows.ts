@@ -1,7 +1,7 @@
 // The rows that the search box looks through, kept by range: a range's files, its tour graph and its tours
 // come at any time and in any order. Every change makes a new list, since what is known of a list is kept
 // with it.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { rowsByName } from './rows-by-name.ts';

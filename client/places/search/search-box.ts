@@ -1,8 +1,9 @@
 // The search: a field over a list of places and tours, driven by keys and pointer. Its owner brings the
 // rows and opens what was picked.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+
 import { t } from '../../core/language/i18n.ts';
 import type { PanelFocus } from '../../core/panel-focus.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';

@@ -1,5 +1,5 @@
 // The open place glows on the map: its own name does, never a second copy beside it.
-import { normalizeSearchText } from '../../core/address/place-slug.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { kmBetween } from '../files/place-table.ts';
 import { isPlaceLabel, type PlaceLabel, type PlaceNames } from '../names/place-names.ts';
