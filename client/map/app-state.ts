@@ -93,6 +93,10 @@ export interface RangeState {
   merc: MapTerrainScene | null;
   cells: readonly CellEntry[];
   terrainIndex: TerrainIndex | null;
+  /** Why there is none, which keeps the snow off the map; null while it is still awaited. */
+  terrainFailure: unknown;
+  /** Why no ground is drawn; null as long as some is, or may still come. */
+  groundFailure: unknown;
   /** What the reset control returns to: camera and look point in metres of the range's frame. */
   home: { readonly p: Vector3Like; readonly t: Vector3Like } | null;
   /** Null where the page was opened without an overview. */
@@ -215,6 +219,8 @@ export const startState = (imagery: ImageryRegistry, fieldCache: number): AppSta
   merc: null,
   cells: [],
   terrainIndex: null,
+  terrainFailure: null,
+  groundFailure: null,
   home: null,
   ov: null,
   globe: null,

@@ -89,6 +89,20 @@ test('a resting camera gets its ground although tiles were missing or broken at 
   expect(finest()).toBeGreaterThan(10);
 });
 
+test('it is told once that no ground can be read, and once when it has come after all', async () => {
+  let isDown = true;
+  const told: unknown[] = [];
+  const { place, drawFrames } = alpsOver(() => (isDown ? 'broken' : 1500), {
+    onGround: (failure) => told.push(failure),
+  });
+  place(11, 47, 6000);
+  await drawFrames(8, 4000);
+  expect(told).toEqual([new Error('broken')]);
+  isDown = false;
+  await drawFrames(8, 4000);
+  expect(told).toEqual([new Error('broken'), null]);
+});
+
 test('a frame in which nothing moved plans nothing', async () => {
   const { merc, place, drawFrames } = alpsOver();
   place(11, 47, 6000);

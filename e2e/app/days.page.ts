@@ -94,5 +94,11 @@ export const connect = (on: boolean) => {
   isConnected = on;
 };
 
+/** Without its index there is no ground for snow to lie on. */
+export function serveTerrain(isServed: boolean) {
+  ctx.S.terrainFailure = isServed ? null : statusError(503, 'terrain/index.json');
+  return ctx.map.updateLOD();
+}
+
 /** Days from today. */
 export const go = (rel: number) => ctx.setDate(ctx.S.rows.findIndex((row) => row.rel === rel));

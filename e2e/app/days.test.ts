@@ -39,6 +39,14 @@ test('a day without snow says why, and offers the nearest one with some', async 
   await days.connect(true);
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
   await expect.poll(() => notice(page)).toEqual([]);
+
+  await days.serveTerrain(false);
+  expect(await notice(page)).toEqual([
+    'The forecast could not be loaded',
+    'The service is not answering properly. The snow comes back as soon as the forecast can load.',
+  ]);
+  await days.serveTerrain(true);
+  expect(await notice(page)).toEqual([]);
 });
 
 test('the list of days opens at the shown one, and stays as it is from day to day', async ({

@@ -81,8 +81,6 @@ export function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
 const failSentence = (error: unknown) =>
   t('Could not load the forecast: {reason}.', { reason: t(failWords(error)) });
 
-const snowComesBack = () => t('The snow comes back as soon as the forecast can load.');
-
 const isRange = (id: string | null): id is RegionId => id !== null && Object.hasOwn(REGIONS, id);
 
 export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<void> {
@@ -122,7 +120,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         return await readForecast();
       } catch (error) {
         console.error(error);
-        splash.fail(`${failSentence(error)} ${snowComesBack()}`);
+        splash.fail(
+          `${failSentence(error)} ${t('The snow comes back as soon as the forecast can load.')}`,
+        );
         await new Promise<void>((again) => {
           window.addEventListener('online', () => again(), { once: true });
           runtime.after(RETRY_MS, again);
@@ -316,7 +316,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();
-    if (!S.terrainIndex) ctx.env.toast(snowComesBack());
+    if (!S.terrainIndex) {
+      S.terrainFailure ??= new DOMException('the terrain index is late', 'TimeoutError');
+    }
+    if (S.groundFailure || S.terrainFailure) ctx.env.updateDayNotice(ctx.env.row());
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();

@@ -21,17 +21,21 @@ async function readIndex(url: string, response?: Promise<Response>): Promise<Ter
 
 /** Settles when it has come. */
 export async function loadTerrainIndex({
+  S,
   roots,
   map,
   runtime,
-}: Pick<ShellContext, 'roots' | 'map' | 'runtime'>): Promise<void> {
+}: Pick<ShellContext, 'S' | 'roots' | 'map' | 'runtime'>): Promise<void> {
   const url = `${roots.TERRAIN}/index.json`;
   let response = takeEarly('terrain', url);
   for (let waitMs = 1000; ; waitMs = Math.min(LONGEST_WAIT_MS, 2 * waitMs)) {
     try {
-      map.setTerrainIndex(await readIndex(url, response));
+      const index = await readIndex(url, response);
+      S.terrainFailure = null;
+      map.setTerrainIndex(index);
       return;
     } catch (error) {
+      S.terrainFailure = error;
       console.warn('terrain index unavailable:', error);
     }
     response = undefined;

@@ -34,8 +34,7 @@ const isPageBroken = (errors: readonly unknown[]): boolean =>
 
 type Words = readonly [title: string, line: string];
 
-function unreadWords(errors: readonly unknown[]): Words {
-  const error = errors.find(isPassing);
+function unreadWords(error: unknown, hasGround: boolean): Words {
   const reason = error ? failWords(error) : 'no connection';
   if (reason === 'no connection') {
     return [
@@ -45,6 +44,12 @@ function unreadWords(errors: readonly unknown[]): Words {
   }
   const why = t(reason);
   const sentence = `${why.charAt(0).toUpperCase()}${why.slice(1)}.`;
+  if (!hasGround) {
+    return [
+      t('The map could not be loaded'),
+      `${sentence} ${t('It comes back as soon as it can load.')}`,
+    ];
+  }
   return [
     t('The forecast could not be loaded'),
     `${sentence} ${t('The snow comes back as soon as the forecast can load.')}`,
@@ -104,20 +109,20 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
     updateDayNotice(row, drew = false, errors = []) {
       if (!row) return;
       cancelRetry?.();
-      const hasPassing = errors.some(isPassing);
-      if (hasPassing) cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
-      if (drew) {
+      const failure = S.groundFailure ?? S.terrainFailure ?? errors.find(isPassing);
+      if (failure) cancelRetry = ctx.runtime.after(RETRY_MS, readAgain);
+      if (drew && !S.groundFailure && !S.terrainFailure) {
         S.badDays.delete(row.date);
         hideDayNotice();
         return;
       }
-      const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || hasPassing;
+      const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || Boolean(failure);
       if (!isUnreachable && row.any) S.badDays.add(row.date);
       offersReload = isPageBroken(errors);
       const [head, text] = offersReload
         ? [t('A part of this page could not be loaded'), t('Reload it to see the snow.')]
         : isUnreachable
-          ? unreadWords(errors)
+          ? unreadWords(failure, !S.groundFailure)
           : missingWords(row.rel);
       write(title, head);
       write(line, text);

@@ -111,6 +111,7 @@ export function createRangeBuild(
 
   function buildScene(frame: Frame, store: CellStore): MercScene {
     const { renderer, scene } = ctx;
+    S.groundFailure = null;
     const canEncode = canUseWorkerEncode();
     const format = pickSRGBFormat(renderer.getContext() as WebGL2RenderingContext);
     if (canEncode && format !== 'raw' && !isEncoderWarm) {
@@ -133,6 +134,11 @@ export function createRangeBuild(
       poke: ctx.poke,
       onResort: ctx.resortQueue,
       onSurface: ctx.scheduleSurfaceRedrape,
+      onGround(failure) {
+        S.groundFailure = failure;
+        // A pass tells of it.
+        if (!S.isCovered) void ctx.updateLOD();
+      },
       renderer,
       upload,
       prepare: (task, alive, prio = 0) => uploads.prepare(task, alive, prio),

@@ -168,7 +168,8 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     s.changed();
   };
   /** Nothing else wakes a still view. */
-  const fail = () => {
+  const fail = (error?: unknown) => {
+    if (error) s.tellGround(error);
     s.missing404.delete(tileKey);
     remember(s.failedHeights, tileKey, s.now() + s.retryMs);
     settle();
@@ -227,6 +228,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     s.failedHeights.delete(tileKey);
     s.missing404.delete(tileKey);
     heightsOut.stored++;
+    s.tellGround(null);
     remember(heightsSeen, tileKey, 'stored');
     store(s, z, x, y, tileKey, made);
     settle();
@@ -236,7 +238,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
     if (stale) {
       s.preload.heights.delete(tileKey);
       if (alive()) settle();
-    } else if (!aborted && name !== 'AbortError') fail();
+    } else if (!aborted && name !== 'AbortError') fail(error);
   }
 }
 

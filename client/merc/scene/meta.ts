@@ -25,6 +25,7 @@ export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
   } catch (error) {
     if (s.disposed) return;
     console.warn('merc metadata failed:', error);
+    s.tellGround(error);
     const firstMs = Math.min(FIRST_WAIT_MS, s.retryMs);
     const waitMs = Math.min(LONGEST_WAIT_MS, firstMs * 2 ** failures);
     s.cancelMeta = clock.after(waitMs, () => void loadMeta(s, failures + 1));

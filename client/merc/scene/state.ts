@@ -69,6 +69,8 @@ export interface MercSceneOptions {
   readonly onResort?: () => void;
   /** The drawn surface has moved. */
   readonly onSurface?: () => void;
+  /** Why nothing of the ground can be drawn; null once something can after all. */
+  readonly onGround?: (failure: unknown) => void;
   readonly onMaterial?: (uniforms: MeshUniforms, rect: WorldRect) => void;
   readonly renderer?: WebGLRenderer;
   readonly cellSource?: CellSource;
@@ -165,6 +167,7 @@ export class SceneState {
 
   // What the last passes came to.
   disposed = false;
+  isGroundLost = false;
   dirty = true;
   flying = false;
   imgOn = true;
@@ -307,6 +310,14 @@ export class SceneState {
   pendingCount(): number {
     const { heightsPending, pictures, uploadPending, fields } = this;
     return heightsPending.size + pictures.reads.size + uploadPending + (fields.pending ? 1 : 0);
+  }
+
+  /** Null for heights that have come. */
+  tellGround(failure: unknown): void {
+    const isLost = failure !== null && this.counts.heightsOut.stored === 0;
+    if (isLost === this.isGroundLost) return;
+    this.isGroundLost = isLost;
+    this.options.onGround?.(isLost ? failure : null);
   }
 
   /** Something came, fell due or was set: the next pass is to be a full one. */

@@ -89,6 +89,18 @@ export const forecast: Rows = {
     'Controlla la connessione. La neve torna appena la previsione riesce a caricarsi.',
     'Revisa tu conexión. La nieve volverá en cuanto se pueda cargar el pronóstico.',
   ],
+  'The map could not be loaded': [
+    'Die Karte konnte nicht geladen werden',
+    'La carte n’a pas pu être chargée',
+    'La mappa non è stata caricata',
+    'No se pudo cargar el mapa',
+  ],
+  'It comes back as soon as it can load.': [
+    'Sie kommt zurück, sobald sie laden kann.',
+    'Elle revient dès qu’elle peut être chargée.',
+    'Torna appena può essere caricata.',
+    'Vuelve en cuanto se pueda cargar.',
+  ],
   'The snow comes back as soon as the forecast can load.': [
     'Der Schnee kommt zurück, sobald die Prognose laden kann.',
     'La neige revient dès que la prévision peut se charger.',
