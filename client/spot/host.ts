@@ -36,7 +36,8 @@ export interface SpotNeighbours {
   readonly wxPreview: WxPreview;
 }
 
-type Card = 'readout' | 'bubble' | 'legend' | 'bar' | 'top' | 'layerMenu';
+type Card =
+  'readout' | 'bubble' | 'legend' | 'bar' | 'layerOp' | 'layerSince' | 'top' | 'layerMenu';
 type SpotPart =
   | `spot${'Grab' | 'Up' | 'Ttl' | 'Body' | 'Act' | 'Resort' | 'Wx' | 'Actions'}`
   | `spot${'Report' | 'Tour' | 'Measure'}`;

@@ -15,6 +15,9 @@ export interface Surroundings {
 }
 
 const EDGE = 8;
+const ABOVE_BAR = 10;
+/** Above and below the tallest card. */
+export const CARD_GAPS = EDGE + ABOVE_BAR;
 /** The map's controls stand there. */
 const CONTROLS = 96;
 
@@ -28,11 +31,11 @@ export function cardPlace(
   const free = right + card.w > window.w - CONTROLS ? cx - card.w - 14 : right;
   let x = Math.max(EDGE, Math.min(free, window.w - card.w - EDGE));
   const leastY = topPx + EDGE;
-  let y = Math.max(leastY, Math.min(cy + 14, barPx - card.h - 10));
+  let y = Math.max(leastY, Math.min(cy + 14, barPx - card.h - ABOVE_BAR));
   const isBesideLayers =
     layers !== null && y < layers.bottom + EDGE && y + card.h > layers.top - EDGE;
   if (isBesideLayers && x < layers.right + EDGE) {
-    const above = layers.top - card.h - 10;
+    const above = layers.top - card.h - ABOVE_BAR;
     if (above >= leastY) y = above;
     else x = layers.right + EDGE;
   }

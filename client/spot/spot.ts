@@ -22,7 +22,7 @@ import { markup } from './markup.ts';
 import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
-import { cardPlace } from './spot-places.ts';
+import { CARD_GAPS, cardPlace } from './spot-places.ts';
 import { valueAt } from './spot-reading.ts';
 import { coordsButton, lineCell, lineRow, spotActions, spotLines } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
@@ -174,17 +174,25 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   // Placing.
 
   const topPx = () => $('top').getBoundingClientRect().bottom;
+  /** Of the bar, and of what stands open on it. */
+  function barPx(): number {
+    const boxes = (['bar', 'layerOp', 'layerSince'] as const).map((id) =>
+      $(id).getBoundingClientRect(),
+    );
+    return Math.min(...boxes.filter(({ height }) => height > 0).map(({ top }) => top));
+  }
 
   function floatReadout(): void {
     const { innerWidth: w, innerHeight: height } = window;
     const box = $('layerMenu').getBoundingClientRect();
+    const room = { topPx: topPx(), barPx: barPx() };
+    card.style.maxHeight = `${room.barPx - room.topPx - CARD_GAPS}px`;
     const { x, y } = cardPlace(
       readoutAt ?? [w / 2, height / 2],
       { w: card.offsetWidth, h: card.offsetHeight },
       {
         window: { w, h: height },
-        topPx: topPx(),
-        barPx: $('bar').getBoundingClientRect().top,
+        ...room,
         layers: box.height ? box : null,
       },
     );

@@ -115,7 +115,7 @@ export const layers: Rows = {
   'Snow and ice': ['Schnee, Eis', 'Neige et glace', 'Neve e ghiaccio', 'Nieve y hielo'],
   Water: ['Wasser', 'Eau', 'Acqua', 'Agua'],
   Wetland: ['Feuchtgebiet', 'Zone humide', 'Zona umida', 'Humedal'],
-  'Moss, lichen': ['Moos, Flechten', 'Mousses, lichens', 'Muschi, licheni', 'Musgos, líquenes'],
+  'Moss, lichen': ['Moos', 'Mousses', 'Muschi', 'Musgos'],
   'the direction the slope faces; flat ground is blank': [
     'die Richtung, in die der Hang schaut; ebenes Gelände bleibt frei',
     'la direction vers laquelle la pente est tournée ; le plat reste vide',
