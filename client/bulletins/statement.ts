@@ -12,6 +12,8 @@ export interface BulletinStatement
   readonly type?: string;
   /** It is one of the service's own problem zones. */
   readonly structure?: boolean;
+  /** Of the quote, where the prose that it was read from tells. */
+  readonly lang?: string;
 }
 
 export type MatchState = 'applies' | 'outside' | 'unresolved';

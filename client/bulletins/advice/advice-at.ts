@@ -83,7 +83,7 @@ function zonesAt(problems: readonly ProblemZone[], place: AdvicePlace): readonly
   const texts = problems
     .filter((problem) => problem.type && isZone(problem) && isInPeriod(problem.per, asked))
     .filter((problem) => inZone(problem, place))
-    .map(problemLine);
+    .map((problem) => problemLine(problem));
   return [...new Set(texts)]
     .reverse()
     .map((text) => ({ text, kind: 'caution', source: 'structure', located: true }));

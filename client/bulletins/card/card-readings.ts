@@ -37,7 +37,7 @@ export function readingsAt(
   return {
     lines: groupsOf(items.filter(({ state }) => state === 'applies'))
       .sort((a, b) => rankOf(a) - rankOf(b))
-      .map((group) => readingLine(group, lang)),
+      .map((group, i) => readingLine(group, lang, i > 0)),
     check: checkLine(
       items.filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule)),
       lang,
@@ -73,25 +73,27 @@ function rankOf(group: Group): number {
   return namesProblem(problemOf(rule)) ? 1 : 2;
 }
 
-function readingLine(group: Group, lang: SentenceLang): ReadingLine {
+/** The first line stands under the bulletin's label; from then on each stands under its own. */
+function readingLine(group: Group, lang: SentenceLang, isLabelled: boolean): ReadingLine {
   const [main, ...others] = [...group].sort(byWeight);
   const { rule, kind } = main;
   const room = MAX_CLAIMS - (claimOf(rule, lang).main ? 1 : 0);
+  const own = ownText(rule, lang);
   const joined = others
     .filter((other) => other.kind === kind && isClaimFor(other.rule, rule))
-    .slice(0, ownText(rule, lang) ? 0 : room);
+    .slice(0, own ? 0 : room);
   const items = [main, ...joined];
   const rules = items.map((item) => item.rule);
   return {
     label: capital(problemName(problemOf(rule), lang)),
-    text: joined.length
-      ? sentencesOf(
-          subjectHere(rule, main, lang),
+    text: own
+      ? main.brief
+      : sentencesOf(
+          subjectHere(rule, main, lang, isLabelled),
           rules.map((told) => claimOf(told, lang)),
-        )
-      : main.brief,
+        ),
     kind,
-    quote: rules.find(({ quote }) => quote)?.quote,
+    quote: rules.find(({ quote }) => quote && quote !== own)?.quote,
     rules,
     items,
   };

@@ -135,12 +135,30 @@ test.each<[string, Bulletin, string, readonly string[]]>([
   expect(summaryOf(vectorOf(bulletin))).toMatchObject({ title, lines });
 });
 
-test('a German reader gets the danger levels in German', () => {
-  const title = (bulletin: Bulletin) => summaryOf(vectorOf(bulletin), { lang: 'de' })?.title;
-  expect(title(banded)).toMatch(
-    /^Gefahrenstufe 3 \(erheblich\) oberhalb von 2.600 m, 2 \(mäßig\) darunter$/,
-  );
-  expect(title(split)).toMatch(/^Am Vormittag: 2 \(mäßig\); Am Nachmittag: 3\+ \(erheblich\) ober/);
+test('a German reader gets German', () => {
+  const german = (bulletin: Bulletin) => summaryOf(vectorOf(bulletin), { lang: 'de' });
+  expect(
+    german({ ...banded, outlook: true })?.lines.map((line) => line.replace('\u00a0', ' ')),
+  ).toEqual([
+    'Altschneeproblem an West- bis Osthängen oberhalb von 2 600 m: leicht auslösbar, an einigen Stellen, große Lawinen möglich.',
+    'Gleitschnee in allen Expositionen am Nachmittag.',
+    'Eine Vorschau, noch vor dem eigenen Bulletin des Tages: nur die Gefahrenstufe.',
+  ]);
+});
+
+test.each([
+  ['de', 'Gefahrenstufe 3 (erheblich) oberhalb von 2 600 m, 2 (mäßig) darunter', 'Am Vormittag: 2'],
+  ['fr', 'Niveau de danger 3 (marqué) au-dessus de 2 600 m, 2 (limité) en dessous', 'Le matin : 2'],
+  ['it', 'Grado di pericolo 3 (marcato) sopra i 2600 m, 2 (moderato) al di sotto', 'Al mattino: 2'],
+  [
+    'es',
+    'Nivel de peligro 3 (marcado) por encima de los 2600 m, 2 (limitado) por debajo',
+    'Por la mañana: 2',
+  ],
+])('the danger levels speak the language "%s"', (lang, levels, morning) => {
+  const title = (bulletin: Bulletin) => summaryOf(vectorOf(bulletin), { lang })?.title;
+  expect(title(banded)?.replace(/[\u00a0\u202f]/g, ' ')).toBe(levels);
+  expect(title(split)).toContain(morning);
 });
 
 test('remarks give way to warnings, and the strongest of them come first', () => {

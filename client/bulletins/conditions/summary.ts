@@ -1,56 +1,81 @@
-// A region's conditions in plain words, the same for the same record. What leads them, the danger levels,
-// is also written in German.
+// A region's conditions in plain words, the same for the same record.
 import { kindRank } from '../advice/kind-order.ts';
-import type { PublishedVector, VectorBand, VectorProblem } from '../conditions-document.ts';
-import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
-import type { SubLevel } from '../day-file.ts';
-import { boundM } from '../elevation-range.ts';
+import type { PublishedVector, VectorProblem } from '../conditions-document.ts';
 import { ruleLine } from '../sentences/rule-line.ts';
-import { rangeWords } from '../words/elevation-words.ts';
 import { problemLine } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
+import { dangerTitle } from './danger-title.ts';
 import { vectorRules } from './document.ts';
 
-const PERIOD_WORDS: Readonly<Record<string, string>> = {
-  earlier: 'in the morning',
-  later: 'in the afternoon',
-};
-const STABILITY_WORDS: Readonly<Record<string, string>> = {
-  very_poor: 'very easy to trigger',
-  poor: 'easy to trigger',
-  fair: 'triggered by a large load',
-  good: 'hard to trigger',
-};
-const FREQUENCY_WORDS: Readonly<Record<string, string>> = {
-  many: 'in many places',
-  some: 'in some places',
-  few: 'in a few places',
-  none: 'in hardly any place',
-};
-const SIZE_WORDS = ['', 'small', 'medium-sized', 'large', 'very large', 'extremely large'];
 const TENDENCY_WORDS: Readonly<Record<string, string>> = {
   increasing: 'The danger is rising',
   steady: 'No change expected',
   decreasing: 'The danger is easing',
 };
 
-/** Of the title. The levels' names are those of the European scale. */
-const TITLE_WORDS = {
+type Words = Readonly<Record<string, string>>;
+
+/** Of the problems' lines. */
+const PROBLEM_WORDS: Readonly<
+  Record<
+    SentenceLang,
+    {
+      readonly period: Words;
+      readonly stability: Words;
+      readonly frequency: Words;
+      readonly size: readonly string[];
+      /** What a situation is called that has no problem to describe. */
+      readonly quiet: Words;
+      readonly outlook: string;
+    }
+  >
+> = {
   en: {
-    ...{ level: 'Danger level', none: 'No danger rating', rest: 'below', names: LEVEL_NAMES },
-    ...{ earlier: 'In the morning', later: 'In the afternoon' },
+    period: { earlier: 'in the morning', later: 'in the afternoon' },
+    stability: {
+      very_poor: 'very easy to trigger',
+      poor: 'easy to trigger',
+      fair: 'triggered by a large load',
+      good: 'hard to trigger',
+    },
+    frequency: {
+      many: 'in many places',
+      some: 'in some places',
+      few: 'in a few places',
+      none: 'in hardly any place',
+    },
+    size: ['', 'small', 'medium-sized', 'large', 'very large', 'extremely large'].map(
+      (size) => size && `${size} avalanches possible`,
+    ),
+    quiet: {
+      no_distinct_avalanche_problem: 'No distinct avalanche problem.',
+      favourable_situation: 'Favourable situation.',
+    },
+    outlook: "A preview issued before the day's own bulletin: level only.",
   },
   de: {
-    ...{ level: 'Gefahrenstufe', none: 'Keine Gefahrenstufe', rest: 'darunter' },
-    ...{ earlier: 'Am Vormittag', later: 'Am Nachmittag' },
-    names: ['keine Einstufung', 'gering', 'mäßig', 'erheblich', 'groß', 'sehr groß'],
+    period: { earlier: 'am Vormittag', later: 'am Nachmittag' },
+    stability: {
+      very_poor: 'sehr leicht auslösbar',
+      poor: 'leicht auslösbar',
+      fair: 'bei großer Zusatzbelastung auslösbar',
+      good: 'schwer auslösbar',
+    },
+    frequency: {
+      many: 'an vielen Stellen',
+      some: 'an einigen Stellen',
+      few: 'an wenigen Stellen',
+      none: 'an kaum einer Stelle',
+    },
+    size: ['', 'kleine', 'mittlere', 'große', 'sehr große', 'extrem große'].map(
+      (size) => size && `${size} Lawinen möglich`,
+    ),
+    quiet: {
+      no_distinct_avalanche_problem: 'Kein ausgeprägtes Lawinenproblem.',
+      favourable_situation: 'Günstige Situation.',
+    },
+    outlook: 'Eine Vorschau, noch vor dem eigenen Bulletin des Tages: nur die Gefahrenstufe.',
   },
-} as const;
-
-/** What a situation is called that has no problem to describe. */
-const QUIET: Readonly<Record<string, string>> = {
-  no_distinct_avalanche_problem: 'No distinct avalanche problem.',
-  favourable_situation: 'Favourable situation.',
 };
 
 /** The service's words as they were read, never rewritten. */
@@ -75,11 +100,12 @@ export function summaryOf(
 ): ConditionsSummary | null {
   if (!vector) return null;
   const { outlook, tendency, src, diurnal = false } = vector;
-  const lines = problemLines(vector.problems ?? []);
-  if (outlook) lines.push("A preview issued before the day's own bulletin: level only.");
+  const words = sentenceLang(lang);
+  const lines = problemLines(vector.problems ?? [], words);
+  if (outlook) lines.push(PROBLEM_WORDS[words].outlook);
   const trend = tendency && TENDENCY_WORDS[tendency.type];
   return {
-    title: titleOf(vector, sentenceLang(lang)),
+    title: dangerTitle(vector, lang),
     lines,
     tendency: trend ? `${trend} for the day after.` : null,
     notes: strongestNotes(vector.notes ?? ruleNotes(vector), maxNotes),
@@ -93,63 +119,25 @@ const ruleNotes = (vector: PublishedVector) =>
     .filter(({ event }) => event)
     .map((rule) => ruleLine(rule, 'en'));
 
-function titleOf({ max = 0, danger = [] }: PublishedVector, lang: SentenceLang): string {
-  const words = TITLE_WORDS[lang];
-  if (!(max > 0)) return words.none;
-  const lineOf = (asked: string) =>
-    bandLine(
-      danger.filter(({ period }) => period === asked),
-      lang,
-    );
-  const allDay = lineOf('all_day');
-  if (allDay) return `${words.level} ${allDay}`;
-  const halves = (['earlier', 'later'] as const).flatMap((period) => {
-    const line = lineOf(period);
-    return line ? [`${words[period]}: ${line}`] : [];
-  });
-  return halves.join('; ') || `${words.level} ${levelWords({ lvl: max }, lang)}`;
+function problemLines(problems: readonly VectorProblem[], lang: SentenceLang): string[] {
+  const { quiet } = PROBLEM_WORDS[lang];
+  const described = problems.filter(({ type }) => type && !Object.hasOwn(quiet, type));
+  if (described.length) {
+    return [...new Set(described.map((problem) => problemSentence(problem, lang)))];
+  }
+  const found = Object.keys(quiet).find((type) => problems.some((each) => each.type === type));
+  return found ? [quiet[found]] : [];
 }
 
-function levelWords(
-  { lvl, sub = '' }: { readonly lvl: number; readonly sub?: SubLevel | '' },
-  lang: SentenceLang,
-): string {
-  const { names } = TITLE_WORDS[lang];
-  return `${lvl}${sub} (${names[lvl] ?? names[0]})`;
-}
-
-/** The highest level first: "3 (considerable) above 2,600 m, 2 (moderate) below". */
-function bandLine(bands: readonly VectorBand[], lang: SentenceLang): string {
-  const startM = ({ lo }: VectorBand) => boundM(lo, TREELINE) ?? 0;
-  return [...bands]
-    .sort((a, b) => b.lvl - a.lvl || startM(b) - startM(a))
-    .map((band, i) => {
-      const isRest = i > 0 && band.lo == null && band.hi != null;
-      const where = isRest ? TITLE_WORDS[lang].rest : rangeWords(band, lang);
-      return [levelWords(band, lang), where].filter(Boolean).join(' ');
-    })
-    .join(', ');
-}
-
-function problemLines(problems: readonly VectorProblem[]): string[] {
-  const described = problems.filter(({ type }) => type && !Object.hasOwn(QUIET, type));
-  if (described.length) return [...new Set(described.map(problemSentence))];
-  const quiet = Object.keys(QUIET).find((quietType) =>
-    problems.some(({ type }) => type === quietType),
-  );
-  return quiet ? [QUIET[quiet]] : [];
-}
-
-function problemSentence(problem: VectorProblem): string {
+function problemSentence(problem: VectorProblem, lang: SentenceLang): string {
   const { type, period = '', stability = '', frequency = '', size = 0 } = problem;
-  const when = PERIOD_WORDS[period] ? ` ${PERIOD_WORDS[period]}` : '';
-  const details = [
-    STABILITY_WORDS[stability],
-    FREQUENCY_WORDS[frequency],
-    SIZE_WORDS[size] && `${SIZE_WORDS[size]} avalanches possible`,
-  ].filter(Boolean);
+  const words = PROBLEM_WORDS[lang];
+  const when = words.period[period] ? ` ${words.period[period]}` : '';
+  const details = [words.stability[stability], words.frequency[frequency], words.size[size]].filter(
+    Boolean,
+  );
   const how = details.length ? `: ${details.join(', ')}` : '';
-  return `${capital(problemLine({ ...problem, type: type ?? undefined }))}${when}${how}.`;
+  return `${capital(problemLine({ ...problem, type: type ?? undefined }, lang))}${when}${how}.`;
 }
 
 /** The strongest first. A remark never takes the place of a warning. */

@@ -19,8 +19,8 @@ import { altitudeOf, boundsOf, sunWord, terrainAny } from '../statements/stateme
 import { aspectWords } from '../words/aspect-words.ts';
 import { fmtM } from '../words/elevation-words.ts';
 import { altitudeWord } from '../words/qualifier-words.ts';
-import { capital, listWords, type SentenceLang } from '../words/sentence-language.ts';
-import { terrainWord } from '../words/terrain-words.ts';
+import { capital, type SentenceLang } from '../words/sentence-language.ts';
+import { placesWords } from '../words/terrain-words.ts';
 import { evaluate } from './evaluate.ts';
 
 /** Its sentences are made when they are read: the pointer asks about all statements as it moves. */
@@ -114,6 +114,3 @@ function checkLine(
 
 const treelineWords = ({ treeline }: EvaluatorSite, lang: SentenceLang) =>
   treeline ? fmtM(treeline.z, lang) : '';
-
-const placesWords = (tags: readonly string[], lang: SentenceLang) =>
-  listWords([...new Set(tags.map((tag) => terrainWord(tag, lang)))], lang);

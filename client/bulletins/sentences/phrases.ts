@@ -61,7 +61,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
       `Diese Stelle liegt auf ${height} und damit in diesem Höhenbereich${treeline && ` (Waldgrenze auf etwa ${treeline} geschätzt)`}.`,
     atTreeline: (height, side, treeline) =>
       `Diese Stelle liegt auf ${height}, ${side}, die auf etwa ${treeline} geschätzt ist.`,
-    faces: (aspects) => `Der Hang hier ist nach ${aspects} ausgerichtet.`,
+    faces: (aspects) => `Exposition hier: ${aspects}.`,
     sunny:
       'Nach seiner Ausrichtung liegt der Hang hier auf der Sonnenseite; Schatten sind nicht berücksichtigt.',
     shady:
@@ -83,7 +83,7 @@ export const SAY: Readonly<Record<SentenceLang, Phrases>> = {
         'Das Gelände hier ist weder klar sonnig noch klar schattig: bitte vor Ort prüfen.',
       steepness: () => 'Die Steilheit hier wurde nicht gemessen: bitte vor Ort prüfen.',
       terrain: ({ named }) =>
-        `Das Bulletin nennt dies ${named}: bitte vor Ort prüfen, ob das hier zutrifft.`,
+        `Das Bulletin meint Stellen ${named}: bitte vor Ort prüfen, ob das hier zutrifft.`,
     },
   },
 };

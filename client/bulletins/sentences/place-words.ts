@@ -31,9 +31,10 @@ export function subjectHere(
   rule: BulletinStatement,
   evaluation: StatementEvaluation,
   lang: SentenceLang,
+  isNamed = false,
 ): string {
   const here = hereWords(rule, evaluation, lang);
-  return `${subjectWords(rule, lang)}${here && ` (${here})`}`;
+  return [subjectWords(rule, lang, isNamed), here && `(${here})`].filter(Boolean).join(' ');
 }
 
 /** "here: 2,450 m, facing N"; empty where the statement does not hold, or holds everywhere. */

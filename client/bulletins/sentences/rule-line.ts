@@ -38,11 +38,16 @@ export const kindOf = (rule: BulletinStatement) => rule.kind ?? ruleKind(rule);
 const isRemark = (rule: BulletinStatement) => rule.kind === 'info' || !isLocated(rule);
 
 /**
- * The sentence that was read from the prose. It is English: other readers get it where its fields
- * cannot stand in. What a problem zone has for a text is ours.
+ * The sentence that was read from the prose. It is English: others read the service's own words where
+ * these are in their language, and it only where its fields cannot stand in. What a problem zone has
+ * for a text is ours.
  */
-export const ownText = (rule: BulletinStatement, lang: SentenceLang) =>
-  rule.type || (lang !== 'en' && !isRemark(rule)) ? undefined : rule.text;
+export function ownText(rule: BulletinStatement, lang: SentenceLang): string | undefined {
+  if (rule.type) return undefined;
+  if (lang === 'en') return rule.text;
+  const own = rule.text && rule.lang === lang ? rule.quote : undefined;
+  return own || (isRemark(rule) ? rule.text : undefined);
+}
 
 /** What is said of a place: a first clause, and what is said besides. */
 export interface Claim {
@@ -58,7 +63,7 @@ const WORDS = {
     denial: (claim: string) => `“${claim}” does not apply, according to the bulletin`,
   },
   de: {
-    avoid: 'meiden',
+    avoid: 'dieses Gelände meiden',
     possible: 'das ist möglich, nicht sicher',
     uncertain: 'unsere Lesart des Bulletins ist hier unsicher',
     denial: (claim: string) => `„${claim}“ trifft laut Bulletin nicht zu`,
@@ -68,7 +73,7 @@ const WORDS = {
 /** Whatever softens a statement belongs to it. */
 export function claimOf(rule: BulletinStatement, lang: SentenceLang): Claim {
   const words = WORDS[lang];
-  const event = rule.event && eventWord(rule.event, lang) + frequencyWord(rule.frequency, lang);
+  const event = rule.event && eventWord(rule.event, lang, frequencyWord(rule.frequency, lang));
   const main = event || (rule.kind === 'avoid' ? words.avoid : '');
   const facts = [triggerWord(rule.trigger, lang), sizeWords(rule, lang)].filter(Boolean);
   const doubts = [
@@ -84,9 +89,9 @@ const SAYS_POSSIBLE = /possibl|\bcan|\bmay\b|möglich|kann|können|auszuschl/;
 
 /** "Wind slab above 2,000 m: a release is possible. A single person can release an avalanche." */
 export function sentencesOf(subject: string, claims: readonly Claim[]): string {
-  const said = new Set(claims.map(({ main }) => main).filter(Boolean));
-  const first = [subject, [...said].join('; ')].filter(Boolean).join(': ');
-  const more = new Set(claims.flatMap((claim) => claim.more));
+  const [main = '', ...others] = new Set(claims.map((claim) => claim.main).filter(Boolean));
+  const first = [subject, main].filter(Boolean).join(': ');
+  const more = new Set([...others, ...claims.flatMap((claim) => claim.more)]);
   return [first, ...more].map((sentence) => `${capital(sentence)}.`).join(' ');
 }
 

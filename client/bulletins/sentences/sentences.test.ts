@@ -14,7 +14,7 @@ test.each<[BulletinStatement, string, string]>([
       ...{ size: 3, size_min: 2 },
     },
     'Wind slab above 2,000 m on NW to E slopes, in the morning: avalanches are easy to release in many places. A single person can be enough for a release. Avalanche size: medium to large.',
-    'Triebschnee oberhalb von 2 000 m an Nordwest- bis Osthängen, am Vormittag: Lawinen sind leicht auslösbar, und zwar an vielen Stellen. Schon eine einzelne Person kann für eine Auslösung genügen. Lawinengröße: mittel bis groß.',
+    'Triebschnee oberhalb von 2 000 m an Nordwest- bis Osthängen, am Vormittag: Lawinen sind an vielen Stellen leicht auslösbar. Schon eine einzelne Person kann für eine Auslösung genügen. Lawinengröße: mittel bis groß.',
   ],
   [
     {
@@ -22,7 +22,7 @@ test.each<[BulletinStatement, string, string]>([
       ...{ bounds_wording: 'approximate', sun: 'sunny', time: 'during_day', modality: 'possible' },
     },
     'Wet snow between about 1,800 m and 2,600 m on sunny slopes, in the course of the day: the snow is softening. This is possible, not certain.',
-    'Nassschnee zwischen rund 1 800 m und 2 600 m an sonnigen Hängen, im Tagesverlauf: der Schnee weicht auf. Das ist möglich, nicht sicher.',
+    'Nassschnee zwischen rund 1 800 m und 2 600 m an sonnigen Hängen, im Tagesverlauf: Der Schnee weicht auf. Das ist möglich, nicht sicher.',
   ],
   [
     { event: 'release_expected', above_m: 'treeline', aspects: ['N', 'NE'], slope_min_deg: 35 },
@@ -38,12 +38,12 @@ test.each<[BulletinStatement, string, string]>([
       lo: 2500,
     },
     'Cornices, especially above 2,500 m: “the snowpack is mostly stable” does not apply, according to the bulletin.',
-    'Wechten, vor allem oberhalb von 2 500 m: „die Schneedecke ist meist stabil“ trifft laut Bulletin nicht zu.',
+    'Wechten, vor allem oberhalb von 2 500 m: „Die Schneedecke ist meist stabil“ trifft laut Bulletin nicht zu.',
   ],
   [
     { event: 'caution', terrain_any: ['near_ridge', 'behind_break', 'ridge'], slope_min_deg: 30 },
     'Near ridges and behind breaks in the terrain where it is steeper than 30°: take care.',
-    'In Gratnähe und hinter Geländekanten ab 30° Steilheit: Vorsicht ist geboten.',
+    'In der Nähe von Graten und hinter Geländekanten ab 30° Steilheit: Vorsicht ist geboten.',
   ],
   [
     { type: 'gliding_snow', text: 'ours', terrain: ['grassy', 'sunny'] },
@@ -58,7 +58,17 @@ test.each<[BulletinStatement, string, string]>([
   [
     { text: 'Keep off steep shady slopes.', kind: 'avoid', terrain: ['shady'], slope: 35 },
     'Keep off steep shady slopes.',
-    'Lawinengefahr an schattigen Hängen ab 35° Steilheit: meiden.',
+    'Lawinengefahr an schattigen Hängen ab 35° Steilheit: dieses Gelände meiden.',
+  ],
+  [
+    { text: 'Take care in bowls.', terrain: ['bowl'], quote: 'Vorsicht in Mulden.', lang: 'de' },
+    'Take care in bowls.',
+    'Vorsicht in Mulden.',
+  ],
+  [
+    { event: 'wet_snow_present', problem: 'wet_snow', terrain_any: ['gully', 'bowl'] },
+    'In gullies and bowls: there is wet snow.',
+    'In Rinnen und Mulden: Es liegt Nassschnee.',
   ],
   [{ event: 'toppling_seracs' }, 'Toppling seracs.', 'Toppling seracs.'],
 ])('%j', (statement, english, german) => {
@@ -104,6 +114,7 @@ test('each problem that applies has one line, and what nobody can measure has on
       { text: 'Little is known.', kind: 'info' },
       { event: 'release_possible' },
       zone,
+      { type: 'persistent_weak_layers', text: 'ours', structure: true, lo: 2300 },
       { ...wind, event: 'easy_release', above_m: 2000 },
       { problem: 'wet_snow', event: 'softening', below_m: 2000 },
       { problem: 'new_snow', event: 'caution', terrain_any: ['gully'] },
@@ -112,6 +123,7 @@ test('each problem that applies has one line, and what nobody can measure has on
   ).toEqual({
     lines: [
       'Wind slab | Wind slab above 2,200 m on NW to NE slopes (here: 2,450 m, facing N and NE): avalanches are easy to release.',
+      'Persistent weak layers | Above 2,300 m (here: 2,450 m).',
       'Avalanche danger | Above 2,400 m (here: 2,450 m): take care.',
       'Avalanche danger | Little is known.',
     ],

@@ -12,10 +12,11 @@ import {
 } from '../statements/statement-fields.ts';
 import { aspectSlopes } from '../words/aspect-words.ts';
 import { rangeWords } from '../words/elevation-words.ts';
-import { hazardWord, problemName } from '../words/problem-words.ts';
+import { eventWord } from '../words/events.ts';
+import { ALL_SLOPES, hazardWord, problemName } from '../words/problem-words.ts';
 import { altitudeWord, timeWords } from '../words/qualifier-words.ts';
-import { capital, type InBoth, listWords, type SentenceLang } from '../words/sentence-language.ts';
-import { slopeKind, terrainWord } from '../words/terrain-words.ts';
+import { capital, type InBoth, type SentenceLang } from '../words/sentence-language.ts';
+import { placesWords, slopeKind, terrainWord } from '../words/terrain-words.ts';
 
 /** How the service brings up a place; without one of these it names the place outright. */
 const EMPHASIS: Readonly<Record<string, InBoth>> = {
@@ -32,16 +33,16 @@ export function ruleZone(rule: BulletinStatement, lang: SentenceLang): string {
   const { bounds_wording, also_requires } = rule;
   const tags = terrainAny(rule);
   const kind = tags.length === 1 ? slopeKind(tags[0], lang) : undefined;
-  const ground = kind ? [] : [...new Set(tags.map((tag) => terrainWord(tag, lang)))];
+  const ground = kind ? '' : placesWords(tags, lang);
   const isGerman = lang === 'de';
   const steepness = steepnessOf(rule);
   const steeper = isGerman ? `ab ${steepness}° Steilheit` : `steeper than ${steepness}°`;
   return [
     altitudeWord(altitudeOf(rule), lang),
     rangeWords(boundsOf(rule), lang, bounds_wording === 'approximate'),
-    slopeWords(rule, kind, lang) || (steepness && !ground.length && PLAIN_SLOPES[lang]),
-    listWords(ground, lang),
-    steepness && (ground.length && !isGerman ? `where it is ${steeper}` : steeper),
+    slopeWords(rule, kind, lang) || (steepness && !ground && PLAIN_SLOPES[lang]),
+    ground,
+    steepness && (ground && !isGerman ? `where it is ${steeper}` : steeper),
     also_requires &&
       `(${isGerman ? 'dort nur' : 'there only'} ${terrainWord(also_requires, lang)})`,
   ]
@@ -50,7 +51,6 @@ export function ruleZone(rule: BulletinStatement, lang: SentenceLang): string {
 }
 
 const PLAIN_SLOPES: InBoth = { en: 'on slopes', de: 'an Hängen' };
-const ALL_SLOPES: InBoth = { en: 'in all aspects', de: 'in allen Expositionen' };
 const GERMAN_SIDES = { sunny: 'sonnigen', shady: 'schattigen' };
 
 /** "on shady grassy slopes", "on NW to E slopes"; empty where nothing is said of them. */
@@ -66,17 +66,27 @@ function slopeWords(rule: BulletinStatement, kind: string | undefined, lang: Sen
 }
 
 /**
- * What it is about, where and when: "Wind slab above 2,000 m, in the morning". An event speaks for
- * itself, and may well be a reassuring one: it gets the problem's plain name, or just the place.
+ * What it is about, where and when: "Wind slab above 2,000 m, in the morning". Under the problem's name
+ * it only adds to that.
  */
-export function subjectWords(rule: BulletinStatement, lang: SentenceLang): string {
-  const problem = problemOf(rule);
-  const name = namesProblem(problem) ? problemName(problem, lang) : '';
-  const topic = rule.event ? name : hazardWord(problem, lang);
+export function subjectWords(rule: BulletinStatement, lang: SentenceLang, isNamed = false): string {
+  const words = topicWords(rule, lang);
+  const topic = isNamed && words === problemName(problemOf(rule), lang) ? '' : words;
   const zone = ruleZone(rule, lang) || (rule.type ? EVERYWHERE[lang] : '');
   const emphasis = zone && EMPHASIS[rule.example ? 'example' : (rule.scope ?? '')]?.[lang];
   const place = emphasis
     ? [topic, `${emphasis} ${zone}`].filter(Boolean).join(', ')
     : [topic, zone].filter(Boolean).join(' ');
   return capital([place, timeWords(rule, lang)].filter(Boolean).join(', '));
+}
+
+/**
+ * An event speaks for itself, and may well be a reassuring one: it gets the problem's plain name, unless
+ * it has that in its own words.
+ */
+function topicWords(rule: BulletinStatement, lang: SentenceLang): string {
+  const problem = problemOf(rule);
+  if (!rule.event) return hazardWord(problem, lang);
+  const name = namesProblem(problem) ? problemName(problem, lang) : '';
+  return eventWord(rule.event, lang).includes(name) ? '' : name;
 }

@@ -35,7 +35,8 @@ export function regionStatements(
   const structure = zones.map(structureStatement);
   const rules = vectorRules(issueVector(conditions, daily, regionId));
   const item = rules.length ? null : adviceItem(advice, daily, regionId);
-  const lines: readonly BulletinStatement[] = rules.length ? rules : (item?.advice ?? []);
+  const advised = (item?.advice ?? []).map((line) => ({ ...line, lang: item?.lang }));
+  const lines: readonly BulletinStatement[] = rules.length ? rules : advised;
   const { kept, dropped } = gateList(lines, zones, { period, lang: lang ?? item?.lang });
   return {
     statements: [...structure, ...kept],

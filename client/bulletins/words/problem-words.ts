@@ -1,7 +1,7 @@
 // The avalanche problems of the bulletins in words.
 import { ALL_ASPECTS, aspMaskOf } from '../aspects.ts';
 import type { ProblemZone } from '../day-file.ts';
-import { aspectWords } from './aspect-words.ts';
+import { aspectSlopes } from './aspect-words.ts';
 import { rangeWords } from './elevation-words.ts';
 import type { InBoth, SentenceLang } from './sentence-language.ts';
 
@@ -28,6 +28,9 @@ const HAZARDS: Readonly<Record<string, InBoth>> = {
   gliding_snow: { en: 'danger of glide avalanches', de: 'Gefahr von Gleitschneelawinen' },
 };
 
+export const ALL_SLOPES: InBoth = { en: 'in all aspects', de: 'in allen Expositionen' };
+const ON: InBoth = { en: 'on', de: 'an' };
+
 /** A type that we do not know is named by its own words. */
 export function problemName(type: string | null | undefined, lang: SentenceLang = 'en'): string {
   if (!type) return lang === 'de' ? 'Lawinenproblem' : 'avalanche problem';
@@ -38,8 +41,11 @@ export const hazardWord = (problem: string, lang: SentenceLang) =>
   Object.hasOwn(HAZARDS, problem) ? HAZARDS[problem][lang] : problemName(problem, lang);
 
 /** "wind slab on NW to E slopes above 2,400 m". */
-export function problemLine(problem: ProblemZone): string {
+export function problemLine(problem: ProblemZone, lang: SentenceLang = 'en'): string {
   const aspects = aspMaskOf(problem.asp);
-  const where = aspects === ALL_ASPECTS ? 'in all aspects' : `on ${aspectWords(aspects)} slopes`;
-  return [problemName(problem.type), where, rangeWords(problem)].filter(Boolean).join(' ');
+  const isEverywhere = aspects === ALL_ASPECTS;
+  const where = isEverywhere ? ALL_SLOPES[lang] : `${ON[lang]} ${aspectSlopes(aspects, lang)}`;
+  return [problemName(problem.type, lang), where, rangeWords(problem, lang)]
+    .filter(Boolean)
+    .join(' ');
 }

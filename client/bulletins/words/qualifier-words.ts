@@ -17,15 +17,15 @@ const ALTITUDES: Words = {
   low_and_middle: { en: 'at low and middle altitude', de: 'in tiefen und mittleren Lagen' },
 };
 
-/** To stand behind a whole clause. */
+/** What has a comma can only stand behind a whole clause. */
 const FREQUENCIES: Words = {
-  very_isolated: { en: ' in very isolated places', de: ', und zwar an sehr vereinzelten Stellen' },
-  isolated: { en: ' in isolated places', de: ', und zwar an vereinzelten Stellen' },
-  few: { en: ' in a few places', de: ', und zwar an wenigen Stellen' },
-  some: { en: ' in some places', de: ', und zwar an einigen Stellen' },
-  many: { en: ' in many places', de: ', und zwar an vielen Stellen' },
-  very_many: { en: ' in very many places', de: ', und zwar an sehr vielen Stellen' },
-  local: { en: ' locally', de: ', und zwar lokal' },
+  very_isolated: { en: ' in very isolated places', de: ' an sehr vereinzelten Stellen' },
+  isolated: { en: ' in isolated places', de: ' an vereinzelten Stellen' },
+  few: { en: ' in a few places', de: ' an wenigen Stellen' },
+  some: { en: ' in some places', de: ' an einigen Stellen' },
+  many: { en: ' in many places', de: ' an vielen Stellen' },
+  very_many: { en: ' in very many places', de: ' an sehr vielen Stellen' },
+  local: { en: ' locally', de: ' lokal' },
   rare: { en: ', but rarely', de: ', aber selten' },
   often: { en: ', and often so', de: ', und zwar oft' },
 };

@@ -1,7 +1,7 @@
 // The ground that bulletins name, each with its own preposition.
-import type { InBoth, SentenceLang } from './sentence-language.ts';
+import { type InBoth, listWords, type SentenceLang } from './sentence-language.ts';
 
-const RIDGES = { en: 'near ridges', de: 'in Gratnähe' };
+const RIDGES = { en: 'near ridges', de: 'in der Nähe von Graten' };
 const GRASS = { en: 'on grass', de: 'auf Gras' };
 const HOLLOWS = { en: 'in hollows', de: 'in Mulden' };
 const WALLS = { en: 'at the foot of rock walls', de: 'am Fuß von Felswänden' };
@@ -80,3 +80,11 @@ export const terrainWord = (tag: string, lang: SentenceLang) =>
   (lang === 'de' ? `im Gelände „${name(tag)}“` : `in “${name(tag)}” terrain`);
 
 const name = (tag: string) => tag.replaceAll('_', ' ');
+
+/** "in gullies and bowls", but "in gullies and near ridges". */
+export function placesWords(tags: readonly string[], lang: SentenceLang): string {
+  const places = [...new Set(tags.map((tag) => terrainWord(tag, lang)))];
+  const parts = places.map((place) => place.split(' '));
+  const isAlike = parts.every((words) => words.length === 2 && words[0] === parts[0][0]);
+  return listWords(isAlike ? places.map((place, i) => (i ? parts[i][1] : place)) : places, lang);
+}

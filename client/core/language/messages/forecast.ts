@@ -404,8 +404,8 @@ export const forecast: Rows = {
   'published {date}': [
     'veröffentlicht {date}',
     'publié {date}',
-    'pubblicata {date}',
-    'publicada {date}',
+    'pubblicazione: {date}',
+    'publicación: {date}',
   ],
   offline: ['offline', 'hors ligne', 'offline', 'sin conexión'],
   'forecast for tonight': [

@@ -198,7 +198,7 @@ export const spot: Rows = {
     'Cita y detalles',
   ],
   'No statement in the bulletin text locates a warning on this spot.': [
-    'Kein Satz im Bulletin verortet eine Warnung an diesem Punkt.',
+    'Keine Warnung im Text des Bulletins nennt eigens diese Stelle.',
     'Aucune phrase du bulletin ne situe une mise en garde à cet endroit.',
     'Nessuna frase del bollettino colloca un avviso in questo punto.',
     'Ninguna frase del boletín sitúa un aviso en este punto.',

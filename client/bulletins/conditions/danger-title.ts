@@ -1,0 +1,120 @@
+// A region's danger levels in one line: "Danger level 3 (considerable) above 2,600 m, 2 (moderate) below".
+import type { PublishedVector, VectorBand } from '../conditions-document.ts';
+import { LEVEL_NAMES, TREELINE } from '../danger/danger-scale.ts';
+import type { ElevationBound, SubLevel } from '../day-file.ts';
+import { boundM, type ElevationRange } from '../elevation-range.ts';
+import { rangeWords } from '../words/elevation-words.ts';
+
+interface TitleWords {
+  readonly level: string;
+  readonly none: string;
+  /** What lies below the band before. */
+  readonly rest: string;
+  readonly earlier: string;
+  readonly later: string;
+  /** Those of the European scale, by level. */
+  readonly names: readonly string[];
+  range(range: ElevationRange): string;
+}
+
+/** `above` and `below` take the words of a height, and so does `between` twice. */
+function rangeIn(
+  locale: string,
+  words: {
+    readonly metres: string;
+    readonly treeline: string;
+    readonly above: string;
+    readonly below: string;
+    readonly between: readonly [string, string];
+  },
+): TitleWords['range'] {
+  const format = new Intl.NumberFormat(locale, { maximumFractionDigits: 0 });
+  const height = (bound: ElevationBound) =>
+    bound === 'treeline' ? words.treeline : `${words.metres}${format.format(bound)} m`;
+  return ({ lo, hi }) => {
+    const [from, and] = words.between;
+    if (lo != null && hi != null) return `${from} ${height(lo)} ${and} ${height(hi)}`;
+    if (lo != null) return `${words.above} ${height(lo)}`;
+    return hi == null ? '' : `${words.below} ${height(hi)}`;
+  };
+}
+
+const ENGLISH: TitleWords = {
+  ...{ level: 'Danger level', none: 'No danger rating', rest: 'below' },
+  ...{ earlier: 'In the morning: ', later: 'In the afternoon: ' },
+  names: LEVEL_NAMES,
+  range: (range) => rangeWords(range, 'en'),
+};
+
+const OTHERS: Readonly<Record<string, TitleWords>> = {
+  de: {
+    ...{ level: 'Gefahrenstufe', none: 'Keine Gefahrenstufe', rest: 'darunter' },
+    ...{ earlier: 'Am Vormittag: ', later: 'Am Nachmittag: ' },
+    names: ['keine Einstufung', 'gering', 'mäßig', 'erheblich', 'groß', 'sehr groß'],
+    range: (range) => rangeWords(range, 'de'),
+  },
+  fr: {
+    ...{ level: 'Niveau de danger', none: 'Aucun niveau de danger', rest: 'en dessous' },
+    ...{ earlier: 'Le matin : ', later: 'L’après-midi : ' },
+    names: ['sans évaluation', 'faible', 'limité', 'marqué', 'fort', 'très fort'],
+    range: rangeIn('fr-FR', {
+      ...{ metres: '', treeline: 'la limite de la forêt' },
+      ...{ above: 'au-dessus de', below: 'en dessous de', between: ['entre', 'et'] },
+    }),
+  },
+  it: {
+    ...{ level: 'Grado di pericolo', none: 'Nessun grado di pericolo', rest: 'al di sotto' },
+    ...{ earlier: 'Al mattino: ', later: 'Nel pomeriggio: ' },
+    names: ['senza valutazione', 'debole', 'moderato', 'marcato', 'forte', 'molto forte'],
+    range: rangeIn('it-IT', {
+      ...{ metres: 'i ', treeline: 'il limite del bosco' },
+      ...{ above: 'sopra', below: 'sotto', between: ['tra', 'e'] },
+    }),
+  },
+  es: {
+    ...{ level: 'Nivel de peligro', none: 'Sin nivel de peligro', rest: 'por debajo' },
+    ...{ earlier: 'Por la mañana: ', later: 'Por la tarde: ' },
+    names: ['sin valoración', 'débil', 'limitado', 'marcado', 'fuerte', 'muy fuerte'],
+    range: rangeIn('es-ES', {
+      ...{ metres: 'los ', treeline: 'la línea del bosque' },
+      ...{ above: 'por encima de', below: 'por debajo de', between: ['entre', 'y'] },
+    }),
+  },
+};
+
+/** In the page's language. */
+export function dangerTitle({ max = 0, danger = [] }: PublishedVector, lang = 'en'): string {
+  const words = OTHERS[lang] ?? ENGLISH;
+  if (!(max > 0)) return words.none;
+  const lineOf = (asked: string) =>
+    bandLine(
+      danger.filter(({ period }) => period === asked),
+      words,
+    );
+  const allDay = lineOf('all_day');
+  if (allDay) return `${words.level} ${allDay}`;
+  const halves = (['earlier', 'later'] as const).flatMap((period) => {
+    const line = lineOf(period);
+    return line ? [words[period] + line] : [];
+  });
+  return halves.join('; ') || `${words.level} ${levelWords({ lvl: max }, words)}`;
+}
+
+const levelWords = (
+  { lvl, sub = '' }: { readonly lvl: number; readonly sub?: SubLevel | '' },
+  { names }: TitleWords,
+) => `${lvl}${sub} (${names[lvl] ?? names[0]})`;
+
+/** The highest level first. */
+function bandLine(bands: readonly VectorBand[], words: TitleWords): string {
+  const startM = ({ lo }: VectorBand) => boundM(lo, TREELINE) ?? 0;
+  return [...bands]
+    .sort((a, b) => b.lvl - a.lvl || startM(b) - startM(a))
+    .map((band, i) => {
+      const isRest = i > 0 && band.lo == null && band.hi != null;
+      return [levelWords(band, words), isRest ? words.rest : words.range(band)]
+        .filter(Boolean)
+        .join(' ');
+    })
+    .join(', ');
+}
