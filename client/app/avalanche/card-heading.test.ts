@@ -38,7 +38,7 @@ test('a slope that the bulletin warns of is headed by its danger level', () => {
     },
   } as unknown as CardPlace;
   const card = avalancheCard(avalancheCardModel(place, { x: 0, z: 0, h: 2900 }, 'card'), 'card');
-  expect(card).toMatch(/Bulletin Wed.* 23 Dec · level 3\.0<\/b>.*Wind slab/);
+  expect(card).toMatch(/Bulletin Wed.* 23 Dec · level 3<\/b>.*Wind slab/);
   expect(card).toContain('High · VUROR 12×');
   expect(card).not.toContain(COARSE_PLACEHOLDER);
 });

@@ -44,8 +44,10 @@ test('an earlier issue stands in for a region until its own bulletin ends', () =
     label: 'high',
   };
   const until = (region: string) => labelOf(layer, { ...rated, region })?.label;
-  expect(until('AT-07-01')).toMatch(/level 3\.0 · .*valid until 2026-12-22 12:00$/);
-  expect(until('IT-32-01')).toMatch(/valid until 2026-12-22 17:00$/);
+  expect(until('AT-07-01')).toMatch(/level 3 · .*valid until Tue 22 Dec, 12:00$/);
+  const core = { ...rated, inputs: { dl: 8 / 3, flags: 0 }, region: 'AT-07-01' };
+  expect(labelOf(layer, core)?.label).toContain('level 3- ·');
+  expect(until('IT-32-01')).toMatch(/valid until Tue 22 Dec, 17:00$/);
 });
 
 test('a day that is being read is not one without a bulletin', () => {

@@ -71,8 +71,8 @@ function slopeCard(
   const label = inputs
     ? joined(
         reading.inputs.flags && 'estimated' in reading && reading.estimated
-          ? `${t('Velmora estimate')} · ${t('level')} ${level(inputs.dl)}*`
-          : `${t('Bulletin')} ${dayText(days.day)} · ${t('level')} ${level(inputs.dl)}`,
+          ? `${t('Velmora estimate')} · ${t('level')} ${estimatedLevel(inputs.dl)}*`
+          : `${t('Bulletin')} ${dayText(days.day)} · ${t('level')} ${publishedLevel(inputs.dl)}`,
         standIn(place.layer, reading.region),
       )
     : t('Bulletin');
@@ -97,7 +97,15 @@ function slopeCard(
   };
 }
 
-const level = (dl: number) => number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+const estimatedLevel = (dl: number) =>
+  number(dl, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+
+/** As the services write it: thirds of a level are "3-" and "3+", and never a lower number. */
+function publishedLevel(dl: number): string {
+  const level = Math.round(dl);
+  const sub = dl > level ? '+' : '-';
+  return `${level}${dl === level ? '' : sub}`;
+}
 const hasQuote = ({ quote }: AvalancheCardRow) => Boolean(quote);
 
 function bulletinPart(

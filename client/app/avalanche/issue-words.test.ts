@@ -46,7 +46,7 @@ test.each([
   [
     'an earlier issue that has ended this evening',
     layerWith(earlier),
-    ['No longer valid', /^No longer valid since 2026-12-22 17:00 · Mon/, true],
+    ['No longer valid', /^No longer valid since Tue 22 Dec, 17:00 · Mon/, true],
   ],
   ['a day still to come in', layerWith({ loading: true }), ['', /^Loading/, true]],
   [
@@ -68,5 +68,5 @@ test.each([
 });
 
 test('a region whose own bulletin has ended says so, whatever the others do', () => {
-  expect(standIn(layerWith({}), 'AT-07-01')).toBe('no longer valid since 2026-12-22 17:00');
+  expect(standIn(layerWith({}), 'AT-07-01')).toBe('no longer valid since Tue 22 Dec, 17:00');
 });

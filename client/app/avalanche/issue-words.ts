@@ -1,7 +1,7 @@
 // Which bulletin the colours and cards stand for, whose day it is and until when it holds, or why there is
 // none. Every time is Vienna's.
 import type { AvyLayer } from '../../avalanche/layer.ts';
-import { clockText, stateWords } from '../../bulletins/issue/state-words.ts';
+import { stateWords } from '../../bulletins/issue/state-words.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { KIND } from '../../bulletins/selected-state.ts';
 import { relLabel } from '../../core/days/calendar.ts';
@@ -58,10 +58,10 @@ export const noRegions = ({ status, errorWords }: AvyLayer): string =>
     : '';
 
 export function stateText({ days }: AvyLayer): string {
-  const { key, day, why, ...args } = stateWords(days.state);
+  const { key, day, to = '', why, ...args } = stateWords(days.state);
   const until = days.state.validity?.to;
   if (days.state.kind === KIND.PREVIOUS && days.hasEnded(until)) return endedText(until);
-  const text = t(key, { ...args, day: dayText(day ?? null) });
+  const text = t(key, { ...args, day: dayText(day ?? null), to: fmtDateTime(to) });
   return days.state.kind === KIND.UNAVAILABLE && why ? `${text}: ${t(why)}` : text;
 }
 
@@ -77,8 +77,8 @@ export function standIn(layer: AvyLayer, region: string): string {
   const saved = state.kind === KIND.CACHED && stateText(layer);
   if (days.hasEnded(to)) return joined(saved, endedText(to));
   if (state.kind !== KIND.PREVIOUS) return saved || '';
-  return t('an earlier issue, valid until {to}', { to: clockText(to) });
+  return t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') });
 }
 
 const endedText = (to: string | null | undefined) =>
-  t('no longer valid since {to}', { to: clockText(to) });
+  t('no longer valid since {to}', { to: fmtDateTime(to ?? '') });

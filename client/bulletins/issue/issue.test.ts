@@ -89,16 +89,16 @@ test('every state has its line in each language', () => {
   expect(lines.filter((line) => !Object.hasOwn(messages, line))).toEqual([]);
 });
 
-test('an earlier issue tells when it ends, in the time of Vienna', () => {
+test('an earlier issue tells when it ends', () => {
   const winter = read(yesterdays, { period: 'morning' });
   expect(stateWords(winter)).toEqual({
     key: 'an earlier issue, valid until {to}',
     day: '2026-12-02',
-    to: '2026-12-03 12:00',
+    to: '2026-12-03T11:00:00.000Z',
     age: 1,
   });
   const may = doc('2026-05-09', '2026-05-09T06:00:00Z', '2026-05-10T15:00:00Z');
-  expect(stateWords(read(may, { want: '2026-05-10', now: 0 })).to).toBe('2026-05-10 17:00');
+  expect(stateWords(read(may, { want: '2026-05-10', now: 0 })).to).toBe('2026-05-10T15:00:00Z');
 });
 
 test('a valid file that rates nothing is a day without bulletin, not a safe one', () => {

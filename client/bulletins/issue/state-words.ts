@@ -13,6 +13,7 @@ export function clockText(isoTime: string | null | undefined): string {
 export interface StateWords {
   readonly key: string;
   readonly day?: string | null;
+  /** ISO date-time. */
   readonly to?: string;
   readonly age?: number;
   readonly savedAt?: number;
@@ -28,7 +29,7 @@ export function stateWords(state: SelectedBulletinState | null | undefined): Sta
     case KIND.CACHED:
       return { key: 'saved copy of {day}', day, savedAt };
     case KIND.PREVIOUS: {
-      const to = clockText(state.validity?.to);
+      const to = state.validity?.to ?? '';
       return { key: 'an earlier issue, valid until {to}', day, to, age };
     }
     case KIND.NOBULLETIN:
