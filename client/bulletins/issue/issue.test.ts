@@ -98,7 +98,7 @@ test('an earlier issue tells when it ends', () => {
     age: 1,
   });
   const may = doc('2026-05-09', '2026-05-09T06:00:00Z', '2026-05-10T15:00:00Z');
-  expect(stateWords(read(may, { want: '2026-05-10', now: 0 })).to).toBe('2026-05-10T15:00:00Z');
+  expect(stateWords(read(may, { want: '2026-05-10', now: 0 })).to).toBe('2026-05-10T15:00:00.000Z');
 });
 
 test('a valid file that rates nothing is a day without bulletin, not a safe one', () => {
