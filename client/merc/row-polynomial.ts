@@ -29,17 +29,18 @@ export function rowsOf(node: Pick<MercNode, 'poly' | 'surfaceRows'>): Float64Arr
 
 /**
  * Metres at (u, v) of a part of a tile, as the vertex shader reads them: between four samples, or the
- * nearest one where any of them has no data.
+ * nearest one where any of them has no data. Asked thousands of times a frame, so it makes no object: taking
+ * an array apart by a pattern would make several.
  */
 export function sampleNodeHeight(
   heights: Float32Array,
   N: number,
-  [left, top, width, height]: UnitRect,
+  part: UnitRect,
   u: number,
   v: number,
 ): number {
-  const tx = Math.min(N, Math.max(0, (left + u * width) * N));
-  const ty = Math.min(N, Math.max(0, (top + v * height) * N));
+  const tx = Math.min(N, Math.max(0, (part[0] + u * part[2]) * N));
+  const ty = Math.min(N, Math.max(0, (part[1] + v * part[3]) * N));
   const i = Math.floor(tx);
   const j = Math.floor(ty);
   const east = i < N ? 1 : 0;

@@ -51,7 +51,8 @@ export function vertexHeight(node: MercNode, column: number, row: number): numbe
     if (row === SEG && edgeFlags & 4) return seamHeights[2 * SAMPLES + column];
     if (column === 0 && edgeFlags & 8) return seamHeights[3 * SAMPLES + row];
   }
-  const [u, v] = [column / SEG, row / SEG];
+  const u = column / SEG;
+  const v = row / SEG;
   const own = sampleNodeHeight(hSrc.h, hSrc.N, hRect, u, v);
   const morph = mat.uniforms.morph.value;
   if (morph < 1 && pSrc && pRect && !pSrc.dead) {
@@ -60,6 +61,9 @@ export function vertexHeight(node: MercNode, column: number, row: number): numbe
   }
   return own || 0;
 }
+
+const heightOf = (node: MercNode, vertex: number) =>
+  vertexHeight(node, columnOf(vertex), rowOf(vertex));
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
@@ -77,23 +81,26 @@ function bandOf(rows: Float64Array, { segments, step }: SurfaceGrid, z: number):
 export function surfaceHeight(node: MercNode, x: number, z: number): number {
   const grid = surfaceGrid(node);
   const rows = rowsOf(node);
-  const [x0, , width] = node.rect;
-  const share = (x - x0) / width;
+  const share = (x - node.rect[0]) / node.rect[2];
   const column = clamp(Math.floor(share * grid.segments), 0, grid.segments - 1);
   const gx = clamp(share * SEG, 0, SEG);
   const gz = clamp(z, rows[0], rows[SEG]);
   for (const at of grid.cells[bandOf(rows, grid, z) * grid.segments + column]) {
-    const [a, b, c] = [grid.index[at], grid.index[at + 1], grid.index[at + 2]];
-    const [ax, az] = [columnOf(a), rows[rowOf(a)]];
-    const [bx, bz] = [columnOf(b) - ax, rows[rowOf(b)] - az];
-    const [cx, cz] = [columnOf(c) - ax, rows[rowOf(c)] - az];
+    const a = grid.index[at];
+    const b = grid.index[at + 1];
+    const c = grid.index[at + 2];
+    const ax = columnOf(a);
+    const az = rows[rowOf(a)];
+    const bx = columnOf(b) - ax;
+    const bz = rows[rowOf(b)] - az;
+    const cx = columnOf(c) - ax;
+    const cz = rows[rowOf(c)] - az;
     const whole = bx * cz - cx * bz;
     const wb = ((gx - ax) * cz - cx * (gz - az)) / whole;
     const wc = (bx * (gz - az) - (gx - ax) * bz) / whole;
     const wa = 1 - wb - wc;
     if (wa < INSIDE || wb < INSIDE || wc < INSIDE) continue;
-    const height = (vertex: number) => vertexHeight(node, columnOf(vertex), rowOf(vertex));
-    return wa * height(a) + wb * height(b) + wc * height(c);
+    return wa * heightOf(node, a) + wb * heightOf(node, b) + wc * heightOf(node, c);
   }
   return Number.NaN;
 }

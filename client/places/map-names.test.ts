@@ -15,6 +15,7 @@ const NO_PAGE: LabelSheet = {
   measure: () => {},
   paint: () => {},
   hide: () => {},
+  write: () => {},
   remove: () => {},
   setClasses: () => {},
   setStalk: () => {},

@@ -17,30 +17,23 @@ export function createAfterRender(
 ): ShellContext['env']['afterRender'] {
   const { body } = document;
 
-  function hudUpdate(now: number): void {
-    const { map, neighbours } = ctx;
+  return (now, labelsOnly = false) => {
+    const { env, map, neighbours } = ctx;
+    const [w, h] = [innerWidth, innerHeight];
+    const d = map.viewDistance();
+    const isFlat = labelsOnly ? body.matches('.map2d') : scale.update(d);
+    env.labels.update(w, h, ctx.S.exag, () => {
+      const isOnWinterMap = isFlat && body.matches('.winterbg');
+      neighbours.rangePaint.draw(env.labels.curves, w, h, isOnWinterMap);
+      env.topo.draw(w, h, ctx.S.exag);
+    });
+    if (labelsOnly) return;
+    body.classList.toggle('map2d', isFlat);
+    neighbours.mapOv.update(w, h);
+    env.regionPlaces.update();
     paintMe(now);
     if (map.updateCompass(compass, now)) map.poke();
     neighbours.reportsCtl.onFrame();
-    const d = map.viewDistance();
-    const isFlat = scale.update(d);
-    body.classList.toggle('map2d', isFlat);
-    neighbours.map2d.draw(innerWidth, innerHeight, isFlat, d);
-  }
-
-  return (now, labelsOnly = false) => {
-    const { env, neighbours } = ctx;
-    const [w, h] = [innerWidth, innerHeight];
-    const { labels } = env;
-    labels.update(w, h, ctx.S.exag);
-    if (!labelsOnly) {
-      neighbours.mapOv.update(w, h);
-      env.regionPlaces.update();
-      hudUpdate(now);
-    }
-    // Text on a canvas brings the page's styles up to date, so it comes after all that writes them.
-    const isOnWinterMap = body.matches('.winterbg.map2d');
-    neighbours.rangePaint.draw(labels.curves, w, h, isOnWinterMap);
-    env.topo.draw(w, h, ctx.S.exag);
+    neighbours.map2d.draw(w, h, isFlat, d);
   };
 }

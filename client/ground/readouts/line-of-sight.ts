@@ -96,7 +96,7 @@ export function cameraPV(
 
 /** False only when no part of the upright line at (x, z) can be seen. */
 export function inViewBand(
-  m: Matrix | null,
+  m: ArrayLike<number> | null,
   x: number,
   z: number,
   lowY = -500,
@@ -105,10 +105,12 @@ export function inViewBand(
 ): boolean {
   if (!m) return true;
   const at = (row: number, y: number) => m[row] * x + m[4 + row] * y + m[8 + row] * z + m[12 + row];
-  const [wLow, wHigh] = [at(3, lowY), at(3, highY)];
+  const wLow = at(3, lowY);
+  const wHigh = at(3, highY);
   if (wLow <= 0 && wHigh <= 0) return false;
   if (wLow <= 0 || wHigh <= 0) return true;
-  const [xLow, xHigh] = [at(0, lowY), at(0, highY)];
+  const xLow = at(0, lowY);
+  const xHigh = at(0, highY);
   if (xLow < -margin * wLow && xHigh < -margin * wHigh) return false;
   if (xLow > margin * wLow && xHigh > margin * wHigh) return false;
   return at(2, lowY) <= wLow || at(2, highY) <= wHigh;

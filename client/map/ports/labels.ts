@@ -130,8 +130,12 @@ export interface LabelEngine extends LabelView {
   hitTest(x: number, y: number, pad?: number): LabelItem | null;
   /** How well a point is seen past the ground, 0 to 1; `y` is exaggerated. */
   sightTo(x: number, y: number, z: number, exag: number): number;
-  /** Places everything anew in a window of w x h CSS pixels. */
-  update(w: number, h: number, exag?: number): void;
+  /**
+   * Places everything anew in a window of w x h CSS pixels. `drawText` may draw more names on canvases once
+   * all have their places: text on a canvas makes the browser work out the page's styles at once, which is
+   * for nothing before the names have written theirs.
+   */
+  update(w: number, h: number, exag?: number, drawText?: () => void): void;
 }
 
 /** `groundRevision` answers another value whenever the drawn ground has changed. */

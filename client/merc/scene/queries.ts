@@ -41,8 +41,8 @@ function isCovered({ drawn }: NodeIndex, { z, x, y }: MercNode): boolean {
   return false;
 }
 
-const holds = ({ rect: [x0, z0, width, depth] }: MercNode, x: number, z: number) =>
-  x >= x0 && x < x0 + width && z >= z0 && z < z0 + depth;
+const holds = ({ rect }: MercNode, x: number, z: number) =>
+  x >= rect[0] && x < rect[0] + rect[2] && z >= rect[1] && z < rect[1] + rect[3];
 
 function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number] {
   const [lon, lat] = s.frame.toGeo(x, z);
@@ -53,15 +53,18 @@ function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number]
 /** The node under a point. Points of a line mostly lie in the same few. */
 export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
   const index = indexOf(s);
-  for (const node of index.recent) if (holds(node, x, z)) return node;
+  const { recent } = index;
+  // Lines of sight ask thousands of times a frame: a loop by numbers makes no objects.
+  for (let i = 0; i < recent.length; i++) if (holds(recent[i], x, z)) return recent[i];
   const [u, v] = mercatorOf(s, x, z);
   if (!(u >= 0 && u <= 1 && v >= 0 && v <= 1)) return null;
   for (const [level, nodes] of index.levels) {
     const side = 2 ** level;
-    const [tx, ty] = [u, v].map((share) => Math.min(side - 1, Math.floor(share * side)));
+    const tx = Math.min(side - 1, Math.floor(u * side));
+    const ty = Math.min(side - 1, Math.floor(v * side));
     const node = nodes.get(placeOf(tx, ty));
     if (!node || node.x !== tx || node.y !== ty) continue;
-    if (!isCovered(index, node)) index.recent = [node, ...index.recent.slice(0, MEMO - 1)];
+    if (!isCovered(index, node)) index.recent = [node, ...recent.slice(0, MEMO - 1)];
     return node;
   }
   return null;

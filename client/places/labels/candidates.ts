@@ -2,6 +2,7 @@
 // each time, so the cheapest questions come first.
 
 import { smoothstep } from '../../geo/smoothstep.ts';
+import { inViewBand } from '../../ground/readouts/line-of-sight.ts';
 import { isOnAxis, type Label } from './label.ts';
 import { type PlacingView, type Seen, screenX, screenY, see } from './label-view.ts';
 import { OV_RANGE_FROM, ovLabelShows } from './overview-labels.ts';
@@ -17,6 +18,9 @@ const FLAT_SHARE = 0.2;
 const NEAR_SHARE = 0.07;
 /** Names fainter than this are not worth drawing. */
 export const FAINTEST = 0.06;
+/** Between these lies all ground of the ranges. */
+const LOWEST_M = -500;
+const HIGHEST_M = 5500;
 const INSET_GAP_PX = 8;
 
 export interface CandidateView extends PlacingView {
@@ -37,6 +41,7 @@ export interface CandidateView extends PlacingView {
 export const isCandidate = (label: Label, view: CandidateView): boolean =>
   isWanted(label, view) &&
   isInReach(label, view) &&
+  isInBand(label, view) &&
   findAnchor(label, view) &&
   isInWindow(label, view) &&
   isStrong(label, view);
@@ -74,6 +79,13 @@ function isInReach(label: Label, view: CandidateView): boolean {
   if (squared > farthest) return false;
   if (squared > NEAR_SHARE * farthest) label.rr = Math.sqrt(squared) / maxDist;
   return true;
+}
+
+/** Spares names beside the view the question how high their ground is. */
+function isInBand(label: Label, { bend, exag, matrix }: CandidateView): boolean {
+  if (bend || label.force || isOnAxis(label)) return true;
+  const highest = HIGHEST_M * exag + label.lift;
+  return inViewBand(matrix, label.x, label.z, LOWEST_M * exag, highest, EDGE_NDC);
 }
 
 function findAnchor(label: Label, view: CandidateView): boolean {

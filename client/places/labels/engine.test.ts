@@ -23,6 +23,7 @@ class Sheet implements LabelSheet {
     label.shown = false;
     this.opacities.delete(label);
   }
+  write(): void {}
   remove(): void {}
   setClasses(): void {}
   setStalk(): void {}

@@ -179,7 +179,7 @@ export class Labels implements LabelEngine {
     return seenShare(this.#parts.camera.position, x, y, z, exag, heightAt).share;
   }
 
-  update(w: number, h: number, exag = 1): void {
+  update(w: number, h: number, exag = 1, drawText?: () => void): void {
     if (w <= PHONE_W !== this.#isNarrow) {
       this.#isNarrow = !this.#isNarrow;
       this.forgetSizes();
@@ -197,6 +197,8 @@ export class Labels implements LabelEngine {
     }
     this.#parts.sheet.measure(candidates);
     const isFading = this.#placement.run(candidates, this.#pass(view, revision, switches));
+    drawText?.();
+    this.#parts.sheet.write();
     if (isFading) this.poke?.();
   }
 

@@ -6,9 +6,11 @@ import type { Label } from './label.ts';
 export interface LabelSheet {
   /** Lays out all labels without a size in one pass. */
   measure(labels: readonly Label[]): void;
-  /** Puts a label's upper left corner there, in CSS pixels of the window. */
+  /** Puts a label's upper left corner there, in CSS pixels of the window, with the next `write`. */
   paint(label: Label, x: number, y: number, opacity: number, scale: number): void;
+  /** With the next `write` too. */
   hide(label: Label): void;
+  write(): void;
   remove(label: Label): void;
   setClasses(label: Label, isHovered: boolean): void;
   /** Length of the peaks' flagstalks, in CSS pixels. */
@@ -17,8 +19,18 @@ export interface LabelSheet {
 
 const HOVERED = 'hv';
 
+interface Change {
+  readonly style: CSSStyleDeclaration;
+  readonly property: 'display' | 'opacity' | 'transform';
+  readonly value: string;
+}
+
 export function pageSheet(container: HTMLElement): LabelSheet {
   let stalk = '';
+  const changes: Change[] = [];
+
+  const change = ({ style }: HTMLElement, property: Change['property'], value: string) =>
+    changes.push({ style, property, value });
 
   function make({ cls, html }: Label): HTMLElement {
     const node = h('div', cls);
@@ -60,24 +72,29 @@ export function pageSheet(container: HTMLElement): LabelSheet {
       const transform = scale === 1 ? corner : `${corner} scale(${scale})`;
       if (transform !== label.tx) {
         label.tx = transform;
-        node.style.transform = transform;
+        change(node, 'transform', transform);
       }
       if (!label.shown) {
         label.shown = true;
-        node.style.display = '';
+        change(node, 'display', '');
       }
       // An opaque label leaves its opacity to the style sheet.
       const text = opacity < 0.995 ? opacity.toFixed(2) : '';
       if (text !== label.fq) {
         label.fq = text;
-        node.style.opacity = text;
+        change(node, 'opacity', text);
       }
     },
 
     hide(label) {
       if (!label.shown) return;
       label.shown = false;
-      if (label.node) label.node.style.display = 'none';
+      if (label.node) change(label.node, 'display', 'none');
+    },
+
+    write() {
+      for (const { style, property, value } of changes) style[property] = value;
+      changes.length = 0;
     },
 
     remove(label) {
