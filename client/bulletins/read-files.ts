@@ -58,6 +58,11 @@ const isBulletin = ({ danger, problems }: Members) =>
 function withoutNulls(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutNulls);
   if (!isRecord(value)) return value;
-  const given = Object.entries(value).filter(([, member]) => member !== null);
-  return Object.fromEntries(given.map(([name, member]) => [name, withoutNulls(member)]));
+  // Several times faster than by entries, and a day's file has thousands of objects.
+  const given: Record<string, unknown> = {};
+  for (const name in value) {
+    const isGiven = value[name] !== null && name !== '__proto__'; // which would be taken for its prototype
+    if (isGiven) given[name] = withoutNulls(value[name]);
+  }
+  return given;
 }

@@ -13,6 +13,7 @@ import type {
   BulletinStatement,
   DimensionAnswer,
   EvaluatorSite,
+  StatementEvaluation,
   StatementExplanation,
 } from '../statement.ts';
 import { altitudeOf, boundsOf, sunWord, terrainAny } from '../statements/statement-fields.ts';
@@ -23,42 +24,64 @@ import { capital, type SentenceLang } from '../words/sentence-language.ts';
 import { placesWords } from '../words/terrain-words.ts';
 import { evaluate } from './evaluate.ts';
 
-/** Its sentences are made when they are read: the pointer asks about all statements as it moves. */
-export function explain(
+export const explain = (
   rule: BulletinStatement,
   site: EvaluatorSite,
   lang: SentenceLang,
-): StatementExplanation {
-  const found = evaluate(rule, site);
-  const sentences = (lineFor: typeof matchedLine) =>
-    found.dims.flatMap((answer) => {
-      const text = lineFor(rule, site, answer, lang);
+): StatementExplanation => new Explanation(rule, evaluate(rule, site), lang);
+
+/** Its sentences are made when they are read: the pointer asks about all statements as it moves. */
+class Explanation implements StatementExplanation {
+  readonly rule: BulletinStatement;
+  readonly state: StatementEvaluation['state'];
+  readonly dims: StatementEvaluation['dims'];
+  readonly why: StatementEvaluation['why'];
+  readonly site: EvaluatorSite;
+  readonly kind: string;
+  readonly quote: string | null;
+  readonly #lang: SentenceLang;
+
+  constructor(rule: BulletinStatement, found: StatementEvaluation, lang: SentenceLang) {
+    this.rule = rule;
+    this.state = found.state;
+    this.dims = found.dims;
+    this.why = found.why;
+    this.site = found.site;
+    this.kind = kindOf(rule);
+    this.quote = rule.quote ?? null;
+    this.#lang = lang;
+  }
+
+  get service(): string {
+    return serviceLine(this.rule, this.#lang);
+  }
+
+  get matched() {
+    return this.#sentences(matchedLine);
+  }
+
+  get check() {
+    return this.#sentences(checkLine);
+  }
+
+  get line(): string {
+    return [this.service, ...[...this.matched, ...this.check].map(({ text }) => text)].join(' ');
+  }
+
+  get brief(): string {
+    const { rule } = this;
+    const own = ownText(rule, this.#lang);
+    if (!own) return sentencesOf(subjectHere(rule, this, this.#lang), [claimOf(rule, this.#lang)]);
+    const here = hereWords(rule, this, this.#lang);
+    return here ? `${own} ${capital(here)}.` : own;
+  }
+
+  #sentences(lineFor: typeof matchedLine) {
+    return this.dims.flatMap((answer) => {
+      const text = lineFor(this.rule, this.site, answer, this.#lang);
       return text ? [{ dim: answer.dim, text }] : [];
     });
-  return {
-    ...found,
-    rule,
-    kind: kindOf(rule),
-    quote: rule.quote ?? null,
-    get service() {
-      return serviceLine(rule, lang);
-    },
-    get matched() {
-      return sentences(matchedLine);
-    },
-    get check() {
-      return sentences(checkLine);
-    },
-    get line() {
-      return [this.service, ...[...this.matched, ...this.check].map(({ text }) => text)].join(' ');
-    },
-    get brief() {
-      const own = ownText(rule, lang);
-      if (!own) return sentencesOf(subjectHere(rule, found, lang), [claimOf(rule, lang)]);
-      const here = hereWords(rule, found, lang);
-      return here ? `${own} ${capital(here)}.` : own;
-    },
-  };
+  }
 }
 
 function serviceLine(rule: BulletinStatement, lang: SentenceLang): string {
