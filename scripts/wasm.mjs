@@ -4,33 +4,42 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { alone } from './alone.mjs';
 
-/** The folder with the source, and the result. */
-const MODULES = [['client/gpuenc/module', 'client/gpuenc/gpuenc.wasm']];
+/** The folder that holds the entry, the result, what else it is made of, and its memory's manager. */
+const MODULES = [
+  { entry: 'client/gpuenc/module', result: 'client/gpuenc/gpuenc.wasm', runtime: 'stub' },
+  {
+    entry: 'client/routewasm/module',
+    result: 'client/routewasm/routewasm.wasm',
+    shared: ['client/route/search/core'],
+    runtime: 'minimal',
+  },
+];
 
-const FLAGS = ['-O3', '--runtime', 'stub', '--noAssert', '--use', 'abort=', '--enable', 'simd'];
+const FLAGS = ['-O3', '--noAssert', '--use', 'abort=', '--enable', 'simd'];
 /** Vectors as arguments between the module's own files. */
 const QUIET = ['--disableWarning', '112'];
 
 /** @param {string} path */
 const changedMs = (path) => statSync(path).mtimeMs;
 
-/** @param {string} folder @param {string} result */
-function isFresh(folder, result) {
+/** @param {string[]} folders @param {string} result */
+function isFresh(folders, result) {
   if (!existsSync(result)) return false;
-  const sources = ['package-lock.json', ...readdirSync(folder).map((name) => join(folder, name))];
+  const files = folders.flatMap((folder) => readdirSync(folder).map((name) => join(folder, name)));
+  const sources = ['package-lock.json', 'scripts/wasm.mjs', ...files];
   return Math.max(...sources.map(changedMs)) < changedMs(result);
 }
 
 async function compileChanged() {
-  for (const [folder, result] of MODULES) {
-    if (isFresh(folder, result)) continue;
+  for (const { entry, result, shared = [], runtime } of MODULES) {
+    if (isFresh([entry, ...shared], result)) continue;
     const compiler = 'node_modules/assemblyscript/bin/asc.js';
     const { status } = spawnSync(
       process.execPath,
-      [compiler, join(folder, 'index.ts'), ...FLAGS, ...QUIET, '-o', result],
+      [compiler, join(entry, 'index.ts'), ...FLAGS, ...QUIET, '--runtime', runtime, '-o', result],
       { stdio: 'inherit' },
     );
-    if (status !== 0) throw new Error(`${folder} does not compile.`);
+    if (status !== 0) throw new Error(`${entry} does not compile.`);
   }
 }
 
