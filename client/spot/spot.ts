@@ -141,7 +141,9 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     if (!pinned) return;
     const { coords, lines, near, avalanche } = contents(pinned);
     const grid = h('div', 'nums', ...lines.map(lineCell), ...near);
-    fill($('spotBody'), grid, avalanche);
+    // First what the map's colours are about.
+    const body = S.terrain === 'avalanche' ? [avalanche, grid] : [grid, avalanche];
+    fill($('spotBody'), ...body);
     fill($('spotTtl'), coords);
     fill($('spotAct'), ...spotActions(canMeasure()));
     $('spotResort').hidden = !pinnedResort;

@@ -32,7 +32,14 @@ test('a slope that the bulletin warns of is headed by its danger level', () => {
     S: { ts: { avalancheAt: () => reading, drawnSpacingAt: () => null }, merc: null },
     layer: {
       days: {
-        ...{ day: '2026-12-23', daily: null, overviewFor: () => null, hasEnded: () => false },
+        ...{
+          day: '2026-12-23',
+          daily: null,
+          overviewFor: () => null,
+          hasEnded: () => false,
+          today: () => '2026-12-22',
+          wantedDay: () => '2026-12-22',
+        },
         state: { kind: 'official', valid: true },
       },
     },

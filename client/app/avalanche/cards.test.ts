@@ -21,6 +21,8 @@ function layerWith(state: object, more: object = {}): AvyLayer {
     state: { ...known, validity, period: 'morning', ...state },
     overviewFor: () => null,
     hasEnded: () => false,
+    today: () => '2026-12-22',
+    wantedDay: () => '2026-12-22',
   };
   return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
 }

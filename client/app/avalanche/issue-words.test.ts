@@ -67,6 +67,9 @@ test.each([
   });
 });
 
-test('a region whose own bulletin has ended says so, whatever the others do', () => {
+test("a region's level comes with its day and its own end, whatever the others do", () => {
   expect(standIn(layerWith({}), 'AT-07-01')).toBe('no longer valid since Tue 22 Dec, 17:00');
+  const tomorrow = layerWith({}, { wanted: '2026-12-23' });
+  Object.assign(tomorrow.days, { hasEnded: () => false });
+  expect(standIn(tomorrow, 'AT-07-01')).toBe('Tomorrow');
 });

@@ -46,9 +46,14 @@ export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
 }
 
 /** The map may stand on yesterday without anybody's choice, as long as today has no forecast. */
-function dayWarning({ days }: AvyLayer): string {
+function dayWarning(layer: AvyLayer): string {
+  const day = otherDay(layer);
+  return day && t('{day}: not today’s danger', { day });
+}
+
+function otherDay({ days }: AvyLayer): string {
   const rel = daysBetween(days.today(), days.wantedDay());
-  return rel === 0 ? '' : t('{day}: not today’s danger', { day: relLabel(rel) });
+  return rel === 0 ? '' : relLabel(rel);
 }
 
 /** Without them nobody can tell which bulletin counts where. */
@@ -66,18 +71,22 @@ export function stateText({ days }: AvyLayer): string {
 }
 
 /**
- * Beside a region's level: whether an earlier issue or a saved copy gives it, and whether it has ended. The
- * services end at different hours.
+ * Beside a region's level: another day than today, whether an earlier issue or a saved copy gives it, and
+ * whether it has ended. The services end at different hours.
  */
 export function standIn(layer: AvyLayer, region: string): string {
   const { days } = layer;
   const { state, daily } = days;
   const bulletin = bulletinOf(daily, region);
   const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
-  const saved = state.kind === KIND.CACHED && stateText(layer);
-  if (days.hasEnded(to)) return joined(saved, endedText(to));
-  if (state.kind !== KIND.PREVIOUS) return saved || '';
-  return t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') });
+  const isEarlier = state.kind === KIND.PREVIOUS;
+  return joined(
+    otherDay(layer),
+    state.kind === KIND.CACHED && stateText(layer),
+    days.hasEnded(to)
+      ? endedText(to)
+      : isEarlier && t('an earlier issue, valid until {to}', { to: fmtDateTime(to ?? '') }),
+  );
 }
 
 const endedText = (to: string | null | undefined) =>

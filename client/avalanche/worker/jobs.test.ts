@@ -88,17 +88,19 @@ test('tells region and coverage of each sample, edges included', async () => {
 });
 
 test('coverage that cannot be read is no data; outlines that cannot fail the job', async () => {
-  const { run, posted } = makeJobs({ 'regions_v1.json': OUTLINES });
+  const { run, posted } = makeJobs({ 'regions_v1.json': OUTLINES, 'portal.json': { login: 1 } });
   await run({ id: 1, ...CELL });
   await run({ id: 2, op: 'regions', url: 'https://here/regions_v1.json' });
   await run({ id: 3, ...CELL });
   await run({ id: 4, op: 'regions', url: 'https://here/gone.json' });
   await run({ id: 5, ...CELL });
+  await run({ id: 6, op: 'regions', url: 'https://here/portal.json' });
   expect(posted[0]).toEqual({ id: 1, error: 'regions not loaded' });
   expect(samples((posted[2] as { reg: Uint8Array }).reg)[0]).toEqual([1, 0]);
   expect(posted.slice(3)).toEqual([
     { id: 4, error: 'HTTP 404', words: 'not published' },
     { id: 5, error: 'HTTP 404', words: 'not published' },
+    { id: 6, error: 'no regions in the outlines', words: 'it could not be read' },
   ]);
 });
 

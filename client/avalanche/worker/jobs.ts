@@ -4,7 +4,7 @@ import {
   type RegionIndex,
   type RegionOutlines,
 } from '../../bulletins/danger/region-index.ts';
-import { getJSON, type ReadFailure } from '../../core/net/netcache.ts';
+import { failWords, getJSON, type ReadFailure } from '../../core/net/netcache.ts';
 import { packFar } from '../far/far-raster.ts';
 import { rasterRegions } from '../far/region-raster.ts';
 import { assembleTerrainTiles } from '../terrain/assemble.ts';
@@ -64,6 +64,10 @@ export function createAvyJobs({
   async function readOutlines(url: string): Promise<Outlines> {
     const { json } = await getJSON(url, { timeout: OUTLINES_MS, init: {}, fetcher: request });
     const regions = indexRegions(json as RegionOutlines);
+    // Some other answer than the file: all ground would lie outside.
+    if (!regions.regs.length) {
+      throw Object.assign(new Error('no regions in the outlines'), { words: failWords(null) });
+    }
     const ids = numberRegions(regions);
     const numbers = new Map(ids.flatMap((id, number) => (id ? [[id, number] as const] : [])));
     outlines = { regions, numbers, ids };
