@@ -49,9 +49,12 @@ test.each(['data:application/json,{}%23', 'blob:https://brelkan.example/1', 'htt
   'takes no root from "%s"',
   (root) => {
     const roots = rootsAt(
-      `https://brelkan.example/?data=${root}&terrain=${root}&merc=${root}&data_st=${root}`,
+      `https://brelkan.example/?data=${root}&terrain=${root}&merc=${root}&data_st=${root}&avalanche=${root}`,
     );
     expect(roots).toEqual(rootsAt('https://brelkan.example/'));
+    // An empty one asks for no forecast of mobile coverage.
+    const { COVERAGE } = rootsAt(`https://brelkan.example/?coverage=${root}`);
+    expect(COVERAGE).toBe(root ? './coverage/v1/' : null);
   },
 );
 

@@ -4,7 +4,7 @@ import { cellId } from '../../../geo/frame.ts';
 import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
 import { rg8NearestTexture, rgba8NearestTexture } from '../../../ground/data-textures.ts';
 import { LAYER_AVALANCHE, LAYER_SNOW } from '../../../ground/shader/layer-codes.ts';
-import { snowyAlps } from '../../fake-scene.ts';
+import { levelTile, snowyAlps } from '../../fake-scene.ts';
 import { MercCoverage } from '../../merc-coverage.ts';
 import type { MercNode } from '../../node.ts';
 import type { MercScene } from '../../scene.ts';
@@ -99,7 +99,11 @@ test('near ground wears the layer, never blinks while the camera moves, and take
 });
 
 test('offers idle work from the cells out to coarse nodes, and none while the layer is off', async () => {
-  const { merc, cells, place, drawFrame, runtime } = snowyAlps(FINE);
+  let isCut = false;
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps({
+    ...FINE,
+    readRaster: async () => ({ ...levelTile(1500), ...(isCut && { w: 65 }) }),
+  });
   cells.setAvalanche(fakeLayer(runtime.after).layer);
   for (const cell of CELLS) cells.tile(cell);
   place(11, 46.9, 2500);
@@ -108,6 +112,13 @@ test('offers idle work from the cells out to coarse nodes, and none while the la
   cells.shared.layerMode.value = LAYER_AVALANCHE;
   const kinds = merc.collectAvyIdleCandidates().map(({ key }) => key.split(':')[0]);
   expect(new Set(kinds)).toEqual(new Set(['reg', 'ter', 'z13']));
-  expect(new Set(merc.collectAvyIdleCandidates().map(({ key }) => key)).size).toBe(kinds.length);
+  const keys = () => new Set(merc.collectAvyIdleCandidates().map(({ key }) => key));
+  expect(keys().size).toBe(kinds.length);
+
+  // A file that is refused would be refused again.
+  isCut = true;
+  const refused = merc.collectAvyIdleCandidates().findLast(({ key }) => key.startsWith('z13:'));
+  expect(await refused?.run(() => true)).toBe(true);
+  expect(keys()).not.toContain(refused?.key);
   merc.dispose();
 });
