@@ -2,7 +2,7 @@
 // the back button closes it.
 import type { SheetId } from './page-elements.ts';
 
-export type OverlayId = SheetId | 'readout' | 'search' | 'ovcard' | 'finder';
+export type OverlayId = SheetId | 'readout' | 'search' | 'ovcard' | 'finder' | 'units' | 'slope';
 
 /** `overlays`: many read and write it. */
 export interface OpenOverlays {
@@ -17,6 +17,8 @@ export interface OpenOverlays {
   quiet: number;
   /** The tour finder, once there is one. */
   finder?: { readonly isOpen: boolean; close(options?: { fromHistory?: boolean }): void };
-  opened(id: OverlayId): void;
+  /** How the open dialogs close, which belong to no other part of the shell. */
+  readonly dialogs: Map<OverlayId, () => void>;
+  opened(id: OverlayId, closeDialog?: () => void): void;
   closed(id: OverlayId): void;
 }

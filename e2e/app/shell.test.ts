@@ -51,6 +51,17 @@ test('the back button closes what is open, and closing leaves no entry behind', 
   expect(await shell.state()).toMatchObject({ open: 'sheetHelp', entries: entries + 1 });
   await page.goBack();
   expect((await shell.state()).open).toBe('');
+  for (const [row, dialog] of [
+    ['#mRecal', '#units'],
+    ['#mSlope', '.inc-card'],
+  ] as const) {
+    await page.click('#menuBtn');
+    await page.locator(row).dispatchEvent('click');
+    await page.locator(dialog).waitFor();
+    await settled(page);
+    await page.goBack();
+    await page.locator(dialog).waitFor({ state: 'hidden' });
+  }
   await page.click('#menuBtn');
   await page.click('#sheetMenu .x');
   await settled(page);

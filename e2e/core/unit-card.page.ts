@@ -10,7 +10,7 @@ export function showCard(): void {
   const page = new DOMParser().parseFromString(html, 'text/html');
   document.body.replaceChildren(...page.body.children);
   document.getElementById('splash')?.remove();
-  wire(createPanelFocus());
+  wire(createPanelFocus(), { opened: () => {}, closed: () => {} });
   openModal();
 }
 

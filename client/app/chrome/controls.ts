@@ -23,7 +23,7 @@ export interface ControlsParts extends SettingsParts, SlowNetParts {
 
 export function installControls(ctx: ShellContext, parts: ControlsParts) {
   const { $, REDUCED, runtime } = ctx;
-  wireUnitCard(ctx.panelFocus);
+  wireUnitCard(ctx.panelFocus, ctx.overlays);
   const layersSheet = createLayersSheet(ctx);
   createHistorySteps(ctx);
   installSheetEndings(ctx, layersSheet);

@@ -111,7 +111,11 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     ctx.closeSheets();
     try {
       const { openInclinometer } = await import('../../ground/readouts/inclinometer.ts');
-      openInclinometer({ perm, t });
+      const { overlays } = ctx;
+      overlays.opened(
+        'slope',
+        openInclinometer({ perm, t, onClose: () => overlays.closed('slope') }),
+      );
     } catch (error) {
       console.warn('inclinometer', error);
       ctx.env.toast(t('the slope meter could not load'));

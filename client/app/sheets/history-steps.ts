@@ -27,6 +27,7 @@ export function createHistorySteps(ctx: ShellContext) {
   function closeAll(): void {
     const { spot, mapOv, search } = ctx.neighbours;
     overlays.entry = false;
+    for (const close of [...overlays.dialogs.values()]) close();
     ctx.closeSheets();
     spot.closeReadout();
     mapOv.closeCard({ fromHistory: true });

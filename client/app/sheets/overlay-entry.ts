@@ -31,17 +31,20 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
 
   const overlays: OpenOverlays = {
     open: new Set(),
+    dialogs: new Map(),
     entry: false,
     backPending: false,
     checkQueued: false,
     quiet: 0,
-    opened(id) {
+    opened(id, closeDialog) {
       overlays.open.add(id);
+      if (closeDialog) overlays.dialogs.set(id, closeDialog);
       if (overlays.entry || overlays.backPending || overlays.quiet > 0) return;
       addOverlayEntry(overlays, history);
     },
     closed(id) {
       overlays.open.delete(id);
+      overlays.dialogs.delete(id);
       if (overlays.checkQueued) return;
       overlays.checkQueued = true;
       queueMicrotask(check);

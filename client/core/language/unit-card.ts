@@ -58,6 +58,12 @@ export function isLength(text: string): boolean {
   );
 }
 
+/** Lets the browser's back button close the card. */
+interface BackButton {
+  opened(id: 'units', close: () => void): void;
+  closed(id: 'units'): void;
+}
+
 interface Card {
   open(onDone?: () => void): void;
 }
@@ -68,8 +74,8 @@ let card: Card | undefined;
 export const openModal = (onDone?: () => void) => card?.open(onDone);
 
 /** Connects the card and the trust sheet's row; once, at start. */
-export function wire(panelFocus: PanelFocus): void {
-  card = createCard(panelFocus);
+export function wire(panelFocus: PanelFocus, backButton: BackButton): void {
+  card = createCard(panelFocus, backButton);
   const now = element('unitsNow');
   const paintNow = () => {
     now.textContent = describe();
@@ -80,7 +86,7 @@ export function wire(panelFocus: PanelFocus): void {
   element<HTMLAnchorElement>('unitsApk').href = `https://${BETA_HOST_NAME}/app/velmora-beta.apk`;
 }
 
-function createCard(panelFocus: PanelFocus): Card {
+function createCard(panelFocus: PanelFocus, backButton: BackButton): Card {
   const dialog = element('units');
   const sheet = dialog.querySelector<HTMLElement>('.u-card') ?? dialog;
   const field = element<HTMLInputElement>('unitsLen');
@@ -178,6 +184,7 @@ function createCard(panelFocus: PanelFocus): Card {
     requestAnimationFrame(() => dialog.classList.toggle('open', isOpen));
     panelFocus.enter(dialog);
     panelFocus.setModal(dialog, true);
+    backButton.opened('units', () => close(declared() ? refCm() : METRIC));
     if (focusFieldOnOpen()) {
       field.focus();
       field.select();
@@ -196,6 +203,7 @@ function createCard(panelFocus: PanelFocus): Card {
     }, FADE_MS);
     const done = afterClose;
     afterClose = undefined;
+    backButton.closed('units');
     panelFocus.setModal(dialog, false);
     panelFocus.leave(dialog);
     if (dialog.contains(document.activeElement)) element('menuBtn').focus(); // it opened by itself

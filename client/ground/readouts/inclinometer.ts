@@ -109,10 +109,12 @@ export function openInclinometer({
   perm = Promise.resolve('granted'),
   t = (key) => key,
   win = window,
+  onClose,
 }: {
   perm?: Promise<string>;
   t?: Translate;
   win?: Window & typeof globalThis;
+  onClose?: () => void;
 } = {}): () => void {
   closeCurrent?.();
   card ??= makeCard(win.document, t);
@@ -202,6 +204,7 @@ export function openInclinometer({
     win.clearInterval(timer);
     ui.root.close();
     closeCurrent = undefined;
+    onClose?.();
   }
   closeCurrent = close;
 
