@@ -1,4 +1,5 @@
 // The name under which a published tour is stored and linked. Pure but for the last resort's clock.
+import { asText } from '../client/core/foreign-json.ts';
 
 const LONGEST = 120;
 
@@ -26,6 +27,3 @@ const idLetters = (id: unknown, most: number) =>
     .toLowerCase()
     .replace(/[^a-z0-9]/g, '')
     .slice(0, most);
-
-/** Of a document's member. Records and lists give none; some of them cannot even be made text. */
-export const asText = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));

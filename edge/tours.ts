@@ -1,7 +1,8 @@
 // Publishing a tour and listing the published ones. The bucket's objects are the only state.
+import { asText } from '../client/core/foreign-json.ts';
 import { jsonRes, jsonText, tag } from './answers.ts';
 import type { Bucket, HttpMetadata, StoredObject } from './bucket.ts';
-import { asText, freeSlug, sanitizeSlug } from './slug.ts';
+import { freeSlug, sanitizeSlug } from './slug.ts';
 
 /** Characters of the decoded text, not bytes. */
 const LARGEST_TOUR = 2 * 1024 * 1024;

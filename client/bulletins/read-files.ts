@@ -1,5 +1,6 @@
 // Where the published files enter: the rules trust what has passed here. A member that is null reads
 // as missing, and a file whose parts are of the wrong kind is none.
+import { isRecord } from '../core/foreign-json.ts';
 import { conditionsVersion } from './conditions/document.ts';
 import type { ConditionsDocument } from './conditions-document.ts';
 import type { AdviceFile, AvalancheDayFile } from './day-file.ts';
@@ -39,9 +40,6 @@ export function readConditions(json: unknown): ConditionsDocument | null {
     );
   return isWhole ? file : null;
 }
-
-const isRecord = (value: unknown): value is Members =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isRecordOrNone = (value: unknown) => value === undefined || isRecord(value);
 

@@ -33,8 +33,8 @@ export const CAMERA_KEYS = ['lon', 'lat', 'd', 'az', 'tilt'] as const;
 export const VIEW_TOKEN = 'v2';
 
 const LABEL_KEYS = LABEL_IDS.map((id) => `lbl-${id}`);
-const LAYERS = ['snow', 'powder', 'off'];
-const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'];
+export const LAYERS = ['snow', 'powder', 'off'];
+export const COVERS = ['slope', 'aspect', 'landcover', 'avalanche'];
 const BACKGROUNDS = ['topo', 'satellite', 'summer', 'winter'];
 const RANGES = ['alps', 'pyrenees'];
 const DAY = /^\d{4}-\d{2}-\d{2}$/;

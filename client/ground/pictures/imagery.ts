@@ -5,6 +5,7 @@ import { browserRuntime, type Clock } from '../../core/runtime.ts';
 import { readServices, type Services } from '../../core/services.ts';
 import { u2lon, v2lat } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
+import { isInRing } from '../../geo/ring.ts';
 import type {
   Coverage,
   ImageryProvider,
@@ -101,23 +102,6 @@ function ringsOf(coverage: Coverage | undefined): readonly Ring[] {
     ];
   }
   return typeof first[0] === 'number' ? [coverage as Ring] : (coverage as readonly Ring[]);
-}
-
-/**
- * By the crossings of a ray toward the east. Asked several times a frame for every tile: taking the
- * points apart by pattern made it four times slower.
- */
-function isInside(ring: Ring, lon: number, lat: number): boolean {
-  let inside = false;
-  let from = ring[ring.length - 1];
-  for (const to of ring) {
-    if (from[1] > lat !== to[1] > lat) {
-      const part = (lat - to[1]) / (from[1] - to[1]);
-      if (lon < to[0] + part * (from[0] - to[0])) inside = !inside;
-    }
-    from = to;
-  }
-  return inside;
 }
 
 /** Null for a set that is not published: some servers answer for a missing file with a page. */
@@ -259,7 +243,7 @@ export class Imagery implements ImageryRegistry {
     if (!this.extra.length) return PRIMARY;
     const [lon, lat] = [(w + e) / 2, (s + n) / 2];
     const owner = this.extra.find(
-      ({ on, polys }) => on && polys.some((ring) => isInside(ring, lon, lat)),
+      ({ on, polys }) => on && polys.some((ring) => isInRing(ring, lon, lat)),
     );
     return owner?.id ?? PRIMARY;
   }

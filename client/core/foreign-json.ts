@@ -1,0 +1,10 @@
+// For JSON from elsewhere, whose members may be of any kind.
+
+export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const isOneOf = <Word>(words: readonly Word[], value: unknown): value is Word =>
+  (words as readonly unknown[]).includes(value);
+
+/** Records and lists give none; some of them cannot even be made text. */
+export const asText = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
