@@ -1,0 +1,63 @@
+// Reads the line of a GPX file, a recorded track or a planned route, whoever wrote it.
+import { cutText } from './cut-text.ts';
+import { attribute, inside, readXml, type XmlElement } from './xml.ts';
+
+const LONGEST_NAME = 80;
+
+/** A stretch without a gap, of two points at least. */
+export interface GpxSegment {
+  /** Degrees. */
+  lon: number[];
+  lat: number[];
+  /** Metres as the file has them, NaN where it has none. */
+  ele: number[];
+}
+
+export interface ParsedGpx {
+  /** Empty when the file names nothing. */
+  name: string;
+  segs: GpxSegment[];
+}
+
+/** Throws with a message for the person. */
+export function parseGpx(text: string): ParsedGpx {
+  const all = readXml(text);
+  if (!all || !/gpx$/i.test(all[0].name)) throw new Error('that file is not a GPX file');
+  const find = (name: string, outer = all[0]) => inside(all, outer, name);
+  const lines = (lineName: string, pointName: string) =>
+    find(lineName)
+      .map((line) => segment(find(pointName, line), (point) => find('ele', point)[0]))
+      .filter(({ lon }) => lon.length > 1);
+
+  const tracks = lines('trkseg', 'trkpt');
+  const segs = tracks.length ? tracks : lines('rte', 'rtept');
+  if (!segs.length) throw new Error('no tour in that file');
+
+  const [line] = [...find('trk'), ...find('rte')];
+  const [name] = [...(line ? find('name', line) : []), ...find('name')];
+  return { name: cutText(name?.text.trim() ?? '', LONGEST_NAME), segs };
+}
+
+/** A stop, many points at one place, adds nothing to the line. */
+function segment(
+  points: readonly XmlElement[],
+  heightOf: (point: XmlElement) => XmlElement | undefined,
+): GpxSegment {
+  const line: GpxSegment = { lon: [], lat: [], ele: [] };
+  for (const point of points) {
+    const lon = number(attribute(point, 'lon'));
+    const lat = number(attribute(point, 'lat'));
+    if (!(Math.abs(lon) <= 180 && Math.abs(lat) <= 90)) continue;
+    if (lon === line.lon.at(-1) && lat === line.lat.at(-1)) continue;
+    line.lon.push(lon);
+    line.lat.push(lat);
+    line.ele.push(number(heightOf(point)?.text));
+  }
+  return line;
+}
+
+/** What follows the number, a unit say, does not count. */
+function number(text = ''): number {
+  const value = Number.parseFloat(text);
+  return Number.isFinite(value) ? value : Number.NaN;
+}

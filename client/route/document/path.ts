@@ -1,0 +1,23 @@
+// Which legs are travelled on a variant: its own, and those that it shares with the main line.
+import { legs, variant } from './read.ts';
+import type { TourDocument, TourLeg, TourVariant } from './types.ts';
+
+/** `over`: fork and rejoin that the variant is to get. */
+export function path(
+  document: TourDocument,
+  variantId = 'main',
+  over: Pick<TourVariant, 'from' | 'to'> = {},
+): TourLeg[] {
+  const main = legs(document, 'main');
+  if (variantId === 'main') return main;
+  const chosen = variant(document, variantId);
+  if (!chosen) return [];
+  const { from, to } = { ...chosen, ...over };
+  const fork = main.findIndex((leg) => leg.properties.to === from) + 1;
+  const way = [...main.slice(0, fork), ...legs(document, variantId)];
+  if (!to) return way;
+  const after = main.slice(fork);
+  if (to === from) return [...way, ...after];
+  const rejoin = after.findIndex((leg) => leg.properties.from === to);
+  return rejoin < 0 ? way : [...way, ...after.slice(rejoin)];
+}

@@ -1,0 +1,55 @@
+// What a tour document holds. The answers are the document's own records: a change to them changes it.
+import { isOneOf } from '../../core/foreign-json.ts';
+import {
+  BRUSHES,
+  type Brush,
+  type TourDocument,
+  type TourFeature,
+  type TourLeg,
+  type TourNode,
+  type TourStroke,
+  type TourVariant,
+  type TourWaypoint,
+  type UnsnappedObjective,
+  type UnsnappedRoad,
+} from './types.ts';
+
+export const isNode = (feature: TourFeature): feature is TourNode =>
+  feature.properties?.velmora === 'node';
+
+const isLeg = (feature: TourFeature): feature is TourLeg => feature.properties?.velmora === 'leg';
+
+export const nodes = ({ features }: TourDocument): TourNode[] => features.filter(isNode);
+
+/** In the order of travel. */
+export function legs({ features }: TourDocument, variantId?: string): TourLeg[] {
+  const all = features.filter(isLeg);
+  return variantId === undefined
+    ? all
+    : all.filter(({ properties }) => properties.variant === variantId);
+}
+
+export const byId = ({ features }: TourDocument, id: string): TourFeature | undefined =>
+  features.find((feature) => feature.id === id);
+
+export const variant = ({ velmora }: TourDocument, id: string): TourVariant | undefined =>
+  velmora.variants.find((each) => each.id === id);
+
+const listed = <Item>(list: Item[] | undefined): Item[] => (Array.isArray(list) ? list : []);
+
+export const waypoints = ({ velmora }: TourDocument): TourWaypoint[] => listed(velmora.waypoints);
+
+export const unsnappedObjectives = ({ velmora }: TourDocument): UnsnappedObjective[] =>
+  listed(velmora.unsnapped);
+
+export const unsnappedRoads = ({ velmora }: TourDocument): UnsnappedRoad[] =>
+  listed(velmora.unsnappedRoads);
+
+export const brushOf = (stroke?: Pick<TourStroke, 'brush'> | null): Brush =>
+  isOneOf(BRUSHES, stroke?.brush) ? stroke.brush : 'A';
+
+export const brushVariant = ({ velmora }: TourDocument, brush: Brush): TourVariant | undefined =>
+  brush === 'A' ? velmora.variants[0] : velmora.variants.find((each) => each.brush === brush);
+
+export const variantBrush = (document: TourDocument, variantId: string): Brush | undefined =>
+  variantId === 'main' ? 'A' : variant(document, variantId)?.brush;

@@ -1,0 +1,93 @@
+// The little XML that tour files need. It works without a page, in workers too, and lets pass what the
+// browser's own reader refuses, such as a bare "&" or a prefix that was never declared.
+
+export interface XmlElement {
+  /** Without its prefix. */
+  readonly name: string;
+  /** As they are written. */
+  readonly attributes: string;
+  /** Its own, without that of the elements inside. */
+  text: string;
+  /** Its place among all elements of the file, and where those inside it end. */
+  readonly at: number;
+  end: number;
+}
+
+const TOKEN =
+  /<(?:!--[\s\S]*?--|\?[\s\S]*?\?|!DOCTYPE[^[>]*(?:\[[^\]]*\]\s*)?)>|<!\[CDATA\[([\s\S]*?)\]\]>|<\/([^\s<>]+)\s*>|<([^\s<>/!?]+)((?:\s+[^\s<>/=]+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y;
+
+/** All elements in the order of the file, the root first; null for what is not XML. */
+export function readXml(source: string): XmlElement[] | null {
+  const all: XmlElement[] = [];
+  const open: { tag: string; element: XmlElement }[] = [];
+  let at = 0;
+  while (at < source.length) {
+    const next = source.indexOf('<', at);
+    const text = source.slice(at, next < 0 ? undefined : next);
+    if (text.trim()) {
+      const inside = open.at(-1);
+      if (!inside) return null;
+      inside.element.text += decode(text);
+    }
+    if (next < 0) break;
+
+    TOKEN.lastIndex = next;
+    const token = TOKEN.exec(source);
+    if (!token) return null;
+    at = TOKEN.lastIndex;
+    const [, verbatim, closed, opened, attributes, empty] = token;
+    if (verbatim && open.length) open.at(-1)!.element.text += verbatim;
+    if (closed) {
+      const last = open.pop();
+      if (last?.tag !== closed) return null;
+      last.element.end = all.length;
+    }
+    if (opened) {
+      if (all.length && !open.length) return null;
+      const name = opened.slice(opened.indexOf(':') + 1);
+      const element = { name, attributes, text: '', at: all.length, end: all.length + 1 };
+      all.push(element);
+      if (!empty) open.push({ tag: opened, element });
+    }
+  }
+  return all.length && !open.length ? all : null;
+}
+
+/** The elements of that name inside another, however deep. */
+export function inside(all: readonly XmlElement[], outer: XmlElement, name: string): XmlElement[] {
+  const found: XmlElement[] = [];
+  for (let i = outer.at + 1; i < outer.end; i++) if (all[i].name === name) found.push(all[i]);
+  return found;
+}
+
+export function attribute({ attributes }: XmlElement, name: string): string | undefined {
+  for (const [, key, quoted] of attributes.matchAll(/([^\s=]+)\s*=\s*("[^"]*"|'[^']*')/g)) {
+    if (key === name) return decode(quoted.slice(1, -1));
+  }
+  return undefined;
+}
+
+const SIGNS: Readonly<Record<string, string>> = {
+  amp: '&',
+  lt: '<',
+  gt: '>',
+  quot: '"',
+  apos: "'",
+};
+
+/** An "&" that stands for nothing else is one: many programs forget to escape it. */
+const decode = (text: string) =>
+  text.replace(
+    /&(?:#(\d+)|#x([\da-f]+)|(amp|lt|gt|quot|apos));/gi,
+    (written, decimal, hex, sign) => {
+      if (sign) return SIGNS[sign.toLowerCase()];
+      const code = decimal ? Number(decimal) : Number.parseInt(hex, 16);
+      return code <= 0x10ffff ? String.fromCodePoint(code) : written;
+    },
+  );
+
+/** Safe between tags and in attributes, without the characters that XML cannot hold. */
+export const escXml = (text: string): string =>
+  text
+    .replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '')
+    .replace(/[&<>"']/g, (sign) => `&${Object.keys(SIGNS).find((name) => SIGNS[name] === sign)};`);
