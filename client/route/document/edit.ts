@@ -31,25 +31,12 @@ export function addNode(document: TourDocument, { lon, lat, kind = 'via', name }
   return id;
 }
 
+type LegWishes = Partial<
+  Omit<LegMembers, 'velmora' | 'anchors' | 'back' | 'break' | 'cut' | 'conn' | 'part' | 'evidence'>
+>;
+
 /** Without `from` or `to` the leg gets a node of its own there. */
-export interface NewLeg
-  extends Partial<
-    Pick<
-      LegMembers,
-      | 'mode'
-      | 'variant'
-      | 'from'
-      | 'to'
-      | 'ref'
-      | 'router'
-      | 'note'
-      | 'times'
-      | 't0'
-      | 'by'
-      | 'after'
-      | 'auto'
-    >
-  > {
+export interface NewLeg extends LegWishes {
   readonly coords: readonly LonLat[];
   readonly anchors?: readonly LonLat[];
   readonly back?: boolean;

@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { firstFree } from './free-id.ts';
 import { timeStamp } from './new-route.ts';
-import { rounded } from './position.ts';
+import { isPosition, rounded } from './position.ts';
 import { brushOf, waypoints } from './read.ts';
 import type {
   Brush,
@@ -30,7 +30,7 @@ export function addStroke(
     t: timeStamp(),
     brush: brushOf({ brush }),
     radius: Math.round(radius * 10) / 10,
-    path: path.map(rounded),
+    path: path.filter(isPosition).map(rounded),
     guarded,
     legs: [],
     ...(view && { view }),
