@@ -10,7 +10,6 @@ export const LAYERS: readonly string[] = [
   'merc',
   'avalanche',
   'route',
-  'routewasm',
   'map',
   'sky',
   'look',

@@ -8,8 +8,8 @@ import { alone } from './alone.mjs';
 const MODULES = [
   { entry: 'client/gpuenc/module', result: 'client/gpuenc/gpuenc.wasm', runtime: 'stub' },
   {
-    entry: 'client/routewasm/module',
-    result: 'client/routewasm/routewasm.wasm',
+    entry: 'client/route/module',
+    result: 'client/route/search/route-search.wasm',
     shared: ['client/route/search/core'],
     runtime: 'minimal',
   },

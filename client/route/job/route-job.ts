@@ -72,8 +72,11 @@ export type RouteSearchAnswer =
   | { error: string; res: string; t: RouteTimings }
   | { cancelled: true; t: RouteTimings };
 
+/** With its lattice, and the spacing of the terrain that answered. */
+export type TerrainGrid = RouteGrid & { readonly res: string; readonly src: string | null };
+
 export type GridAnswer =
-  { g: RouteGrid } | { nofine: true; res: string } | { error: string; res: string };
+  { g: TerrainGrid } | { nofine: true; res: string } | { error: string; res: string };
 
 /** A crop that saves less than this is not worth a second attempt. */
 const WORTH_CROPPING = 0.85;
@@ -182,7 +185,7 @@ function* steps(
   }
   const found = path;
   const pts = found && timed('tidy', () => Float64Array.from(F.tidy(g, found.pts).flat()));
-  return { pts, res: g.res!, src: g.src ?? null, t };
+  return { pts, res: g.res, src: g.src, t };
 }
 
 const noTimings = (): RouteTimings => {

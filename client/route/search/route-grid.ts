@@ -15,9 +15,6 @@ export interface RouteGrid {
   readonly dz: number;
   /** Metres; NaN where there is no data, which no route crosses. */
   readonly H: Float32Array;
-  /** The lattice, and the spacing of the terrain that answered. */
-  readonly res?: string | null;
-  readonly src?: string | null;
   /** Degrees, and 1 on a crest: both only where `slopeMask` allows. */
   slope?: Float32Array;
   crest?: Uint8Array;

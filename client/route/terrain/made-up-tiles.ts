@@ -1,5 +1,6 @@
 // Terrain tiles of a made-up height, for tests: what was read at any place can be checked.
 import { cellSW } from '../../geo/frame.ts';
+import type { HeightRaster } from '../../ground/cells/terrain-release.ts';
 import { N1, QN1 } from './lattice.ts';
 import type { CellTile, QuarterTile } from './sample-grid.ts';
 
@@ -16,13 +17,19 @@ export function cellTile(id: string, heightAt: HeightAt): CellTile {
   });
 }
 
-export function quarterTile(key: string, heightAt: HeightAt): QuarterTile {
-  const [id = '', q = ''] = key.split('_q');
+/** As published for a cell or a quarter, `w` samples a side. */
+export function raster(key: string, heightAt: HeightAt, w: number): HeightRaster {
+  const [id = '', q] = key.split('_q');
   const [lon0, lat0] = cellSW(id);
-  const west = lon0 - 0.5 / 3600 + (Number(q) % 2) * 0.05;
-  const north = lat0 + 359.5 / 3600 - Math.floor(Number(q) / 2) * 0.05;
-  return Uint16Array.from({ length: QN1 * QN1 }, (_, i) => {
-    const metres = heightAt(west + (i % QN1) / 21600, north - Math.floor(i / QN1) / 21600);
+  const west = lon0 - 0.5 / 3600 + (Number(q ?? 0) % 2) * 0.05;
+  const north = lat0 + 359.5 / 3600 - Math.floor(Number(q ?? 0) / 2) * 0.05;
+  const step = (q ? 0.05 : 0.1) / (w - 1);
+  const codes = Uint16Array.from({ length: w * w }, (_, i) => {
+    const metres = heightAt(west + (i % w) * step, north - Math.floor(i / w) * step);
     return Number.isNaN(metres) ? 0 : Math.round(metres * 10);
   });
+  return { w, h: w, frames: [codes] };
 }
+
+export const quarterTile = (key: string, heightAt: HeightAt): QuarterTile =>
+  raster(key, heightAt, QN1).frames[0]!;

@@ -1,8 +1,8 @@
 // The route search, compiled to WebAssembly. Every layer has its place in the memory; the page writes
 // what goes in and reads what comes out.
-import { PROFILE_SIZE } from '../../route/search/core/costs.ts';
-import { Search } from '../../route/search/core/search.ts';
-import { measureSlopes } from '../../route/search/core/slopes.ts';
+import { PROFILE_SIZE } from '../search/core/costs.ts';
+import { Search } from '../search/core/search.ts';
+import { measureSlopes } from '../search/core/slopes.ts';
 
 const NEED_POWDER: i32 = 1;
 const NEED_RISK: i32 = 2;

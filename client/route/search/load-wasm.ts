@@ -1,8 +1,8 @@
 // Loads the compiled route search.
-import { createFinder, type RouteFinder } from '../route/search/finder.ts';
-import { createWasmEngine, type WasmEngine, type WasmOptions } from './engine.ts';
+import { createFinder, type RouteFinder } from './finder.ts';
+import { createWasmEngine, type WasmEngine, type WasmOptions } from './wasm-engine.ts';
 
-const MODULE = new URL('./routewasm.wasm', import.meta.url);
+const MODULE = new URL('./route-search.wasm', import.meta.url);
 
 export type WasmFinder = RouteFinder & Pick<WasmEngine, 'stats' | 'recycle'>;
 

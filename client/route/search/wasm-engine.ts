@@ -1,8 +1,8 @@
 // The route search as WebAssembly: the same answers in about half the time. Its memory grows and never
 // shrinks, so an idle engine that became large makes room, and starts small again.
-import type { SearchEngine } from '../route/search/engine.ts';
-import { encodeProfile } from '../route/search/profiles.ts';
-import { crestReach, type RouteGrid } from '../route/search/route-grid.ts';
+import type { SearchEngine } from './engine.ts';
+import { encodeProfile } from './profiles.ts';
+import { crestReach, type RouteGrid } from './route-grid.ts';
 
 /** What the compiled module offers. Places are byte offsets in its memory. */
 interface SearchModule {

@@ -1,15 +1,15 @@
 import { readFile } from 'node:fs/promises';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { compileModules } from '../../scripts/wasm.mjs';
-import { ROUTE_FINDER } from '../route/search/finder.ts';
-import { randomGrid } from '../route/search/made-up-ground.ts';
-import { type RouteGrid, xzOf } from '../route/search/route-grid.ts';
-import { loadRouteWasm } from './routewasm.ts';
+import { compileModules } from '../../../scripts/wasm.mjs';
+import { ROUTE_FINDER } from './finder.ts';
+import { loadRouteWasm } from './load-wasm.ts';
+import { randomGrid } from './made-up-ground.ts';
+import { type RouteGrid, xzOf } from './route-grid.ts';
 
 let file: Uint8Array<ArrayBuffer>;
 beforeAll(async () => {
   await compileModules();
-  file = new Uint8Array(await readFile('client/routewasm/routewasm.wasm'));
+  file = new Uint8Array(await readFile('client/route/search/route-search.wasm'));
 });
 
 test('both engines give the same answers, to the last bit', async () => {

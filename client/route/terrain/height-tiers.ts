@@ -1,0 +1,80 @@
+// Reads the finest published heights of a cell or a quarter onto the one lattice that routes use.
+import type { HeightRaster, TerrainRelease } from '../../ground/cells/terrain-release.ts';
+import { N1, QN1 } from './lattice.ts';
+import type { CellTile, QuarterTile } from './sample-grid.ts';
+import type { HeldTile } from './tile-store.ts';
+
+export type HeightTiers = Pick<TerrainRelease, 'has' | 'detailTier' | 'heightsRaw'>;
+
+/** Finest first; a quarter's own detail tier comes before them. */
+const QUARTER_TIERS = ['d10', 'd15'];
+const CELL_TIERS = ['fine', 'mid60', 'coarse'];
+
+const CELL_DEG = 0.1;
+const QUARTER_DEG = 0.05;
+
+/** Decimetres between the samples of a raster; 0 beside a sample without data. */
+function codesOn(side: number, { w, frames }: HeightRaster): Float32Array {
+  const codes = frames[0]!;
+  const scale = (w - 1) / (side - 1);
+  const places = Array.from({ length: side }, (_, i) => {
+    const at = Math.min(w - 2, Math.floor(i * scale));
+    return { at, t: i * scale - at };
+  });
+  const onto = new Float32Array(side * side);
+  for (let r = 0; r < side; r++) {
+    const { at: row, t: tz } = places[r]!;
+    for (let c = 0; c < side; c++) {
+      const { at: column, t: tx } = places[c]!;
+      const i = row * w + column;
+      const [a, b, d, e] = [codes[i]!, codes[i + 1]!, codes[i + w]!, codes[i + w + 1]!];
+      if (a && b && d && e) {
+        onto[r * side + c] = (1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * d + tx * e);
+      }
+    }
+  }
+  return onto;
+}
+
+const metres = (codes: ArrayLike<number>): CellTile =>
+  Float32Array.from(codes, (code) => (code ? code * 0.1 : Number.NaN));
+
+/** A tier that is listed but not published counts as absent; rejects when a file could not be read. */
+async function finest(
+  tiers: readonly string[],
+  key: string,
+  store: HeightTiers,
+): Promise<HeightRaster | null> {
+  let failure: unknown;
+  for (const tier of tiers) {
+    try {
+      const raster = await store.heightsRaw(tier, key, 'route terrain', { tag: { what: 'route' } });
+      if (raster.w > 1) return raster;
+    } catch (error) {
+      if ((error as { status?: number }).status !== 404) failure = error;
+    }
+  }
+  if (failure) throw failure;
+  return null;
+}
+
+export async function readCell(id: string, store: HeightTiers): Promise<HeldTile<CellTile> | null> {
+  const tiers = CELL_TIERS.filter((tier) => store.has(tier, id));
+  const raster = await finest(tiers, id, store);
+  if (!raster) return null;
+  const heights = metres(raster.w === N1 ? raster.frames[0]! : codesOn(N1, raster));
+  return { heights, step: CELL_DEG / (raster.w - 1) };
+}
+
+export async function readQuarter(
+  key: string,
+  store: HeightTiers,
+): Promise<HeldTile<QuarterTile> | null> {
+  const detail = store.detailTier(key);
+  const tiers = QUARTER_TIERS.filter((tier) => store.has(tier, key));
+  const raster = await finest(detail ? [detail, ...tiers] : tiers, key, store);
+  if (!raster) return null;
+  const heights =
+    raster.w === QN1 ? raster.frames[0]! : Uint16Array.from(codesOn(QN1, raster), Math.round);
+  return { heights, step: QUARTER_DEG / (raster.w - 1) };
+}

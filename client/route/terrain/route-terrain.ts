@@ -1,0 +1,319 @@
+// The route editor's own view of the terrain: heights under a route are loaded and held whatever the
+// camera shows, so that no route depends on what the map has drawn.
+import {
+  cellId,
+  cellIndex,
+  cellOf,
+  cellSW,
+  type Frame,
+  METRES_PER_DEGREE,
+} from '../../geo/frame.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { GroundQuestions } from '../../ground/ground-questions.ts';
+import { buildGrid, type TerrainGrid, type TerrainPlan } from '../job/route-job.ts';
+import type { GroundSample } from '../line/sample-line.ts';
+import { addSlope } from '../search/route-grid.ts';
+import { type HeightTiers, readCell, readQuarter } from './height-tiers.ts';
+import {
+  fromLattice,
+  keysUnder,
+  type LatticeKind,
+  N,
+  N1,
+  planBox,
+  QN,
+  QN1,
+  qAt,
+  type SearchBox,
+} from './lattice.ts';
+import type { CellTile, QuarterTile } from './sample-grid.ts';
+import type { TerrainTileSources } from './tile-sources.ts';
+import { type HeldTile, TileStore } from './tile-store.ts';
+
+export interface RouteGround extends Pick<GroundQuestions, 'finestHeightAt' | 'finestResAt'> {
+  /** With the indexes of finer heights, which come later. */
+  readonly release: HeightTiers & { readonly tree: unknown; readonly tree10: unknown };
+}
+
+export interface RouteTerrainParts {
+  ts(): RouteGround | null;
+  frame(): Frame | null;
+  after(ms: number, callback: () => void): () => void;
+}
+
+export interface RoutePlan extends Pick<Frame, 'toGeo' | 'toWorld'> {
+  readonly job: TerrainPlan;
+}
+
+export interface RouteTerrainStore {
+  /** Metres, degrees; NaN where nothing is held: see `ensure`. */
+  heightAt(lon: number, lat: number): number;
+  slopeAt(lon: number, lat: number): number;
+  aspectAt(lon: number, lat: number): number;
+  sampleAt(lon: number, lat: number): GroundSample;
+  /** Metres between the samples that answer there. */
+  resAt(lon: number, lat: number): number;
+  /** Loads the ground under the points themselves. Never rejects. */
+  ensure(points: readonly LonLat[]): Promise<void>;
+  /** Rejects in words for the person. `force30` takes the coarse lattice. */
+  plan(points: readonly LonLat[], marginM?: number, force30?: boolean): Promise<RoutePlan>;
+  /** What is held of a plan's tiles: the very arrays. */
+  sources(plan: RoutePlan): TerrainTileSources;
+  grid(
+    points: readonly LonLat[],
+    marginM?: number,
+  ): Promise<TerrainGrid & Pick<RoutePlan, 'toGeo' | 'toWorld'>>;
+  /** Cells under the points whose heights are the map's drawn ground. */
+  standIns(points: readonly LonLat[]): number;
+  forget(): void;
+}
+
+const Q_KEEP = 48;
+const SCENE_RETRY_MS = 30_000;
+/** Share of a cell that must be drawn before it stands in for the cell's file. */
+const LEAST_DRAWN = 0.05;
+const MARGIN_M = 800;
+/** Flatter ground faces nowhere. Degrees. */
+const LEVEL_DEG = 2;
+const DEG = 180 / Math.PI;
+
+/** Heights between the four samples around a place; NaN beside a sample without data. */
+function between(
+  values: ArrayLike<number>,
+  side: number,
+  fx: number,
+  fz: number,
+  hasData: (value: number) => boolean,
+): number {
+  const column = Math.min(side - 2, Math.max(0, Math.floor(fx)));
+  const row = Math.min(side - 2, Math.max(0, Math.floor(fz)));
+  const i = row * side + column;
+  const [a, b, c, d] = [values[i]!, values[i + 1]!, values[i + side]!, values[i + side + 1]!];
+  if (!(hasData(a) && hasData(b) && hasData(c) && hasData(d))) return Number.NaN;
+  const [tx, tz] = [fx - column, fz - row];
+  return (1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * c + tx * d);
+}
+
+const isCode = (code: number) => code !== 0;
+const isHeight = (metres: number) => !Number.isNaN(metres);
+
+export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
+  /** Ground that was not there may come with another store or another index. */
+  const epoch = () => {
+    const ts = api.ts();
+    const now = [ts, ts?.release.tree, ts?.release.tree10];
+    if (now.some((part, i) => part !== lastEpoch[i])) lastEpoch = now;
+    return lastEpoch;
+  };
+  let lastEpoch: readonly unknown[] = [];
+
+  const cells = new TileStore<CellTile>({ epoch, read: cellOrStandIn });
+  const quarters = new TileStore<QuarterTile>(
+    {
+      epoch,
+      read: async (key) => {
+        const ts = api.ts();
+        return ts && readQuarter(key, ts.release);
+      },
+    },
+    Q_KEEP,
+  );
+
+  async function cellOrStandIn(id: string): Promise<HeldTile<CellTile> | null> {
+    const ts = api.ts();
+    if (!ts) return null;
+    try {
+      return await readCell(id, ts.release);
+    } catch (error) {
+      const drawn = drawnCell(id, ts);
+      if (!drawn) throw error;
+      // The file is asked for again, while the drawn ground answers.
+      api.after(SCENE_RETRY_MS, () => {
+        if (cells.peek(id) === drawn) cells.retry(id);
+      });
+      return drawn;
+    }
+  }
+
+  function drawnCell(id: string, ts: RouteGround): HeldTile<CellTile> | null {
+    const frame = api.frame();
+    if (!frame) return null;
+    const [lon0, lat0] = cellSW(id);
+    let drawn = 0;
+    const heights = Float32Array.from({ length: N1 * N1 }, (_, i) => {
+      const lon = lon0 + ((i % N1) - 0.5) / 3600;
+      const height = ts.finestHeightAt(
+        ...frame.toWorld(lon, lat0 + (N - 0.5 - Math.floor(i / N1)) / 3600),
+      );
+      if (!Number.isFinite(height)) return Number.NaN;
+      drawn++;
+      return height;
+    });
+    if (drawn < LEAST_DRAWN * heights.length) return null;
+    const spacing = ts.finestResAt(...frame.toWorld(lon0 + 0.05, lat0 + 0.05)) / METRES_PER_DEGREE;
+    return { heights, step: Math.max(1 / 3600, spacing || 0), isStandIn: true };
+  }
+
+  /** The tiles last read: the next point of a line nearly always lies in the same ones. */
+  const memo = {
+    ...{ column: Number.NaN, row: Number.NaN, quarter: -1, revision: -1 },
+    ...{ q: undefined as HeldTile<QuarterTile> | undefined },
+    ...{ c: undefined as HeldTile<CellTile> | undefined },
+  };
+
+  /** Height in metres and spacing in degrees, into `found`. */
+  const found = { h: Number.NaN, step: Number.NaN };
+  function read(lon: number, lat: number): typeof found {
+    const column = cellIndex(lon);
+    const row = cellIndex(lat);
+    // Half arc-seconds of the finest samples from the cell's west and north edge.
+    const x = (lon * 10 + 1 / 720 - column) * 2 * QN;
+    const z = (row + 1 - lat * 10 - 1 / 720) * 2 * QN;
+    const quarter = (x >= QN ? 1 : 0) + (z >= QN ? 2 : 0);
+    const revision = cells.revision + quarters.revision;
+    if (
+      memo.column !== column ||
+      memo.row !== row ||
+      memo.quarter !== quarter ||
+      memo.revision !== revision
+    ) {
+      const id = cellId(column, row);
+      const key = `${id}_q${quarter}`;
+      quarters.touch(key);
+      Object.assign(memo, { column, row, quarter, revision });
+      memo.q = quarters.peek(key);
+      memo.c = cells.peek(id);
+    }
+    if (memo.q) {
+      const inX = x - (quarter & 1) * QN;
+      const codes = between(memo.q.heights, QN1, inX, z - (quarter >> 1) * QN, isCode);
+      if (!Number.isNaN(codes)) {
+        found.h = codes * 0.1;
+        found.step = memo.q.step;
+        return found;
+      }
+    }
+    found.h = memo.c ? between(memo.c.heights, N1, x / 6, z / 6, isHeight) : Number.NaN;
+    found.step = memo.c?.step ?? Number.NaN;
+    return found;
+  }
+
+  const heightAt = (lon: number, lat: number) => read(lon, lat).h;
+
+  function sampleAt(lon: number, lat: number): GroundSample {
+    const { h, step } = read(lon, lat);
+    const unknown = { h, slope_deg: Number.NaN, aspect_deg: Number.NaN };
+    if (!Number.isFinite(h + step)) return unknown;
+    const north = METRES_PER_DEGREE * step;
+    const rise = (heightAt(lon, lat + step) - heightAt(lon, lat - step)) / (2 * north);
+    const east = north * Math.cos(lat / DEG);
+    const riseEast = (heightAt(lon + step, lat) - heightAt(lon - step, lat)) / (2 * east);
+    const slope_deg = Math.atan(Math.hypot(riseEast, rise)) * DEG;
+    if (Number.isNaN(slope_deg)) return unknown;
+    const bearing = (Math.atan2(-riseEast, -rise) * DEG + 360) % 360;
+    return { h, slope_deg, aspect_deg: slope_deg < LEVEL_DEG ? Number.NaN : bearing };
+  }
+
+  const cellsUnder = (points: readonly LonLat[]) => [...new Set(points.map((at) => cellOf(...at)))];
+
+  function planOn(box: SearchBox, frame: Frame): RoutePlan {
+    const { qs, cs } = keysUnder(box);
+    const step = fromLattice(box.kind, 1) - fromLattice(box.kind, 0);
+    const [x0, z0] = frame.toWorld(fromLattice(box.kind, box.gx0), fromLattice(box.kind, box.gn1));
+    const spacings = (keys: readonly string[], store: TileStore<unknown>) =>
+      new Map(
+        keys.flatMap((key) => {
+          const tile = store.peek(key);
+          return tile ? [[key, tile.step * METRES_PER_DEGREE] as const] : [];
+        }),
+      );
+    const job: TerrainPlan = {
+      ...{ box, x0, z0, dx: frame.kx * step, dz: frame.ky * step },
+      ...{ qkeys: qs, cells: cs, qres: spacings(qs, quarters), cres: spacings(cs, cells) },
+    };
+    return {
+      job,
+      toGeo: (x, z) => frame.toGeo(x, z),
+      toWorld: (lon, lat) => frame.toWorld(lon, lat),
+    };
+  }
+
+  async function plan(
+    points: readonly LonLat[],
+    marginM = MARGIN_M,
+    force30 = false,
+  ): Promise<RoutePlan> {
+    const frame = api.frame();
+    if (!frame) throw new Error('the map is not ready yet');
+    const boxOn = (kind: LatticeKind) => planBox(kind, points, marginM, frame.kx, frame.ky);
+    const fine = force30 ? null : boxOn(10);
+    if (fine) {
+      const { qs, cs } = keysUnder(fine);
+      const wereHeld = qs.map(async (key) => {
+        await quarters.load(key);
+        return quarters.peek(key) !== undefined;
+      });
+      if ((await Promise.all(wereHeld)).includes(true)) {
+        await Promise.all(cs.map((id) => cells.load(id)));
+        return planOn(fine, frame);
+      }
+    }
+    const coarse = boxOn(30);
+    if (!coarse) {
+      throw new Error(
+        'those two points are too far apart to route in one go: add a point in between',
+      );
+    }
+    await Promise.all(keysUnder(coarse).cs.map((id) => cells.load(id)));
+    return planOn(coarse, frame);
+  }
+
+  function sources({ job }: RoutePlan): TerrainTileSources {
+    const held = <T>(keys: readonly string[], store: TileStore<T>) =>
+      new Map(
+        keys.flatMap((key) => {
+          const tile = store.peek(key);
+          return tile ? [[key, tile.heights] as const] : [];
+        }),
+      );
+    return { q: held(job.qkeys, quarters), c: held(job.cells, cells) };
+  }
+
+  return {
+    heightAt,
+    sampleAt,
+    slopeAt: (lon, lat) => sampleAt(lon, lat).slope_deg,
+    aspectAt: (lon, lat) => sampleAt(lon, lat).aspect_deg,
+    resAt: (lon, lat) => read(lon, lat).step * METRES_PER_DEGREE,
+    async ensure(points) {
+      const keys = new Set(points.map((at) => qAt(...at).key));
+      await Promise.all([
+        ...cellsUnder(points).map((id) => cells.load(id)),
+        ...Array.from(keys, (key) => quarters.load(key)),
+      ]);
+    },
+    plan,
+    sources,
+    async grid(points, marginM) {
+      for (const force30 of [false, true]) {
+        const planned = await plan(points, marginM, force30);
+        const { q, c } = sources(planned);
+        const built = buildGrid(
+          planned.job,
+          (key) => q.get(key),
+          (id) => c.get(id),
+        );
+        if ('error' in built) throw new Error(built.error);
+        if (!('g' in built)) continue;
+        const { toGeo, toWorld } = planned;
+        return Object.assign(addSlope(built.g) as TerrainGrid, { toGeo, toWorld });
+      }
+      throw new Error('there is no terrain model here');
+    },
+    standIns: (points) => cellsUnder(points).filter((id) => cells.peek(id)?.isStandIn).length,
+    forget() {
+      cells.clear();
+      quarters.clear();
+    },
+  };
+}

@@ -1,0 +1,98 @@
+// Decoded heights of cells or quarters: each read once, kept by a number, and read again after a failure.
+
+export interface HeldTile<Heights> {
+  readonly heights: Heights;
+  /** Degrees between the samples that the heights were made from. */
+  readonly step: number;
+  /** The map's drawn ground, for want of the tile's own file. */
+  readonly isStandIn?: boolean;
+}
+
+export interface TileReader<Heights> {
+  /** Null where there is no terrain model. Rejects when it could not be read. */
+  read(key: string): Promise<HeldTile<Heights> | null>;
+  /** Changes when a tile that was not there may have come. */
+  epoch(): unknown;
+}
+
+export class TileStore<Heights> {
+  readonly #reader: TileReader<Heights>;
+  readonly #most: number;
+  /** In order of use, the latest last. */
+  readonly #held = new Map<string, HeldTile<Heights>>();
+  readonly #loads = new Map<string, { promise: Promise<void>; epoch?: unknown }>();
+  #generation = 0;
+  /** Moves whenever other tiles are held. */
+  revision = 0;
+
+  constructor(reader: TileReader<Heights>, most = Infinity) {
+    this.#reader = reader;
+    this.#most = most;
+  }
+
+  /** Not a use: see `touch`. */
+  peek(key: string): HeldTile<Heights> | undefined {
+    return this.#held.get(key);
+  }
+
+  touch(key: string): void {
+    const tile = this.#held.get(key);
+    if (!tile) return;
+    this.#held.delete(key);
+    this.#held.set(key, tile);
+  }
+
+  /** Never rejects. */
+  load(key: string): Promise<void> {
+    const known = this.#loads.get(key);
+    const isMissing = known && 'epoch' in known;
+    if (known && !(isMissing && known.epoch !== this.#reader.epoch())) {
+      this.touch(key);
+      return known.promise;
+    }
+    const load = { promise: this.#read(key) };
+    this.#loads.set(key, load);
+    return load.promise;
+  }
+
+  /** Lets the next load ask the files anew; what is held answers meanwhile. */
+  retry(key: string): void {
+    this.#loads.delete(key);
+  }
+
+  clear(): void {
+    this.#generation++;
+    this.revision++;
+    this.#held.clear();
+    this.#loads.clear();
+  }
+
+  async #read(key: string): Promise<void> {
+    const generation = this.#generation;
+    const epoch = this.#reader.epoch();
+    let tile: HeldTile<Heights> | null = null;
+    let isFailed = false;
+    try {
+      tile = await this.#reader.read(key);
+    } catch {
+      isFailed = true;
+    }
+    if (generation !== this.#generation) return;
+    if (isFailed) {
+      this.#loads.delete(key);
+      return;
+    }
+    if (!tile) {
+      Object.assign(this.#loads.get(key) ?? {}, { epoch });
+      return;
+    }
+    this.revision++;
+    this.#held.delete(key);
+    this.#held.set(key, tile);
+    for (const oldest of this.#held.keys()) {
+      if (this.#held.size <= this.#most) break;
+      this.#held.delete(oldest);
+      this.#loads.delete(oldest);
+    }
+  }
+}

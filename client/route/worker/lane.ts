@@ -1,0 +1,191 @@
+// One worker with its jobs. What it leaves unanswered is done again: by a new worker when it only hung,
+// on the page's own thread when it cannot run at all.
+import { type CacheEntry, SourceCache } from '../job/source-cache.ts';
+import type { TerrainTileSources } from '../terrain/tile-sources.ts';
+import {
+  CAP_BYTES,
+  cellName,
+  quarterName,
+  type RouteWorkerJob,
+  type RouteWorkerReply,
+  type RouteWorkerRequest,
+  type Tile,
+} from './protocol.ts';
+
+export interface RouteWorkerPort {
+  postMessage(message: RouteWorkerRequest, transfer: Transferable[]): void;
+  terminate(): void;
+  onmessage: ((event: MessageEvent<RouteWorkerReply>) => void) | null;
+  onerror: ((event: ErrorEvent) => void) | null;
+}
+
+type Work = RouteWorkerJob extends infer Job
+  ? Job extends RouteWorkerJob
+    ? Pick<Job, 'op' | 'job'>
+    : never
+  : never;
+
+export type LaneJob = Work & {
+  readonly src: TerrainTileSources;
+  resolve(res: unknown): void;
+  reject(reason: unknown): void;
+};
+
+export interface LaneParts {
+  /** Null in a browser without workers. */
+  readonly spawn: (() => RouteWorkerPort) | null;
+  readonly unresponsiveMs: number;
+  after(ms: number, callback: () => void): () => void;
+  runLocally(job: LaneJob): void;
+  /** The lane's workers are given up. */
+  failed(why: string): void;
+  answered(reply: RouteWorkerReply): void;
+  spawned(): void;
+  killed(): void;
+}
+
+export class Lane {
+  readonly #parts: LaneParts;
+  readonly #pending = new Map<number, LaneJob>();
+  readonly #cancelTimers = new Map<number, () => void>();
+  /** What the worker's cache holds: for cells the very heights, since better ones may follow. */
+  readonly #mirror = new SourceCache<Tile | true>(CAP_BYTES);
+  #worker: RouteWorkerPort | null = null;
+  #isDead: boolean;
+
+  constructor(parts: LaneParts) {
+    this.#parts = parts;
+    this.#isDead = parts.spawn === null;
+  }
+
+  get inFlight(): number {
+    return this.#pending.size;
+  }
+
+  get mirrorBytes(): number {
+    return this.#mirror.bytes;
+  }
+
+  submit(id: number, job: LaneJob): void {
+    this.#pending.set(id, job);
+    this.#dispatch(id, job);
+  }
+
+  /** False when the job is no longer to be cancelled. */
+  cancel(id: number, reason: unknown): boolean {
+    const job = this.#pending.get(id);
+    if (!job) return false;
+    this.#pending.delete(id);
+    job.reject(reason);
+    const worker = this.#worker;
+    if (!worker) return true;
+    worker.postMessage({ op: 'cancel', id }, []);
+    const stop = this.#parts.after(this.#parts.unresponsiveMs, () => {
+      if (this.#worker !== worker) return;
+      this.#dropWorker();
+      this.#parts.killed();
+      for (const [each, lost] of this.#pending) this.#dispatch(each, lost);
+    });
+    this.#cancelTimers.set(id, stop);
+    return true;
+  }
+
+  /** Makes the worker, so that the first job finds it ready. */
+  warm(): RouteWorkerPort | null {
+    const { spawn } = this.#parts;
+    if (this.#worker || this.#isDead || !spawn) return this.#worker;
+    let worker: RouteWorkerPort;
+    try {
+      worker = spawn();
+    } catch (error) {
+      this.#fail(`Worker: ${(error as Error).message}`);
+      return null;
+    }
+    this.#worker = worker;
+    this.#mirror.clear();
+    this.#parts.spawned();
+    worker.onmessage = ({ data }) => {
+      if (this.#worker === worker) this.#receive(data);
+    };
+    worker.onerror = (event) => {
+      // The browser would tell it as the page's own fault.
+      event.preventDefault?.();
+      if (this.#worker === worker) this.#fail(`worker error: ${event.message || 'unknown'}`);
+    };
+    return worker;
+  }
+
+  forget(): void {
+    this.#mirror.clear();
+    this.#worker?.postMessage({ op: 'forget' }, []);
+  }
+
+  dispose(): void {
+    this.#dropWorker();
+    const jobs = [...this.#pending.values()];
+    this.#pending.clear();
+    for (const job of jobs) job.reject(new Error('route client disposed'));
+  }
+
+  #dispatch(id: number, job: LaneJob): void {
+    const worker = this.warm();
+    if (!worker) {
+      // The caller gets its request first, and may cancel it.
+      queueMicrotask(() => {
+        if (this.#pending.delete(id)) this.#parts.runLocally(job);
+      });
+      return;
+    }
+    const need: string[] = [];
+    const fresh: [string, Tile][] = [];
+    const mirrored = new Map<string, CacheEntry<Tile | true>>();
+    const use = (name: string, tile: Tile | undefined, mark: Tile | true) => {
+      if (!tile) return;
+      need.push(name);
+      if (this.#mirror.get(name) === mark) return;
+      fresh.push([name, tile.slice()]);
+      mirrored.set(name, { v: mark, bytes: tile.byteLength });
+    };
+    for (const key of job.job.qkeys) use(quarterName(key), job.src.q.get(key), true);
+    for (const cell of job.job.cells) {
+      const tile = job.src.c.get(cell);
+      use(cellName(cell), tile, tile ?? true);
+    }
+    this.#mirror.apply(need, mirrored);
+    const buffers = fresh.map(([, { buffer }]) => buffer as ArrayBuffer);
+    const work = { op: job.op, job: job.job } as Work;
+    try {
+      worker.postMessage({ id, ...work, need, fresh } as RouteWorkerJob, buffers);
+    } catch (error) {
+      this.#fail(`post failed: ${(error as Error).message}`);
+    }
+  }
+
+  #receive(reply: RouteWorkerReply): void {
+    this.#cancelTimers.get(reply.id)?.();
+    this.#cancelTimers.delete(reply.id);
+    const job = this.#pending.get(reply.id);
+    if (!job) return;
+    this.#pending.delete(reply.id);
+    this.#parts.answered(reply);
+    if ('error' in reply) job.reject(new Error(reply.error));
+    else if ('res' in reply) job.resolve(reply.res);
+  }
+
+  #fail(why: string): void {
+    this.#isDead = true;
+    this.#parts.failed(why);
+    this.#dropWorker();
+    const jobs = [...this.#pending.values()];
+    this.#pending.clear();
+    for (const job of jobs) this.#parts.runLocally(job);
+  }
+
+  #dropWorker(): void {
+    for (const stop of this.#cancelTimers.values()) stop();
+    this.#cancelTimers.clear();
+    this.#worker?.terminate();
+    this.#worker = null;
+    this.#mirror.clear();
+  }
+}

@@ -1,0 +1,35 @@
+// The route worker. The shim comes first, so that in the phone app it hears the worker's first message,
+// and answers its requests from saved copies.
+import '../../core/raster/offline-worker.ts';
+import { ROUTE_FINDER } from '../search/finder.ts';
+import { createRouteJobs } from './jobs.ts';
+import type { RouteWorkerRequest } from './protocol.ts';
+
+declare const self: DedicatedWorkerGlobalScope;
+
+const receive = createRouteJobs({
+  post: (reply, transfer = []) => self.postMessage(reply, transfer),
+  finder: ROUTE_FINDER,
+  loadFast: async () => (await import('../search/load-wasm.ts')).loadRouteWasm(),
+  loadHazards: async () => ({
+    ...(await import('../../avalanche/route/features.ts')),
+    ...(await import('../../avalanche/route/hazards.ts')),
+  }),
+  yieldTick: throughChannel,
+  wait: (ms) => new Promise((done) => setTimeout(done, ms)),
+  nowMs: () => performance.now(),
+});
+
+self.onmessage = ({ data }: MessageEvent<RouteWorkerRequest>) => receive(data);
+
+/** Sooner than a timer, which browsers delay by 4 ms. */
+function throughChannel(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+}
