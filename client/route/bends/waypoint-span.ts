@@ -1,0 +1,63 @@
+// The bend that a waypoint keeps.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { TourStroke, TourWaypoint, WaypointSpan } from '../document/types.ts';
+import { distM } from '../line/distance.ts';
+import { type BendBand, bendBand } from './bend.ts';
+import { projectOnRoute, type RouteProfile } from './route-profile.ts';
+import { KEEP_BANDS, WP } from './waypoint-rules.ts';
+
+const BRUSH_M = 60;
+
+/** Metres. Narrow enough that the old line, a whole drag away, lies outside. */
+export function tubeRadius(drag: number, strokeRadius: number): number {
+  const half = Number.isFinite(drag) ? Math.abs(drag) / 2 : 0;
+  const brush = Number.isFinite(strokeRadius) ? strokeRadius : WP.BAND_MIN_M;
+  return Math.max(WP.BAND_MIN_M, Math.min(half, brush));
+}
+
+export function addBend(previous: WaypointSpan | null, band: BendBand | null): WaypointSpan | null {
+  if (!band) return previous;
+  const bands = [...(previous?.bands ?? []), [...band.band]].slice(-KEEP_BANDS);
+  return { r: band.r, back: band.back, fwd: band.fwd, bands };
+}
+
+/** For a waypoint without a bend of its own. `radius` is the brush's there, in metres. */
+export function deriveSpan(
+  { at, to, lift, road, offRoad }: TourWaypoint,
+  profile: RouteProfile | null,
+  radius: number,
+): WaypointSpan | null {
+  if (!at || !to || lift || road || distM(...at, ...to) < WP.BEND_MIN_M) return null;
+  const place = profile && profile.n > 1 ? projectOnRoute(profile, at) : null;
+  if (profile && place) {
+    const { s, ll } = place;
+    const stops = profile.stops.filter((stop) => {
+      if (stop.kind !== 'fixed') return !stop.at || distM(...stop.at, ...at) > WP.UNBAG_M;
+      return !(offRoad && stop.a <= s + 1 && stop.b >= s - 1);
+    });
+    const bend = bendBand(profile, s, to, {
+      stops,
+      radius: tubeRadius(distM(...ll, ...to), radius),
+    });
+    if (bend && bend.back + bend.fwd > 0) return addBend(null, bend);
+  }
+  return { r: tubeRadius(distM(...at, ...to), radius), back: 0, fwd: 0, bands: [[at, to]] };
+}
+
+/** Metres: the radius of the stroke whose path comes nearest. */
+export function strokeRadiusNear(
+  strokes: readonly Pick<TourStroke, 'path' | 'radius'>[],
+  at: LonLat,
+): number {
+  let nearest = Infinity;
+  let found = BRUSH_M;
+  for (const { path, radius } of strokes) {
+    for (const point of path) {
+      const distance = distM(...point, ...at);
+      if (distance >= nearest) continue;
+      nearest = distance;
+      found = radius;
+    }
+  }
+  return found;
+}
