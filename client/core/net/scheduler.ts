@@ -54,6 +54,7 @@ export interface SchedulerJob {
   readonly key: string;
   readonly lane: string;
   readonly tag: JobTag | undefined;
+  /** Settled once its consumer has been answered, however its read goes on. */
   readonly state: 'queued' | 'inflight' | 'settled';
 }
 
@@ -71,8 +72,6 @@ interface Job extends SchedulerJob {
   basePrio: number;
   focused: boolean;
   readonly seq: number;
-  /** Its consumer has been answered. */
-  gone: boolean;
   op: JobAttempt | undefined;
   readonly promise: Promise<unknown>;
   readonly resolve: (value: unknown) => void;
@@ -270,7 +269,7 @@ export class Scheduler {
   /** Drops the queued work of a view that the user leaves; tells how much. */
   jump(droppable?: (tag: JobTag | undefined, job: SchedulerJob) => boolean): number {
     const isLeft = (job: Job) => {
-      if (job.gone || job.focused) return false;
+      if (job.state === 'settled' || job.focused) return false;
       try {
         return droppable ? droppable(job.tag, job) : true;
       } catch {
@@ -356,7 +355,6 @@ export class Scheduler {
       focused: false,
       seq: this.#seq++,
       state: 'queued',
-      gone: false,
       op: undefined,
       promise,
       resolve,
@@ -456,7 +454,7 @@ export class Scheduler {
   #setPrio(job: Job, base: number, focuses = this.#gate.live()): void {
     // Background work waits for the gate, so lifting it would keep the gate shut for nothing.
     const rank = job.idle ? 0 : focusRank(focuses, job.tag, base);
-    if (job.gone) return; // a rule that calls back may end the very job that it rates
+    if (job.state === 'settled') return; // a rule that calls back may end the very job that it rates
     const focused = rank > 0;
     if (focused !== job.focused) this.#gate.count(focused ? 1 : -1);
     job.focused = focused;
@@ -509,7 +507,7 @@ export class Scheduler {
   #cleanHeads(): void {
     for (const lane of this.#lanes) {
       for (let head = lane.queued.at(0); head; head = lane.queued.at(0)) {
-        if (!head.gone && this.#isWanted(head)) break;
+        if (head.state !== 'settled' && this.#isWanted(head)) break;
         this.#unqueue(head);
         this.#drop(head);
       }
@@ -564,7 +562,7 @@ export class Scheduler {
     attempt.settled = true;
     this.#release(attempt);
     const { job } = attempt;
-    if (job.gone) {
+    if (job.state === 'settled') {
       if ('value' in outcome) this.#disposeLate(job, outcome.value);
       return;
     }
@@ -628,7 +626,6 @@ export class Scheduler {
 
   /** The consumer is about to be answered: the key is free for a new job. */
   #leave(job: Job): void {
-    job.gone = true;
     job.state = 'settled';
     this.#running.delete(job);
     if (job.focused) this.#gate.count(-1);
@@ -638,7 +635,7 @@ export class Scheduler {
 
   /** Withdraws a job in flight. */
   #abort(job: Job): void {
-    if (job.gone) return;
+    if (job.state === 'settled') return;
     this.#leave(job);
     this.#counts.add('aborted', job.tag?.kind);
     this.#counts.total.abandonedBytes += job.tag?.bytes ?? 0;
@@ -649,7 +646,7 @@ export class Scheduler {
 
   /** Answers a job that was taken from its queue. */
   #drop(job: Job, reason: StaleReason = 'dropped'): void {
-    if (job.gone) return;
+    if (job.state === 'settled') return;
     this.#leave(job);
     this.#counts.add('dropped', job.tag?.kind);
     this.#counts.total.abandonedBytes += job.tag?.bytes ?? 0;
@@ -658,7 +655,7 @@ export class Scheduler {
 
   /** Puts a job in flight back; its consumer goes on waiting. */
   #requeue(job: Job): void {
-    if (job.gone || !job.op) return;
+    if (job.state === 'settled' || !job.op) return;
     job.state = 'queued';
     this.#running.delete(job);
     this.#counts.add('requeued', job.tag?.kind);
