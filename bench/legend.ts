@@ -38,9 +38,11 @@ function misreadings({ layer, places }: { layer: SnowLayer; places: number }): n
   const snowy = picture(shown);
 
   const { x: low, y: high } = u.vrange.value;
-  const table = u.cmap.value.image as { data: Uint8Array; width: number };
+  const table = u.cmap.value.image as { data: Uint8Array; width: number; height: number };
+  const legendRow = (table.height - 1) / 2;
   const legend = Array.from({ length: Math.round(100 * (high - low)) + 1 }, (_, i) => {
-    const at = 4 * Math.round((i / (100 * (high - low))) * (table.width - 1));
+    const texel = Math.round((i / (100 * (high - low))) * (table.width - 1));
+    const at = 4 * (legendRow * table.width + texel);
     return { cm: Math.round(100 * low) + i, colour: table.data.subarray(at, at + 4) };
   });
   const apart = (a: ArrayLike<number>, b: ArrayLike<number>) =>

@@ -18,7 +18,8 @@ function lookupTexture(
   bytes: Uint8Array<ArrayBuffer>,
   filter: typeof LinearFilter | typeof NearestFilter,
 ): DataTexture {
-  const texture = new DataTexture(bytes, TEXELS, 1, RGBAFormat, UnsignedByteType);
+  const rows = bytes.length / (4 * TEXELS);
+  const texture = new DataTexture(bytes, TEXELS, rows, RGBAFormat, UnsignedByteType);
   texture.magFilter = filter;
   texture.minFilter = filter;
   texture.wrapS = ClampToEdgeWrapping;
@@ -28,11 +29,11 @@ function lookupTexture(
   return texture;
 }
 
-/** Texel i holds the ramp at i / 255. Whoever draws with it marks it as raw data first. */
-export function makeLUT(ramp: Ramp): DataTexture {
-  const bytes = new Uint8Array(4 * TEXELS);
-  for (let i = 0; i < TEXELS; i++) bytes.set(ramp(i / (TEXELS - 1)).map(toByte), 4 * i);
-  return lookupTexture(bytes, LinearFilter);
+/** A row a ramp; texel i holds the ramp at i / 255. Whoever draws with it marks it as raw data first. */
+export function makeLUT(...ramps: readonly Ramp[]): DataTexture {
+  const row = (ramp: Ramp) =>
+    Array.from({ length: TEXELS }, (_, i) => ramp(i / (TEXELS - 1)).map(toByte));
+  return lookupTexture(new Uint8Array(ramps.flatMap(row).flat()), LinearFilter);
 }
 
 /** Texel i holds the colour of land-cover class i. */

@@ -226,6 +226,50 @@ export const CMAPS = {
   curvConcave: curvWhere((t) => t <= 0.5),
 } satisfies Record<string, Ramp>;
 
+/** A scheme on ground that is turned from the light, on level ground and on ground turned toward it. */
+export type ReliefRamps = readonly [shade: Ramp, level: Ramp, sun: Ramp];
+
+/**
+ * Depths in full shade and full sun. A darker blue is the legend's colour of another depth, so that the
+ * relief may not just scale its colours: these are as far in lightness from the legend's as they can be while
+ * the depth nearest to them stays within a few centimetres, over dark ground and bright.
+ */
+const SNOW_RELIEF = [
+  [0.05, '#a2c3ec', '#e4f0ff'],
+  [0.13, '#75a9e9', '#abd6ff'],
+  [0.22, '#5997e0', '#63b7ff'],
+  [0.34, '#4362db', '#6e85ff'],
+  [0.45, '#3b32c6', '#5e55ff'],
+  [0.585, '#7624c8', '#7f6aff'],
+  [0.72, '#aa2dd6', '#c369ff'],
+] as const;
+
+const withAlphaOf = (opaque: Ramp, ramp: Ramp): Ramp => {
+  return (t) => {
+    const [r, g, b] = opaque(t);
+    return [r, g, b, ramp(t)[3]];
+  };
+};
+
+/** Changes lie far enough apart in hue to be lit as they are, but for the glowing top of their scale. */
+const litChange = (light: number): Ramp => {
+  return (t) => {
+    const [r, g, b, a] = CMAPS.powder(t);
+    const k = 1 + light * (1 - 0.95 * smooth(clamp01((a - 0.85) / 0.15)));
+    return [clamp01(k * r), clamp01(k * g), clamp01(k * b), a];
+  };
+};
+
+/** What the ground is coloured by: the legend's ramp between those of its slopes. */
+export const RELIEF_RAMPS: Readonly<Record<'snow' | 'powder', ReliefRamps>> = {
+  snow: [
+    withAlphaOf(stops(SNOW_RELIEF.map(([t, shade]) => [t, shade])), CMAPS.snow),
+    CMAPS.snow,
+    withAlphaOf(stops(SNOW_RELIEF.map(([t, , sun]) => [t, sun])), CMAPS.snow),
+  ],
+  powder: [litChange(-0.15), CMAPS.powder, litChange(0.15)],
+};
+
 export interface LandcoverClass {
   readonly name: string;
   readonly hex: string;

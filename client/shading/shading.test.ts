@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { avySwatch, boundaryMsa, C, lnRR, riskClass } from './avy-classes.ts';
+import type { Rgba } from './colour.ts';
 import { contourMpp, contourRung, contourStep, labelFrame, labelMppStep } from './contours.ts';
 import { makeLandcoverLUT } from './lookup-textures.ts';
 import {
@@ -9,6 +10,7 @@ import {
   powderBarCss,
   powderBarX,
   powderT,
+  RELIEF_RAMPS,
   turbo,
 } from './ramps.ts';
 import {
@@ -143,4 +145,23 @@ test('the avalanche model meets its anchor and its published boundaries', () => 
   expect(boundaries(1)).toEqual(['36.032', '41.970', undefined]);
   expect(boundaries(3)).toEqual(['25.444', '29.865', '33.000']);
   expect(boundaries(4)).toEqual(['0.000', '23.605', '27.885']);
+});
+
+test('a depth reads as itself by the legend in shade and in the sun, over dark ground and bright', () => {
+  const [shade, legend, sun] = RELIEF_RAMPS.snow;
+  const depths = Array.from({ length: 101 }, (_, i) => i / 100);
+  for (const ground of [0.15, 0.4, 0.7]) {
+    const over = ([r, g, b, a]: Rgba) => [r, g, b].map((c) => ground + 0.78 * a * (c - ground));
+    const colours = depths.map((t) => over(legend(t)));
+    for (const t of depths.filter((each) => each > 0.02)) {
+      for (const lit of [shade, sun]) {
+        const seen = over(lit(t));
+        const apart = colours.map((each) => Math.hypot(...each.map((c, i) => c - seen[i])));
+        const least = Math.min(...apart);
+        // The legend's last quarter is of one colour.
+        const off = depths.filter((_, i) => apart[i] < least + 0.005).map((d) => Math.abs(d - t));
+        expect(Math.min(...off), `${t} over ${ground}`).toBeLessThanOrEqual(0.05);
+      }
+    }
+  }
 });

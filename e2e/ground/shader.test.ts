@@ -99,15 +99,20 @@ test('ground shows in the colours of the legends', async ({ lab }) => {
   for (const [name, input, wanted] of cases) expectColour(name, await colourOf(input), wanted);
 });
 
-test('snow keeps the colour of its depth on slopes in sun and shade', async ({ lab }) => {
+test('snow is darker in shade and lighter in the sun, and the legend holds on level ground', async ({
+  lab,
+}) => {
   const { colourOf } = lab.load<typeof import('./shader.page.ts')>(MODULE);
-  const legend = over(CMAPS.snow(0.5));
-  for (const rise of [-1.5, -0.7, 0.7, 1.5]) {
+  const brightness: number[] = [];
+  for (const rise of [-1.5, -0.7, 0, 0.7]) {
     const found = await colourOf({ layer: LAYER_SNOW, depthM: 1, rise, values: { shadeMix: 1 } });
-    const shares = found.map((channel, i) => channel / legend[i]);
-    expect(Math.min(...shares), `${rise}`).toBeGreaterThan(0.88);
-    expect(Math.max(...shares), `${rise}`).toBeLessThan(1.16);
+    if (rise === 0) expectColour('level', found, over(CMAPS.snow(0.5)));
+    brightness.push(found[0] + found[1] + found[2]);
   }
+  const [shade, , level, sun] = brightness;
+  expect(brightness).toEqual(brightness.toSorted((one, other) => one - other));
+  expect(shade).toBeLessThan(0.92 * level);
+  expect(sun).toBeGreaterThan(1.04 * level);
 });
 
 test('layers, days and the overview image give way to one another', async ({ lab }) => {

@@ -1,14 +1,14 @@
 import { type DataTexture, NoColorSpace } from 'three';
 import { makeLUT } from '../../shading/lookup-textures.ts';
-import { CMAPS } from '../../shading/ramps.ts';
+import { RELIEF_RAMPS } from '../../shading/ramps.ts';
 
 /** Colour tables for the ground's shader, each made once. */
-export function createRamps(): (name: keyof typeof CMAPS) => DataTexture {
-  const luts = new Map<keyof typeof CMAPS, DataTexture>();
+export function createRamps(): (name: keyof typeof RELIEF_RAMPS) => DataTexture {
+  const luts = new Map<keyof typeof RELIEF_RAMPS, DataTexture>();
   return (name) => {
     const made = luts.get(name);
     if (made) return made;
-    const lut = makeLUT(CMAPS[name]);
+    const lut = makeLUT(...RELIEF_RAMPS[name]);
     // Converted, the ground's colours would not be those of the legend.
     lut.colorSpace = NoColorSpace;
     luts.set(name, lut);

@@ -5,9 +5,10 @@ import { slopeGlsl } from '../../shading/slope.ts';
 export const DATA_LAYERS_GLSL = `${slopeGlsl()}
 ${aspectGlsl()}
 ${landcoverGlsl()}
+float rampRow; // the pixel's place between a ramp's shade and its sun
 vec4 rampAt(sampler2D ramp, vec2 range, float value) {
   float t = clamp((value - range.x) / (range.y - range.x), 0.0, 1.0);
-  return textureLod(ramp, vec2(t, 0.5), 0.0);
+  return textureLod(ramp, vec2(t, rampRow), 0.0);
 }
 /** The field of now; while it fades in, blended with the one before where both have data. */
 float depthAt(vec2 fuv) {
@@ -126,7 +127,6 @@ float forecastCover() {
   return softEnd(vInside / clamp(25.0 * topoMpp, 1000.0, 3000.0));
 }
 struct Layers {
-  float neon; // the glowing top of the change ramp
   float terrA; // cover that hides the ground
   float snowA; // snow colour
   float dataK; // the arriving layer's colour, all told
@@ -137,6 +137,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   k.ground = c;
   vec2 fuv = frect.xy + uv * frect.zw;
   float arriving = 1.0 - prevMix;
+  rampRow = litRow(g);
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
   float cover = forecastCover();
   if (layerMode == LAYER_SNOW || layerMode == LAYER_POWDER) lay.a *= cover;
@@ -149,7 +150,6 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   float ovA = ovl.a * layerOpacity * ovK * arriving;
   float layA = lay.a * layerOpacity * arriving * (1.0 - ovK);
   float dimW = layerMode == LAYER_SNOW || layerMode == LAYER_POWDER ? arriving : 0.0;
-  k.neon = layerMode == LAYER_POWDER ? smoothstep(0.85, 1.0, lay.a) * arriving : 0.0;
   k.terrA = layerMode >= LAYER_SLOPE ? layA : 0.0;
   k.snowA = ovA + (dimW > 0.0 ? layA : 0.0);
   k.dataK = min(1.0, ovA + layA);
@@ -159,7 +159,6 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
     float pA = lp.a * prevOpacity * prevMix;
     c = mix(c, lp.rgb, pA);
     k.ground = prevMode >= LAYER_SLOPE ? c : k.ground * (1.0 - pA);
-    if (prevMode == LAYER_POWDER) k.neon += smoothstep(0.85, 1.0, lp.a) * prevMix;
     if (prevMode >= LAYER_SLOPE) k.terrA += pA;
     if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) {
       k.snowA += pA;

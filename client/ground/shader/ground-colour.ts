@@ -79,10 +79,10 @@ float reliefAt(Ground g, float shadeK, float terrA) {
   return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;
 }
 /**
- * Of snow colours. More of it would show the colour of another depth, and shade does so sooner than light. The
- * ground that shines through keeps all of its relief.
+ * Row of the ramps' textures that colours snow here: they hold its colours in shade, on level ground and in the
+ * sun. Gentle ground takes the larger part of the range, or glaciers would look flat.
  */
-float snowRelief(Ground g, float neon) {
+float litRow(Ground g) {
   float light = slopeLight(g) - 1.0;
-  return 1.0 + light * (light > 0.0 ? 0.3 : 0.12) * shadeMix * (1.0 - 0.95 * neon);
+  return 0.5 + shadeMix * 0.43 * light / (abs(light) + 0.3);
 }`;

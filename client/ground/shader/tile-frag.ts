@@ -70,7 +70,7 @@ void main() {
   vec3 c = layersOver(g, vUv, k);
   float covA = clamp(k.terrA + k.snowA, 0.0, 1.0);
   float shadeK = reliefStrength(g, k.terrA);
-  c = k.ground * reliefAt(g, shadeK, k.terrA) + (c - k.ground) * snowRelief(g, k.neon);
+  c += k.ground * (reliefAt(g, shadeK, k.terrA) - 1.0);
   float dist = distance(cameraPosition, vCurved);
   c = litBy(c, g, k, n, dist, shadeK, covA);
   if (hlOn > 0.001) c = markedBy(c);
