@@ -22,6 +22,8 @@ function misreadings({ layer, places }: { layer: SnowLayer; places: number }): n
   const { S, view, renderer, scene, camera } = brelkan;
   const store = S.ts!;
   const u = store.shared;
+  /** Of 255: no more than rounding each channel makes. */
+  const SAME_COLOUR = 2;
   const gl = renderer.getContext();
   const [width, height] = [gl.drawingBufferWidth, gl.drawingBufferHeight];
 
@@ -48,15 +50,15 @@ function misreadings({ layer, places }: { layer: SnowLayer; places: number }): n
   const apart = (a: ArrayLike<number>, b: ArrayLike<number>) =>
     Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2]);
 
-  /** Depths whose colour over this ground is nearest to the pixel; the eye tells them not apart. */
+  /** The depths of the legend's colour that is nearest to the pixel: it shows one colour from 3.6 m of 5 on. */
   function read(at: number): number[] {
-    const distances = legend.map(({ colour }) => {
+    const colours = legend.map(({ colour }) => {
       const k = (colour[3] / 255) * u.layerOpacity.value;
-      const over = [0, 1, 2].map((c) => bare[at + c] * (1 - k) + colour[c] * k);
-      return apart(over, snowy.subarray(at, at + 3));
+      return [0, 1, 2].map((c) => bare[at + c] * (1 - k) + colour[c] * k);
     });
-    const least = Math.min(...distances) + 1;
-    return legend.filter((_, i) => distances[i] <= least).map(({ cm }) => cm);
+    const distances = colours.map((each) => apart(each, snowy.subarray(at, at + 3)));
+    const nearest = colours[distances.indexOf(Math.min(...distances))];
+    return legend.filter((_, i) => apart(colours[i], nearest) < SAME_COLOUR).map(({ cm }) => cm);
   }
 
   function half(bits: number): number {

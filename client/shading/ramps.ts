@@ -230,18 +230,18 @@ export const CMAPS = {
 export type ReliefRamps = readonly [shade: Ramp, level: Ramp, sun: Ramp];
 
 /**
- * Depths in full shade and full sun. A darker blue is the legend's colour of another depth, so that the
- * relief may not just scale its colours: these are as far in lightness from the legend's as they can be while
- * the depth nearest to them stays within a few centimetres, over dark ground and bright.
+ * Depths in full shade and in full sun. The legend's colour of a deeper or shallower square is often just a
+ * darker one, so the relief may not simply scale its colours: these differ from them in lightness as far as they
+ * can while the legend's nearest colour stays that of the depth, over dark ground and bright.
  */
 const SNOW_RELIEF = [
-  [0.05, '#a2c3ec', '#e4f0ff'],
-  [0.13, '#75a9e9', '#abd6ff'],
-  [0.22, '#5997e0', '#63b7ff'],
-  [0.34, '#4362db', '#6e85ff'],
-  [0.45, '#3b32c6', '#5e55ff'],
-  [0.585, '#7624c8', '#7f6aff'],
-  [0.72, '#aa2dd6', '#c369ff'],
+  [0.05, '#aac4f0', '#e4f4ff'],
+  [0.13, '#7fa6ea', '#9fdaff'],
+  [0.22, '#6098e8', '#66b8ff'],
+  [0.34, '#5564da', '#6080ff'],
+  [0.45, '#3c35c4', '#574eff'],
+  [0.585, '#7f24d2', '#7b6aff'],
+  [0.72, '#b332e0', '#b974ff'],
 ] as const;
 
 const withAlphaOf = (opaque: Ramp, ramp: Ramp): Ramp => {

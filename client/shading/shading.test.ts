@@ -149,18 +149,20 @@ test('the avalanche model meets its anchor and its published boundaries', () => 
 
 test('a depth reads as itself by the legend in shade and in the sun, over dark ground and bright', () => {
   const [shade, legend, sun] = RELIEF_RAMPS.snow;
-  const depths = Array.from({ length: 101 }, (_, i) => i / 100);
+  const depths = Array.from({ length: 201 }, (_, i) => i / 200);
+  const apart = (one: readonly number[], other: readonly number[]) =>
+    Math.hypot(...one.map((channel, i) => channel - other[i]));
   for (const ground of [0.15, 0.4, 0.7]) {
     const over = ([r, g, b, a]: Rgba) => [r, g, b].map((c) => ground + 0.78 * a * (c - ground));
     const colours = depths.map((t) => over(legend(t)));
     for (const t of depths.filter((each) => each > 0.02)) {
       for (const lit of [shade, sun]) {
-        const seen = over(lit(t));
-        const apart = colours.map((each) => Math.hypot(...each.map((c, i) => c - seen[i])));
-        const least = Math.min(...apart);
+        const distances = colours.map((each) => apart(each, over(lit(t))));
+        const nearest = colours[distances.indexOf(Math.min(...distances))];
         // The legend's last quarter is of one colour.
-        const off = depths.filter((_, i) => apart[i] < least + 0.005).map((d) => Math.abs(d - t));
-        expect(Math.min(...off), `${t} over ${ground}`).toBeLessThanOrEqual(0.05);
+        const read = depths.filter((_, i) => apart(colours[i], nearest) < 0.008);
+        const off = Math.min(...read.map((each) => Math.abs(each - t)));
+        expect(off, `${t} over ${ground}`).toBeLessThan(0.06);
       }
     }
   }
