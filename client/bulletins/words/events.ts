@@ -114,7 +114,7 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
     extended_runout: ['long runouts', 'weite Auslaufstrecken'],
     fall_or_sweep_hazard: [
       'danger of being swept away or falling',
-      'Gefahr, mitgerissen zu werden oder abzustürzen',
+      'Gefahr ~, mitgerissen zu werden oder abzustürzen',
     ],
     fall_possible: ['a fall is possible', 'Ein Sturz ist ~ möglich'],
     fall_on_hard_surface: [
@@ -167,7 +167,7 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
       'Der Wind hat den Schnee möglicherweise ~ abgeblasen',
     ],
     little_snow: ['little snow', 'wenig Schnee'],
-    reported_no_snow: ['no snow reported', 'kein Schnee gemeldet'],
+    reported_no_snow: ['no snow reported', 'kein Schnee ~ gemeldet'],
     variable_below_normal_snow: [
       'varying amounts of snow, less than usual',
       'unterschiedlich viel Schnee, weniger als üblich',
@@ -189,10 +189,10 @@ const GROUPS: Readonly<Record<string, Readonly<Record<string, Event>>>> = {
   },
   advice: {
     caution: ['take care', 'Vorsicht ist ~ geboten'],
-    avoid_deposits: ['avoid the drifted snow', 'Triebschneeansammlungen meiden'],
+    avoid_deposits: ['avoid the drifted snow', 'Triebschneeansammlungen ~ meiden'],
     experience_and_restraint: [
       'experience and restraint are needed',
-      'Erfahrung und Zurückhaltung sind nötig',
+      'Erfahrung und Zurückhaltung sind ~ nötig',
     ],
     finish_early: ['finish early', 'die Tour früh beenden'],
     start_and_finish_in_time: [
