@@ -12,10 +12,10 @@ type Keyed = readonly (readonly [elDeg: number, rgb: Rgb])[];
 
 /** From night over the blue hour and sunset to the golden hour and full day. */
 const TOP: Keyed = [
-  [-16, [0.01, 0.014, 0.032]],
-  [-9, [0.03, 0.045, 0.1]],
-  [-4, [0.1, 0.14, 0.3]],
-  [0, [0.2, 0.3, 0.52]],
+  [-16, [0.016, 0.023, 0.05]],
+  [-9, [0.035, 0.06, 0.15]],
+  [-4, [0.1, 0.17, 0.36]],
+  [0, [0.2, 0.32, 0.56]],
   [5, [0.24, 0.4, 0.68]],
   [14, [0.19, 0.41, 0.77]],
   [35, [0.15, 0.39, 0.8]],
@@ -23,25 +23,26 @@ const TOP: Keyed = [
 /** Just above the horizon toward the sun, and away from it. */
 const LOW: Keyed = [
   [-16, [0.03, 0.038, 0.07]],
-  [-9, [0.075, 0.075, 0.15]],
-  [-4, [0.4, 0.29, 0.37]],
-  [0, [0.86, 0.52, 0.36]],
-  [5, [0.92, 0.72, 0.52]],
+  [-9, [0.13, 0.12, 0.19]],
+  [-4, [0.48, 0.36, 0.36]],
+  [0, [0.88, 0.6, 0.42]],
+  [5, [0.92, 0.75, 0.58]],
   [14, [0.63, 0.75, 0.88]],
   [35, [0.58, 0.74, 0.92]],
 ];
 const LOW_AWAY: Keyed = [
   [-16, [0.03, 0.038, 0.07]],
-  [-9, [0.065, 0.07, 0.14]],
-  [-4, [0.24, 0.2, 0.33]],
-  [0, [0.5, 0.42, 0.55]],
-  [5, [0.6, 0.62, 0.74]],
+  [-9, [0.065, 0.085, 0.18]],
+  [-4, [0.24, 0.25, 0.42]],
+  [0, [0.56, 0.5, 0.64]],
+  [5, [0.62, 0.66, 0.78]],
   [14, [0.63, 0.75, 0.88]],
   [35, [0.58, 0.74, 0.92]],
 ];
 const SUN: Keyed = [
-  [-6, [0.55, 0.22, 0.2]],
-  [0, [1, 0.52, 0.24]],
+  [-10, [0.6, 0.3, 0.2]],
+  [-4, [0.95, 0.5, 0.24]],
+  [0, [1, 0.56, 0.26]],
   [5, [1, 0.74, 0.44]],
   [16, [1, 0.95, 0.86]],
 ];
@@ -49,8 +50,12 @@ const SUN: Keyed = [
 const display = (...[r, g, b]: Rgb) =>
   new Color().setRGB(r, g, b, ColorManagement.workingColorSpace);
 
-const GREY = { night: display(0.025, 0.028, 0.034), day: display(0.55, 0.58, 0.63) };
-const LIT = { night: display(0.05, 0.055, 0.065), day: display(0.92, 0.93, 0.95) };
+const GREY = { night: display(0.025, 0.028, 0.034), day: display(0.62, 0.65, 0.69) };
+const LIT = {
+  night: display(0.05, 0.055, 0.065),
+  day: display(0.92, 0.93, 0.95),
+  gold: display(1, 0.64, 0.52),
+};
 /** Under a full moon high up: a deep blue, and silver clouds. */
 const MOONLIT = {
   top: display(0.045, 0.08, 0.18),
@@ -77,7 +82,7 @@ export function paintSky(u: SkyUniforms, { sun, moon }: SkyBodies, weather: SkyW
   const day = smoothstep(el, -10, 8);
   const gold = smoothstep(el, -6, 0) * (1 - smoothstep(el, 2, 14));
   // Only once the sun's own light has gone.
-  const moonlight = moon.fraction * smoothstep(moon.el, -1, 10) * (1 - smoothstep(el, -8, -2));
+  const moonlight = moon.fraction * smoothstep(moon.el, -1, 10) * (1 - smoothstep(el, -13, -6));
 
   keyed(SUN, el, u.skySunC.value);
   keyed(TOP, el, u.skyTop.value).lerp(MOONLIT.top, 0.85 * moonlight);
@@ -85,14 +90,19 @@ export function paintSky(u: SkyUniforms, { sun, moon }: SkyBodies, weather: SkyW
   keyed(LOW_AWAY, el, u.skyLowA.value).lerp(MOONLIT.low, 0.85 * moonlight);
   u.skyGrey.value
     .lerpColors(GREY.night, GREY.day, day)
-    .multiplyScalar(1 - 0.3 * wet)
+    .multiplyScalar(1 - 0.2 * wet)
     .lerp(MOONLIT.grey, 0.8 * moonlight);
   u.skyLit.value
     .lerpColors(LIT.night, LIT.day, day)
-    .lerp(u.skySunC.value, 0.45 * gold)
+    .lerp(LIT.gold, 0.45 * gold * (1 - cover))
+    .lerp(u.skyTop.value, 0.6 * (1 - day))
     .multiplyScalar(1 - 0.35 * wet)
     .lerp(MOONLIT.lit, 0.8 * moonlight);
-  u.skyDark.value.copy(u.skyLit.value).multiplyScalar(0.62 - 0.12 * wet);
+  // Undersides have their light from the sky, also when a low sun warms the tops.
+  u.skyDark.value
+    .copy(u.skyLit.value)
+    .multiplyScalar(0.62 - 0.12 * wet + 0.25 * cover ** 2)
+    .lerp(u.skyTop.value, 0.4 * gold);
 
   towards(sun, u.skySun.value);
   towards(moon, u.skyMoon.value);
@@ -104,7 +114,7 @@ export function paintSky(u: SkyUniforms, { sun, moon }: SkyBodies, weather: SkyW
   u.skyDisc.value = smoothstep(el, -1, 0.5);
   u.skyStars.value = smoothstep(el, -6, -13) * (1 - cover ** 2) * (1 - 0.3 * moonlight);
   // A high full moon leaves only the brightest stars, and those come first in the evening.
-  const faintest = 0.55 * moonlight + 0.6 * (1 - smoothstep(el, -9, -15));
+  const faintest = 0.7 * moonlight + 0.6 * (1 - smoothstep(el, -9, -15));
   u.skyStarLim.value = Math.min(0.9, faintest);
   u.skyCover.value = cover;
   u.skyThin.value = thin;

@@ -17,6 +17,8 @@ test('the sun is dragged through the day and past midnight, and a tap stays a ta
   expect(await lab.state()).toMatchObject({ on: false, minutes: 720, taps: 1 });
 
   await page.mouse.move(middle, top);
+  const cursor = await page.locator('#datePill').evaluate((pill) => getComputedStyle(pill).cursor);
+  expect(cursor).toBe('grab');
   await page.mouse.down();
   await page.mouse.move(x + width, half, { steps: 9 });
   const sunset = await lab.state();

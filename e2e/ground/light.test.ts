@@ -54,13 +54,13 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
       'a lake from its shore',
       { ...LAKE, camera: [-700, 100, 1500], values: SKY },
       MIDDLE,
-      [140, 174, 205],
+      [113, 145, 178],
     ],
     [
       'a lake at dusk',
       { ...LAKE, rise: 0.2, camera: [-700, 300, 1500], values: DUSK },
       [60, 10],
-      [103, 138, 170],
+      [85, 119, 154],
     ],
     ['haze', { ...slope(0.5), values: HAZE }, [3, 40], [182, 191, 201]],
     // 2,300 m runs along the middle.

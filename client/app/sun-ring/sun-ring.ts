@@ -62,6 +62,7 @@ interface Press {
 
 export function createSunControls(options: SunRingOptions): SunControls {
   const { shadows, clock, host, pill } = options;
+  const bar = host.closest<HTMLElement>('#bar');
   const canvas = h('canvas');
   const ring = h('div', '', canvas);
   ring.id = 'sunRing';
@@ -235,15 +236,28 @@ export function createSunControls(options: SunRingOptions): SunControls {
     } catch {
       // The pointer has gone already.
     }
+    showHold('grabbing');
     want();
     return of.drag;
   }
 
+  /** Tells a mouse over the bar that the sun can be taken. */
+  function showHold(hold: '' | 'grab' | 'grabbing'): void {
+    if (bar && bar.dataset.sunHold !== hold) bar.dataset.sunHold = hold;
+  }
+
+  function hover(event: PointerEvent): void {
+    if (event.pointerType !== 'mouse' || !(event.target instanceof Node)) return;
+    showHold(bar?.contains(event.target) && hitBy(event) === 'handle' ? 'grab' : '');
+  }
+
   function move(event: PointerEvent): void {
+    if (!press) hover(event);
     if (!press || event.pointerId !== press.id) return;
     // Let go outside the window, where nobody hears of it.
     if (!event.buttons) {
       press = null;
+      showHold('');
       return;
     }
     if (!press.drag) {
@@ -264,6 +278,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
     const { drag } = press;
     press = null;
     if (!drag) return;
+    showHold('');
     swallowsClick = true;
     clock.after(SWALLOW_MS, () => {
       swallowsClick = false;

@@ -36,10 +36,7 @@ vec3 tinted(vec3 c, vec2 uv) {
   return mix(c, dbgTint.rgb, dbgTint.a * (0.55 + 0.45 * grid));
 }
 vec3 skyHorizonColor(vec3 d) {
-  float cs = dot(d.xz, skySun.xz) / max(length(d.xz) * length(skySun.xz), 0.0001);
-  vec3 s = mix(skyLowA, skyLow, 0.5 + 0.5 * cs);
-  s += skySunC * skyGlow * (0.5 * pow(max(dot(d, skySun), 0.0), 12.0) + 0.6 * pow(max(cs, 0.0), 4.0));
-  return mix(fogColor, mix(s, skyGrey, 0.85 * skyCover * skyCover), skyK);
+  return mix(fogColor, skyGlowing(skyAir(d), d), skyK);
 }
 vec3 aerialPerspective(vec3 c, float dist) {
   if (fogFar > 1e7) return c;

@@ -1,7 +1,8 @@
 // Light of the hour on the ground, and how snow and water answer the sky. GLSL.
 import { CAST_SHADOW_GLSL } from '../../shading/cast-shadow.ts';
+import { SKY_AIR_GLSL } from '../../shading/sky-colour.ts';
 
-export const LIGHTING_GLSL = `${CAST_SHADOW_GLSL}
+export const LIGHTING_GLSL = `${CAST_SHADOW_GLSL}${SKY_AIR_GLSL}
 /** Roughly scattered light, after Oren and Nayar. */
 float roughness(vec3 n, vec3 V, float ndotl, float ndotv) {
   const float s2 = 0.3025;
@@ -52,12 +53,7 @@ vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float covA) {
   vec3 nW = normalize(mix(vec3(0.0, 1.0, 0.0), n, 0.35));
   float F = 0.02 + 0.98 * pow(1.0 - clamp(dot(nW, V), 0.0, 1.0), 5.0);
   vec3 r = reflect(-V, nW);
-  float re = max(r.y, 0.0);
-  float rcs = dot(r.xz, skySun.xz) / max(length(r.xz) * length(skySun.xz), 0.0001);
-  vec3 sky = mix(mix(skyLowA, skyLow, 0.5 + 0.5 * rcs), skyTop, smoothstep(0.0, 0.55, re));
-  sky += skySunC * skyGlow
-    * (0.5 * pow(max(dot(r, skySun), 0.0), 12.0) + 0.6 * pow(max(rcs, 0.0), 4.0) * exp(-7.0 * re));
-  sky = mix(sky, skyGrey, 0.85 * skyCover * skyCover);
+  vec3 sky = skyGlowing(skyAir(r), r);
   float glint = pow(max(dot(nW, normalize(sunDir + V)), 0.0), 160.0) * (1.0 - 0.85 * skyCover) * dayLight;
   float mask = g.water * skyK * (1.0 - g.regional) * (1.0 - ovTerr) * (1.0 - covA) * (1.0 - 0.5 * topoMix);
   c = mix(c, sky, clamp(0.85 * F, 0.0, 0.85) * mask);
