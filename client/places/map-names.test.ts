@@ -97,6 +97,21 @@ test('a name is text, whatever it holds, and mountains tell their heights', () =
   expect(only('Sölden').html).toBe('<i></i>Sölden');
 });
 
+test('thousands of names come in pieces, of which a change of range leaves none', async () => {
+  const towns = Array.from({ length: 100 }, (_, i) => place('town', `Town ${i}`));
+  const { runtime, show, found, only } = world(towns);
+  let ms = 0;
+  runtime.ticksMs = () => ms++;
+  show('alps');
+  expect([found('Town 0'), found('Town 99')].map((f) => f.length)).toEqual([1, 0]);
+  show('pyrenees');
+  await runtime.advance(1000);
+  expect([found('Town 0'), found('Town 99')].map((f) => f.length)).toEqual([0, 0]);
+  show('alps');
+  await runtime.advance(1000);
+  expect(only('Town 99').kindOff).toBe(false);
+});
+
 test('only the range on the screen is named, by built-in places where it has no list', () => {
   const { show, found } = world([place('town', 'Sölden')]);
   expect([found('Sölden'), found('Karwendel'), found('Pirineos')].map((f) => f.length)).toEqual([

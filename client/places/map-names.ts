@@ -85,10 +85,14 @@ export function createMapNames(
     addRegionLabels: createRegionNames(ctx, {
       names,
       baseOf: parts.files.loaded,
-      cleared: glow.forget,
+      cleared() {
+        curated.forget();
+        glow.forget();
+      },
       completed() {
-        curated.applyCurated();
+        curated.rangeNamed();
         regionPlaces.showAgain();
+        glow.settle(); // a place may have been opened before its name stood
         relight();
       },
     }),

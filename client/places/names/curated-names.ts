@@ -22,8 +22,10 @@ type RangeGroup = readonly [name: string, lon: number, lat: number, tier: number
 export interface CuratedNames {
   /** Once. Until the list has been read, the far map keeps its ordinary names. */
   loadCurated(): Promise<void>;
-  /** All labels are new: marks them, and adds what the list has and they lack. */
-  applyCurated(): void;
+  /** All labels have been cleared. */
+  forget(): void;
+  /** The range's own names all stand: adds what the list has and they lack. */
+  rangeNamed(): void;
   markCurated(label: PlaceLabel): void;
   release(label: PlaceLabel): void;
 }
@@ -38,6 +40,7 @@ export function createCuratedNames(
   /** The labels of each chosen place. One that was added here goes as soon as another has come. */
   const labelsOf = new Map<CuratedPlace, Set<PlaceLabel>>();
   const added = new Map<CuratedPlace, PlaceLabel>();
+  let isRangeNamed = false;
 
   function markCurated(label: PlaceLabel): void {
     if (!curated.length || !isCuratedKind(label.kind)) return;
@@ -54,7 +57,7 @@ export function createCuratedNames(
     if (own && own !== label) names.remove(own);
   }
 
-  function addMissing(entry: CuratedPlace): void {
+  function addIfMissing(entry: CuratedPlace): void {
     if (!S.region?.has(entry.lon) || labelsOf.get(entry)?.size) return;
     const { name, kind, lat, lon, ele, tier } = entry;
     const label = names.addPlaceLabel({ name, kind, lat, lon, ele, tier });
@@ -76,13 +79,10 @@ export function createCuratedNames(
     setAxis(label, name, GROUP_PX[cur - 1], S.frame);
   }
 
-  function applyCurated(): void {
+  function addMissing(): void {
     const { region } = S;
-    if (!curated.length || !region) return;
-    labelsOf.clear();
-    added.clear();
-    for (const label of env.labels.items) if (isPlaceLabel(label)) markCurated(label);
-    for (const entry of curated) addMissing(entry);
+    if (!curated.length || !region || !isRangeNamed) return;
+    for (const entry of curated) addIfMissing(entry);
     for (const group of ovRanges[region.id] ?? []) addRangeGroup(group);
     env.labels.curated = true;
     map.poke();
@@ -100,17 +100,28 @@ export function createCuratedNames(
       if (!curated.length) return;
       env.labels.curT2 = SECOND_TIER_D;
       ovRanges = (groups as { regions?: typeof ovRanges } | null)?.regions ?? {};
-      applyCurated();
+      for (const label of env.labels.items) if (isPlaceLabel(label)) markCurated(label);
+      addMissing();
     },
 
-    applyCurated,
+    forget() {
+      isRangeNamed = false;
+      labelsOf.clear();
+      added.clear();
+    },
+
+    rangeNamed() {
+      isRangeNamed = true;
+      addMissing();
+    },
+
     markCurated,
 
     release(label) {
       const entry = label.cur ? findCurated(curated, label.place) : undefined;
       if (!entry || !labelsOf.get(entry)?.delete(label)) return;
       if (added.get(entry) === label) added.delete(entry);
-      else addMissing(entry);
+      else addIfMissing(entry);
     },
   };
 }

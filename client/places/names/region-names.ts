@@ -3,7 +3,7 @@
 import { t } from '../../core/language/i18n.ts';
 import { escHtml } from '../../core/markup.ts';
 import { OV_REGIONS } from '../../geo/overview-geo.ts';
-import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import { REGIONS, type Region, type RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import { fallbackPlaces } from '../fallback-places.ts';
 import type { PlacesHost } from '../places-host.ts';
@@ -12,6 +12,8 @@ import type { PlaceNames } from './place-names.ts';
 import { RANGES } from './range-crests.ts';
 
 const RANGE_PX = 15;
+/** A range has tens of thousands of places: their names are made in pieces, between which others have their turn. */
+const PIECE_MS = 5;
 /** Above all other names. */
 const GLOBE_PRIO = 200_000;
 
@@ -27,9 +29,11 @@ export interface RegionNamesParts {
 
 /** The answer lays them out anew. */
 export function createRegionNames(
-  { S, env, map }: Pick<PlacesHost, 'S' | 'env' | 'map'>,
+  { S, env, map, runtime }: Pick<PlacesHost, 'S' | 'env' | 'map' | 'runtime'>,
   { names, baseOf, cleared, completed }: RegionNamesParts,
 ): () => void {
+  let cancelRest = () => {};
+
   /** Places of other ranges stay known. */
   function setRegionBase(rows: readonly PlaceRow[] | null): void {
     S.placesBase = rows;
@@ -59,18 +63,28 @@ export function createRegionNames(
     }
   }
 
+  function addPlaces(region: Region, places: readonly PlaceRow[], first = 0): void {
+    if (S.region !== region) return;
+    const untilMs = runtime.ticksMs() + PIECE_MS;
+    for (let i = first; i < places.length; i++) {
+      if (region.has(places[i].lon)) names.addPlaceLabel(places[i]);
+      if (runtime.ticksMs() < untilMs) continue;
+      cancelRest = runtime.after(0, () => addPlaces(region, places, i + 1));
+      return;
+    }
+    completed();
+    map.poke();
+  }
+
   return function addRegionLabels(): void {
     const { region } = S;
     if (!region) return;
+    cancelRest();
     env.labels.clear();
     cleared();
     setRegionBase(baseOf(region.id));
-    for (const place of S.placesBase ?? fallbackPlaces()) {
-      if (region.has(place.lon)) names.addPlaceLabel(place);
-    }
     addRanges();
     addGlobeLabels();
-    completed();
-    map.poke();
+    addPlaces(region, S.placesBase ?? fallbackPlaces());
   };
 }
