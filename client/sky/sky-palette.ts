@@ -12,7 +12,7 @@ type Keyed = readonly (readonly [elDeg: number, rgb: Rgb])[];
 
 /** From night over the blue hour and sunset to the golden hour and full day. */
 const TOP: Keyed = [
-  [-16, [0.016, 0.023, 0.05]],
+  [-16, [0.01, 0.014, 0.032]],
   [-9, [0.035, 0.06, 0.15]],
   [-4, [0.1, 0.17, 0.36]],
   [0, [0.2, 0.32, 0.56]],
