@@ -141,38 +141,43 @@ export function corridorMask(
 
 type Search = (g: RouteGrid, stats: SearchStats) => PathResult | null;
 
-/** The steps of a job; `yield` hands out each search, whose path comes back. */
+/**
+ * The steps of a job. `yield` hands out each search, whose path comes back, and null where a cancel can
+ * be heard.
+ */
 function* steps(
   F: RouteFinder,
   job: RouteSearchJob,
   qget: GetQuarter,
   cget: GetCell,
   t: RouteTimings,
-): Generator<RouteGrid, RouteSearchAnswer, PathResult | null> {
+): Generator<RouteGrid | null, RouteSearchAnswer, PathResult | null> {
   function timed<T>(part: 'grid' | 'slope' | 'corridor' | 'tidy' | 'avoid', work: () => T): T {
     const start = performance.now();
     const result = work();
     t[part] = (t[part] ?? 0) + performance.now() - start;
     return result;
   }
-  function prepare(attempt: RouteSearchJob): GridAnswer {
+  function* prepare(attempt: RouteSearchJob): Generator<null, GridAnswer> {
     t.n = attempt.box.w * attempt.box.h;
     const built = timed('grid', () => buildGrid(attempt, qget, cget));
     if (!('g' in built)) return built;
     const { g } = built;
+    yield null;
     if (attempt.line?.length) g.allow = timed('corridor', () => corridorMask(F, g, attempt));
     timed('slope', () => F.addSlope(g, g.allow));
+    yield null;
     const { avoid } = attempt;
     if (avoid) g.risk = timed('avoid', () => avoidLayer(g, avoid));
     return built;
   }
 
   const cropped = cropCorridorJob(job);
-  let built = prepare(cropped ?? job);
+  let built = yield* prepare(cropped ?? job);
   let path = 'g' in built ? yield built.g : null;
   if (!path && cropped) {
     // Fine terrain beyond the crop may hold a way that the crop missed.
-    built = prepare(job);
+    built = yield* prepare(job);
     path = 'g' in built ? yield built.g : null;
   }
   if (!('g' in built)) return { ...built, t };
@@ -221,6 +226,10 @@ export function routeJob(
   const run = steps(F, job, qget, cget, t);
   for (let step = run.next(); ; ) {
     if (step.done) return step.value;
+    if (!step.value) {
+      step = run.next(null);
+      continue;
+    }
     const stats: SearchStats = {};
     const start = performance.now();
     const path = search(step.value, stats);
@@ -244,6 +253,12 @@ export async function routeJobAsync(
   if (isCancelled()) return { cancelled: true, t };
   for (let step = run.next(); ; ) {
     if (step.done) return step.value;
+    if (!step.value) {
+      await opts.yieldTick?.();
+      if (isCancelled()) return { cancelled: true, t };
+      step = run.next(null);
+      continue;
+    }
     const stats: SearchStats = {};
     const start = performance.now();
     const limits = { ...opts, maxExpand: job.maxExpand, stats };
