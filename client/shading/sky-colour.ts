@@ -17,8 +17,12 @@ vec3 skyAir(vec3 dir) {
   return mix(s, skyGrey, 0.85 * skyCover * skyCover);
 }
 vec3 skyGlowing(vec3 s, vec3 dir) {
-  float glow = skyGlow * (0.5 * pow(max(dot(dir, skySun), 0.0), 12.0)
-    + 0.6 * pow(max(skySunward(dir), 0.0), 4.0) * exp(-7.0 * max(dir.y, 0.0)));
+  float near = max(dot(dir, skySun), 0.0);
+  near *= near * near;
+  near *= near;
+  float side = max(skySunward(dir), 0.0);
+  side *= side;
+  float glow = skyGlow * (0.5 * near * near + 0.6 * side * side * exp(-7.0 * max(dir.y, 0.0)));
   // Light over light as on film: it never burns out to a colour of its own.
   return s + (1.0 - s) * min(skySunC * glow, 1.0);
 }`;
@@ -132,10 +136,12 @@ vec3 skyColor(vec3 dir) {
 #endif
   s = skyGlowing(s, dir);
   float above = smoothstep(-0.02, 0.01, dir.y);
-  float c = max(dot(dir, skySun), 0.0);
-  float sun = skyDisc * clear * (1.0 - 0.9 * skyCover) * above;
-  s += (1.0 - s) * skySunC * sun * (0.9 * pow(c, 1500.0) + 0.3 * pow(c, 80.0));
-  s += (1.0 - s) * (0.4 + 0.6 * skySunC) * sun * smoothstep(0.99993, 0.99997, c);
+  float c = dot(dir, skySun);
+  if (skyDisc > 0.0 && c > 0.9) {
+    float see = skyDisc * clear * (1.0 - 0.9 * skyCover) * above;
+    s += (1.0 - s) * skySunC * see * (0.9 * pow(c, 1500.0) + 0.3 * pow(c, 80.0));
+    s += (1.0 - s) * (0.4 + 0.6 * skySunC) * see * smoothstep(0.99993, 0.99997, c);
+  }
   float cm = dot(dir, skyMoon);
   if (skyMoonK > 0.0 && cm > 0.9955 && dir.y > -0.02) {
     s = skyMoonlit(s, dir, cm, skyMoonK * clear * (1.0 - 0.85 * skyCover) * above);
