@@ -37,6 +37,9 @@ export const variant = ({ velmora }: TourDocument, id: string): TourVariant | un
 
 const listed = <Item>(list: Item[] | undefined): Item[] => (Array.isArray(list) ? list : []);
 
+/** In the order in which they were drawn. */
+export const strokes = ({ velmora }: TourDocument): TourStroke[] => listed(velmora.strokes);
+
 export const waypoints = ({ velmora }: TourDocument): TourWaypoint[] => listed(velmora.waypoints);
 
 export const unsnappedObjectives = ({ velmora }: TourDocument): UnsnappedObjective[] =>

@@ -1,0 +1,41 @@
+// Which part of a tour is read again from its strokes, and which is the person's own. A stroke and the
+// legs read from it carry the number of own legs before them: once that grows, they are settled.
+import { brushOf, legs, strokes } from '../document/read.ts';
+import type { TourDocument, TourLeg, TourStroke } from '../document/types.ts';
+
+export const isPaint = ({ properties }: TourLeg): boolean => properties.by === 'paint';
+
+/** The number of the person's own legs. Painted legs that were changed by hand become own ones first. */
+export function anchorCount(document: TourDocument, variantId = 'main'): number {
+  const all = legs(document, variantId);
+  for (const leg of all) {
+    const { back, auto, mode } = leg.properties;
+    if (!isPaint(leg) || !(back || (auto && auto !== mode))) continue;
+    delete leg.properties.by;
+    delete leg.properties.after;
+    delete leg.properties.auto;
+    delete leg.properties.cut;
+  }
+  return all.filter((leg) => !isPaint(leg) && !leg.properties.cut).length;
+}
+
+const mainStrokes = (document: TourDocument): TourStroke[] =>
+  strokes(document).filter((stroke) => brushOf(stroke) === 'A');
+
+/** The strokes to read the main line from, for a count of own legs. */
+export const liveStrokes = (document: TourDocument, count: number): TourStroke[] =>
+  mainStrokes(document).filter(({ path, after }) => path?.length > 1 && after === count);
+
+const isLive = (leg: TourLeg, count: number): boolean =>
+  isPaint(leg) && leg.properties.after === count;
+
+/** The legs that the next reading replaces. */
+export const liveLegs = (document: TourDocument, count: number): TourLeg[] =>
+  legs(document, 'main').filter((leg) => isLive(leg, count));
+
+/** Files from before strokes were read again have neither a record nor counts, and stay as they are. */
+export function needsRebuild(document: TourDocument): boolean {
+  const painted = mainStrokes(document);
+  const { rebuilt } = document.velmora;
+  return rebuilt ? rebuilt.strokes !== painted.length : painted.some(({ after }) => after != null);
+}
