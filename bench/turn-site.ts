@@ -1,6 +1,6 @@
 // What a frame costs while a visitor turns the whole page: names, stations, the snow layer, falling snow,
-// panels. The other page shows as many names: it has to take them by `showNames([[lon, lat, text], …])`, which
-// answers when they stand on its ground.
+// panels; and what its sky and the mountains' shadows add. The other page shows as many names: it has to take
+// them by `showNames([[lon, lat, text], …])`, which answers when they stand on its ground.
 import type { Browser, Page } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import {
@@ -70,6 +70,18 @@ const settle = (page: Page, az: number): Promise<Name[]> =>
 const median = (costs: readonly FrameCost[], part: keyof FrameCost) =>
   costs.map((cost) => cost[part]).sort((a, b) => a - b)[costs.length >> 1];
 
+/** At ten in the morning, the hour of the test's world. */
+const castShadows = (page: Page, on: boolean) =>
+  page.evaluate((wanted) => brelkan.castShadows.setOn(wanted), on);
+
+/** A page that turns, in a state that each of its turns begins with. */
+interface Turned {
+  readonly name: string;
+  readonly page: Page;
+  ready(): Promise<unknown>;
+  readonly costs: FrameCost[];
+}
+
 export async function benchTurnSite(): Promise<{ name: string; value: string }[]> {
   return withTwoSites('dist', async ({ browser, own, peer }) => {
     const site = await openSite(browser, own);
@@ -77,24 +89,38 @@ export async function benchTurnSite(): Promise<{ name: string; value: string }[]
     for (const deg of [START_DEG, (START_DEG + END_DEG) / 2, END_DEG]) {
       for (const name of await settle(site, deg)) names.set(name[2], name);
     }
-    const pages = [site];
-    if (peer) {
-      const other = await openPeer(browser, peer);
-      const show = (given: readonly Name[]) => (window as unknown as Peer).showNames(given);
-      await other.evaluate(show, [...names.values()]);
-      pages.push(other);
-    }
-    for (const page of pages) await turn(page);
-    const costs: FrameCost[][] = pages.map(() => []);
-    for (let run = 0; run < RUNS; run++) {
+    const withShadows = (on: boolean) => async () => {
+      await castShadows(site, on);
       await settle(site, START_DEG);
-      for (const [at, page] of pages.entries()) costs[at].push(await turn(page));
+    };
+    const skyless = await openSite(browser, `${own}?perfoff=skybg,skywx`);
+    const turned: Turned[] = [
+      { name: 'the whole page', page: site, ready: withShadows(false), costs: [] },
+      { name: 'it with cast shadows', page: site, ready: withShadows(true), costs: [] },
+      {
+        name: 'it without the sky',
+        page: skyless,
+        ready: () => settle(skyless, START_DEG),
+        costs: [],
+      },
+    ];
+    if (peer) {
+      const page = await openPeer(browser, peer);
+      const show = (given: readonly Name[]) => (window as unknown as Peer).showNames(given);
+      await page.evaluate(show, [...names.values()]);
+      turned.push({ name: 'the other page with names', page, ready: async () => {}, costs: [] });
     }
-    return costs.flatMap((each, at) => {
-      const page = at ? 'the other page with names' : 'the whole page';
-      const ms = (part: keyof FrameCost) => `${median(each, part).toFixed(2)} ms`;
+    for (let run = 0; run <= RUNS; run++) {
+      for (const { page, ready, costs } of turned) {
+        await ready();
+        const cost = await turn(page);
+        if (run) costs.push(cost); // the first warms up
+      }
+    }
+    return turned.flatMap(({ name, costs }) => {
+      const ms = (part: keyof FrameCost) => `${median(costs, part).toFixed(2)} ms`;
       return [
-        { name: `Script a frame while ${page} turns`, value: ms('scriptMs') },
+        { name: `Script a frame while ${name} turns`, value: ms('scriptMs') },
         { name: 'The main thread in all', value: ms('threadMs') },
       ];
     });
