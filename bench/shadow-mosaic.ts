@@ -2,7 +2,7 @@
 import { Frame, rectBetween } from '../client/geo/frame.ts';
 import { SEG, tileBounds, tileOf } from '../client/geo/mercator.ts';
 import { REGIONS } from '../client/geo/regions.ts';
-import { type MosaicNode, mosaicSteps } from '../client/sky/shadow-mosaic.ts';
+import { type MosaicTile, mosaicSteps } from '../client/sky/shadow-mosaic.ts';
 
 const N = 1024;
 const S = 33_941;
@@ -11,26 +11,25 @@ const Z = 13;
 const RUNS = 9;
 
 /** A square of tiles around the look point. */
-function nodesAround(frame: Frame): MosaicNode[] {
+function tilesAround(frame: Frame): MosaicTile[] {
   const h = Float32Array.from({ length: (SEG + 1) ** 2 }, (_, i) => 2000 + (i % 700));
   const [x0, y0] = tileOf(LON, LAT, Z);
   return Array.from({ length: 169 }, (_, i) => {
     const [x, y] = [x0 - 6 + (i % 13), y0 - 6 + Math.floor(i / 13)];
     const { w, s, e, n } = tileBounds(Z, x, y);
-    const hSrc = { z: Z, x, y, N: SEG, h, dead: false };
-    return { z: Z, rect: rectBetween(frame, w, s, e, n), hRect: [0, 0, 1, 1], hSrc };
+    return { z: Z, x, y, N: SEG, h, rect: rectBetween(frame, w, s, e, n), dead: false };
   });
 }
 
 export async function benchShadowMosaic(): Promise<{ name: string; value: string }[]> {
   const frame = new Frame(REGIONS.alps.frame);
-  const nodes = nodesAround(frame);
+  const tiles = tilesAround(frame);
   const [x, z] = frame.toWorld(LON, LAT);
   const heights = new Float32Array(N * N);
   const runs = Array.from({ length: RUNS }, () => {
     const startMs = performance.now();
     let [stepMs, longestMs] = [startMs, 0];
-    for (const _ of mosaicSteps(heights, N, { x0: x - S / 2, z0: z - S / 2, S }, nodes, frame)) {
+    for (const _ of mosaicSteps(heights, N, { x0: x - S / 2, z0: z - S / 2, S }, tiles, frame)) {
       const nowMs = performance.now();
       longestMs = Math.max(longestMs, nowMs - stepMs);
       stepMs = nowMs;

@@ -19,10 +19,12 @@
 import type { Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
+import type { Tile } from '../geo/mercator.ts';
 import type { DrawnGround, GroundRay, HeightFunction } from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { CoverageQuestions } from './coverage.ts';
+import type { HeightsEntry } from './heights-entry.ts';
 import type { MercNode } from './node.ts';
 import { rowsOf } from './row-polynomial.ts';
 import {
@@ -37,6 +39,7 @@ import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
+import { keepHeights } from './scene/heights.ts';
 import { makeSharedMesh } from './scene/materials.ts';
 import { loadMeta } from './scene/meta.ts';
 import { tick } from './scene/nodes.ts';
@@ -130,6 +133,20 @@ export class MercScene implements DrawnGround {
   /** The next `update` has work to do. */
   get dirty(): boolean {
     return this.#state.dirty;
+  }
+
+  /** All tiles of heights at hand, and a number that changes with them. */
+  heightTiles(): Iterable<HeightsEntry> {
+    return this.#state.heightsCache.map.values();
+  }
+
+  get heightsRevision(): number {
+    return this.#state.resRev;
+  }
+
+  /** Reads and holds tiles wherever the camera looks, until others are named. */
+  keepHeights(tiles: readonly Tile[]): void {
+    keepHeights(this.#state, tiles);
   }
 
   pendingCount(): number {

@@ -26,6 +26,9 @@ export const CAST_SHADOW_DEFAULTS = {
   csGoldAway: 0.35,
 } as const;
 
+/** The shadows' raster holds two squares with one middle: red the inner one, green one so many times as wide. */
+export const SHADOW_REACH = 4;
+
 /** Fully lit. */
 const EMPTY = new DataTexture(new Uint8Array(4).fill(255), 1, 1, RGBAFormat, UnsignedByteType);
 EMPTY.needsUpdate = true;
@@ -79,15 +82,25 @@ uniform sampler2D csTex;
 uniform vec4 csRect;
 uniform float csOn;
 ${constants(WITH_RASTER)}
+/** 1 well inside the unit square, 0 outside. */
+float insideOf(vec2 uv) {
+  vec2 inner = min(uv, 1.0 - uv);
+  return smoothstep(0.0, 0.08, min(inner.x, inner.y));
+}
+float shadowAt(vec2 uv) {
+  vec2 wide = (uv - 0.5) / ${SHADOW_REACH.toFixed(1)} + 0.5;
+  float inWide = insideOf(wide);
+  if (inWide <= 0.0) return 0.0;
+  float near = insideOf(uv);
+  float lit = near < 1.0 ? textureLod(csTex, wide, 0.0).g : 0.0;
+  if (near > 0.0) lit = mix(lit, textureLod(csTex, uv, 0.0).r, near);
+  return (1.0 - lit) * inWide;
+}
 vec3 castShadow(vec3 c, vec2 world, float imgK, float keep, float dataK) {
   if (keep <= 0.0) return c;
   c = nightTone(c, keep, dataK);
   if (csOn <= 0.0) return c;
-  vec2 uv = (world - csRect.xy) / csRect.zw;
-  vec2 inner = min(uv, 1.0 - uv);
-  float edge = min(inner.x, inner.y);
-  if (edge < 0.0) return c;
-  float shadow = (1.0 - textureLod(csTex, uv, 0.0).r) * smoothstep(0.0, 0.08, edge) * csOn * keep;
+  float shadow = shadowAt((world - csRect.xy) / csRect.zw) * csOn * keep;
   if (shadow <= 0.0) return c;
   float snowy = smoothstep(csSnowLuma.x, csSnowLuma.y, dot(c, vec3(0.2126, 0.7152, 0.0722)));
   float k = shadow * csDepth * (1.0 + 0.6 * csNight) * mix(mix(1.0, csPhoto, imgK), 1.0, snowy);

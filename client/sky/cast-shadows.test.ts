@@ -2,37 +2,32 @@ import { expect, test } from 'vitest';
 import { Frame, rectBetween } from '../geo/frame.ts';
 import { tileBounds, v2lat } from '../geo/mercator.ts';
 import { lightOf } from './cast-shadows.ts';
-import { type MosaicNode, mercMosaicHeights, mercMosaicSignature } from './shadow-mosaic.ts';
-import { wantWindow } from './shadow-window.ts';
+import { type MosaicTile, mercMosaicHeights, mercMosaicSignature } from './shadow-mosaic.ts';
+import { tilesUnder, wantWindow } from './shadow-window.ts';
 
 const FRAME = new Frame({ lon0: 11, lat0: 47, latRef: 47 });
 const CELLS = 8;
 
-/** A whole tile whose height is a number of metres for each degree of latitude and longitude. */
-function node(z: number, x: number, y: number, heightM: (lon: number, lat: number) => number) {
+/** A tile whose height is a number of metres for each degree of latitude and longitude. */
+function tile(z: number, x: number, y: number, heightM: (lon: number, lat: number) => number) {
   const { w, s, e, n } = tileBounds(z, x, y);
   const h = Float32Array.from({ length: (CELLS + 1) ** 2 }, (_, at) => {
     const [i, j] = [at % (CELLS + 1), Math.floor(at / (CELLS + 1))];
     return heightM(w + ((e - w) * i) / CELLS, v2lat((y + j / CELLS) / 2 ** z));
   });
   const rect = rectBetween(FRAME, w, s, e, n);
-  return {
-    z,
-    rect,
-    hRect: [0, 0, 1, 1],
-    hSrc: { z, x, y, N: CELLS, h, dead: false },
-  } satisfies MosaicNode;
+  return { z, x, y, N: CELLS, h, rect, dead: false } satisfies MosaicTile;
 }
 
 const [X, Y] = [543, 359];
-const slope = node(10, X, Y, (lon, lat) => 1000 * lon + 500 * lat);
+const slope = tile(10, X, Y, (lon, lat) => 1000 * lon + 500 * lat);
 const [west, north, width] = slope.rect;
 
 test('the mosaic has the heights of the ground where it lies, the finer ones on top', () => {
   const N = 32;
   const w = { x0: west - 1000, z0: north + 1000, S: width / 2 };
   const heights = new Float32Array(N * N);
-  const { lo, hi } = mercMosaicHeights(heights, N, w, [slope].values(), FRAME);
+  mercMosaicHeights(heights, N, w, [slope], FRAME);
   let worst = 0;
   heights.forEach((metres, at) => {
     const x = w.x0 + (((at % N) + 0.5) * w.S) / N;
@@ -41,29 +36,43 @@ test('the mosaic has the heights of the ground where it lies, the finer ones on 
     if (x > west) worst = Math.max(worst, Math.abs(metres - 1000 * lon - 500 * lat));
   });
   expect(worst).toBeLessThan(0.1);
-  expect(lo).toBeGreaterThan(30_000);
-  expect(hi).toBeGreaterThan(lo);
 
   // North-west quarter, in whatever order they come; its holes show the coarser ground.
-  const fine = node(11, 2 * X, 2 * Y, () => 7);
-  fine.hSrc.h.fill(Number.NaN, 0, 3 * (CELLS + 1));
-  mercMosaicHeights(heights, N, w, [fine, slope].values(), FRAME);
+  const fine = tile(11, 2 * X, 2 * Y, () => 7);
+  fine.h.fill(Number.NaN, 0, 3 * (CELLS + 1));
+  mercMosaicHeights(heights, N, w, [slope, fine], FRAME);
   expect(heights[N - 8]).toBeGreaterThan(30_000);
   expect(heights[N * (N - 4) - 8]).toBe(7);
 });
 
 test('another signature tells of ground that came, went or sharpened in the window', () => {
   const w = { x0: west, z0: north, S: width };
-  const far = node(10, X + 5, Y, () => 0);
-  const fine = { ...slope, hSrc: { ...slope.hSrc, z: 11 } };
-  const dead = { ...slope, hSrc: { ...slope.hSrc, dead: true } };
-  const [of, withFar, finer, gone, none] = [[slope], [slope, far], [fine], [dead], []].map(
-    (nodes) => mercMosaicSignature(nodes, w),
-  );
-  expect(withFar).toBe(of);
-  expect(gone).toBe(none);
-  expect(new Set([of, finer, none]).size).toBe(3);
+  const far = tile(10, X + 5, Y, () => 0);
+  const fine = tile(11, 2 * X, 2 * Y, () => 0);
+  const tooFine = tile(15, 32 * X, 32 * Y, () => 0);
+  const dead = { ...slope, dead: true };
+  const signature = (...tiles: MosaicTile[]) => mercMosaicSignature(tiles, w, 32);
+  expect(signature(slope, far, tooFine)).toBe(signature(slope));
+  expect(signature(fine, slope)).toBe(signature(slope, fine));
+  expect(signature(dead)).toBe(signature());
+  expect(new Set([signature(), signature(slope), signature(slope, fine)]).size).toBe(3);
 });
+
+test.each([12_000, 33_941, 135_764])(
+  'the tiles under a window of %d m cover it, and are few',
+  (S) => {
+    const w = { x0: 5000, z0: -7000, S };
+    const tiles = tilesUnder(w, 1024, FRAME);
+    const rects = tiles.map(([z, x, y]) => {
+      const { w: west, s, e, n } = tileBounds(z, x, y);
+      return rectBetween(FRAME, west, s, e, n);
+    });
+    expect(Math.min(...rects.map(([x]) => x))).toBeLessThanOrEqual(w.x0);
+    expect(Math.max(...rects.map(([, z, , depth]) => z + depth))).toBeGreaterThanOrEqual(w.z0 + S);
+    expect(rects[0][2] / 128).toBeLessThan((4 * S) / 1024);
+    expect(tiles.length).toBeLessThanOrEqual(36);
+  },
+);
 
 test.each([
   [100, 12_000],

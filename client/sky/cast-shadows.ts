@@ -8,17 +8,11 @@ import type { CastShadows, CastShadowsOptions } from '../map/ports/cast-shadows.
 import type { SkyBodies } from '../map/ports/sky.ts';
 import { CAST_SHADOW_DEFAULTS } from '../shading/cast-shadow.ts';
 import { bodiesAt, towards } from './bodies.ts';
-import type { ShadowBake } from './shadow-bake.ts';
-import { mercMosaicSignature } from './shadow-mosaic.ts';
-import { type ShadowWindow, wantWindow } from './shadow-window.ts';
+import type { ShadowRaster } from './shadow-raster.ts';
 
 type View = Parameters<CastShadows['update']>[0];
 
 const DAY_MIN = 1440;
-/** Texels a side, and how often new ground in an unchanged window is taken in. */
-const RASTER = { coarse: { N: 512, everyMs: 700 }, fine: { N: 1024, everyMs: 450 } };
-/** The page's thread works on heights for so long at a time. */
-const SLICE_MS = 5;
 /** Steps of a strength that nobody sees. */
 const STEP = 1e-4;
 const [FADE_FROM, FADE_TO] = CAST_SHADOW_DEFAULTS.csFadeEl;
@@ -41,41 +35,23 @@ export function lightOf({ sun, moon }: SkyBodies) {
 const NO_LIGHT = { night: 0, moonlight: 0, gold: 0, strength: 0 };
 
 export function createCastShadows(options: CastShadowsOptions): CastShadows {
-  const { renderer, coarse, clock, poke } = options;
-  const { N, everyMs } = coarse ? RASTER.coarse : RASTER.fine;
+  const { clock, poke } = options;
   const listeners = new Set<() => void>();
   let on = false;
   let override = options.time ?? null;
   let bodies: SkyBodies | null = null;
   let bodiesKey = '';
+  let instantMs = 0;
   let caster: 'sun' | 'moon' = 'sun';
-
-  let bake: ShadowBake | null = null;
+  let raster: ShadowRaster | null = null;
   let isLoading = false;
   let placeholder: Texture | null = null;
-  let scene: View['scene'] | null = null;
-  /** Of the heights gathered, and of those being gathered. */
-  let window: ShadowWindow | null = null;
-  let signature = '';
-  let gatheredMs = Number.NEGATIVE_INFINITY;
-  let cancelWork: (() => void) | undefined;
-  let isRetryDue = false;
-  let isBakeDue = false;
-  let bakedFor = '';
 
   const minutes = () => override ?? viennaMinutes(clock.nowMs());
 
   function tell(): void {
     poke();
     for (const changed of [...listeners]) changed();
-  }
-
-  function forget(): void {
-    cancelWork?.();
-    cancelWork = undefined;
-    window = null;
-    signature = '';
-    bakedFor = '';
   }
 
   function place({ frame, target, date }: View): void {
@@ -88,61 +64,22 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
     const key = `${date} ${Math.floor(minutes())} ${lat.toFixed(2)} ${lon.toFixed(2)}`;
     if (key === bodiesKey) return;
     bodiesKey = key;
-    bodies = bodiesAt(viennaInstant(date, minutes()), lat, lon);
+    instantMs = viennaInstant(date, minutes());
+    bodies = bodiesAt(instantMs, lat, lon);
   }
 
-  function loadBake(): void {
+  function loadRaster(): void {
     if (isLoading) return;
     isLoading = true;
-    loadModule(() => import('./shadow-bake.ts')).then(
+    loadModule(() => import('./shadow-raster.ts')).then(
       (module) => {
-        if (!on || bake) return;
-        bake = new module.ShadowBake(renderer, N);
+        if (!on || raster) return;
+        raster = new module.ShadowRaster(options);
         poke();
       },
       // Switched off and on, they try again.
       (error: unknown) => console.warn('cast shadows:', error),
     );
-  }
-
-  /** In slices between frames; the raster shown stays until all heights are there. */
-  function gather(to: ShadowBake, w: ShadowWindow, { scene, frame }: View): void {
-    const steps = to.gather(w, scene.nodes.values(), frame);
-    const slice = () => {
-      const untilMs = clock.ticksMs() + SLICE_MS;
-      while (!steps.next().done) {
-        if (clock.ticksMs() < untilMs) continue;
-        cancelWork = clock.after(0, slice);
-        return;
-      }
-      cancelWork = undefined;
-      window = w;
-      isBakeDue = true;
-      poke();
-    };
-    cancelWork = clock.after(0, slice);
-  }
-
-  /** Sees to the heights of the view's window; they come in a later step. */
-  function follow(to: ShadowBake, view: View): void {
-    if (cancelWork) return;
-    const w = wantWindow(view.target, view.dist);
-    const wanted = mercMosaicSignature(view.scene.nodes.values(), w);
-    if (wanted === signature) return;
-    const hasMoved = !window || w.x0 !== window.x0 || w.z0 !== window.z0 || w.S !== window.S;
-    const waitMs = gatheredMs + everyMs - clock.ticksMs();
-    if (!hasMoved && waitMs > 0) {
-      if (isRetryDue) return;
-      isRetryDue = true;
-      clock.after(waitMs, () => {
-        isRetryDue = false;
-        poke();
-      });
-      return;
-    }
-    signature = wanted;
-    gatheredMs = clock.ticksMs();
-    gather(to, w, view);
   }
 
   return {
@@ -165,9 +102,8 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
       on = wanted;
       if (!on) {
         override = null;
-        forget();
-        bake?.dispose();
-        bake = null;
+        raster?.dispose();
+        raster = null;
         isLoading = false;
       }
       tell();
@@ -207,44 +143,37 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
         shared.csOn.value = k;
         return true;
       };
-      if (!light || strength <= 0 || !bodies) {
+      if (strength <= 0) {
         if (placeholder) shared.csTex.value = placeholder;
         placeholder = null;
         return set(0);
       }
-      if (view.scene !== scene) {
-        scene = view.scene;
-        placeholder = null;
-        forget();
-      }
-      if (!bake) {
-        loadBake();
+      if (!raster) {
+        loadRaster();
         return set(0);
       }
-      follow(bake, view);
+      const body = caster;
+      const atMs = instantMs;
+      const hasMoved = raster.update(view, {
+        key: `${body} ${atMs}`,
+        from: (lat, lon) => bodiesAt(atMs, lat, lon)[body],
+      });
+      const { window, texture } = raster;
       if (!window) return set(0);
-      const body = bodies[caster];
-      const key = `${body.az.toFixed(2)} ${body.el.toFixed(2)}`;
-      if (isBakeDue || key !== bakedFor) {
-        isBakeDue = false;
-        bakedFor = key;
-        bake.bake(body);
+      if (hasMoved) {
         shared.csRect.value.set(window.x0, window.z0, window.S, window.S);
         hasChanged = true;
       }
-      if (shared.csTex.value !== bake.texture) {
+      if (shared.csTex.value !== texture) {
         placeholder = shared.csTex.value;
-        shared.csTex.value = bake.texture;
+        shared.csTex.value = texture;
       }
       return set(strength);
     },
 
     probe: () =>
-      bake && window && bakedFor !== '' && !isBakeDue ? { N, window, bytes: bake.read() } : null,
+      raster?.window ? { N: raster.N, window: raster.window, bytes: raster.read() } : null,
 
-    resetGL() {
-      forget();
-      isBakeDue = true;
-    },
+    resetGL: () => raster?.forget(),
   };
 }

@@ -1,80 +1,75 @@
-// The heights of all drawn ground in a window as one grid, over which light can be followed. Pure. Row 0 is
+// The heights of all ground in a window as one grid, over which light can be followed. Pure. Row 0 is
 // north, column 0 west; a sample stands for the middle of its square.
 import type { Frame } from '../geo/frame.ts';
-import { lat2v } from '../geo/mercator.ts';
-import type { MercNode } from '../merc/node.ts';
+import { lat2v, nid } from '../geo/mercator.ts';
+import type { HeightsEntry } from '../merc/heights-entry.ts';
 import type { ShadowWindow } from './shadow-window.ts';
 
-export type MosaicNode = Pick<MercNode, 'z' | 'rect' | 'hRect'> & {
-  readonly hSrc: Pick<MercNode['hSrc'], 'z' | 'x' | 'y' | 'N' | 'h' | 'dead'>;
-};
-
-/** Lowest and highest metre written; both 0 where there is no ground. */
-export interface MosaicSpan {
-  readonly lo: number;
-  readonly hi: number;
-}
+export type MosaicTile = Pick<HeightsEntry, 'z' | 'x' | 'y' | 'N' | 'h' | 'rect' | 'dead'>;
 
 /** Rows between two moments at which the work may rest. */
 const ROWS_AT_ONCE = 16;
+/** Texels between two heights, at least: finer ones would only be skipped over. */
+const FINEST = 0.6;
 
-function isIn({ rect: [x, z, width, depth], hSrc }: MosaicNode, { x0, z0, S }: ShadowWindow) {
+function isIn({ rect: [x, z, width, depth], N, dead }: MosaicTile, w: ShadowWindow, pitch: number) {
   return (
-    x <= x0 + S &&
-    x + width >= x0 &&
-    z <= z0 + S &&
-    z + depth >= z0 &&
-    !hSrc.dead &&
-    hSrc.h.length > 0
+    !dead &&
+    width / N >= FINEST * pitch &&
+    x < w.x0 + w.S &&
+    x + width > w.x0 &&
+    z < w.z0 + w.S &&
+    z + depth > w.z0
   );
 }
 
-/** Changes with the window, and with every node that comes, goes or gets other heights in it. */
-export function mercMosaicSignature(nodes: Iterable<MosaicNode>, w: ShadowWindow): string {
+/** Changes with the window, and with the tiles that its N x N texels are made of, in whatever order. */
+export function mercMosaicSignature(
+  tiles: Iterable<MosaicTile>,
+  w: ShadowWindow,
+  N: number,
+): string {
   let count = 0;
   let sum = 0;
-  for (const node of nodes) {
-    if (!isIn(node, w)) continue;
-    const { z, x, y } = node.hSrc;
+  for (const tile of tiles) {
+    if (!isIn(tile, w, w.S / N)) continue;
     count++;
-    sum = (31 * sum + 17 * z + ((x + 3 * y + Math.trunc(node.rect[0])) | 0)) % 1e9;
+    sum += (nid(tile.z, tile.x, tile.y) % 999_983) ** 2;
   }
-  return `m:${[w.x0, w.z0, w.S, count, sum].join()}`;
+  return [w.x0, w.z0, w.S, count, sum].join();
 }
 
 /**
- * Writes N x N metres into `dst`, NaN where no ground is loaded; where nodes overlap the finer heights
+ * Writes N x N metres into `dst`, NaN where no ground is loaded; where tiles overlap the finer heights
  * stand. It takes some 15 ms on a fast machine, so it rests every few rows.
  */
 export function* mosaicSteps(
   dst: Float32Array,
   N: number,
   w: ShadowWindow,
-  nodes: Iterable<MosaicNode>,
+  tiles: Iterable<MosaicTile>,
   frame: Frame,
-): Generator<void, MosaicSpan> {
+): Generator<void, void> {
   dst.fill(Number.NaN);
-  const found = [...nodes]
-    .filter((node) => isIn(node, w))
-    .sort((a, b) => a.hSrc.z - b.hSrc.z || a.z - b.z);
   const pitch = w.S / N;
+  const found = [...tiles].filter((tile) => isIn(tile, w, pitch)).sort((a, b) => b.z - a.z);
   const rowV = Float64Array.from({ length: N }, (_, j) =>
     lat2v(frame.toGeo(0, w.z0 + (j + 0.5) * pitch)[1]),
   );
-  let [lo, hi] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  for (const { rect, hRect, hSrc } of found) {
-    const [left, , share] = hRect;
-    const { N: cells, h } = hSrc;
+  let missing = N * N;
+  for (const { z, y, rect, N: cells, h } of found) {
+    if (missing === 0) return;
     const [firstI, endI] = range(rect[0], rect[2], w.x0, pitch, N);
     const [firstJ, endJ] = range(rect[1], rect[3], w.z0, pitch, N);
     for (let j = firstJ; j < endJ; j++) {
       // Tiles are linear in Mercator rows, the window in latitude.
-      const fz = clamp((rowV[j] * 2 ** hSrc.z - hSrc.y) * cells, cells);
+      const fz = clamp((rowV[j] * 2 ** z - y) * cells, cells);
       const row = Math.min(cells - 1, Math.floor(fz));
       const south = fz - row;
       for (let i = firstI; i < endI; i++) {
-        const east = (w.x0 + (i + 0.5) * pitch - rect[0]) / rect[2];
-        const fx = clamp((left + east * share) * cells, cells);
+        const to = j * N + i;
+        if (!Number.isNaN(dst[to])) continue; // finer heights are there
+        const fx = clamp(((w.x0 + (i + 0.5) * pitch - rect[0]) / rect[2]) * cells, cells);
         const column = Math.min(cells - 1, Math.floor(fx));
         const at = row * (cells + 1) + column;
         const k = fx - column;
@@ -82,14 +77,12 @@ export function* mosaicSteps(
         const below = h[at + cells + 1] + (h[at + cells + 2] - h[at + cells + 1]) * k;
         const metres = north + (below - north) * south;
         if (Number.isNaN(metres)) continue;
-        dst[j * N + i] = metres;
-        if (metres < lo) lo = metres;
-        if (metres > hi) hi = metres;
+        dst[to] = metres;
+        missing--;
       }
       if (j % ROWS_AT_ONCE === 0) yield;
     }
   }
-  return lo <= hi ? { lo, hi } : { lo: 0, hi: 0 };
 }
 
 const clamp = (value: number, most: number) => Math.min(most, Math.max(0, value));
@@ -101,10 +94,7 @@ function range(from: number, length: number, origin: number, pitch: number, N: n
 }
 
 /** All of it in one go. */
-export function mercMosaicHeights(...of: Parameters<typeof mosaicSteps>): MosaicSpan {
+export function mercMosaicHeights(...of: Parameters<typeof mosaicSteps>): void {
   const steps = mosaicSteps(...of);
-  for (;;) {
-    const step = steps.next();
-    if (step.done) return step.value;
-  }
+  while (!steps.next().done);
 }

@@ -15,9 +15,10 @@ test('shadows darken snow fully, pictures less, and end softly with their raster
       wanted: [0.5 * 0.802, 0.5 * 0.8218, 0.5 * 0.868],
     },
     { ground: { ...snow, night: 1 }, wanted: [0.26 * 0.472, 0.3 * 0.5248, 0.42 * 0.648] },
-    { ground: { ...snow, x: 0.04 }, wanted: [0.835, 0.8515, 0.89] },
-    { ground: { ...snow, x: 0 }, wanted: [1, 1, 1] },
-    { ground: { ...snow, x: 1.2 }, wanted: [1, 1, 1] },
+    { ground: { ...snow, x: -0.5 }, wanted: [0.67, 0.703, 0.78] },
+    { ground: { ...snow, x: -1.34 }, wanted: [0.835, 0.8515, 0.89] },
+    { ground: { ...snow, x: -1.5 }, wanted: [1, 1, 1] },
+    { ground: { ...snow, x: 2.6 }, wanted: [1, 1, 1] },
   ];
   const found = await shadowed(cases.map(({ ground }) => ground));
   const off = cases.filter(({ wanted }, i) =>

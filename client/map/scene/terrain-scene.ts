@@ -1,9 +1,11 @@
 // The range's terrain scene as the map drives it.
 import type { Object3D, PerspectiveCamera, Vector3Like } from 'three';
 import type { JobTag } from '../../core/net/job-tag.ts';
+import type { Tile } from '../../geo/mercator.ts';
 import type { DrawnGround, HeightFunction } from '../../ground/ground-questions.ts';
 import type { MercCaps, MercShotOptions } from '../../merc/budgets.ts';
 import type { CoverageQuestions } from '../../merc/coverage.ts';
+import type { HeightsEntry } from '../../merc/heights-entry.ts';
 import type { MercNode } from '../../merc/node.ts';
 import type { IdleCandidate, IdleView } from '../../merc/scene/avalanche/idle.ts';
 import type { MercStats } from '../../merc/scene/census.ts';
@@ -20,6 +22,12 @@ export interface MapTerrainScene extends DrawnGround {
   readonly cov: CoverageQuestions | null;
   /** Written by the loop: a flight is under way. */
   flying: boolean;
+
+  /** All tiles of heights at hand, and a number that changes with them. */
+  heightTiles(): Iterable<HeightsEntry>;
+  readonly heightsRevision: number;
+  /** Reads and holds tiles wherever the camera looks, until others are named. */
+  keepHeights(tiles: readonly Tile[]): void;
 
   /** The next `update` has work to do; pictures are drawn; what fades or morphs. */
   readonly dirty: boolean;

@@ -144,6 +144,17 @@ export const spacingOf = (
   [, , w, h]: UnitRect,
 ): [number, number] => [width / (w * 128), depth / (h * 128)];
 
+/** Reads and holds these tiles, or the coarser ones that the release has there, for as long as they are named. */
+export function keepHeights(s: SceneState, tiles: readonly Tile[]): void {
+  const kept = new Map<string, Tile>();
+  for (const tile of tiles) {
+    const source = s.cov?.heightsSource(...tile);
+    if (source) kept.set(key(...source), source);
+  }
+  s.keptHeights = kept;
+  s.changed();
+}
+
 /** Starts reading a tile that is neither there, nor on its way, nor waiting after a failure. */
 export function fetchHeights(s: SceneState, z: number, x: number, y: number): void {
   const tileKey = key(z, x, y);

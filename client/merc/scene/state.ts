@@ -15,7 +15,7 @@ import type { NqRequest } from '../../core/raster/nq-pool.ts';
 import type { NqDecodeResult } from '../../core/raster/nq1.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
-import { MAX_Z, nid, SEG, tileBounds, v2lat } from '../../geo/mercator.ts';
+import { MAX_Z, nid, SEG, type Tile, tileBounds, v2lat } from '../../geo/mercator.ts';
 import type { WorldCorners, WorldRect } from '../../geo/rectangles.ts';
 import { pickSRGBFormat } from '../../gpuenc/device-formats.ts';
 import type { FormatName } from '../../gpuenc/formats.ts';
@@ -226,6 +226,8 @@ export class SceneState {
 
   // What is read, what failed and until when, on the clock's ticks.
   wantedHeights = new Map<string, HeightsRequest>();
+  /** Read and held besides those of the picture, by key. */
+  keptHeights: ReadonlyMap<string, Tile> = new Map();
   wantedPics = new Map<string, PictureRequest>();
   readonly heightsPending = new Map<string, Promise<void>>();
   readonly missing404 = new Map<string, number>();

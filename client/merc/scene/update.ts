@@ -367,6 +367,7 @@ function requestHeights(
   }
   for (const source of refine) askWithAncestors(source, false);
   for (const tile of missingNeighbours(s)) ask(tile, false, false, true);
+  for (const tile of s.keptHeights.values()) ask(tile, false, false, true);
   return issued;
 }
 

@@ -1,0 +1,161 @@
+// The shadows on the ground around the look point: gathers its heights piece by piece while the camera moves,
+// and follows the light over them anew when it has changed. Read only once shadows are switched on.
+import { type Texture, Vector3, type WebGLRenderer } from 'three';
+import type { SkyPosition } from '../core/days/sun-position.ts';
+import type { Clock } from '../core/runtime.ts';
+import type { Frame } from '../geo/frame.ts';
+import type { CastShadows } from '../map/ports/cast-shadows.ts';
+import { towards } from './bodies.ts';
+import { ShadowBake } from './shadow-bake.ts';
+import { mercMosaicSignature } from './shadow-mosaic.ts';
+import { type ShadowWindow, tilesUnder, wantWindow, widen } from './shadow-window.ts';
+
+type View = Pick<Parameters<CastShadows['update']>[0], 'scene' | 'frame' | 'target' | 'dist'>;
+
+/** Texels a side, and how often new ground in an unchanged window is taken in. */
+const RASTER = { coarse: { N: 512, everyMs: 700 }, fine: { N: 1024, everyMs: 450 } };
+/** The page's thread works on heights for so long at a time. */
+const SLICE_MS = 4;
+
+export interface CastingLight {
+  /** Changes with the hour and the body. */
+  readonly key: string;
+  from(lat: number, lon: number): Readonly<SkyPosition>;
+}
+
+export interface ShadowRasterOptions {
+  readonly renderer: WebGLRenderer;
+  readonly coarse: boolean;
+  readonly clock: Pick<Clock, 'ticksMs' | 'after'>;
+  poke(): void;
+}
+
+export class ShadowRaster {
+  readonly N: number;
+  readonly texture: Texture;
+  /** Of the raster; null until there is one. */
+  window: ShadowWindow | null = null;
+  readonly #options: ShadowRasterOptions;
+  readonly #everyMs: number;
+  readonly #bake: ShadowBake;
+  readonly #light = { middle: new Vector3(), eastEdge: new Vector3(), southEdge: new Vector3() };
+  #scene: View['scene'] | null = null;
+  /** Of the heights gathered last, or of those being gathered. */
+  #gathered: ShadowWindow | null = null;
+  #gatheredMs = Number.NEGATIVE_INFINITY;
+  #signature = '';
+  /** What the signature was last worked out for. */
+  #seen = '';
+  #bakedFor = '';
+  #cancelWork: (() => void) | undefined;
+  #cancelRetry: (() => void) | undefined;
+
+  constructor(options: ShadowRasterOptions) {
+    const { N, everyMs } = options.coarse ? RASTER.coarse : RASTER.fine;
+    this.N = N;
+    this.#options = options;
+    this.#everyMs = everyMs;
+    this.#bake = new ShadowBake(options.renderer, N);
+    this.texture = this.#bake.texture;
+  }
+
+  /** Once a loop step; true when the shadows changed. */
+  update(view: View, light: CastingLight): boolean {
+    if (view.scene !== this.#scene) {
+      this.forget();
+      this.#scene = view.scene;
+    }
+    if (view.scene.cov) this.#follow(view);
+    const w = this.#gathered;
+    if (this.#cancelWork || !w) return false;
+    const key = `${this.#signature} ${light.key}`;
+    if (key === this.#bakedFor) return false;
+    this.#bakedFor = key;
+    this.window = w;
+    this.#bake.bake(this.#lightOver(w, view.frame, light));
+    return true;
+  }
+
+  /** The raster's content is lost, or belongs to other ground. */
+  forget(): void {
+    this.#cancelWork?.();
+    this.#cancelWork = undefined;
+    this.#gathered = null;
+    this.window = null;
+    this.#signature = '';
+    this.#seen = '';
+    this.#bakedFor = '';
+  }
+
+  read = () => this.#bake.read();
+
+  dispose(): void {
+    this.forget();
+    this.#cancelRetry?.();
+    this.#scene?.keepHeights([]);
+    this.#bake.dispose();
+  }
+
+  /** Sees to the heights of the view's window; they come in a later step. */
+  #follow(view: View): void {
+    if (this.#cancelWork) return;
+    const { scene, frame } = view;
+    const w = wantWindow(view.target, view.dist);
+    const place = [w.x0, w.z0, w.S].join();
+    const seen = `${place},${scene.heightsRevision}`;
+    if (seen === this.#seen) return;
+    const tiles = [...scene.heightTiles()];
+    const wide = widen(w);
+    const signature = [w, wide].map((each) => mercMosaicSignature(tiles, each, this.N)).join(' ');
+    const hasMoved = !this.#signature.startsWith(`${place},`);
+    if (signature !== this.#signature) {
+      const { clock, poke } = this.#options;
+      const waitMs = this.#gatheredMs + this.#everyMs - clock.ticksMs();
+      if (!hasMoved && waitMs > 0) {
+        this.#cancelRetry ??= clock.after(waitMs, () => {
+          this.#cancelRetry = undefined;
+          poke();
+        });
+        return;
+      }
+      if (hasMoved) {
+        scene.keepHeights([w, wide].flatMap((each) => tilesUnder(each, this.N, frame)));
+      }
+      this.#signature = signature;
+      this.#gatheredMs = clock.ticksMs();
+      this.#work(this.#bake.gather(w, tiles, frame), w);
+    }
+    this.#seen = seen;
+  }
+
+  /** In slices between frames; the raster stands until all heights are there. */
+  #work(steps: Generator<void, void>, w: ShadowWindow): void {
+    const { clock, poke } = this.#options;
+    const slice = () => {
+      const untilMs = clock.ticksMs() + SLICE_MS;
+      while (!steps.next().done) {
+        if (clock.ticksMs() < untilMs) continue;
+        this.#cancelWork = clock.after(0, slice);
+        return;
+      }
+      this.#cancelWork = undefined;
+      this.#gathered = w;
+      poke();
+    };
+    this.#cancelWork = clock.after(0, slice);
+  }
+
+  /** Every place has its own sun: seen from the look point, shadows would creep as the camera moves. */
+  #lightOver(w: ShadowWindow, frame: Frame, light: CastingLight) {
+    const { x0, z0, S } = widen(w);
+    const { middle, eastEdge, southEdge } = this.#light;
+    const look = (x: number, z: number, out: Vector3) => {
+      const [lon, lat] = frame.toGeo(x, z);
+      towards(light.from(lat, lon), out);
+    };
+    look(x0 + S / 2, z0 + S / 2, middle);
+    look(x0 + S, z0 + S / 2, eastEdge);
+    look(x0 + S / 2, z0 + S, southEdge);
+    return this.#light;
+  }
+}
