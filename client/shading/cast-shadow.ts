@@ -83,15 +83,15 @@ uniform vec4 csRect;
 uniform float csOn;
 ${constants(WITH_RASTER)}
 /** 1 well inside the unit square, 0 outside. */
-float insideOf(vec2 uv) {
+float withinSquare(vec2 uv) {
   vec2 inner = min(uv, 1.0 - uv);
   return smoothstep(0.0, 0.08, min(inner.x, inner.y));
 }
 float shadowAt(vec2 uv) {
   vec2 wide = (uv - 0.5) / ${SHADOW_REACH.toFixed(1)} + 0.5;
-  float inWide = insideOf(wide);
+  float inWide = withinSquare(wide);
   if (inWide <= 0.0) return 0.0;
-  float near = insideOf(uv);
+  float near = withinSquare(uv);
   float lit = near < 1.0 ? textureLod(csTex, wide, 0.0).g : 0.0;
   if (near > 0.0) lit = mix(lit, textureLod(csTex, uv, 0.0).r, near);
   return (1.0 - lit) * inWide;

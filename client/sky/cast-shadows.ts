@@ -1,9 +1,9 @@
 // The hour that the map shows, and the light of sun or moon at that hour: night, golden hour, and the shadows
 // that mountains cast on each other. Nothing of it exists until it is switched on.
-import type { Texture } from 'three';
 import { viennaInstant, viennaMinutes } from '../core/days/vienna-clock.ts';
 import { loadModule } from '../core/load-module.ts';
 import { smoothstep } from '../geo/smoothstep.ts';
+import { EMPTY_RGBA } from '../ground/placeholders.ts';
 import type { CastShadows, CastShadowsOptions } from '../map/ports/cast-shadows.ts';
 import type { SkyBodies } from '../map/ports/sky.ts';
 import { CAST_SHADOW_DEFAULTS } from '../shading/cast-shadow.ts';
@@ -45,7 +45,6 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
   let caster: 'sun' | 'moon' = 'sun';
   let raster: ShadowRaster | null = null;
   let isLoading = false;
-  let placeholder: Texture | null = null;
 
   const minutes = () => override ?? viennaMinutes(clock.nowMs());
 
@@ -144,8 +143,8 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
         return true;
       };
       if (strength <= 0) {
-        if (placeholder) shared.csTex.value = placeholder;
-        placeholder = null;
+        // Over dusk the raster stays bound: without it the ground's shaders would be made anew.
+        if (!on) shared.csTex.value = EMPTY_RGBA;
         return set(0);
       }
       if (!raster) {
@@ -164,10 +163,7 @@ export function createCastShadows(options: CastShadowsOptions): CastShadows {
         shared.csRect.value.set(window.x0, window.z0, window.S, window.S);
         hasChanged = true;
       }
-      if (shared.csTex.value !== texture) {
-        placeholder = shared.csTex.value;
-        shared.csTex.value = texture;
-      }
+      shared.csTex.value = texture;
       return set(strength);
     },
 

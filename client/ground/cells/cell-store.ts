@@ -22,7 +22,7 @@ import { coverageTexture, halfTexture } from '../data-textures.ts';
 import type { DrawnGround, GroundHit, GroundQuestions, GroundRay } from '../ground-questions.ts';
 import { softBorder } from '../pictures/coverage-mask.ts';
 import type { CoverageRaster } from '../pictures/imagery-registry.ts';
-import { EMPTY_F16, EMPTY_R8 } from '../placeholders.ts';
+import { EMPTY_F16, EMPTY_R8, EMPTY_RGBA } from '../placeholders.ts';
 import { LAYER_AVALANCHE } from '../shader/layer-codes.ts';
 import { type OverviewMaterial, tileMaterial, WHOLE_MESH } from '../shader/overview-material.ts';
 import { type MeshUniforms, sharedUniforms } from '../shader/terrain-uniforms.ts';
@@ -162,10 +162,10 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   }
 
   syncShaderFeatures(): boolean {
-    const { layerMode, prevMode, prevMix, csOn } = this.shared;
+    const { layerMode, prevMode, prevMix, csTex } = this.shared;
     const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
     const AVY = layerMode.value === LAYER_AVALANCHE || isLeaving;
-    const CAST_SHADOWS = csOn.value > 0;
+    const CAST_SHADOWS = csTex.value !== EMPTY_RGBA;
     if (AVY === this.features.AVY && CAST_SHADOWS === this.features.CAST_SHADOWS) return false;
     Object.assign(this.features, { AVY, CAST_SHADOWS });
     for (const [material, defines] of this.#materials) {

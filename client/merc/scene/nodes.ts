@@ -2,7 +2,7 @@
 import { Box3, type IUniform, Mesh, Sphere, Vector3 } from 'three';
 import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import { EMPTY_RG16UI } from '../../ground/placeholders.ts';
+import { EMPTY_RG16UI, EMPTY_RGBA } from '../../ground/placeholders.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
@@ -26,10 +26,10 @@ const FINE2_FROM_Z = 13;
 
 /** Recompiles all nodes when optional samplers come or go; answers whether it did. */
 function syncFeatures(s: SceneState): boolean {
-  const { layerMode, prevMode, prevMix, csOn } = s.shared;
+  const { layerMode, prevMode, prevMix, csTex } = s.shared;
   const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
   const AVY = layerMode.value === LAYER_AVALANCHE || isLeaving;
-  const CAST_SHADOWS = csOn.value > 0;
+  const CAST_SHADOWS = csTex.value !== EMPTY_RGBA;
   if (AVY === s.features.AVY && CAST_SHADOWS === s.features.CAST_SHADOWS) return false;
   if (AVY !== s.features.AVY) for (const node of s.nodes.values()) node._needsFieldSync = true;
   Object.assign(s.features, { AVY, CAST_SHADOWS });
