@@ -40,9 +40,11 @@ export class ShadowRaster {
   readonly #bake: ShadowBake;
   readonly #light = { middle: new Vector3(), eastEdge: new Vector3(), southEdge: new Vector3() };
   #scene: View['scene'] | null = null;
-  /** Of the heights gathered last, or of those being gathered. */
+  /** Of the heights gathered last, and how often any were. */
   #gathered: ShadowWindow | null = null;
+  #gatherings = 0;
   #gatheredMs = Number.NEGATIVE_INFINITY;
+  /** Of the heights gathered last, or of those being gathered. */
   #signature = '';
   /** What the signature was last worked out for. */
   #seen = '';
@@ -65,15 +67,10 @@ export class ShadowRaster {
       this.forget();
       this.#scene = view.scene;
     }
-    if (view.scene.cov) this.#follow(view);
-    const w = this.#gathered;
-    if (this.#cancelWork || !w) return false;
-    const key = `${this.#signature} ${light.key}`;
-    if (key === this.#bakedFor) return false;
-    this.#bakedFor = key;
-    this.window = w;
-    this.#bake.bake(this.#lightOver(w, view.frame, light));
-    return true;
+    const hasChanged = this.#followLight(view.frame, light);
+    // After the light: what has been gathered goes to the device there, before it is written over.
+    if (view.scene.cov) this.#followView(view);
+    return hasChanged;
   }
 
   /** The raster's content is lost, or belongs to other ground. */
@@ -96,8 +93,18 @@ export class ShadowRaster {
     this.#bake.dispose();
   }
 
+  #followLight(frame: Frame, light: CastingLight): boolean {
+    const w = this.#gathered;
+    const key = `${this.#gatherings} ${light.key}`;
+    if (!w || key === this.#bakedFor) return false;
+    this.#bakedFor = key;
+    this.window = w;
+    this.#bake.bake(this.#lightOver(w, frame, light));
+    return true;
+  }
+
   /** Sees to the heights of the view's window; they come in a later step. */
-  #follow(view: View): void {
+  #followView(view: View): void {
     if (this.#cancelWork) return;
     const { scene, frame } = view;
     const w = wantWindow(view.target, view.dist);
@@ -140,6 +147,7 @@ export class ShadowRaster {
       }
       this.#cancelWork = undefined;
       this.#gathered = w;
+      this.#gatherings++;
       poke();
     };
     this.#cancelWork = clock.after(0, slice);
