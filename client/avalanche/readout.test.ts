@@ -94,3 +94,12 @@ test.each([
 test('a day that rates nothing tells the steepness alone', () => {
   expect(read({}, true)).toMatchObject({ inputs: null, terrainOnly: true, msa: 38 });
 });
+
+test('a cliff that only finer ground shows is told once that has come', () => {
+  const days = { daily: null } as never;
+  const reader = new AvyReader({ ids: IDS, days, summary: null }, 'en');
+  const slope = (x: number) => 3000 - 0.7 * x;
+  const cliff = (x: number) => slope(x) - (x > 100 ? 60 : 0);
+  expect(reader.cliffBelow(0, 0, slope, 10, 10, 'coarse')).toBeNull();
+  expect(reader.cliffBelow(0, 0, cliff, 10, 10, 'fine')).toMatchObject({ at: 100 });
+});

@@ -100,5 +100,9 @@ export function serveTerrain(isServed: boolean) {
   return ctx.map.updateLOD();
 }
 
+export const showLayer = (layer: ShellContext['S']['layer']) => {
+  ctx.S.layer = layer;
+};
+
 /** Days from today. */
 export const go = (rel: number) => ctx.setDate(ctx.S.rows.findIndex((row) => row.rel === rel));

@@ -28,6 +28,10 @@ test('a day without snow says why, and offers the nearest one with some', async 
   expect(await notice(page)).toEqual([]);
   expect(await page.textContent('#datePill .big')).toContain('Yesterday');
 
+  await days.showLayer('off');
+  await days.go(-3);
+  expect(await notice(page)).toEqual([]);
+  await days.showLayer('snow');
   await days.go(-3);
   expect((await notice(page))[0]).toBe('No forecast for this day');
   await days.connect(false);

@@ -119,6 +119,11 @@ export function createDayNotice(ctx: ShellContext): DayNotice {
       const isUnreachable = (S.offline && !S.fixture) || !navigator.onLine || Boolean(failure);
       if (!isUnreachable && row.any) S.badDays.add(row.date);
       offersReload = isPageBroken(errors);
+      // A cover lacks no snow, and avalanche danger may well be there for the day.
+      if (S.layer === 'off' && !isUnreachable && !offersReload) {
+        hideDayNotice();
+        return;
+      }
       const [head, text] = offersReload
         ? [t('A part of this page could not be loaded'), t('Reload it to see the snow.')]
         : isUnreachable
