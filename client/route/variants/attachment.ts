@@ -1,0 +1,157 @@
+// Where a variant leaves the main line, and where it joins it again.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import {
+  projectOnRoute,
+  type RouteProfile,
+  type RouteProjection,
+  sampleBefore,
+} from '../bends/route-profile.ts';
+import { distM } from '../line/distance.ts';
+import { isRide, placeAt, type RoutePlace, routeTops } from './main-line.ts';
+import { edgeOnPass, type PaintedEnd, passesOf, touchedPasses } from './passes.ts';
+import type { VariantNumbers } from './variant-rules.ts';
+
+export interface Attaching {
+  readonly main: RouteProfile;
+  readonly rules: VariantNumbers;
+  /** Another way down; else another way up. */
+  readonly isDescent: boolean;
+  /** Metres along the main line to its highest point. */
+  readonly topS: number;
+  /** Where the person put the end that decides: a descent's start, an approach's end. */
+  readonly byHand?: LonLat;
+}
+
+/** Metres: places this close along the main line are one. */
+const SAME_M = 1;
+/** How far from the main line the person's own place may lie. */
+const HAND_REACH_M = 60;
+const ROUNDING_M = 1e-6;
+
+/** The nearest pass beyond `after` metres; one on the wrong side of the top counts as farther away. */
+function bestPass(
+  { rules, isDescent, topS }: Attaching,
+  passes: readonly RouteProjection[],
+  after = Number.NEGATIVE_INFINITY,
+): RouteProjection | null {
+  let best: RouteProjection | null = null;
+  let least = Infinity;
+  for (const pass of passes) {
+    const fits = isDescent ? pass.s >= topS - SAME_M : pass.s <= topS + SAME_M;
+    const score = pass.d + (fits ? 0 : rules.PASS_M);
+    if (pass.s <= after || score >= least) continue;
+    best = pass;
+    least = score;
+  }
+  return best;
+}
+
+export interface VariantStart {
+  /** The first sample of the paint, and the brush's radius there in metres. */
+  readonly first: LonLat;
+  readonly radius: number;
+  /** Null where the paint starts off the main line. */
+  readonly end: PaintedEnd | null;
+  /** The greatest height of the paint near where it leaves the main line. */
+  readonly height: number;
+}
+
+export function findSplit(
+  attaching: Attaching,
+  { first, radius, end, height }: VariantStart,
+): { place: RoutePlace | null; isTop: boolean } {
+  const { main, rules, isDescent, topS, byHand } = attaching;
+  if (isDescent && byHand) {
+    return { place: bestPass(attaching, passesOf(main, byHand, HAND_REACH_M)), isTop: false };
+  }
+  let place: RoutePlace | null = null;
+  if (end) {
+    const touched = touchedPasses(main, end);
+    const pass = bestPass(attaching, touched.length ? touched : passesOf(main, end.edge, 0))!;
+    place = edgeOnPass(main, pass, end);
+  }
+  if (!isDescent) return { place, isTop: false };
+  if (place && place.s >= topS - SAME_M) {
+    return { place: withoutClimb(attaching, place, height), isTop: false };
+  }
+  const top = nearestTop(main, first, Math.max(rules.TOP_FACTOR * radius, rules.TOP_MIN_M));
+  return { place: top ?? place, isTop: Boolean(top) };
+}
+
+function nearestTop(main: RouteProfile, at: LonLat, reach: number): RoutePlace | null {
+  let best: RoutePlace | null = null;
+  let nearest = reach;
+  for (const top of routeTops(main)) {
+    const d = distM(...top.ll, ...at);
+    if (d > nearest) continue;
+    best = top;
+    nearest = d;
+  }
+  return best;
+}
+
+/** Back up the main line to about the height that the paint begins with. */
+function withoutClimb(
+  { main, rules, topS }: Attaching,
+  split: RoutePlace,
+  height: number,
+): RoutePlace {
+  const { s, h } = main;
+  const isLow = (i: number) => height - h[i]! > rules.SPLIT_CLIMB_M;
+  let i = sampleBefore(s, split.s);
+  if (s[i]! < split.s && i < main.n - 1) i++;
+  if (!isLow(i)) return split;
+  while (isLow(i) && s[i]! > topS && split.s - s[i]! < rules.SPLIT_BACK_M) i--;
+  const isHighEnough = height - h[i]! <= rules.SPLIT_CLIMB_M || s[i]! <= topS;
+  return isHighEnough ? placeAt(main, i) : split;
+}
+
+export interface VariantEnd {
+  /** The last sample of the paint. */
+  readonly last: LonLat;
+  /** Null where the paint ends off the main line. */
+  readonly end: PaintedEnd | null;
+  /** The person's word on whether the variant comes back to the main line. */
+  readonly returns?: boolean;
+}
+
+export function findJoin(
+  attaching: Attaching,
+  split: RoutePlace | null,
+  { last, end, returns }: VariantEnd,
+): RoutePlace | null {
+  if (returns === false) return null;
+  const { main, isDescent, byHand } = attaching;
+  const after = split ? split.s + SAME_M : Number.NEGATIVE_INFINITY;
+  let join: RoutePlace | null = null;
+  if (!isDescent && byHand) {
+    join = bestPass(attaching, passesOf(main, byHand, HAND_REACH_M), after);
+  } else if (end) {
+    const beyond = touchedPasses(main, end).filter(({ s }) => s > after);
+    const pass = beyond.sort((a, b) => a.s - b.s)[0];
+    const edge = pass && edgeOnPass(main, pass, end);
+    join = (edge && edge.s > after ? edge : pass) ?? null;
+  }
+  if (join || !returns) return join;
+  const nearest = projectOnRoute(main, last, [sampleBefore(main.s, after), main.n - 1]);
+  return nearest && nearest.s > after ? nearest : null;
+}
+
+/**
+ * A ride is left and joined at its stations: left at its far end and joined at its near one where that
+ * is within `reach` metres, else (`isOther`) at the other.
+ */
+export function atStation(
+  main: RouteProfile,
+  place: RoutePlace,
+  side: 'from' | 'to',
+  reach: number,
+): { place: RoutePlace; isOther: boolean } {
+  const ride = main.legs.find(
+    (leg) => isRide(leg) && place.s >= leg.a - ROUNDING_M && place.s <= leg.b + ROUNDING_M,
+  );
+  if (!ride) return { place, isOther: false };
+  const [wanted, other] = side === 'from' ? [ride.i1, ride.i0] : [ride.i0, ride.i1];
+  const isOther = Math.abs(main.s[wanted]! - place.s) > reach;
+  return { place: placeAt(main, isOther ? other : wanted), isOther };
+}
