@@ -198,7 +198,11 @@ export function pruneNodes(document: TourDocument): void {
   );
 }
 
-function nodesInUse(document: TourDocument): ReadonlySet<string | null | undefined> {
-  const ends = [...legs(document).map((leg) => leg.properties), ...document.velmora.variants];
+/** At which legs or variants start or end. */
+export function nodesInUse(
+  document: TourDocument,
+  variants: readonly TourVariant[] = document.velmora.variants,
+): ReadonlySet<string | null | undefined> {
+  const ends = [...legs(document).map((leg) => leg.properties), ...variants];
   return new Set(ends.flatMap(({ from, to }) => [from, to]));
 }

@@ -1,7 +1,7 @@
 // Which part of a tour is read again from its strokes, and which is the person's own. A stroke and the
 // legs read from it carry the number of own legs before them: once that grows, they are settled.
 import { brushOf, legs, strokes } from '../document/read.ts';
-import type { TourDocument, TourLeg, TourStroke } from '../document/types.ts';
+import type { Brush, TourDocument, TourLeg, TourStroke } from '../document/types.ts';
 
 export const isPaint = ({ properties }: TourLeg): boolean => properties.by === 'paint';
 
@@ -19,12 +19,16 @@ export function anchorCount(document: TourDocument, variantId = 'main'): number 
   return all.filter((leg) => !isPaint(leg) && !leg.properties.cut).length;
 }
 
-const mainStrokes = (document: TourDocument): TourStroke[] =>
-  strokes(document).filter((stroke) => brushOf(stroke) === 'A');
+const paintedWith = (document: TourDocument, brush: Brush): TourStroke[] =>
+  strokes(document).filter((stroke) => brushOf(stroke) === brush);
+
+/** The strokes to read a variant from. */
+export const brushStrokes = (document: TourDocument, brush: Brush): TourStroke[] =>
+  paintedWith(document, brush).filter(({ path }) => path?.length > 1);
 
 /** The strokes to read the main line from, for a count of own legs. */
 export const liveStrokes = (document: TourDocument, count: number): TourStroke[] =>
-  mainStrokes(document).filter(({ path, after }) => path?.length > 1 && after === count);
+  brushStrokes(document, 'A').filter(({ after }) => after === count);
 
 const isLive = (leg: TourLeg, count: number): boolean =>
   isPaint(leg) && leg.properties.after === count;
@@ -35,7 +39,16 @@ export const liveLegs = (document: TourDocument, count: number): TourLeg[] =>
 
 /** Files from before strokes were read again have neither a record nor counts, and stay as they are. */
 export function needsRebuild(document: TourDocument): boolean {
-  const painted = mainStrokes(document);
+  const painted = paintedWith(document, 'A');
   const { rebuilt } = document.velmora;
   return rebuilt ? rebuilt.strokes !== painted.length : painted.some(({ after }) => after != null);
 }
+
+/** Ids of the variants whose brush has gained or lost strokes since they were read. */
+export const staleVariants = (document: TourDocument): string[] =>
+  document.velmora.variants
+    .slice(1)
+    .filter(({ brush, rebuilt }) => {
+      return brush && (rebuilt?.strokes ?? 0) !== brushStrokes(document, brush).length;
+    })
+    .map(({ id }) => id);

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { splitLeg } from '../document/edit.ts';
+import { addNode, splitLeg } from '../document/edit.ts';
 import { exampleTour } from '../document/example-tour.ts';
 import { legs } from '../document/read.ts';
 import type { TourDocument, TourLeg, TourStroke } from '../document/types.ts';
-import { anchorCount, liveLegs, liveStrokes, needsRebuild } from './anchors.ts';
+import { anchorCount, liveLegs, liveStrokes, needsRebuild, staleVariants } from './anchors.ts';
 import { at } from './made-up-strokes.ts';
-import { cloneFrozen, remapVariants } from './working-copy.ts';
+import { cloneFrozen, cloneWithout, remapVariants } from './working-copy.ts';
 
 const legOf = (tour: TourDocument, id: string) => legs(tour).find((leg) => leg.id === id)!;
 const halve = (tour: TourDocument, id: string): TourLeg =>
@@ -85,6 +85,19 @@ test.each<{ why: string; read?: number; strokes: Partial<TourStroke>[]; due: boo
   expect(needsRebuild(tour)).toBe(due);
 });
 
+test('a variant is read again when its brush gained or lost strokes', () => {
+  const tour = exampleTour();
+  const rebuilt = { t: '', ms: 0, pieces: [] };
+  const [, b, c] = tour.velmora.variants;
+  expect(staleVariants(tour)).toEqual(['v1']);
+  b!.rebuilt = { ...rebuilt, strokes: 1 };
+  expect(staleVariants(tour)).toEqual([]);
+  tour.velmora.strokes!.push(stroke({ brush: 'B', path: [at(0)] }), stroke({ brush: 'C' }));
+  expect(staleVariants(tour)).toEqual(['v2']);
+  delete c!.brush;
+  expect(staleVariants(tour)).toEqual([]);
+});
+
 const ids = ({ features }: TourDocument) => features.map(({ id }) => id);
 
 test('a reading gets a copy without what it replaces', () => {
@@ -99,6 +112,20 @@ test('a reading gets a copy without what it replaces', () => {
   tour.velmora.variants[1]!.from = 'n1';
   expect(ids(cloneFrozen(tour, 0))).toContain('n1');
   expect(ids(cloneFrozen(tour, 1))).toEqual(ids(tour));
+});
+
+test('a variant that is read again takes along the nodes that only it needs', () => {
+  const tour = exampleTour();
+  const summit = addNode(tour, { lon: 11.15, lat: 46.9, kind: 'summit', name: 'Spitz' });
+  legOf(tour, 'l4').properties.to = summit;
+  expect(ids(tour).filter((id) => !ids(cloneWithout(tour, 'v1')).includes(id))).toEqual([
+    'l4',
+    summit,
+  ]);
+  tour.velmora.variants[1]!.to = summit;
+  expect(ids(cloneWithout(tour, 'v1'))).not.toContain(summit);
+  tour.velmora.variants[2]!.to = summit;
+  expect(ids(cloneWithout(tour, 'v1'))).toContain(summit);
 });
 
 test('a variant whose fork is gone moves to the nearest node of the main line', () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { linkStrokes } from './corridor.ts';
+import { extendLink, sliceLink } from './corridor-part.ts';
 import { at } from './made-up-strokes.ts';
 
 test.each([
@@ -28,4 +29,26 @@ test.each([
 
 test('without a stroke to read the corridor is empty', () => {
   expect(linkStrokes([{ path: null, radius: 40 }])).toMatchObject({ n: 0, ranges: [null] });
+});
+
+test('a part of a corridor is a corridor, and reaches on to where it joins', () => {
+  const north = (from: number) => Array.from({ length: 16 }, (_, i) => at(from + 25 * i));
+  const whole = linkStrokes([
+    { path: north(0), radius: 40 },
+    { path: north(475), radius: 60 },
+    { path: north(1000), radius: 80 },
+  ]);
+  const part = sliceLink(whole, 10, 20);
+  expect([...part.s].map(Math.round)).toEqual(Array.from({ length: 11 }, (_, i) => 25 * i));
+  expect([...part.seg]).toEqual([0, 0, 0, 0, 0, 0, -1, -1, -1, 1, 1]);
+  expect([part.paint[8], part.paint[9], part.rad[8], part.rad[9]]).toEqual([0, 1, 50, 60]);
+  expect(part.ranges).toEqual([{ i0: 0, i1: 5 }, { i0: 9, i1: 10 }, null]);
+
+  expect(extendLink(part, at(501.5))).toBe(part);
+  const longer = extendLink(part, at(550));
+  expect(sliceLink(longer, 0, 10)).toEqual(part);
+  expect([longer.n, Math.round(longer.s[11]!), longer.rad[11], longer.seg[11]]).toEqual([
+    12, 300, 60, 1,
+  ]);
+  expect(longer.ranges[1]).toEqual({ i0: 9, i1: 11 });
 });

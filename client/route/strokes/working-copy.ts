@@ -1,6 +1,7 @@
 // Copies of a tour to read strokes into: one that is given up leaves the tour's line as it was. The
 // header is the tour's own: what a reading writes there stays.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { nodesInUse } from '../document/edit.ts';
 import { isNode, legs, nodes } from '../document/read.ts';
 import type { TourDocument, TourFeature, TourLeg, TourVariant } from '../document/types.ts';
 import { distM } from '../line/distance.ts';
@@ -10,6 +11,14 @@ import { liveLegs } from './anchors.ts';
 export const cloneFrozen = (document: TourDocument, count: number): TourDocument =>
   copyWithout(document, liveLegs(document, count), document.velmora.variants);
 
+/** Without the legs of a variant, which is read again as a whole. */
+export const cloneWithout = (document: TourDocument, variantId: string): TourDocument =>
+  copyWithout(
+    document,
+    legs(document, variantId),
+    document.velmora.variants.filter(({ id }) => id !== variantId),
+  );
+
 /** Nodes go with the last leg or variant that ends at them: the reading makes those that it needs. */
 function copyWithout(
   { type, velmora, features }: TourDocument,
@@ -18,13 +27,10 @@ function copyWithout(
 ): TourDocument {
   const gone = new Set<TourFeature>(dropped);
   const kept = features.filter((feature) => !gone.has(feature));
-  const ends = [...legs({ type, velmora, features: kept }).map(propertiesOf), ...variants];
-  const inUse = new Set(ends.flatMap(({ from, to }) => [from, to]));
+  const inUse = nodesInUse({ type, velmora, features: kept }, variants);
   const copied = kept.filter((feature) => !isNode(feature) || inUse.has(feature.id));
   return { type, velmora, features: JSON.parse(JSON.stringify(copied)) };
 }
-
-const propertiesOf = ({ properties }: TourLeg) => properties;
 
 /**
  * Moves the ends of variants that are no longer on the main line to its nearest node. `places` are those
