@@ -6,15 +6,16 @@ import type { AvyWorkerPort } from './worker/seat.ts';
 
 const IDS = [null, 'AT-07-01', 'AT-07-02'];
 
-/** Knows two regions. */
-function worker(): AvyWorkerPort {
+/** Knows two regions, once it has failed to read them so often. */
+function worker(failures = 0): AvyWorkerPort {
   const port: AvyWorkerPort = {
     onmessage: null,
     onerror: null,
     terminate() {},
     postMessage(message: ToAvyWorker) {
       if ('cancel' in message || message.op !== 'regions') return;
-      const data = { id: message.id, ids: IDS, names: [{}, {}, {}] } as AvyWorkerReply;
+      const answer = failures-- > 0 ? { error: 'HTTP 503' } : { ids: IDS, names: [{}, {}, {}] };
+      const data = { id: message.id, ...answer } as AvyWorkerReply;
       queueMicrotask(() => port.onmessage?.({ data } as MessageEvent<AvyWorkerReply>));
     },
   };
@@ -37,7 +38,7 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
     publish = resolve;
   });
   const layer = new AvyLayer({
-    ...{ base: '/avalanche', coverage: null, spawn: worker, lang: 'en' },
+    ...{ base: '/avalanche', coverage: null, spawn: () => worker(), lang: 'en' },
     ...{ nowMs: () => Date.parse('2026-12-22T08:00Z'), setTimer: () => 0, clearTimer: () => {} },
     async read(url) {
       await published;
@@ -58,5 +59,24 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
   expect(shown()).toEqual([unknown, [3, 0], unknown]);
   expect(layer.summary).toMatchObject({ rated: 1 });
   expect(layer.summary?.terrainOnly).toBeUndefined();
+  layer.dispose();
+});
+
+test('regions that could not be read are asked for again after a minute, without anybody', async () => {
+  let nowMs = Date.parse('2026-12-22T08:00Z');
+  const timers: { ms: number; run: () => void }[] = [];
+  const layer = new AvyLayer({
+    ...{ base: '/avalanche', coverage: null, spawn: () => worker(1), lang: 'en' },
+    ...{ nowMs: () => nowMs, clearTimer: () => {} },
+    setTimer: (run, ms) => timers.push({ ms, run }),
+    read: () => new Promise(() => {}),
+  });
+  await settle();
+  expect([layer.status, layer.ids]).toEqual(['error', null]);
+  const [{ ms, run }] = timers;
+  nowMs += ms;
+  run();
+  await settle();
+  expect([layer.status, layer.ids]).toEqual(['loading', IDS]);
   layer.dispose();
 });

@@ -8,7 +8,7 @@ import type { Period } from '../bulletins/selected-state.ts';
 import { failWords, whenOnline } from '../core/net/netcache.ts';
 import type { AvyMode, AvyTier, AvyWork, AvyLayer as GroundAvyLayer } from '../ground/avy-layer.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
-import { BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
+import { AFTER_RETRY_MS, BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
 import { AvyRasters, TIERS, type Upload } from './rasters.ts';
 import { type AvyPlace, AvyReader, regionNumberAt } from './readout.ts';
 import { WALL_DEG } from './terrain/features.ts';
@@ -281,7 +281,9 @@ export class AvyLayer implements GroundAvyLayer {
   }
 
   #noOutlines(reply: AvyReply): void {
-    this.#outlinesFailedMs = this.#parts.nowMs();
+    const { nowMs, setTimer } = this.#parts;
+    this.#outlinesFailedMs = nowMs();
+    setTimer(() => this.refreshDay(), OUTLINES_AGAIN_MS + AFTER_RETRY_MS);
     this.errorWords = ('words' in reply && reply.words) || failWords(null);
     this.#parts.onChange?.();
     this.onData?.();

@@ -63,7 +63,8 @@ test('a day that is being read is not one without a bulletin', () => {
   const fallback = (state: object) => labelOf(layerWith(state), unrated)?.fallback;
   expect(fallback({ loading: true, valid: false })).toMatch(/^Loading/);
   expect(fallback({})).toBe('No bulletin');
-  expect(fallback({ valid: false })).toBe('No valid bulletin');
+  const unread = { kind: 'unavailable', valid: false, reason: 'no connection' };
+  expect(fallback(unread)).toMatch(/^No valid bulletin: .* could not be read: no connection$/);
 });
 
 test('where a slope has no heights, its region still has a bulletin', () => {

@@ -18,7 +18,7 @@ import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
-import { capital, dayText, joined, noRegions, standIn, stateText } from './issue-words.ts';
+import { capital, dayText, joined, noBulletin, noRegions, standIn } from './issue-words.ts';
 
 export type CardMode = 'hover' | 'card';
 
@@ -118,9 +118,8 @@ function bulletinPart(
   if (!reading.inputs) {
     const { state } = layer.days;
     if (state.loading) return { ...none, fallback: t('Loading the avalanche bulletins ...') };
-    const abstains = !state.valid && !state.loading;
-    const isNone = abstains || ('terrainOnly' in reading && reading.terrainOnly);
-    return { ...none, fallback: t(isNone ? 'No valid bulletin' : 'No bulletin') };
+    const isNone = !state.valid || ('terrainOnly' in reading && reading.terrainOnly);
+    return { ...none, fallback: isNone ? noBulletin(layer) : t('No bulletin') };
   }
   if (reading.estimated) {
     return { ...none, fallback: t('Not a bulletin: an estimate from the forecast’s new snow.') };
@@ -288,7 +287,7 @@ function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): Avalanche
   }
   const fallbacks = {
     loading: t('Loading the avalanche bulletins ...'),
-    novalid: t('No valid bulletin: {reason}', { reason: stateText(layer) }),
+    novalid: noBulletin(layer),
     placeholder: t(COARSE_PLACEHOLDER),
     bulletin: '',
   };

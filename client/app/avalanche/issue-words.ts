@@ -8,6 +8,7 @@ import { relLabel } from '../../core/days/calendar.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { t } from '../../core/language/i18n.ts';
+import { failWords } from '../../core/net/netcache.ts';
 import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
 
 export const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
@@ -62,13 +63,17 @@ export const noRegions = ({ status, errorWords }: AvyLayer): string =>
     ? t('The warning regions could not be loaded: {reason}', { reason: t(errorWords) })
     : '';
 
-export function stateText({ days }: AvyLayer): string {
+function stateText({ days }: AvyLayer): string {
   const { key, day, to = '', why, ...args } = stateWords(days.state);
   const until = days.state.validity?.to;
   if (days.state.kind === KIND.PREVIOUS && days.hasEnded(until)) return endedText(until);
   const text = t(key, { ...args, day: dayText(day ?? null), to: fmtDateTime(to) });
-  return days.state.kind === KIND.UNAVAILABLE && why ? `${text}: ${t(why)}` : text;
+  const tellsWhy = days.state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);
+  return tellsWhy ? `${text}: ${t(why)}` : text;
 }
+
+export const noBulletin = (layer: AvyLayer): string =>
+  t('No valid bulletin: {reason}', { reason: stateText(layer) });
 
 /**
  * Beside a region's level: another day than today, whether an earlier issue or a saved copy gives it, and

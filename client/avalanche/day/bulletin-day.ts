@@ -23,7 +23,7 @@ export const REVISION_MS = 600_000;
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 300_000;
 /** Timers may fire a little early. */
-const AFTER_RETRY_MS = 50;
+export const AFTER_RETRY_MS = 50;
 
 export interface BulletinDayParts {
   readonly read: ReadJson;

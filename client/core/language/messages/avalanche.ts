@@ -34,12 +34,6 @@ export const avalanche: Rows = {
     'non più valido dal {to}',
     'ya no es válido desde el {to}',
   ],
-  'No valid bulletin': [
-    'Kein gültiges Bulletin',
-    'Aucun bulletin valable',
-    'Nessun bollettino valido',
-    'Ningún boletín válido',
-  ],
   'No bulletin': ['Kein Bulletin', 'Aucun bulletin', 'Nessun bollettino', 'Ningún boletín'],
   '{n}° on the finest terrain': [
     '{n}° auf dem feinsten Gelände',
