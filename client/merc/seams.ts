@@ -47,14 +47,26 @@ interface Memo {
 
 /**
  * By edge and level. Heights of a release never change: equal edges have equal heights. Those that went
- * out of view are kept for a while, since a view that turns comes back to them.
+ * out of view are kept for a while, since a view that turns comes back to them: once the map in use is full,
+ * it becomes the older one, and what nobody has asked for since then goes.
  */
-const memo = new Map<number, Memo>();
-const MEMO_MAX = 3000;
+let memo = new Map<number, Memo>();
+let olderMemo = new Map<number, Memo>();
+const MEMO_MAX = 1500;
 /** More than there are. */
 const LEVELS = 32;
 
-export const clearSeamMemo = () => memo.clear();
+export function clearSeamMemo(): void {
+  memo.clear();
+  olderMemo.clear();
+}
+
+function remember(id: number, heights: Memo): void {
+  memo.set(id, heights);
+  if (memo.size < MEMO_MAX) return;
+  olderMemo = memo;
+  memo = new Map();
+}
 
 const spanOf = ({ z }: { readonly z: number }) => 1 << (LATTICE_Z - z);
 
@@ -199,7 +211,7 @@ function edgeHeights(group: Group, corners: ReadonlyMap<number, Corner>, id: num
   const from = endHeight(group, corners, 0);
   const to = endHeight(group, corners, 1);
   const source = group.source.key;
-  const known = memo.get(id);
+  const known = memo.get(id) ?? olderMemo.get(id);
   const isKnown =
     known?.source === source &&
     known.from === from &&
@@ -232,8 +244,7 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
     // Each level that an edge is read from has its own: a turning view goes to and fro between them.
     const id = LEVELS * edgeId(group) + group.source.z;
     const heights = edgeHeights(group, corners, id);
-    memo.delete(id); // to its end: the oldest go first
-    memo.set(id, heights);
+    remember(id, heights);
     stitch(group, heights.owner);
     for (const [i, neighbour] of group.neighbours.entries()) {
       stitch(neighbour, heights.neighbours[i]);
@@ -246,10 +257,6 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
         if (corner) corner.height = heights.neighbours[i].heights[t * SEG];
       }
     }
-  }
-  for (const oldest of memo.keys()) {
-    if (memo.size <= MEMO_MAX) break;
-    memo.delete(oldest);
   }
   for (const { edgeFlags: is, mat } of nodes) {
     mat.uniforms.edgeStitch.value.set(is & 1, (is >> 1) & 1, (is >> 2) & 1, (is >> 3) & 1);

@@ -45,8 +45,12 @@ class PackedVector {
   }
 
   set(x: number, y: number, z = 0, w = 0): this {
-    const values = [x, y, z, w];
-    for (let lane = 0; lane < this.#size; lane++) this.#values[this.#at + lane] = values[lane];
+    const values = this.#values;
+    const at = this.#at;
+    values[at] = x;
+    values[at + 1] = y;
+    if (this.#size > 2) values[at + 2] = z;
+    if (this.#size > 3) values[at + 3] = w;
     return this;
   }
 

@@ -35,7 +35,8 @@ export function makeNodeMaterial(s: SceneState): NodeMaterial {
   for (const name in shared) {
     if (shared[name].value instanceof Texture) uniforms[name] = shared[name];
   }
-  return makeMaterial(s, uniforms) as unknown as NodeMaterial;
+  // A copy: what was filled name by name is slow to read, and the renderer reads it in each frame.
+  return makeMaterial(s, { ...uniforms }) as unknown as NodeMaterial;
 }
 
 /**
