@@ -13,8 +13,12 @@ import { treelineAtMap } from '../bulletins/site/treeline.ts';
 import type { TreelineEstimate } from '../bulletins/statement.ts';
 import { statementsForRegion } from '../bulletins/statements/region-statements.ts';
 import { type CoverageClass, coverageClass } from '../core/mobile-coverage/words.ts';
-import type { AvySpot, AvyTerrainEntry, AvyReadout as GroundReadout } from '../ground/avy-layer.ts';
-import type { AvyRegionEntry } from '../ground/cells/cell-rasters.ts';
+import type {
+  AvyRegionRaster,
+  AvySpot,
+  AvyTerrainRaster,
+  AvyReadout as GroundReadout,
+} from '../ground/avy-layer.ts';
 import type { HeightFunction, SlopeAspect } from '../ground/ground-questions.ts';
 import { AVY_CLASSES, lnRR, riskClass } from '../shading/avy-classes.ts';
 import type { BulletinDay } from './day/bulletin-day.ts';
@@ -72,10 +76,10 @@ const CLIFF_GRID_M = 2;
 const TREELINE_GRID_M = 40;
 
 /** The nearest sample, as the shader takes it; (u, v) runs over the cell from its north-west. */
-const texelAt = ({ n }: AvyRegionEntry, u: number, v: number) =>
+const texelAt = ({ n }: AvyRegionRaster, u: number, v: number) =>
   4 * (Math.round(v * (n - 1)) * n + Math.round(u * (n - 1)));
 
-export function regionNumberAt(region: AvyRegionEntry, u: number, v: number): number {
+export function regionNumberAt(region: AvyRegionRaster, u: number, v: number): number {
   const at = texelAt(region, u, v);
   return region.u8[at] + 256 * region.u8[at + 1];
 }
@@ -100,8 +104,8 @@ export class AvyReader {
   }
 
   at(
-    terrain: AvyTerrainEntry | null,
-    region: AvyRegionEntry | null,
+    terrain: AvyTerrainRaster | null,
+    region: AvyRegionRaster | null,
     u: number,
     v: number,
     cu: number,

@@ -69,6 +69,10 @@ export interface AvyReadout {
 
 type Alive = () => boolean;
 
+/** What of the two a reading needs. */
+export type AvyTerrainRaster = Omit<AvyTerrainEntry, 'tex' | 'h' | 'dead' | 'dispose'>;
+export type AvyRegionRaster = Pick<AvyRegionEntry, 'u8' | 'n'>;
+
 export interface AvyLayer {
   /** Region ids by region number, with nothing at 0; null until they have loaded. */
   readonly ids: readonly (string | null)[] | null;
@@ -123,10 +127,10 @@ export interface AvyLayer {
     ms: number;
   } | null>;
 
-  /** (u, v) lies in the terrain's tile, (cu, cv) in the cell, from the north-west; `z` is metres. */
+  /** (u, v) lies in the terrain's raster, (cu, cv) in the regions', from the north-west; `z` is metres. */
   at(
-    terrain: AvyTerrainEntry | null,
-    region: AvyRegionEntry | null,
+    terrain: AvyTerrainRaster | null,
+    region: AvyRegionRaster | null,
     u: number,
     v: number,
     cu: number,

@@ -38,6 +38,7 @@ function fakeLayer(after: (ms: number, run: () => void) => unknown) {
     ter: new LRU<AvyTerrainEntry>(140),
     reg: new LRU(160),
     supports: () => true,
+    at: () => ({ region: 'AT-07-01' }),
     terrain: (key, _tier, _heights, _rect, alive, margin) => {
       const block = margin?.block(6) ?? new Uint16Array();
       asked.push({ key, pn: 6, neighbours: block.filter((height) => height > 0).length });
@@ -77,6 +78,7 @@ test('near ground wears the layer, never blinks while the camera moves, and take
 
   // Only ground that was not in view before may start without it.
   const blinks: string[] = [];
+  const silent: string[] = [];
   let before = new Set<string>();
   for (let frame = 0; frame < 80; frame++) {
     place(11 + 0.0008 * frame, 46.9 + 0.0004 * frame, 4000 + 60 * Math.abs(40 - frame));
@@ -86,10 +88,14 @@ test('near ground wears the layer, never blinks while the camera moves, and take
     for (const node of visible) {
       if (!isOn(node) && node.picAncestors.some((place) => before.has(place)))
         blinks.push(node.key);
+      const [x, z, width, depth] = node.rect;
+      if (isOn(node) && !merc.avalancheAt(x + width / 2, z + depth / 2)) silent.push(node.key);
     }
     before = new Set(visible.filter(isOn).map(({ key }) => key));
   }
   expect(blinks).toEqual([]);
+  // Whatever has its colours can be asked for its class.
+  expect(silent).toEqual([]);
 
   cells.shared.layerMode.value = LAYER_SNOW;
   for (let frame = 0; frame < 4; frame++) await drawFrame();

@@ -1,43 +1,80 @@
 // What others ask of the avalanche layer on the drawn ground.
-import type { Vector3Like } from 'three';
-import type { AvyReadout } from '../../../ground/avy-layer.ts';
+import type { Texture, Vector3Like } from 'three';
+import type { UnitRect } from '../../../geo/rectangles.ts';
+import type { AvyReadout, AvyRegionRaster, AvyTerrainRaster } from '../../../ground/avy-layer.ts';
 import type { HeightFunction } from '../../../ground/ground-questions.ts';
+import type { MercNode } from '../../node.ts';
 import { heightAt, nodeAt, rowShareOf } from '../queries.ts';
 import type { SceneState } from '../state.ts';
+import { memoOf } from './nodes.ts';
 import { ensureTerrain } from './terrain.ts';
 
-const liveTerrain = (s: SceneState, x: number, z: number) => {
-  const node = nodeAt(s, x, z);
-  const terrain = node && !node.hSrc.dead ? node.hSrc.avyTer : null;
-  return terrain && !terrain.dead ? { node, terrain } : null;
-};
+/** What the layer is asked with: two rasters, and the place in each of them. */
+type Question = readonly [
+  terrain: AvyTerrainRaster,
+  region: AvyRegionRaster,
+  u: number,
+  v: number,
+  cu: number,
+  cv: number,
+];
+
+/** Of what the node draws, so that a reading tells the colour on the ground; null while it draws nothing. */
+function askDrawn(node: MercNode, u: number, v: number): Question | null {
+  const worn = memoOf(node);
+  const terrain = worn && pixelsOf(worn.avyTer);
+  const region = worn && pixelsOf(worn.avyReg);
+  if (!worn || !terrain || !region) return null;
+  const own = node.hSrc.avyTer;
+  const [n, fn, fineY] = worn.avyDim;
+  // What a node has not from its own heights was put together from coarser ones.
+  const coarse = own?.tex === worn.avyTer ? own.coarse : true;
+  return [
+    { u8: terrain.data, w: terrain.width, n, fn, fineY, coarse },
+    { u8: region.data, n: region.width },
+    ...within(worn.avyTerRect, u, v),
+    ...within(worn.avyRegRect, u, v),
+  ];
+}
+
+function pixelsOf({ image }: Texture): { data: Uint8Array; width: number } | null {
+  const { data, width } = image as { data?: unknown; width: number };
+  return data instanceof Uint8Array ? { data, width } : null;
+}
+
+const within = ([left, top, width, height]: UnitRect, u: number, v: number) =>
+  [left + u * width, top + v * height] as const;
+
+/** Of what the node would draw if the layer were shown. */
+function askReady(
+  { options: { cellSource } }: SceneState,
+  { hSrc, hRect }: MercNode,
+  [x, z, u, v]: readonly [x: number, z: number, u: number, v: number],
+): Question | null {
+  const terrain = hSrc.dead ? null : hSrc.avyTer;
+  const cell = cellSource?.tileAt(x, z);
+  const region = cell && (cell.avyReg ?? cellSource?.avy.reg.get(cell.cell));
+  if (!terrain || terrain.dead || !cell || !region || region.dead) return null;
+  const [x0, z0, width, depth] = cell.rect;
+  return [terrain, region, ...within(hRect, u, v), (x - x0) / width, (z - z0) / depth];
+}
 
 /** What the layer says of a point; null where its terrain or its region has not been read. */
 export function avalancheAt(s: SceneState, x: number, z: number): AvyReadout | null {
   const { cellSource } = s.options;
-  const found = liveTerrain(s, x, z);
-  const cell = cellSource?.tileAt(x, z);
-  const region = cell && (cell.avyReg ?? cellSource?.avy.reg.get(cell.cell));
-  if (!cellSource || !found?.node || !cell || !region || region.dead) return null;
-  const { hRect, rect, poly } = found.node;
-  const [left, top, width, height] = hRect;
-  const [u, v] = [(x - rect[0]) / rect[2], rowShareOf(poly, z)];
-  const [x0, z0, cellWidth, cellDepth] = cell.rect;
+  const node = nodeAt(s, x, z);
+  if (!cellSource || !node) return null;
+  const [u, v] = [(x - node.rect[0]) / node.rect[2], rowShareOf(node.poly, z)];
+  const question = askDrawn(node, u, v) ?? askReady(s, node, [x, z, u, v]);
   const { avy } = cellSource;
-  return avy.at(
-    found.terrain,
-    region,
-    left + u * width,
-    top + v * height,
-    (x - x0) / cellWidth,
-    (z - z0) / cellDepth,
-    heightAt(s, x, z),
-    {
+  return (
+    question &&
+    avy.at(...question, heightAt(s, x, z), {
       x,
       z,
       heightAt: (atX, atZ) => heightAt(s, atX, atZ),
       landcoverAt: (atX, atZ) => cellSource.landcoverAtAny(atX, atZ, () => avy.onData?.()),
-    },
+    })
   );
 }
 
