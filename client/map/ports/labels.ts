@@ -53,7 +53,7 @@ export interface LabelItem extends LabelTraits {
   /** Made when the label first comes into view. */
   readonly node: HTMLElement | null;
   readonly shown: boolean;
-  /** Shown wherever its place is in view, before all others. */
+  /** Shown wherever its place is in view, before all others; from its next `restyle` on. */
   force: boolean;
 }
 

@@ -59,6 +59,16 @@ function isWanted(label: Label, view: CandidateView): boolean {
   return !label.curOnly || view.isCurated;
 }
 
+/** Distance alone decides whether a name is in reach, but for the few that are seen from anywhere. */
+export const isByDistance = ({ flat, overview, isCurated }: CandidateView): boolean =>
+  flat <= 0 && !overview && !isCurated;
+
+/** Whether an eye up to so many metres from this one may have the name in reach, where distance decides. */
+export function mayReach(label: Label, { eye }: CandidateView, wayM: number): boolean {
+  if (label.force || isOfRanges(label)) return true;
+  return Math.hypot(label.x - eye.x, label.z - eye.z) <= REACH_FADE * label.maxDist + wayM;
+}
+
 function isInReach(label: Label, view: CandidateView): boolean {
   const { cur, force, maxDist } = label;
   const { flat, viewD, eye } = view;

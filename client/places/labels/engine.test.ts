@@ -155,6 +155,7 @@ test('a searched place shows over panels, behind ridges and beyond its reach', (
   labels.measure = (text) => Array(text.length).fill(9);
   expect(after(5)).toEqual({});
   place.force = true;
+  labels.restyle(place, 'lbl hl');
   expect(after(1)).toEqual({ place: 1 });
 });
 

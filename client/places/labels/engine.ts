@@ -5,7 +5,7 @@ import { FAR_MAP_D, farMapFade } from '../../geo/farmap.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import { cameraPV } from '../../ground/readouts/line-of-sight.ts';
 import type { CurveName, LabelEngine } from '../../map/ports/labels.ts';
-import { type CandidateView, isCandidate } from './candidates.ts';
+import { type CandidateView, isByDistance, isCandidate, mayReach } from './candidates.ts';
 import { curveFor } from './curve-names.ts';
 import { hitTest } from './hit-test.ts';
 import { createLabel, type Label } from './label.ts';
@@ -21,6 +21,16 @@ const PHONE_H = 500;
 const PX_PER_LABEL = 24_000;
 /** Flat maps whose distances differ by less, as a logarithm, let the same labels through. */
 const ZOOM_STEP = 0.002;
+/** Of the view's distance: the way that the eye may go before the names in reach are gathered anew. */
+const NEAR_SHARE = 0.5;
+
+/** A range has tens of thousands of names: those that an eye near `x`, `z` may have in reach. */
+interface NearLabels {
+  readonly labels: readonly Label[];
+  readonly x: number;
+  readonly z: number;
+  readonly wayM: number;
+}
 
 export interface LabelsParts {
   readonly sheet: LabelSheet;
@@ -57,6 +67,7 @@ export class Labels implements LabelEngine {
   /** Thousands go at once when the view moves on, so none may be searched for. */
   readonly #labels = new Set<Label>();
   #items: Label[] | null = [];
+  #near: NearLabels | null = null;
   readonly #placement: Placement;
   readonly #candidates: Label[] = [];
   readonly #matrix = new Float64Array(16);
@@ -105,12 +116,14 @@ export class Labels implements LabelEngine {
     const label = createLabel({ x, z, html, cls, maxDist, lift, prio, seq: this.#seq++ });
     this.#labels.add(label);
     this.#items?.push(label);
+    this.#near = null;
     return label;
   }
 
   remove(label: Label): void {
     if (!this.#labels.delete(label)) return;
     this.#items = null;
+    this.#near = null;
     this.#drop(label);
     const { vis } = this.#placement;
     const shownAt = vis.indexOf(label);
@@ -121,6 +134,7 @@ export class Labels implements LabelEngine {
     for (const label of this.#labels) this.#drop(label);
     this.#labels.clear();
     this.#items = [];
+    this.#near = null;
     this.#placement.vis.length = 0;
   }
 
@@ -148,6 +162,7 @@ export class Labels implements LabelEngine {
     if (cls === label.cls) return;
     label.cls = cls;
     label.isMeasured = false;
+    this.#near = null; // one that lights up is shown from anywhere
     this.#parts.sheet.setClasses(label, label === this.hov);
   }
 
@@ -169,7 +184,12 @@ export class Labels implements LabelEngine {
     if (revision === undefined || revision === null) return this.heightAt(x, z);
     if (ground?.revision === revision && ground.x === x && ground.z === z) return ground.h;
     const h = this.heightAt(x, z);
-    label.ground = { revision, x, z, h };
+    if (ground) {
+      ground.revision = revision;
+      ground.x = x;
+      ground.z = z;
+      ground.h = h;
+    } else label.ground = { revision, x, z, h };
     return h;
   }
 
@@ -190,7 +210,7 @@ export class Labels implements LabelEngine {
     candidates.length = 0;
     // Tells which labels are switched off, not only how many.
     let switches = 0;
-    for (const label of this.items) {
+    for (const label of this.#inPlay(view)) {
       if (label.off || label.kindOff) switches += label.seq + 1;
       if (isCandidate(label, view)) candidates.push(label);
       else this.hide(label);
@@ -200,6 +220,25 @@ export class Labels implements LabelEngine {
     drawText?.();
     this.#parts.sheet.write();
     if (isFading) this.poke?.();
+  }
+
+  /** All others are hidden. */
+  #inPlay(view: CandidateView): readonly Label[] {
+    if (!isByDistance(view)) {
+      this.#near = null;
+      return this.items;
+    }
+    const { x, z } = view.eye;
+    const near = this.#near;
+    if (near && Math.hypot(x - near.x, z - near.z) <= near.wayM) return near.labels;
+    const wayM = NEAR_SHARE * view.viewD;
+    const labels: Label[] = [];
+    for (const label of this.items) {
+      if (mayReach(label, view, wayM)) labels.push(label);
+      else this.hide(label);
+    }
+    this.#near = { labels, x, z, wayM };
+    return labels;
   }
 
   #look(w: number, h: number, exag: number, revision: unknown): CandidateView {

@@ -46,12 +46,8 @@ export interface Label extends LabelItem {
   by1: number;
   scl: number;
 
-  ground: {
-    readonly revision: unknown;
-    readonly x: number;
-    readonly z: number;
-    readonly h: number;
-  } | null;
+  /** Written over, since a moving view asks for thousands anew. */
+  ground: { revision: unknown; x: number; z: number; h: number } | null;
   sight: {
     readonly key: SightKey;
     readonly x: number;
