@@ -32,7 +32,7 @@ export interface CardPlace {
 }
 
 const heightText = (metres: number) =>
-  Number.isFinite(metres) ? `${number(Math.round(metres))} m` : '';
+  Number.isFinite(metres) ? `${number(Math.round(metres))}\u00a0m` : '';
 
 /** English texts of the evaluator; a German page gets German ones. */
 const words = () => ({
@@ -156,7 +156,7 @@ function slopeRow(reading: AvyPlace, { h }: GroundHit): AvalancheCardModel['vuro
       slope,
       finest,
       height,
-      coarse && '30 m',
+      coarse && '30\u00a0m',
     ),
   };
 }
