@@ -12,6 +12,7 @@ export const LAYERS: readonly string[] = [
   'route',
   'map',
   'sky',
+  'overview',
   'look',
   'places',
   'weather',

@@ -1,0 +1,242 @@
+// A coarse relief of the whole range with the sea around it, which takes the place of the terrain scene
+// far out, and lies beneath it nearer by. The other ranges lie beside it, each in snow of its own.
+import { Group, Mesh, type Scene, Vector4 } from 'three';
+import type { Frame } from '../geo/frame.ts';
+import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
+import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
+import type { RegionId } from '../geo/regions.ts';
+import type { CellStore } from '../ground/cells/cell-store.ts';
+import { heightTexture } from '../ground/data-textures.ts';
+import { gridGeometry } from '../ground/grid-geometry.ts';
+import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
+import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
+import type { OverviewNode, OverviewTerrain } from '../map/ports/overview.ts';
+import type { ImageUniforms } from './image-uniforms.ts';
+
+/** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
+const NODE_SEG = 45;
+
+/** `overview/index.json` of the terrain release. */
+interface OverviewReliefIndex {
+  readonly regions: Partial<
+    Record<RegionId, { readonly bbox: GeoBox; readonly nodes: Readonly<Record<string, NodeFile>> }>
+  >;
+}
+
+interface NodeFile {
+  readonly b?: number;
+  /** Changes with the file, which is cached for good. */
+  readonly v?: string;
+}
+
+export interface ReliefReads {
+  json(url: string): Promise<unknown>;
+  /** Frames of 91 x 91: heights in decimetres (0: no data), and perhaps water. */
+  raster(
+    url: string,
+    bytes: number,
+  ): Promise<{ readonly w: number; readonly frames: ReliefFrames }>;
+}
+type ReliefFrames = readonly ArrayLike<number>[];
+
+export interface OverviewTerrainOptions {
+  /** Of the terrain release. */
+  readonly root: string;
+  readonly region: RegionId;
+  readonly also?: readonly {
+    readonly region: RegionId;
+    readonly image: { readonly U: ImageUniforms };
+  }[];
+  readonly reads: ReliefReads;
+}
+
+interface ReliefNode extends OverviewNode {
+  readonly heights: ArrayLike<number>;
+  /** Between the heights along a side. */
+  readonly intervals: number;
+  readonly mat: OverviewMaterial;
+}
+
+/** A range on the map, with what its nodes wear instead of the shared uniforms. */
+interface Part {
+  readonly region: RegionId;
+  readonly bbox: GeoBox;
+  readonly nodes: Readonly<Record<string, NodeFile>>;
+  readonly dress?: Partial<OverviewMaterial['uniforms']>;
+}
+
+interface Job {
+  readonly key: string;
+  readonly part: Part;
+  readonly file: NodeFile;
+}
+
+// The march along a view ray, in metres.
+const FIRST_STEP = 4000;
+const FARTHEST = 4_000_000;
+const HALVINGS = 14;
+
+export class OverviewRelief implements OverviewTerrain {
+  ready = false;
+  bboxes: readonly GeoBox[] = [];
+  readonly nodes = new Map<string, ReliefNode>();
+  readonly #group = new Group();
+  readonly #store: CellStore;
+  readonly #frame: Frame;
+  readonly #options: Required<OverviewTerrainOptions>;
+  #disposed = false;
+
+  constructor(
+    store: CellStore,
+    scene: Scene,
+    frame: Frame,
+    { also = [], ...options }: OverviewTerrainOptions,
+  ) {
+    this.#store = store;
+    this.#frame = frame;
+    this.#options = { also, ...options };
+    this.#group.visible = false;
+    scene.add(this.#group);
+  }
+
+  /** After a failure, the next load reads only the nodes that are missing. */
+  async load(onBytes: (bytes: number) => void): Promise<void> {
+    const { reads, root } = this.#options;
+    const parts = this.#parts(
+      (await reads.json(`${root}/overview/index.json`)) as OverviewReliefIndex,
+    );
+    this.bboxes = parts.map(({ bbox }) => bbox);
+    const jobs = parts.flatMap((part) =>
+      Object.entries(part.nodes)
+        .filter(([key]) => !this.nodes.has(key) && isOwn(key, part, parts))
+        .map(([key, file]): Job => ({ key, part, file })),
+    );
+    onBytes(jobs.reduce((sum, { file }) => sum + (file.b ?? 0), 0));
+    await Promise.all(jobs.map((job) => this.#read(job)));
+    this.ready = !this.#disposed;
+  }
+
+  setVisible(on: boolean): void {
+    if (this.#group.visible === on) return;
+    this.#group.visible = on;
+    this.#store.changed();
+  }
+
+  heightAt = (x: number, z: number): number => {
+    const node = this.nodes.get(nodeKeyOf(this.#frame, x, z));
+    if (!node) return Number.NaN;
+    const { heights, intervals, rect } = node;
+    const fx = ((x - rect[0]) / rect[2]) * intervals;
+    const fz = ((z - rect[1]) / rect[3]) * intervals;
+    if (!(fx >= 0 && fx <= intervals && fz >= 0 && fz <= intervals)) return Number.NaN;
+    const column = Math.min(intervals - 1, Math.floor(fx));
+    const row = Math.min(intervals - 1, Math.floor(fz));
+    const i = row * (intervals + 1) + column;
+    const below = i + intervals + 1;
+    const [a, b, c, d] = [heights[i]!, heights[i + 1]!, heights[below]!, heights[below + 1]!];
+    if (!(a && b && c && d)) return Number.NaN;
+    const [tx, tz] = [fx - column, fz - row];
+    return 0.1 * ((1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * c + tx * d));
+  };
+
+  intersect({ origin, direction }: GroundRay, exag: number): GroundHit | null {
+    const length = Math.hypot(direction.x, direction.y, direction.z);
+    const at = (t: number) => {
+      const [x, z] = [origin.x + (t * direction.x) / length, origin.z + (t * direction.z) / length];
+      const ground = this.heightAt(x, z);
+      return { x, z, ground, above: origin.y + (t * direction.y) / length - ground * exag };
+    };
+    let before = Number.NaN;
+    let step = FIRST_STEP;
+    for (let t = 0; t < FARTHEST; t += step) {
+      const here = at(t);
+      if (Number.isNaN(here.above)) {
+        before = Number.NaN;
+        continue;
+      }
+      if (here.above < 0) return this.#meet(at, before, t);
+      before = t;
+      step = Math.min(6000, Math.max(600, 0.4 * here.above));
+    }
+    return null;
+  }
+
+  dispose(): void {
+    this.#disposed = true;
+    this.ready = false;
+    this.#group.removeFromParent();
+    for (const { mat } of this.nodes.values()) {
+      mat.uniforms.hmap.value.dispose();
+      mat.dispose();
+    }
+    this.nodes.clear();
+  }
+
+  /** Halves the way between the last place above the ground and the first one below. */
+  #meet(
+    at: (t: number) => { x: number; z: number; ground: number; above: number },
+    above: number,
+    below: number,
+  ): GroundHit {
+    let under = below;
+    let over = above;
+    for (let i = 0; i < HALVINGS && !Number.isNaN(over); i++) {
+      const middle = (over + under) / 2;
+      if (at(middle).above < 0) under = middle;
+      else over = middle;
+    }
+    const { x, z, ground } = at(under);
+    return { x, z, h: ground };
+  }
+
+  #parts({ regions }: OverviewReliefIndex): Part[] {
+    const { region, also } = this.#options;
+    const own = regions[region];
+    if (!own) throw new Error(`no overview terrain for ${region}`);
+    const edgeOf = (bbox: GeoBox) => new Vector4(...worldRect(this.#frame, bbox));
+    this.#store.shared.ovEdge.value.copy(edgeOf(own.bbox));
+    const others = also.flatMap(({ region: other, image }): Part[] => {
+      const relief = regions[other];
+      if (!relief) return [];
+      return [
+        { region: other, ...relief, dress: { ...image.U, ovEdge: { value: edgeOf(relief.bbox) } } },
+      ];
+    });
+    return [{ region, ...own }, ...others];
+  }
+
+  async #read({ key, part, file }: Job): Promise<void> {
+    const { reads, root } = this.#options;
+    const version = file.v ? `?v=${file.v}` : '';
+    const url = `${root}/overview/${part.region}/${key}.nq.gz${version}`;
+    const { w, frames } = await reads.raster(url, file.b ?? 0);
+    if (!this.#disposed && !this.nodes.has(key)) this.#build(key, part, w, frames);
+  }
+
+  #build(key: string, { dress }: Part, w: number, [heights, water]: ReliefFrames): void {
+    const rect: WorldRect = worldRect(this.#frame, nodeBounds(key)!);
+    const pairs = new Uint16Array(2 * w * w);
+    for (let i = 0; i < w * w; i++) {
+      pairs[2 * i] = heights![i]!;
+      pairs[2 * i + 1] = water?.[i] ? 1 : 0;
+    }
+    const mat = this.#store.material(heightTexture(pairs, w, w), w - 1, rect);
+    mat.uniforms.edgeFix.value = 1;
+    mat.uniforms.ovTerr.value = 1;
+    // Its edge fades into the globe.
+    mat.transparent = true;
+    Object.assign(mat.uniforms, dress);
+    const mesh = new Mesh(gridGeometry(NODE_SEG), mat);
+    mesh.frustumCulled = false;
+    this.#group.add(mesh);
+    this.nodes.set(key, { key, rect, mat, mesh, heights: heights!, intervals: w - 1 });
+    this.#store.changed();
+  }
+}
+
+/** The ranges overlap: a node is drawn by the one that its middle belongs to. */
+function isOwn(key: string, { region }: Part, { length }: readonly Part[]): boolean {
+  const bounds = nodeBounds(key);
+  if (!bounds) return false;
+  return length === 1 || OV_REGIONS[region].has((bounds[0] + bounds[2]) / 2);
+}

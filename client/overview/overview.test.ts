@@ -1,0 +1,167 @@
+import { Scene, Vector3 } from 'three';
+import { expect, test, vi } from 'vitest';
+import { Frame } from '../geo/frame.ts';
+import type { GeoBox } from '../geo/rectangles.ts';
+import { REGIONS } from '../geo/regions.ts';
+import { CellStore } from '../ground/cells/cell-store.ts';
+import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.ts';
+import { RangeImage } from './overview-image.ts';
+import { OverviewRelief } from './overview-terrain.ts';
+
+const frame = new Frame(REGIONS.alps.frame);
+const clock = { after: () => () => {}, ticksMs: () => 0 };
+function makeStore() {
+  const reads = { raster: vi.fn(), json: vi.fn(), greyPicture: vi.fn() };
+  return new CellStore(frame, { root: '', index: null }, { reads, clock, fadeMs: 0 });
+}
+
+const flush = () => new Promise((done) => setTimeout(done));
+
+test('the relief is drawn from all of its nodes, and a second load reads only those that failed', async () => {
+  const codes = Uint16Array.from({ length: 91 * 91 }, (_, i) => 10_000 + (i % 91) * 10);
+  const node = { b: 100 };
+  const index = {
+    regions: {
+      alps: {
+        bbox: [2.4, 41.6, 18.4, 51.2],
+        nodes: { E0104_N0464: node, E0024_N0464: node, nonsense: node },
+      },
+      pyrenees: {
+        bbox: [-6.4, 40, 7.2, 46.4],
+        nodes: { E0024_N0464: { ...node, v: 'x' }, E0104_N0464: node },
+      },
+    },
+  };
+  const asked: string[] = [];
+  let isBroken = true;
+  const raster = async (url: string) => {
+    asked.push(url);
+    if (url.includes('E0104') && isBroken) throw new Error('500');
+    return { w: 91, frames: [codes] };
+  };
+  const store = makeStore();
+  const image = new RangeImage(store, frame, { ...options, region: 'pyrenees', own: true });
+  const relief = new OverviewRelief(store, new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    also: [{ region: 'pyrenees', image }],
+    reads: { json: async () => index, raster },
+  });
+  const bytes = vi.fn();
+  await expect(relief.load(bytes)).rejects.toThrow('500');
+  expect(bytes).toHaveBeenCalledWith(200);
+  isBroken = false;
+  await relief.load(bytes);
+  const [alps, pyrenees] = [
+    'terrain/overview/alps/E0104_N0464.nq.gz',
+    'terrain/overview/pyrenees/E0024_N0464.nq.gz?v=x',
+  ];
+  expect(asked.toSorted()).toEqual([alps, alps, pyrenees]);
+  expect(relief.ready).toBe(true);
+
+  // Heights rise by a metre every 32 arc-seconds to the east.
+  const [x, z] = frame.toWorld(10.4 - 0.5 / 3600 + 10.5 * (32 / 3600), 46.8);
+  expect(relief.heightAt(x, z)).toBeCloseTo(1010.5, 3);
+  expect(relief.heightAt(...frame.toWorld(20, 46))).toBeNaN();
+  const down = { origin: new Vector3(x, 50_000, z), direction: new Vector3(0, -2, 0) };
+  expect(relief.intersect(down, 3)?.h).toBeCloseTo(1010.5, 1);
+  expect(relief.intersect({ ...down, direction: new Vector3(0, 1, 0) }, 3)).toBeNull();
+  const [own, other] = ['E0104_N0464', 'E0024_N0464'].map(
+    (key) => relief.nodes.get(key)!.mat.uniforms,
+  );
+  expect([own!.ovTex, other!.ovTex]).toEqual([store.shared.ovTex, image.U.ovTex]);
+  relief.dispose();
+});
+
+const bounds: GeoBox = [10, 46, 12, 48];
+const NODE = 'E0104_N0464';
+/** Folders by day: what stands in their index. */
+const days: Record<string, object> = {
+  a: { l1: { nodes: { [NODE]: { file: 'l1' } } }, precise: { file: 'exact' } },
+  b: { precise: { file: 'exact' } },
+  c: {},
+  shifted: { bounds: [10, 46, 12, 49] },
+};
+const options = {
+  reads: { json: vi.fn(), bitmap: vi.fn() },
+  dataRoot: 'data',
+  region: 'alps' as const,
+  upload: async () => true,
+  nowMs: () => 0,
+};
+
+function makeImage(more: object = {}) {
+  const open = new Set<string>();
+  const read: string[] = [];
+  const reads = {
+    json: async (url: string) => {
+      const range = { file: 'day', bounds, ...days[url.split('/')[1]!] };
+      return { date: '2027-01-20', encoding: { dmax_m: 6 }, regions: { alps: range } };
+    },
+    bitmap: async (url: string) => {
+      read.push(url);
+      open.add(url);
+      return { width: 1, height: 1, close: () => open.delete(url) } as unknown as ImageBitmap;
+    },
+  };
+  const store = makeStore();
+  const image = new RangeImage(store, frame, { ...options, reads, ...more });
+  return { store, image, read, open };
+}
+const path = (day: string) => `${day}/index.json`;
+
+test('a day is worn once it is there, and never under the name of another', async () => {
+  const { store, image, read, open } = makeImage();
+  expect(await image.setDay(path('a'))).toBe(true);
+  await image.setDay(path('a'));
+  expect(read).toEqual(['data/a/day']);
+  expect([store.shared.ovOn.value, store.shared.ovDmax.value]).toEqual([1, 6]);
+
+  const late = image.setDay(path('b'));
+  expect(store.shared.ovOn.value).toBe(0);
+  const last = image.setDay(path('c'));
+  expect(await Promise.all([late, last])).toEqual([false, true]);
+  expect([...open]).toEqual(['data/c/day']);
+  expect(await image.setDay(null)).toBe(false);
+  image.dispose();
+  expect(open.size).toBe(0);
+});
+
+test('a change is drawn to the centimetre where both days have it, and only over one window', async () => {
+  const { store, image, read } = makeImage();
+  const { ovOnB, ovPrec } = store.shared;
+  const day = image.setDay(path('a'));
+  expect(await image.setBase(path('b'))).toBe(true);
+  await day;
+  expect([ovOnB.value, ovPrec.value]).toEqual([1, 1]);
+  expect(read).toEqual(['data/a/day', 'data/a/exact', 'data/b/exact']);
+  await image.setBase(path('c'));
+  expect([ovOnB.value, ovPrec.value, read.at(-1)]).toEqual([1, 0, 'data/c/day']);
+  await image.setBase(path('b'));
+  expect(read.slice(4)).toEqual(['data/b/exact']);
+  expect(await image.setBase(path('shifted'))).toBe(false);
+  expect(ovOnB.value).toBe(0);
+  await image.setDay(path('shifted'));
+  expect(await image.setBase(path('shifted'))).toBe(true);
+});
+
+test('meshes wear the sharper pictures that are kept, the others the range', async () => {
+  days.many = {
+    l1: {
+      nodes: Object.fromEntries(['E0104_N0464', 'E0112_N0464'].map((key) => [key, { file: key }])),
+    },
+  };
+  const { image, read } = makeImage({ l1Cap: 1 });
+  await image.setDay(path('many'));
+  const [first, second] = [makeUniforms(MESH_UNIFORMS), makeUniforms(MESH_UNIFORMS)];
+  image.l1Use(first, 'E0104_N0464');
+  image.l1Use(first, 'E0999_N0464');
+  image.l1Pump();
+  await flush();
+  image.l1Use(first, 'E0104_N0464');
+  expect(first.ov1On.value).toBe(1);
+  image.l1Use(second, 'E0112_N0464');
+  image.l1Pump();
+  await flush();
+  expect([first.ov1On.value, read.length]).toEqual([0, 3]);
+});
