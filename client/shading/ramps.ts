@@ -240,8 +240,8 @@ const SNOW_RELIEF = [
   [0.22, '#6098e8', '#66b8ff'],
   [0.34, '#5564da', '#6080ff'],
   [0.45, '#3c35c4', '#574eff'],
-  [0.585, '#7f24d2', '#7b6aff'],
-  [0.72, '#b332e0', '#b974ff'],
+  [0.585, '#7c2ade', '#7b6aff'],
+  [0.72, '#b038f4', '#b470ff'],
 ] as const;
 
 const withAlphaOf = (opaque: Ramp, ramp: Ramp): Ramp => {

@@ -119,7 +119,7 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
 }
 /** 0 at a border and 1 at the full share: along the ground's heights, not along a ruler. */
 float softEnd(float share) {
-  return smoothstep(0.0, 1.0, 4.0 * share - 3.0 + 3.0 * smoothstep(600.0, 3200.0, vH));
+  return smoothstep(0.0, 1.0, 3.0 * share - 2.0 + 2.0 * smoothstep(600.0, 3200.0, vH));
 }
 /** Snow colours fade out toward the border of the forecast. */
 float forecastCover() {
