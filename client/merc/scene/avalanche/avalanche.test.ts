@@ -128,3 +128,33 @@ test('offers idle work from the cells out to coarse nodes, and none while the la
   expect(keys()).not.toContain(refused?.key);
   merc.dispose();
 });
+
+test('idle work comes to an end, though a phone cannot hold all ground in view', async () => {
+  const { merc, cells, place, drawFrame, runtime } = snowyAlps({ ...FINE, phone: true });
+  const raster = (n: number) => ({ ter: new Uint8Array(2 * n * n), any: true });
+  cells.setAvalanche({
+    ...fakeLayer(runtime.after).layer,
+    terrainRaw: async () => raster(129),
+    assembleTerrain: async (_tiles: unknown, _m: number, n: number) => raster(n),
+  } as unknown as AvyLayer);
+  cells.shared.layerMode.value = LAYER_AVALANCHE;
+  place(11, 46.9, 30_000);
+  for (let frame = 0; frame < 30; frame++) await drawFrame();
+  const next = () =>
+    merc
+      .collectAvyIdleCandidates({ minZ: 10 })
+      .filter(({ key }) => /^(z13|idle):/.test(key))
+      .sort((a, b) => Number(b.inView) - Number(a.inView) || Number(a.dist) - Number(b.dist))[0];
+  /** A few more than there are tiles and nodes. */
+  const MOST_JOBS = 1500;
+  let jobs = 0;
+  for (let job = next(); job && jobs < MOST_JOBS; job = next()) {
+    const running = job.run(() => true);
+    await runtime.advance(100);
+    await running;
+    jobs++;
+  }
+  expect(jobs).toBeGreaterThan(128);
+  expect(jobs).toBeLessThan(MOST_JOBS);
+  merc.dispose();
+});

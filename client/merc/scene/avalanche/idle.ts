@@ -2,6 +2,7 @@
 // ones a raster joined from the terrain of their level 13 tiles.
 import type { Vector3Like } from 'three';
 import { key, SEG } from '../../../geo/mercator.ts';
+import type { WorldRect } from '../../../geo/rectangles.ts';
 import { rg8NearestTexture } from '../../../ground/data-textures.ts';
 import { heightsToDecimetresU16 } from '../../decimetres.ts';
 import { baseSpacing, DIRS, rowScale } from '../../height-margins.ts';
@@ -22,6 +23,8 @@ const MOST_TEXELS = 257;
 const MARGIN = 2;
 
 type Alive = () => boolean;
+/** Metres from the view to a square's middle. */
+type Away = (rect: WorldRect) => number;
 
 /** A job that the page may do while it rests. */
 export interface IdleCandidate {
@@ -52,7 +55,7 @@ export function collectAvyIdleCandidates(
   const avy = s.options.cellSource?.avy;
   if (s.disposed || !s.cov || !wantsAvalanche(s) || !avy?.ids) return [];
   const centre = target ?? camPos ?? { x: 0, y: 0, z: 0 };
-  const away = ([x, z, width, depth]: readonly [number, number, number, number]) =>
+  const away: Away = ([x, z, width, depth]) =>
     Math.hypot(x + width / 2 - centre.x, z + depth / 2 - centre.z);
   const nodes = [...s.nodes.values()].filter(({ leaving }) => !leaving);
   const offered = new Map<string, IdleCandidate>();
@@ -61,6 +64,7 @@ export function collectAvyIdleCandidates(
   };
 
   for (const candidate of cellWork(s, nodes, away, regCap)) offer(candidate);
+  const coarse: CoarseNode[] = [];
   for (const node of nodes) {
     const inView = node.mesh.visible;
     const dist = camPos ? distanceTo(node.boxObj, camPos) : away(node.rect);
@@ -70,17 +74,16 @@ export function collectAvyIdleCandidates(
       if (!isNew || !avyTierForTexelM(Math.max(...hSrc.texelM))) continue;
       const run = (alive: Alive) => ensureTerrain(s, hSrc, { low: true, alive });
       offer({ key: `ter:${hSrc.key}`, inView, dist, estBytes: FINE_BYTES, run });
-    } else if (node.z >= minZ) {
-      for (const candidate of coarseWork(s, node, inView, dist, away)) offer(candidate);
-    }
+    } else if (node.z >= minZ) coarse.push({ node, inView, dist });
   }
+  for (const candidate of coarseWork(s, coarse, away)) offer(candidate);
   return [...offered.values()];
 }
 
 function cellWork(
   s: SceneState,
   nodes: readonly MercNode[],
-  away: (rect: readonly [number, number, number, number]) => number,
+  away: Away,
   regCap: number,
 ): IdleCandidate[] {
   const cells = [...(s.options.cellSource?.tiles.values() ?? [])];
@@ -101,23 +104,46 @@ const overlap = (
   [bx, bz, bw, bd]: readonly [number, number, number, number],
 ) => ax < bx + bw && bx < ax + aw && az < bz + bd && bz < az + ad;
 
-/** First all of a node's level 13 tiles, then their join. */
-function coarseWork(
-  s: SceneState,
-  { key: nodeKey, z, x, y }: MercNode,
-  inView: boolean,
-  dist: number,
-  away: (rect: readonly [number, number, number, number]) => number,
-): IdleCandidate[] {
+interface CoarseNode {
+  readonly node: MercNode;
+  readonly inView: boolean;
+  readonly dist: number;
+}
+
+/**
+ * The nearest nodes, as many as the caches hold with all that they are made from: work that drives out what
+ * was done before it would never end.
+ */
+function coarseWork(s: SceneState, nodes: readonly CoarseNode[], away: Away): IdleCandidate[] {
   const { idle } = s.avalanche;
-  const made = idle.nodes.peek(nodeKey);
-  if (idle.failed.has(nodeKey) || (made && !made.dead)) return [];
-  const tiles = z13TilesOf(z, x, y).filter(([tx, ty]) => hasZ13(s, tx, ty));
-  if (!tiles.length) {
-    idle.failed.add(nodeKey);
-    return [];
+  const work: IdleCandidate[] = [];
+  const needed = new Set<string>();
+  const nearest = nodes
+    .filter(({ node }) => !idle.failed.has(node.key))
+    .sort((a, b) => Number(b.inView) - Number(a.inView) || a.dist - b.dist)
+    .slice(0, idle.nodes.max);
+  for (const place of nearest) {
+    const { key: nodeKey, z, x, y } = place.node;
+    const made = idle.nodes.peek(nodeKey);
+    if (made && !made.dead) continue;
+    const tiles = z13TilesOf(z, x, y).filter(([tx, ty]) => hasZ13(s, tx, ty));
+    if (!tiles.length) idle.failed.add(nodeKey);
+    for (const [tx, ty] of tiles) needed.add(key(OWN_TERRAIN_Z, tx, ty));
+    if (needed.size > idle.z13.max) break;
+    if (tiles.length) work.push(...nodeWork(s, place, tiles, away));
   }
-  const unread = tiles.filter(([tx, ty]) => !idle.z13.has(key(OWN_TERRAIN_Z, tx, ty)));
+  return work;
+}
+
+/** First all of a node's level 13 tiles, then their join. */
+function nodeWork(
+  s: SceneState,
+  { node: { key: nodeKey, z, x, y }, inView, dist }: CoarseNode,
+  tiles: readonly (readonly [x: number, y: number])[],
+  away: Away,
+): IdleCandidate[] {
+  // Looking one up renews it: what is still needed is not the next to go.
+  const unread = tiles.filter(([tx, ty]) => !s.avalanche.idle.z13.get(key(OWN_TERRAIN_Z, tx, ty)));
   if (unread.length) {
     return unread.map(([tx, ty]) => ({
       key: `z13:${key(OWN_TERRAIN_Z, tx, ty)}`,
