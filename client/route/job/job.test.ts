@@ -89,8 +89,25 @@ test('without fine ground the route is planned again, without any it says so', (
   expect(routeJob(ROUTE_FINDER, plan(30, A, B), none, cget)).toMatchObject({ res: '30 m' });
   const nothing = routeJob(ROUTE_FINDER, plan(30, A, B), none, none);
   expect(nothing).toMatchObject({ error: 'there is no terrain model here' });
-  const cut = routeJob(ROUTE_FINDER, plan(10, A, B, { maxExpand: 100 }), qget, cget);
-  expect(cut).toMatchObject({ pts: null, t: { cut: true, expanded: 101 } });
+  const tooLarge = { maxExpand: 100 };
+  const cut = { cut: true, expanded: 101 };
+  const fine = routeJob(ROUTE_FINDER, plan(10, A, B, tooLarge), qget, cget);
+  expect(fine).toMatchObject({ nofine: true, t: cut });
+  const coarse = routeJob(ROUTE_FINDER, plan(30, A, B, tooLarge), none, cget);
+  expect(coarse).toMatchObject({ pts: null, t: cut });
+});
+
+test('a route leads around a lake, unless the paint leads over it', () => {
+  const lake: HeightAt = (lon, lat) => {
+    // The way around its eastern shore is the shorter one.
+    const fromMiddle = Math.hypot((lon - ORIGIN[0]) * KX + 50, (ORIGIN[1] - lat) * KY + 500);
+    return 1800 + Math.max(0, fromMiddle - 200) / 20;
+  };
+  const water = new Map(plan(10, A, B).qkeys.map((key) => [key, quarterTile(key, lake)]));
+  const find = (more?: Partial<RouteSearchJob>) =>
+    widest(routeJob(ROUTE_FINDER, plan(10, A, B, more), (key) => water.get(key), none));
+  expect(find()).toBeGreaterThan(145);
+  expect(find(paint)).toBeLessThan(60);
 });
 
 test('in slices a job answers the same, or that it was cancelled', async () => {

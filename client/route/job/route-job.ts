@@ -9,6 +9,7 @@ import {
   sampleGrid30,
 } from '../terrain/sample-grid.ts';
 import { type AvoidedRoute, avoidLayer } from './avoid-layer.ts';
+import { shunLakes } from './lakes.ts';
 
 /** Where the ground of a search lies, and which tiles know it. Metres. */
 export interface TerrainPlan {
@@ -67,7 +68,7 @@ export interface RouteTimings {
 /** The lattice limits what a route can resolve, `src` what its heights could. */
 export type RouteSearchAnswer =
   | { pts: Float64Array | null; res: string; src: string | null; t: RouteTimings; engine?: string }
-  /** Nothing so fine here: to be planned again on the coarse lattice. */
+  /** Nothing so fine here, or too much to search: to be planned again on the coarse lattice. */
   | { nofine: true; res: string; t: RouteTimings }
   | { error: string; res: string; t: RouteTimings }
   | { cancelled: true; t: RouteTimings };
@@ -168,7 +169,8 @@ function* steps(
     timed('slope', () => F.addSlope(g, g.allow));
     yield null;
     const { avoid } = attempt;
-    if (avoid) g.risk = timed('avoid', () => avoidLayer(g, avoid));
+    const layer = avoid && timed('avoid', () => avoidLayer(g, avoid));
+    g.risk = timed('grid', () => shunLakes(g, layer));
     return built;
   }
 
@@ -188,6 +190,7 @@ function* steps(
     timed('slope', () => F.addSlope(g));
     path = yield g;
   }
+  if (!path && t.cut && job.box.kind === 10) return { nofine: true, res: g.res, t };
   const found = path;
   const pts = found && timed('tidy', () => Float64Array.from(F.tidy(g, found.pts).flat()));
   return { pts, res: g.res, src: g.src, t };
