@@ -26,19 +26,26 @@ export function createRangePainter({
   const widths = new Map<string, readonly number[]>();
   document.fonts.addEventListener('loadingdone', () => widths.clear());
 
-  function eachLetter({ text, cv }: CurveName, draw: (letter: string) => void): void {
+  /** `ratio` is device pixels a CSS pixel. */
+  function eachLetter(
+    { text, cv }: CurveName,
+    ratio: number,
+    draw: (letter: string) => void,
+  ): void {
     const letters = [...text];
     for (const { i, x, y, a } of cv.glyphs) {
       if (letters[i] === ' ') continue;
-      pen.save();
-      pen.translate(x, y);
-      pen.rotate(a);
+      const [right, down] = [ratio * Math.cos(a), ratio * Math.sin(a)];
+      pen.setTransform(right, down, -down, right, ratio * x, ratio * y);
       draw(letters[i]);
-      pen.restore();
     }
   }
 
-  function paint(name: CurveName, ink: (typeof MAP2D_INK)['summer' | 'winter']): void {
+  function paint(
+    name: CurveName,
+    ratio: number,
+    ink: (typeof MAP2D_INK)['summer' | 'winter'],
+  ): void {
     const { px, alpha } = name;
     pen.font = RANGE_FONT(px);
     pen.globalAlpha = alpha;
@@ -46,11 +53,11 @@ export function createRangePainter({
     pen.lineWidth = Math.max(3, 0.36 * px);
     pen.shadowColor = ink.rangeHalo;
     pen.shadowBlur = 0.4 * px;
-    eachLetter(name, (letter) => pen.strokeText(letter, 0, 0));
+    eachLetter(name, ratio, (letter) => pen.strokeText(letter, 0, 0));
     pen.shadowBlur = 0;
     pen.shadowColor = 'transparent';
     pen.fillStyle = ink.range;
-    eachLetter(name, (letter) => pen.fillText(letter, 0, 0));
+    eachLetter(name, ratio, (letter) => pen.fillText(letter, 0, 0));
   }
 
   return {
@@ -72,11 +79,11 @@ export function createRangePainter({
         screen.clear();
         return;
       }
-      screen.open(w, h);
+      const ratio = screen.open(w, h);
       pen.textAlign = 'center';
       pen.textBaseline = 'middle';
       pen.lineJoin = 'round';
-      for (const name of list) paint(name, winter ? MAP2D_INK.winter : MAP2D_INK.summer);
+      for (const name of list) paint(name, ratio, winter ? MAP2D_INK.winter : MAP2D_INK.summer);
       pen.globalAlpha = 1;
     },
   };
