@@ -119,12 +119,15 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
 }
 /** 0 at a border and 1 at the full share: along the ground's heights, not along a ruler. */
 float softEnd(float share) {
-  return smoothstep(0.0, 1.0, 3.0 * share - 2.0 + 2.0 * smoothstep(600.0, 3200.0, vH));
+  vec2 at = rect.xy + vLocal;
+  // High plateaus have no relief to follow.
+  float bend = 0.75 + 0.25 * sin(at.x / 650.0 + 1.7 * sin(at.y / 1100.0));
+  return smoothstep(0.0, 1.0, 3.0 * share - 2.0 + 2.0 * bend * smoothstep(600.0, 3200.0, vH));
 }
 /** Snow colours fade out toward the border of the forecast. */
 float forecastCover() {
   if (borderOn < 0.5) return 1.0;
-  return softEnd(vInside / clamp(25.0 * topoMpp, 2000.0, 3000.0));
+  return softEnd(vInside / clamp(12.0 * topoMpp, 1400.0, 1800.0));
 }
 struct Layers {
   float terrA; // cover that hides the ground
