@@ -1,7 +1,7 @@
 // What a stretch of a tour costs to find, in script and as WebAssembly, and to sample.
 import { readFile } from 'node:fs/promises';
 import { METRES_PER_DEGREE } from '../client/geo/frame.ts';
-import { type RouteSearchJob, routeJob, routeJobAsync } from '../client/route/job/route-job.ts';
+import { type RouteSearchJob, routeJob } from '../client/route/job/route-job.ts';
 import { densify } from '../client/route/line/densify.ts';
 import { sampleLine } from '../client/route/line/sample-line.ts';
 import { ROUTE_FINDER, type RouteFinder } from '../client/route/search/finder.ts';
@@ -66,7 +66,7 @@ export async function benchRoute(): Promise<{ name: string; value: string }[]> {
   for (let run = 0; run <= RUNS; run++) {
     for (const [finder, times] of timesMs) {
       const startMs = performance.now();
-      const answer = routeJob(finder, job, qget, cget);
+      const answer = await routeJob(finder, job, qget, cget);
       // The first run compiles.
       if (run) times.push(performance.now() - startMs);
       if (!('pts' in answer) || !answer.pts) throw new Error('the route was not found');
@@ -81,7 +81,7 @@ export async function benchRoute(): Promise<{ name: string; value: string }[]> {
     silentMs = Math.max(silentMs, performance.now() - heardMs);
     heardMs = performance.now();
   };
-  await routeJobAsync(wasm, job, qget, cget, { yieldTick });
+  await routeJob(wasm, job, qget, cget, { yieldTick });
 
   const lon = Array.from({ length: 200 }, (_, i) => 11 + i / 800);
   const lat = lon.map((_, i) => 46.9 + 0.01 * Math.sin(i / 9));

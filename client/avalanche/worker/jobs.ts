@@ -1,10 +1,12 @@
 // The avalanche worker's work. Several jobs run at once, taking turns while they wait.
+
 import {
   indexRegions,
   type RegionIndex,
   type RegionOutlines,
 } from '../../bulletins/danger/region-index.ts';
 import { failWords, getJSON, type ReadFailure } from '../../core/net/netcache.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { packFar } from '../far/far-raster.ts';
 import { rasterRegions } from '../far/region-raster.ts';
 import { assembleTerrainTiles } from '../terrain/assemble.ts';
@@ -49,7 +51,7 @@ export function createAvyJobs({
   post,
   request = fetch,
   nowMs = () => performance.now(),
-  yieldOnce = throughChannel,
+  yieldOnce = yieldTick,
 }: AvyJobParts): (message: ToAvyWorker) => Promise<void> {
   const cancelled = new Set<number>();
   const coverageOf = createCoverageReader((url, init) => request(url, init), nowMs);
@@ -192,16 +194,5 @@ function widen(rs: Float32Array, more: number): Float32Array {
   const last = rs.length - 1;
   return Float32Array.from({ length: rs.length + 2 * more }, (_, row) => {
     return rs[Math.min(last, Math.max(0, row - more))];
-  });
-}
-
-function throughChannel(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
   });
 }

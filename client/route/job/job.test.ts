@@ -6,7 +6,7 @@ import type { XZ } from '../search/route-grid.ts';
 import { fromLattice, keysUnder, type LatticeKind, planBox } from '../terrain/lattice.ts';
 import { cellTile, type HeightAt, quarterTile } from '../terrain/made-up-tiles.ts';
 import { avoidLayer } from './avoid-layer.ts';
-import { cropCorridorJob, type RouteSearchJob, routeJob, routeJobAsync } from './route-job.ts';
+import { cropCorridorJob, type RouteSearchJob, routeJob } from './route-job.ts';
 import { SourceCache } from './source-cache.ts';
 
 const ORIGIN = [11.13, 46.93] as const;
@@ -54,25 +54,25 @@ const A: XZ = [0, 0];
 const B: XZ = [0, -1000];
 const paint = { line: [[0, -250], [0, -750]], radii: [60, 60] } satisfies Partial<RouteSearchJob>; // biome-ignore format: a line
 
-function widest(answer: ReturnType<typeof routeJob>): number {
+function widest(answer: Awaited<ReturnType<typeof routeJob>>): number {
   if (!('pts' in answer) || !answer.pts) throw new Error(JSON.stringify(answer));
   expect([...answer.pts.slice(0, 2), ...answer.pts.slice(-2)]).toEqual([...A, ...B]);
   return answer.pts.reduce((most, value, i) => (i % 2 ? most : Math.max(most, value)), 0);
 }
 
-test('a route goes around what it cannot cross, and leaves its paint only for that', () => {
-  const free = routeJob(ROUTE_FINDER, plan(10, A, B), qget, cget);
+test('a route goes around what it cannot cross, and leaves its paint only for that', async () => {
+  const free = await routeJob(ROUTE_FINDER, plan(10, A, B), qget, cget);
   expect(widest(free)).toBeGreaterThan(290);
   expect(free).toMatchObject({ res: '10 m', t: { retry: false, cut: false } });
 
   // The paint runs into the gap in the ground: the whole box is tried, then all of its ground.
   const painted = plan(10, A, B, paint);
-  const left = routeJob(ROUTE_FINDER, painted, qget, cget);
+  const left = await routeJob(ROUTE_FINDER, painted, qget, cget);
   expect(widest(left)).toBeGreaterThan(290);
   expect(left.t).toMatchObject({ retry: true, n: painted.box.w * painted.box.h });
 
   const open = [[0, -250], [380, -500], [0, -750]] as const; // biome-ignore format: a line
-  const followed = routeJob(
+  const followed = await routeJob(
     ROUTE_FINDER,
     plan(10, A, B, { line: open, radii: [60, 60, 60] }),
     qget,
@@ -83,42 +83,42 @@ test('a route goes around what it cannot cross, and leaves its paint only for th
   expect(followed.t.n).toBeLessThan(0.5 * painted.box.w * painted.box.h);
 });
 
-test('without fine ground the route is planned again, without any it says so', () => {
-  const noFine = routeJob(ROUTE_FINDER, plan(10, A, B, paint), none, cget);
+test('without fine ground the route is planned again, without any it says so', async () => {
+  const noFine = await routeJob(ROUTE_FINDER, plan(10, A, B, paint), none, cget);
   expect(noFine).toMatchObject({ nofine: true, res: '10 m' });
-  expect(routeJob(ROUTE_FINDER, plan(30, A, B), none, cget)).toMatchObject({ res: '30 m' });
-  const nothing = routeJob(ROUTE_FINDER, plan(30, A, B), none, none);
+  expect(await routeJob(ROUTE_FINDER, plan(30, A, B), none, cget)).toMatchObject({ res: '30 m' });
+  const nothing = await routeJob(ROUTE_FINDER, plan(30, A, B), none, none);
   expect(nothing).toMatchObject({ error: 'there is no terrain model here' });
   const tooLarge = { maxExpand: 100 };
   const cut = { cut: true, expanded: 101 };
-  const fine = routeJob(ROUTE_FINDER, plan(10, A, B, tooLarge), qget, cget);
+  const fine = await routeJob(ROUTE_FINDER, plan(10, A, B, tooLarge), qget, cget);
   expect(fine).toMatchObject({ nofine: true, t: cut });
-  const coarse = routeJob(ROUTE_FINDER, plan(30, A, B, tooLarge), none, cget);
+  const coarse = await routeJob(ROUTE_FINDER, plan(30, A, B, tooLarge), none, cget);
   expect(coarse).toMatchObject({ pts: null, t: cut });
 });
 
-test('a route leads around a lake, unless the paint leads over it', () => {
+test('a route leads around a lake, unless the paint leads over it', async () => {
   const lake: HeightAt = (lon, lat) => {
     // The way around its eastern shore is the shorter one.
     const fromMiddle = Math.hypot((lon - ORIGIN[0]) * KX + 50, (ORIGIN[1] - lat) * KY + 500);
     return 1800 + Math.max(0, fromMiddle - 200) / 20;
   };
   const water = new Map(plan(10, A, B).qkeys.map((key) => [key, quarterTile(key, lake)]));
-  const find = (more?: Partial<RouteSearchJob>) =>
-    widest(routeJob(ROUTE_FINDER, plan(10, A, B, more), (key) => water.get(key), none));
-  expect(find()).toBeGreaterThan(145);
-  expect(find(paint)).toBeLessThan(60);
+  const find = async (more?: Partial<RouteSearchJob>) =>
+    widest(await routeJob(ROUTE_FINDER, plan(10, A, B, more), (key) => water.get(key), none));
+  expect(await find()).toBeGreaterThan(145);
+  expect(await find(paint)).toBeLessThan(60);
 });
 
 test('in slices a job answers the same, or that it was cancelled', async () => {
   const job = plan(10, A, B, paint);
-  const whole = routeJob(ROUTE_FINDER, job, qget, cget);
+  const whole = await routeJob(ROUTE_FINDER, job, qget, cget);
   const yieldTick = vi.fn(async () => {});
-  const sliced = await routeJobAsync(ROUTE_FINDER, job, qget, cget, { yieldTick, slicePops: 500 });
+  const sliced = await routeJob(ROUTE_FINDER, job, qget, cget, { yieldTick, slicePops: 500 });
   expect('pts' in sliced && sliced.pts).toEqual('pts' in whole && whole.pts);
   expect(yieldTick.mock.calls.length).toBeGreaterThan(5);
   const shouldCancel = () => yieldTick.mock.calls.length > 0;
-  const cancelled = await routeJobAsync(ROUTE_FINDER, job, qget, cget, { shouldCancel });
+  const cancelled = await routeJob(ROUTE_FINDER, job, qget, cget, { shouldCancel });
   expect(cancelled).toMatchObject({ cancelled: true });
 });
 

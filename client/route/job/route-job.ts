@@ -140,134 +140,82 @@ export function corridorMask(
   return mask;
 }
 
-type Search = (g: RouteGrid, stats: SearchStats) => PathResult | null;
+const CANCELLED = Symbol('cancelled');
 
-/**
- * The steps of a job. `yield` hands out each search, whose path comes back, and null where a cancel can
- * be heard.
- */
-function* steps(
-  F: RouteFinder,
-  job: RouteSearchJob,
-  qget: GetQuarter,
-  cget: GetCell,
-  t: RouteTimings,
-): Generator<RouteGrid | null, RouteSearchAnswer, PathResult | null> {
-  function timed<T>(part: 'grid' | 'slope' | 'corridor' | 'tidy' | 'avoid', work: () => T): T {
-    const start = performance.now();
-    const result = work();
-    t[part] = (t[part] ?? 0) + performance.now() - start;
-    return result;
-  }
-  function* prepare(attempt: RouteSearchJob): Generator<null, GridAnswer> {
-    t.n = attempt.box.w * attempt.box.h;
-    const built = timed('grid', () => buildGrid(attempt, qget, cget));
-    if (!('g' in built)) return built;
-    const { g } = built;
-    yield null;
-    if (attempt.line?.length) g.allow = timed('corridor', () => corridorMask(F, g, attempt));
-    timed('slope', () => F.addSlope(g, g.allow));
-    yield null;
-    const { avoid } = attempt;
-    const layer = avoid && timed('avoid', () => avoidLayer(g, avoid));
-    g.risk = timed('grid', () => shunLakes(g, layer));
-    return built;
-  }
-
-  const cropped = cropCorridorJob(job);
-  let built = yield* prepare(cropped ?? job);
-  let path = 'g' in built ? yield built.g : null;
-  if (!path && cropped) {
-    // Fine terrain beyond the crop may hold a way that the crop missed.
-    built = yield* prepare(job);
-    path = 'g' in built ? yield built.g : null;
-  }
-  if (!('g' in built)) return { ...built, t };
-  const { g } = built;
-  if (!path && job.line?.length) {
-    t.retry = true;
-    g.allow = undefined;
-    timed('slope', () => F.addSlope(g));
-    path = yield g;
-  }
-  if (!path && t.cut && job.box.kind === 10) return { nofine: true, res: g.res, t };
-  const found = path;
-  const pts = found && timed('tidy', () => Float64Array.from(F.tidy(g, found.pts).flat()));
-  return { pts, res: g.res, src: g.src, t };
-}
-
-const noTimings = (): RouteTimings => {
-  return {
-    grid: 0,
-    slope: 0,
-    corridor: 0,
-    search: 0,
-    tidy: 0,
-    expanded: 0,
-    retry: false,
-    cut: false,
-    n: 0,
-  };
-};
-
-function count(t: RouteTimings, startMs: number, { expanded = 0, cut = false }: SearchStats): void {
-  t.search += performance.now() - startMs;
-  t.expanded += expanded;
-  t.cut ||= cut;
-}
-
-export function routeJob(
-  F: RouteFinder,
-  job: RouteSearchJob,
-  qget: GetQuarter,
-  cget: GetCell,
-): RouteSearchAnswer {
-  const t = noTimings();
-  const profile = F.profile(job.prof, { risk: job.risk });
-  const search: Search = (g, stats) =>
-    F.findPath(g, job.a, job.b, profile, { maxExpand: job.maxExpand, stats });
-  const run = steps(F, job, qget, cget, t);
-  for (let step = run.next(); ; ) {
-    if (step.done) return step.value;
-    if (!step.value) {
-      step = run.next(null);
-      continue;
-    }
-    const stats: SearchStats = {};
-    const start = performance.now();
-    const path = search(step.value, stats);
-    count(t, start, stats);
-    step = run.next(path);
-  }
-}
-
-/** The same, searched in slices between which a cancel can arrive. */
-export async function routeJobAsync(
+/** A cancel is heard between the steps, and between the slices of each search. */
+export async function routeJob(
   F: RouteFinder,
   job: RouteSearchJob,
   qget: GetQuarter,
   cget: GetCell,
   opts: Pick<SlicedOptions, 'shouldCancel' | 'yieldTick' | 'slicePops'> = {},
 ): Promise<RouteSearchAnswer> {
-  const t = noTimings();
+  const t: RouteTimings = {
+    ...{ grid: 0, slope: 0, corridor: 0, search: 0, tidy: 0 },
+    ...{ expanded: 0, retry: false, cut: false, n: 0 },
+  };
   const profile = F.profile(job.prof, { risk: job.risk });
-  const run = steps(F, job, qget, cget, t);
-  const isCancelled = () => opts.shouldCancel?.() === true;
-  if (isCancelled()) return { cancelled: true, t };
-  for (let step = run.next(); ; ) {
-    if (step.done) return step.value;
-    if (!step.value) {
-      await opts.yieldTick?.();
-      if (isCancelled()) return { cancelled: true, t };
-      step = run.next(null);
-      continue;
-    }
-    const stats: SearchStats = {};
+
+  function timed<T>(part: 'grid' | 'slope' | 'corridor' | 'tidy' | 'avoid', work: () => T): T {
     const start = performance.now();
+    const result = work();
+    t[part] = (t[part] ?? 0) + performance.now() - start;
+    return result;
+  }
+
+  async function listen(): Promise<void> {
+    await opts.yieldTick?.();
+    if (opts.shouldCancel?.()) throw CANCELLED;
+  }
+
+  async function search(g: RouteGrid): Promise<PathResult | null> {
+    const stats: SearchStats = {};
     const limits = { ...opts, maxExpand: job.maxExpand, stats };
-    const path = await F.findPathAsync(step.value, job.a, job.b, profile, limits);
-    count(t, start, stats);
-    if ((path && 'cancelled' in path) || isCancelled()) return { cancelled: true, t };
-    step = run.next(path);
+    const start = performance.now();
+    const path = await F.findPathAsync(g, job.a, job.b, profile, limits);
+    t.search += performance.now() - start;
+    t.expanded += stats.expanded ?? 0;
+    t.cut ||= stats.cut ?? false;
+    if (path && 'cancelled' in path) throw CANCELLED;
+    return path;
+  }
+
+  async function attempt(on: RouteSearchJob): Promise<[GridAnswer, PathResult | null]> {
+    t.n = on.box.w * on.box.h;
+    const built = timed('grid', () => buildGrid(on, qget, cget));
+    if (!('g' in built)) return [built, null];
+    const { g } = built;
+    const { line, avoid } = on;
+    await listen();
+    if (line?.length) g.allow = timed('corridor', () => corridorMask(F, g, on));
+    timed('slope', () => F.addSlope(g, g.allow));
+    await listen();
+    const costs = avoid && timed('avoid', () => avoidLayer(g, avoid));
+    g.risk = timed('grid', () => shunLakes(g, costs));
+    return [built, await search(g)];
+  }
+
+  try {
+    await listen();
+    const cropped = cropCorridorJob(job);
+    let [built, path] = await attempt(cropped ?? job);
+    // Fine terrain beyond the crop may hold a way that the crop missed.
+    if (!path && cropped) [built, path] = await attempt(job);
+    if (!('g' in built)) return { ...built, t };
+    const { g } = built;
+    if (!path && job.line?.length) {
+      t.retry = true;
+      g.allow = undefined;
+      timed('slope', () => F.addSlope(g));
+      path = await search(g);
+    }
+    const { res, src } = g;
+    if (!path)
+      return t.cut && job.box.kind === 10 ? { nofine: true, res, t } : { pts: null, res, src, t };
+    const { pts } = path;
+    return { pts: timed('tidy', () => Float64Array.from(F.tidy(g, pts).flat())), res, src, t };
+  } catch (error) {
+    if (error !== CANCELLED) throw error;
+    return { cancelled: true, t };
   }
 }

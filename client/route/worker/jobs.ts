@@ -2,7 +2,7 @@
 // between the slices of a search, and at once while its job still waits.
 import type { gridFeatures } from '../../avalanche/route/features.ts';
 import type { routeHazardsAsync } from '../../avalanche/route/hazards.ts';
-import { buildGrid, type RouteSearchAnswer, routeJobAsync } from '../job/route-job.ts';
+import { buildGrid, type RouteSearchAnswer, routeJob } from '../job/route-job.ts';
 import { SourceCache } from '../job/source-cache.ts';
 import type { RouteFinder } from '../search/finder.ts';
 import type { GetCell, GetQuarter } from '../terrain/sample-grid.ts';
@@ -73,8 +73,7 @@ export function createRouteJobs(parts: RouteJobsParts): (request: RouteWorkerReq
     const chosen = await bestFinder();
     if (!begin()) return null;
     const shouldCancel = () => states.get(id) === 'cancelled';
-    const run = (by: RouteFinder) =>
-      routeJobAsync(by, job, qget, cget, { shouldCancel, yieldTick });
+    const run = (by: RouteFinder) => routeJob(by, job, qget, cget, { shouldCancel, yieldTick });
     try {
       return { ...(await run(chosen)), engine: chosen.kind };
     } catch (error) {

@@ -36,7 +36,8 @@ export interface LaneParts {
   readonly spawn: (() => RouteWorkerPort) | null;
   readonly unresponsiveMs: number;
   after(ms: number, callback: () => void): () => void;
-  runLocally(job: LaneJob): void;
+  /** On this thread. */
+  runLocally(job: LaneJob, shouldCancel: () => boolean): Promise<unknown>;
   /** The lane's workers are given up. */
   failed(why: string): void;
   answered(reply: RouteWorkerReply): void;
@@ -51,6 +52,7 @@ export class Lane {
   /** What the worker's cache holds: for cells the very heights, since better ones may follow. */
   readonly #mirror = new SourceCache<Tile | true>(CAP_BYTES);
   #worker: RouteWorkerPort | null = null;
+  #local = Promise.resolve();
   #isDead: boolean;
 
   constructor(parts: LaneParts) {
@@ -130,10 +132,7 @@ export class Lane {
   #dispatch(id: number, job: LaneJob): void {
     const worker = this.warm();
     if (!worker) {
-      // The caller gets its request first, and may cancel it.
-      queueMicrotask(() => {
-        if (this.#pending.delete(id)) this.#parts.runLocally(job);
-      });
+      this.#runLocally(id, job);
       return;
     }
     const need: string[] = [];
@@ -176,9 +175,20 @@ export class Lane {
     this.#isDead = true;
     this.#parts.failed(why);
     this.#dropWorker();
-    const jobs = [...this.#pending.values()];
-    this.#pending.clear();
-    for (const job of jobs) this.#parts.runLocally(job);
+    for (const [id, job] of this.#pending) this.#runLocally(id, job);
+  }
+
+  /** One job after the other, as in a worker. */
+  #runLocally(id: number, job: LaneJob): void {
+    const isOver = () => this.#pending.get(id) !== job;
+    this.#local = this.#local.then(async () => {
+      if (isOver()) return;
+      const answer = this.#parts.runLocally(job, isOver);
+      await answer.catch(() => {});
+      if (isOver()) return;
+      this.#pending.delete(id);
+      job.resolve(answer);
+    });
   }
 
   #dropWorker(): void {

@@ -1,5 +1,6 @@
 // The page's side of the route search. Searches and avalanche checks have a worker each, so that
 // neither waits for the other.
+import { yieldTick } from '../../core/yield-tick.ts';
 import { type RouteSearchAnswer, type RouteSearchJob, routeJob } from '../job/route-job.ts';
 import type { RouteFinder } from '../search/finder.ts';
 import type { TerrainTileSources } from '../terrain/tile-sources.ts';
@@ -71,25 +72,15 @@ export function createRouteClient(
     engine: '',
   };
 
-  function runLocally(entry: LaneJob): void {
-    if (entry.op === 'hazard') {
-      entry.reject(new Error('no worker for the avalanche checks'));
-      return;
-    }
+  async function runLocally(
+    { op, job, src: { q, c } }: LaneJob,
+    shouldCancel: () => boolean,
+  ): Promise<RouteSearchAnswer> {
+    if (op === 'hazard') throw new Error('no worker for the avalanche checks');
     counts.local++;
-    const { q, c } = entry.src;
-    try {
-      entry.resolve(
-        routeJob(
-          finder,
-          entry.job,
-          (key) => q.get(key),
-          (id) => c.get(id),
-        ),
-      );
-    } catch (error) {
-      entry.reject(error);
-    }
+    const qget = (key: string) => q.get(key);
+    const cget = (id: string) => c.get(id);
+    return routeJob(finder, job, qget, cget, { shouldCancel, yieldTick });
   }
 
   const makeLane = () =>

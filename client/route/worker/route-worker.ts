@@ -1,6 +1,7 @@
 // The route worker. The shim comes first, so that in the phone app it hears the worker's first message,
 // and answers its requests from saved copies.
 import '../../core/raster/offline-worker.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { ROUTE_FINDER } from '../search/finder.ts';
 import { createRouteJobs } from './jobs.ts';
 import type { RouteWorkerRequest } from './protocol.ts';
@@ -15,21 +16,9 @@ const receive = createRouteJobs({
     ...(await import('../../avalanche/route/features.ts')),
     ...(await import('../../avalanche/route/hazards.ts')),
   }),
-  yieldTick: throughChannel,
+  yieldTick,
   wait: (ms) => new Promise((done) => setTimeout(done, ms)),
   nowMs: () => performance.now(),
 });
 
 self.onmessage = ({ data }: MessageEvent<RouteWorkerRequest>) => receive(data);
-
-/** Sooner than a timer, which browsers delay by 4 ms. */
-function throughChannel(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
-  });
-}

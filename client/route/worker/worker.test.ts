@@ -179,8 +179,12 @@ test('without workers a route is found on the page itself', async () => {
   cancelled.cancel('newer');
   await expect(cancelled.promise).rejects.toBe('newer');
   expect(await client.route(job, src).promise).toHaveProperty('pts');
+  const begun = client.route(job, src);
+  await vi.waitFor(() => expect(client.stats().local).toBe(2), { interval: 0 });
+  begun.cancel('newer');
+  await expect(begun.promise).rejects.toBe('newer');
   await expect(client.hazard(scan, src).promise).rejects.toThrow('no worker for the avalanche');
-  expect(client.stats()).toMatchObject({ local: 1, why: 'no Worker in this browser' });
+  expect(client.stats()).toMatchObject({ local: 2, why: 'no Worker in this browser' });
 
   const { ports, spawn } = makeWorkers({ isHung: () => true });
   const broken = createRouteClient(ROUTE_FINDER, { spawn });
