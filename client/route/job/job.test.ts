@@ -6,6 +6,7 @@ import type { XZ } from '../search/route-grid.ts';
 import { fromLattice, keysUnder, type LatticeKind, planBox } from '../terrain/lattice.ts';
 import { cellTile, type HeightAt, quarterTile } from '../terrain/made-up-tiles.ts';
 import { avoidLayer } from './avoid-layer.ts';
+import { shunLakes } from './lakes.ts';
 import { cropCorridorJob, type RouteSearchJob, routeJob } from './route-job.ts';
 import { SourceCache } from './source-cache.ts';
 
@@ -108,6 +109,8 @@ test('a route leads around a lake, unless the paint leads over it', async () => 
     widest(await routeJob(ROUTE_FINDER, plan(10, A, B, more), (key) => water.get(key), none));
   expect(await find()).toBeGreaterThan(145);
   expect(await find(paint)).toBeLessThan(60);
+  const valley = grid(200, 200, (c, r) => Math.round(18_000 + c / 90 + r / 30) / 10);
+  expect(shunLakes(valley)).toBeUndefined();
 });
 
 test('in slices a job answers the same, or that it was cancelled', async () => {
