@@ -27,14 +27,15 @@ function layerWith(state: object, more: object = {}): AvyLayer {
   return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
 }
 
-const labelOf = (layer: AvyLayer, reading: object) => {
+function cardOf(layer: AvyLayer, reading: object, mode: 'hover' | 'card') {
   const S = {
     ts: { avalancheAt: () => reading, drawnSpacingAt: () => null, slopeAspectAt: () => null },
     merc: null,
   };
   const place = { S, layer, far: { regionNumberAt: () => 7 } } as unknown as CardPlace;
-  return avalancheCardModel(place, { x: 0, z: 0, h: 2400 } as never, 'hover').bulletin;
-};
+  return avalancheCardModel(place, { x: 0, z: 0, h: 2400 } as never, mode);
+}
+const labelOf = (layer: AvyLayer, reading: object) => cardOf(layer, reading, 'hover').bulletin;
 
 test('an earlier issue stands in for a region until its own bulletin ends', () => {
   const layer = layerWith({ kind: 'previous-issue' });
@@ -81,4 +82,20 @@ test('where a slope has no heights, its region still has a bulletin', () => {
   );
   const hole = { region: 'AT-07-01', inputs: null, msa: Number.NaN, wall: false, says: null };
   expect(labelOf(layer, hole)?.label).toMatch(/^Sellrain · Bulletin Mon.* · level 3$/);
+});
+
+test('an estimate quotes no service', () => {
+  const headline = { hl: { text: 'Considerable danger', lang: 'en' }, act: null };
+  const layer = layerWith({ kind: 'official' });
+  Object.assign(layer.days, { overviewFor: () => headline });
+  const estimate = {
+    region: 'AT-07-01',
+    inputs: { dl: 2.3, flags: 1 },
+    estimated: true,
+    says: { src: 'AT-07', region: { title: 'Sellrain' }, lines: [], every: [] },
+    ...{ fine: null, cov: { nodata: true }, label: 'elevated', rr: 2 },
+  };
+  const { bulletin, more } = cardOf(layer, estimate, 'card');
+  expect(bulletin?.label).toMatch(/estimate · level 2\.3\*$/);
+  expect(more).toMatchObject({ quotes: [], region: null, source: null });
 });

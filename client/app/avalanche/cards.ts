@@ -63,14 +63,17 @@ function slopeCard(
   mode: CardMode,
 ): AvalancheCardModel {
   const { days } = place.layer;
-  const { says, inputs } = reading;
+  const { inputs } = reading;
+  // An estimate stands in for a service that said nothing: its other words are not quoted beside it.
+  const isEstimate = 'estimated' in reading && reading.estimated;
+  const says = isEstimate ? null : reading.says;
   const source = (says?.src && days.daily?.sources?.[says.src]) || null;
-  const headline = days.overviewFor(reading.region, language);
+  const headline = isEstimate ? null : days.overviewFor(reading.region, language);
   const rows = rowsOf(says, mode);
   const from = sourceLine(source, says?.src, days.day);
   const label = inputs
     ? joined(
-        reading.inputs.flags && 'estimated' in reading && reading.estimated
+        isEstimate
           ? `${t('Velmora estimate')} · ${t('level')} ${estimatedLevel(inputs.dl)}*`
           : `${t('Bulletin')} ${dayText(days.day)} · ${t('level')} ${publishedLevel(inputs.dl)}`,
         standIn(place.layer, reading.region),
