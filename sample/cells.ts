@@ -21,3 +21,8 @@ export const FILL_BLOCK = {
   bbox: [10.4, 47.2, 11.2, 48.0] as const,
   cells: block([104, 111], [472, 479]),
 };
+/** Its heights are published every 5 m, for routes. */
+export const DETAIL_CELL = cellId(111, 469);
+/** Every 10 m in two quarters, every 15 m in the whole cell. */
+export const D10_CELL = cellId(110, 469);
+export const D15_CELL = cellId(112, 469);

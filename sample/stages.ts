@@ -11,10 +11,12 @@ import type { Stage } from './stage.ts';
 import { stationFiles } from './stations/station-files.ts';
 import { heightGrids } from './terrain/grids.ts';
 import { heightTiles } from './terrain/pyramid.ts';
+import { heightTree } from './terrain/tree.ts';
 
 export const STAGES = [
   heightTiles,
   heightGrids,
+  heightTree,
   stationFiles,
   snowFields,
   displayTiles,

@@ -1,14 +1,24 @@
 // Height grids by cell, in tenths of a metre, and the terrain index.
 import { cellEdges } from '../../client/geo/frame.ts';
-import { FAR_CELLS, FILL_BLOCK, FORECAST_CELLS } from '../cells.ts';
+import { DETAIL_CELL, FAR_CELLS, FILL_BLOCK, FORECAST_CELLS } from '../cells.ts';
 import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 
+interface Bounds {
+  w: number;
+  s: number;
+  e: number;
+  n: number;
+}
+
+/** Samples along a side of each tier's grids. Routes alone are searched on the last two. */
+const SAMPLES = { coarse: 91, far: 91, farfill: 91, fine: 361, detail: 1081 };
+
 interface GridTask {
-  tier: 'coarse' | 'far' | 'farfill';
+  tier: keyof typeof SAMPLES;
   key: string;
-  bounds: { w: number; s: number; e: number; n: number };
+  bounds: Bounds;
 }
 
 interface GridFile {
@@ -18,7 +28,6 @@ interface GridFile {
   hash: string;
 }
 
-const SAMPLES = 91;
 /** Its south-east corner has no data. */
 const TORN_CELL = FAR_CELLS[0];
 
@@ -27,11 +36,7 @@ export const heightCode = (heightM: number) =>
   Math.min(65535, Math.max(1, Math.round(heightM * 10)));
 
 /** A square of samples with its edges included, row 0 in the north. */
-export function sampleGrid(
-  ground: Ground,
-  { w, s, e, n }: GridTask['bounds'],
-  samples: number,
-): Uint16Array {
+export function sampleGrid(ground: Ground, { w, s, e, n }: Bounds, samples: number): Uint16Array {
   const codes = new Uint16Array(samples * samples);
   for (let row = 0, at = 0; row < samples; row++) {
     const lat = n - ((n - s) * row) / (samples - 1);
@@ -41,6 +46,21 @@ export function sampleGrid(
   }
   return codes;
 }
+
+/** The four quarters of a cell with their edges, from the north-west to the south-east. */
+export function quarterBounds(cell: string): { key: string; bounds: Bounds }[] {
+  const { w, s, e, n } = cellEdges(cell);
+  const [middle, equator] = [(w + e) / 2, (s + n) / 2];
+  return [
+    { w, s: equator, e: middle, n },
+    { w: middle, s: equator, e, n },
+    { w, s, e: middle, n: equator },
+    { w: middle, s, e, n: equator },
+  ].map((bounds, q) => ({ key: `${cell}_q${q}`, bounds }));
+}
+
+export const heightFile = (codes: Uint16Array, samples: number) =>
+  gzipStill(encodeNq1({ w: samples, h: samples, frames: [codes], scale: 0.1, offset: 0.1 }));
 
 const INDEX = 'terrain/index.json';
 
@@ -53,16 +73,18 @@ export const heightGrids: Stage<GridTask, GridFile> = {
       ...FORECAST_CELLS.map((key): GridTask => ({ tier: 'coarse', key, bounds: cellEdges(key) })),
       ...FAR_CELLS.map((key): GridTask => ({ tier: 'far', key, bounds: cellEdges(key) })),
       { tier: 'farfill', key: FILL_BLOCK.key, bounds: { w, s, e, n } },
+      ...FORECAST_CELLS.map((key): GridTask => ({ tier: 'fine', key, bounds: cellEdges(key) })),
+      ...quarterBounds(DETAIL_CELL).map((quarter): GridTask => ({ tier: 'detail', ...quarter })),
     ];
   },
   run({ tier, key, bounds }, world, ground) {
-    const codes = sampleGrid(ground, bounds, SAMPLES);
+    const samples = SAMPLES[tier];
+    const codes = sampleGrid(ground, bounds, samples);
     if (key === TORN_CELL) {
-      for (let row = 70; row < SAMPLES; row++)
-        codes.fill(0, row * SAMPLES + 70, (row + 1) * SAMPLES);
+      for (let row = 70; row < samples; row++)
+        codes.fill(0, row * samples + 70, (row + 1) * samples);
     }
-    const raster = { w: SAMPLES, h: SAMPLES, frames: [codes], scale: 0.1, offset: 0.1 };
-    const file = gzipStill(encodeNq1(raster));
+    const file = heightFile(codes, samples);
     const bytes = writeBytes(world, `terrain/${tier}/${key}.nq.gz`, file);
     return { tier, key, bytes, hash: sha256(file).slice(0, 8) };
   },
@@ -85,5 +107,7 @@ function writeIndex(files: GridFile[], world: World): void {
     farfill: Object.fromEntries(
       table('farfill').map(([key, file]) => [key, { ...file, bbox, cells }]),
     ),
+    fine: Object.fromEntries(table('fine')),
+    detail: Object.fromEntries(table('detail')),
   });
 }
