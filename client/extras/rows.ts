@@ -23,7 +23,7 @@ const ROWS = {
   },
   shadows: {
     name: 'Cast shadows',
-    note: "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); tap the clock to go back to now.",
+    note: "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.",
   },
   stations: {
     name: 'Stations',

@@ -298,12 +298,12 @@ export const layers: Rows = {
       'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e filtrate dal bollettino valanghe, ciascuna con un breve motivo. Non è un consiglio né una valutazione del pericolo. Beta.',
       'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y filtradas por el boletín de aludes, cada una con su motivo. No es una recomendación ni una valoración del peligro. Beta.',
     ],
-  "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); tap the clock to go back to now.":
+  "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.":
     [
-      'Die Schatten der Berge am gewählten Tag. Zieh die Sonne um das Datum, um die Uhrzeit zu ändern (das schaltet sie auch ein); tipp auf die Uhr, um zu jetzt zurückzukehren.',
-      'Les ombres des montagnes pour le jour choisi. Fais glisser le soleil autour de la date pour changer l’heure (cela les active aussi) ; touche l’horloge pour revenir à maintenant.',
-      'Le ombre delle montagne per il giorno scelto. Trascina il sole attorno alla data per cambiare l’ora (così si attivano anche); tocca l’orologio per tornare ad adesso.',
-      'Las sombras de las montañas en el día elegido. Arrastra el sol alrededor de la fecha para cambiar la hora (eso también las activa); toca el reloj para volver a ahora.',
+      'Die Schatten der Berge am gewählten Tag. Zieh die Sonne um das Datum, um die Uhrzeit zu ändern (das schaltet sie auch ein); schalte sie aus, um zu jetzt zurückzukehren.',
+      'Les ombres des montagnes pour le jour choisi. Fais glisser le soleil autour de la date pour changer l’heure (cela les active aussi) ; désactive-les pour revenir à maintenant.',
+      'Le ombre delle montagne per il giorno scelto. Trascina il sole attorno alla data per cambiare l’ora (così si attivano anche); disattivale per tornare ad adesso.',
+      'Las sombras de las montañas en el día elegido. Arrastra el sol alrededor de la fecha para cambiar la hora (eso también las activa); desactívalas para volver a ahora.',
     ],
   "Weather-station masts, coloured by the model's error there. Tap one for its error and season.": [
     'Messstationen, gefärbt nach dem Fehler des Modells. Antippen zeigt Fehler und Saison.',
