@@ -149,6 +149,7 @@ function addSunRing(ctx: ShellContext): void {
     },
     onUrl: createSunAddress(runtime, writeAddress),
     onChange: () => ctx.renderDatePill(),
+    onHour: () => ctx.nameDatePill(),
     onWant: () => neighbours.mapOv.set('shadows', true),
     onTip: refreshTips,
     setDay(iso) {

@@ -5,6 +5,7 @@ export const shellAlone = (): ShellCommands => ({
   setDate: async () => {},
   stepDay: () => {},
   renderDatePill: () => {},
+  nameDatePill: () => {},
   schedulePrefetch: () => {},
   reloadStations: () => {},
   loadStations: async () => null,

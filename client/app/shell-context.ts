@@ -40,6 +40,8 @@ export interface DayCommands {
   ): Promise<void>;
   stepDay(days: number): void;
   renderDatePill(): void;
+  /** Tells a screen reader what the pill shows. */
+  nameDatePill(): void;
   /** Reads the days beside the shown one when nothing else is wanted. */
   schedulePrefetch(): void;
   /** The graded stations that stand for a day. */

@@ -28,6 +28,7 @@ export function start(): void {
     geo: () => [47, 11],
     onUrl: (minutes) => seen.written.push(minutes),
     onChange: () => {},
+    onHour: () => {},
     onWant: () => shadows.setOn(true),
     onTip: () => {},
     setDay(iso) {

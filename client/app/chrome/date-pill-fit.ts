@@ -10,10 +10,12 @@ export function createDatePillFit({
   runtime,
 }: Pick<ShellContext, '$' | 'mqPhone' | 'runtime'>): void {
   const pill = $('datePill');
+  const lines = [...pill.querySelectorAll<HTMLElement>('.big, .small')];
+  let fitted = '';
   let cancel: (() => void) | undefined;
 
   function fitDatePill(): void {
-    for (const line of pill.querySelectorAll<HTMLElement>('.big, .small')) {
+    for (const line of lines) {
       line.style.fontSize = '';
       if (!mqPhone.matches) continue;
       // A text's width does not quite follow its size, so it takes a few passes.
@@ -27,8 +29,16 @@ export function createDatePillFit({
     }
   }
 
+  /** All hours of the clock are as wide: while the sun is dragged, nothing is measured. */
+  function fitWords(): void {
+    const words = lines.map((line) => line.textContent?.replace(/\d\d:\d\d/, '')).join('\n');
+    if (words === fitted) return;
+    fitted = words;
+    fitDatePill();
+  }
+
   // Day, clock and warnings are written by several.
-  new MutationObserver(fitDatePill).observe(pill, {
+  new MutationObserver(fitWords).observe(pill, {
     childList: true,
     characterData: true,
     subtree: true,

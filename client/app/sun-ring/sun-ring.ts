@@ -43,13 +43,23 @@ export interface SunRingOptions {
   geo(): readonly [lat: number, lon: number] | null;
   /** The reader has set the hour, or it was given back to the present. */
   onUrl(minutes: number | null): void;
-  /** The pill's second line has become a clock, tells another hour, or is a clock no more. */
+  /** The pill's second line has become a clock, or is one no more. */
   onChange(): void;
+  /** The clock tells another hour. */
+  onHour(): void;
   /** Switches the shadows on by the reader's choice. */
   onWant(): void;
   onTip(): void;
   /** Midnight was crossed. */
   setDay(iso: string): void;
+}
+
+interface Place {
+  /** Of the canvas. */
+  readonly width: number;
+  readonly height: number;
+  readonly track: RingTrack;
+  readonly handleRadius: number;
 }
 
 interface Press {
@@ -75,7 +85,8 @@ export function createSunControls(options: SunRingOptions): SunControls {
   const clockText = h('span', 'clk');
   const moonText = h('span', 'moon');
 
-  let track: RingTrack | null = null;
+  /** Of the pill; null while nothing of it is seen. */
+  let place: Place | null = null;
   let isAttached = false;
   let sun: { readonly key: string; readonly window: SunWindow | null } = { key: '', window: null };
   let press: Press | null = null;
@@ -95,17 +106,20 @@ export function createSunControls(options: SunRingOptions): SunControls {
     return date === null ? null : viennaInstant(date, shadows.minutes());
   };
 
-  /** The pill's own box: pressing it scales what is seen. */
-  function layout(): { width: number; height: number } | null {
+  /**
+   * Follows the pill's own box: pressing it scales what is seen. Not for each drawing, as reading a box
+   * makes the browser lay out the page.
+   */
+  function layout(): void {
     const { offsetWidth, offsetHeight, offsetLeft, offsetTop } = pill;
-    track = null;
-    if (!offsetWidth) return null;
+    place = null;
+    if (!offsetWidth) return;
     const [width, height] = [offsetWidth + 2 * PAD, offsetHeight + 2 * PAD];
     const box = { left: offsetLeft - PAD, top: offsetTop - PAD, width, height };
     for (const [side, px] of Object.entries(box)) ring.style.setProperty(side, `${px}px`);
     const radius = Number.parseFloat(getComputedStyle(pill).borderTopLeftRadius) || 0;
-    track = ringTrack(PAD + 0.5, PAD + 0.5, offsetWidth - 1, offsetHeight - 1, radius);
-    return { width, height };
+    const track = ringTrack(PAD + 0.5, PAD + 0.5, offsetWidth - 1, offsetHeight - 1, radius);
+    place = { width, height, track, handleRadius: offsetHeight < 44 ? 5.5 : 6.5 };
   }
 
   function isDayAt(minutes: number, window: SunWindow | null): boolean {
@@ -114,23 +128,20 @@ export function createSunControls(options: SunRingOptions): SunControls {
     return el === undefined ? minutes >= 360 && minutes <= 1080 : el > -0.5;
   }
 
-  const handleRadius = () => (pill.offsetHeight < 44 ? 5.5 : 6.5);
-
   function draw(): void {
     const minutes = shadows.minutes();
     ring.ariaValueNow = `${Math.round(minutes)}`;
     ring.ariaValueText = hhmm(minutes);
-    const size = layout();
     const c = canvas.getContext('2d');
-    if (!size || !track || !c) return;
+    if (!place || !c) return;
     const ratio = Math.min(MOST_RATIO, devicePixelRatio);
-    const [width, height] = [size.width, size.height].map((px) => Math.round(px * ratio));
+    const [width, height] = [place.width, place.height].map((px) => Math.round(px * ratio));
     if (canvas.width !== width || canvas.height !== height)
       Object.assign(canvas, { width, height });
     c.setTransform(ratio, 0, 0, ratio, 0, 0);
     const [window, ms, geo] = [daylight(), instant(), options.geo()];
-    drawRing(c, size.width, size.height, {
-      track,
+    drawRing(c, place.width, place.height, {
+      track: place.track,
       margin: PAD,
       at: ringFraction(minutes, window),
       now: ringFraction(viennaMinutes(clock.nowMs()), window),
@@ -138,7 +149,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
       isDay: isDayAt(minutes, window),
       moon: ms === null ? null : moonIllumination(ms),
       isMoonUp: ms === null || geo === null || moonPosition(ms, ...geo).el > 0,
-      radius: handleRadius(),
+      radius: place.handleRadius,
     });
   }
 
@@ -158,7 +169,7 @@ export function createSunControls(options: SunRingOptions): SunControls {
     if (clockText.textContent !== text || moonText.textContent !== moon) {
       clockText.textContent = text;
       moonText.textContent = moon;
-      options.onChange();
+      options.onHour();
     }
     const share = lit && t('Moon {n} % lit', { n: Math.round(100 * lit.fraction) });
     setTip(
@@ -203,12 +214,12 @@ export function createSunControls(options: SunRingOptions): SunControls {
   }
 
   function hitBy(event: PointerEvent): Press['hit'] | null {
-    if (!track || !ring.offsetParent || getComputedStyle(ring).visibility === 'hidden') return null;
+    if (!place || !ring.offsetParent || getComputedStyle(ring).visibility === 'hidden') return null;
     const [x, y] = local(event);
     const reach = event.pointerType === 'touch' ? REACH.touch : REACH.fine;
-    const [sunX, sunY] = track.at(ringFraction(shadows.minutes(), daylight()));
+    const [sunX, sunY] = place.track.at(ringFraction(shadows.minutes(), daylight()));
     if (Math.hypot(x - sunX, y - sunY) <= reach.handle) return 'handle';
-    return track.nearest(x, y).d <= reach.rail ? 'rail' : null;
+    return place.track.nearest(x, y).d <= reach.rail ? 'rail' : null;
   }
 
   function take(event: Event): void {
@@ -266,8 +277,8 @@ export function createSunControls(options: SunRingOptions): SunControls {
     }
     const drag = press.drag ?? startDrag(press);
     take(event);
-    if (!track) return;
-    const winding = wind(drag.winding, track.nearest(...local(event)).s);
+    if (!place) return;
+    const winding = wind(drag.winding, place.track.nearest(...local(event)).s);
     drag.winding = winding;
     if (drag.day) options.setDay(advanceDay(drag.day, winding.days));
     set(ringMinutes(winding.turns, daylight()));
@@ -322,8 +333,13 @@ export function createSunControls(options: SunRingOptions): SunControls {
   document.addEventListener('pointercancel', up, early);
   document.addEventListener('click', click, early);
   ring.addEventListener('keydown', key);
-  window.addEventListener('resize', draw);
-  new ResizeObserver(draw).observe(pill);
+  const follow = () => {
+    layout();
+    draw();
+  };
+  window.addEventListener('resize', follow);
+  const boxes = new ResizeObserver(follow);
+  for (const box of [host, pill]) boxes.observe(box);
   shadows.listen(() => {
     attach();
     paint();
