@@ -1,6 +1,7 @@
 // The address of the view on the screen: for the Share button, and for starting anew on the same view.
 import { stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { OV_DEFAULT } from '../../core/address/viewhash.ts';
+import { afterQuiet } from '../../core/after-quiet.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const REST_MS = 600;
@@ -13,7 +14,6 @@ const isOnByDefault = (id: string) => id.startsWith('lbl-') || OV_DEFAULT[id] ==
 export function createViewAddress(ctx: ShellContext) {
   const { S, runtime } = ctx;
   let isArmed = false;
-  let cancel: (() => void) | undefined;
 
   function viewUrl(): URL {
     const address = stateUrl();
@@ -44,10 +44,9 @@ export function createViewAddress(ctx: ShellContext) {
     urlState.setCamera(isFar ? null : ctx.map.cameraPose());
   }
 
+  const writeLater = afterQuiet(runtime, REST_MS, writeCameraUrl);
   ctx.map.onCameraChange(() => {
-    if (!isArmed) return;
-    cancel?.();
-    cancel = runtime.after(REST_MS, writeCameraUrl);
+    if (isArmed) writeLater();
   });
 
   return {

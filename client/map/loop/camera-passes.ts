@@ -1,4 +1,5 @@
 // When a moving camera starts field-plan passes, and the last one once it rests.
+import { afterQuiet } from '../../core/after-quiet.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** A pass runs at once when the last one is older than this; else one follows the last change. */
@@ -18,6 +19,11 @@ export function createCameraPasses(
     void ctx.updateLOD();
   }
 
+  const passLater = afterQuiet(runtime, AFTER_MS, () => {
+    ctx.lodTimer = null;
+    pass();
+  });
+
   return {
     lodTimer: null,
     lodLast: Number.NEGATIVE_INFINITY,
@@ -25,16 +31,13 @@ export function createCameraPasses(
     scheduleCameraLOD() {
       // A flight to a pose plans its own passes.
       if (ctx.fly && !ctx.fly.arc) return;
-      ctx.lodTimer?.();
-      ctx.lodTimer = null;
-      if (runtime.ticksMs() - ctx.lodLast > EVERY_MS) {
-        pass();
+      if (runtime.ticksMs() - ctx.lodLast <= EVERY_MS) {
+        ctx.lodTimer = passLater();
         return;
       }
-      ctx.lodTimer = runtime.after(AFTER_MS, () => {
-        ctx.lodTimer = null;
-        pass();
-      });
+      ctx.lodTimer?.();
+      ctx.lodTimer = null;
+      pass();
     },
 
     armRestPass() {

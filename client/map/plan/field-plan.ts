@@ -1,6 +1,7 @@
 // The field plan: which cells the range holds, with which heights and which of the day's snow. It runs in
 // passes that may overlap; what an older one still brings is dropped.
 import { Box3, type Frustum } from 'three';
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
@@ -81,7 +82,10 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
   const keepsWideRadius = savingsOff(env.q).has('radius');
   const box = new Box3();
   let isRetryArmed = false;
-  let cancelRedrape: (() => void) | undefined;
+  const redrapeLater = afterQuiet(runtime, SURFACE_REDRAPE_MS, () => {
+    env.redrapeOverlays();
+    ctx.poke();
+  });
 
   const lodFor: PlanShare['lodFor'] = (d, first) => {
     const wide = lodParams(d, first, QUALITY);
@@ -259,11 +263,7 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
 
     scheduleSurfaceRedrape() {
       S.ts?.changed();
-      cancelRedrape?.();
-      cancelRedrape = runtime.after(SURFACE_REDRAPE_MS, () => {
-        env.redrapeOverlays();
-        ctx.poke();
-      });
+      redrapeLater();
     },
   };
 }

@@ -1,5 +1,5 @@
 // Nodes: a mesh and a material each, over shared grids and shared uniforms, and what moves on them.
-import { Box3, type IUniform, Mesh, Sphere, Vector3 } from 'three';
+import { Box3, Mesh, Sphere, Vector3 } from 'three';
 import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { EMPTY_RG16UI, EMPTY_RGBA } from '../../ground/placeholders.ts';
@@ -157,6 +157,7 @@ export function createNode(
   const [west, north, width, depth] = rect;
   const mat = makeNodeMaterial(s);
   const { uniforms } = mat;
+  s.morphs.add(uniforms.morph);
   uniforms.rect.value.set(...rect);
   uniforms.zEnds.value.set(poly.z0, poly.z1);
   uniforms.zPoly.value.set(poly.c0, poly.c1, poly.c2);
@@ -247,15 +248,13 @@ export function removeNode(s: SceneState, nodeKey: string): void {
 export function tick(s: SceneState, nowMs: number): boolean {
   const isRecompiled = syncFeatures(s);
   if (!s.fades.size) return isRecompiled;
-  const morphs = new Set<IUniform<number>>();
-  for (const { mat } of s.nodes.values()) morphs.add(mat.uniforms.morph);
   let moved = false;
   let arrived = false;
   let ended = false;
   for (const [uniform, fade] of [...s.fades]) {
     const k = Math.min(1, Math.max(0, (nowMs - fade.startMs) / s.fadeMs));
     uniform.value = fade.from + (fade.to - fade.from) * k * k * (3 - 2 * k);
-    const isMorph = morphs.has(uniform);
+    const isMorph = s.morphs.has(uniform);
     moved ||= isMorph;
     if (k < 1) continue;
     ended = true;

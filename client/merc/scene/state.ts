@@ -164,6 +164,8 @@ export class SceneState {
   sharedMesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   readonly features = { AVY: false, CAST_SHADOWS: false };
   readonly fades = new Map<IUniform<number>, UniformFade>();
+  /** Uniforms whose fades move the ground. */
+  readonly morphs = new WeakSet<IUniform<number>>();
 
   // What the last passes came to.
   disposed = false;
