@@ -8,6 +8,15 @@ import type { NodeFieldPlan } from './field.ts';
 
 /** Texels a side of a node's data textures. */
 export const FIELD_SIZE = 128;
+/**
+ * Texels a side of a node's snow. From level 13 on `FIELD_SIZE` of them are as small as the forecast's squares
+ * of 30 m. Seen from afar it takes more, up to the pixels of a node, or a pixel would show the depth of a slope
+ * beside it.
+ */
+export function snowSize(z: number): number {
+  if (z >= 13) return FIELD_SIZE;
+  return z >= 11 ? 2 * FIELD_SIZE : 4 * FIELD_SIZE;
+}
 /** -1 as a half float. */
 export const HALF_NODATA = 0xbc00;
 
@@ -109,15 +118,20 @@ export function resampleNodeField(
   name: FieldName,
 ): Uint16Array<ArrayBuffer> {
   const { size, nCols, cells, colIdx, rowIdx, txU, tyV } = plan;
-  const fields = Array.from(cells, (cellKey) => snowOf(cellAt(cellKey), name));
   const out = new Uint16Array(size * size).fill(HALF_NODATA);
-  for (let ty = 0, at = 0; ty < size; ty++) {
-    const row = rowIdx[ty] * nCols;
-    for (let tx = 0; tx < size; tx++, at++) {
-      const field = fields[row + colIdx[tx]];
-      if (!field) continue;
-      const { u16, w, h } = field;
-      out[at] = u16[Math.floor(tyV[ty] * h) * w + Math.floor(txU[tx] * w)];
+  const columns = new Uint16Array(size);
+  for (const [i, cellKey] of cells.entries()) {
+    const field = snowOf(cellAt(cellKey), name);
+    if (!field) continue;
+    const { u16, w, h } = field;
+    const [row, column] = [Math.floor(i / nCols), i % nCols];
+    const left = colIdx.indexOf(column);
+    const right = colIdx.lastIndexOf(column) + 1;
+    for (let tx = left; tx < right; tx++) columns[tx] = Math.floor(txU[tx] * w);
+    for (let ty = rowIdx.indexOf(row); rowIdx[ty] === row; ty++) {
+      const from = Math.floor(tyV[ty] * h) * w;
+      const to = ty * size;
+      for (let tx = left; tx < right; tx++) out[to + tx] = u16[from + columns[tx]];
     }
   }
   return out;

@@ -15,6 +15,7 @@ import {
   nodeSignature,
   resampleNodeField,
   resampleNodeRaster,
+  snowSize,
 } from '../field-plan.ts';
 import type { MercLRU } from '../merc-lru.ts';
 import type { MercNode } from '../node.ts';
@@ -75,7 +76,7 @@ function planOf(
   const plans = isArea ? s.fields.areaPlans : s.fields.pointPlans;
   let plan = plans.get(nodeKey);
   if (!plan) {
-    plan = makeNodeFieldPlan(z, x, y, FIELD_SIZE, isArea);
+    plan = makeNodeFieldPlan(z, x, y, isArea ? snowSize(z) : FIELD_SIZE, isArea);
     if (plans.size >= PLANS) plans.delete(plans.keys().next().value as string);
     plans.set(nodeKey, plan);
   }
@@ -188,10 +189,11 @@ class FieldPass {
         this.#s.counts.fields.snowTiles++;
         return made.u16;
       };
-      return { sig: made.sig, halves };
+      return { sig: made.sig, size: FIELD_SIZE, halves };
     }
     return {
       sig: nodeSignature(plan, this.#cellAt, name, this.#idOf),
+      size: plan.size,
       halves: () => resampleNodeField(plan, this.#cellAt, name),
     };
   }
@@ -213,10 +215,12 @@ class FieldPass {
       begun.delete(node);
       return { ready: isNewest, bound: false };
     }
-    const make = (halves: () => Uint16Array<ArrayBuffer>) => () =>
-      halfTexture(halves(), FIELD_SIZE, FIELD_SIZE);
-    const resolvedA = newA ? this.#resolve(node, 'fieldA', sigA, textures, make(a.halves)) : READY;
-    const resolvedB = newB ? this.#resolve(node, 'fieldB', sigB, textures, make(b.halves)) : READY;
+    const make =
+      ({ halves, size }: typeof a) =>
+      () =>
+        halfTexture(halves(), size, size);
+    const resolvedA = newA ? this.#resolve(node, 'fieldA', sigA, textures, make(a)) : READY;
+    const resolvedB = newB ? this.#resolve(node, 'fieldB', sigB, textures, make(b)) : READY;
     const texA = newA ? (resolvedA.entry?.tex ?? null) : bound(node, 'fieldA', 'hasA');
     const texB = newB ? (resolvedB.entry?.tex ?? null) : bound(node, 'fieldB', 'hasB');
     const ready = resolvedA.ready && resolvedB.ready;
