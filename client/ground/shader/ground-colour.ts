@@ -20,7 +20,8 @@ float luma(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
 vec4 pictureAt(vec2 uv) {
   vec4 o = hasOrtho > 0.5 ? texture(ortho, orect.xy + uv * orect.zw) : vec4(0.0);
   if (omix >= 1.0) return o;
-  vec4 before = hasOrthoP > 0.5 ? texture(orthoP, orectP.xy + uv * orectP.zw) : vec4(0.0);
+  // A first picture fades in by its share alone: mixed with black it would darken the ground on its way.
+  vec4 before = hasOrthoP > 0.5 ? texture(orthoP, orectP.xy + uv * orectP.zw) : vec4(o.rgb, 0.0);
   return mix(before, o, omix);
 }
 float winterCover(vec2 wpos) {
