@@ -14,11 +14,21 @@ const POSES = [
 ] as const;
 const PLACES_A_VIEW = 10;
 const MOST_OFF_CM = 30;
+/** Toward the forecast's end its colours fade out over up to so many metres: nothing is to be read there. */
+const FADE_M = 1800;
 
 type SnowLayer = 'snow' | 'powder';
 
 /** Runs in the page. How far the depth read from each place's pixel lies from the published ones, in cm. */
-function misreadings({ layer, places }: { layer: SnowLayer; places: number }): number[] {
+function misreadings({
+  layer,
+  places,
+  fadeM,
+}: {
+  layer: SnowLayer;
+  places: number;
+  fadeM: number;
+}): number[] {
   const { S, view, renderer, scene, camera } = brelkan;
   const store = S.ts!;
   const u = store.shared;
@@ -80,6 +90,10 @@ function misreadings({ layer, places }: { layer: SnowLayer; places: number }): n
     return layer === 'powder' ? depth(fieldA) - depth(fieldB) : depth(fieldA);
   }
 
+  const hasForecast = (x: number, z: number) => Boolean(store.tileAt(x, z)?.fieldA);
+  const isFading = (x: number, z: number) =>
+    [-fadeM, fadeM].some((by) => !hasForecast(x + by, z) || !hasForecast(x, z + by));
+
   let seed = 12_345;
   const chance = () => {
     seed = (seed * 48_271) % 2_147_483_647;
@@ -94,7 +108,8 @@ function misreadings({ layer, places }: { layer: SnowLayer; places: number }): n
     const [wx, wz] = store.frame.toWorld(hit.lon, hit.lat);
     const cm = published(wx, wz);
     const ground = store.slopeAspectAt(wx, wz);
-    if (!(cm >= (layer === 'snow' ? 5 : -50) && cm <= 100 * high) || !ground) continue;
+    if (!(cm >= (layer === 'snow' ? 5 : -50) && cm <= 100 * high) || !ground || isFading(wx, wz))
+      continue;
     const [slope, aspect] = [ground.slope_deg, ground.aspect_deg].map(
       (deg) => (deg * Math.PI) / 180,
     );
@@ -141,7 +156,9 @@ export async function benchLegend(): Promise<{ name: string; value: string }[]> 
       const off: number[] = [];
       for (const pose of POSES) {
         await show(page, layer, pose);
-        off.push(...(await page.evaluate(misreadings, { layer, places: PLACES_A_VIEW })));
+        off.push(
+          ...(await page.evaluate(misreadings, { layer, places: PLACES_A_VIEW, fadeM: FADE_M })),
+        );
       }
       const wrong = off.filter((cm) => cm > MOST_OFF_CM).length;
       const name = `Places whose ${layer === 'snow' ? 'depth' : 'change'} reads over ${MOST_OFF_CM} cm off`;
