@@ -70,7 +70,10 @@ uniform vec3 csSunW;
 ${constants(ALWAYS)}
 vec3 nightTone(vec3 c, float keep, float dataK) {
   if (csNight <= 0.0) return c;
-  return c * mix(vec3(1.0), mix(csNightDark, csNightMoon, csMoon), csNight * keep * (1.0 - 0.4 * dataK));
+  vec3 tone = mix(csNightDark, csNightMoon, csMoon);
+  // Data keeps its hue, or deep snow by moonlight would have the legend's colour for half as much.
+  tone = mix(tone, vec3(dot(tone, vec3(0.2126, 0.7152, 0.0722))), dataK);
+  return c * mix(vec3(1.0), tone, csNight * keep * (1.0 - 0.4 * dataK));
 }
 vec3 goldenTone(vec3 c, vec3 n, float keep, float dataK) {
   if (csGold <= 0.0 || keep <= 0.0) return c;
