@@ -472,12 +472,14 @@ function paste(
     height: h,
   } = texture.image as { data?: Uint16Array; width: number; height: number };
   if (!data) return 0;
+  const columns = new Uint16Array(side);
+  for (let i = 0; i < side; i++) {
+    columns[i] = Math.min(w - 1, Math.floor((left + ((i + 0.5) / side) * width) * w));
+  }
   for (let j = 0; j < side; j++) {
-    const fromRow = Math.min(h - 1, Math.floor((top + ((j + 0.5) / side) * height) * h)) * w;
-    for (let i = 0; i < side; i++) {
-      const from = Math.min(w - 1, Math.floor((left + ((i + 0.5) / side) * width) * w));
-      out[(row + j) * FIELD_SIZE + column + i] = data[fromRow + from];
-    }
+    const from = Math.min(h - 1, Math.floor((top + ((j + 0.5) / side) * height) * h)) * w;
+    const to = (row + j) * FIELD_SIZE + column;
+    for (let i = 0; i < side; i++) out[to + i] = data[from + columns[i]];
   }
   return side * side;
 }

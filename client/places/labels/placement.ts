@@ -29,6 +29,8 @@ const TOP_M = 4;
 const LEAST_SEEN = 0.02;
 /** Looks along the ground in one update of a moving view; the rest wait for the next. */
 const MOVING_SIGHTS = 12;
+/** In a moving view a label looks again in every third update only: its fade takes longer than that. */
+const SIGHT_TURNS = 3;
 
 export interface PlacingPass extends PlacingView {
   /** Since the last update. */
@@ -56,6 +58,7 @@ export class Placement {
   readonly #hide: (label: Label) => void;
   readonly #caps = new FlatCaps();
   #sightsLeft = 0;
+  #updates = 0;
   #isFading = false;
 
   constructor(sheet: LabelSheet, hide: (label: Label) => void) {
@@ -70,6 +73,7 @@ export class Placement {
     this.room.clear(pass.kept);
     this.#caps.start(pass.isUniform ? pass.capKey : '');
     this.#sightsLeft = pass.moving ? MOVING_SIGHTS : Infinity;
+    this.#updates++;
     this.#isFading = false;
     const stalk = pass.exag > 0 ? FLAG_STALK * (1 - pass.flat) : 0;
     this.#sheet.setStalk(stalk);
@@ -163,7 +167,8 @@ export class Placement {
     const y = kind === 'peak' ? label.y - label.lift + TOP_M * exag : label.y;
     const isKnown = key && sight?.x === x && sight.y === y && sight.z === z;
     if (isKnown && isSameKey(sight.key, key)) return sight.v;
-    if (this.#sightsLeft <= 0) {
+    const isTurn = !pass.moving || !sight || (label.seq + this.#updates) % SIGHT_TURNS === 0;
+    if (!isTurn || this.#sightsLeft <= 0) {
       this.#isFading = true;
       return sight?.v ?? label.occ ?? 1;
     }
