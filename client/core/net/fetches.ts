@@ -75,7 +75,6 @@ export async function fetchImageBitmap(
     const file = await response.blob();
     net.progress(key, file.size, file.size);
     const decoding: ImageBitmapOptions = {
-      imageOrientation: 'none',
       premultiplyAlpha: 'none',
       colorSpaceConversion: 'none',
       ...(maxPx && { resizeWidth: maxPx, resizeHeight: maxPx, resizeQuality: 'high' as const }),

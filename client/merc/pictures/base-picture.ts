@@ -21,7 +21,6 @@ export interface LoadedPicture extends ImageBitmap {
 
 /** Pixels reach the GPU as the source encoded them. */
 export const BMP_OPTS: ImageBitmapOptions = {
-  imageOrientation: 'none',
   premultiplyAlpha: 'none',
   colorSpaceConversion: 'none',
 };
