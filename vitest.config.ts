@@ -23,6 +23,7 @@ export default defineConfig({
           maxWorkers: 3,
           // One software renderer draws for all pages: a moment's standstill is no fault of theirs.
           retry: 1,
+          expect: { poll: { timeout: 15_000 } },
           testTimeout: 240_000,
           hookTimeout: 120_000,
         },

@@ -30,8 +30,9 @@ async function drag(page: Page, [x, y]: [number, number], [toX, toY]: [number, n
 /** Whether no name on the map may lie under that part of the page. */
 async function isClear(page: Page, shell: Awaited<ReturnType<typeof startShell>>, part: string) {
   const { x, y, width, height } = (await page.locator(part).boundingBox())!;
-  const room = await shell.labelRoom();
-  return room!.some(
+  // Not known before the first frame.
+  const room = (await shell.labelRoom()) ?? [];
+  return room.some(
     ([left, top, right, bottom]) =>
       left <= x && top <= y && right >= x + width && bottom >= y + height,
   );
