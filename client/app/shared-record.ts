@@ -9,6 +9,7 @@ import { createUploads } from '../ground/uploads.ts';
 import { startState } from '../map/app-state.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts';
+import { overviewMakers } from '../overview/makers.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
@@ -43,6 +44,7 @@ const MAKE: SceneMakers = {
   topoLabels: createTopoLabels,
   snowfall: makeSnowfall,
   pointLayer: (scene) => new PointLayer(scene),
+  overview: overviewMakers,
 };
 
 /** Members that compute their values go on doing so. */

@@ -4,8 +4,9 @@ import {
   SHARED_UNIFORMS,
   type SharedUniforms,
 } from '../ground/shader/terrain-uniforms.ts';
+import type { ImageUniforms } from '../map/ports/overview.ts';
 
-const NAMES = [
+const NAMES: readonly (keyof ImageUniforms)[] = [
   'ovTex',
   'ovRect',
   'ovOn',
@@ -15,9 +16,7 @@ const NAMES = [
   'ovDmaxB',
   'ovTexPA',
   'ovPrec',
-] as const;
-
-export type ImageUniforms = Pick<SharedUniforms, (typeof NAMES)[number]>;
+];
 
 /** The very objects that the page's range wears, or new ones for a range beside it. */
 export function imageUniforms(shared: SharedUniforms, own: boolean): ImageUniforms {

@@ -8,7 +8,7 @@ import type { CellStore } from '../ground/cells/cell-store.ts';
 import { EMPTY_RGBA } from '../ground/placeholders.ts';
 import type { MeshUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { Upload } from '../ground/upload-queue.ts';
-import type { OverviewImage } from '../map/ports/overview.ts';
+import type { ImageUniforms, OverviewImage } from '../map/ports/overview.ts';
 import {
   dmaxOf,
   folderOf,
@@ -18,7 +18,7 @@ import {
   sameBounds,
 } from './day-index.ts';
 import { type DayPicture, dayPicture } from './day-picture.ts';
-import { type ImageUniforms, imageUniforms } from './image-uniforms.ts';
+import { imageUniforms } from './image-uniforms.ts';
 import { SharpPictures } from './sharp-pictures.ts';
 
 export interface ImageReads {

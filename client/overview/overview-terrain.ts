@@ -10,8 +10,7 @@ import { heightTexture } from '../ground/data-textures.ts';
 import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
-import type { OverviewNode, OverviewTerrain } from '../map/ports/overview.ts';
-import type { ImageUniforms } from './image-uniforms.ts';
+import type { ImageUniforms, OverviewNode, OverviewTerrain } from '../map/ports/overview.ts';
 
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;

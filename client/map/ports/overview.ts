@@ -9,7 +9,7 @@ import type { GeoBox, WorldRect } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit, GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
-import type { MeshUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import type { MeshUniforms, SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 
 export interface OverviewNode {
   /** A square of 0.8 degrees by its south-west cell. */
@@ -34,9 +34,16 @@ export interface OverviewTerrain {
   dispose(): void;
 }
 
+/** What the ground wears a range's snow by. */
+export type ImageUniforms = Pick<
+  SharedUniforms,
+  'ovTex' | 'ovRect' | 'ovOn' | 'ovDmax' | 'ovTexB' | 'ovOnB' | 'ovDmaxB' | 'ovTexPA' | 'ovPrec'
+>;
+
 /** A day's snow over a range. Paths are those of the day's row; null draws nothing. */
 export interface OverviewImage {
   readonly ready: boolean;
+  readonly U: ImageUniforms;
   /** Metres a texel. */
   readonly texelM: number;
   readonly stats: FieldStats | null;
@@ -107,7 +114,7 @@ export interface OverviewMakers {
       readonly own?: boolean;
     },
   ): OverviewImage;
-  globe(
+  globe?(
     scene: Scene,
     options: { readonly root: string; readonly coarse: boolean; poke(): void },
   ): Globe;
