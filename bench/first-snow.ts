@@ -88,10 +88,11 @@ async function packedKB(files: readonly string[], ending: string): Promise<strin
 
 export async function benchFirstSnow(): Promise<{ name: string; value: string }[]> {
   return withTwoSites(PAGE, async (sites) => {
-    const ownStart = () => open(sites, sites.own, ownPicture);
+    const near = `${sites.own}?overview=0`;
+    const ownStart = () => open(sites, near, ownPicture);
     await ownStart();
     const own = await ownStart();
-    const german = await open(sites, sites.own, ownPicture, 'de-AT');
+    const german = await open(sites, near, ownPicture, 'de-AT');
     const ms = (value: number) => `${value.toFixed(0)} ms`;
     const figures = [
       { name: 'Main thread until snow lies on the map', value: ms(own.mainMs) },

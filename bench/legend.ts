@@ -149,7 +149,7 @@ export async function benchLegend(): Promise<{ name: string; value: string }[]> 
   return withTwoSites('dist', async ({ browser, own }) => {
     const page = await browser.newPage({ viewport: { width: 1000, height: 640 } });
     await page.addInitScript(startClockAt, TEST_NOW_MS);
-    await page.goto(`${own}?snow=0&layer=snow`);
+    await page.goto(`${own}?overview=0&snow=0&layer=snow`);
     await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
     const figures = [];
     for (const layer of ['snow', 'powder'] as const) {

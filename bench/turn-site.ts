@@ -84,7 +84,7 @@ interface Turned {
 
 export async function benchTurnSite(): Promise<{ name: string; value: string }[]> {
   return withTwoSites('dist', async ({ browser, own, peer }) => {
-    const site = await openSite(browser, own);
+    const site = await openSite(browser, `${own}?overview=0`);
     const names = new Map<string, Name>();
     for (const deg of [START_DEG, (START_DEG + END_DEG) / 2, END_DEG]) {
       for (const name of await settle(site, deg)) names.set(name[2], name);
@@ -93,7 +93,7 @@ export async function benchTurnSite(): Promise<{ name: string; value: string }[]
       await castShadows(site, on);
       await settle(site, START_DEG);
     };
-    const skyless = await openSite(browser, `${own}?perfoff=skybg,skywx`);
+    const skyless = await openSite(browser, `${own}?overview=0&perfoff=skybg,skywx`);
     const turned: Turned[] = [
       { name: 'the whole page', page: site, ready: withShadows(false), costs: [] },
       { name: 'it with cast shadows', page: site, ready: withShadows(true), costs: [] },

@@ -4,7 +4,7 @@ import type { Page, Route } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
 import { expect, test } from '../harness.ts';
 
-const SMALL_MAP = '?snow=0#snow,topo,v2';
+const SMALL_MAP = '?overview=0&snow=0#snow,topo,v2';
 const DRAWN = { timeout: 30_000 };
 
 const started = (page: Page) =>

@@ -30,7 +30,7 @@ async function requestsAt(page: Page, path: string) {
 test('places and tours start the same page, and ask for nothing in a folder of theirs', async ({
   open,
 }) => {
-  const root = await requestsAt(await open(), '');
+  const root = await requestsAt(await open(), '?overview=0');
   expect(root.failed).toEqual([]);
   expect(root.asked).toContain('/data/current.json');
   expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
@@ -43,14 +43,14 @@ test('places and tours start the same page, and ask for nothing in a folder of t
 });
 
 test('each first file is asked for once', async ({ open }) => {
-  const { asked } = await requestsAt(await open(), '');
+  const { asked } = await requestsAt(await open(), '?overview=0');
   const data = asked.filter((path) => isFirstFile(path) && path.endsWith('.json'));
   expect(data.length).toBeGreaterThan(1);
   expect(new Set(data).size).toBe(data.length);
 });
 
 test('the first outside hosts are connected to in the mode of their requests', async ({ site }) => {
-  const page = await site();
+  const page = await site('?overview=0');
   const found = await page.evaluate(() => ({
     named: JSON.parse(document.getElementById('services')!.textContent).aerial,
     links: [...document.querySelectorAll<HTMLLinkElement>('link[rel=preconnect]')].map(
@@ -62,12 +62,12 @@ test('the first outside hosts are connected to in the mode of their requests', a
 
 test('a link cannot bring its own forecast in its address', async ({ open }) => {
   const made = encodeURIComponent('data:application/json,{"today":"1999-01-01","dates":{}}#');
-  const { asked } = await requestsAt(await open(), `?data=${made}`);
+  const { asked } = await requestsAt(await open(), `?overview=0&data=${made}`);
   expect(asked).toContain('/data/current.json');
 });
 
 test('the page has every element that the units look for, once', async ({ site }) => {
-  const page = await site();
+  const page = await site('?overview=0');
   const wanted = Object.values(PAGE_ELEMENTS).flatMap((group) => Object.entries(group));
   const wrong = await page.evaluate(
     (elements) =>

@@ -15,7 +15,7 @@ const setVisible = (page: Page, isVisible: boolean) =>
 test('an open page follows the network, and reads the forecast again when its reader is back', async ({
   site,
 }) => {
-  const page = await site('#off,v2');
+  const page = await site('?overview=0#off,v2');
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
   const pill = page.locator('#fresh');
   let answers = 0;

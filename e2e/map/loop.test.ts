@@ -8,7 +8,7 @@ declare global {
 test('an untouched map asks for no frame, and data that comes is drawn four times a second', async ({
   site,
 }) => {
-  const page = await site('?snow=0');
+  const page = await site('?overview=0&snow=0');
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
   await page.evaluate(async () => {
     await brelkan.view.settled();
