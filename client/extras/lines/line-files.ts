@@ -1,0 +1,258 @@
+// The published files of one kind of lines: an index and tiles for the range on the screen, with what failed
+// and when to ask again. Layers that draw the same files share one of these.
+import type { fetchVec } from '../../core/net/downloads.ts';
+import { isStale } from '../../core/net/scheduler.ts';
+import type { Clock } from '../../core/runtime.ts';
+import { tileBox } from '../../geo/overlay-tiles.ts';
+import type { GeoBox } from '../../geo/rectangles.ts';
+import type { RegionId } from '../../geo/regions.ts';
+
+/** An index as published; members that a kind of its own has are read by its layer. */
+export interface IndexFile {
+  readonly tiles?: Readonly<Record<string, { readonly bytes?: number; readonly box?: GeoBox }>>;
+  /** What the files cover, for those that do not cover the whole range. */
+  readonly bbox?: GeoBox;
+  readonly [member: string]: unknown;
+}
+
+export interface LineLayerIndex {
+  readonly meta: IndexFile;
+  /** Tiles that hold anything, by key. */
+  readonly boxes: ReadonlyMap<string, GeoBox>;
+  /** `meta` is the stand-in's: the kind's own could not be read. */
+  readonly fallback?: boolean;
+  /** The stand-in's, where its tiles fill what the kind's own leave out. Their keys begin with `OUTSIDE`. */
+  readonly outside?: IndexFile | null;
+}
+
+export const OUTSIDE = 'legacy:';
+
+/** Where the files lie, from the folder that holds `places/`. */
+export interface LineAddresses {
+  indexUrl(region: RegionId): string;
+  tileUrl(region: RegionId, key: string): string;
+  /** For an index that lists its tiles in another way. */
+  adaptIndex?(file: IndexFile): IndexFile;
+  /** Other files of the same form stand in when the index cannot be read … */
+  fallbackIndexUrl?(region: RegionId): string;
+  fallbackTileUrl?(region: RegionId, key: string): string;
+  /** … and fill the box, or the point, that an index with a `bbox` does not cover. */
+  includeFallback?(
+    meta: IndexFile,
+    west: number,
+    south: number,
+    east?: number,
+    north?: number,
+  ): boolean;
+}
+
+export interface LineFilesOptions<Tile> {
+  readonly kind: string;
+  /** What the download indicator calls them, and the map extra they belong to. */
+  readonly label: string;
+  readonly extra: string;
+  readonly addresses: LineAddresses;
+  readonly root: string;
+  readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly read: typeof fetchVec;
+  decode(json: unknown, key: string, index: LineLayerIndex): Tile;
+}
+
+/** Whoever draws the files. */
+export interface LineReader {
+  readonly on: boolean;
+  /** Looks again at what there is and what is wanted, after so many milliseconds. */
+  schedule(waitMs?: number): void;
+}
+
+const EMPTY_BYTES = 60;
+const FIRST_WAIT_MS = 30_000;
+const LONGEST_WAIT_MS = 300_000;
+/** A file that is not there will hardly come soon. */
+const MISSING_WAIT_MS = 600_000;
+/** Tiles that land together make one change of the picture. */
+const ARRIVAL_MS = 30;
+
+interface RangeFiles<Tile> {
+  readonly id: RegionId;
+  readonly tiles: Map<string, Tile>;
+  readonly pending: Map<string, Promise<void>>;
+  /** From when on a file may be asked for again; the index under "". */
+  readonly resting: Map<string, number>;
+  index: LineLayerIndex | null;
+  indexP: Promise<LineLayerIndex | null> | null;
+}
+
+export class LineFiles<Tile> {
+  readonly readers = new Set<LineReader>();
+  readonly #options: LineFilesOptions<Tile>;
+  /** An answer for a range that has gone lands in its own record, which nobody reads any more. */
+  #range: RangeFiles<Tile> | null = null;
+  #waitMs = FIRST_WAIT_MS;
+  #cancelRetry: (() => void) | null = null;
+
+  constructor(options: LineFilesOptions<Tile>) {
+    this.#options = options;
+  }
+
+  /** In the order in which they came. */
+  get tiles(): ReadonlyMap<string, Tile> {
+    return this.#range?.tiles ?? new Map();
+  }
+
+  get index(): LineLayerIndex | null {
+    return this.#range?.index ?? null;
+  }
+
+  isPending(key: string): boolean {
+    return this.#range?.pending.has(key) ?? false;
+  }
+
+  drop(key: string): void {
+    this.#range?.tiles.delete(key);
+  }
+
+  /** Another range: forgets all. */
+  relocate(): void {
+    this.#range = null;
+    this.#cancelRetry?.();
+    this.#cancelRetry = null;
+    this.#waitMs = FIRST_WAIT_MS;
+  }
+
+  /** The network is back: what failed need not wait. */
+  retry(): void {
+    this.#waitMs = FIRST_WAIT_MS;
+    if (!this.#range?.resting.size) return;
+    this.#range.resting.clear();
+    this.#tell(0);
+  }
+
+  /** Null while it cannot be had. Never rejects. */
+  async loadIndex(region: RegionId): Promise<LineLayerIndex | null> {
+    const range = this.#rangeOf(region);
+    if (range.index || this.#rests(range, '')) return range.index;
+    range.indexP ??= this.#readIndex(range);
+    return range.indexP;
+  }
+
+  /** Settles when the tile is there or has failed; at once when it is not to be asked for. */
+  async loadTile(region: RegionId, key: string, index: LineLayerIndex): Promise<void> {
+    const range = this.#rangeOf(region);
+    if (range.tiles.has(key) || this.#rests(range, key)) return;
+    const pending = range.pending.get(key) ?? this.#readTile(range, key, index);
+    range.pending.set(key, pending);
+    await pending;
+  }
+
+  #rangeOf(id: RegionId): RangeFiles<Tile> {
+    if (this.#range?.id !== id) {
+      this.relocate();
+      this.#range = {
+        id,
+        tiles: new Map(),
+        pending: new Map(),
+        resting: new Map(),
+        index: null,
+        indexP: null,
+      };
+    }
+    return this.#range as RangeFiles<Tile>;
+  }
+
+  #rests({ resting }: RangeFiles<Tile>, key: string): boolean {
+    return this.#options.clock.ticksMs() < (resting.get(key) ?? 0);
+  }
+
+  #tell(waitMs: number): void {
+    for (const reader of this.readers) reader.schedule(waitMs);
+  }
+
+  #read(path: string, place: { lon?: number; lat?: number; alive?: () => boolean } = {}) {
+    const { root, label, extra, read } = this.#options;
+    return read(`${root}/${path}`, label, { layer: extra, ...place });
+  }
+
+  async #readIndex(range: RangeFiles<Tile>): Promise<LineLayerIndex | null> {
+    const { kind, addresses } = this.#options;
+    const { indexUrl, adaptIndex = (file) => file, fallbackIndexUrl, includeFallback } = addresses;
+    const readStandIn = async () =>
+      (await this.#read(fallbackIndexUrl?.(range.id) as string)) as IndexFile;
+    try {
+      let meta: IndexFile;
+      let outside: IndexFile | null = null;
+      let fallback = false;
+      try {
+        meta = adaptIndex((await this.#read(indexUrl(range.id))) as IndexFile);
+        if (fallbackIndexUrl && includeFallback && meta.bbox) {
+          outside = await readStandIn().catch(() => null);
+        }
+      } catch (error) {
+        if (!fallbackIndexUrl) throw error;
+        meta = await readStandIn().catch(() => Promise.reject(error));
+        fallback = true;
+      }
+      const boxes = new Map(boxesOf(meta));
+      for (const [key, box] of outside ? boxesOf(outside) : []) {
+        if (includeFallback?.(meta, ...box)) boxes.set(OUTSIDE + key, box);
+      }
+      range.index = { meta, boxes, fallback, outside };
+      this.#waitMs = FIRST_WAIT_MS;
+    } catch (error) {
+      if (!isStale(error)) {
+        console.warn(`${kind} index unavailable`, error);
+        this.#rest(range, '', error);
+      }
+    }
+    range.indexP = null;
+    return range.index;
+  }
+
+  async #readTile(range: RangeFiles<Tile>, key: string, index: LineLayerIndex): Promise<void> {
+    const { kind, addresses, decode } = this.#options;
+    const { tileUrl, fallbackTileUrl = tileUrl } = addresses;
+    const isOutside = key.startsWith(OUTSIDE);
+    const urlOf = isOutside || index.fallback ? fallbackTileUrl : tileUrl;
+    const [west, south, east, north] = index.boxes.get(key) ?? [];
+    const place = west !== undefined && {
+      lon: (west + (east as number)) / 2,
+      lat: ((south as number) + (north as number)) / 2,
+    };
+    try {
+      const json = await this.#read(urlOf(range.id, isOutside ? key.slice(OUTSIDE.length) : key), {
+        ...place,
+        alive: () => range === this.#range && [...this.readers].some(({ on }) => on),
+      });
+      if (range === this.#range) range.tiles.set(key, decode(json, key, index));
+      this.#waitMs = FIRST_WAIT_MS;
+    } catch (error) {
+      if (!isStale(error)) {
+        console.warn(`${kind} tile ${key} failed`, error);
+        this.#rest(range, key, error);
+      }
+    }
+    range.pending.delete(key);
+    if (range === this.#range) this.#tell(ARRIVAL_MS);
+  }
+
+  /** A camera at rest asks for nothing: the pause's end does, once for all that failed meanwhile. */
+  #rest(range: RangeFiles<Tile>, key: string, error: unknown): void {
+    const { clock } = this.#options;
+    const isMissing = (error as { status?: number }).status === 404;
+    const waitMs = isMissing ? MISSING_WAIT_MS : this.#waitMs;
+    range.resting.set(key, clock.ticksMs() + waitMs);
+    if (isMissing || range !== this.#range) return;
+    this.#cancelRetry?.();
+    this.#cancelRetry = clock.after(waitMs, () => {
+      this.#cancelRetry = null;
+      this.#waitMs = Math.min(LONGEST_WAIT_MS, 2 * this.#waitMs);
+      this.#tell(0);
+    });
+  }
+}
+
+function boxesOf({ tiles = {} }: IndexFile): [key: string, box: GeoBox][] {
+  return Object.entries(tiles).flatMap(([key, { bytes = 0, box = tileBox(key) }]) =>
+    bytes > EMPTY_BYTES && box ? [[key, box] satisfies [string, GeoBox]] : [],
+  );
+}

@@ -1,0 +1,75 @@
+// Mapped ski tours: those of a day, or those of several.
+import { t } from '../../core/language/i18n.ts';
+import type { TourFeature } from './line-feature.ts';
+import { type IndexFile, type LineAddresses, type LineLayerIndex, OUTSIDE } from './line-files.ts';
+import type { LineLayerApi } from './line-layer-api.ts';
+import { LineOverlay } from './line-overlay.ts';
+import { type LineStyle, TOUR_STYLE } from './line-style.ts';
+import { decodeTour, type LineTile, type TourRecord } from './line-tile.ts';
+
+export interface TourLayerOptions extends Partial<LineAddresses> {
+  readonly api: LineLayerApi;
+  /** Only the tours of several days; else only the others. */
+  readonly set?: 'traverses';
+}
+
+/** How steep the ground is on a route and beside it. Without known ground, figures are NaN. */
+export interface RouteSlopes {
+  /** Points looked at, and the share of them whose slope is known. */
+  readonly samples: number;
+  readonly coverage: number;
+  /** Degrees. */
+  readonly maxSlope: number;
+  /** Of the known ones, those of 30° and more. */
+  readonly steepShare: number;
+  /** Metres to the nearest such slope: 0 on the route, then 40, 80 or 120; infinite beyond. */
+  readonly nearest: number;
+}
+
+const idsIn = (meta: IndexFile, list: 'traverses' | 'denied'): ReadonlySet<unknown> => {
+  const { ids } = (meta[list] ?? {}) as { ids?: unknown };
+  return new Set(Array.isArray(ids) ? ids : []);
+};
+
+export class TourLayer extends LineOverlay<TourFeature> {
+  readonly set: TourLayerOptions['set'];
+  readonly #includeFallback: LineAddresses['includeFallback'];
+
+  constructor({ api, set, ...addresses }: TourLayerOptions) {
+    const label = set ?? 'ski tours';
+    super({ kind: 'tours', extra: set, label, width: 2.6, api, ...addresses });
+    this.set = set;
+    this.#includeFallback = addresses.includeFallback;
+  }
+
+  override decodeTile(json: unknown, key: string, index: LineLayerIndex): readonly TourFeature[] {
+    const { runs = [] } = json as LineTile;
+    const isOutside = key.startsWith(OUTSIDE);
+    const meta = (isOutside && index.outside) || index.meta;
+    const [traverses, denied] = [idsIn(meta, 'traverses'), idsIn(meta, 'denied')];
+    const isWanted = ({ id }: TourRecord) =>
+      traverses.has(id) === (this.set === 'traverses') && !denied.has(id);
+    const tours = runs.filter(isWanted).flatMap((run) => decodeTour(run) ?? []);
+    const isFilledIn = ({ lon, lat }: TourFeature) =>
+      this.#includeFallback?.(index.meta, lon[0] as number, lat[0] as number);
+    return isOutside ? tours.filter(isFilledIn) : tours;
+  }
+
+  override styleOf(): LineStyle {
+    return TOUR_STYLE;
+  }
+
+  override labelOf(): string {
+    return t(this.set ? 'Ski traverse' : 'Ski tour route');
+  }
+
+  /** The whole course in degrees, as fine as any loaded tile has it. Null for none there. */
+  tourLine(_index: number): { lon: number[]; lat: number[] } | null {
+    return null;
+  }
+
+  /** Null while the line has no ground. */
+  routeSlopes(_index: number): RouteSlopes | null {
+    return null;
+  }
+}
