@@ -1,8 +1,11 @@
 // The ground beyond the detailed ranges, and the sea.
+import type { Box } from './coast.ts';
 import { bicubic, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import { fractal } from './noise.ts';
 import { createWaterMask } from './water-mask.ts';
 
+/** Shores are fine wherever the ranges' overviews reach. */
+const FINE_SHORES: Box = [-6.5, 39.9, 18.5, 51.3];
 /** Beyond the grid lies flat land. */
 const PLAIN_M = 200;
 /** What is smaller than the grid's samples: how high, how long, and from where on. */
@@ -18,7 +21,7 @@ export interface FarGround {
 
 export function createFarGround(grid: Grid): FarGround {
   const { w, n, stepLon, stepLat, cols, rows } = grid;
-  const waterM = createWaterMask([w, n - (rows - 1) * stepLat, w + (cols - 1) * stepLon, n]);
+  const waterM = createWaterMask(FINE_SHORES);
   return {
     isWater: (lon, lat) => waterM(lon, lat) !== undefined,
     heightM(lon, lat) {
