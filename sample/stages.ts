@@ -3,6 +3,7 @@ import { bulletinFiles } from './bulletins/bulletin-files.ts';
 import { landCover } from './land-cover.ts';
 import { mobileCoverage } from './mobile-coverage.ts';
 import { winterPictures } from './pictures/winter.ts';
+import { pisteFiles } from './pistes/piste-files.ts';
 import { placeFiles } from './places/place-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
@@ -12,6 +13,7 @@ import { stationFiles } from './stations/station-files.ts';
 import { heightGrids } from './terrain/grids.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 import { heightTree } from './terrain/tree.ts';
+import { tourFiles } from './tours/tour-files.ts';
 
 export const STAGES = [
   heightTiles,
@@ -26,4 +28,6 @@ export const STAGES = [
   mobileCoverage,
   bulletinFiles,
   skyFile,
+  pisteFiles,
+  tourFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];

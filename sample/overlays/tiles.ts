@@ -1,0 +1,65 @@
+// Cuts lines into the squares in which the page reads them. A line lies whole in every square it touches.
+import { tileBox } from '../../client/geo/overlay-tiles.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { writeJson } from '../files.ts';
+import type { World } from '../stage.ts';
+import { type LonLat, resample } from '../ways/smooth.ts';
+
+/** Units of the files, about a metre. */
+const PER_DEGREE = 1e5;
+
+/** The first point, then the steps from point to point. */
+export function asSteps(line: readonly LonLat[]): number[] {
+  const points = line.map((point) => point.map((degrees) => Math.round(PER_DEGREE * degrees)));
+  return points.flatMap(([x, y], i) => (i ? [x - points[i - 1][0], y - points[i - 1][1]] : [x, y]));
+}
+
+const LOOK_M = 40;
+
+export const touches = (line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean =>
+  resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
+
+const tenths = (value: number) => String(Math.abs(value)).padStart(4, '0');
+
+/** The square of half a degree around a place. */
+export const squareAt = ([lon, lat]: LonLat): string => {
+  const west = 5 * Math.floor(2 * lon + 1e-9);
+  return `${west < 0 ? 'W' : 'E'}${tenths(west)}_N${tenths(5 * Math.floor(2 * lat + 1e-9))}`;
+};
+
+/** The squares that hold any of the lines. */
+export const squaresOf = (lines: readonly (readonly LonLat[])[]): string[] =>
+  [...new Set(lines.flatMap((line) => resample(line, LOOK_M)).map(squareAt))].sort();
+
+export interface LineTile {
+  readonly ar: readonly unknown[];
+  readonly runs: readonly unknown[];
+  readonly lifts: readonly unknown[];
+}
+
+export interface TileEntry {
+  bytes: number;
+  counts: { runs: number; lifts: number };
+  box?: GeoBox;
+}
+
+/** Writes a file for each key, and tells what the index lists. `fill` gives a tile's members beside its key. */
+export function writeTiles(
+  world: World,
+  folder: string,
+  keys: readonly string[],
+  fill: (box: GeoBox, key: string) => LineTile,
+): Record<string, TileEntry> {
+  const entry = (key: string): TileEntry => {
+    const box = tileBox(key);
+    if (!box) throw new Error(`${key} names no square`);
+    const members = fill(box, key);
+    const counts = { runs: members.runs.length, lifts: members.lifts.length };
+    // An empty file is short enough for readers to pass it over.
+    const isEmpty = !counts.runs && !counts.lifts;
+    const tile = { tile: key, ...(!isEmpty && { counts }), ...members };
+    const bytes = writeJson(world, `${folder}/${key}.json`, tile);
+    return { bytes, counts, ...(key.includes('-') && { box }) };
+  };
+  return Object.fromEntries(keys.map((key) => [key, entry(key)]));
+}

@@ -1,0 +1,92 @@
+// The files of lifts and runs.
+import { exists, sha256, writeJson } from '../files.ts';
+import { asSteps, squaresOf, touches, writeTiles } from '../overlays/tiles.ts';
+import { SKI_AREAS } from '../places/ski-areas.ts';
+import type { Stage, World } from '../stage.ts';
+import type { LonLat } from '../ways/smooth.ts';
+import { layRuns } from './groom.ts';
+import {
+  type MappedFeature,
+  type MappedPiece,
+  SKI_AREA_MAPS,
+  type SkiAreaMap,
+} from './piste-map.ts';
+
+const FOLDER = 'places/overlays/pistes';
+/** Written last. */
+const LAST = `${FOLDER}/pyrenees/index.json`;
+
+/** Areas whose lifts and runs are known by a key to those who tell what is open. */
+const TOLD = ['a10000000001', 'a10000000002', 'a10000000003'];
+
+export const featureKey = (sid: string, { id }: MappedPiece) => sha256(sid, String(id)).slice(0, 8);
+
+/** Full squares come in parts, and full parts in smaller ones. */
+const PARTS: Readonly<Record<string, readonly string[]>> = {
+  E0110_N0465: ['2-0-0', '2-0-1', '2-1-1', '4-2-0', '4-2-1', '4-3-0', '4-3-1'],
+};
+/** Listed, though nothing lies in it. */
+const EMPTY = { alps: 'E0115_N0470', pyrenees: 'W0005_N0425' };
+
+interface Drawn {
+  readonly area: SkiAreaMap;
+  readonly feature: MappedFeature;
+  readonly piece: MappedPiece;
+  readonly line: readonly LonLat[];
+}
+
+function write(world: World, range: 'alps' | 'pyrenees', lifts: Drawn[], runs: Drawn[]): void {
+  const squares = squaresOf([...lifts, ...runs].map(({ line }) => line));
+  const keys = [...squares, EMPTY[range]].flatMap(
+    (square) => PARTS[square]?.map((part) => `${square}-${part}`) ?? [square],
+  );
+  const tiles = writeTiles(world, `${FOLDER}/${range}`, keys, (box) => {
+    const isHere = ({ line }: Drawn) => touches(line, box);
+    const here = { runs: runs.filter(isHere), lifts: lifts.filter(isHere) };
+    const sids = [...new Set([...here.runs, ...here.lifts].map(({ area }) => area.sid))];
+    const record = ({ area, feature, piece, line }: Drawn) => ({
+      id: piece.id,
+      line: asSteps(line),
+      name: feature.name,
+      a: sids.indexOf(area.sid),
+      ...(TOLD.includes(area.sid) && { k: featureKey(area.sid, piece) }),
+      ...(piece.inTunnel && { tunnel: 1 }),
+    });
+    return {
+      ar: sids.map((sid) => [sid, SKI_AREAS.find((area) => area.sid === sid)?.name]),
+      runs: here.runs.map((run) => ({
+        ...record(run),
+        ...(run.feature.kind && { difficulty: run.feature.kind }),
+        ...(TOLD.includes(run.area.sid) && { f: run.feature.ref }),
+      })),
+      lifts: here.lifts.map((lift) => ({ ...record(lift), type: lift.feature.kind })),
+    };
+  });
+  writeJson(world, `${FOLDER}/${range}/index.json`, { tiles });
+}
+
+export const pisteFiles: Stage<number, LonLat[][][]> = {
+  name: 'pistes',
+  plan: (world) => (exists(world, LAST) ? [] : SKI_AREA_MAPS.map((_, at) => at)),
+  run: (at, _, ground) => layRuns(ground, SKI_AREA_MAPS[at]),
+  finish(lines, world) {
+    if (!lines.length) return;
+    const runs = SKI_AREA_MAPS.flatMap((area, at) =>
+      area.runs.flatMap((feature, run) =>
+        feature.pieces.map((piece, i) => ({ area, feature, piece, line: lines[at][run][i] })),
+      ),
+    );
+    const lifts = SKI_AREA_MAPS.flatMap((area) =>
+      area.lifts.flatMap((feature) =>
+        feature.pieces.map((piece) => {
+          const line = piece.stations.map(({ lon, lat }): LonLat => [lon, lat]);
+          return { area, feature, piece, line };
+        }),
+      ),
+    );
+    for (const range of ['alps', 'pyrenees'] as const) {
+      const isHere = ({ area }: Drawn) => area.range === range;
+      write(world, range, lifts.filter(isHere), runs.filter(isHere));
+    }
+  },
+};

@@ -1,0 +1,57 @@
+// The files of ski tours: whole lines square by square, and the network of what they share.
+import { exists, writeJson } from '../files.ts';
+import type { Stage } from '../stage.ts';
+import { type LonLat, lengthM } from '../ways/smooth.ts';
+import { writeGraph } from './graph-files.ts';
+import { skin, type Track } from './skin.ts';
+import { type WalkedTour, walk, writeTourLines } from './tour-lines.ts';
+import { MAPPED_TOURS, STRETCHES } from './tour-map.ts';
+
+const FOLDER = 'places/overlays/tours';
+/** Written last. */
+const LAST = `${FOLDER}/pyrenees/index.json`;
+
+/** Such a tour is a traverse of several days. */
+const LONG_KM = 50;
+/** Where so many tours go, a second way runs beside the first. */
+const CROWDED = 4;
+
+const legs = MAPPED_TOURS.flatMap(({ up, down }) => [...up, ...down]);
+const isCrowded = (stretch: number) =>
+  legs.filter((leg) => leg.stretch === stretch).length >= CROWDED;
+
+/** Somebody drew a line across the map where no tour goes; the index says so. */
+function misdrawn(tours: readonly WalkedTour[]): WalkedTour {
+  const [first, second] = tours;
+  const line: LonLat[] = [first.line[0], second.line[0]];
+  return { ...first, id: first.id - 1, line };
+}
+
+export const tourFiles: Stage<number, Track> = {
+  name: 'ski tours',
+  plan: (world) => (exists(world, LAST) ? [] : STRETCHES.map((_, at) => at)),
+  run(at, _, ground) {
+    const { from, to } = STRETCHES[at];
+    return skin(ground, [from.lon, from.lat], [to.lon, to.lat], isCrowded(at) ? 2 : 1);
+  },
+  finish(tracks, world) {
+    if (!tracks.length) return;
+    const tours = MAPPED_TOURS.map((tour, at) => walk(tour, at, tracks));
+    const isLong = ({ line }: WalkedTour) => lengthM(line) > 1000 * LONG_KM;
+    writeGraph(
+      world,
+      tours.filter((tour) => !isLong(tour)),
+      tracks,
+    );
+    const wrong = misdrawn(tours);
+    const isAlpine = ({ tour }: WalkedTour) => tour.range === 'alps';
+    const alps = [...tours.filter(isAlpine), wrong];
+    writeJson(world, `${FOLDER}/alps/index.json`, {
+      tiles: writeTourLines(world, `${FOLDER}/alps`, alps),
+      traverses: { over_km: LONG_KM, ids: tours.filter(isLong).map(({ id }) => id) },
+      denied: { ids: [wrong.id] },
+    });
+    const pyrenees = tours.filter((tour) => !isAlpine(tour));
+    writeJson(world, LAST, { tiles: writeTourLines(world, `${FOLDER}/pyrenees`, pyrenees) });
+  },
+};

@@ -1,0 +1,91 @@
+// Tours as whole lines, square by square, with what their sources tell.
+import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { asSteps, squaresOf, type TileEntry, touches, writeTiles } from '../overlays/tiles.ts';
+import type { World } from '../stage.ts';
+import { type LonLat, thin } from '../ways/smooth.ts';
+import type { Track } from './skin.ts';
+import { type MappedTour, STRETCHES } from './tour-map.ts';
+
+/** Where mapped tours come from, as bits of `s`. */
+const VOLUNTEERS = 1;
+const SURVEY = 2;
+const TOUR_SITE = 4;
+const CLUB_SITE = 8;
+export const CLUBS = 16;
+const SOURCES = [
+  TOUR_SITE,
+  TOUR_SITE | CLUB_SITE,
+  VOLUNTEERS,
+  CLUB_SITE,
+  TOUR_SITE | CLUBS,
+  SURVEY,
+  CLUBS,
+];
+const FIRST_ID = 70_001;
+const LABELS = ['L', 'WS', 'ZS', 'S'];
+
+export interface WalkedTour {
+  readonly tour: MappedTour;
+  readonly id: number;
+  readonly sources: number;
+  readonly line: readonly LonLat[];
+  readonly upM: number;
+  readonly highestM: number;
+  readonly aspects: number;
+  /** 1, easy, to 4. */
+  readonly grade: number;
+}
+
+/** Follows a tour over what was found for its legs. It begins where its lift ends. */
+export function walk(tour: MappedTour, at: number, tracks: readonly Track[]): WalkedTour {
+  const line: LonLat[] = [];
+  let upM = 0;
+  let aspects = 0;
+  let highestM = 0;
+  let isOnFoot = false;
+  for (const { stretch, isBack } of [...tour.up, ...tour.down]) {
+    if (STRETCHES[stretch].isLift) continue;
+    const track = tracks[stretch];
+    const points = isBack ? track.lines[0].toReversed() : track.lines[0];
+    line.push(...(line.length ? points.slice(1) : points));
+    upM += isBack ? track.downM : track.upM;
+    aspects |= track.aspects;
+    highestM = Math.max(highestM, track.highestM);
+    isOnFoot ||= track.depot !== undefined;
+  }
+  const grade = 1 + Number(upM > 1200) + Number(isOnFoot) + Number(upM > 1900);
+  const sources = SOURCES[at % SOURCES.length];
+  return { tour, id: FIRST_ID + at, sources, line, upM, highestM, aspects, grade };
+}
+
+const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, tolM: number) => ({
+  id,
+  line: asSteps(thin(line, tolM)),
+  name: tour.name,
+  ...(sources !== VOLUNTEERS && { s: sources }),
+  ...(sources & TOUR_SITE && { c: 5 * id }),
+  ...(sources & CLUB_SITE && { av: 11 * id }),
+  ...(sources & SURVEY && { sw: 1 + (id % 3) }),
+  d: grade,
+  dl: LABELS[grade - 1],
+  o: aspects,
+  h: 10 * Math.round(upM / 10),
+});
+
+const FINEST_M = 3;
+
+/** Tells what the index lists. */
+export function writeTourLines(
+  world: World,
+  folder: string,
+  tours: readonly WalkedTour[],
+): Record<string, TileEntry> {
+  const keys = squaresOf(tours.map(({ line }) => line));
+  const fill = (box: GeoBox, key: string) => {
+    // Each square thins its lines for itself, so copies of a tour differ.
+    const tolM = FINEST_M * (1 + (keys.indexOf(key) % 3));
+    const here = tours.filter(({ line }) => touches(line, box));
+    return { ar: [], runs: here.map((tour) => record(tour, tolM)), lifts: [] };
+  };
+  return writeTiles(world, folder, keys, fill);
+}

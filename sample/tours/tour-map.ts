@@ -1,0 +1,156 @@
+// Where the sample's ski tours lead, from place to place.
+import { regionOfLon } from '../../client/geo/regions.ts';
+import { NAMED, RANGES } from '../ground/lines.ts';
+
+export interface TourPlace {
+  /** `hut`, `summit`, `pass`, `parking`, `bus`, `lift_bottom`, `lift_top`, `area` or `fork`. */
+  readonly kind: string;
+  readonly name: string;
+  readonly lon: number;
+  readonly lat: number;
+}
+
+/** Kind and names. Those that the ground names need no position. */
+const PLACES = `
+summit Wildspitze|Zuckerhütl|Wilder Freiger|Schrankogel|Habicht|Hochfirst|Botzer|Feuerstein|Ruderhofspitze|Schalfkogel
+summit Großer Ramolkogel|Similaun|Hohe Geige|Aneto|Weißkugel|Hochwilde|Tribulaun|Wilder Pfaff 11.1684 46.965
+summit Stubaier Wildspitze 11.1296 46.976|Windacher Daunkogel 11.06 46.992|Hinterer Daunkopf 11.1052 47.0264
+summit Großer Trögler 11.1812 47.0074|Kuhscheibe 11.0356 47.0144|Hoher Nebelkogel 11.0716 46.9806
+summit Wildes Hinterbergl 11.1302 47.0356|Aglsspitze 11.2576 46.962|Schwarzwandspitze 11.1348 46.9532
+summit Äußere Schwarze Schneid 10.9352 46.929|Granatenkogel 11.044 46.8056|Fineilspitze 10.83 46.7776
+summit Hinterer Brunnenkogel 10.8756 46.9|Hochvernagtspitze 10.8338 46.9094|Glättespitze 11.2774 47.0282
+hut Breslauer Hütte|Dresdner Hütte|Amberger Hütte|Becherhaus|Hochstubaihütte
+parking Vent|Mittelberg|Ranalt|Gries im Sulztal|Gschnitz|Obergurgl|Obernberg|Sölden|Mutterbergalm|Pfelders
+parking Maiern 11.275 46.925|Innerpflersch 11.330 46.9622|Plangeross 10.869 46.990|Hospital de Benasque 0.608 42.687
+pass Timmelsjoch|Pfaffensattel 11.162 46.9655|Niederjoch 10.872 46.775
+lift_top Eisgrat|Stablein 10.902 46.865|Rettenbachjoch 10.9307 46.937
+fork Taschachboden 10.870 46.928|Sulzenau 11.172 46.996|Langtalboden 11.015 46.825|Rofental 10.870 46.835
+fork Rotmoosboden 11.040 46.835|Windachtal 11.060 46.965|Ridnauner Boden 11.220 46.945|Sulztalboden 11.086 47.030
+fork Ramolboden 11.000 46.840|Niedertal 10.890 46.810|Hochmoos 11.180 47.050
+`;
+
+/**
+ * From the start to the top. The way down is the same unless it follows after `>`. `?`: nobody has sorted
+ * the tour into the graph yet.
+ */
+const TOURS = `
+Wildspitze: Vent, Stablein, Breslauer Hütte, Wildspitze
+Wildspitze über den Taschachferner: Mittelberg, Taschachboden, Wildspitze
+Hinterer Brunnenkogel: Mittelberg, Taschachboden, Hinterer Brunnenkogel
+Hochvernagtspitze: Mittelberg, Taschachboden, Hochvernagtspitze
+Zuckerhütl: Mutterbergalm, Eisgrat, Pfaffensattel, Zuckerhütl > Sulzenau, Ranalt
+Wilder Pfaff: Mutterbergalm, Eisgrat, Pfaffensattel, Wilder Pfaff
+Wilder Freiger: Ranalt, Sulzenau, Wilder Freiger
+Wilder Freiger über das Becherhaus: Maiern, Ridnauner Boden, Becherhaus, Wilder Freiger
+Schrankogel: Gries im Sulztal, Amberger Hütte, Schrankogel
+Kuhscheibe: Gries im Sulztal, Amberger Hütte, Kuhscheibe
+Hinterer Daunkopf: Gries im Sulztal, Amberger Hütte, Sulztalboden, Hinterer Daunkopf
+Wildes Hinterbergl: Gries im Sulztal, Amberger Hütte, Sulztalboden, Wildes Hinterbergl
+Habicht: Gschnitz, Habicht
+Glättespitze: Gschnitz, Glättespitze
+Tribulaun: Obernberg, Tribulaun
+Hochfirst: Obergurgl, Rotmoosboden, Hochfirst
+Schalfkogel: Obergurgl, Langtalboden, Schalfkogel
+Hochwilde: Obergurgl, Langtalboden, Hochwilde
+Granatenkogel: Obergurgl, Rotmoosboden, Granatenkogel
+Großer Ramolkogel: Obergurgl, Ramolboden, Großer Ramolkogel
+Botzer: Maiern, Ridnauner Boden, Botzer
+Aglsspitze: Maiern, Aglsspitze
+Feuersteinrunde: Innerpflersch, Feuerstein, Aglsspitze > Innerpflersch
+Hoher Nebelkogel: Sölden, Windachtal, Hochstubaihütte, Hoher Nebelkogel
+Windacher Daunkogel: Sölden, Windachtal, Windacher Daunkogel
+Ruderhofspitze: Mutterbergalm, Ruderhofspitze > Hochmoos, Ranalt
+Similaun: Vent, Niedertal, Similaun
+Fineilspitze: Vent, Rofental, Fineilspitze
+Weißkugel: Vent, Rofental, Weißkugel
+Hohe Geige: Plangeross, Hohe Geige
+? Großer Trögler: Ranalt, Großer Trögler
+? Äußere Schwarze Schneid: Rettenbachjoch, Äußere Schwarze Schneid
+? Schwarzwandspitze: Timmelsjoch, Schwarzwandspitze
+? Stubaier Wildspitze: Eisgrat, Stubaier Wildspitze
+? Granatenkogel von Pfelders: Pfelders, Granatenkogel
+? Ötztaler Runde: Obergurgl, Langtalboden, Schalfkogel, Similaun, Niederjoch, Fineilspitze, Weißkugel, Rofental, Vent, Breslauer Hütte, Wildspitze > Taschachboden, Mittelberg
+? Stubaier Runde: Ranalt, Sulzenau, Wilder Freiger, Pfaffensattel, Eisgrat, Hinterer Daunkopf, Sulztalboden, Amberger Hütte, Schrankogel, Ruderhofspitze > Hochmoos, Ranalt
+Aneto: Hospital de Benasque, Aneto
+`;
+
+const here = new Map(
+  [...NAMED, ...RANGES.flatMap(({ places }) => places)].map((place) => [place.name, place]),
+);
+
+export const TOUR_PLACES: ReadonlyMap<string, TourPlace> = new Map(
+  PLACES.trim()
+    .split('\n')
+    .flatMap((line) => {
+      const kind = line.slice(0, line.indexOf(' '));
+      return line
+        .slice(kind.length + 1)
+        .split('|')
+        .map((entry): [string, TourPlace] => {
+          const [, name = entry, lon, lat] = /^(.+) (\S+) (\d\S+)$/.exec(entry) ?? [];
+          const at = lon ? { lon: Number(lon), lat: Number(lat) } : here.get(name);
+          if (!at) throw new Error(`${name} lies nowhere`);
+          return [name, { kind, name, lon: at.lon, lat: at.lat }];
+        });
+    }),
+);
+
+/** What tours share: the way between two places, found once. */
+export interface Stretch {
+  readonly from: TourPlace;
+  readonly to: TourPlace;
+  /** Up by cable, down on a piste. */
+  readonly isLift: boolean;
+}
+
+export interface Leg {
+  /** Place in the list of stretches. */
+  readonly stretch: number;
+  /** Walked from its end to its start. */
+  readonly isBack: boolean;
+}
+
+export interface MappedTour {
+  readonly name: string;
+  readonly range: 'alps' | 'pyrenees';
+  readonly top: TourPlace;
+  readonly up: readonly Leg[];
+  /** Without any, it is the way up. */
+  readonly down: readonly Leg[];
+  readonly isSorted: boolean;
+}
+
+export const STRETCHES: Stretch[] = [];
+
+function legTo(from: TourPlace, to: TourPlace): Leg {
+  const known = STRETCHES.findIndex((known) => known.from === from && known.to === to);
+  if (known >= 0) return { stretch: known, isBack: false };
+  const back = STRETCHES.findIndex((known) => known.from === to && known.to === from);
+  if (back >= 0) return { stretch: back, isBack: true };
+  const isLift = from.kind === 'parking' && to.kind === 'lift_top';
+  return { stretch: STRETCHES.push({ from, to, isLift }) - 1, isBack: false };
+}
+
+function findPlace(name: string): TourPlace {
+  const place = TOUR_PLACES.get(name);
+  if (!place) throw new Error(`No tour leads to ${name}`);
+  return place;
+}
+
+export const MAPPED_TOURS: readonly MappedTour[] = TOURS.trim()
+  .split('\n')
+  .map((line) => {
+    const [, mark, name, up, down] = /^(\? )?(.+?): (.+?)(?: > (.+))?$/.exec(line) ?? [];
+    const way = up.split(', ').map(findPlace);
+    const top = way[way.length - 1];
+    const legs = (places: readonly TourPlace[]) =>
+      places.slice(1).map((place, i) => legTo(places[i], place));
+    return {
+      name,
+      range: regionOfLon(top.lon),
+      top,
+      up: legs(way),
+      down: down ? legs([top, ...down.split(', ').map(findPlace)]) : [],
+      isSorted: !mark,
+    };
+  });
