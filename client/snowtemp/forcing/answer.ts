@@ -1,0 +1,134 @@
+// The service's answer as members that are whole: one with a hole in any series is left out rather than
+// patched, so that its id names one run at every place and hour.
+import { ensembleOf, FIELD_ORDER, FIELDS, type Field } from './request.ts';
+
+export type MemberSeries = Readonly<Record<Field, Float32Array>>;
+
+export interface ForcingMember extends MemberSeries {
+  /** "ctl" for the control run, else "m" and the service's number. */
+  readonly id: string;
+}
+
+export interface ForcingLocation {
+  readonly lat: number;
+  readonly lon: number;
+  readonly elevation: number;
+  readonly ids: readonly string[];
+  /** In the order of `ids`. */
+  readonly members: readonly ForcingMember[];
+}
+
+export interface EnsembleForcing {
+  readonly model: string;
+  /** Ends of the hours, milliseconds since 1970. */
+  readonly t: readonly number[];
+  readonly hours: number;
+  /** Seconds that the local clock is ahead of UTC. */
+  readonly offset: number;
+  readonly locations: readonly ForcingLocation[];
+  /** Whole at every location. */
+  readonly ids: readonly string[];
+  /** Why there is no usable ensemble. */
+  readonly unavailable: string | null;
+  /** Of the device's copy, when a part of it is one. */
+  readonly savedAt?: number;
+}
+
+type Hourly = Readonly<Record<string, unknown>> & { readonly time: readonly string[] };
+
+interface Location {
+  readonly error?: boolean;
+  readonly reason?: string;
+  readonly hourly?: Partial<Hourly>;
+  readonly latitude?: unknown;
+  readonly longitude?: unknown;
+  readonly elevation?: unknown;
+  readonly utc_offset_seconds?: unknown;
+}
+
+/** Hours that may lack values at the window's start. */
+const LEAD_FILL = 6;
+const TOTALS: ReadonlySet<Field> = new Set(['precip', 'snow']);
+const NO_HOURS = 'the ensemble answer has no hours';
+
+const num = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) ? value : Number.NaN;
+
+/** Local "YYYY-MM-DDTHH:MM", the minutes optional. */
+function toMs(time: string, offset: number): number {
+  const [day, clock = ''] = time.split('T');
+  const [hours, minutes = '00'] = clock.split(':');
+  return Date.parse(`${day}T${hours}:${minutes}:00Z`) - 1000 * offset;
+}
+
+function fillLead(series: Float32Array, isTotal: boolean): void {
+  const first = series.findIndex(Number.isFinite);
+  if (first > 0 && first <= LEAD_FILL) series.fill(isTotal ? 0 : series[first], 0, first);
+}
+
+const byId = (a: string, b: string): number =>
+  Number(b === 'ctl') - Number(a === 'ctl') || (a < b ? -1 : Number(a > b));
+
+/** A field's whole series by member. */
+function seriesOf(hourly: Hourly, field: Field, key: string): Map<string, Float32Array> {
+  const pattern = new RegExp(`^${FIELDS[field]}(?:_member(\\d+))?(?:_${key})?$`);
+  const found = new Map<string, Float32Array>();
+  for (const [name, values] of Object.entries(hourly)) {
+    const match = pattern.exec(name);
+    if (!match || !Array.isArray(values) || values.length !== hourly.time.length) continue;
+    const series = Float32Array.from(values, num);
+    fillLead(series, TOTALS.has(field));
+    if (series.every(Number.isFinite)) found.set(match[1] ? `m${match[1]}` : 'ctl', series);
+  }
+  return found;
+}
+
+export function parseBatch(answer: unknown, modelId: string): EnsembleForcing {
+  const { key, label } = ensembleOf(modelId);
+  const list = (Array.isArray(answer) ? answer : [answer ?? {}]) as readonly Location[];
+  const [head] = list;
+  if (!Array.isArray(answer) && head?.error) throw new Error(head.reason || 'Open-Meteo error');
+  const times = head?.hourly?.time;
+  if (!Array.isArray(times) || !times.length) throw new Error(NO_HOURS);
+  const offset = num(head?.utc_offset_seconds) || 0;
+  const axis = times.join();
+
+  let unavailable: string | null = null;
+  const locations = list.map((location): ForcingLocation => {
+    const hourly = location.hourly as Hourly | undefined;
+    if (!Array.isArray(hourly?.time) || !hourly.time.length) throw new Error(NO_HOURS);
+    if (hourly.time.join() !== axis) throw new Error('the ensemble answer mixes its hours');
+    const fields = FIELD_ORDER.map((field) => {
+      const members = seriesOf(hourly, field, key);
+      if (!members.size) unavailable ??= `${label} has no complete ${FIELDS[field]} members`;
+      return [field, members] as const;
+    });
+    const ids = [...fields[0]![1].keys()]
+      .filter((id) => fields.every(([, members]) => members.has(id)))
+      .sort(byId);
+    if (!ids.length) unavailable ??= `${label} has no member with every field complete`;
+    const members = ids.map((id) => {
+      const series = fields.map(([field, by]) => [field, by.get(id)!]);
+      return { id, ...Object.fromEntries(series) } as ForcingMember;
+    });
+    return {
+      lat: num(location.latitude),
+      lon: num(location.longitude),
+      elevation: num(location.elevation),
+      ids,
+      members,
+    };
+  });
+  return {
+    model: modelId,
+    t: times.map((time: string) => toMs(time, offset)),
+    hours: times.length,
+    offset,
+    locations,
+    ids: sharedIds(locations),
+    unavailable,
+  };
+}
+
+export const sharedIds = ([first, ...others]: readonly ForcingLocation[]): readonly string[] =>
+  (first?.ids ?? []).filter((id) => others.every(({ ids }) => ids.includes(id)));

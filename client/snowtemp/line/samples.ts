@@ -1,0 +1,130 @@
+// The few places of a line at which the snow is computed, and the still fewer for which weather is read.
+import { fnv1a } from '../../core/fnv.ts';
+import type { Site } from '../model/fluxes.ts';
+import type { LineSegment } from './pieces.ts';
+
+/** A place that may be chosen. */
+export interface Candidate {
+  /** Metres along the track. */
+  readonly s: number;
+  readonly ele: number;
+  /** Radians; 0 where the terrain tells none. */
+  readonly aspect: number;
+  readonly slope: number;
+  readonly svf: number;
+  readonly hz?: ArrayLike<number>;
+}
+
+/** A place where the snow is computed. */
+export interface PisteSample extends Site {
+  /** On the figure's axis and along the track, metres. */
+  readonly x: number;
+  readonly s: number;
+  readonly seg: number;
+  /** The line is broken between the sample before and this one. */
+  readonly breakBefore: boolean;
+  /** Whose weather it has. */
+  readonly cluster: number;
+  /** No terrain is known there. */
+  readonly skip?: boolean;
+}
+
+export interface WeatherCluster {
+  readonly lat: number;
+  readonly lon: number;
+  readonly ele: number;
+  /** Samples. */
+  readonly n: number;
+}
+
+const CHOICE = {
+  maxSpacingM: 250,
+  minSpacingM: 40,
+  dEle: 20,
+  dAspectDeg: 35,
+  dSvf: 0.06,
+  dHz: 0.07,
+  maxN: 48,
+};
+/** Radians; level ground faces nowhere. */
+const LEVEL = 0.087;
+/** Each pass that keeps too many is followed by one with wider limits. */
+const WIDER = 1.4;
+const WIDEST = 200;
+
+const turnBetween = (a: number, b: number): number =>
+  Math.abs(Math.atan2(Math.sin(a - b), Math.cos(a - b)));
+
+function differ(a: Candidate, b: Candidate, k: number, limits: typeof CHOICE): boolean {
+  if (Math.abs(a.ele - b.ele) >= limits.dEle * k) return true;
+  if (Math.abs(a.svf - b.svf) >= limits.dSvf * k) return true;
+  const turn = (limits.dAspectDeg * Math.PI) / 180;
+  if (a.slope > LEVEL && b.slope > LEVEL && turnBetween(a.aspect, b.aspect) >= turn * k)
+    return true;
+  const { hz } = b;
+  return Boolean(
+    hz && a.hz && Array.from(a.hz).some((angle, i) => Math.abs(angle - hz[i]!) >= limits.dHz * k),
+  );
+}
+
+/** Ascending indices of the places to compute. */
+export function selectSamples(
+  candidates: readonly Candidate[],
+  options: Partial<typeof CHOICE> = {},
+): number[] {
+  const limits = { ...CHOICE, ...options };
+  const { maxN, maxSpacingM, minSpacingM } = limits;
+  const last = candidates.length - 1;
+  if (last < 1) return candidates.map((_, i) => i);
+  let chosen: number[] = [];
+  for (let k = 1; k === 1 || (chosen.length > maxN && k < WIDEST * WIDER); k *= WIDER) {
+    chosen = [0];
+    for (let i = 1; i < last; i++) {
+      const [kept, here] = [candidates[chosen.at(-1)!]!, candidates[i]!];
+      const gap = here.s - kept.s;
+      const isFar = gap >= maxSpacingM * k;
+      if (isFar || (gap >= minSpacingM * k && differ(kept, here, k, limits))) chosen.push(i);
+    }
+    chosen.push(last);
+  }
+  if (chosen.length <= maxN) return chosen;
+  return Array.from({ length: maxN }, (_, i) => Math.round((i * last) / (maxN - 1)));
+}
+
+/** The same for the same points in the same order, to about a metre. */
+export function geometryKey(segments: readonly LineSegment[]): string {
+  const text = segments.map(
+    ({ lon, lat }) => `|${lon.map((x, i) => `${x.toFixed(5)},${lat[i]!.toFixed(5)};`).join('')}`,
+  );
+  const points = segments.reduce((sum, { lon }) => sum + lon.length, 0);
+  return `${segments.length}:${points}:${fnv1a(text.join('')).toString(16)}`;
+}
+
+type Place = Pick<Site, 'lat' | 'lon' | 'ele'>;
+
+/** Groups places of the same square and height band; too many groups widen both. */
+export function clusterSamples(
+  samples: readonly Place[],
+  { eleBand = 150, cellDeg = 0.02, maxClusters = 12 } = {},
+): { clusters: WeatherCluster[]; of: number[] } {
+  let groups = new Map<string, number[]>();
+  for (let [k, tries] = [1, 0]; tries < 30 && (!tries || groups.size > maxClusters); tries++) {
+    groups = new Map();
+    for (const [i, { lat, lon, ele }] of samples.entries()) {
+      const cell = cellDeg * k;
+      const key = [lat / cell, lon / cell, ele / (eleBand * k)].map(Math.floor).join();
+      const group = groups.get(key);
+      if (group) group.push(i);
+      else groups.set(key, [i]);
+    }
+    k *= WIDER;
+  }
+  const of: number[] = [];
+  const clusters = [...groups.values()].map((group, at): WeatherCluster => {
+    for (const i of group) of[i] = at;
+    const mean = (part: keyof Place) =>
+      group.reduce((sum, i) => sum + samples[i]![part], 0) / group.length;
+    return { lat: mean('lat'), lon: mean('lon'), ele: mean('ele'), n: group.length };
+  });
+  return { clusters, of };
+}

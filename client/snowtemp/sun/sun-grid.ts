@@ -1,0 +1,110 @@
+// Sun, shade, cloud and moonlight on each place of a line through one local day, decided as in the snow
+// model, so that picture and temperatures agree.
+import { moonIllumination, moonPosition } from '../../core/days/moon.ts';
+import { median } from '../../weather/series.ts';
+import type { EnsembleForcing } from '../forcing/answer.ts';
+import type { PisteSample } from '../line/samples.ts';
+import { incidence, shortwaveOnSlope } from '../model/fluxes.ts';
+import { clamp, clearSkyGhi, sunPos } from '../model/formulas.ts';
+
+export const STEP_MIN = 5;
+const DAY_MIN = 1440;
+/** Share of a clear sky's light that comes from the whole sky. */
+const DIFFUSE = 0.15;
+const SNOW_ALBEDO = 0.8;
+/** W/m² on the slope that are drawn at full strength. */
+const REF = 900;
+/** Degrees over which a rising moon gains its light. */
+const MOONRISE_DEG = 5;
+const RAD = Math.PI / 180;
+
+/** By step and sample; a step stands for its middle. */
+export interface SunGrid {
+  readonly stepMin: number;
+  readonly nT: number;
+  readonly n: number;
+  /** A clear sky's beam on the slope, 0 to 1. */
+  readonly direct: Float32Array;
+  /** Of the sun, degrees. */
+  readonly el: Float32Array;
+  /** 0 to 1; NaN where no forecast reaches. */
+  readonly cloud: Float32Array;
+  readonly moon: Float32Array;
+  /** Lit share of the moon by step. */
+  readonly moonF: Float32Array;
+}
+
+export interface SunGridOptions {
+  readonly samples: readonly PisteSample[];
+  /** Milliseconds since 1970 of a minute of the local day. */
+  msOf(minute: number): number;
+  /** 0 to 1, or NaN. */
+  cloudAt(cluster: number, ms: number): number;
+  readonly stepMin?: number;
+}
+
+function directBeam(sample: PisteSample, el: number, az: number): number {
+  const ghi = clearSkyGhi(el);
+  const light = { ghi, dhi: DIFFUSE * ghi, el, az };
+  return el > 0 ? Math.min(1, shortwaveOnSlope(light, sample, SNOW_ALBEDO).direct / REF) : 0;
+}
+
+export function sunGrid({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridOptions): SunGrid {
+  const nT = Math.round(DAY_MIN / stepMin);
+  const n = samples.length;
+  const [direct, el, cloud, moon] = [0, 0, 0, 0].map(() => new Float32Array(nT * n)) as [
+    Float32Array,
+    Float32Array,
+    Float32Array,
+    Float32Array,
+  ];
+  const moonF = new Float32Array(nT);
+  for (let k = 0; k < nT; k++) {
+    const ms = msOf((k + 0.5) * stepMin);
+    const { fraction } = moonIllumination(ms);
+    moonF[k] = fraction;
+    // One place serves the whole line.
+    const place = samples[0] && moonPosition(ms, samples[0].lat, samples[0].lon);
+    const moonlight = place ? fraction * clamp(place.el / MOONRISE_DEG, 0, 1) : 0;
+    for (const [s, sample] of samples.entries()) {
+      const i = k * n + s;
+      const sun = sunPos(ms, sample.lat, sample.lon);
+      el[i] = sun.el / RAD;
+      direct[i] = directBeam(sample, sun.el, sun.az);
+      if (moonlight && incidence(place!.el * RAD, place!.az * RAD, sample)) moon[i] = moonlight;
+      const cover = cloudAt(sample.cluster, ms);
+      cloud[i] = Number.isFinite(cover) ? clamp(cover, 0, 1) : Number.NaN;
+    }
+  }
+  return { stepMin, nT, n, direct, el, cloud, moon, moonF };
+}
+
+/** Over a forecast's members, by weather cluster and hour. */
+export interface ClusterMedians {
+  /** Percent, °C, m/s, and cm in the hour before. */
+  readonly cloud: readonly Float32Array[];
+  readonly T: readonly Float32Array[];
+  readonly u10: readonly Float32Array[];
+  readonly snow: readonly Float32Array[];
+}
+
+export function clusterMedians({ locations, hours }: EnsembleForcing): ClusterMedians {
+  const middle = (field: keyof ClusterMedians) =>
+    locations.map(({ members }) =>
+      Float32Array.from({ length: hours }, (_, h) =>
+        median(members.map((member) => member[field][h]!)),
+      ),
+    );
+  return {
+    cloud: middle('cloud'),
+    T: middle('T'),
+    u10: middle('u10'),
+    snow: middle('snow'),
+  };
+}
+
+/** An hourly series between two of its hours. */
+export function atPos(values: ArrayLike<number>, pos: number): number {
+  const i = Math.min(values.length - 2, Math.floor(pos));
+  return values[i]! + (values[i + 1]! - values[i]!) * (pos - i);
+}
