@@ -7,10 +7,13 @@ import { pisteFiles } from './pistes/piste-files.ts';
 import { placeFiles } from './places/place-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
+import { forecastManifests } from './snow/manifests.ts';
+import { overviewPictures } from './snow/overview-pictures.ts';
 import { skyFile } from './snow/sky-file.ts';
 import type { Stage } from './stage.ts';
 import { stationFiles } from './stations/station-files.ts';
 import { heightGrids } from './terrain/grids.ts';
+import { overviewRelief } from './terrain/overview-relief.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 import { heightTree } from './terrain/tree.ts';
 import { tourFiles } from './tours/tour-files.ts';
@@ -19,8 +22,11 @@ export const STAGES = [
   heightTiles,
   heightGrids,
   heightTree,
+  overviewRelief,
   stationFiles,
   snowFields,
+  overviewPictures,
+  forecastManifests,
   displayTiles,
   landCover,
   winterPictures,

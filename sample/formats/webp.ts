@@ -93,6 +93,11 @@ function writeCode(out: BitWriter, counts: Uint32Array): (symbol: number) => voi
 
 const GREEN_SYMBOLS = 256 + 24;
 const DISTANCE_SYMBOLS = 40;
+/** Stands for the pixel on the left. */
+const ONE_LEFT = 1;
+const LONGEST_RUN = 4096;
+/** Shorter ones take less as they are. */
+const SHORTEST_RUN = 4;
 const MEAN_OF_LEFT_AND_TOP = 7;
 
 /** `rgba` holds four bytes a pixel, row by row from the top; alpha is straight. */
@@ -120,15 +125,31 @@ export function encodeWebp(rgba: Uint8Array, width: number, height: number): Buf
 
   const rest = residuals(rgba, width);
   const counts = [GREEN_SYMBOLS, 256, 256, 256].map((size) => new Uint32Array(size));
+  const distances = new Uint32Array(DISTANCE_SYMBOLS);
   const order = [1, 0, 2, 3]; // green, red, blue, alpha
-  for (let at = 0; at < rest.length; at += 4) {
-    for (let i = 0; i < 4; i++) counts[i][rest[at + order[i]]]++;
-  }
+  forPixelsAndRuns(
+    rest,
+    (at) => {
+      for (let i = 0; i < 4; i++) counts[i][rest[at + order[i]]]++;
+    },
+    (length) => {
+      counts[0][256 + lengthCode(length).symbol]++;
+      distances[ONE_LEFT] = 1;
+    },
+  );
   const write = counts.map((count) => writeCode(out, count));
-  writeCode(out, new Uint32Array(DISTANCE_SYMBOLS));
-  for (let at = 0; at < rest.length; at += 4) {
-    for (let i = 0; i < 4; i++) write[i](rest[at + order[i]]);
-  }
+  writeCode(out, distances);
+  forPixelsAndRuns(
+    rest,
+    (at) => {
+      for (let i = 0; i < 4; i++) write[i](rest[at + order[i]]);
+    },
+    (length) => {
+      const { symbol, extra, bits } = lengthCode(length);
+      write[0](256 + symbol);
+      out.write(extra, bits);
+    },
+  );
 
   const data = out.end();
   const padded = data.length + (data.length % 2);
@@ -145,6 +166,35 @@ export function encodeWebp(rgba: Uint8Array, width: number, height: number): Buf
   file.writeUInt32LE(data.length, 34);
   data.copy(file, 38);
   return file;
+}
+
+/** Visits each pixel, or how often the last one repeats. */
+function forPixelsAndRuns(
+  pixels: Uint8Array,
+  onPixel: (at: number) => void,
+  onRun: (length: number) => void,
+): void {
+  const whole = new Uint32Array(pixels.buffer, pixels.byteOffset, pixels.length / 4);
+  for (let i = 0; i < whole.length; ) {
+    let length = 0;
+    while (i > 0 && length < LONGEST_RUN && whole[i + length] === whole[i - 1]) length++;
+    if (length >= SHORTEST_RUN) onRun(length);
+    else {
+      length = 1;
+      onPixel(4 * i);
+    }
+    i += length;
+  }
+}
+
+/** Two symbols for each power of two, and the rest in plain bits. */
+function lengthCode(length: number) {
+  if (length <= 4) return { symbol: length - 1, extra: 0, bits: 0 };
+  const value = length - 1;
+  const highest = 31 - Math.clz32(value);
+  const half = (value >> (highest - 1)) & 1;
+  const bits = highest - 1;
+  return { symbol: 2 * highest + half, extra: value & (2 ** bits - 1), bits };
 }
 
 /** The first pixel is predicted as opaque black, the first row from the left, the first column from above. */

@@ -57,3 +57,29 @@ export const lostField = (today: string) => ({
   date: addDays(today, -6),
   cell: 'E0110_N0468',
 });
+
+/** A day's pictures of whole ranges, made anew as the day grows old: each edition is a run of its own. */
+export interface PictureDay {
+  date: string;
+  /** YYYYMMDDHH, UTC. */
+  run: string;
+  leadDays: number;
+  /** To the centimetre, beside the picture in 255 steps. */
+  isExact: boolean;
+  /** Cut a little smaller than the others, so that no change can be drawn against it. */
+  isNarrow: boolean;
+}
+
+const OLDEST_PICTURE = -6;
+
+export function pictureDays(today: string): PictureDay[] {
+  const days = new Map<string, PictureDay>();
+  for (const { date, leadDays, run } of forecastDays(today)) {
+    if (date < addDays(today, OLDEST_PICTURE)) continue;
+    const isNarrow = date === addDays(today, OLDEST_PICTURE);
+    const isExact = !isNarrow && date !== addDays(today, OLDEST_PICTURE + 1);
+    const hour = isNarrow ? '18' : isExact ? '00' : '12';
+    days.set(date, { date, run: run.slice(0, 8) + hour, leadDays, isExact, isNarrow });
+  }
+  return [...days.values()];
+}

@@ -10,6 +10,7 @@ import { key, tileOf } from '../../client/geo/mercator.ts';
 import type { Ground, World } from '../stage.ts';
 import { displayTiles } from './display-tiles.ts';
 import { snowFields } from './fields.ts';
+import { forecastManifests } from './manifests.ts';
 import { readPlace, snowDepthCm } from './snow-cover.ts';
 import { dayNumber } from './weather.ts';
 
@@ -38,6 +39,7 @@ beforeAll(() => {
     tasks.map((task) => snowFields.run(task, world, ground)),
     world,
   );
+  forecastManifests.finish?.([], world);
 });
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 

@@ -2,12 +2,7 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
-import type {
-  FieldStats,
-  ForecastManifest,
-  ManifestDay,
-  ProductIndex,
-} from '../../client/core/forecast-data.ts';
+import type { FieldStats, ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { FORECAST_CELLS } from '../cells.ts';
@@ -15,7 +10,6 @@ import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import { readShapes } from '../ground-shape.ts';
 import type { Ground, Stage, World } from '../stage.ts';
-import { stationPaths } from '../stations/station-files.ts';
 import {
   forecastDays,
   lostField,
@@ -29,7 +23,7 @@ import { type Place, placeOf, snowDepthCm } from './snow-cover.ts';
 import { dayNumber } from './weather.ts';
 
 /** A forecast of its own: where it lies, what it covers, and how much deeper its snow is. */
-interface Tree {
+export interface Tree {
   root: string;
   cells: readonly string[];
   days: ProductDay[];
@@ -64,7 +58,7 @@ const BLOCK = 4;
 const LEFT_PREDICTED = 'E0109_N0468';
 const NOT_ZIPPED = 'E0109_N0469';
 
-function treesOf(today: string): [production: Tree, corrected: Tree, fixture: Tree] {
+export function treesOf(today: string): [production: Tree, corrected: Tree, fixture: Tree] {
   const days = forecastDays(today);
   return [
     { root: 'data', cells: FORECAST_CELLS, days, bias: 1 },
@@ -193,13 +187,11 @@ export const snowFields: Stage<FieldTask, FieldFile[]> = {
         files.filter((file) => file.folder === folder),
       );
     }
-    writeManifests(world);
-    dropOthers(world);
   },
 };
 
-/** Only now: until here the manifest still listed them. */
-function dropOthers(world: World): void {
+/** For when no manifest lists them any more. */
+export function dropOldFields(world: World): void {
   const { folder, today } = world;
   for (const { root, days } of treesOf(today)) {
     dropRuns(
@@ -240,45 +232,4 @@ function writeIndex(world: World, folder: string, files: FieldFile[]): void {
     ...modelOf(date),
   };
   writeJson(world, `${folder}/index.json`, index);
-}
-
-function datesOf(days: readonly ProductDay[]): Record<string, ManifestDay> {
-  const dates: Record<string, ManifestDay> = {};
-  for (const day of days.toSorted((a, b) => (a.date < b.date ? -1 : 1))) {
-    dates[day.date] ??= {};
-    dates[day.date][day.product] = { run: day.run, lead_h: 24 * day.leadDays, path: pathOf(day) };
-  }
-  return dates;
-}
-
-function writeManifests(world: World): void {
-  const { today } = world;
-  const generated = new Date(world.nowMs).toISOString();
-  const [production, corrected, fixture] = treesOf(today);
-  const write = ({ root, days }: Tree, more?: Partial<ForecastManifest>) => {
-    const manifest: ForecastManifest = {
-      today,
-      latest_run: `${today.replaceAll('-', '')}00`,
-      generated,
-      dates: datesOf(days),
-      ...more,
-    };
-    writeJson(world, `${root}/current.json`, manifest);
-  };
-  const dates = datesOf(production.days);
-  for (const [date, stations] of Object.entries(stationPaths(today))) {
-    dates[date] = { ...dates[date], stations };
-  }
-  write(production, { dates });
-  write(corrected);
-  write(fixture, { fixture: true });
-  writeJson(world, `${corrected.root}/ingest.json`, {
-    generated,
-    description: {
-      en: 'Corrects the past days with measurements of the sample stations. Experimental.',
-      de: 'Korrigiert die vergangenen Tage mit Messungen der Beispielstationen. Experimentell.',
-      fr: '',
-    },
-    stations_through: advanceDay(today, -1),
-  });
 }

@@ -13,7 +13,7 @@ const FALLS: Readonly<Record<number, number>> = { 3: 30, 6: 8, 0: 15 };
 const SNOW_LINE_M = 1600;
 const MIXED_M = 120;
 /** Snow does not last on the lowest valley floors. */
-const BARE_BELOW_M = 900;
+export const BARE_BELOW_M = 900;
 
 /** Centimetres that fall in a day away from the main ridge; every second cycle rains low down. */
 export function newSnowCm(day: number, heightM: number): number {

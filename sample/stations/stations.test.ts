@@ -6,6 +6,7 @@ import { afterAll, expect, test } from 'vitest';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { StationFile } from '../../client/map/ports/stations.ts';
 import { snowFields } from '../snow/fields.ts';
+import { forecastManifests } from '../snow/manifests.ts';
 import type { Ground, World } from '../stage.ts';
 import { stationFiles } from './station-files.ts';
 
@@ -26,6 +27,7 @@ test('masts are measured against the forecast, and the summary is that of their 
     cells.map((task) => snowFields.run(task, world, ground)),
     world,
   );
+  forecastManifests.finish?.([], world);
 
   const { dates } = read<{ dates: Record<string, { stations?: string }> }>('data/current.json');
   const { stations } = read<StationFile>(`data/${dates['2027-01-19'].stations}`);
