@@ -11,6 +11,32 @@ export const layers: Rows = {
     'copertura del suolo',
     'cubierta del suelo',
   ],
+  overview: ['Übersicht', 'vue d’ensemble', 'panoramica', 'vista general'],
+  'overview index': [
+    'Verzeichnis der Übersicht',
+    'index de la vue d’ensemble',
+    'indice della panoramica',
+    'índice de la vista general',
+  ],
+  'overview terrain': [
+    'Gelände der Übersicht',
+    'relief de la vue d’ensemble',
+    'terreno della panoramica',
+    'terreno de la vista general',
+  ],
+  'overview terrain index': [
+    'Verzeichnis des Übersichtsgeländes',
+    'index du relief de la vue d’ensemble',
+    'indice del terreno della panoramica',
+    'índice del terreno de la vista general',
+  ],
+  'powder overview': [
+    'Übersicht des Pulverschnees',
+    'vue d’ensemble de la poudreuse',
+    'panoramica della neve fresca',
+    'vista general de la nieve polvo',
+  ],
+  'snow detail': ['Schnee im Detail', 'neige en détail', 'neve in dettaglio', 'nieve en detalle'],
 
   Snow: ['Schnee', 'Neige', 'Neve', 'Nieve'],
   Terrain: ['Gelände', 'Terrain', 'Terreno', 'Terreno'],
