@@ -1,5 +1,5 @@
 // Cuts lines into the squares in which the page reads them. A line lies whole in every square it touches.
-import { tileBox } from '../../client/geo/overlay-tiles.ts';
+import { tileBox, tileKey } from '../../client/geo/overlay-tiles.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { writeJson } from '../files.ts';
 import type { World } from '../stage.ts';
@@ -19,17 +19,13 @@ const LOOK_M = 40;
 export const touches = (line: readonly LonLat[], [w, s, e, n]: GeoBox): boolean =>
   resample(line, LOOK_M).some(([lon, lat]) => lon >= w && lon < e && lat >= s && lat < n);
 
-const tenths = (value: number) => String(Math.abs(value)).padStart(4, '0');
-
-/** The square of half a degree around a place. */
-export const squareAt = ([lon, lat]: LonLat): string => {
-  const west = 5 * Math.floor(2 * lon + 1e-9);
-  return `${west < 0 ? 'W' : 'E'}${tenths(west)}_N${tenths(5 * Math.floor(2 * lat + 1e-9))}`;
-};
-
 /** The squares that hold any of the lines. */
 export const squaresOf = (lines: readonly (readonly LonLat[])[]): string[] =>
-  [...new Set(lines.flatMap((line) => resample(line, LOOK_M)).map(squareAt))].sort();
+  [
+    ...new Set(
+      lines.flatMap((line) => resample(line, LOOK_M)).map(([lon, lat]) => tileKey(lon, lat)),
+    ),
+  ].sort();
 
 export interface LineTile {
   readonly ar: readonly unknown[];

@@ -10,6 +10,7 @@ import { layers } from './messages/layers.ts';
 import { lines } from './messages/lines.ts';
 import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
+import { roads } from './messages/roads.ts';
 import { COLUMNS, type Rows } from './messages/row.ts';
 import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
@@ -29,6 +30,7 @@ export const messages: Rows = {
   ...lines,
   ...menu,
   ...places,
+  ...roads,
   ...spot,
   ...stationCard,
   ...stations,
