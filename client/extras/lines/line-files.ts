@@ -60,9 +60,10 @@ export interface LineFilesOptions<Tile> {
 
 /** Whoever draws the files. */
 export interface LineReader {
-  readonly on: boolean;
   /** Looks again at what there is and what is wanted, after so many milliseconds. */
   schedule(waitMs?: number): void;
+  /** Whether it still wants a tile. */
+  keeps(key: string): boolean;
 }
 
 const EMPTY_BYTES = 60;
@@ -70,8 +71,10 @@ const FIRST_WAIT_MS = 30_000;
 const LONGEST_WAIT_MS = 300_000;
 /** A file that is not there will hardly come soon. */
 const MISSING_WAIT_MS = 600_000;
+/** Beyond so many tiles the oldest that nobody wants go. */
+const MOST_TILES = 70;
 /** Tiles that land together make one change of the picture. */
-const ARRIVAL_MS = 30;
+export const ARRIVAL_MS = 30;
 
 interface RangeFiles<Tile> {
   readonly id: RegionId;
@@ -106,10 +109,6 @@ export class LineFiles<Tile> {
 
   isPending(key: string): boolean {
     return this.#range?.pending.has(key) ?? false;
-  }
-
-  drop(key: string): void {
-    this.#range?.tiles.delete(key);
   }
 
   /** Another range: forgets all. */
@@ -221,9 +220,12 @@ export class LineFiles<Tile> {
     try {
       const json = await this.#read(urlOf(range.id, isOutside ? key.slice(OUTSIDE.length) : key), {
         ...place,
-        alive: () => range === this.#range && [...this.readers].some(({ on }) => on),
+        alive: () => range === this.#range && this.#isWanted(key),
       });
-      if (range === this.#range) range.tiles.set(key, decode(json, key, index));
+      if (range === this.#range) {
+        range.tiles.set(key, decode(json, key, index));
+        this.#makeRoom(range, key);
+      }
       this.#waitMs = FIRST_WAIT_MS;
     } catch (error) {
       if (!isStale(error)) {
@@ -233,6 +235,18 @@ export class LineFiles<Tile> {
     }
     range.pending.delete(key);
     if (range === this.#range) this.#tell(ARRIVAL_MS);
+  }
+
+  #makeRoom({ tiles }: RangeFiles<Tile>, newest: string): void {
+    for (const key of tiles.keys()) {
+      if (tiles.size <= MOST_TILES) return;
+      if (key !== newest && !this.#isWanted(key)) tiles.delete(key);
+    }
+  }
+
+  #isWanted(key: string): boolean {
+    for (const reader of this.readers) if (reader.keeps(key)) return true;
+    return false;
   }
 
   /** A camera at rest asks for nothing: the pause's end does, once for all that failed meanwhile. */

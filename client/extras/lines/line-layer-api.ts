@@ -1,5 +1,6 @@
 // What every layer of lines is handed by the manager of the extras.
 import type { PerspectiveCamera, Scene } from 'three';
+import type { fetchVec } from '../../core/net/downloads.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -24,6 +25,8 @@ export interface LineLayerApi {
   readonly scene: Scene;
   readonly camera: PerspectiveCamera;
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  /** Through the page's download queue unless given. */
+  readonly read?: typeof fetchVec;
   /** The folder that holds `places/`, without a slash at its end. */
   readonly root: string;
   /** All three are null until a range is built. */

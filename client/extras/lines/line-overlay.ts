@@ -6,9 +6,13 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import { Draped } from '../../ground/draped/draped.ts';
-import { type CountedPose, poseMoved } from '../../map/camera/pose-moved.ts';
+import type { CutProvider } from '../../ground/draped/surface-cut.ts';
+import { lineBlocked } from '../../ground/readouts/line-of-sight.ts';
+import type { CountedPose } from '../../map/camera/pose-moved.ts';
+import { factsOf, type LineFacts } from './line-facts.ts';
 import type { DrawnLine } from './line-feature.ts';
 import {
+  ARRIVAL_MS,
   type LineAddresses,
   LineFiles,
   type LineLayerIndex,
@@ -16,6 +20,8 @@ import {
 } from './line-files.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import type { LineStyle } from './line-style.ts';
+import { type DrawnPath, linesUnder } from './lines-under.ts';
+import { createSlices, type IsLate, type Slices } from './slices.ts';
 import { tilesAround } from './wanted-tiles.ts';
 
 export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<LineAddresses> {
@@ -43,22 +49,16 @@ export interface LineHit<Line> {
   readonly dist: number;
 }
 
-/** Metres. Heights are NaN while the ground there has not come. */
-export interface LineFacts<Line> {
-  readonly feat: Line;
-  /** Of all pieces that it is mapped in, and how many they are. */
-  readonly length: number;
-  readonly pieces: number;
-  readonly top: number;
-  readonly bottom: number;
-  readonly drop: number;
-}
-
 const REFRESH_MS = 220;
+/** While tiles still come, the lines are laid out anew at most this often. */
+const REBUILD_MS = 250;
 /** Lines are gone a little before the ground under them fades into the haze. */
 const FOG_NEAR = 0.85;
 const FOG_FAR = 0.9;
 const VISIBLE_ALPHA = 0.05;
+/** Of the lines near a point, so many are tried for one that no mountain hides, each with so many looks. */
+const SIGHT_TESTS = 4;
+const SIGHT_SAMPLES = 48;
 
 export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements LineReader {
   readonly kind: string;
@@ -73,19 +73,31 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   /** A surface cut of the drawn lines is owed. */
   cutWanted = false;
 
+  readonly #slices: Slices;
   /** Of what `feats` was made from; empty for a refresh that draws anew in any case. */
   #signature = '';
+  #builtMs = Number.NEGATIVE_INFINITY;
+  /** The ground that the lines were last laid on, and how finely they follow it. */
+  #laidOn: LineGround | null = null;
+  #laidRevision = -1;
+  #cutEpoch: unknown = '';
+  /** Of the cut that is under way: what it began with, and whether any line has changed. */
+  #cutFrom: unknown = '';
+  #hasCut = false;
   #cancelTimer: (() => void) | null = null;
+  #dueMs = 0;
   /** The last refresh's view. */
   #last: CountedPose | null = null;
-  #counted: CountedPose | null = null;
-  #wasMoving = false;
+  /** Tiles around the last refresh's look point, and where a flight will end. */
+  #wanted: ReadonlySet<string> = new Set();
+  readonly #stopListening: () => void;
 
   constructor(options: LineOverlayOptions<Line>) {
     const { kind, label, api, extra = kind, width = 2.8, rimAlpha } = options;
     const folder = `places/overlays/${kind}`;
     this.kind = kind;
     this.api = api;
+    this.#slices = createSlices(api.clock);
     this.files =
       options.files ??
       new LineFiles({
@@ -94,7 +106,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
         extra,
         root: api.root,
         clock: api.clock,
-        read: fetchVec,
+        read: api.read ?? fetchVec,
         addresses: {
           indexUrl: (region) => `${folder}/${region}/index.json`,
           tileUrl: (region, key) => `${folder}/${region}/${key}.json`,
@@ -110,7 +122,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
       outlineAlpha: rimAlpha,
       fog: { ts: api.ts, near: FOG_NEAR, far: FOG_FAR },
     });
-    whenOnline(() => this.files.retry());
+    this.#stopListening = whenOnline(() => this.files.retry());
   }
 
   // What each kind of lines says of itself.
@@ -150,8 +162,16 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     return [index];
   }
 
-  /** The drawn lines lie on new ground. */
-  protected laid(_ground: LineGround): void {}
+  /** The drawn lines lie on new ground: what hangs on them follows, in slices. */
+  protected *laid(_ground: LineGround, _isLate: IsLate): Generator<void, void> {}
+
+  /** Nothing is drawn any more. */
+  protected cleared(): void {}
+
+  /** Where a line is drawn that does not lie on the ground, as it looks at this moment. */
+  protected ropeOf(_index: number): DrawnPath | null {
+    return null;
+  }
 
   /** As "#rrggbb". */
   colourOf(line: Line): string {
@@ -174,32 +194,24 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
 
   /** Before each drawn frame; the size in CSS pixels. `hide`: something else has the map for itself. */
   frame(w: number, h: number, pixelRatio: number, exag: number, hide = false): void {
-    this.line.frame(w, h, pixelRatio, exag);
     if (!this.on) return;
+    this.line.frame(w, h, pixelRatio, exag);
     const { fade, target, viewDist } = this.api;
     const d = viewDist();
     this.alpha = hide ? 0 : 1 - smoothstep(d, fade.d0, fade.d1);
     this.line.setAlpha(this.alpha);
     if (hide || d >= fade.d1) return;
-    const { x, z } = target();
-    const pose = { x, z, d };
-    const isMoving = poseMoved(this.#counted, pose);
-    if (isMoving) this.#counted = pose;
-    const hasSettled = this.#wasMoving && !isMoving;
-    this.#wasMoving = isMoving;
-    if (!this.#hasLeft(pose)) return;
-    // Frames of a view at rest, such as those for ground that comes, put nothing off.
-    if (hasSettled) this.schedule(0);
-    else if (isMoving || !this.#cancelTimer) this.schedule();
+    if (!this.#last || hasLeft(this.#last, target(), d, this.reach(this.#last.d))) this.schedule();
   }
 
-  /** The ground under the lines has changed. */
+  /** The ground under the lines may have changed. */
   redrape(): void {
     const ground = this.api.ts();
     if (!this.on || !this.feats.length || !ground) return;
-    if (!this.line.redrape((x, z) => ground.finestHeightAt(x, z))) return;
-    this.laid(ground);
-    this.api.poke();
+    // What is being laid out now looks again at its end.
+    if (this.#slices.isBusy) return;
+    if (this.#liesOn(ground)) this.#noteCut(ground);
+    else this.#slices.run((isLate) => this.#lay(ground, false, isLate));
   }
 
   cutOwed(): boolean {
@@ -207,8 +219,23 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   }
 
   /** Lays the lines close on the drawn ground, for so many milliseconds. Only while the camera rests. */
-  cutSlice(_budgetMs = 5): { done: boolean; changed: boolean } {
-    return { done: true, changed: false };
+  cutSlice(budgetMs = 5): { done: boolean; changed: boolean } {
+    const ground = this.api.ts();
+    if (this.#slices.isBusy) return { done: false, changed: false };
+    if (!ground) {
+      this.cutWanted = false;
+      return { done: true, changed: false };
+    }
+    const provider = this.#cutGround(ground);
+    if (this.line._cutI === 0) this.#cutFrom = provider.epoch;
+    const { done, changed } = this.line.cutStep(provider, null, budgetMs);
+    this.#hasCut ||= changed;
+    if (!done) return { done, changed };
+    // What was cut first may lie on ground that has changed since.
+    this.cutWanted = this.#cutFrom !== this.#cutEpoch;
+    if (this.#hasCut) this.#slices.run((isLate) => this.#lay(ground, true, isLate));
+    this.#hasCut = false;
+    return { done: !this.cutWanted, changed };
   }
 
   /** A flight will end there, with the camera `d` metres away: its tiles may come meanwhile. */
@@ -217,9 +244,9 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     if (!this.on || !region || !(d < this.api.fade.d1)) return;
     const index = await this.loadIndex(region);
     if (!index || !this.on || region !== this.api.region()) return;
-    for (const key of this.wantedTiles(index, lon, lat, this.reach(d))) {
-      void this.files.loadTile(region, key, index);
-    }
+    const wanted = this.wantedTiles(index, lon, lat, this.reach(d));
+    this.#wanted = new Set([...this.#wanted, ...wanted]);
+    for (const key of wanted) void this.files.loadTile(region, key, index);
   }
 
   /** Another range: forgets what was read for the last. */
@@ -236,31 +263,63 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   }
 
   /** The line nearest to a point of the window, within a radius, that no mountain hides. */
-  pick(_x: number, _y: number, _radius: number): LineHit<Line> | null {
-    return null;
+  pick(x: number, y: number, radius: number): LineHit<Line> | null {
+    if (!this.visible) return null;
+    const { res, exag, liftBase, liftDist } = this.line.shared;
+    const view = {
+      camera: this.api.camera,
+      width: res.value.x,
+      height: res.value.y,
+      exag: exag.value,
+      liftBase: liftBase.value,
+      liftDist: liftDist.value,
+    };
+    const ropeOf = (index: number) => this.ropeOf(index);
+    const near = linesUnder(this.line.polys, ropeOf, view, x, y, radius).slice(0, SIGHT_TESTS);
+    const hit = near.find(({ index }) => !this.#isHidden(index));
+    return hit ? { ...hit, feat: this.feats[hit.index] as Line } : null;
   }
 
   /** By its place in `feats`; null for none there. */
-  describe(_index: number): LineFacts<Line> | null {
-    return null;
+  describe(index: number): LineFacts<Line> | null {
+    const feat = this.feats[index];
+    if (!feat) return null;
+    const pieces = this.partsOf(index).flatMap((part) => {
+      const [line, drawn] = [this.feats[part], this.line.polys[part]];
+      return line && drawn ? [{ line, drawn }] : [];
+    });
+    return factsOf(feat, pieces);
   }
 
-  /** Lights a line with all its parts; -1 lights none. */
-  setHover(_index: number): void {}
+  /** Lights a line with all its parts; -1 lights none. It goes out when `feats` is another list. */
+  setHover(index: number): void {
+    if (this.light(this.feats[index] ? index : -1)) this.api.poke();
+  }
+
+  /** True when it changed. */
+  protected light(index: number): boolean {
+    const parts = index < 0 ? [] : this.partsOf(index);
+    return this.line.setHighlight(parts.length > 1 ? parts : index);
+  }
 
   dispose(): void {
+    this.#stopListening();
     this.#cancelTimer?.();
+    this.#slices.cancel();
     this.files.readers.delete(this);
     this.line.dispose();
   }
 
   // What the layer does by itself.
 
-  /** Looks soon what is wanted and what there is to draw. The last call counts. */
+  /** Looks after that time, or sooner, what is wanted and what there is to draw. */
   schedule(waitMs = REFRESH_MS): void {
-    if (!this.on) return;
+    const { clock } = this.api;
+    const dueMs = clock.ticksMs() + waitMs;
+    if (!this.on || (this.#cancelTimer && this.#dueMs <= dueMs)) return;
     this.#cancelTimer?.();
-    this.#cancelTimer = this.api.clock.after(waitMs, () => {
+    this.#dueMs = dueMs;
+    this.#cancelTimer = clock.after(waitMs, () => {
       this.#cancelTimer = null;
       void this.refresh();
     });
@@ -272,6 +331,10 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.schedule(0);
   }
 
+  keeps(key: string): boolean {
+    return this.on && this.#wanted.has(key);
+  }
+
   async refresh(): Promise<void> {
     const view = this.#viewNow();
     if (!view) return;
@@ -279,17 +342,23 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const index = await this.loadIndex(region);
     if (!index || !this.on || region !== this.api.region()) return;
     const wanted = this.wantedTiles(index, lon, lat, this.reach(d));
+    this.#wanted = new Set(wanted);
     for (const key of wanted) void this.files.loadTile(region, key, index);
     const { tiles } = this.files;
     const loaded = wanted.filter((key) => tiles.has(key)).sort();
     const signature = [...loaded, this.sigExtra(d)].join();
-    if (signature === this.#signature) return;
-    this.#signature = signature;
-    const lines = new Map<string, Line>();
-    for (const line of loaded.flatMap((key) => tiles.get(key) ?? [])) {
-      if (!lines.has(line.id)) lines.set(line.id, line);
+    if (signature === this.#signature) {
+      this.redrape();
+      return;
     }
-    this.#draw(this.select([...lines.values()], d));
+    const restMs = this.#builtMs + REBUILD_MS - this.api.clock.ticksMs();
+    const isMoreComing = wanted.some((key) => this.files.isPending(key));
+    if (this.#slices.isBusy || (this.feats.length && isMoreComing && restMs > 0)) {
+      this.schedule(Math.max(ARRIVAL_MS, Math.min(restMs, REBUILD_MS)));
+      return;
+    }
+    this.#signature = signature;
+    this.#slices.run((isLate) => this.#draw(loaded, d, isLate));
   }
 
   /** Null while the layer has nothing to draw, or no ground to draw it on. */
@@ -303,33 +372,109 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     return { region, lon, lat, d };
   }
 
-  #draw(lines: readonly Line[]): void {
+  *#draw(keys: readonly string[], d: number, isLate: IsLate): Generator<void, void> {
     const [ground, frame] = [this.api.ts(), this.api.frame()];
     if (!ground || !frame) return;
+    const byId = new Map<string, Line>();
+    for (const key of keys) {
+      for (const line of this.files.tiles.get(key) ?? []) {
+        if (!byId.has(line.id)) byId.set(line.id, line);
+      }
+    }
+    const lines = this.select([...byId.values()], d);
+    if (isLate()) yield;
+    const styled = lines.map(({ lon, lat }, i) => ({
+      ...this.styleOf(lines[i] as Line),
+      lon,
+      lat,
+    }));
+    if (isLate()) yield;
+    if (!this.feats.length) {
+      this.#laidOn = ground;
+      this.#laidRevision = revisionOf(ground);
+    }
+    const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
+    const prepared = yield* this.line.prepare(styled, frame, heightAt, isLate);
     this.feats = lines;
-    this.line.setData(
-      lines.map((line) => ({ lon: line.lon, lat: line.lat, ...this.styleOf(line) })),
-    );
-    this.line.place(frame, (x, z) => ground.finestHeightAt(x, z));
-    this.laid(ground);
+    this.#builtMs = this.api.clock.ticksMs();
+    this.#cutEpoch = '';
+    yield* this.line.swap(prepared, frame, isLate);
     this.api.poke();
+    yield* this.#lay(ground, true, isLate);
   }
 
-  #hasLeft({ x, z, d }: CountedPose): boolean {
-    const last = this.#last;
-    return (
-      !last ||
-      Math.hypot(x - last.x, z - last.z) > 0.2 * this.reach(last.d) ||
-      d > 1.6 * last.d ||
-      d < last.d / 1.6
-    );
+  /** Until the ground is the same at the end as it was at the start. `isNew`: other lines lie there. */
+  *#lay(ground: LineGround, isNew: boolean, isLate: IsLate): Generator<void, void> {
+    for (let hasMoved = isNew; hasMoved || !this.#liesOn(ground); hasMoved = false) {
+      if (!this.#liesOn(ground)) {
+        this.#laidOn = ground;
+        this.#laidRevision = revisionOf(ground);
+        const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
+        if (yield* this.line.redrapeSlowly(heightAt, isLate)) hasMoved = true;
+      }
+      if (!hasMoved) continue;
+      yield* this.laid(ground, isLate);
+      this.api.poke();
+    }
+    this.#noteCut(ground);
+  }
+
+  #liesOn(ground: LineGround): boolean {
+    return ground === this.#laidOn && revisionOf(ground) === this.#laidRevision;
+  }
+
+  /** Finer the nearer the view is, in quarters of a doubling: half of what lines are drawn above the ground by. */
+  #cutGround(ground: LineGround): CutProvider {
+    const d = Math.max(1, this.api.viewDist());
+    const { liftBase, liftDist } = this.line.shared;
+    const fineness = Math.round(4 * Math.log2(d / 400));
+    return {
+      heightAt: (x, z) => ground.finestHeightAt(x, z),
+      stepAt: (x, z) => 2 * ground.drawnStepAt(x, z),
+      tol: Math.max(0.5, 0.5 * (liftBase.value + liftDist.value * d)),
+      epoch: `${fineness}:${revisionOf(ground)}`,
+    };
+  }
+
+  #noteCut(ground: LineGround): void {
+    const { epoch } = this.#cutGround(ground);
+    if (epoch === this.#cutEpoch) return;
+    this.#cutEpoch = epoch;
+    this.cutWanted = true;
+    if (this.api.still()) this.api.cutNow();
+  }
+
+  #isHidden(index: number): boolean {
+    const { x, z, h, chord } = this.line.polys[index] as Draped['polys'][number];
+    const ground = this.api.ts();
+    if (chord || !ground || !x || !z) return false;
+    const exag = this.line.shared.exag.value;
+    const rope = this.ropeOf(index);
+    const middle = (rope ? rope.length / 3 : x.length) >> 1;
+    const [tx, ty, tz] = rope
+      ? [rope[3 * middle], rope[3 * middle + 1], rope[3 * middle + 2]]
+      : [x[middle], (h[middle] as number) * exag, z[middle]];
+    if (tx === undefined || ty === undefined || tz === undefined || Number.isNaN(ty)) return false;
+    const eye = this.api.camera.position;
+    return lineBlocked(eye, tx, ty, tz, exag, ground, SIGHT_SAMPLES).blocked;
   }
 
   #clear(): void {
+    this.#slices.cancel();
     this.line.clear();
     this.feats = [];
     this.#signature = '';
+    this.#cutEpoch = '';
+    this.#laidOn = null;
     this.cutWanted = false;
+    this.cleared();
     this.api.poke();
   }
 }
+
+/** Whether a view is so far from that of the last refresh that other tiles may be wanted. */
+const hasLeft = (last: CountedPose, at: { x: number; z: number }, d: number, reachM: number) =>
+  Math.hypot(at.x - last.x, at.z - last.z) > 0.2 * reachM || d > 1.6 * last.d || d < last.d / 1.6;
+
+/** Of the ground as drawn. */
+const revisionOf = ({ surface, drawnRev }: LineGround) => surface?.surfaceRevision ?? drawnRev;

@@ -1,13 +1,20 @@
 // Pistes by difficulty, and lifts. A run that is mapped in pieces is one run.
 import { t } from '../../core/language/i18n.ts';
+import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
+import { groundStations, starOn } from '../lifts/ground-stations.ts';
+import { LiftCables, type LiftItem } from '../lifts/lift-cables.ts';
+import type { StationSign } from '../lifts/lift-geometry.ts';
 import type { LineFeature } from './line-feature.ts';
-import type { LineLayerApi } from './line-layer-api.ts';
+import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import { LineOverlay } from './line-overlay.ts';
 import { difficultyStyle, type LineStyle, liftLabel, liftStyle } from './line-style.ts';
 import { decodePistes, type LineTile } from './line-tile.ts';
+import type { DrawnPath } from './lines-under.ts';
 import { type LiveStatus, NO_SKI_STATUS, type SkiStatus } from './live-status.ts';
+import { groupRuns } from './run-groups.ts';
 import type { Pass } from './ski-pass.ts';
+import type { IsLate } from './slices.ts';
 
 /** The course of a whole run, piece by piece, in degrees. */
 export interface PisteGeometry {
@@ -17,12 +24,20 @@ export interface PisteGeometry {
   readonly pieces: readonly { readonly lon: number[]; readonly lat: number[] }[];
 }
 
+const CLOSED = { color: 0x8a94a3, halo: false };
+const CLOSED_WIDTH = 0.85;
+const STAR_COLOR = 0xffd24a;
+
 export class PisteLayer extends LineOverlay<LineFeature> {
+  readonly #cables: LiftCables;
   #status: SkiStatus = NO_SKI_STATUS;
   #pass: Pass | null = null;
+  #groups: ReturnType<typeof groupRuns> = [];
+  #groupsOf: readonly LineFeature[] = [];
 
   constructor(api: LineLayerApi) {
     super({ kind: 'pistes', label: 'pistes', api });
+    this.#cables = new LiftCables(api.scene, this.line.shared);
   }
 
   /** Once, when the source is made. */
@@ -49,10 +64,36 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return decodePistes(json as LineTile);
   }
 
+  override select(lines: readonly LineFeature[]): readonly LineFeature[] {
+    for (const sid of new Set(lines.map((line) => line.sid))) if (sid) this.#status.want(sid);
+    return lines;
+  }
+
   override styleOf(line: LineFeature): LineStyle {
-    return line.type === 'lift'
-      ? liftStyle(line.lift, line.tunnel)
-      : difficultyStyle(line.difficulty);
+    const { type, lift, tunnel, difficulty } = line;
+    const own = type === 'lift' ? liftStyle(lift, tunnel) : difficultyStyle(difficulty);
+    const style = this.#underPass(line, own);
+    if (!this.#status.closed(line)) return style;
+    const { wmul, cable } = style;
+    return {
+      ...style,
+      ...CLOSED,
+      wmul: wmul * CLOSED_WIDTH,
+      ...(cable && { cable: cable * CLOSED_WIDTH }),
+    };
+  }
+
+  #underPass(line: LineFeature, style: LineStyle): LineStyle {
+    const access = this.passStatus(line)?.access;
+    if (!this.#pass || !access) return style;
+    const { color, wmul } = this.#pass.draw(style.color, access);
+    const { cable } = style;
+    return {
+      ...style,
+      color: style.halo && access !== 'included' ? blackUnderPass(access) : color,
+      wmul: style.wmul * wmul,
+      ...(cable && { cable: cable * wmul }),
+    };
   }
 
   override labelOf({ type, lift, difficulty, tunnel }: LineFeature): string {
@@ -60,8 +101,96 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return tunnel ? `${t(liftLabel(lift))} ${t('(in a tunnel)')}` : t(liftLabel(lift));
   }
 
+  override isBlack({ type, difficulty }: LineFeature): boolean {
+    return type === 'run' && (difficultyStyle(difficulty).halo ?? false);
+  }
+
+  override partsOf(index: number): readonly number[] {
+    return this.#groupsNow()[index] ?? [index];
+  }
+
+  #groupsNow() {
+    if (this.#groupsOf !== this.feats) {
+      this.#groups = groupRuns(this.feats);
+      this.#groupsOf = this.feats;
+    }
+    return this.#groups;
+  }
+
   /** Null for none there. */
-  geometryOf(_index: number): PisteGeometry | null {
-    return null;
+  geometryOf(index: number): PisteGeometry | null {
+    const line = this.feats[index];
+    if (!line) return null;
+    const pieces = this.partsOf(index).map((part) => {
+      const { lon, lat } = this.feats[part] as LineFeature;
+      return { lon: [...lon], lat: [...lat] };
+    });
+    return { kind: 'piste', name: line.name, difficulty: line.difficulty, pieces };
+  }
+
+  override frame(w: number, h: number, pixelRatio: number, exag: number, hide = false): void {
+    super.frame(w, h, pixelRatio, exag, hide);
+    this.#cables.setAlpha(this.alpha);
+  }
+
+  protected override *laid(ground: LineGround, isLate: IsLate): Generator<void, void> {
+    this.#groupsNow();
+    if (isLate()) yield;
+    const heightAt: HeightFunction = (x, z) => ground.finestHeightAt(x, z);
+    const ropes: LiftItem[] = [];
+    for (const [index, { type, lift }] of this.feats.entries()) {
+      const drawn = this.line.polys[index];
+      const cable = type === 'lift' && this.styleOf(this.feats[index] as LineFeature).cable;
+      if (!cable || !drawn?.x || !drawn.z) continue;
+      const { x, z, src } = drawn;
+      ropes.push({ index, kind: lift, x, z, src, color: drawn.color ?? 0, wmul: cable });
+    }
+    const revision = ground.surface?.surfaceRevision ?? ground.drawnRev;
+    yield* this.#cables.build(ropes, this.#signs(heightAt), heightAt, revision, isLate);
+  }
+
+  /** Of lifts on the ground, and of those that the pass lists one by one. */
+  #signs(heightAt: HeightFunction): StationSign[] {
+    const lifts = this.feats.flatMap((line, index) => {
+      const { x, z, color } = this.line.polys[index] ?? {};
+      if (line.type !== 'lift' || !x || !z) return [];
+      const isFunicular = line.lift === 'funicular';
+      const lift = isFunicular ? `${line.sid}/${line.name}` : line.id;
+      return [{ line, piece: { lift, x, z, color: color ?? 0 } }];
+    });
+    const onGround = lifts.filter(
+      ({ line: { lift, tunnel } }) => lift === 'funicular' || (tunnel && lift !== 'railway'),
+    );
+    const pass = this.#pass?.perLift ? this.#pass : null;
+    const listed = lifts.filter(({ line }) => pass?.liftEntry(line));
+    return [
+      ...groundStations(
+        onGround.map(({ piece }) => piece),
+        heightAt,
+      ),
+      ...listed.flatMap(({ piece }) => starOn(piece, heightAt, STAR_COLOR) ?? []),
+    ];
+  }
+
+  protected override cleared(): void {
+    this.#cables?.clear();
+  }
+
+  protected override ropeOf(index: number): DrawnPath | null {
+    return this.#cables.drawnRope(index, this.api.camera);
+  }
+
+  protected override light(index: number): boolean {
+    const hasRope = this.#cables.has(index);
+    const isRopeNew = this.#cables.setHighlight(hasRope ? index : -1);
+    return super.light(hasRope ? -1 : index) || isRopeNew;
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.#cables.dispose();
   }
 }
+
+/** A black run would hardly change by a tint. */
+const blackUnderPass = (access: string) => (access === 'not_included' ? 0x4b5563 : 0x2b3442);

@@ -6,24 +6,12 @@ import type { LineLayerApi } from './line-layer-api.ts';
 import { LineOverlay } from './line-overlay.ts';
 import { type LineStyle, TOUR_STYLE } from './line-style.ts';
 import { decodeTour, type LineTile, type TourRecord } from './line-tile.ts';
+import { type RouteSlopes, routeSlopes } from './route-slopes.ts';
 
 export interface TourLayerOptions extends Partial<LineAddresses> {
   readonly api: LineLayerApi;
   /** Only the tours of several days; else only the others. */
   readonly set?: 'traverses';
-}
-
-/** How steep the ground is on a route and beside it. Without known ground, figures are NaN. */
-export interface RouteSlopes {
-  /** Points looked at, and the share of them whose slope is known. */
-  readonly samples: number;
-  readonly coverage: number;
-  /** Degrees. */
-  readonly maxSlope: number;
-  /** Of the known ones, those of 30° and more. */
-  readonly steepShare: number;
-  /** Metres to the nearest such slope: 0 on the route, then 40, 80 or 120; infinite beyond. */
-  readonly nearest: number;
 }
 
 const idsIn = (meta: IndexFile, list: 'traverses' | 'denied'): ReadonlySet<unknown> => {
@@ -64,12 +52,20 @@ export class TourLayer extends LineOverlay<TourFeature> {
   }
 
   /** The whole course in degrees, as fine as any loaded tile has it. Null for none there. */
-  tourLine(_index: number): { lon: number[]; lat: number[] } | null {
-    return null;
+  tourLine(index: number): { lon: number[]; lat: number[] } | null {
+    const drawn = this.feats[index];
+    if (!drawn) return null;
+    let finest = drawn;
+    for (const tile of this.files.tiles.values()) {
+      const copy = tile.find(({ id }) => id === drawn.id);
+      if (copy && copy.lon.length > finest.lon.length) finest = copy;
+    }
+    return { lon: [...finest.lon], lat: [...finest.lat] };
   }
 
   /** Null while the line has no ground. */
-  routeSlopes(_index: number): RouteSlopes | null {
-    return null;
+  routeSlopes(index: number): RouteSlopes | null {
+    const [ground, line] = [this.api.ts(), this.line.polys[index]];
+    return ground && line?.x && line.z ? routeSlopes(line.x, line.z, ground) : null;
   }
 }

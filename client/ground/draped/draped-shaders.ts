@@ -18,9 +18,14 @@ vec3 towardEye(vec3 world) {
   return world + ray * min(shift, 0.4 * dist);
 }`;
 
-/** The view turns offsets from the eye: whole world coordinates would tremble in 32 bits. */
-const PLACE_GLSL = `${CURVE_GLSL}
+/** GLSL: `vec4 project(vec3 world)`. The view turns offsets from the eye: whole world coordinates would tremble. */
+export const PROJECT_GLSL = `${CURVE_GLSL}
 ${RAY_BIAS_GLSL}
+vec4 project(vec3 world) {
+  return projectionMatrix * vec4(mat3(viewMatrix) * (towardEye(world) - cameraPosition), 1.0);
+}`;
+
+const PLACE_GLSL = `${PROJECT_GLSL}
 uniform float exag;
 uniform float liftBase;
 uniform float liftDist;
@@ -30,9 +35,6 @@ vec3 onGround(vec3 raw) {
 vec3 lifted(vec3 ground) {
   float dist = distance(cameraPosition, curveWorld(ground));
   return curveWorld(ground + vec3(0.0, liftBase + liftDist * dist, 0.0));
-}
-vec4 project(vec3 world) {
-  return projectionMatrix * vec4(mat3(viewMatrix) * (towardEye(world) - cameraPosition), 1.0);
 }`;
 
 const LINE_VARYINGS = `varying float vSide;

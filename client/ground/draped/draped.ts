@@ -246,10 +246,72 @@ export class Draped {
       this.#build(moved);
       return true;
     }
-    for (const line of moved) setDrawnHeights(line);
-    for (const ribbon of this.#ribbons()) ribbon.patch(moved);
-    this.#show();
+    this.#patch(moved);
     return true;
+  }
+
+  /**
+   * The same for lines alone, in slices that end when `isLate`. Like the other slow steps it has to run to its
+   * end before the next begins, or until `clear`.
+   */
+  *redrapeSlowly(heightAt: HeightFunction, isLate: () => boolean): Generator<void, boolean> {
+    let isChanged = false;
+    let moved: CutLine[] = [];
+    for (const [i, line] of this.polys.entries()) {
+      if (readGround(line, heightAt)) moved.push(line);
+      const isLast = i === this.polys.length - 1;
+      if (!isLate() && !isLast) continue;
+      isChanged ||= moved.length > 0;
+      if (moved.every(isDrawn)) this.#patch(moved);
+      else yield* this.#buildSlowly(moved, 0, isLate);
+      moved = [];
+      if (!isLast) yield;
+    }
+    return isChanged;
+  }
+
+  /** Lays lines out that `swap` will draw, in slices. Those that are drawn already keep their ground and cuts. */
+  *prepare(
+    polys: readonly DrapedPoly[],
+    frame: Frame,
+    heightAt: HeightFunction,
+    isLate: () => boolean,
+  ): Generator<void, CutLine[]> {
+    const drawn = new Map(
+      this.frameRef === frame ? this.polys.map((line) => [line.src, line]) : [],
+    );
+    const lines: CutLine[] = [];
+    for (const poly of polys) {
+      const held = drawn.get(poly.lon);
+      const look = lookOf(poly);
+      if (held && isSameLook(held, look)) {
+        lines.push(held);
+        continue;
+      }
+      const line = held ? { ...held, ...look, hd: null } : lineOf(poly);
+      if (!held) {
+        placePoints(line, frame);
+        line._bbox = levelBox(line);
+        readGround(line, heightAt);
+      }
+      setDrawnHeights(line);
+      lines.push(line);
+      if (isLate()) yield;
+    }
+    return lines;
+  }
+
+  /** Draws what was prepared, in slices. The old lines stay in the picture until the new ones are written. */
+  *swap(lines: CutLine[], frame: Frame, isLate: () => boolean): Generator<void, void> {
+    const old = new Set(this.polys);
+    this.frameRef = frame;
+    this.polys = lines;
+    this.setHighlight(-1);
+    this._cutI = 0;
+    this.#cutter = new LineCutter();
+    this.#isBuilt = false;
+    const isNew = (line: CutLine) => !old.has(line);
+    yield* this.#writeSlowly(lines.filter(isNew), CUT_AHEAD, isLate);
   }
 
   /**
@@ -389,13 +451,33 @@ export class Draped {
 
   /** `ahead` and `isLate` are the ribbons'. */
   #build(changed: readonly CutLine[], ahead = 0, isLate?: () => boolean): void {
-    let areSameDrawn = this.#isBuilt;
-    for (const line of changed) {
-      const wasDrawn = line._inGeo;
-      setDrawnHeights(line);
-      if (line._inGeo !== wasDrawn) areSameDrawn = false;
+    for (const line of changed) setDrawnHeights(line);
+    this.#write(changed, ahead, isLate);
+  }
+
+  *#buildSlowly(changed: readonly CutLine[], ahead: number, isLate: () => boolean) {
+    for (const line of changed) setDrawnHeights(line);
+    yield* this.#writeSlowly(changed, ahead, isLate);
+  }
+
+  *#writeSlowly(changed: readonly CutLine[], ahead: number, isLate: () => boolean) {
+    this.#write(changed, ahead, isLate);
+    while (this.#surface.isWriting || this.#tunnel.isWriting) {
+      yield;
+      this.#surface.write(isLate);
+      this.#tunnel.write(isLate);
     }
-    if (!areSameDrawn) {
+  }
+
+  #patch(moved: readonly CutLine[]): void {
+    for (const line of moved) setDrawnHeights(line);
+    for (const ribbon of this.#ribbons()) ribbon.patch(moved);
+    this.#show();
+  }
+
+  #write(changed: readonly CutLine[], ahead: number, isLate?: () => boolean): void {
+    const isWritten = (line: CutLine) => this.#surface.has(line) || this.#tunnel.has(line);
+    if (!this.#isBuilt || !changed.every((line) => isWritten(line) || !line._inGeo)) {
       const drawn = this.polys.filter(isDrawn);
       this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
       this.#surface.set(drawn.filter(isOnSurface));
@@ -460,20 +542,33 @@ const isDrawn = ({ _inGeo }: DrapedPolyState) => _inGeo;
 const isOnSurface = ({ dash, chord }: DrapedPolyState) => dash < 6 && !chord;
 const isUnderground = (line: DrapedPolyState) => !isOnSurface(line);
 
+type Look = Pick<DrapedPolyState, 'color' | 'wmul' | 'dash' | 'halo' | 'chord'>;
+
+const lookOf = ({ color, wmul, dash, halo, chord }: DrapedPoly): Look => ({
+  color: color ?? null,
+  wmul: wmul ?? 1,
+  dash: dash === true ? 1 : Math.trunc(Number(dash) || 0),
+  halo: halo ? 1 : 0,
+  chord: chord ?? false,
+});
+
+const isSameLook = (a: Look, b: Look) =>
+  a.color === b.color &&
+  a.wmul === b.wmul &&
+  a.dash === b.dash &&
+  a.halo === b.halo &&
+  a.chord === b.chord;
+
 function lineOf(poly: DrapedPoly): CutLine {
-  const { lon, lat, ele, color, wmul, dash, halo, chord, offsets } = poly;
+  const { lon, lat, ele, offsets } = poly;
   return {
+    ...lookOf(poly),
     src: lon,
     srcLat: lat,
     sourceCount: lon.length,
     lon,
     lat,
     ele: ele ?? null,
-    color: color ?? null,
-    wmul: wmul ?? 1,
-    dash: dash === true ? 1 : Math.trunc(Number(dash) || 0),
-    halo: halo ? 1 : 0,
-    chord: chord ?? false,
     offsets: offsets?.length === lon.length ? offsets : null,
     x: null,
     z: null,

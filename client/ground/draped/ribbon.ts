@@ -75,6 +75,10 @@ export class Ribbon {
     return this.#strips.size === 0;
   }
 
+  has(line: DrapedPolyState): boolean {
+    return this.#strips.has(line);
+  }
+
   /** What it draws, later lines over earlier. `change` has to follow, with all that are new here. */
   set(lines: readonly DrapedPolyState[]): void {
     this.write();

@@ -1,0 +1,249 @@
+// Lifts as they are: ropes that hang between pylons, with a sign at each station.
+import {
+  BufferGeometry,
+  Color,
+  DoubleSide,
+  type IUniform,
+  LinearSRGBColorSpace,
+  Mesh,
+  type Object3D,
+  type PerspectiveCamera,
+  Points,
+  type Scene,
+  ShaderMaterial,
+} from 'three';
+import { smoothstep } from '../../geo/smoothstep.ts';
+import type { Draped } from '../../ground/draped/draped.ts';
+import type { HeightFunction } from '../../ground/ground-questions.ts';
+import {
+  type DrawnLift,
+  liftGeometry,
+  type StationSign,
+  stationGeometry,
+} from './lift-geometry.ts';
+import { linesOfLift, POINT_SIZE } from './lift-lines.ts';
+import { ROPE_FRAG, ROPE_VERT, SCREEN_LIFT, STATION_FRAG, STATION_VERT } from './lift-shaders.ts';
+import { type Rope, ropeOf, topOf } from './rope.ts';
+
+export interface LiftItem {
+  /** What the caller knows the lift by. */
+  readonly index: number;
+  readonly kind: string;
+  /** The course over the ground in world metres; its list of longitudes is what the lift is remembered by. */
+  readonly x: ArrayLike<number>;
+  readonly z: ArrayLike<number>;
+  readonly src: ArrayLike<number>;
+  readonly color: number;
+  readonly wmul: number;
+}
+
+interface BuiltLift extends DrawnLift {
+  readonly rope: Rope;
+}
+
+const WIDTH_PX = 1.3;
+const DARK = 0x0b1220;
+const HIDDEN_ALPHA = 0.01;
+
+export class LiftCables {
+  readonly #scene: Scene;
+  readonly #shared: Draped['shared'];
+  readonly #outline: Mesh;
+  readonly #core: Mesh;
+  readonly #glowOut: Mesh;
+  readonly #glow: Mesh;
+  readonly #stations: Points;
+  /** Each with its opacity at full fade. */
+  readonly #materials: (readonly [ShaderMaterial, number])[] = [];
+  readonly #known = new WeakMap<
+    ArrayLike<number>,
+    { kind: string; revision: number; rope: Rope; lines: DrawnLift['lines'] }
+  >();
+  #lifts = new Map<number, BuiltLift>();
+  #hasStations = false;
+  #highlight = -1;
+  #alpha = 1;
+
+  /** `shared` are those of the lines on the ground: ropes fade, bend and scale with them. */
+  constructor(scene: Scene, shared: Draped['shared']) {
+    this.#scene = scene;
+    this.#shared = shared;
+    const line = (color: number, width: number, alpha: number, order: number, isCore = false) => {
+      const own = { color, width, usePcol: Number(isCore) };
+      return this.#add(
+        new Mesh(undefined, this.#material(ROPE_VERT, ROPE_FRAG, alpha, own)),
+        order,
+      );
+    };
+    this.#glowOut = line(DARK, WIDTH_PX + 9, 0.5, 8);
+    this.#glow = line(0xfde68a, WIDTH_PX + 5, 0.95, 8.1);
+    this.#outline = line(DARK, WIDTH_PX + 2.2, 0.38, 8.2);
+    this.#core = line(0, WIDTH_PX, 0.95, 8.4, true);
+    const signs = this.#material(STATION_VERT, STATION_FRAG, 1, {});
+    this.#stations = this.#add(new Points(new BufferGeometry(), signs), 8.6);
+  }
+
+  #material(
+    vertexShader: string,
+    fragmentShader: string,
+    alpha: number,
+    { color = 0, ...own }: { color?: number; width?: number; usePcol?: number },
+  ): ShaderMaterial {
+    const values = Object.entries({ ...own, alpha }).map(([name, value]) => [name, { value }]);
+    const material = new ShaderMaterial({
+      vertexShader,
+      fragmentShader,
+      uniforms: {
+        ...this.#shared,
+        color: { value: new Color().setHex(color, LinearSRGBColorSpace) },
+        ...Object.fromEntries(values),
+      },
+      transparent: true,
+      depthWrite: false,
+      side: DoubleSide,
+    });
+    this.#materials.push([material, alpha]);
+    return material;
+  }
+
+  /** The vertices move in the shader, where no culling looks. */
+  #add<T extends Object3D>(object: T, order: number): T {
+    object.renderOrder = order;
+    object.frustumCulled = false;
+    object.visible = false;
+    this.#scene.add(object);
+    return object;
+  }
+
+  has(index: number): boolean {
+    return this.#lifts.has(index);
+  }
+
+  /**
+   * Other lifts in place of the present ones, in slices; those stay until the new ones are ready. Ropes are kept
+   * while the ground has the same revision. `stations` are of lifts that have no rope.
+   */
+  *build(
+    items: readonly LiftItem[],
+    stations: readonly StationSign[],
+    heightAt: HeightFunction,
+    revision: number,
+    isLate: () => boolean,
+  ): Generator<void, void> {
+    const lifts = new Map<number, BuiltLift>();
+    for (const { index, kind, color, wmul, x, z, src } of items) {
+      let known = this.#known.get(src);
+      if (known?.revision !== revision || known.kind !== kind) {
+        const rope = ropeOf(kind, { x, z }, heightAt);
+        known = rope ? { kind, revision, rope, lines: linesOfLift(rope) } : undefined;
+        if (known) this.#known.set(src, known);
+      }
+      if (known) lifts.set(index, { ...known, color, wmul });
+      if (isLate()) yield;
+    }
+    const geometry = yield* liftGeometry([...lifts.values()], isLate);
+    const signs = [...stations, ...[...lifts.values()].flatMap(signsOf)];
+    this.#lifts = lifts;
+    this.#hasStations = signs.length > 0;
+    this.#core.geometry.dispose();
+    this.#outline.geometry = this.#core.geometry = geometry;
+    this.#stations.geometry.dispose();
+    this.#stations.geometry = stationGeometry(signs);
+    if (this.#highlight >= 0) this.#buildGlow();
+    this.#show();
+  }
+
+  clear(): void {
+    this.#lifts = new Map();
+    this.#hasStations = false;
+    this.#highlight = -1;
+    this.#show();
+  }
+
+  /** True when it changed. A line that has no rope here counts as none. */
+  setHighlight(index: number): boolean {
+    const highlight = this.has(index) ? index : -1;
+    if (highlight === this.#highlight) return false;
+    this.#highlight = highlight;
+    this.#buildGlow();
+    this.#show();
+    return true;
+  }
+
+  setAlpha(alpha: number): void {
+    if (alpha === this.#alpha) return;
+    this.#alpha = alpha;
+    for (const [{ uniforms }, full] of this.#materials) {
+      (uniforms.alpha as IUniform<number>).value = full * alpha;
+    }
+    this.#show();
+  }
+
+  /** A lift's rope in world coordinates as the camera sees it now, in threes; null for a lift without one. */
+  drawnRope(index: number, camera: PerspectiveCamera): Float64Array | null {
+    const points = this.#lifts.get(index)?.lines[0]?.points;
+    if (!points) return null;
+    const { liftBaseM, liftDist, liftPx, sagPx, ease } = SCREEN_LIFT;
+    const [easeFrom, easeTo, easeShare] = ease;
+    const exag = this.#shared.exag.value;
+    const pixelAngle =
+      2 / ((camera.projectionMatrix.elements[5] as number) * this.#shared.res.value.y);
+    const eye = camera.position;
+    const rope = new Float64Array((3 * points.length) / POINT_SIZE);
+    for (let i = 0, at = 0; at < rope.length; i += POINT_SIZE, at += 3) {
+      const [x, y, z] = [
+        points[i] as number,
+        (points[i + 1] as number) * exag,
+        points[i + 2] as number,
+      ];
+      const [lift, sag, sagM, heightM] = points.subarray(i + 3, i + 7) as unknown as number[];
+      const distM = Math.hypot(x - eye.x, y - eye.y, z - eye.z);
+      const pixelM =
+        pixelAngle * distM * (1 - (1 - easeShare) * smoothstep(distM, easeFrom, easeTo));
+      const up =
+        (lift as number) * Math.max(0, liftPx * pixelM - (heightM as number)) -
+        (sag as number) * Math.max(0, sagPx * pixelM - (sagM as number));
+      rope[at] = x;
+      rope[at + 1] = y + up * exag + liftBaseM + liftDist * distM;
+      rope[at + 2] = z;
+    }
+    return rope;
+  }
+
+  dispose(): void {
+    for (const object of [this.#outline, this.#core, this.#glowOut, this.#glow, this.#stations]) {
+      this.#scene.remove(object);
+      object.geometry.dispose();
+    }
+    for (const [material] of this.#materials) material.dispose();
+  }
+
+  #buildGlow(): void {
+    const lift = this.#lifts.get(this.#highlight);
+    this.#glow.geometry.dispose();
+    const building = liftGeometry(lift ? [lift] : [], () => false);
+    this.#glowOut.geometry = this.#glow.geometry = building.next().value as BufferGeometry;
+  }
+
+  #show(): void {
+    const isOn = this.#alpha > HIDDEN_ALPHA;
+    this.#outline.visible = this.#core.visible = isOn && this.#lifts.size > 0;
+    this.#glowOut.visible = this.#glow.visible = isOn && this.#lifts.has(this.#highlight);
+    this.#stations.visible = isOn && this.#hasStations;
+  }
+}
+
+/** The higher end is the mountain station. */
+function signsOf({ rope: { supports }, color }: BuiltLift): StationSign[] {
+  const [first, last] = [supports[0], supports.at(-1)];
+  if (!first || !last) return [];
+  const isFirstUp = first.groundM > last.groundM;
+  return [first, last].map((support) => ({
+    x: support.x,
+    y: topOf(support),
+    z: support.z,
+    kind: (support === first) === isFirstUp ? 'mountain' : 'valley',
+    color,
+    ropeM: support.heightM,
+  }));
+}

@@ -1,0 +1,129 @@
+// All ropes and pylons in one geometry, and all stations in another.
+import {
+  BufferAttribute,
+  BufferGeometry,
+  InterleavedBuffer,
+  InterleavedBufferAttribute,
+  Sphere,
+} from 'three';
+import { type LiftLine, POINT_SIZE } from './lift-lines.ts';
+
+/** A line's own numbers, then its side, colour, width and whether it is a pylon's. */
+const STRIDE = POINT_SIZE + 6;
+const POINT = 2 * STRIDE;
+/**
+ * Where each attribute starts, and its size. Every point has two vertices, and every line its first and last
+ * point twice, so that a point's neighbours are read from the same numbers, one point off.
+ */
+const ATTRIBUTES = {
+  pPrev: [0, 3],
+  hungPrev: [3, 4],
+  asidePrev: [7, 3],
+  position: [POINT, 3],
+  hung: [POINT + 3, 4],
+  aside: [POINT + 7, 3],
+  side: [POINT + 10, 1],
+  pcol: [POINT + 11, 3],
+  aw: [POINT + 14, 2],
+  pNext: [2 * POINT, 3],
+  hungNext: [2 * POINT + 3, 4],
+  asideNext: [2 * POINT + 7, 3],
+} as const;
+
+const PYLON_WIDTH = 1.1;
+
+/** 0xRRGGBB as displayed. */
+const channels = (color: number) =>
+  [color >> 16, (color >> 8) & 255, color & 255].map((c) => c / 255);
+
+export interface DrawnLift {
+  readonly lines: readonly LiftLine[];
+  readonly color: number;
+  /** Times the layer's width. */
+  readonly wmul: number;
+}
+
+const pointsOf = ({ points }: LiftLine) => points.length / POINT_SIZE;
+
+/** In slices, one lift at least each. */
+export function* liftGeometry(
+  lifts: readonly DrawnLift[],
+  isLate: () => boolean,
+): Generator<void, BufferGeometry> {
+  let [points, segments] = [0, 0];
+  for (const line of lifts.flatMap(({ lines }) => lines)) {
+    points += pointsOf(line) + 2;
+    segments += pointsOf(line) - 1;
+  }
+  const numbers = new Float32Array(points * POINT);
+  const index = new Uint32Array(6 * segments);
+  let [at, corner] = [0, 0];
+  for (const { lines, color, wmul } of lifts) {
+    const rgb = channels(color);
+    for (const line of lines) {
+      const last = pointsOf(line) - 1;
+      let vertex = at / STRIDE;
+      for (let i = 0; i < last; i++, vertex += 2) {
+        for (const step of [0, 1, 2, 1, 3, 2]) index[corner++] = vertex + step;
+      }
+      const own = [...rgb, line.isPylon ? wmul * PYLON_WIDTH : wmul, Number(line.isPylon)];
+      for (let place = -1; place <= last + 1; place++) {
+        const from = POINT_SIZE * Math.min(last, Math.max(0, place));
+        for (const side of [-1, 1]) {
+          for (let n = 0; n < POINT_SIZE; n++) numbers[at + n] = line.points[from + n] as number;
+          numbers[at + POINT_SIZE] = side;
+          numbers.set(own, at + POINT_SIZE + 1);
+          at += STRIDE;
+        }
+      }
+    }
+    if (isLate()) yield;
+  }
+  const geometry = new BufferGeometry();
+  const buffer = new InterleavedBuffer(numbers, STRIDE);
+  for (const [name, [offset, size]] of Object.entries(ATTRIBUTES)) {
+    geometry.setAttribute(name, new InterleavedBufferAttribute(buffer, size, offset));
+  }
+  // The renderer only sorts by it, and would go through every vertex to find it.
+  geometry.boundingSphere = new Sphere();
+  return geometry.setIndex(new BufferAttribute(index, 1));
+}
+
+export interface StationSign {
+  /** World metres, the height not exaggerated. */
+  readonly x: number;
+  readonly y: number;
+  readonly z: number;
+  readonly kind: 'valley' | 'mountain' | 'star';
+  readonly color: number;
+  /** Metres that a rope hangs there above the ground; 0 for stations on the ground. */
+  readonly ropeM: number;
+}
+
+const KINDS = ['valley', 'mountain', 'star'] as const;
+const ROPE_LIFT = 0.35;
+const GROUND_LIFT = 0.3;
+
+export function stationGeometry(signs: readonly StationSign[]): BufferGeometry {
+  const attribute = (size: number, of: (sign: StationSign) => number[]) =>
+    new BufferAttribute(new Float32Array(signs.flatMap(of)), size);
+  const geometry = new BufferGeometry()
+    .setAttribute(
+      'position',
+      attribute(3, ({ x, y, z }) => [x, y, z]),
+    )
+    .setAttribute(
+      'hung',
+      attribute(4, ({ ropeM }) => [ropeM ? ROPE_LIFT : GROUND_LIFT, 0, 0, ropeM]),
+    )
+    .setAttribute(
+      'kind',
+      attribute(1, ({ kind }) => [KINDS.indexOf(kind)]),
+    )
+    .setAttribute(
+      'pcol',
+      attribute(3, ({ color }) => channels(color)),
+    );
+  geometry.boundingSphere = new Sphere();
+  return geometry;
+}

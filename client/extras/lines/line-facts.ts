@@ -1,0 +1,51 @@
+// What a line's card tells of its course. Pure.
+import type { DrapedPolyState } from '../../ground/draped-line.ts';
+import { distM } from '../../route/line/distance.ts';
+import type { DrawnLine } from './line-feature.ts';
+
+/** Metres. Heights are NaN while the ground there has not come. */
+export interface LineFacts<Line> {
+  readonly feat: Line;
+  /** Of all pieces that it is mapped in, and how many they are. */
+  readonly length: number;
+  readonly pieces: number;
+  readonly top: number;
+  readonly bottom: number;
+  readonly drop: number;
+}
+
+export function lengthOf({ lon, lat }: DrawnLine): number {
+  let length = 0;
+  for (let i = 1; i < lon.length; i++) {
+    length += distM(lon[i - 1] as number, lat[i - 1] as number, lon[i] as number, lat[i] as number);
+  }
+  return length;
+}
+
+export function factsOf<Line extends DrawnLine>(
+  feat: Line,
+  pieces: readonly { readonly line: Line; readonly drawn: DrapedPolyState }[],
+): LineFacts<Line> {
+  let length = 0;
+  let top = Number.NEGATIVE_INFINITY;
+  let bottom = Number.POSITIVE_INFINITY;
+  for (const { line, drawn } of pieces) {
+    length += lengthOf(line);
+    // A tunnel's own heights are those of its two ends, not of the ground above it.
+    const heights = drawn.chord ? [drawn.h[0], drawn.h.at(-1)] : drawn.h;
+    for (const height of heights) {
+      if (height === undefined || !Number.isFinite(height)) continue;
+      top = Math.max(top, height);
+      bottom = Math.min(bottom, height);
+    }
+  }
+  const isKnown = top >= bottom;
+  return {
+    feat,
+    length,
+    pieces: pieces.length,
+    top: isKnown ? top : Number.NaN,
+    bottom: isKnown ? bottom : Number.NaN,
+    drop: isKnown ? top - bottom : Number.NaN,
+  };
+}

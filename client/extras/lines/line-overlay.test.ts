@@ -1,0 +1,105 @@
+import { expect, test, vi } from 'vitest';
+import { type FakeLineApi, fakeLineApi } from './fake-line-api.ts';
+import { PisteLayer } from './piste-layer.ts';
+
+const FOLDER = './places/overlays/pistes/alps';
+
+/** A run to the east that starts there, in steps of a thousandth of a degree. */
+const run = (id: number, lon: number, lat: number, more: object = {}) => ({
+  id,
+  line: [Math.round(lon * 1e5), Math.round(lat * 1e5), 100, 0, 100, 0],
+  name: `Run ${id}`,
+  ...more,
+});
+
+function publish(api: FakeLineApi, tiles: Record<string, object[]>): void {
+  const entries = Object.keys(tiles).map((key) => [key, { bytes: 500 }]);
+  api.files.set(`${FOLDER}/index.json`, { tiles: Object.fromEntries(entries) });
+  for (const [key, runs] of Object.entries(tiles)) api.files.set(`${FOLDER}/${key}.json`, { runs });
+}
+
+async function switchedOn(api: FakeLineApi): Promise<PisteLayer> {
+  const layer = new PisteLayer(api);
+  layer.setOn(true);
+  await api.clock.advance(1000);
+  return layer;
+}
+
+const names = (layer: PisteLayer) => layer.feats.map(({ name }) => name);
+
+test('tiles come from around the look point, the nearest first, and a run in two of them is drawn once', async () => {
+  const api = fakeLineApi([11.02, 47.2]);
+  publish(api, {
+    E0105_N0470: [run(1, 10.9, 47.2), run(2, 10.999, 47.2)],
+    E0110_N0470: [run(2, 10.999, 47.2), run(3, 11.1, 47.2)],
+    E0130_N0470: [run(4, 13.1, 47.2)],
+  });
+  const layer = await switchedOn(api);
+  expect(api.asked).toEqual(
+    ['index', 'E0110_N0470', 'E0105_N0470'].map((name) => `${FOLDER}/${name}.json`),
+  );
+  expect(names(layer)).toEqual(['Run 1', 'Run 2', 'Run 3']);
+
+  layer.setOn(false);
+  expect(layer.feats).toEqual([]);
+  layer.setOn(true);
+  await api.clock.advance(1000);
+  expect(layer.feats).toHaveLength(3);
+  expect(api.asked).toHaveLength(3);
+});
+
+test('lines follow the view, and other ground under them', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [run(1, 11.1, 47.2)], E0130_N0470: [run(2, 13.1, 47.2)] });
+  const layer = await switchedOn(api);
+  const frame = () => layer.frame(800, 600, 1, 1);
+  frame();
+  expect(layer.describe(0)).toMatchObject({ pieces: 1, top: 2000, drop: 0 });
+  api.heightAt = () => 2100;
+  api.ground.surface.surfaceRevision++;
+  layer.redrape();
+  expect(layer.describe(0)?.top).toBe(2100);
+
+  api.view.lon = 13.1;
+  frame();
+  await api.clock.advance(1000);
+  expect(names(layer)).toEqual(['Run 2']);
+
+  api.view.d = 30_000;
+  frame();
+  expect(layer.visible).toBe(false);
+  api.view.d = 23_000;
+  frame();
+  expect([layer.visible, layer.alpha]).toEqual([true, 0.5]);
+});
+
+test('what failed is asked for again while the map rests, ever more rarely, and at once with the network', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const online = new EventTarget();
+  vi.stubGlobal('addEventListener', online.addEventListener.bind(online));
+  vi.stubGlobal('removeEventListener', online.removeEventListener.bind(online));
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [run(1, 11.1, 47.2)] });
+  api.view.isOnline = false;
+  const layer = await switchedOn(api);
+  await api.clock.advance(1_000_000);
+  expect(api.asked).toHaveLength(6); // after 0, 30, 90, 210, 450 and 750 seconds
+  api.view.isOnline = true;
+  online.dispatchEvent(new Event('online'));
+  await api.clock.advance(1000);
+  expect(names(layer)).toEqual(['Run 1']);
+  vi.unstubAllGlobals();
+});
+
+test('an answer for a range that has been left is dropped', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [run(1, 11.1, 47.2)] });
+  api.files.set('./places/overlays/pistes/pyrenees/index.json', { tiles: {} });
+  const layer = new PisteLayer(api);
+  layer.setOn(true);
+  await api.clock.advance(0);
+  Object.assign(api.view, { region: 'pyrenees', lon: 0.6, lat: 42.6 });
+  layer.relocate();
+  await api.clock.advance(1000);
+  expect([names(layer), layer.files.tiles.size]).toEqual([[], 0]);
+});

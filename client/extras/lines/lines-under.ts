@@ -1,0 +1,110 @@
+// Which drawn lines lie near a point of the screen.
+import { type PerspectiveCamera, Vector3 } from 'three';
+import type { DrapedPolyState } from '../../ground/draped-line.ts';
+import { cameraPV } from '../../ground/readouts/line-of-sight.ts';
+
+/** World coordinates as drawn, in threes. */
+export type DrawnPath = ArrayLike<number>;
+
+export interface ScreenView {
+  readonly camera: PerspectiveCamera;
+  /** CSS pixels. */
+  readonly width: number;
+  readonly height: number;
+  readonly exag: number;
+  /** What lines on the ground are drawn above it by, in metres, and in metres a metre of distance. */
+  readonly liftBase: number;
+  readonly liftDist: number;
+}
+
+export interface NearLine {
+  readonly index: number;
+  /** CSS pixels. */
+  readonly dist: number;
+}
+
+/** Metres above the ground that a rope may hang at. */
+const MOST_ROPE_M = 150;
+
+const ray = new Vector3();
+const matrix = new Float64Array(16);
+
+export function segDist(
+  px: number,
+  py: number,
+  ax: number,
+  ay: number,
+  bx: number,
+  by: number,
+): number {
+  const [dx, dy] = [bx - ax, by - ay];
+  const size = dx * dx + dy * dy;
+  const t = size ? Math.min(1, Math.max(0, ((px - ax) * dx + (py - ay) * dy) / size)) : 0;
+  return Math.hypot(px - ax - t * dx, py - ay - t * dy);
+}
+
+/** The nearest first. `ropeOf` answers where a line is drawn that does not lie on the ground. */
+export function linesUnder(
+  lines: readonly DrapedPolyState[],
+  ropeOf: (index: number) => DrawnPath | null,
+  view: ScreenView,
+  x: number,
+  y: number,
+  radius: number,
+): NearLine[] {
+  const { camera, width, height, exag, liftBase, liftDist } = view;
+  const eye = camera.position;
+  const m = cameraPV(camera, matrix);
+  if (!m) return [];
+  ray.set((2 * x) / width - 1, 1 - (2 * y) / height, 0.5).unproject(camera);
+  ray.sub(eye).normalize();
+  const pixelAngle = 2 / ((camera.projectionMatrix.elements[5] as number) * height);
+
+  /** Most lines lie far off the ray through the point: then so does the ball around them. */
+  function mayBeNear({ _bbox: box }: DrapedPolyState): boolean {
+    if (!box || !Number.isFinite(box[2])) return true;
+    const [x0, x1, y0, y1, z0, z1] = box;
+    const top = y1 * exag + MOST_ROPE_M;
+    const bottom = y0 * exag;
+    const [dx, dy, dz] = [(x0 + x1) / 2 - eye.x, (bottom + top) / 2 - eye.y, (z0 + z1) / 2 - eye.z];
+    const ball = Math.sqrt((x1 - x0) ** 2 + (top - bottom) ** 2 + (z1 - z0) ** 2) / 2;
+    const ahead = dx * ray.x + dy * ray.y + dz * ray.z;
+    if (ahead < -ball) return false;
+    const reach = ball + (radius * pixelAngle + liftDist) * (ahead + ball);
+    return dx * dx + dy * dy + dz * dz - ahead * ahead <= reach * reach;
+  }
+
+  let nearest = Infinity;
+  let [lastX, lastY, hasLast] = [0, 0, false];
+  function measure(wx: number, wy: number, wz: number): void {
+    const w = m![3]! * wx + m![7]! * wy + m![11]! * wz + m![15]!;
+    const depth = m![2]! * wx + m![6]! * wy + m![10]! * wz + m![14]!;
+    if (!(w > 0 && depth <= w)) {
+      hasLast = false;
+      return;
+    }
+    const sx = ((m![0]! * wx + m![4]! * wy + m![8]! * wz + m![12]!) / w + 1) * 0.5 * width;
+    const sy = (1 - (m![1]! * wx + m![5]! * wy + m![9]! * wz + m![13]!) / w) * 0.5 * height;
+    nearest = Math.min(nearest, segDist(x, y, hasLast ? lastX : sx, hasLast ? lastY : sy, sx, sy));
+    [lastX, lastY, hasLast] = [sx, sy, true];
+  }
+
+  const found: NearLine[] = [];
+  for (let index = 0; index < lines.length; index++) {
+    const line = lines[index] as DrapedPolyState;
+    if (!mayBeNear(line)) continue;
+    [nearest, hasLast] = [Infinity, false];
+    const rope = ropeOf(index);
+    if (rope) {
+      for (let i = 0; i < rope.length; i += 3) measure(rope[i]!, rope[i + 1]!, rope[i + 2]!);
+    } else if (line.x && line.z && line.hd) {
+      for (let i = 0; i < line.x.length; i++) {
+        const [wx, wy, wz] = [line.x[i]!, line.hd[i]! * exag, line.z[i]!];
+        const distM = Math.sqrt((wx - eye.x) ** 2 + (wy - eye.y) ** 2 + (wz - eye.z) ** 2);
+        measure(wx, wy + liftBase + liftDist * distM, wz);
+      }
+    }
+    if (nearest <= radius) found.push({ index, dist: nearest });
+  }
+  return found.sort((a, b) => a.dist - b.dist);
+}

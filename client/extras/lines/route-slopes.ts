@@ -1,0 +1,84 @@
+// How steep the ground is on a route, and how near steep ground lies beside it. Pure.
+import type { GroundQuestions } from '../../ground/ground-questions.ts';
+import { finestResAmong } from '../../ground/readouts/line-of-sight.ts';
+import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
+
+export interface RouteSlopes {
+  /** Points looked at, and the share of them whose slope is known. */
+  readonly samples: number;
+  readonly coverage: number;
+  /** Degrees. Like the two below, NaN where no slope is known. */
+  readonly maxSlope: number;
+  /** Of the points with a known slope, those at 30° and more. */
+  readonly steepShare: number;
+  /** Metres to the nearest such slope: 0 on the route, then 40, 80 or 120; infinite beyond. */
+  readonly nearest: number;
+}
+
+const STEEP_DEG = 30;
+const RINGS_M = [40, 80, 120];
+const DIRECTIONS = Array.from({ length: 8 }, (_, i) => (i * Math.PI) / 4);
+const LEAST_GAP_M = 1;
+
+type Point = readonly [x: number, z: number];
+
+type Ground = Pick<
+  GroundQuestions,
+  'finestHeightAt' | 'finestResAt' | 'slopeAspectAt' | 'slopeReachAt'
+>;
+
+function resample(points: readonly Point[], stepM: number): Point[] {
+  const samples: Point[] = points.slice(0, 1);
+  for (const [x, z] of points.slice(1)) {
+    const [fromX, fromZ] = samples.at(-1) as Point;
+    const count = Math.max(1, Math.round(Math.hypot(x - fromX, z - fromZ) / stepM));
+    for (let i = 1; i <= count; i++) {
+      samples.push([fromX + ((x - fromX) * i) / count, fromZ + ((z - fromZ) * i) / count]);
+    }
+  }
+  return samples;
+}
+
+/** Metres of the range's frame. */
+export function routeSlopes(
+  x: ArrayLike<number>,
+  z: ArrayLike<number>,
+  ground: Ground,
+): RouteSlopes {
+  const points: Point[] = [];
+  for (let i = 0; i < x.length; i++) {
+    const [lastX, lastZ] = points.at(-1) ?? [Infinity, Infinity];
+    const point = [x[i] as number, z[i] as number] as const;
+    if (Math.hypot(point[0] - lastX, point[1] - lastZ) > LEAST_GAP_M) points.push(point);
+  }
+  const resM = finestResAmong(ground, points);
+  const samples = resample(points, Math.min(30, Math.max(10, 2 * resM || 30)));
+  const slopeAt = (px: number, pz: number) =>
+    slopeAspectAt(ground, px, pz)?.slope_deg ?? Number.NaN;
+
+  let [known, steep, maxSlope, nearest] = [0, 0, 0, Infinity];
+  for (const [px, pz] of samples) {
+    const slope = slopeAt(px, pz);
+    if (Number.isNaN(slope)) continue;
+    known++;
+    maxSlope = Math.max(maxSlope, slope);
+    if (slope >= STEEP_DEG) {
+      steep++;
+      nearest = 0;
+    }
+    const isSteepAround = (radiusM: number) =>
+      DIRECTIONS.some(
+        (angle) =>
+          slopeAt(px + radiusM * Math.cos(angle), pz + radiusM * Math.sin(angle)) >= STEEP_DEG,
+      );
+    nearest = RINGS_M.find((radiusM) => radiusM < nearest && isSteepAround(radiusM)) ?? nearest;
+  }
+  const hasAny = known > 0;
+  return {
+    samples: samples.length,
+    coverage: samples.length ? known / samples.length : 0,
+    maxSlope: hasAny ? maxSlope : Number.NaN,
+    steepShare: hasAny ? steep / known : Number.NaN,
+    nearest: hasAny ? nearest : Number.NaN,
+  };
+}
