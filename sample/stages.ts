@@ -5,6 +5,7 @@ import { mobileCoverage } from './mobile-coverage.ts';
 import { winterPictures } from './pictures/winter.ts';
 import { pisteFiles } from './pistes/piste-files.ts';
 import { placeFiles } from './places/place-files.ts';
+import { roadFiles } from './roads/road-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
 import { forecastManifests } from './snow/manifests.ts';
@@ -36,4 +37,5 @@ export const STAGES = [
   skyFile,
   pisteFiles,
   tourFiles,
+  roadFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];

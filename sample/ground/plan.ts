@@ -5,7 +5,14 @@ import { bilinear, blur, EAST_M, type Grid, METRES_PER_DEGREE, makeGrid } from '
 import { hollowOut, type Plan } from './hollow.ts';
 import type { NamedPoint, Range } from './lines.ts';
 import { fractal } from './noise.ts';
-import { findNearest, findValley, floorHalfWidthM, type Nearest, wind } from './skeleton.ts';
+import {
+  findNearest,
+  findValley,
+  floorHalfWidthM,
+  type Nearest,
+  wind,
+  windValleys,
+} from './skeleton.ts';
 
 const STEP_M = 120;
 const CHANNEL_SPACING_M = 1100;
@@ -41,7 +48,7 @@ export function planRange(range: Range): Plan {
   const outline = makeGrid(range.bounds, STEP_M);
   const { cols, w, n, stepLon, stepLat } = outline;
   const crests = wind(range.crests, 0.25, 0.05);
-  const valleys = wind(range.valleys, 0.14);
+  const valleys = windValleys(range.valleys);
   const crest = findNearest(crests, outline);
   const valley = findValley(valleys, crests, outline);
   const over = (values: Float32Array): Grid => ({ ...outline, values });

@@ -46,6 +46,9 @@ export function wind(
   );
 }
 
+/** Rivers and the floors beside them. */
+export const windValleys = (valleys: readonly GroundLine[]) => wind(valleys, 0.14);
+
 export interface Nearest {
   readonly distanceM: Float32Array;
   readonly heightM: Float32Array;

@@ -1,6 +1,7 @@
 // Where the sample's ski tours lead, from place to place.
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { NAMED, RANGES } from '../ground/lines.ts';
+import type { LonLat } from '../ways/smooth.ts';
 
 export interface TourPlace {
   /** `hut`, `summit`, `pass`, `parking`, `bus`, `lift_bottom`, `lift_top`, `area` or `fork`. */
@@ -77,6 +78,13 @@ Aneto: Hospital de Benasque, Aneto
 const here = new Map(
   [...NAMED, ...RANGES.flatMap(({ places }) => places)].map((place) => [place.name, place]),
 );
+
+/** Of any place that tours or the ground itself name. */
+export function positionOf(name: string): LonLat {
+  const place = TOUR_PLACES.get(name) ?? here.get(name);
+  if (!place) throw new Error(`${name} lies nowhere`);
+  return [place.lon, place.lat];
+}
 
 export const TOUR_PLACES: ReadonlyMap<string, TourPlace> = new Map(
   PLACES.trim()

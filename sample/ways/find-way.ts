@@ -36,6 +36,9 @@ const OBSTACLE_M = 420;
 /** Whoever comes to a place so many turns dearer than the cheapest gains nothing by the heading. */
 const DETOUR = 5;
 
+/** Above 1 the search heads for the goal sooner than the very best way would ask: far less to look at. */
+const HASTE = 1.3;
+
 const MOST_RISE = 1.5;
 const GRADES = 300;
 
@@ -160,7 +163,7 @@ export function findWay(terrain: Terrain, from: LonLat, to: LonLat, manner: Mann
   return [from, to];
 
   function leftM(at: number): number {
-    return stepM * Math.hypot((at % cols) - goalCol, Math.floor(at / cols) - goalRow);
+    return HASTE * stepM * Math.hypot((at % cols) - goalCol, Math.floor(at / cols) - goalRow);
   }
   function trace(last: number): LonLat[] {
     const way: LonLat[] = [to];
