@@ -15,7 +15,11 @@ import { expect, test } from 'vitest';
 import { buildRows } from '../../client/core/days/calendar.ts';
 import type { ForecastManifest, ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
+import { DIFFICULTY, LIFT_LABEL } from '../../client/extras/lines/line-style.ts';
+import { decodePistes, type LineTile } from '../../client/extras/lines/line-tile.ts';
 import { key, SAMPLES, tileOf } from '../../client/geo/mercator.ts';
+import { tileBox } from '../../client/geo/overlay-tiles.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { siteUrl } from '../harness.ts';
 import { TEST_NOW_MS, TEST_SAMPLE } from '../test-world.ts';
 
@@ -109,6 +113,48 @@ test('a pixel at 120 m is the mean of its sixteen at 30 m', () => {
   let sum = 0;
   for (let i = 0; i < 16; i++) sum += fine[(4 * row + (i >> 2)) * 360 + 4 * col + (i & 3)];
   expect(coarse[row * 90 + col]).toBe(Math.round(sum / 16));
+});
+
+const OVERLAYS = 'places/overlays';
+
+/** The tiles of an index with what they hold, and their sizes as listed and as stored. */
+function overlay(folder: string) {
+  const { tiles } = readJson<{ tiles: Record<string, { bytes: number }> }>(`${folder}/index.json`);
+  return Object.entries(tiles).map(([key, { bytes }]) => {
+    const file = `${folder}/${key}.json`;
+    return { key, bytes, size: read(file).length, tile: readJson<LineTile>(file) };
+  });
+}
+
+test.each(['pistes/alps', 'pistes/pyrenees', 'tours/alps', 'tours/pyrenees', 'roads/alps'])(
+  'the index of %s tells real sizes, and tiles without lines are too small to be read',
+  (folder) => {
+    for (const { key, bytes, size, tile } of overlay(`${OVERLAYS}/${folder}`)) {
+      expect(bytes, key).toBe(size);
+      if (tile.runs) expect(bytes > 60, key).toBe(Boolean(tile.runs.length + tile.lifts!.length));
+    }
+  },
+);
+
+test('a line lies in every square that it touches', () => {
+  const tiles = overlay(`${OVERLAYS}/pistes/alps`).map(({ key, tile }) => ({
+    box: tileBox(key) as GeoBox,
+    lines: decodePistes(tile),
+  }));
+  const ids = (lines: readonly { id: string }[]) => lines.map(({ id }) => id).sort();
+  const all = [
+    ...new Map(tiles.flatMap(({ lines }) => lines).map((line) => [line.id, line])).values(),
+  ];
+  for (const { box, lines } of tiles) {
+    const [west, south, east, north] = box;
+    const isHere = ({ lon, lat }: (typeof all)[number]) =>
+      lon.some((x, i) => x > west && x < east && lat[i] > south && lat[i] < north);
+    expect(ids(lines)).toEqual(expect.arrayContaining(ids(all.filter(isHere))));
+  }
+  const kinds = new Set(all.map(({ difficulty, lift }) => difficulty || lift));
+  expect(
+    [...Object.keys(DIFFICULTY), ...Object.keys(LIFT_LABEL)].filter((kind) => !kinds.has(kind)),
+  ).toEqual([]);
 });
 
 test('the next day adds its files and drops the oldest, and changes none that stay', async () => {
