@@ -31,6 +31,8 @@ export const OUTSIDE = 'legacy:';
 export interface LineAddresses {
   indexUrl(region: RegionId): string;
   tileUrl(region: RegionId, key: string): string;
+  /** For tiles of another size than half a degree. */
+  boxOf?(key: string): GeoBox | null;
   /** For an index that lists its tiles in another way. */
   adaptIndex?(file: IndexFile): IndexFile;
   /** Other files of the same form stand in when the index cannot be read … */
@@ -191,7 +193,7 @@ export class LineFiles<Tile> {
         meta = await readStandIn().catch(() => Promise.reject(error));
         fallback = true;
       }
-      const boxes = new Map(boxesOf(meta));
+      const boxes = new Map(boxesOf(meta, addresses.boxOf));
       for (const [key, box] of outside ? boxesOf(outside) : []) {
         if (includeFallback?.(meta, ...box)) boxes.set(OUTSIDE + key, box);
       }
@@ -199,7 +201,8 @@ export class LineFiles<Tile> {
       this.#waitMs = FIRST_WAIT_MS;
     } catch (error) {
       if (!isStale(error)) {
-        console.warn(`${kind} index unavailable`, error);
+        if (isMissing(error)) console.info(`no ${kind} mapped for this region yet`);
+        else console.warn(`${kind} index unavailable`, error);
         this.#rest(range, '', error);
       }
     }
@@ -252,10 +255,9 @@ export class LineFiles<Tile> {
   /** A camera at rest asks for nothing: the pause's end does, once for all that failed meanwhile. */
   #rest(range: RangeFiles<Tile>, key: string, error: unknown): void {
     const { clock } = this.#options;
-    const isMissing = (error as { status?: number }).status === 404;
-    const waitMs = isMissing ? MISSING_WAIT_MS : this.#waitMs;
+    const waitMs = isMissing(error) ? MISSING_WAIT_MS : this.#waitMs;
     range.resting.set(key, clock.ticksMs() + waitMs);
-    if (isMissing || range !== this.#range) return;
+    if (isMissing(error) || range !== this.#range) return;
     this.#cancelRetry?.();
     this.#cancelRetry = clock.after(waitMs, () => {
       this.#cancelRetry = null;
@@ -265,8 +267,10 @@ export class LineFiles<Tile> {
   }
 }
 
-function boxesOf({ tiles = {} }: IndexFile): [key: string, box: GeoBox][] {
-  return Object.entries(tiles).flatMap(([key, { bytes = 0, box = tileBox(key) }]) =>
+const isMissing = (error: unknown) => (error as { status?: number }).status === 404;
+
+function boxesOf({ tiles = {} }: IndexFile, boxOf = tileBox): [key: string, box: GeoBox][] {
+  return Object.entries(tiles).flatMap(([key, { bytes = 0, box = boxOf(key) }]) =>
     bytes > EMPTY_BYTES && box ? [[key, box] satisfies [string, GeoBox]] : [],
   );
 }

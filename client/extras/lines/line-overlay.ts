@@ -88,6 +88,8 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   #dueMs = 0;
   /** The last refresh's view. */
   #last: CountedPose | null = null;
+  /** The last refresh's `sigExtra`. */
+  #extra = '';
   /** Tiles around the last refresh's look point, and where a flight will end. */
   #wanted: ReadonlySet<string> = new Set();
   readonly #stopListening: () => void;
@@ -138,7 +140,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     return Math.max(6000, Math.min(22_000, 1.1 * d));
   }
 
-  /** What else the drawn lines depend on: they are chosen and styled anew when this text changes. */
+  /** What else the drawn lines depend on: asked in each frame, and they are chosen and styled anew when it changes. */
   sigExtra(_d: number): string {
     return '';
   }
@@ -201,7 +203,9 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.alpha = hide ? 0 : 1 - smoothstep(d, fade.d0, fade.d1);
     this.line.setAlpha(this.alpha);
     if (hide || d >= fade.d1) return;
-    if (!this.#last || hasLeft(this.#last, target(), d, this.reach(this.#last.d))) this.schedule();
+    const last = this.#last;
+    const isOther = !last || hasLeft(last, target(), d, this.reach(last.d));
+    if (isOther || this.sigExtra(d) !== this.#extra) this.schedule();
   }
 
   /** The ground under the lines may have changed. */
@@ -346,7 +350,8 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     for (const key of wanted) void this.files.loadTile(region, key, index);
     const { tiles } = this.files;
     const loaded = wanted.filter((key) => tiles.has(key)).sort();
-    const signature = [...loaded, this.sigExtra(d)].join();
+    this.#extra = this.sigExtra(d);
+    const signature = [...loaded, this.#extra].join();
     if (signature === this.#signature) {
       this.redrape();
       return;
