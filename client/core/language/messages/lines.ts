@@ -41,4 +41,10 @@ export const lines: Rows = {
     'Itinerario di scialpinismo',
     'Itinerario de esquí de travesía',
   ],
+  'ski tour graph': [
+    'Skitourennetz',
+    'réseau de ski de rando',
+    'rete scialpinistica',
+    'red de esquí de travesía',
+  ],
 };

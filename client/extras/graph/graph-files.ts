@@ -1,0 +1,205 @@
+// The published network of ski tours: places, and the connections that tours share between them. Each region's
+// files lie in a folder of their own. Pure.
+import { asText, isRecord } from '../../core/foreign-json.ts';
+import { decodeLine } from '../../geo/overlay-tiles.ts';
+import type { GeoBox } from '../../geo/rectangles.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { DrawnLine } from '../lines/line-feature.ts';
+import type { IndexFile } from '../lines/line-files.ts';
+
+/** From the folder that holds `places/`. */
+export const TG_ROOT = 'places/overlays/tourgraph';
+
+/** Bits of a connection's `flags`. */
+export const CONN_FLAG = {
+  /** The clubs' network asks for extra caution. */
+  caution: 1,
+  lift: 2,
+  /** On foot: skis are carried. */
+  foot: 4,
+  piste: 8,
+  /** `season12` says nothing. */
+  season_unknown: 16,
+  multi_line: 32,
+} as const;
+
+/** One drawn line for each connection that is no lift. */
+export interface RibbonFeature extends DrawnLine {
+  readonly conn: ConnectionId;
+  /** Which of the connection's lines is drawn, and how many it has. */
+  readonly line: number;
+  readonly lines: number;
+  /** Place ids of its ends; the line runs from `a` to `b`. */
+  readonly a: string;
+  readonly b: string;
+  readonly mode: string;
+  readonly src: unknown;
+  readonly flags: number;
+  /** How many summits and other goals have tours over it. */
+  readonly obj: number;
+  /** By month, January first, up to `SEASON_MAX`; null where nobody knows. */
+  readonly season: readonly number[] | null;
+  /** Known as a way down only. */
+  readonly down: boolean;
+}
+
+/** Its own within one folder. */
+export type ConnectionId = string | number;
+
+export interface ConnectionRecord {
+  readonly id: ConnectionId;
+  readonly a: string;
+  readonly b: string;
+  readonly mode: string;
+  readonly flags: number;
+  /** A lift's number among the lifts of the piste files. */
+  readonly ref?: string;
+  readonly lines: readonly (readonly (readonly [lon: number, lat: number])[])[];
+}
+
+export interface GraphPlace {
+  /** The kind, a colon, and what names it. */
+  readonly id: string;
+  readonly kind: string;
+  readonly lon: number;
+  readonly lat: number;
+}
+
+const COLUMNS = [
+  'id',
+  'a',
+  'b',
+  'mode',
+  'obj',
+  'rec_up',
+  'rec_down',
+  'src',
+  'season12',
+  'flags',
+  'lines',
+  'n_tours',
+  'ref',
+] as const;
+/** The last two came later. */
+const OLD_COLUMNS = 11;
+
+export type ConnRow = Readonly<Partial<Record<(typeof COLUMNS)[number], unknown>>>;
+
+/** Where a range's network lies. `tgregions` in the address names another folder, for a copy at hand. */
+export function tourgraphRegion(
+  region: RegionId | null,
+  query: Pick<URLSearchParams, 'get'> = new URLSearchParams(globalThis.location?.search),
+): string | null {
+  const named = query.get('tgregions')?.split(',')[0]?.trim();
+  return named || (region === 'alps' ? 'tirol' : region);
+}
+
+/** Whether a box, or a point, lies wholly inside. */
+export function graphCovers(
+  bounds: unknown,
+  west: number,
+  south: number,
+  east = west,
+  north = south,
+): boolean {
+  if (!Array.isArray(bounds) || bounds.length !== 4 || !bounds.every(Number.isFinite)) return false;
+  const [w, s, e, n] = bounds as unknown as GeoBox;
+  return west >= w && south >= s && east <= e && north <= n;
+}
+
+const NOMINAL_BYTES = 1000;
+
+/** The network's index in the form that layers of lines read, with the tiles of one of its lists. */
+export function graphIndex(file: IndexFile, list: 'conn_tiles' | 'unsorted_tiles'): IndexFile {
+  if (!isRecord(file) || Object.keys(file.tiles ?? {}).length) return file;
+  const keys = Array.isArray(file[list]) ? (file[list] as string[]) : [];
+  return { ...file, tiles: Object.fromEntries(keys.map((key) => [key, { bytes: NOMINAL_BYTES }])) };
+}
+
+const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+
+export function connRows(tile: unknown): ConnRow[] {
+  const { rows, conn, fields } = isRecord(tile) ? tile : {};
+  const all = [tile, rows, conn].find(Array.isArray) ?? [];
+  const columns = listOf(fields).length ? listOf(fields) : COLUMNS;
+  const places = COLUMNS.map((name) => [name, columns.indexOf(name)] as const);
+  const least = Math.min(columns.length, OLD_COLUMNS);
+  return all.flatMap((row: unknown) =>
+    Array.isArray(row) && row.length >= least
+      ? [Object.fromEntries(places.map(([name, at]) => [name, row[at]]))]
+      : [],
+  );
+}
+
+interface MappedLine {
+  /** Its place among the connection's lines. */
+  readonly at: number;
+  readonly steps: readonly number[];
+  /** How many records follow it. */
+  readonly records: number;
+}
+
+/** Those with two points at least. */
+const linesOf = ({ lines }: ConnRow): MappedLine[] =>
+  listOf(lines).flatMap((line, at) => {
+    const [steps, , records] = listOf(line);
+    return Array.isArray(steps) && steps.length >= 4
+      ? [{ at, steps, records: Math.max(0, Number(records) || 0) }]
+      : [];
+  });
+
+const count = (value: unknown) => Number(value) || 0;
+
+export function decodeConnTile(tile: unknown): RibbonFeature[] {
+  return connRows(tile).flatMap((row) => {
+    const mode = asText(row.mode);
+    const flags = count(row.flags);
+    if (mode.startsWith('lift') || flags & CONN_FLAG.lift) return [];
+    const [first, ...others] = linesOf(row);
+    if (!first) return [];
+    const drawn = others.reduce((best, next) => (next.records > best.records ? next : best), first);
+    const season = flags & CONN_FLAG.season_unknown ? [] : listOf(row.season12);
+    return [
+      {
+        id: `c${row.id}`,
+        conn: row.id as ConnectionId,
+        line: drawn.at,
+        lines: listOf(row.lines).length,
+        a: asText(row.a),
+        b: asText(row.b),
+        mode,
+        src: row.src,
+        flags,
+        obj: count(row.obj),
+        season: season.length >= 12 ? (season as number[]) : null,
+        down: count(row.rec_down) > 0 && count(row.rec_up) <= 0,
+        ...decodeLine(drawn.steps),
+      },
+    ];
+  });
+}
+
+/** Lifts among them. */
+export const connectionRecords = (tile: unknown): ConnectionRecord[] =>
+  connRows(tile).map((row) => ({
+    id: row.id as ConnectionId,
+    a: asText(row.a),
+    b: asText(row.b),
+    mode: asText(row.mode),
+    flags: count(row.flags),
+    ...(asText(row.ref) && { ref: asText(row.ref) }),
+    lines: linesOf(row).map(({ steps }) => {
+      const { lon, lat } = decodeLine(steps);
+      return Array.from(lon, (x, i) => [x, lat[i] as number] as const);
+    }),
+  }));
+
+/** The places that a tile's connections name. */
+export function tilePlaces(tile: unknown): GraphPlace[] {
+  const nodes = isRecord(tile) && isRecord(tile.nodes) ? tile.nodes : {};
+  return Object.entries(nodes).flatMap(([id, node]) => {
+    const [lon, lat, kind] = listOf(node);
+    const place = { id, kind: asText(kind), lon: Number(lon ?? NaN), lat: Number(lat ?? NaN) };
+    return Number.isFinite(place.lon) && Number.isFinite(place.lat) ? [place] : [];
+  });
+}

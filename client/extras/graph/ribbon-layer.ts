@@ -1,0 +1,118 @@
+// The network of ski tours on the ground: a ribbon for each connection, as bright as its season in the month shown.
+import { t } from '../../core/language/i18n.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { LineLayerIndex } from '../lines/line-files.ts';
+import type { LineLayerApi } from '../lines/line-layer-api.ts';
+import { LineOverlay } from '../lines/line-overlay.ts';
+import type { LineStyle } from '../lines/line-style.ts';
+import {
+  type ConnectionId,
+  type ConnectionRecord,
+  connectionRecords,
+  decodeConnTile,
+  type GraphPlace,
+  graphIndex,
+  type RibbonFeature,
+  TG_ROOT,
+  tilePlaces,
+  tourgraphRegion,
+} from './graph-files.ts';
+import { CORE_PX, ribbonStyle } from './ribbon-style.ts';
+
+/** What the read tiles of one folder hold. Ids are good in their folder only. */
+export interface TourGraph {
+  readonly folder: string;
+  readonly connections: ReadonlyMap<ConnectionId, ConnectionRecord>;
+  readonly places: ReadonlyMap<string, GraphPlace>;
+}
+
+export interface RibbonLayerOptions {
+  readonly api: LineLayerApi;
+  /** The day on the map, YYYY-MM-DD; null for none. */
+  date(): string | null;
+  /** A folder's network has grown. */
+  grown?(graph: TourGraph): void;
+}
+
+/** On the thinnest ribbons a rim as dark as other lines have would be most of what is seen. */
+const RIM_ALPHA = 0.25;
+
+export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
+  readonly #options: RibbonLayerOptions;
+  readonly #graphs = new Map<
+    string,
+    { connections: Map<ConnectionId, ConnectionRecord>; places: Map<string, GraphPlace> }
+  >();
+  /** An answer may come when another range is on the map already. */
+  readonly #folders = new WeakMap<LineLayerIndex, string>();
+  #drawnMonth = -1;
+
+  constructor(options: RibbonLayerOptions) {
+    super({
+      kind: 'tourgraph',
+      extra: 'tours',
+      label: 'ski tour graph',
+      width: CORE_PX,
+      rimAlpha: RIM_ALPHA,
+      api: options.api,
+      indexUrl: (region) => `${TG_ROOT}/${tourgraphRegion(region)}/index.json`,
+      tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/conn/${key}.json`,
+      adaptIndex: (file) => graphIndex(file, 'conn_tiles'),
+    });
+    this.#options = options;
+  }
+
+  /** January is 0; -1 while no day is shown. */
+  monthNow(): number {
+    const [, month] = /^\d{4}-(\d\d)/.exec(this.#options.date() ?? '') ?? [];
+    return month ? Number(month) - 1 : -1;
+  }
+
+  override async loadIndex(region: RegionId): Promise<LineLayerIndex | null> {
+    const index = await super.loadIndex(region);
+    const folder = tourgraphRegion(region);
+    if (index && folder) this.#folders.set(index, folder);
+    return index;
+  }
+
+  override decodeTile(json: unknown, _key: string, index: LineLayerIndex): RibbonFeature[] {
+    const folder = this.#folders.get(index);
+    if (folder) this.#keep(folder, json);
+    return decodeConnTile(json);
+  }
+
+  #keep(folder: string, json: unknown): void {
+    const graph = this.#graphs.get(folder) ?? { connections: new Map(), places: new Map() };
+    this.#graphs.set(folder, graph);
+    for (const connection of connectionRecords(json)) {
+      graph.connections.set(connection.id, connection);
+    }
+    for (const place of tilePlaces(json)) graph.places.set(place.id, place);
+    this.#options.grown?.({ folder, ...graph });
+  }
+
+  override sigExtra(): string {
+    this.#drawnMonth = this.monthNow();
+    return `m${this.#drawnMonth}`;
+  }
+
+  override styleOf(ribbon: RibbonFeature): LineStyle {
+    return ribbonStyle(ribbon, this.#drawnMonth);
+  }
+
+  override labelOf(): string {
+    return t('Mapped route');
+  }
+
+  override frame(...view: Parameters<LineOverlay['frame']>): void {
+    if (this.on && this.feats.length && this.monthNow() !== this.#drawnMonth) this.schedule(0);
+    super.frame(...view);
+  }
+
+  /** With all its lines, and the folder that its ids belong to. */
+  connectionOf({ conn }: RibbonFeature): { conn: ConnectionRecord; region: string } | null {
+    const region = tourgraphRegion(this.api.region());
+    const found = region ? this.#graphs.get(region)?.connections.get(conn) : undefined;
+    return region && found ? { conn: found, region } : null;
+  }
+}
