@@ -103,3 +103,22 @@ test('an answer for a range that has been left is dropped', async () => {
   await api.clock.advance(1000);
   expect([names(layer), layer.files.tiles.size]).toEqual([[], 0]);
 });
+
+test('the nearest line under a point is found, unless a mountain hides it', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, {
+    E0110_N0470: [run(1, 11.099, 47.2), run(2, 11.099, 47.201), run(3, 11.099, 47.21)],
+  });
+  const layer = await switchedOn(api);
+  const { x, z } = api.target();
+  api.camera.position.set(x, 4000, z + 1500);
+  api.camera.lookAt(x, 2000, z);
+  api.camera.updateMatrixWorld();
+  layer.frame(800, 800, 1, 1);
+  const at = () => layer.pick(400, 396, 60)?.feat.name;
+  expect(at()).toBe('Run 1');
+  expect(layer.pick(400, 700, 20)).toBeNull();
+  // A wall right before it.
+  api.heightAt = (_, south) => (south > z + 100 && south < z + 250 ? 2400 : 2000);
+  expect(at()).toBeUndefined();
+});

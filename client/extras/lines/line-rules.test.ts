@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { groundStations } from '../lifts/ground-stations.ts';
+import { routeSlopes } from './route-slopes.ts';
+import { groupRuns } from './run-groups.ts';
+
+const north = (metres: number) => metres / METRES_PER_DEGREE;
+
+/** To the north, from one place to another in metres. */
+const piece = (from: number, to: number, more: object = {}) => ({
+  type: 'run' as const,
+  name: 'Talabfahrt',
+  sid: 'abc',
+  area: '',
+  difficulty: 'easy',
+  lon: new Float64Array([0, 0]),
+  lat: new Float64Array([north(from), north(to)]),
+  ...more,
+});
+
+test('pieces whose ends lie near each other are one run, if they are called the same', () => {
+  const groups = groupRuns([
+    piece(0, 400),
+    piece(425, 700),
+    piece(1000, 728), // mapped uphill
+    piece(1031, 1400),
+    piece(400, 500, { difficulty: 'advanced' }),
+    piece(400, 500, { name: '' }),
+    piece(400, 500, { type: 'lift' }),
+  ]);
+  expect(groups).toEqual([[0, 1, 2], [0, 1, 2], [0, 1, 2], null, null, null, null]);
+  expect(groups[0]).toBe(groups[2]);
+});
+
+test('a funicular in pieces has a station at each end, and a short one none', () => {
+  const lift = (...x: number[]) => ({ lift: 'f', x, z: x.map(() => 0), color: 1 });
+  const signs = groundStations([lift(0, 100), lift(250, 120), lift(250, 400)], (x) => x);
+  expect(signs.map(({ x, kind }) => [x, kind])).toEqual([
+    [0, 'valley'],
+    [400, 'mountain'],
+  ]);
+  expect(groundStations([lift(0, 120)], () => 0)).toEqual([]);
+});
+
+const steepFrom = (east: number) => ({
+  finestHeightAt: (x: number) => (x < east ? 0 : x - east), // 45 degrees
+  finestResAt: () => 5,
+  slopeReachAt: () => 5,
+  slopeAspectAt: () => undefined,
+});
+
+test.each([
+  ['on it', -200, { steepShare: 1, nearest: 0 }],
+  ['beside it', 70, { steepShare: 0, nearest: 80, maxSlope: 0 }],
+  ['far off', 300, { steepShare: 0, nearest: Infinity }],
+])('steep ground %s', (_, east, expected) => {
+  const slopes = routeSlopes([0, 0.5, 0], [0, 0, 1000], steepFrom(east));
+  expect(slopes).toMatchObject({ samples: 101, coverage: 1, ...expected });
+});
+
+test('without ground nothing is said of slopes', () => {
+  const ground = {
+    ...steepFrom(0),
+    finestHeightAt: () => Number.NaN,
+    finestResAt: () => Number.NaN,
+  };
+  const { coverage, maxSlope, nearest } = routeSlopes([0, 300], [0, 0], ground);
+  expect([coverage, maxSlope, nearest]).toEqual([0, Number.NaN, Number.NaN]);
+});
