@@ -3,6 +3,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
+import type { Request } from 'playwright-core';
 import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import { type TwoSites, VIEW, withTwoSites } from './lab/two-sites.ts';
 
@@ -65,16 +66,20 @@ async function open(
   await page.addInitScript(startClockAt, TEST_NOW_MS);
   // The card that greets a new reader is none of the map's.
   await page.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
-  const files: string[] = [];
+  const code: Request[] = [];
   page.on('requestfinished', (request) => {
-    const { pathname } = new URL(request.url());
-    if (pathname.startsWith('/js/')) files.push(pathname);
+    if (new URL(request.url()).pathname.startsWith('/js/')) code.push(request);
   });
   await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });
   await page.goto(address);
   const isThere = await page.waitForFunction(moment, null, { timeout: LONGEST_MS, polling: 50 });
   const clockMs = Number(await isThere.jsonValue());
   const mainMs = workUntil(await browser.stopTracing(), address, clockMs);
+  // The page asks for more as soon as the picture stands.
+  const endMs = clockMs + (await page.evaluate(() => performance.timeOrigin));
+  const files = code
+    .filter((request) => request.timing().startTime + request.timing().responseEnd < endMs)
+    .map((request) => new URL(request.url()).pathname);
   await context.close();
   return { mainMs, clockMs, files };
 }

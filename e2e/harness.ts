@@ -129,4 +129,10 @@ export const test = base.extend<Fixtures>({
   },
 });
 
+/** The map shows, and answers taps and keys: their code comes after its first picture. */
+export async function answering(page: Page): Promise<void> {
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
+  await page.locator('#ctlShare[data-tip]').waitFor({ state: 'attached' });
+}
+
 export { expect };

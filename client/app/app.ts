@@ -1,9 +1,12 @@
 // The application: puts each part's commands into the record that all share, in the order in which they need
 // each other, and starts. Whoever is handed the record asks for a neighbour's members when it runs.
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
+import { t } from '../core/language/i18n.ts';
+import { loadModule } from '../core/load-module.ts';
 import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
+import { untilAnswered } from '../core/net/until-answered.ts';
 import { nq } from '../core/raster/nq.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
 import { createLayerFx } from '../look/layer-fx.ts';
@@ -17,8 +20,6 @@ import { createMap2D } from '../places/borders/map2d.ts';
 import { createPlaceCard } from '../places/card/place-card.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
-import { createPointing } from '../spot/pointing.ts';
-import { createStations } from '../stations/stations.ts';
 import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
@@ -35,13 +36,12 @@ import { createNewGround } from './fields/new-ground.ts';
 import { createRamps } from './fields/ramps.ts';
 import { createSharedInstants } from './instant.ts';
 import { installPictureReadout } from './instruments/picture-readout.ts';
-import { refreshTips } from './keys/install.ts';
+import type { LateParts } from './late-parts.ts';
 import { createAvyPulse } from './layers/avy-pulse.ts';
 import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
-import { createLinesOnGround } from './lines-on-ground.ts';
 import { createLowPerf } from './low-perf.ts';
 import { publishHandle } from './page-handle.ts';
 import { createCoverage } from './position/coverage.ts';
@@ -87,20 +87,12 @@ function addMap(base: ShellBase) {
   return { ctx, setLowPerf, frameWatch: power.frameWatch };
 }
 
-/** Names, numbers and borders, and the search that finds them. */
+/** Names and borders, and the search that finds them. */
 function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void): void {
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
   neighbours.rangePaint = rangePaint;
-  const topo = map.makeTopoLabels({
-    canvas: $('topoLabelCanvas'),
-    labels,
-    getScene: () => S,
-    isOn: () => env.season.mode === 'topo' && !env.reportingMap(),
-    size: () => [innerWidth, innerHeight],
-    pixelRatio: map.pixelRatio,
-  });
-  add(env, { labels, topo });
+  add(env, { labels });
   neighbours.map2d = createMap2D({
     canvas: $('borderCanvas'),
     camera: map.camera,
@@ -117,7 +109,7 @@ function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void): void 
 
 /** Days, and the snow of each. */
 function addDays(ctx: ShellContext) {
-  const { env, neighbours } = ctx;
+  const { env } = ctx;
   const forecast = createForecastFields(ctx, { fetchJSON, nq });
   const days = createDays(ctx, { fetchJSON, net });
   add(ctx, forecast as Partial<ShellContext>, days as Partial<ShellContext>);
@@ -126,15 +118,11 @@ function addDays(ctx: ShellContext) {
     prefetch: days.prefetch,
     setDate: dateCommand(ctx),
   });
-  neighbours.stations = createStations(ctx);
-  add(env, {
-    refreshStationHeights: neighbours.stations.refreshStationHeights,
-  });
   return days;
 }
 
 /** The hour that the page shows, around the day. */
-function addSunRing(ctx: ShellContext): void {
+function addSunRing(ctx: ShellContext, onTip: () => void): void {
   const { $, S, env, map, neighbours, runtime } = ctx;
   neighbours.sunControls = createSunControls({
     shadows: map.castShadows,
@@ -151,7 +139,7 @@ function addSunRing(ctx: ShellContext): void {
     onChange: () => ctx.renderDatePill(),
     onHour: () => ctx.nameDatePill(),
     onWant: () => neighbours.mapOv.set('shadows', true),
-    onTip: refreshTips,
+    onTip,
     setDay(iso) {
       if (iso !== env.row()?.date) void env.setDate(iso);
     },
@@ -209,14 +197,13 @@ export function startApp(): void {
 
   const position = createPosition(ctx, { coverage, landAt });
   add(env, { follow: position.follow });
-  const { forMap, lines, spot, ranking, weather, wxPreview } = createPointing(ctx, {
-    lastFix: () => position.lastFix,
-    holdDepthScale: layers.holdDepthScale,
-  });
-  Object.assign(neighbours, { spot, ranking, wxPreview, avalanche: createAvalancheCover(ctx) });
-  add(env, forMap, createLinesOnGround(ctx, lines));
+  neighbours.avalanche = createAvalancheCover(ctx);
   followUnits(ctx);
-  const placeCard = createPlaceCard(ctx, weather);
+  const late = Promise.withResolvers<LateParts>();
+  const placeCard = createPlaceCard(ctx, {
+    placeWeather: async (...place) => (await late.promise).weather.placeWeather(...place),
+    closePlaceWeather: async () => (await late.promise).weather.closePlaceWeather(),
+  });
   const instants = createSharedInstants(ctx);
   neighbours.timeFor = instants.timeFor;
   neighbours.mapOv = createExtras(ctx, {
@@ -245,7 +232,7 @@ export function startApp(): void {
   net.on(pill.pillUpdate);
   splash.onHidden(pill.pillUpdate);
   createShareButton(ctx);
-  const { autoSlowNet, stepDay, finishControls } = installControls(ctx, {
+  const { autoSlowNet, stepDay, keyToggles, finishControls } = installControls(ctx, {
     sheets,
     downloads: sched,
     stopPrefetch: days.stopPrefetch,
@@ -257,7 +244,7 @@ export function startApp(): void {
     },
   });
   add(ctx, { stepDay });
-  addSunRing(ctx);
+  addSunRing(ctx, async () => (await late.promise).refreshTips());
   neighbours.mapOv.init();
 
   const refresh = createManifestRefresh(ctx, { ...days, ...layers.trust });
@@ -271,6 +258,19 @@ export function startApp(): void {
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,
     finishControls,
+    async loadLateParts() {
+      const module = await untilAnswered(() => loadModule(() => import('./late-parts.ts')), {
+        clock: runtime,
+        failed: () => env.toast(t('A part of this page could not be loaded')),
+      });
+      if (!module) return;
+      const pointing = {
+        lastFix: () => position.lastFix,
+        holdDepthScale: layers.holdDepthScale,
+      };
+      late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing }));
+      void layers.trust.loadAccuracy();
+    },
   });
   installRefresh(ctx, refresh);
   publishHandle(ctx, {
@@ -279,8 +279,8 @@ export function startApp(): void {
     frameWatch,
     prefetch: days.prefetch,
     locate: position.locate,
-    ...(q.has('debug') && { topo: env.topo }),
   });
+  if (q.has('debug')) void late.promise.then(() => Object.assign(brelkan, { topo: env.topo }));
   if (q.get('debug') === 'img') installPictureReadout(ctx);
   if (q.get('debug') === 'lod') {
     void import('./instruments/lod-readout.ts').then((module) =>

@@ -8,7 +8,6 @@ import { legacyWinterPick } from '../look/background-rules.ts';
 import { GOODIE_GROUPS } from '../look/layer-tables.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import { NO_PLACES } from '../map/ports/places.ts';
-import { NO_STATIONS } from '../map/ports/stations.ts';
 import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../map/scene/scene-makers.ts';
 import type { PlaceCard } from '../places/card/place-card.ts';
@@ -43,7 +42,7 @@ export interface ExtrasHostParts {
 export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): OverlayManager {
   const { q, neighbours, runtime } = ctx;
   const { local } = runtime;
-  const { places, stations, suggestedTours } = neighbours;
+  const { places, suggestedTours } = neighbours;
   const noQuery = new URLSearchParams();
   const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
   const rows = ctx.$('overlayRows');
@@ -62,7 +61,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onWinter: parts.onWinter,
     onSuggest: suggestedTours === NO_SUGGESTED_TOURS ? undefined : suggestedTours.setOn,
     onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
-    onStations: stations === NO_STATIONS ? undefined : stations.setShowStations,
+    onStations: (on) => neighbours.stations.setShowStations(on),
     setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
     onChange(id, _on, keep) {
       if (id === 'shadows' && keep) parts.onShadowsSwitched();

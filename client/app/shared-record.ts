@@ -10,7 +10,6 @@ import { startState } from '../map/app-state.ts';
 import { mapAlone } from '../map/map-alone.ts';
 import { NO_SCENE_MAKERS, type SceneMakers } from '../map/scene/scene-makers.ts';
 import { overviewMakers } from '../overview/makers.ts';
-import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { makeLabels } from '../places/labels/make-labels.ts';
 import { createCastShadows } from '../sky/cast-shadows.ts';
 import { createSkyBg } from '../sky/sky-background.ts';
@@ -41,7 +40,6 @@ const MAKE: SceneMakers = {
   skyMarks: createSkyMarks,
   castShadows: createCastShadows,
   labels: makeLabels,
-  topoLabels: createTopoLabels,
   snowfall: makeSnowfall,
   pointLayer: (scene) => new PointLayer(scene),
   overview: overviewMakers,

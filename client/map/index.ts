@@ -71,8 +71,6 @@ function builderShare({
     drawing: (options) => ({ scene, camera, controls, canvas, ...options }),
     makeLabels: (container, heightAt, groundRevision) =>
       make.labels(container, camera, heightAt, groundRevision),
-    makeTopoLabels: (options) =>
-      make.topoLabels({ ...options, camera, getTarget: () => controls.target }),
     makePointLayer: () => make.pointLayer(scene),
     makeDraped: (options) => new Draped(scene, options),
     compassAngle: () => compassRotation({ camera: camera.position, target: controls.target }),

@@ -22,7 +22,6 @@ import type { CastShadows } from './ports/cast-shadows.ts';
 import type { LayerSnapshot } from './ports/crossfader.ts';
 import type { MapGlass } from './ports/glass.ts';
 import type { LabelEngine } from './ports/labels.ts';
-import type { TopoLabels, TopoLabelsOptions } from './ports/name-layers.ts';
 import type { PointLayer } from './ports/point-layer.ts';
 import type { SkyBg, SkyLevel } from './ports/sky.ts';
 import type { Snowfall } from './ports/snowfall.ts';
@@ -312,7 +311,6 @@ export interface MapBuilders {
     heightAt: (x: number, z: number) => number,
     groundRevision?: () => unknown,
   ): LabelEngine;
-  makeTopoLabels(options: Omit<TopoLabelsOptions, 'camera' | 'getTarget'>): TopoLabels;
   makePointLayer(): PointLayer;
   /** Its owner hands it each frame's view, and lays it anew on new ground and in another range. */
   makeDraped(options?: DrapedOptions): Draped;

@@ -1,10 +1,7 @@
 import type { Page } from 'playwright-core';
 import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
 import { messages } from '../../client/core/language/messages.ts';
-import { expect, siteUrl, test } from '../harness.ts';
-
-const started = (page: Page) =>
-  page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
+import { answering, expect, siteUrl, test } from '../harness.ts';
 
 /** The code, and the data that every start begins with. */
 const isFirstFile = (path: string) =>
@@ -21,7 +18,7 @@ async function requestsAt(page: Page, path: string) {
     if (!answer.ok() && isFirstFile(path)) failed.push(`${answer.status()} ${path}`);
   });
   await page.goto(new URL(path, site).href);
-  await started(page);
+  await answering(page);
   await page.evaluate(() => document.fonts.ready.then(() => {}));
   await page.close(); // the next page's map needs the machine
   return { asked, failed };

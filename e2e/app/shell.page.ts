@@ -3,7 +3,9 @@ import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import { createChrome } from '../../client/app/chrome/chrome.ts';
 import { installControls } from '../../client/app/chrome/controls.ts';
+import { hotkeyApi } from '../../client/app/chrome/hotkey-api.ts';
 import { createToast } from '../../client/app/chrome/toast.ts';
+import { installHotkeys } from '../../client/app/keys/install.ts';
 import { noNeighbours } from '../../client/app/neighbours.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
 import { createPill } from '../../client/app/progress/pill.ts';
@@ -111,14 +113,17 @@ export function start(): void {
   const chrome = createChrome(ctx, { compass: { update: () => false }, paintMe: () => {} });
   ({ afterRender } = chrome);
   Object.assign(ctx, sheets, chrome);
-  installControls(ctx, {
+  const { keyToggles, finishControls } = installControls(ctx, {
     sheets,
     downloads: { setSlow: () => {} },
     stopPrefetch: () => {},
     setLowPerf: note('setLowPerf'),
     toggleIngest: () => {},
     loadFpsMeter: () => new Promise(() => {}),
-  }).finishControls();
+  });
+  finishControls();
+  const { writeHelp } = installHotkeys(hotkeyApi(ctx, keyToggles), $, browserRuntime);
+  ctx.onSheetOpening('sheetHelp', writeHelp);
   net.on(createPill(ctx, net, { active: false }).pillUpdate);
   ctx.syncChromeState();
 }

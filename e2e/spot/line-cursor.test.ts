@@ -1,4 +1,4 @@
-import { expect, test } from '../harness.ts';
+import { answering, expect, test } from '../harness.ts';
 
 const SLOPE: [lon: number, lat: number] = [11.24, 47.06];
 
@@ -9,7 +9,7 @@ test('the dot of a profile stands on the slope in the middle of the map, until i
     viewport: { width: 720, height: 500 },
     deviceScaleFactor: 2,
   });
-  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
+  await answering(page);
 
   /** CSS pixels that the yellow in the middle is wide, in the frame drawn for it. */
   const yellowAfter = (place: typeof SLOPE | null) =>

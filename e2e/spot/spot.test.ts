@@ -4,7 +4,7 @@ import { halfAt } from '../../client/core/raster/half-float.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { cellEdges, cellOf } from '../../client/geo/frame.ts';
 import type { StationFile } from '../../client/map/ports/stations.ts';
-import { expect, siteUrl, test } from '../harness.ts';
+import { answering, expect, siteUrl, test } from '../harness.ts';
 import { TEST_NOW_MS } from '../test-world.ts';
 
 /** Half the last decimal of the coordinates that the card tells. */
@@ -55,7 +55,7 @@ test('a tap tells what was published for that very square, the turned phone stil
     hasTouch: true,
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   });
-  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
+  await answering(page);
   await page.touchscreen.tap(195, 230);
   await page.locator('#sheetSpot.peek.open').waitFor({ timeout: 60_000 });
   const text = (selector: string) => page.locator(selector).first().innerText();

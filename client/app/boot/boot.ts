@@ -32,7 +32,6 @@ export interface BootParts {
   /** Settles when the station-corrected tree has come or takes too long. */
   waitForIngest(): Promise<void>;
   noteSource(meta: ReadMeta): void;
-  loadAccuracy(): Promise<void>;
   /** The quiet locate of a page that has just opened. */
   locate(): Promise<unknown>;
   armCameraUrl(): void;
@@ -41,6 +40,8 @@ export interface BootParts {
   startAvyIntroPulse(): void;
   /** Once the first picture is there, and before the loading screen goes. */
   finishControls(): void;
+  /** From that picture on: the first code that it does without. */
+  loadLateParts(): Promise<void>;
 }
 
 const CAMERA_URL_MS = 2500;
@@ -207,7 +208,11 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   }
 
   /** Small things that must not cover a working map when they fail. */
-  function afterFirstPaint(showPlaces: () => Promise<void>, index: number): void {
+  function afterFirstPaint(
+    index: number,
+    showPlaces: () => Promise<void>,
+    lateParts: Promise<void>,
+  ): void {
     const todayIso = innsbruckToday(runtime.nowMs());
     const steps: (() => unknown)[] = [
       () => runtime.after(CAMERA_URL_MS, parts.armCameraUrl),
@@ -215,15 +220,13 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
         const ms = Math.round(runtime.ticksMs());
         console.info(`forecast: first paint ${mb(net.done)} (${ms} ms)`);
       },
-      () => {
-        if (S.rows[index]) ctx.reloadStations(index);
-      },
       showPlaces,
       () => {
         if (!declared() && camera.lon === undefined && !q.get('place')) openModal();
       },
       parts.locate,
-      () => {
+      async () => {
+        await lateParts;
         if (q.get('stations_sheet') === '1') neighbours.stations.openStationsSheet();
       },
       () => map.updateLOD(),
@@ -308,11 +311,11 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     map.snow.setHold(true);
     const holdMs = await drawFirstDay(index, terrain);
+    const lateParts = parts.loadLateParts();
     writeAddress();
     ctx.env.updateLegend();
     parts.finishControls();
     ctx.updateFreshness();
-    void parts.loadAccuracy();
     splash.hide();
     ctx.updateLabelInsets();
     map.fitNodes();
@@ -323,7 +326,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
-    runtime.after(holdMs, () => afterFirstPaint(() => showPlaces(found, placeRead), index));
+    runtime.after(holdMs, () =>
+      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts),
+    );
   }
 
   /** Falling snow draws the ground by programs of its own, which keep a slow device busy for seconds. */

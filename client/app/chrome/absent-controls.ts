@@ -4,8 +4,6 @@ import { NO_OVERLAYS } from '../../map/ports/extras.ts';
 import { NO_MEASURE_TOOL } from '../../map/ports/measure.ts';
 import { NO_SEARCH } from '../../map/ports/place-navigation.ts';
 import { NO_REPORTS } from '../../map/ports/reports.ts';
-import { NO_SNOW_RANKING } from '../../map/ports/snow-ranking.ts';
-import { NO_STATIONS } from '../../map/ports/stations.ts';
 import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
 import { NO_TOUR_VIEW } from '../../map/ports/tours.ts';
 import type { Neighbours } from '../neighbours.ts';
@@ -18,8 +16,6 @@ const STAND_INS = [
     NO_OVERLAYS,
     '#goodiesBtn, .layer-category:has(#layerGoodies), .lp-sec:has(#lpGoodies)',
   ],
-  ['ranking', NO_SNOW_RANKING, '#mDumps'],
-  ['stations', NO_STATIONS, '#mStations'],
   ['measure', NO_MEASURE_TOOL, '#mGpx, #spotMeasure'],
   ['tourEd', NO_TOUR_EDITOR, '#mTour, #spotTour'],
   ['tourView', NO_TOUR_VIEW, '#mFind'],

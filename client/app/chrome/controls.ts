@@ -1,6 +1,5 @@
 // Connects the page's controls with what they do, once the shell is whole.
 import { wire as wireUnitCard } from '../../core/language/unit-card.ts';
-import { installHotkeys } from '../keys/install.ts';
 import { createMenu } from '../menu/menu.ts';
 import { createSettings, type SettingsParts } from '../menu/settings.ts';
 import { createSlowNet, type SlowNetParts } from '../menu/slow-net.ts';
@@ -13,7 +12,7 @@ import type { ShellContext } from '../shell-context.ts';
 import { hideAbsentControls } from './absent-controls.ts';
 import { createDatePillFit } from './date-pill-fit.ts';
 import { createDayControls } from './day-controls.ts';
-import { hotkeyApi } from './hotkey-api.ts';
+import { installFullscreen } from './fullscreen.ts';
 import { createLayerPops } from './layer-pops.ts';
 import { createLayout } from './layout.ts';
 
@@ -22,7 +21,7 @@ export interface ControlsParts extends SettingsParts, SlowNetParts {
 }
 
 export function installControls(ctx: ShellContext, parts: ControlsParts) {
-  const { $, REDUCED, runtime } = ctx;
+  const { $, REDUCED } = ctx;
   wireUnitCard(ctx.panelFocus, ctx.overlays);
   const layersSheet = createLayersSheet(ctx);
   createHistorySteps(ctx);
@@ -38,21 +37,17 @@ export function installControls(ctx: ShellContext, parts: ControlsParts) {
   return {
     autoSlowNet,
     stepDay,
+    keyToggles: { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers },
     /**
-     * What measures the controls or answers keys. Behind the loading screen nobody sees or reaches them, so
-     * the first picture does not wait for it.
+     * What measures the controls. Behind the loading screen nobody sees them, so the first picture does not
+     * wait for it.
      */
     finishControls(): void {
       hideAbsentControls(ctx.neighbours);
       pops.placeLayerNodes();
       createLayout(ctx, { ...pops, layersSheet });
       createDatePillFit(ctx);
-      const writeHelp = installHotkeys(
-        hotkeyApi(ctx, { toggleSnow, toggleHelp, toggleLayers: pops.toggleLayers }),
-        $,
-        runtime,
-      );
-      ctx.onSheetOpening('sheetHelp', writeHelp);
+      installFullscreen($('ctlFull'));
     },
   };
 }

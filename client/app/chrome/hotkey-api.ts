@@ -2,10 +2,9 @@
 import type { HotkeyApi } from '../keys/hotkeys.ts';
 import type { ShellContext } from '../shell-context.ts';
 
-export function hotkeyApi(
-  ctx: ShellContext,
-  parts: Pick<HotkeyApi, 'toggleSnow' | 'toggleHelp' | 'toggleLayers'>,
-): HotkeyApi {
+export type KeyToggles = Pick<HotkeyApi, 'toggleSnow' | 'toggleHelp' | 'toggleLayers'>;
+
+export function hotkeyApi(ctx: ShellContext, parts: KeyToggles): HotkeyApi {
   const { $, S, neighbours } = ctx;
 
   function measureAt(x: number, y: number): boolean {

@@ -1,7 +1,7 @@
 // Listens for the page's shortcuts, and tells them in tooltips and on the help page.
 import type { Clock } from '../../core/runtime.ts';
+import { FULLSCREEN_EVENTS } from '../chrome/fullscreen.ts';
 import type { FindElement } from '../page-elements.ts';
-import { installFullscreen } from './fullscreen.ts';
 import { helpHTML } from './help-page.ts';
 import {
   act,
@@ -19,13 +19,6 @@ import './help-page.css';
 
 type LayoutNavigator = Navigator & { keyboard?: { getLayoutMap?(): Promise<KeyboardLayout> } };
 
-let isInstalled = false;
-
-/** For controls that have changed what they add to their tooltip. */
-export function refreshTips(): void {
-  if (isInstalled) tagControls();
-}
-
 const isField = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.matches('input, select, textarea'));
@@ -35,12 +28,18 @@ const isTyping = ({ target, key }: KeyboardEvent) =>
   isField(target) &&
   (key !== 'Escape' || target.matches('[type="search"]:not(:placeholder-shown)'));
 
-/** Returns what writes the help page, of what the page offers at that time. */
+export interface Hotkeys {
+  /** The help page, of what the page offers at that time. */
+  writeHelp(): void;
+  /** For controls that have changed what they add to their tooltip. */
+  refreshTips(): void;
+}
+
 export function installHotkeys(
   api: HotkeyApi,
   $: FindElement,
   clock: Pick<Clock, 'after'>,
-): () => void {
+): Hotkeys {
   const claimed = conflicts();
   if (claimed.length) console.warn('hotkeys: one key on two rows:', claimed);
 
@@ -62,8 +61,8 @@ export function installHotkeys(
     act(row, { api, mouse });
   });
 
-  isInstalled = true;
-  installFullscreen($('ctlFull'), tagControls);
+  // The button for it has another name then.
+  for (const type of FULLSCREEN_EVENTS) document.addEventListener(type, tagControls);
   tagControls();
   watchControls(tagControls);
   installTooltip($('hkTip'), clock);
@@ -75,9 +74,12 @@ export function installHotkeys(
     () => {}, // the keys keep the names of their places
   );
   const touch = matchMedia('(hover: none) and (pointer: coarse)');
-  return () => {
-    if (!api.helpEl) return;
-    api.helpEl.innerHTML = helpHTML(HOTKEYS.filter(isOffered), touch.matches);
-    api.helpEl.tabIndex = 0; // keys can scroll only what can have the focus
+  return {
+    writeHelp() {
+      if (!api.helpEl) return;
+      api.helpEl.innerHTML = helpHTML(HOTKEYS.filter(isOffered), touch.matches);
+      api.helpEl.tabIndex = 0; // keys can scroll only what can have the focus
+    },
+    refreshTips: tagControls,
   };
 }

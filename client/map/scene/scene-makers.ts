@@ -2,7 +2,6 @@
 import { type CastShadows, type CastShadowsOptions, noCastShadows } from '../ports/cast-shadows.ts';
 import type { MakeGlass } from '../ports/glass.ts';
 import { type MakeLabels, noLabels } from '../ports/labels.ts';
-import { NO_TOPO_LABELS, type TopoLabels, type TopoLabelsOptions } from '../ports/name-layers.ts';
 import type { OverviewMakers } from '../ports/overview.ts';
 import { type MakePointLayer, NO_POINT_LAYER } from '../ports/point-layer.ts';
 import {
@@ -21,7 +20,6 @@ export interface SceneMakers {
   castShadows(options: CastShadowsOptions): CastShadows;
   snowfall: MakeSnowfall;
   labels: MakeLabels;
-  topoLabels(options: TopoLabelsOptions): TopoLabels;
   pointLayer: MakePointLayer;
   /** Null: the browser frosts the panels, and there is no overview. */
   readonly glass: MakeGlass | null;
@@ -35,7 +33,6 @@ export const NO_SCENE_MAKERS: SceneMakers = {
   castShadows: noCastShadows,
   snowfall: () => NO_SNOWFALL,
   labels: (_container, _camera, heightAt) => noLabels(heightAt),
-  topoLabels: () => NO_TOPO_LABELS,
   pointLayer: () => NO_POINT_LAYER,
   glass: null,
   overview: null,

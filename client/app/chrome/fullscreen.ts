@@ -10,6 +10,8 @@ interface OldElement {
   webkitRequestFullscreen?(options?: FullscreenOptions): void;
 }
 
+export const FULLSCREEN_EVENTS = ['fullscreenchange', 'webkitfullscreenchange'] as const;
+
 const page = () => document as Document & OldDocument;
 const root = () => document.documentElement as HTMLElement & OldElement;
 const installed = matchMedia('(display-mode: standalone)');
@@ -23,7 +25,7 @@ function isPossible(): boolean {
 
 const isFull = () => Boolean(page().fullscreenElement ?? page().webkitFullscreenElement);
 
-export async function toggleFullscreen(): Promise<void> {
+async function toggleFullscreen(): Promise<void> {
   if (!isPossible()) return;
   try {
     if (isFull()) {
@@ -38,8 +40,7 @@ export async function toggleFullscreen(): Promise<void> {
   }
 }
 
-/** `named` is told when the button calls itself something else. */
-export function installFullscreen(button: HTMLElement, named: () => void): void {
+export function installFullscreen(button: HTMLElement): void {
   function paint(): void {
     const isOn = isFull();
     button.hidden = !isPossible();
@@ -47,12 +48,9 @@ export function installFullscreen(button: HTMLElement, named: () => void): void 
     button.ariaLabel = t(isOn ? 'Exit fullscreen' : 'enter fullscreen');
     button.ariaPressed = String(isOn);
     button.dataset.tipName = isOn ? 'Exit fullscreen' : 'Fullscreen';
-    named();
   }
   button.addEventListener('click', () => void toggleFullscreen());
-  for (const type of ['fullscreenchange', 'webkitfullscreenchange']) {
-    document.addEventListener(type, paint);
-  }
+  for (const type of FULLSCREEN_EVENTS) document.addEventListener(type, paint);
   installed.addEventListener('change', paint);
   paint();
 }

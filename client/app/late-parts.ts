@@ -1,0 +1,58 @@
+// What the first picture does without: all that answers the reader's pointer and keys, stations, and the numbers
+// on contour lines. Nobody reaches or sees them behind the loading screen, so their code comes after that picture.
+import { isOpen } from '../core/panel-focus.ts';
+import { createTopoLabels } from '../places/contours/topo-labels.ts';
+import { createPointing, type PointingParts } from '../spot/pointing.ts';
+import type { SpotWeather } from '../spot/spot-weather.ts';
+import { createStations } from '../stations/stations.ts';
+import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
+import { installHotkeys } from './keys/install.ts';
+import { createLinesOnGround } from './lines-on-ground.ts';
+import { add } from './shared-record.ts';
+import type { ShellContext } from './shell-context.ts';
+
+export interface LateParts {
+  readonly weather: SpotWeather;
+  /** For controls that have changed what they add to their tooltip. */
+  refreshTips(): void;
+}
+
+/** Each takes up what has changed while it was not there. */
+export function createLateParts(ctx: ShellContext, parts: PointingParts & KeyToggles): LateParts {
+  const { $, env, neighbours } = ctx;
+  addStations(ctx);
+  const { forMap, lines, weather, spot, ranking, wxPreview } = createPointing(ctx, parts);
+  Object.assign(neighbours, { spot, ranking, wxPreview });
+  add(env, forMap, createLinesOnGround(ctx, lines));
+  ranking.scheduleDumps();
+  addNumbers(ctx);
+
+  const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
+  ctx.onSheetOpening('sheetHelp', writeHelp);
+  if (isOpen($('sheetHelp'))) writeHelp();
+  return { weather, refreshTips };
+}
+
+function addStations(ctx: ShellContext): void {
+  const stations = createStations(ctx);
+  ctx.neighbours.stations = stations;
+  add(ctx.env, { refreshStationHeights: stations.refreshStationHeights });
+  stations.setShowStations(ctx.neighbours.mapOv.isOn('stations'));
+  ctx.reloadStations(ctx.S.dateIdx);
+}
+
+/** Heights on the contour lines. */
+function addNumbers({ $, S, env, map }: ShellContext): void {
+  const topo = createTopoLabels({
+    canvas: $('topoLabelCanvas'),
+    labels: env.labels,
+    camera: map.camera,
+    getTarget: () => map.controls.target,
+    getScene: () => S,
+    isOn: () => env.season.mode === 'topo' && !env.reportingMap(),
+    size: () => [innerWidth, innerHeight],
+    pixelRatio: map.pixelRatio,
+  });
+  add(env, { topo });
+  topo.refresh();
+}
