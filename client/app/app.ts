@@ -254,7 +254,7 @@ export function startApp(): void {
     ...layers.trust,
     ...layers.pulse,
     noteSource: refresh.noteSource,
-    locate: () => position.locate(false),
+    locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,
     finishControls,

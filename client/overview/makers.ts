@@ -9,7 +9,7 @@ import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 const RELIEF: ReliefReads = {
   json: (url) => fetchJSON(url, 'overview terrain index'),
   raster: (url, bytes) =>
-    nq.load(url, { bytes, label: 'overview terrain', tag: { what: 'overview' } }),
+    nq.load(url, { out: 'codes', bytes, label: 'overview terrain', tag: { what: 'overview' } }),
 };
 
 const DAYS: ImageReads = {

@@ -23,6 +23,7 @@ import { takeEarly } from './early.ts';
 import { createFirstPicture } from './first-picture.ts';
 import { keepToGround } from './keep-to-ground.ts';
 import { fetchLiveCurrent, type ManifestChoice, readManifest } from './manifest.ts';
+import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
 
@@ -32,8 +33,8 @@ export interface BootParts {
   /** Settles when the station-corrected tree has come or takes too long. */
   waitForIngest(): Promise<void>;
   noteSource(meta: ReadMeta): void;
-  /** The quiet locate of a page that has just opened. */
-  locate(): Promise<unknown>;
+  /** The quiet locate of a page that has just opened, on the whole range or not. */
+  locate(onOverview: boolean): Promise<unknown>;
   armCameraUrl(): void;
   /** The network is so slow that the reader gets Topo. */
   mayStartSlow(): void;
@@ -212,6 +213,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     index: number,
     showPlaces: () => Promise<void>,
     lateParts: Promise<void>,
+    onOverview: boolean,
   ): void {
     const todayIso = innsbruckToday(runtime.nowMs());
     const steps: (() => unknown)[] = [
@@ -224,7 +226,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       () => {
         if (!declared() && camera.lon === undefined && !q.get('place')) openModal();
       },
-      parts.locate,
+      () => parts.locate(onOverview),
       async () => {
         await lateParts;
         if (q.get('stations_sheet') === '1') neighbours.stations.openStationsSheet();
@@ -310,6 +312,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
     ctx.setDataLayer(S.primary, S.layer, S.terrain, false);
     map.snow.setHold(true);
+    const onOverview = await openOnOverview(ctx, splash, index, silence);
     const holdMs = await drawFirstDay(index, terrain);
     const lateParts = parts.loadLateParts();
     writeAddress();
@@ -326,8 +329,9 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     letItSnow();
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
+    if (onOverview) parts.startAvyIntroPulse();
     runtime.after(holdMs, () =>
-      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts),
+      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts, onOverview),
     );
   }
 

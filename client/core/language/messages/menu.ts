@@ -641,6 +641,12 @@ export const menu: Rows = {
     'la vista general no está disponible ahora',
   ],
   Overview: ['Übersicht', 'Vue d’ensemble', 'Panoramica', 'Vista general'],
+  'Overview not available': [
+    'Übersicht nicht verfügbar',
+    'Vue d’ensemble indisponible',
+    'Panoramica non disponibile',
+    'Vista general no disponible',
+  ],
   'Overview of the {range}': [
     'Übersicht: {range}',
     'Vue d’ensemble : {range}',

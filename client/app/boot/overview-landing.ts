@@ -1,0 +1,31 @@
+// A visit that names no view opens on the whole range, in the snow of its first day.
+import { viewQuery } from '../../core/address/urlstate.ts';
+import { t } from '../../core/language/i18n.ts';
+import { wantsOverview } from '../../geo/overview-geo.ts';
+import type { Splash } from '../progress/splash.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { tourBase } from './tour-folder.ts';
+
+/** Answers whether the camera stands over the range. `silence` settles when the network is mute. */
+export async function openOnOverview(
+  ctx: ShellContext,
+  splash: Pick<Splash, 'step'>,
+  index: number,
+  silence: () => Promise<void>,
+): Promise<boolean> {
+  const { S, env, map, mqPhone, neighbours } = ctx;
+  const isElsewhere = neighbours.phone.nativeOn() || tourBase(location.pathname) !== undefined;
+  S.ovLanding =
+    !isElsewhere && env.ovEnabled() && wantsOverview(viewQuery(), { phone: mqPhone.matches });
+  if (!S.ovLanding || !S.ov || !S.region || !S.rows[index]?.overview) return false;
+
+  splash.step('overview', t('Overview of the {range}', { range: t(S.region.name) }));
+  S.dateIdx = index;
+  const isThere = await Promise.race([env.ovLoad(), silence().then(() => false)]);
+  if (isThere) {
+    map.placeOverviewCamera();
+    ctx.syncOverviewTerrain();
+  }
+  splash.step('overview', isThere ? null : t('Overview not available'), 'ok');
+  return isThere;
+}
