@@ -81,6 +81,11 @@ intermediate 7 Fernauabfahrt: Fernaujoch, Fernauboden
 intermediate 8 Pfaffenabfahrt: Pfaffenschneid, Fernauboden
 advanced 9 Rotkar: Rotkar, Daunboden
 expert 10 Daunhang: Rotkar, Gamsgarten
+intermediate 11 Schaufelspitz: Schaufeljoch, Gamsgarten
+easy 12 Daunboden: Daunboden, Gamsgarten
+intermediate 13 Daunjoch Nord: Daunjoch, Daunboden
+easy 15 Eisjoch: Schaufeljoch, Eisgrat
+advanced 16 Pfaffenhang: Pfaffenschneid, Fernauboden
 skiroute 14 Wilde Grube: Gamsgarten, Wilde Grube | Wilde Grube, Mutterbergalm
 freeride Fernaurinne: Fernaujoch, Wilde Grube
 novice Gamsgarten: Kinderland, Gamsgarten
@@ -114,9 +119,14 @@ intermediate 13 Rotkogl: Rotkogljoch, Silberbrünnl
 easy 14 Hainbachkar: Roßkirpl, Hainbachkar
 intermediate 15 Hochsölden: Hochsölden, Giggijoch
 advanced 16 Hainbachkante: Roßkirpl, Silberbrünnl
+easy 18 Rotkoglweg: Rotkogljoch, Silberbrünnl
+intermediate 19 Roßkirpl: Roßkirpl, Hainbachkar, Silberbrünnl
 easy 30 Wasserkar: Wasserkar, Heidebach
 intermediate 31 Rettenbachferner: Rettenbachjoch, Seiterkar
 easy 32 Rettenbachtal: Seiterkar, Rettenbach | Langegg, Rettenbach
+easy 33 Seiterkar: Rettenbachjoch, Seiterkar
+intermediate 34 Gletscherzunge: Seiterkar, Rettenbach
+advanced 35 Wasserkar Steil: Wasserkar, Heidebach
 intermediate 38 Tiefenbachferner: Mutkogl, Tiefenbach
 easy 39 Mutkogl: Mutkogl, Seiterboden, Tiefenbach
 extreme 20 Schwarze Schneid: Rettenbachjoch, Rettenbach
@@ -147,9 +157,13 @@ easy 6 Ferwalltal: Ferwalljoch, Ferwalltal
 intermediate 7 Plattach: Plattachjoch, Plattachboden
 expert 8 Rosskar: Rosskar, Plattachboden
 easy 9 Plattachweg: Plattachboden, Ferwalltal
+intermediate 10 Ferwalljoch: Ferwalljoch, Ferwalltal
+easy 11 Plattach Familie: Plattachjoch, Plattachboden
 intermediate 20 Wurmkogl: Wurmkogl, Kirchenkar
 intermediate 21 Talabfahrt Untergurgl: Wurmkogl, Untergurgl
 easy 22 Kirchenkar: Kirchenjoch, Kirchenkar
+intermediate 23 Kirchenjoch: Kirchenjoch, Kirchenkar
+advanced 24 Wurmkogl Steil: Wurmkogl, Kirchenkar
 novice Mutrunde: Mutsattel, Hohe Mut, Mutsattel
 `,
   // Rosskopf
@@ -216,7 +230,7 @@ skiroute 30 Notweg: Firnboden, Portal, Mittelberg
 
 const FEATURE = /^(?:([a-z_-]+)\b)?(?: ?(\d+)\b)?(?: ?(.+?))?: (.+)$/;
 
-/** Wide apart, so that a new lift changes no other's number by much. */
+/** Far apart, so that a new lift changes no number of another area. */
 const FIRST_ID = 1000;
 
 function readMap(sid: string, text: string, at: number): SkiAreaMap {

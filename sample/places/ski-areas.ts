@@ -68,4 +68,13 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     tier: 2,
     nl: 14,
   },
+  {
+    sid: 'a10000000008',
+    name: 'Pitztaler Gletscher',
+    lon: 10.886,
+    lat: 46.918,
+    ele: 2850,
+    tier: 2,
+    nl: 5,
+  },
 ];

@@ -106,6 +106,22 @@ export function avoid(
   }
 }
 
+// Shared by all searches, and only ever growing: there are hundreds in a row.
+let notes = { costs: new Float32Array(), cameBy: new Uint8Array(), cheapest: new Float32Array() };
+
+function blankNotes(samples: number): typeof notes {
+  if (notes.cheapest.length < samples) {
+    notes = {
+      costs: new Float32Array(samples * HEADINGS),
+      cameBy: new Uint8Array(samples * HEADINGS),
+      cheapest: new Float32Array(samples),
+    };
+  }
+  notes.costs.fill(Infinity, 0, samples * HEADINGS);
+  notes.cheapest.fill(Infinity, 0, samples);
+  return notes;
+}
+
 /** Samples of the way, from one place to the other. */
 export function findWay(terrain: Terrain, from: LonLat, to: LonLat, manner: Manner): LonLat[] {
   const { heights, stepM, steepness, extra } = terrain;
@@ -128,9 +144,7 @@ export function findWay(terrain: Terrain, from: LonLat, to: LonLat, manner: Mann
   const steps = EAST.map((east, i) => east + cols * SOUTH[i]);
 
   // A state is a sample and the heading by which it was reached.
-  const costs = new Float32Array(values.length * HEADINGS).fill(Infinity);
-  const cameBy = new Uint8Array(costs.length);
-  const cheapest = new Float32Array(values.length).fill(Infinity);
+  const { costs, cameBy, cheapest } = blankNotes(values.length);
   const turnedM = DETOUR * manner.turnM;
   const queue = new Queue();
   for (let heading = 0; heading < HEADINGS; heading++) {
