@@ -1,12 +1,11 @@
 // What it costs to lay lines on the ground anew, as finer heights land, and to cut them to the surface.
-import { PerformanceObserver } from 'node:perf_hooks';
 import { Scene } from 'three';
 import { Frame } from '../client/geo/frame.ts';
 import { Draped } from '../client/ground/draped/draped.ts';
+import { figuresOf, SLICE_MS, type Slice, timeSlice, withPauses } from './lab/slices.ts';
 
 const POINTS = 30;
 const POINT_GAP_M = 60;
-const SLICE_MS = 5;
 const CUTS = 20;
 
 const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
@@ -43,22 +42,14 @@ export async function benchRedrape(): Promise<{ name: string; value: string }[]>
   ];
 }
 
-interface Slice {
-  startMs: number;
-  ms: number;
-  /** Of the whole process: less than `ms` when other processes held it up. */
-  cpuMs: number;
-}
-
 async function cut(layer: Draped, tol: number): Promise<Slice[]> {
   const slices: Slice[] = [];
   for (let done = false; !done; ) {
-    const cpu = process.cpuUsage();
-    const startMs = performance.now();
-    done = layer.cutStep({ heightAt: ground, tol, epoch: 0 }, null, SLICE_MS).done;
-    const ms = performance.now() - startMs;
-    const { user, system } = process.cpuUsage(cpu);
-    slices.push({ startMs, ms, cpuMs: (user + system) / 1000 });
+    slices.push(
+      timeSlice(() => {
+        done = layer.cutStep({ heightAt: ground, tol, epoch: 0 }, null, SLICE_MS).done;
+      }),
+    );
     await new Promise((next) => setTimeout(next)); // one a frame, as on the page
   }
   return slices;
@@ -66,38 +57,18 @@ async function cut(layer: Draped, tol: number): Promise<Slice[]> {
 
 /** The first of the cuts counts too: it runs before anything is compiled. */
 async function benchCuts(name: string, makeLayer: () => Draped, tol = 1) {
-  const pauses: PerformanceEntry[] = [];
-  const observer = new PerformanceObserver((list) => pauses.push(...list.getEntries()));
-  observer.observe({ entryTypes: ['gc'] });
-  const slices: Slice[] = [];
-  for (let i = 0; i < CUTS; i++) slices.push(...(await cut(makeLayer(), tol)));
-  await new Promise((next) => setTimeout(next, 50)); // the last pauses are told late
-  observer.disconnect();
-
-  const pausedMs = ({ startMs, ms }: Slice) =>
-    pauses
-      .filter(({ startTime }) => startTime >= startMs && startTime < startMs + ms)
-      .reduce((sum, { duration }) => sum + duration, 0);
-  slices.sort((a, b) => a.ms - b.ms);
-  const over = slices.filter(({ ms }) => ms > SLICE_MS);
-  const collected = over.filter((slice) => slice.ms - pausedMs(slice) <= SLICE_MS);
-  const heldUp = over.filter((slice) => !collected.includes(slice) && slice.cpuMs <= SLICE_MS);
-  const longest = slices.at(-1) as Slice;
+  const [slices, pauses] = await withPauses(async () => {
+    const all: Slice[] = [];
+    for (let i = 0; i < CUTS; i++) all.push(...(await cut(makeLayer(), tol)));
+    return all;
+  });
   const total = slices.reduce((sum, { ms }) => sum + ms, 0);
   return [
     {
       name: `Cutting ${name}`,
       value: `${(total / CUTS).toFixed(0)} ms in ${Math.round(slices.length / CUTS)} slices`,
     },
-    { name: '  Middle slice', value: `${slices[slices.length >> 1]?.ms.toFixed(1)} ms` },
-    {
-      name: '  Longest slice',
-      value: `${longest.ms.toFixed(1)} ms, ${pausedMs(longest).toFixed(1)} of them garbage collection; ${longest.cpuMs.toFixed(1)} ms of CPU time`,
-    },
-    {
-      name: `  Slices over ${SLICE_MS} ms`,
-      value: `${over.length} of ${slices.length}; ${collected.length} by garbage collection, ${heldUp.length} by waiting for a processor`,
-    },
+    ...figuresOf(slices, pauses),
   ];
 }
 

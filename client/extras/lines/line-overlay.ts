@@ -7,6 +7,7 @@ import type { RegionId } from '../../geo/regions.ts';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { CutProvider } from '../../ground/draped/surface-cut.ts';
+import type { DrapedPoly } from '../../ground/draped-line.ts';
 import { lineBlocked } from '../../ground/readouts/line-of-sight.ts';
 import type { CountedPose } from '../../map/camera/pose-moved.ts';
 import { factsOf, type LineFacts } from './line-facts.ts';
@@ -386,20 +387,22 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
         if (!byId.has(line.id)) byId.set(line.id, line);
       }
     }
+    if (isLate()) yield;
     const lines = this.select([...byId.values()], d);
     if (isLate()) yield;
-    const styled = lines.map(({ lon, lat }, i) => ({
-      ...this.styleOf(lines[i] as Line),
-      lon,
-      lat,
-    }));
-    if (isLate()) yield;
+    const styled: DrapedPoly[] = [];
+    for (const line of lines) {
+      const { lon, lat } = line;
+      styled.push({ ...this.styleOf(line), lon, lat });
+      if (isLate()) yield;
+    }
     if (!this.feats.length) {
       this.#laidOn = ground;
       this.#laidRevision = revisionOf(ground);
     }
     const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
     const prepared = yield* this.line.prepare(styled, frame, heightAt, isLate);
+    if (isLate()) yield;
     this.feats = lines;
     this.#builtMs = this.api.clock.ticksMs();
     this.#cutEpoch = '';

@@ -29,7 +29,8 @@ const MOST_ROPE_M = 150;
 const ray = new Vector3();
 const matrix = new Float64Array(16);
 
-export function segDist(
+/** The square of a point's distance to a line between two others. */
+export function squaredDistance(
   px: number,
   py: number,
   ax: number,
@@ -37,10 +38,13 @@ export function segDist(
   bx: number,
   by: number,
 ): number {
-  const [dx, dy] = [bx - ax, by - ay];
+  const dx = bx - ax;
+  const dy = by - ay;
   const size = dx * dx + dy * dy;
   const t = size ? Math.min(1, Math.max(0, ((px - ax) * dx + (py - ay) * dy) / size)) : 0;
-  return Math.hypot(px - ax - t * dx, py - ay - t * dy);
+  const offX = px - ax - t * dx;
+  const offY = py - ay - t * dy;
+  return offX * offX + offY * offY;
 }
 
 /** The nearest first. `ropeOf` answers where a line is drawn that does not lie on the ground. */
@@ -63,19 +67,24 @@ export function linesUnder(
   /** Most lines lie far off the ray through the point: then so does the ball around them. */
   function mayBeNear({ _bbox: box }: DrapedPolyState): boolean {
     if (!box || !Number.isFinite(box[2])) return true;
-    const [x0, x1, y0, y1, z0, z1] = box;
-    const top = y1 * exag + MOST_ROPE_M;
-    const bottom = y0 * exag;
-    const [dx, dy, dz] = [(x0 + x1) / 2 - eye.x, (bottom + top) / 2 - eye.y, (z0 + z1) / 2 - eye.z];
-    const ball = Math.sqrt((x1 - x0) ** 2 + (top - bottom) ** 2 + (z1 - z0) ** 2) / 2;
+    const top = box[3] * exag + MOST_ROPE_M;
+    const bottom = box[2] * exag;
+    const dx = (box[0] + box[1]) / 2 - eye.x;
+    const dy = (bottom + top) / 2 - eye.y;
+    const dz = (box[4] + box[5]) / 2 - eye.z;
+    const ball =
+      Math.sqrt((box[1] - box[0]) ** 2 + (top - bottom) ** 2 + (box[5] - box[4]) ** 2) / 2;
     const ahead = dx * ray.x + dy * ray.y + dz * ray.z;
     if (ahead < -ball) return false;
     const reach = ball + (radius * pixelAngle + liftDist) * (ahead + ball);
     return dx * dx + dy * dy + dz * dz - ahead * ahead <= reach * reach;
   }
 
+  /** A square of pixels. */
   let nearest = Infinity;
-  let [lastX, lastY, hasLast] = [0, 0, false];
+  let lastX = 0;
+  let lastY = 0;
+  let hasLast = false;
   function measure(wx: number, wy: number, wz: number): void {
     const w = m![3]! * wx + m![7]! * wy + m![11]! * wz + m![15]!;
     const depth = m![2]! * wx + m![6]! * wy + m![10]! * wz + m![14]!;
@@ -85,26 +94,32 @@ export function linesUnder(
     }
     const sx = ((m![0]! * wx + m![4]! * wy + m![8]! * wz + m![12]!) / w + 1) * 0.5 * width;
     const sy = (1 - (m![1]! * wx + m![5]! * wy + m![9]! * wz + m![13]!) / w) * 0.5 * height;
-    nearest = Math.min(nearest, segDist(x, y, hasLast ? lastX : sx, hasLast ? lastY : sy, sx, sy));
-    [lastX, lastY, hasLast] = [sx, sy, true];
+    const square = squaredDistance(x, y, hasLast ? lastX : sx, hasLast ? lastY : sy, sx, sy);
+    if (square < nearest) nearest = square;
+    lastX = sx;
+    lastY = sy;
+    hasLast = true;
   }
 
   const found: NearLine[] = [];
   for (let index = 0; index < lines.length; index++) {
     const line = lines[index] as DrapedPolyState;
     if (!mayBeNear(line)) continue;
-    [nearest, hasLast] = [Infinity, false];
+    nearest = Infinity;
+    hasLast = false;
     const rope = ropeOf(index);
     if (rope) {
       for (let i = 0; i < rope.length; i += 3) measure(rope[i]!, rope[i + 1]!, rope[i + 2]!);
     } else if (line.x && line.z && line.hd) {
       for (let i = 0; i < line.x.length; i++) {
-        const [wx, wy, wz] = [line.x[i]!, line.hd[i]! * exag, line.z[i]!];
+        const wx = line.x[i]!;
+        const wy = line.hd[i]! * exag;
+        const wz = line.z[i]!;
         const distM = Math.sqrt((wx - eye.x) ** 2 + (wy - eye.y) ** 2 + (wz - eye.z) ** 2);
         measure(wx, wy + liftBase + liftDist * distM, wz);
       }
     }
-    if (nearest <= radius) found.push({ index, dist: nearest });
+    if (nearest <= radius * radius) found.push({ index, dist: Math.sqrt(nearest) });
   }
   return found.sort((a, b) => a.dist - b.dist);
 }

@@ -134,6 +134,7 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   }
 
   protected override *laid(ground: LineGround, isLate: IsLate): Generator<void, void> {
+    if (isLate()) yield;
     this.#groupsNow();
     if (isLate()) yield;
     const heightAt: HeightFunction = (x, z) => ground.finestHeightAt(x, z);

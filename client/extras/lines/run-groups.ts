@@ -59,7 +59,7 @@ export function groupRuns(feats: readonly Piece[], joinM = JOIN_M): (readonly nu
   const buckets = new Map<string, number[]>();
   for (const [index, { type, name, sid, area, difficulty, lon }] of feats.entries()) {
     if (type !== 'run' || !name || lon.length < 2) continue;
-    const key = JSON.stringify([name, sid || area, difficulty]);
+    const key = `${difficulty}\n${sid || area}\n${name}`;
     const bucket = buckets.get(key);
     if (bucket) bucket.push(index);
     else buckets.set(key, [index]);

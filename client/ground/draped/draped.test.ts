@@ -1,4 +1,4 @@
-import { type BufferGeometry, Scene } from 'three';
+import { type Mesh, Scene } from 'three';
 import { expect, test, vi } from 'vitest';
 import { Frame } from '../../geo/frame.ts';
 import type { DrapedPoly } from '../draped-line.ts';
@@ -21,10 +21,12 @@ function draped(polys: DrapedPoly[], ground: (x: number) => number, options?: Dr
 }
 
 /** Heights of the triangles' corners, as the graphics card gets them. */
-function cornerHeights(geometry: BufferGeometry): number[] {
-  const { start, count } = geometry.drawRange;
-  const corners = Array.from(geometry.index?.array.slice(start, start + count) ?? []);
-  return corners.map((vertex) => geometry.getAttribute('position').getY(vertex));
+function cornerHeights(mesh: Mesh): number[] {
+  return [mesh, ...(mesh.children as Mesh[])].flatMap(({ geometry }) => {
+    const { start, count } = geometry.drawRange;
+    const corners = Array.from(geometry.index?.array.slice(start, start + count) ?? []);
+    return corners.map((vertex) => geometry.getAttribute('position').getY(vertex));
+  });
 }
 
 test.each<[string, number[], Partial<DrapedPoly>, number[] | null]>([
@@ -50,14 +52,14 @@ test('one line without ground hides the others, unless they may come in parts', 
   const layer = draped(lines, ground, { partial: true });
   expect(layer.core.visible).toBe(true);
   expect(layer.redrape(() => 700)).toBe(true);
-  expect(cornerHeights(layer.core.geometry)).toEqual(Array(12).fill(700));
+  expect(cornerHeights(layer.core)).toEqual(Array(12).fill(700));
 });
 
 test('new ground is drawn once it can be seen, however small its steps', () => {
   const layer = draped([east([0, 100])], () => 700);
   expect(layer.redrape(() => 700.2)).toBe(false);
   expect(layer.redrape(() => 700.4)).toBe(true);
-  expect(cornerHeights(layer.core.geometry)[0]).toBeCloseTo(700.4, 3);
+  expect(cornerHeights(layer.core)[0]).toBeCloseTo(700.4, 3);
   expect(layer.redrape(NONE)).toBe(false);
   expect(layer.heightsOf(0)?.[0]).toBeCloseTo(700.4, 3);
 });
@@ -96,7 +98,7 @@ test('what glows follows the ground, through it where the line runs below', () =
   expect(layer.setHighlight(both)).toBe(false);
   expect([layer.glow.visible, layer.tunGlow.visible]).toEqual([true, true]);
   layer.redrape(() => 50);
-  expect(cornerHeights(layer.glow.geometry)).toEqual(Array(6).fill(50));
+  expect(cornerHeights(layer.glow)).toEqual(Array(6).fill(50));
   layer.setData([]);
   expect([layer.hlOn, layer.glow.visible, layer.core.visible]).toEqual([false, false, false]);
 });
@@ -121,7 +123,7 @@ test('the surface cut lifts a line over a hump, and remembers it', () => {
   const heightAt = vi.fn(hump);
   const ground = { heightAt, tol: 2, epoch: 'a' };
   expect(layer.cutStep(ground)).toEqual({ done: true, changed: true });
-  expect(Math.max(...cornerHeights(layer.core.geometry))).toBeGreaterThan(705);
+  expect(Math.max(...cornerHeights(layer.core))).toBeGreaterThan(705);
   const cut = layer.polys[0];
   expect(cut?.lon.length).toBe(cut?.h.length);
   expect(frame.toWorld(cut?.lon[1] as number, 0)[0]).toBeCloseTo(cut?.x?.[1] as number, 2);
@@ -133,7 +135,7 @@ test('the surface cut lifts a line over a hump, and remembers it', () => {
   expect(heightAt).toHaveBeenCalledTimes(cut?.h.length as number);
   // Level ground at last: the points put in are gone again, in the picture too.
   expect(layer.cutStep({ heightAt: () => 700, tol: 2, epoch: 'b' }).changed).toBe(true);
-  expect(cornerHeights(layer.core.geometry)).toEqual(Array(6).fill(700));
+  expect(cornerHeights(layer.core)).toEqual(Array(6).fill(700));
 });
 
 test('a cut line keeps the elevations of its file where another frame has no ground', () => {
@@ -166,7 +168,7 @@ test('lines cut in slices are drawn like lines cut at once, and a long one takes
   const heightAt = vi.fn(ground);
   const provider = { heightAt, tol: 0.5, epoch: 1 };
   atOnce.cutStep(provider, null, 1e9);
-  const heights = cornerHeights(atOnce.core.geometry);
+  const heights = cornerHeights(atOnce.core).sort();
   expect(heights.length).toBeGreaterThan(6 * 5000);
   // The second time the points are remembered, and only their heights read.
   for (let time = 0; time < 2; time++) {
@@ -175,7 +177,7 @@ test('lines cut in slices are drawn like lines cut at once, and a long one takes
       done = slowly.cutStep(provider, null, 0).done;
       expect(heightAt.mock.calls.length).toBeLessThan(500);
     }
-    expect(cornerHeights(slowly.core.geometry)).toEqual(heights);
+    expect(cornerHeights(slowly.core).sort()).toEqual(heights);
     slowly.setData(lines);
     slowly.place(frame, ground);
   }
@@ -191,6 +193,6 @@ test('new ground that lands between two slices is drawn at once', () => {
   for (let slice = 1, done = false; !done; slice++) {
     done = layer.cutStep({ heightAt: rough, tol: 0.5, epoch: 1 }, null, 0).done;
     layer.redrape(() => slice);
-    expect(new Set(cornerHeights(layer.core.geometry))).toEqual(new Set([slice]));
+    expect(new Set(cornerHeights(layer.core))).toEqual(new Set([slice]));
   }
 });

@@ -67,11 +67,6 @@ const HIDDEN_ALPHA = 0.01;
  */
 const CUT_SHARE = 0.45;
 const WRITE_SHARE = 0.7;
-/**
- * The cut about doubles the points of most lines, and what it replaces stays where it is. With room for that
- * from the first build on, few layers have to be written anew in the middle of it.
- */
-const CUT_AHEAD = 1.8;
 /** Metres; a haze that ends beyond is switched off. */
 const FOG_OFF_M = 1e7;
 
@@ -239,7 +234,7 @@ export class Draped {
     if (isAnew) {
       for (const ribbon of this.#ribbons()) ribbon.clear();
       this.#isBuilt = false;
-      this.#build(this.polys, CUT_AHEAD);
+      this.#build(this.polys);
       return true;
     }
     if (!moved.every(isDrawn)) {
@@ -263,7 +258,7 @@ export class Draped {
       if (!isLate() && !isLast) continue;
       isChanged ||= moved.length > 0;
       if (moved.every(isDrawn)) this.#patch(moved);
-      else yield* this.#buildSlowly(moved, 0, isLate);
+      else yield* this.#buildSlowly(moved, isLate);
       moved = [];
       if (!isLast) yield;
     }
@@ -311,7 +306,7 @@ export class Draped {
     this.#cutter = new LineCutter();
     this.#isBuilt = false;
     const isNew = (line: CutLine) => !old.has(line);
-    yield* this.#writeSlowly(lines.filter(isNew), CUT_AHEAD, isLate);
+    yield* this.#writeSlowly(lines.filter(isNew), isLate);
   }
 
   /**
@@ -326,7 +321,6 @@ export class Draped {
     const frame = this.frameRef;
     if (!ground?.heightAt || !this.polys.length || !frame) return { done: true, changed: false };
     const startMs = performance.now();
-    const first = this._cutI;
     const changed: CutLine[] = [];
     const isPast = (share: number) => () => performance.now() - startMs >= share * budgetMs;
     const isCutLate = isPast(CUT_SHARE);
@@ -347,10 +341,7 @@ export class Draped {
       if (isNew) changed.push(line);
       if (isCutLate()) break;
     }
-    if (changed.length) {
-      const ahead = (this.polys.length - this._cutI) / (this._cutI - first);
-      this.#build(changed, ahead, isWriteLate);
-    }
+    if (changed.length) this.#build(changed, isWriteLate);
     return { done: this.#endCut(), changed: changed.length > 0 };
   }
 
@@ -449,19 +440,22 @@ export class Draped {
     return [outline, core, glowOut, glow, tunOutline, tunCore, tunGlowOut, tunGlow, dots];
   }
 
-  /** `ahead` and `isLate` are the ribbons'. */
-  #build(changed: readonly CutLine[], ahead = 0, isLate?: () => boolean): void {
+  /** `isLate` is the ribbons'. */
+  #build(changed: readonly CutLine[], isLate?: () => boolean): void {
     for (const line of changed) setDrawnHeights(line);
-    this.#write(changed, ahead, isLate);
+    this.#arrange(changed);
+    this.#write(changed, isLate);
   }
 
-  *#buildSlowly(changed: readonly CutLine[], ahead: number, isLate: () => boolean) {
+  *#buildSlowly(changed: readonly CutLine[], isLate: () => boolean) {
     for (const line of changed) setDrawnHeights(line);
-    yield* this.#writeSlowly(changed, ahead, isLate);
+    yield* this.#writeSlowly(changed, isLate);
   }
 
-  *#writeSlowly(changed: readonly CutLine[], ahead: number, isLate: () => boolean) {
-    this.#write(changed, ahead, isLate);
+  *#writeSlowly(changed: readonly CutLine[], isLate: () => boolean) {
+    this.#arrange(changed);
+    if (isLate()) yield;
+    this.#write(changed, isLate);
     while (this.#surface.isWriting || this.#tunnel.isWriting) {
       yield;
       this.#surface.write(isLate);
@@ -475,7 +469,8 @@ export class Draped {
     this.#show();
   }
 
-  #write(changed: readonly CutLine[], ahead: number, isLate?: () => boolean): void {
+  /** Tells the ribbons which lines are theirs, if any of these is new to them. */
+  #arrange(changed: readonly CutLine[]): void {
     const isWritten = (line: CutLine) => this.#surface.has(line) || this.#tunnel.has(line);
     if (!this.#isBuilt || !changed.every((line) => isWritten(line) || !line._inGeo)) {
       const drawn = this.polys.filter(isDrawn);
@@ -483,10 +478,13 @@ export class Draped {
       this.#surface.set(drawn.filter(isOnSurface));
       this.#tunnel.set(drawn.filter(isUnderground));
     }
-    const written = changed.filter(isDrawn);
-    this.#surface.change(written.filter(isOnSurface), ahead, isLate);
-    this.#tunnel.change(written.filter(isUnderground), ahead, isLate);
     this.#isBuilt = true;
+  }
+
+  #write(changed: readonly CutLine[], isLate?: () => boolean): void {
+    const written = changed.filter(isDrawn);
+    this.#surface.change(written.filter(isOnSurface), isLate);
+    this.#tunnel.change(written.filter(isUnderground), isLate);
     if (this.#highlighted().some((line) => changed.includes(line))) this.#buildGlow();
     this.#show();
   }

@@ -1,11 +1,11 @@
-// The strips of many lines in one geometry, which the rim and the band of the lines share. Lines that got
-// new points are written behind the others, so that a change costs what changed, not all there is.
+// The strips of many lines, in geometries that the rim and the band of the lines share. Lines that got new
+// points are written behind the others, so that a change costs what changed, not all there is.
 import {
   BufferAttribute,
   BufferGeometry,
   InterleavedBuffer,
   InterleavedBufferAttribute,
-  type Mesh,
+  Mesh,
   Sphere,
   type TypedArray,
 } from 'three';
@@ -32,43 +32,55 @@ const ATTRIBUTES = {
   pStart: [POINT + 12, 3],
   pNext: [2 * POINT, 3],
 } as const;
-/** Room for the points that the surface cut puts in. */
-const SPARE = 1.25;
-const MOST_SPARE = 4;
-interface Strip {
-  /** Its first vertex. */
-  first: number;
-  /** 0 until it has a place. */
-  vertices: number;
-  /** Where its triangles start in the index. */
-  index: number;
-}
 
+/** Room for more, beyond what is asked for. */
+const SPARE = 1.25;
+/**
+ * Vertices of a geometry, unless a single line has more. A large one would be made, filled and handed to the
+ * graphics card in one go, which the page feels.
+ */
+const MOST_VERTICES = 2 ** 15;
+const LEAST_VERTICES = 2 ** 10;
 /** Written between two looks at the clock. */
 const UNCHECKED_VERTICES = 2048;
 
+interface Page {
+  readonly meshes: readonly Mesh[];
+  readonly geometry: BufferGeometry;
+  readonly numbers: Float32Array;
+  readonly room: number;
+  used: number;
+  /** How many of the used vertices belong to a strip that is still there. */
+  live: number;
+  /** The index is to be written anew. */
+  isDirty: boolean;
+}
+
+interface Strip {
+  page: Page | null;
+  /** Its first vertex. */
+  first: number;
+  vertices: number;
+}
+
 const verticesOf = ({ h }: DrapedPolyState) => 2 * (h.length + 2);
+const isShown = ({ meshes, geometry }: Page) => meshes[0]?.geometry === geometry;
 
 export class Ribbon {
+  /** They draw the first page, and their children the others. */
   readonly #meshes: readonly Mesh[];
   /** The colour of lines without their own; null draws the glow, plain and in the material's colour. */
   readonly #color: number | null;
   #strips = new Map<DrapedPolyState, Strip>();
-  #numbers = new Float32Array(0);
+  #pages: Page[] = [];
   /** Lines that await writing, the last one first, and how many vertices of that one are written. */
   #unwritten: DrapedPolyState[] = [];
   #written = 0;
   #isWriting = false;
-  /** How much of the index holds. */
-  #indexed = 0;
-  #geometry = new BufferGeometry();
-  #room = 0;
-  #used = 0;
 
   constructor(meshes: readonly Mesh[], color: number | null) {
     this.#meshes = meshes;
     this.#color = color;
-    this.clear();
   }
 
   get isEmpty(): boolean {
@@ -85,41 +97,33 @@ export class Ribbon {
     const old = this.#strips;
     this.#strips = new Map();
     for (const line of lines) {
-      this.#strips.set(line, old.get(line) ?? { first: 0, vertices: 0, index: 0 });
+      this.#strips.set(line, old.get(line) ?? { page: null, first: 0, vertices: 0 });
+      old.delete(line);
     }
-    this.#indexed = 0;
+    for (const strip of old.values()) release(strip);
   }
 
   clear(): void {
     this.#strips.clear();
-    this.#allocate(0);
-    this.#writeIndex();
+    this.#unwritten = [];
+    this.#written = 0;
+    this.#isWriting = false;
+    for (const page of this.#pages) this.#drop(page);
+    this.#pages = [];
   }
 
-  /**
-   * Writes lines anew. `ahead` tells how many times as many may still change. Once `isLate`, the rest is left
-   * to `write`.
-   */
-  change(lines: readonly DrapedPolyState[], ahead = 0, isLate?: () => boolean): void {
+  #drop({ meshes, geometry }: Page): void {
+    geometry.dispose();
+    for (const mesh of meshes) {
+      if (this.#meshes.includes(mesh)) mesh.geometry = new BufferGeometry();
+      else mesh.removeFromParent();
+    }
+  }
+
+  /** Writes lines anew. Once `isLate`, the rest is left to `write`. */
+  change(lines: readonly DrapedPolyState[], isLate?: () => boolean): void {
     this.write();
-    let added = 0;
-    for (const line of lines) {
-      const vertices = verticesOf(line);
-      if (this.#strips.get(line)?.vertices !== vertices) added += vertices;
-    }
-    const isFull = this.#used + added > this.#room;
-    if (isFull) this.#makeRoom(added * ahead);
-    for (const line of isFull ? this.#strips.keys() : lines) {
-      const strip = this.#strips.get(line) as Strip;
-      const vertices = verticesOf(line);
-      if (strip.vertices !== vertices) {
-        strip.first = this.#used;
-        strip.vertices = vertices;
-        this.#used += vertices;
-        this.#indexed = Math.min(this.#indexed, strip.index);
-      }
-      this.#unwritten.push(line);
-    }
+    this.#unwritten = [...lines];
     this.#unwritten.reverse();
     this.#isWriting = true;
     this.write(isLate);
@@ -133,67 +137,69 @@ export class Ribbon {
   write(isLate?: () => boolean): void {
     if (!this.#isWriting) return;
     for (let line = this.#unwritten.at(-1); line; line = this.#unwritten.at(-1)) {
-      const { first, vertices } = this.#strips.get(line) as Strip;
+      const strip = this.#strips.get(line) as Strip;
+      if (strip.vertices !== verticesOf(line)) this.#place(strip, verticesOf(line));
       const from = this.#written;
-      const to = Math.min(from + UNCHECKED_VERTICES, vertices);
-      this.#write(line, first, from, to);
-      this.#upload(first + from, first + to);
-      this.#written = to < vertices ? to : 0;
-      if (to === vertices) this.#unwritten.pop();
+      const to = Math.min(from + UNCHECKED_VERTICES, strip.vertices);
+      this.#write(line, strip, from, to);
+      upload(strip, from, to);
+      this.#written = to < strip.vertices ? to : 0;
+      if (to === strip.vertices) this.#unwritten.pop();
       if (this.#unwritten.length && isLate?.()) return;
     }
-    this.#isWriting = !this.#writeIndex(isLate);
+    this.#isWriting = false;
+    this.#writeIndexes();
   }
 
   /** New heights for lines whose points are the same. */
   patch(lines: Iterable<DrapedPolyState>): void {
     this.write();
-    let from = Number.POSITIVE_INFINITY;
-    let to = 0;
     for (const line of lines) {
       const strip = this.#strips.get(line);
       if (!strip || !line.hd) continue;
       this.#writeHeights(line.hd, strip);
-      from = Math.min(from, strip.first);
-      to = Math.max(to, strip.first + strip.vertices);
+      upload(strip, 0, strip.vertices);
     }
-    if (to > 0) this.#upload(from, to);
   }
 
   dispose(): void {
-    for (const { geometry } of this.#meshes) geometry.dispose();
+    this.clear();
   }
 
-  /** In a new geometry, which leaves out what replaced strips have left behind and needs every line anew. */
-  #makeRoom(ahead: number): void {
-    let live = 0;
-    for (const [line, strip] of this.#strips) {
-      live += verticesOf(line);
-      strip.vertices = 0;
-    }
-    this.#allocate(SPARE * Math.min(live + ahead, MOST_SPARE * live));
+  #place(strip: Strip, vertices: number): void {
+    release(strip);
+    const hasRoom = ({ used, room }: Page) => used + vertices <= room;
+    const page = this.#pages.find(hasRoom) ?? this.#addPage(vertices);
+    Object.assign(strip, { page, first: page.used, vertices });
+    page.used += vertices;
+    page.live += vertices;
+    page.isDirty = true;
   }
 
-  #allocate(vertices: number): void {
-    this.#room = Math.ceil(vertices);
-    this.#used = this.#indexed = this.#written = 0;
-    this.#unwritten = [];
-    this.#isWriting = false;
-    this.#numbers = new Float32Array(this.#room * STRIDE);
-    this.#geometry = new BufferGeometry();
-    const buffer = new InterleavedBuffer(this.#numbers, STRIDE);
+  #addPage(vertices: number): Page {
+    let wanted = 0;
+    for (const line of this.#unwritten) wanted += verticesOf(line);
+    const room = Math.max(vertices, LEAST_VERTICES, Math.min(MOST_VERTICES, SPARE * wanted)) | 0;
+    const geometry = new BufferGeometry();
+    const numbers = new Float32Array(room * STRIDE);
+    const buffer = new InterleavedBuffer(numbers, STRIDE);
     for (const [name, [offset, size]] of Object.entries(ATTRIBUTES)) {
-      this.#geometry.setAttribute(name, new InterleavedBufferAttribute(buffer, size, offset));
+      geometry.setAttribute(name, new InterleavedBufferAttribute(buffer, size, offset));
     }
     // The renderer only sorts by it, and would go through every vertex to find it.
-    this.#geometry.boundingSphere = new Sphere();
-    this.#geometry.setIndex(new BufferAttribute(new Uint32Array(3 * this.#room), 1));
+    geometry.boundingSphere = new Sphere();
+    geometry.setIndex(new BufferAttribute(new Uint32Array(3 * room), 1));
+    const isFirstTaken = this.#pages.some(({ meshes }) => meshes === this.#meshes);
+    const meshes = isFirstTaken ? this.#meshes.map(childOf) : this.#meshes;
+    const page: Page = { meshes, geometry, numbers, room, used: 0, live: 0, isDirty: true };
+    this.#pages.push(page);
+    return page;
   }
 
-  #write(line: DrapedPolyState, first: number, from: number, to: number): void {
+  #write(line: DrapedPolyState, { page, first }: Strip, from: number, to: number): void {
     const { x, z, hd, offsets, wmul, dash, halo, chord } = line;
     if (!x || !z || !hd) return;
-    const numbers = this.#numbers;
+    const { numbers } = page as Page;
     const isGlow = this.#color === null;
     const color = isGlow ? 0 : (line.color ?? (this.#color as number));
     const pattern = isGlow ? (chord ? 7 : 0) : dash;
@@ -222,58 +228,67 @@ export class Ribbon {
     }
   }
 
-  #writeHeights(heights: Float32Array, { first, vertices }: Strip): void {
+  #writeHeights(heights: Float32Array, { page, first, vertices }: Strip): void {
+    const { numbers } = page as Page;
     let at = first * STRIDE;
     for (let place = 0; place < vertices / 2; place++) {
       const i = Math.min(Math.max(0, place - 1), heights.length - 1);
       for (let side = -1; side < 2; side += 2, at += STRIDE) {
-        this.#numbers[at + 1] = heights[i] as number;
-        this.#numbers[at + 13] = heights[0] as number;
+        numbers[at + 1] = heights[i] as number;
+        numbers[at + 13] = heights[0] as number;
       }
     }
   }
 
-  /** False when time ran out first. */
-  #writeIndex(isLate?: () => boolean): boolean {
-    const attribute = this.#geometry.index as BufferAttribute;
-    const index = attribute.array;
-    const from = this.#indexed;
-    const isShown = this.#isShown;
-    let at = 0;
-    for (const strip of this.#strips.values()) {
-      strip.index = at;
-      const end = at + 3 * Math.max(0, strip.vertices - 6);
-      if (at >= this.#indexed) {
-        // What is drawn may be uploaded between two slices: never leave that half written.
-        if (!isShown && at > from && isLate?.()) return false;
-        writeTriangles(index, at, end, strip.first);
-        this.#indexed = end;
-      }
-      at = end;
+  /** All in one go: what is drawn may be uploaded between two slices, and must not be half the old lines. */
+  #writeIndexes(): void {
+    const ends = new Map(this.#pages.filter(({ isDirty }) => isDirty).map((page) => [page, 0]));
+    for (const { page, first, vertices } of this.#strips.values()) {
+      const at = page ? ends.get(page) : undefined;
+      if (!page || at === undefined) continue;
+      const end = at + 3 * Math.max(0, vertices - 6);
+      writeTriangles((page.geometry.index as BufferAttribute).array, at, end, first);
+      ends.set(page, end);
     }
-    this.#geometry.setDrawRange(0, at);
-    if (!isShown) {
-      for (const mesh of this.#meshes) {
-        mesh.geometry.dispose();
-        mesh.geometry = this.#geometry;
+    for (const [page, end] of ends) {
+      const { geometry, meshes } = page;
+      page.isDirty = false;
+      if (!page.live) {
+        this.#drop(page);
+        continue;
       }
-    } else if (at > from) {
-      attribute.addUpdateRange(from, at - from);
-      attribute.needsUpdate = true;
+      geometry.setDrawRange(0, end);
+      if (isShown(page)) {
+        const index = geometry.index as BufferAttribute;
+        index.addUpdateRange(0, end);
+        index.needsUpdate = true;
+      }
+      for (const mesh of meshes) mesh.geometry = geometry;
     }
-    return true;
+    this.#pages = this.#pages.filter(({ live }) => live);
   }
+}
 
-  get #isShown(): boolean {
-    return this.#meshes[0]?.geometry === this.#geometry;
-  }
+/** Draws more of the same: shown and hidden with its parent. */
+function childOf(mesh: Mesh): Mesh {
+  const child = new Mesh(new BufferGeometry(), mesh.material);
+  child.renderOrder = mesh.renderOrder;
+  child.frustumCulled = false;
+  mesh.add(child);
+  return child;
+}
 
-  #upload(fromVertex: number, toVertex: number): void {
-    if (!this.#isShown) return;
-    const { data } = this.#geometry.getAttribute('position') as InterleavedBufferAttribute;
-    data.addUpdateRange(fromVertex * STRIDE, (toVertex - fromVertex) * STRIDE);
-    data.needsUpdate = true;
-  }
+function release({ page, vertices }: Strip): void {
+  if (!page) return;
+  page.live -= vertices;
+  page.isDirty = true;
+}
+
+function upload({ page, first }: Strip, from: number, to: number): void {
+  if (!page || !isShown(page)) return;
+  const { data } = page.geometry.getAttribute('position') as InterleavedBufferAttribute;
+  data.addUpdateRange((first + from) * STRIDE, (to - from) * STRIDE);
+  data.needsUpdate = true;
 }
 
 function writeTriangles(index: TypedArray, from: number, to: number, firstVertex: number): void {

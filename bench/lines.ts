@@ -1,0 +1,99 @@
+// What 3,000 lines on the screen cost: when their tiles come, and when the pointer looks for one of them.
+
+import { fakeLineApi } from '../client/extras/lines/fake-line-api.ts';
+import { PisteLayer } from '../client/extras/lines/piste-layer.ts';
+import { levelAlps, levelTile } from '../client/merc/fake-scene.ts';
+import { MIDDLE, madeUpPistes } from './lab/made-up-pistes.ts';
+import { figuresOf, type Slice, timeSlice, withPauses } from './lab/slices.ts';
+
+const TILES = 4;
+const LINES = 3000;
+const RUNS = 10;
+const PICKS = 300;
+const VIEW = { w: 1024, h: 700 };
+
+/** Ground with humps, so that the lines are cut to it. */
+function humps() {
+  const tile = levelTile(1500);
+  const [heights] = tile.frames;
+  for (let i = 0; i < heights.length; i++) heights[i] += 200 * Math.sin(i / 3) + 200;
+  return tile;
+}
+
+async function groundAround() {
+  const alps = levelAlps({ readRaster: async () => humps() });
+  const [x, z] = alps.frame.toWorld(...MIDDLE);
+  alps.camera.position.set(x, 6500, z + 6000);
+  alps.camera.lookAt(x, 1500, z);
+  alps.camera.updateMatrixWorld();
+  for (let i = 0; i < 200; i++) {
+    alps.draw(false);
+    await alps.runtime.advance(50);
+  }
+  return alps;
+}
+
+/** With the page's own clock, whose every task is timed. */
+function layerOn({ merc, camera }: Awaited<ReturnType<typeof groundAround>>, slices: Slice[]) {
+  const api = fakeLineApi(MIDDLE, 8000);
+  api.heightAt = merc.finestHeightAt;
+  const texts = new Map(madeUpPistes(LINES, TILES).map(([path, file]) => [`./${path}`, file]));
+  return new PisteLayer({
+    ...api,
+    camera,
+    clock: {
+      ticksMs: () => performance.now(),
+      after(waitMs, run) {
+        const timer = setTimeout(() => slices.push(timeSlice(run)), waitMs);
+        return () => clearTimeout(timer);
+      },
+    },
+    async read(url) {
+      await new Promise((next) => setTimeout(next, 5));
+      let json: unknown;
+      slices.push(
+        timeSlice(() => {
+          json = JSON.parse(texts.get(url) ?? '{}');
+        }),
+      );
+      return json;
+    },
+  });
+}
+
+async function drawn(layer: PisteLayer): Promise<void> {
+  layer.setOn(true);
+  while (layer.feats.length < LINES) await new Promise((next) => setTimeout(next, 20));
+  layer.frame(VIEW.w, VIEW.h, 1, 1);
+  while (!layer.cutSlice(5).done) await new Promise((next) => setTimeout(next));
+}
+
+export async function benchLines(): Promise<{ name: string; value: string }[]> {
+  const ground = await groundAround();
+  const [{ slices, layer }, pauses] = await withPauses(async () => {
+    const all: Slice[] = [];
+    for (let run = 1; ; run++) {
+      const made = layerOn(ground, all);
+      await drawn(made);
+      if (run === RUNS) return { slices: all, layer: made };
+      made.dispose();
+    }
+  });
+  const picks: number[] = [];
+  for (let i = 0; i < PICKS; i++) {
+    const [x, y] = [(i * 97) % VIEW.w, (i * 61) % VIEW.h];
+    const startMs = performance.now();
+    layer.pick(x, y, 14);
+    picks.push(performance.now() - startMs);
+  }
+  picks.sort((a, b) => a - b);
+  const ms = (share: number) => `${picks[Math.floor(share * (PICKS - 1))]?.toFixed(2)} ms`;
+  return [
+    { name: `Laying ${LINES} lines of ${TILES} new tiles`, value: `${slices.length / RUNS} tasks` },
+    ...figuresOf(slices, pauses),
+    {
+      name: 'Finding the line under the pointer',
+      value: `${ms(0.5)}; ${ms(0.95)} among the slowest`,
+    },
+  ];
+}
