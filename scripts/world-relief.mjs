@@ -1,11 +1,12 @@
-// Writes sample/ground/world-relief.png, the height of all land and the depth of the sea about every 20 km, from a
-// public-domain survey. It hardly changes, so its package is no part of this project. On Debian:
+// Writes sample/ground/world-relief.png, the height of all land and the depth of the sea about every 20 km, and
+// ranges-relief.png, the land around the mountain ranges about every 9 km, from a public-domain survey. It hardly
+// changes, so its package is no part of this project. On Debian:
 //   apt-get download ferret-datasets && dpkg -x ferret-datasets_*.deb /tmp/relief
 //   node scripts/world-relief.mjs /tmp/relief/usr/share/ferret-vis/data/etopo5.cdf
 import { readFileSync, writeFileSync } from 'node:fs';
 import { crc32, deflateSync } from 'node:zlib';
 
-const TARGET = 'sample/ground/world-relief.png';
+const FOLDER = 'sample/ground';
 const [COLS, ROWS] = [2048, 1024];
 
 // The survey: metres as 32-bit numbers, from 0° eastward and from the south pole northward, on lines that
@@ -90,24 +91,41 @@ function chunk(type, data) {
   return whole;
 }
 
-const header = Buffer.alloc(13);
-header.writeUInt32BE(COLS, 0);
-header.writeUInt32BE(ROWS, 4);
-header[8] = 8;
-const rows = Buffer.alloc(ROWS * (COLS + 1));
-const codes = Uint8Array.from(heights, codeOf);
-for (let row = 0; row < ROWS; row++) {
-  rows[row * (COLS + 1)] = 1; // each byte less the one before
-  for (let col = 0; col < COLS; col++) {
-    const at = row * COLS + col;
-    rows[row * (COLS + 1) + col + 1] = codes[at] - (col ? codes[at - 1] : 0);
+/** @param {string} name @param {Uint8Array} codes @param {number} cols */
+function writePicture(name, codes, cols) {
+  const height = codes.length / cols;
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(cols, 0);
+  header.writeUInt32BE(height, 4);
+  header[8] = 8;
+  const rows = Buffer.alloc(height * (cols + 1));
+  for (let row = 0; row < height; row++) {
+    rows[row * (cols + 1)] = 1; // each byte less the one before
+    for (let col = 0; col < cols; col++) {
+      const at = row * cols + col;
+      rows[row * (cols + 1) + col + 1] = codes[at] - (col ? codes[at - 1] : 0);
+    }
   }
+  const png = Buffer.concat([
+    Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
+    chunk('IHDR', header),
+    chunk('IDAT', deflateSync(rows, { level: 9 })),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
+  writeFileSync(`${FOLDER}/${name}`, png);
+  console.log(name, png.length);
 }
-const png = Buffer.concat([
-  Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]),
-  chunk('IHDR', header),
-  chunk('IDAT', deflateSync(rows, { level: 9 })),
-  chunk('IEND', Buffer.alloc(0)),
-]);
-writeFileSync(TARGET, png);
-console.log(TARGET, png.length);
+
+writePicture('world-relief.png', Uint8Array.from(heights, codeOf), COLS);
+
+// The survey as it is: `sample/ground/ranges-relief.ts` reads the same box.
+const PER_DEGREE = 12;
+const [WEST, SOUTH, EAST, NORTH] = [-7, 39, 19, 52];
+const STEP_M = 16;
+const cols = (EAST - WEST) * PER_DEGREE + 1;
+const ranges = Uint8Array.from({ length: cols * ((NORTH - SOUTH) * PER_DEGREE + 1) }, (_, at) => {
+  const line = WEST * PER_DEGREE + (at % cols) + LINES;
+  const ring = (NORTH + 90) * PER_DEGREE - Math.floor(at / cols);
+  return Math.min(255, Math.max(0, Math.round(surveyM(line, ring) / STEP_M)));
+});
+writePicture('ranges-relief.png', ranges, cols);

@@ -12,15 +12,17 @@ export interface Area {
   /** West, south, east, north. */
   readonly bounds: readonly [w: number, s: number, e: number, n: number];
   readonly stepM: number;
+  /** How far other ground reaches in at its border, in degrees: a straight one shows from far out. */
+  readonly bayDeg?: number;
 }
 
 const [ALPS, PYRENEES] = RANGES;
 
 /** The coarse ones first: a fine one lies over them. */
 export const AREAS: readonly Area[] = [
-  // From the Basque country to Lake Balaton, and from Rome to Stuttgart.
-  { name: 'far', bounds: [-3.4, 41.4, 16.6, 49.2], stepM: 700 },
-  { name: 'alps', range: ALPS, bounds: ALPS.bounds, stepM: 60 },
+  // As far as both ranges' overviews reach.
+  { name: 'far', bounds: [-6.5, 39.9, 18.5, 51.3], stepM: 850 },
+  { name: 'alps', range: ALPS, bounds: ALPS.bounds, stepM: 60, bayDeg: 0.1 },
   { name: 'alps-fine', range: ALPS, bounds: [10.74, 46.74, 11.46, 47.16], stepM: 30 },
   { name: 'pyrenees', range: PYRENEES, bounds: PYRENEES.bounds, stepM: 30 },
 ];

@@ -1,98 +1,186 @@
-// Makes the ground beyond the detailed ranges, which is seen from far out only: its valleys and crests
-// have their place and size, its side valleys are made up.
+// Makes the ground beyond the detailed ranges, which is seen from far out only: a coarse survey says how high
+// the land is, known valleys lie in their place, and rivers make up the rest.
 import type { Area } from './areas.ts';
-import { type Channel, layBeds, traceChannels } from './channels.ts';
-import { FAR_CRESTS, FAR_VALLEYS } from './far-lines.ts';
-import { bilinear, blur, type Grid, METRES_PER_DEGREE, makeGrid } from './grid.ts';
-import { fractal } from './noise.ts';
-import { NONE, spreadParabolas } from './parabolas.ts';
-import { findNearest, wind } from './skeleton.ts';
+import { FAR_SUMMITS, FAR_VALLEYS } from './far-lines.ts';
+import {
+  bicubic,
+  bilinear,
+  blur,
+  forAround,
+  type Grid,
+  METRES_PER_DEGREE,
+  makeGrid,
+} from './grid.ts';
+import type { NamedPoint } from './lines.ts';
+import { noise } from './noise.ts';
+import { readRangesRelief } from './ranges-relief.ts';
+import { type Land, wearDown } from './rivers.ts';
+import { wind } from './skeleton.ts';
+import { createWaterMask } from './water-mask.ts';
 
-const SIDE_VALLEYS_M = 4600;
-const BOWL_RADIUS_M = 3600;
-/** Half the width of the valleys' floors. */
-const FLOOR_M = 1300;
-/** How far from its valley the ground has risen by two thirds. */
-const SLOPE_M = 6000;
-/** How high a ridge stands over the side valleys beside it. */
-const RIDGE_M = 850;
-/** Where summits are lower than the first height lies plain land, from the second on mountains. */
-const HILLS_M = [450, 1250] as const;
+/** Rivers find their ways on coarse ground first: how much coarser, and for how many rounds. */
+const LEVELS = [
+  [4, 40],
+  [2, 12],
+  [1, 4],
+] as const;
+/** Where heights differ less than this over 30 km lies plain land, and from the second on mountains. */
+const HILLS_M = 260;
+const MOUNTAINS_M = 700;
+/** Valleys up to this height have a broad floor. */
+const BROAD_BELOW_M = 1100;
 
-const between = (value: number, low: number, high: number) =>
-  Math.min(1, Math.max(0, (value - low) / (high - low)));
-
-/** Ranges add up where they meet, so that the ground between two of them is high too. */
-const MEETING = 4;
-
-/** The height that summits reach around a place. It is smooth, so a coarse grid holds it. */
-function findSummits({ bounds, stepM }: Area): Grid {
-  const grid = makeGrid(bounds, 4 * stepM);
-  const { values, cols } = grid;
-  for (const { summitM, halfWidthM, line } of FAR_CRESTS) {
-    const { distanceM } = findNearest(wind([line], 0.1, 0, 2 * stepM), grid);
-    for (let at = 0; at < values.length; at++) {
-      const away = distanceM[at] / halfWidthM;
-      values[at] += (summitM * Math.exp(-0.35 * away * away)) ** MEETING;
-    }
-  }
-  const perNoise = (grid.stepLat * METRES_PER_DEGREE) / 30_000;
-  for (let at = 0; at < values.length; at++) {
-    const change = fractal((at % cols) * perNoise, Math.floor(at / cols) * perNoise, 3, 40);
-    values[at] = values[at] ** (1 / MEETING) * (1 + 0.2 * change);
-  }
-  return grid;
+interface Survey {
+  readonly heights: Grid;
+  /** How much they differ around a place. */
+  readonly ranges: Grid;
 }
 
-export function bakeFar(area: Area): Float32Array {
-  const { bounds, stepM } = area;
-  const grid = makeGrid(bounds, stepM);
-  const { values, cols, rows } = grid;
-  const valley = findNearest(wind(FAR_VALLEYS, 0.15, 0, stepM / 2), grid);
-  const floorM = valley.heightM.slice();
-  blur({ ...grid, values: floorM }, Math.round(4000 / stepM), 3);
-  const summits = findSummits(area);
-  const scaleX = (summits.cols - 1) / (cols - 1);
-  const scaleY = (summits.rows - 1) / (rows - 1);
-  const summitAt = (x: number, y: number) => bilinear(summits, x * scaleX, y * scaleY);
-  const indexOf = ({ x, y }: Channel, i: number) => Math.round(y[i]) * cols + Math.round(x[i]);
+const read = (grid: Grid, lon: number, lat: number, between: typeof bilinear) =>
+  between(grid, (lon - grid.w) / grid.stepLon, (grid.n - lat) / grid.stepLat);
 
-  const channels = traceChannels(
-    {
-      slope: { ...grid, values: valley.distanceM },
-      isSource: (at) => summitAt(at % cols, Math.floor(at / cols)) > HILLS_M[0],
-      isValley: (at) => valley.distanceM[at] < FLOOR_M,
-    },
-    [],
-    SIDE_VALLEYS_M / stepM,
-  );
-  layBeds(channels, (number, i) => {
-    const channel = channels[number];
-    const at = indexOf(channel, i);
-    const riseM = Math.max(0, summitAt(channel.x[i], channel.y[i]) - floorM[at] - RIDGE_M);
-    return valley.heightM[at] + riseM * (1 - Math.exp(-valley.distanceM[at] / SLOPE_M));
-  });
-
-  for (let at = 0; at < values.length; at++) {
-    values[at] = valley.distanceM[at] < FLOOR_M ? valley.heightM[at] : NONE;
-  }
-  for (const channel of channels) {
-    channel.bedM.forEach((bedM, i) => {
-      const at = indexOf(channel, i);
-      values[at] = Math.min(values[at], bedM);
-    });
-  }
-  spreadParabolas(values, grid, (stepM * stepM) / (2 * BOWL_RADIUS_M));
-
-  for (let row = 0, at = 0; row < rows; row++) {
-    for (let col = 0; col < cols; col++, at++) {
-      const summitM = summitAt(col, row);
-      const rough = fractal((col * stepM) / 9000, (row * stepM) / 9000, 4, 43);
-      const plainM = Math.max(2, floorM[at] + 60 * rough);
-      const peakM = Math.min(values[at], summitM + 150 + 200 * rough) * (1 + 0.08 * rough);
-      const share = between(summitM, ...HILLS_M);
-      values[at] = plainM + share * (Math.max(valley.heightM[at], peakM) - plainM);
+function readSurvey(): Survey {
+  const heights = readRangesRelief();
+  const ranges = { ...heights, values: new Float32Array(heights.values.length) };
+  for (let row = 0, at = 0; row < heights.rows; row++) {
+    for (let col = 0; col < heights.cols; col++, at++) {
+      let [lowest, highest] = [Infinity, 0];
+      forAround(heights, col, row, 2.9, (near) => {
+        lowest = Math.min(lowest, heights.values[near]);
+        highest = Math.max(highest, heights.values[near]);
+      });
+      ranges.values[at] = highest - lowest;
     }
   }
-  return values;
+  blur(ranges, 1, 1);
+  return { heights, ranges };
+}
+
+type LevelAt = (lon: number, lat: number) => number | undefined;
+
+/** `before` is the same land on a coarser grid. */
+function layOutLand(
+  { heights, ranges }: Survey,
+  waterM: LevelAt,
+  { bounds, stepM }: Pick<Area, 'bounds' | 'stepM'>,
+  before?: Land,
+): Land {
+  const grid = makeGrid(bounds, stepM);
+  const { values, cols, rows, w, n, stepLon, stepLat } = grid;
+  const isFixed = new Uint8Array(values.length);
+  const riseM = new Float32Array(values.length);
+  const risesBefore = before && { ...before.grid, values: before.riseM };
+  for (let row = 0, at = 0; row < rows; row++) {
+    const lat = n - row * stepLat;
+    for (let col = 0; col < cols; col++, at++) {
+      const lon = w + col * stepLon;
+      const levelM = waterM(lon, lat);
+      const isEdge = row === 0 || col === 0 || row === rows - 1 || col === cols - 1;
+      if (levelM !== undefined || isEdge || read(ranges, lon, lat, bilinear) < HILLS_M) {
+        isFixed[at] = 1;
+        values[at] = levelM ?? Math.max(2, read(heights, lon, lat, bicubic));
+      } else if (before && risesBefore) {
+        values[at] = read(before.grid, lon, lat, bilinear) + 10 * noise(col / 3, row / 3, 5);
+        riseM[at] = read(risesBefore, lon, lat, bilinear);
+      } else {
+        riseM[at] = Math.max(1, read(heights, lon, lat, bicubic));
+        values[at] = riseM[at] + 60 * noise(col / 2.3, row / 2.3, 5);
+      }
+    }
+  }
+  const land = { grid, isFixed, riseM };
+  for (const point of wind(FAR_VALLEYS, 0.15, 0, 400)) {
+    if (read(ranges, point.lon, point.lat, bilinear) > MOUNTAINS_M) layFloor(land, point);
+  }
+  return land;
+}
+
+function layFloor({ grid, isFixed }: Land, { lon, lat, heightM }: NamedPoint): void {
+  const { values, w, n, stepLon, stepLat } = grid;
+  const isBroad = heightM < BROAD_BELOW_M && stepLat * METRES_PER_DEGREE < 1100;
+  const [x, y] = [Math.round((lon - w) / stepLon), Math.round((n - lat) / stepLat)];
+  forAround(grid, x, y, isBroad ? 1.1 : 0.1, (at) => {
+    if (isFixed[at] && values[at] <= heightM) return;
+    isFixed[at] = 1;
+    values[at] = heightM;
+  });
+}
+
+/** The survey's heights on a grid, as its mean over some kilometres has them. */
+function meanHeights({ heights }: Survey, grid: Grid): Float32Array {
+  const { values, cols, w, n, stepLon, stepLat } = grid;
+  const means = values.map((_, at) =>
+    read(heights, w + (at % cols) * stepLon, n - Math.floor(at / cols) * stepLat, bilinear),
+  );
+  blur({ ...grid, values: means }, Math.round(4500 / stepLat / METRES_PER_DEGREE), 2);
+  return means;
+}
+
+/** Lets the ground rise faster where it is still lower than the survey has it, and slower elsewhere. */
+function steer({ grid, isFixed, riseM }: Land, meansM: Float32Array): void {
+  const stepM = grid.stepLat * METRES_PER_DEGREE;
+  const soft = { ...grid, values: grid.values.slice() };
+  blur(soft, Math.round(6000 / stepM), 2);
+  for (let at = 0; at < riseM.length; at++) {
+    if (isFixed[at]) continue;
+    const wanted = 1 + (0.9 * (meansM[at] - soft.values[at])) / (250 + soft.values[at]);
+    riseM[at] = Math.max(5, riseM[at] * Math.min(1.4, Math.max(0.7, wanted)));
+  }
+  blur({ ...grid, values: riseM }, Math.round(4000 / stepM), 1);
+}
+
+/** Stretches the mountains above their valleys until their mean height is that of the survey. */
+function stretch({ grid, isFixed }: Land, outletM: Float32Array, meansM: Float32Array): void {
+  const { values } = grid;
+  const radius = Math.round(7000 / grid.stepLat / METRES_PER_DEGREE);
+  const have = values.map((heightM, at) => heightM - outletM[at]);
+  const want = meansM.map((heightM, at) => heightM - outletM[at]);
+  blur({ ...grid, values: have }, radius, 2);
+  blur({ ...grid, values: want }, radius, 2);
+  for (let at = 0; at < values.length; at++) {
+    if (isFixed[at]) continue;
+    const factor = Math.min(1.8, Math.max(0.5, (want[at] + 60) / (have[at] + 60)));
+    values[at] = outletM[at] + factor * (values[at] - outletM[at]);
+  }
+}
+
+const ROUNDS_BETWEEN = 4;
+
+export function bakeFar({ bounds, stepM }: Area): Float32Array {
+  const survey = readSurvey();
+  const waterM = createWaterMask(bounds);
+  let land: Land | undefined;
+  let outletM = new Float32Array();
+  for (const [coarser, rounds] of LEVELS) {
+    const isFirst = !land;
+    land = layOutLand(survey, waterM, { bounds, stepM: coarser * stepM }, land);
+    const meansM = isFirst && meanHeights(survey, land.grid);
+    for (let round = 0; round < rounds; round += ROUNDS_BETWEEN) {
+      outletM = wearDown(land, ROUNDS_BETWEEN) as typeof outletM;
+      if (meansM) steer(land, meansM);
+    }
+  }
+  if (!land) throw new Error('no level');
+  stretch(land, outletM, meanHeights(survey, land.grid));
+  raiseSummits(land.grid);
+  return land.grid.values;
+}
+
+const SUMMIT_REACH_M = 5000;
+
+/** Puts well-known summits where they are. */
+function raiseSummits(grid: Grid): void {
+  const { values, w, n, stepLon, stepLat } = grid;
+  const reach = SUMMIT_REACH_M / stepLat / METRES_PER_DEGREE;
+  for (const { lon, lat, heightM } of FAR_SUMMITS) {
+    const [x, y] = [(lon - w) / stepLon, (n - lat) / stepLat];
+    let topM = 0;
+    forAround(grid, x, y, reach / 3, (at) => {
+      topM = Math.max(topM, values[at]);
+    });
+    forAround(grid, x, y, reach, (at, _col, _row, away) => {
+      // Its ridges rise with it, and the valleys beside them stay.
+      values[at] += (heightM - topM) * (1 - away * away) ** 2 * (values[at] / topM) ** 3;
+    });
+  }
 }

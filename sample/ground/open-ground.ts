@@ -26,8 +26,14 @@ const DETAILED = AREAS.slice(1);
 const RIM_DEG = 0.015;
 const FADE_SAMPLES = 110;
 
-function shareOf({ bounds: [w, s, e, n], stepM }: Area, lon: number, lat: number): number {
-  const inside = Math.min(lon - w, e - lon, lat - s, n - lat) - RIM_DEG;
+function shareOf(
+  { bounds: [w, s, e, n], stepM, bayDeg = 0 }: Area,
+  lon: number,
+  lat: number,
+): number {
+  let inside = Math.min(lon - w, e - lon, lat - s, n - lat) - RIM_DEG;
+  if (inside <= 0) return 0;
+  if (inside < 2 * bayDeg) inside -= bayDeg * (0.6 + noise(lon / 0.14, lat / 0.1, 6));
   if (inside <= 0) return 0;
   return Math.min(1, (inside * METRES_PER_DEGREE) / (FADE_SAMPLES * stepM));
 }

@@ -1,6 +1,6 @@
 // Heights and depths of the whole Earth about every 20 km, and hills made up between them.
-import { inflateSync } from 'node:zlib';
 import type { Box } from './coast.ts';
+import { readGreys } from './greys.ts';
 import { bicubic, bilinear, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import { fractal } from './noise.ts';
 import picture from './world-relief.png?inline';
@@ -14,20 +14,6 @@ const COLS = 2048;
 const ROWS = 1024;
 const PER_DEGREE = COLS / 360;
 
-function readCodes(): Uint8Array {
-  const file = Buffer.from(picture.slice(picture.indexOf(',') + 1), 'base64');
-  const data = file.indexOf('IDAT') + 4;
-  const rows = inflateSync(file.subarray(data, data + file.readUInt32BE(data - 8)));
-  const codes = new Uint8Array(COLS * ROWS);
-  for (let row = 0, at = 0; row < ROWS; row++) {
-    // Each byte is stored less the one before; the row's first one says so.
-    for (let col = 0, before = 0; col < COLS; col++, at++) {
-      codes[at] = before += rows[row * (COLS + 1) + col + 1];
-    }
-  }
-  return codes;
-}
-
 let codes: Uint8Array | undefined;
 
 /** Metres by which `rise` steps of `steps` stand above or below the sea's level. */
@@ -36,7 +22,7 @@ const metres = (rise: number, steps: number, mostM: number) =>
 
 /** The part of the Earth around a box: metres above the sea, and metres below it. */
 export function readWorldRelief([w, s, e, n]: Box): { readonly land: Grid; readonly sea: Grid } {
-  codes ??= readCodes();
+  codes ??= readGreys(picture, COLS);
   // Two samples more on each side, for smooth reading up to the edge.
   const firstCol = Math.floor((w + 180) * PER_DEGREE) - 2;
   const firstRow = Math.floor((90 - n) * PER_DEGREE) - 2;

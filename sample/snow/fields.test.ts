@@ -11,6 +11,7 @@ import type { Ground, World } from '../stage.ts';
 import { displayTiles } from './display-tiles.ts';
 import { snowFields } from './fields.ts';
 import { forecastManifests } from './manifests.ts';
+import { depthCodes, overviewPictures } from './overview-pictures.ts';
 import { readPlace, snowDepthCm } from './snow-cover.ts';
 import { dayNumber } from './weather.ts';
 
@@ -107,4 +108,23 @@ test.each([
     expect(texel / 1000).toBeCloseTo(field[pixel] / 1000, 1);
     expect(readTile(date, key(7, ...tileOf(lon, lat, 7)))?.some(Boolean)).toBe(true);
   }
+});
+
+test('far out lies the snow of the fields, and beyond them that of the same weather', () => {
+  const task = overviewPictures
+    .plan(world)
+    .find(({ region, day }) => region === 'pyrenees' && day.date === '2027-01-20');
+  if (!task) throw new Error('no picture of today');
+  const { codes, cols } = depthCodes(task, world, ground);
+  // A tenth of a cell, in the cell's south-western corner and a degree farther west.
+  const texel = (lon: number, lat: number) =>
+    codes[Math.floor((46.4 - lat) * 100) * cols + Math.floor((lon + 6.4) * 100)];
+  const field = decode(read('data/coarse_120m/2027-01-20/2027012000/cells/E0006_N0426.nq.gz'));
+  const corner = Array.from(
+    { length: 81 },
+    (_, i) => field[(81 + (i % 9)) * 90 + Math.floor(i / 9)],
+  );
+  const meanCm = corner.reduce((sum, code) => sum + (code - 1) / 10, 0) / corner.length;
+  expect(texel(0.605, 42.605) - 1).toBeCloseTo(meanCm, -0.5);
+  expect(texel(-0.4, 42.605) / texel(0.6, 42.71)).toBeCloseTo(1, 0);
 });

@@ -73,7 +73,7 @@ function placesOf(ground: Ground, bounds: GeoBox): FarPlaces {
 }
 
 /** Codes in centimetres: 1 is bare ground, 0 is no data. */
-function depthCodes(task: PictureTask, world: World, ground: Ground) {
+export function depthCodes(task: PictureTask, world: World, ground: Ground) {
   const { day } = task;
   const [w, , , n] = boundsOf(task);
   const places = placesOf(ground, boundsOf(task));
