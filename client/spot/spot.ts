@@ -13,7 +13,7 @@ import type { PositionFix } from '../map/follow/position-fix.ts';
 import { NO_MEASURE_TOOL } from '../map/ports/measure.ts';
 import { NO_REPORTS } from '../map/ports/reports.ts';
 import type { SkiAreaPick } from '../map/ports/ski-areas.ts';
-import type { Spot } from '../map/ports/spot.ts';
+import type { CardWords, Spot } from '../map/ports/spot.ts';
 import { NO_TOUR_EDITOR } from '../map/ports/tour-editor.ts';
 import { fallbackPlaces } from '../places/fallback-places.ts';
 import { createCellReader } from './cell-reader.ts';
@@ -74,6 +74,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   let pinned: GroundHit | null = null;
   let pinnedResort: SkiArea | null = null;
   let readoutAt: readonly [x: number, y: number] | null = null;
+  /** What the card says while it belongs to no spot. */
+  let cardWords: (() => CardWords) | null = null;
   /** The outline on the ground is the spot's. */
   let spotMark = false;
 
@@ -121,17 +123,27 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
 
   const canMeasure = () => neighbours.measure !== NO_MEASURE_TOOL;
 
-  function fillCard(hit: GroundHit): void {
-    const { coords, lines, near, avalanche } = contents(hit);
+  function cardHead(title: Node): HTMLElement {
     const close = h('button', 'x', h('i', 'i i-close'));
     close.type = 'button';
     close.ariaLabel = t('close');
     close.dataset.spot = 'close';
+    return h('div', 'card-head', title, close);
+  }
+
+  function fillWords({ title, body }: CardWords): void {
+    const words = h('div', 'card-body', markup(body));
+    words.id = 'readoutLines';
+    fill(card, cardHead(h('h2', '', title)), words);
+  }
+
+  function fillCard(hit: GroundHit): void {
+    const { coords, lines, near, avalanche } = contents(hit);
     const rows = h('div', '', ...lines.map(lineRow));
     rows.id = 'readoutLines'; // read out with the card's name
     fill(
       card,
-      h('div', 'card-head', coords, close),
+      cardHead(coords),
       h('div', 'card-body', rows, avalanche, h('div', 'nums', ...near)),
       h('div', 'actions', ...spotActions(canMeasure())),
     );
@@ -165,6 +177,10 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   }
 
   function refreshReadout(): void {
+    if (cardWords) {
+      fillWords(cardWords());
+      floatReadout();
+    }
     if (!pinned) return;
     if (isCardOpen()) {
       fillCard(pinned);
@@ -209,6 +225,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   // The life of the spot.
 
   function hideCard(): void {
+    cardWords = null;
     if (!isCardOpen()) return;
     card.classList.remove('open');
     overlays.closed('readout');
@@ -229,14 +246,32 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     if (mqPhone.matches) presentSpot('peek');
     else if (spotOpen()) presentSpot('panel');
     else {
+      cardWords = null;
       fillCard(hit);
-      if (!isCardOpen()) {
-        card.classList.add('open');
-        overlays.opened('readout');
-      }
-      floatReadout();
+      showCard();
     }
     panelFocus.enter(spotOpen() ? sheet : card);
+  }
+
+  function showCard(): void {
+    if (!isCardOpen()) {
+      card.classList.add('open');
+      overlays.opened('readout');
+    }
+    floatReadout();
+  }
+
+  function openCard({ clientX, clientY }: PagePoint, words: () => CardWords): () => void {
+    if (pinned) closeReadout();
+    neighbours.mapOv.closeCard();
+    readoutAt = [clientX, clientY];
+    cardWords = words;
+    fillWords(words());
+    showCard();
+    panelFocus.enter(card);
+    return () => {
+      if (cardWords === words) closeReadout();
+    };
   }
 
   function presentSpot(form: 'peek' | 'panel'): void {
@@ -303,6 +338,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     },
     spotOpen,
     openReadout,
+    openCard,
     presentSpot,
     setSpotBig,
     floatReadout,

@@ -358,6 +358,21 @@ test('avalanche terrain shows the risk that readouts name', async ({ lab }) => {
       { values: { ...far, avyFarK: [1, 0, 1, 1], heightM: 5200 } },
       [[[0, 0, 1, 1], 1]],
     ],
+    [
+      'a region and its border from afar, and nothing outside',
+      {
+        values: {
+          ...far,
+          ...{ hasAvy: 0, topoMpp: 600, uAvydpr: 8 },
+          ...{ avyFarK: [1, 1e6, 2e6, 178 / 255], avyFarRect: [-640, -640, 2560, 2560] },
+        },
+      },
+      [
+        [[0, 1, 0, 178 / 255], 28 / 64],
+        [[20 / 255, 24 / 255, 32 / 255, 215 / 255], 8 / 64],
+        [CLEAR, 28 / 64],
+      ],
+    ],
     ['far ground switched off', { values: { hasAvy: 0 } }, [[CLEAR, 1]]],
   ];
   for (const [name, ground, wanted] of cases) {

@@ -4,7 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import { type AvalancheCover, NO_AVALANCHE_COVER } from '../../map/ports/avalanche.ts';
+import type { AvalancheCover } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { AvalancheDesk } from './desk.ts';
 
@@ -41,8 +41,6 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   });
 
   return {
-    ...NO_AVALANCHE_COVER,
-
     get avyLegend() {
       if (desk) return desk.legend();
       const note = hasFailed
@@ -64,6 +62,24 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
 
     syncAvyIdleState() {
       desk?.syncIdle();
+    },
+
+    avyOvSync() {
+      if (!desk?.overview.visible) desk?.overview.closeCard();
+    },
+
+    avyOv: {
+      get visible() {
+        return desk?.overview.visible ?? false;
+      },
+    },
+
+    avyOvAt: (x, y) => desk?.overview.regionAt(x, y) ?? null,
+    avyRegionHTML: (region, full) => desk?.overview.html(region, full ? 'card' : 'hover') ?? '',
+
+    avyRegionCard(region) {
+      if (region) desk?.overview.openCard(region);
+      else desk?.overview.closeCard();
     },
 
     avySpotAll: (hit) => desk?.spotCard(hit) ?? '',

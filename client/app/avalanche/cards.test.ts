@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvyLayer } from '../../avalanche/layer.ts';
-import { avalancheCardModel, type CardPlace } from './cards.ts';
+import { avalancheCardModel, type CardPlace, regionCardModel } from './cards.ts';
 
 /** Two services: one ends at noon in Vienna, the other in the evening. */
 const daily = {
@@ -98,4 +98,20 @@ test('an estimate quotes no service', () => {
   const { bulletin, more } = cardOf(layer, estimate, 'card');
   expect(bulletin?.label).toMatch(/estimate · level 2\.3\*$/);
   expect(more).toMatchObject({ quotes: [], region: null, source: null });
+});
+
+test('a whole region tells its levels at all heights, then what its service says', () => {
+  const said = { hl: { text: 'New snow', lang: 'en' }, act: null };
+  const reading = {
+    ...{ mode: 'bulletin', aspect: null, level: null, sub: '', src: 'AT-07', source: null },
+    ...{ says: null, summary: { title: 'Level 3 above 2,200 m', lines: ['Wind slab'] } },
+    overview: said,
+  };
+  const layer = layerWith({ kind: 'official' }, { reader: { atCoarse: () => reading } });
+  const region = { id: 'AT-07-01', name: 'Sellrain' };
+  const { bulletin, more, vuror } = regionCardModel(layer, region, 'card');
+  expect(bulletin?.label).toMatch(/^Sellrain · Bulletin Mon/);
+  expect(bulletin?.rows.map(({ text }) => text)).toEqual(['Level 3 above 2,200 m', 'New snow']);
+  expect(more?.region).toEqual({ title: '', lines: ['Wind slab'], notes: [] });
+  expect(vuror).toBeNull();
 });

@@ -1,7 +1,7 @@
 // The avalanche card of a place, for the pointer, the spot and the phone alike: from its computed slopes,
 // or, where there are none, from its region, height and aspect.
 import type { FarPainting } from '../../avalanche/far/far-painting.ts';
-import type { AvyLayer } from '../../avalanche/layer.ts';
+import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
 import type { AvyPlace } from '../../avalanche/readout.ts';
 import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
 import { COARSE_PLACEHOLDER, cardHTML } from '../../bulletins/card/card-html.ts';
@@ -16,7 +16,7 @@ import type { BulletinSource } from '../../bulletins/day-file.ts';
 import type { BulletinSays } from '../../bulletins/matching/bulletin-says.ts';
 import { language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
-import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
 import type { AppState } from '../../map/app-state.ts';
 import { capital, dayText, joined, noBulletin, noRegions, standIn } from './issue-words.ts';
 
@@ -33,6 +33,9 @@ export interface CardPlace {
 
 const heightText = (metres: number) =>
   Number.isFinite(metres) ? `${number(Math.round(metres))}\u00a0m` : '';
+
+const plainRows = (...texts: (string | null)[]): AvalancheCardRow[] =>
+  texts.flatMap((text) => (text ? [{ label: '', text, kind: 'info' }] : []));
 
 /** English texts of the evaluator; a German page gets German ones. */
 const words = () => ({
@@ -273,9 +276,19 @@ function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): Avalanche
   const region =
     layer.regionAt(S.ts, hit.x, hit.z) ?? layer.regionOf(far.regionNumberAt(hit.x, hit.z));
   const slopeAspect = (region && S.ts?.slopeAspectAt(hit.x, hit.z)) ?? null;
+  return regionCardModel(layer, region, mode, { z, slopeAspect });
+}
+
+/** Of a whole region, or of one height in it. */
+export function regionCardModel(
+  layer: AvyLayer,
+  region: NamedRegion | null,
+  mode: CardMode,
+  at: { readonly z?: number; readonly slopeAspect?: SlopeAspect | null } = {},
+): AvalancheCardModel {
   const loadingRegions = !layer.ids && !layer.errorWords;
-  const reading = layer.reader.atCoarse(region, { z, slopeAspect, loadingRegions });
-  const height = heightText(z);
+  const reading = layer.reader.atCoarse(region, { ...at, loadingRegions });
+  const height = heightText(at.z ?? Number.NaN);
   const faces = reading.aspect && t('faces {asp}', { asp: t(reading.aspect) });
   const shared = {
     ...words(),
@@ -312,14 +325,16 @@ function coarseBulletin(
   mode: CardMode,
 ): Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | '_dl'> {
   const { day } = layer.days;
-  const rows = rowsOf(says, mode);
   const headline = overview && serviceText(overview.hl);
+  // Without a height that tells the level, the card tells those of all heights.
+  const levels = says || reading.level !== null ? '' : (summary?.title ?? '');
+  const rows = levels ? plainRows(levels, headline) : rowsOf(says, mode);
   const activity = overview?.act && t('Activity · {text}', { text: serviceText(overview.act) });
   const from = sourceLine(source, src, day);
   const texts = overview ? [overview.hl, ...(overview.act ? [overview.act] : [])] : [];
   const more = [
     ...(says ? [] : (summary?.lines ?? [])),
-    ...(rows.length && headline ? [headline] : []),
+    ...(rows.length && !levels && headline ? [headline] : []),
     ...(activity ? [activity] : []),
   ];
   return {
@@ -338,7 +353,12 @@ function coarseBulletin(
       mode === 'card'
         ? {
             quotes: quotesOf(rows, texts, from, false),
-            region: regionPart(says, rows, says?.region.title ?? summary?.title ?? '', more),
+            region: regionPart(
+              says,
+              rows,
+              levels ? '' : (says?.region.title ?? summary?.title ?? ''),
+              more,
+            ),
             extra: machineNote(says),
             source: sourceLink(source, src, day),
           }

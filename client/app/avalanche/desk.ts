@@ -13,6 +13,7 @@ import { getJSON } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheHover, AvalancheLegend } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { AvyOverview } from './avy-overview.ts';
 import { avalancheCard, avalancheCardModel } from './cards.ts';
 import { avalancheLegend } from './issue-words.ts';
 
@@ -23,6 +24,7 @@ const TEXTURE = 4096;
 const LEAST_LEVEL = 1;
 
 export interface AvalancheDesk {
+  readonly overview: AvyOverview;
   legend(): AvalancheLegend;
   show(): void;
   hide(): void;
@@ -81,6 +83,7 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   const far = new FarPainting({
     layer,
     maxW: ctx.mqPhone.matches ? PHONE_TEXTURE : TEXTURE,
+    upload: (texture) => uploads.add(texture),
     after: runtime.after,
     onChange: map.poke,
   });
@@ -139,6 +142,7 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   if (shown && !pinned) layer.setDay(shown);
 
   return {
+    overview: new AvyOverview(ctx, layer, far),
     syncIdle,
 
     legend: () => avalancheLegend(layer),

@@ -1,12 +1,15 @@
 // Gives the ground beyond the computed slopes the danger levels of its regions.
-import { regionVector } from '../../bulletins/conditions/vector.ts';
+import { forPeriod, vectorOf } from '../../bulletins/conditions/vector.ts';
+import type { ConditionsVector } from '../../bulletins/conditions-document.ts';
+import type { Bulletin } from '../../bulletins/day-file.ts';
+import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { FAR_ALPHA } from '../../shading/avy-far.ts';
 import type { AvyLayer } from '../layer.ts';
 import { packFar } from './far-raster.ts';
 import { buildLut } from './far-table.ts';
-import { FarTexture } from './far-texture.ts';
+import { FarTexture, type Upload } from './far-texture.ts';
 import { OV_BOX } from './region-raster.ts';
 
 /** The cover before fades out for this long, and its far colours with it. */
@@ -16,6 +19,7 @@ export interface FarPaintingParts {
   readonly layer: AvyLayer;
   /** Widest texture. */
   readonly maxW: number;
+  readonly upload: Upload;
   readonly after: (ms: number, callback: () => void) => () => void;
   readonly onChange: () => void;
 }
@@ -25,7 +29,8 @@ type Ground = Pick<SharedUniforms, 'avyFar' | 'avyFarDim' | 'avyFarRect' | 'avyF
 export class FarPainting {
   readonly #parts: FarPaintingParts;
   #texture = unknownGround();
-  #hasRegions = false;
+  /** The same once it is all there. */
+  #regions: FarTexture | null = null;
   #isReading = false;
   #isOn = false;
   #ground: { readonly shared: Ground; readonly frame: Frame } | null = null;
@@ -62,20 +67,25 @@ export class FarPainting {
   repaint(): void {
     const { ids, days } = this.#parts.layer;
     if (!ids) return;
-    if (!this.#hasRegions) {
+    if (!this.#regions) {
       // They may have come after a failure.
       if (this.#isOn) void this.#read();
       return;
     }
     const { daily, periodShown: period } = days;
-    const { advice } = days.sides;
-    const sources = [ids, daily, advice, period];
+    const sources = [ids, daily, period];
     if (sources.every((source, i) => source === this.#painted[i])) return;
     this.#painted = sources;
+    // Many regions share a bulletin.
+    const read = new Map<Bulletin, ConditionsVector>();
     const table = buildLut(ids.length - 1, (k) => {
-      return regionVector(daily, advice, ids[k + 1] ?? '', { period });
+      const bulletin = ratingBulletin(daily, ids[k + 1] ?? '');
+      if (!bulletin) return null;
+      const conditions = read.get(bulletin) ?? forPeriod(vectorOf(bulletin), period);
+      read.set(bulletin, conditions);
+      return conditions;
     });
-    this.#texture.setLut(table);
+    this.#regions.setLut(table);
     this.#parts.onChange();
   }
 
@@ -92,15 +102,16 @@ export class FarPainting {
   }
 
   async #read(): Promise<void> {
-    if (this.#hasRegions || this.#isReading) return;
+    if (this.#regions || this.#isReading) return;
     this.#isReading = true;
     const raster = await this.#parts.layer.farRaster(this.#parts.maxW);
     this.#isReading = false;
     if (!raster) return;
-    this.#texture.dispose();
-    this.#texture = new FarTexture(raster);
-    this.#hasRegions = true;
+    this.#regions = new FarTexture(raster);
     this.repaint();
+    await this.#regions.send(this.#parts.upload);
+    this.#texture.dispose();
+    this.#texture = this.#regions;
     this.#write();
   }
 

@@ -3,6 +3,7 @@
 import { levelAtZ } from '../../bulletins/conditions/vector.ts';
 import type { ConditionsVector } from '../../bulletins/conditions-document.ts';
 import { DANGER_COLORS, TREELINE } from '../../bulletins/danger/danger-scale.ts';
+import { boundM } from '../../bulletins/elevation-range.ts';
 import { FAR_ALPHA, LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
 
 type Rgb = readonly [r: number, g: number, b: number];
@@ -16,6 +17,10 @@ export const LEVEL_RGB: readonly Rgb[] = DANGER_COLORS.map(hexRGB);
 export const NO_BULLETIN: Rgb = [128, 134, 142];
 
 const ALPHA = Math.round(255 * FAR_ALPHA);
+/** Whole texels, by danger level; nobody's is the first. */
+const TEXELS = new Uint32Array(
+  Uint8Array.from([NO_BULLETIN, ...LEVEL_RGB.slice(1)].flatMap((rgb) => [...rgb, ALPHA])).buffer,
+);
 
 export interface FarTable {
   /** A column a region, from 1, after that of ground outside of all; a row a step of height. */
@@ -33,16 +38,28 @@ export function buildLut(
   treeline = TREELINE,
 ): FarTable {
   const w = nReg + 1;
-  const rgba = new Uint8Array(w * LUT_ROWS * 4);
+  const texels = new Uint32Array(w * LUT_ROWS);
   for (let k = -1; k < nReg; k++) {
     const conditions = k < 0 ? null : vectorOfRegion(k);
+    const edges = edgeRows(conditions, treeline);
+    let texel = TEXELS[0];
     for (let row = 0; row < LUT_ROWS; row++) {
-      const level = levelIn(conditions, (row + 0.5) * LUT_STEP_M, treeline);
-      const colour = level > 0 ? LEVEL_RGB[Math.min(5, level)] : NO_BULLETIN;
-      rgba.set([...colour, ALPHA], (row * w + k + 1) * 4);
+      if (edges.has(row)) {
+        texel = TEXELS[Math.min(5, levelIn(conditions, (row + 0.5) * LUT_STEP_M, treeline))];
+      }
+      texels[row * w + k + 1] = texel;
     }
   }
-  return { rgba, w, h: LUT_ROWS };
+  return { rgba: new Uint8Array(texels.buffer), w, h: LUT_ROWS };
+}
+
+/** Where the level may change: there are far more rows than bands. */
+function edgeRows(conditions: RegionConditions, treeline: number): ReadonlySet<number> {
+  const bounds = (conditions?.danger ?? []).flatMap(({ lo, hi }) => [
+    boundM(lo, treeline) ?? 0,
+    boundM(hi, treeline) ?? 0,
+  ]);
+  return new Set([0, ...bounds.map((metres) => Math.ceil(metres / LUT_STEP_M - 0.5))]);
 }
 
 function levelIn(conditions: RegionConditions, heightM: number, treeline: number): number {

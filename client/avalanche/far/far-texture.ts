@@ -5,13 +5,31 @@ import { rgba8NearestTexture } from '../../ground/data-textures.ts';
 import type { FarRaster } from './far-raster.ts';
 import type { FarTable } from './far-table.ts';
 
+const PIECE_BYTES = 1 << 20;
+
+export type Upload = (texture: Texture) => Promise<unknown>;
+
 export class FarTexture {
   readonly tex: Texture;
   readonly #raster: FarRaster;
+  #isSent = false;
 
   constructor(raster: FarRaster) {
     this.#raster = raster;
     this.tex = rgba8NearestTexture(raster.data, raster.w, raster.h);
+    this.tex.onUpdate = () => {
+      this.#isSent = true;
+    };
+  }
+
+  /** Some megabytes in small pieces: at once they would hold up a frame. */
+  async send(upload: Upload): Promise<void> {
+    const { w, h } = this.#raster;
+    const rows = Math.ceil(PIECE_BYTES / (4 * w));
+    for (let row = 0; row < h; row += rows) {
+      this.#renew(row, Math.min(h, row + rows), w);
+      await upload(this.tex);
+    }
   }
 
   setLut({ rgba, w, h }: FarTable): void {
@@ -19,7 +37,9 @@ export class FarTexture {
     for (let row = 0; row < h; row++) {
       data.set(rgba.subarray(row * w * 4, (row + 1) * w * 4), (rasH + row) * width * 4);
     }
-    this.tex.needsUpdate = true;
+    // What was never sent goes as a whole.
+    if (this.#isSent) this.#renew(rasH, rasH + h, w);
+    else this.tex.needsUpdate = true;
   }
 
   /** The region that is drawn at a share of the raster's width and height; 0 for none. */
@@ -38,5 +58,12 @@ export class FarTexture {
 
   dispose(): void {
     this.tex.dispose();
+  }
+
+  /** The first `columns` of some rows. */
+  #renew(from: number, to: number, columns: number): void {
+    const { w } = this.#raster;
+    for (let row = from; row < to; row++) this.tex.addUpdateRange(4 * w * row, 4 * columns);
+    this.tex.needsUpdate = true;
   }
 }

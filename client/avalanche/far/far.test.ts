@@ -1,3 +1,4 @@
+import type { Texture } from 'three';
 import { expect, test } from 'vitest';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import { fadeRange, LUT_ROWS } from '../../shading/avy-far.ts';
@@ -71,6 +72,25 @@ test('colours each region by its bulletin and height', () => {
   expect(at(3, 3000)).toEqual([...NO_BULLETIN, 178]);
 });
 
+test('goes to the device in pieces, and after that only with its new colours', async () => {
+  const idx = new Uint16Array(2000 * 400).fill(1);
+  const painted = new FarTexture(packFar({ idx, w: 2000, h: 400 }, 1));
+  let sentBytes: number[] = [];
+  // As the renderer does with a texture that has news.
+  const send = async ({ updateRanges, onUpdate }: Texture) => {
+    sentBytes.push(updateRanges.reduce((sum, { count }) => sum + count, 0));
+    updateRanges.length = 0;
+    onUpdate?.(painted.tex);
+  };
+  await painted.send(send);
+  expect(sentBytes.reduce((sum, bytes) => sum + bytes)).toBe(4 * 2000 * (400 + LUT_ROWS));
+  expect(Math.max(...sentBytes)).toBeLessThan(1.1e6);
+  sentBytes = [];
+  painted.setLut(buildLut(1, () => null));
+  await send(painted.tex);
+  expect(sentBytes).toEqual([4 * 2 * LUT_ROWS]);
+});
+
 test('is painted anew for another day, and not for other news', async () => {
   const raster = packFar({ idx: Uint16Array.of(1), w: 1, h: 1 }, 1);
   const dayOf = (level: number) => ({
@@ -83,6 +103,7 @@ test('is painted anew for another day, and not for other news', async () => {
   const far = new FarPainting({
     layer: { ids: [null, 'AT-1'], days, farRaster: async () => raster },
     maxW: 16,
+    upload: async () => {},
     after: () => () => {},
     onChange: () => sent++,
   } as unknown as FarPaintingParts);

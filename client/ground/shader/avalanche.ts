@@ -2,6 +2,12 @@
 import { avyRiskGlsl } from '../../shading/avy-classes.ts';
 import { FADE_VUROR_S, FAR_ALPHA, LUT_ROWS, LUT_STEP_M } from '../../shading/avy-far.ts';
 
+/** Metres a CSS pixel over which far colours become a map of regions, with their borders. */
+const AFAR_MPP = [100, 300] as const;
+/** As wide as a border is drawn where pixels are wider, so that far out it does not cover its regions. */
+const BORDER_M = 600;
+const BORDER = [20, 24, 32, 215].map((byte) => (byte / 255).toFixed(4)).join(', ');
+
 export const AVALANCHE_GLSL = `${avyRiskGlsl()}
 uvec4 bytesOf(vec4 texel) { return uvec4(floor(255.0 * texel + 0.5)); }
 /** Texel i of a side of s lies at i / (s - 1). */
@@ -94,16 +100,36 @@ vec4 avyAt(vec2 fuv) {
   }
   return c;
 }
-vec4 avyFarAt() {
-  if (avyFarK.x < 0.5) return vec4(0.0);
-  vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
-  bool isOutside = any(lessThan(uv, vec2(0.0))) || any(greaterThanEqual(uv, vec2(1.0)));
+/** Column of the far colours for a point; 0 for ground outside of all regions. */
+int avyFarColumn(vec2 uv) {
   vec2 size = avyFarDim.xy;
   uvec4 region = bytesOf(texelFetch(avyFar, ivec2(clamp(floor(uv * size), vec2(0.0), size - 1.0)), 0));
   int column = int(region.r + 256u * region.g);
-  if (isOutside || column >= int(avyFarDim.z)) column = 0;
-  int row = int(size.y) + int(clamp(floor(vH / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)}));
+  bool isOutside = any(lessThan(uv, vec2(0.0))) || any(greaterThanEqual(uv, vec2(1.0)));
+  return isOutside || column >= int(avyFarDim.z) ? 0 : column;
+}
+/** How much of a pixel is another region's: 1 on the border itself, at half of it in its corners. */
+float avyBorderAt(vec2 uv, vec2 across, vec2 down, int column) {
+  int others = 0;
+  for (int i = 0; i < 4; i++) {
+    vec2 corner = vec2(i & 1, i >> 1) - 0.5;
+    others += avyFarColumn(uv + corner.x * across + corner.y * down) == column ? 0 : 1;
+  }
+  return min(1.0, 0.5 * float(others));
+}
+vec4 avyFarAt() {
+  if (avyFarK.x < 0.5) return vec4(0.0);
+  vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
+  int column = avyFarColumn(uv);
+  int row = int(avyFarDim.y) + int(clamp(floor(vH / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)}));
   vec4 c = texelFetch(avyFar, ivec2(column, row), 0);
+  float afar = smoothstep(${AFAR_MPP.map((mpp) => mpp.toFixed(1)).join(', ')}, topoMpp);
+  if (afar > 0.0) {
+    // Plains and sea are nobody's to rate, and the map ends in them.
+    if (column == 0) c.a *= 1.0 - afar;
+    float border = avyBorderAt(uv, uAvydpr * dFdx(uv), uAvydpr * dFdy(uv), column);
+    c = mix(c, vec4(${BORDER}), afar * border * min(1.0, ${BORDER_M.toFixed(1)} / topoMpp));
+  }
   return vec4(c.rgb, c.a * avyFarK.w / ${FAR_ALPHA.toFixed(6)});
 }
 vec4 avyLayerAt(vec2 fuv) {

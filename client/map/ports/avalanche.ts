@@ -34,6 +34,16 @@ export interface AvalancheLegend {
   readonly hasColours: boolean;
 }
 
+/** A warning region, and where it was pointed at. */
+export interface PointedRegion {
+  readonly id: string;
+  /** In the reader's language. */
+  readonly name: string;
+  /** Of the window. */
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
 /** All that the shell does for the layer, and what it says of a place. */
 export interface AvalancheCover {
   /** Makes the layer: for the whole map, and for one place. */
@@ -43,15 +53,15 @@ export interface AvalancheCover {
   stopAvyNearTimer(): void;
   /** Decides anew whether it may work ahead while the page is idle. */
   syncAvyIdleState(): void;
-  /** Shows or hides the danger map of the whole range. */
+  /** The danger map of the whole range may have come or gone. */
   avyOvSync(): void;
   readonly avyOv: { readonly visible: boolean };
   /** The region of the danger map at a point of the window; null while that is not shown. */
-  avyOvAt(x: number, y: number): object | null;
+  avyOvAt(x: number, y: number): PointedRegion | null;
   /** Its summary as markup: for the bubble, or in full. */
-  avyRegionHTML(region: object, full: boolean): string;
+  avyRegionHTML(region: PointedRegion, full: boolean): string;
   /** Opens the region's card; null closes it. */
-  avyRegionCard(region: object | null): void;
+  avyRegionCard(region: PointedRegion | null): void;
   /** Markup for the place's card; empty for nothing to say. */
   avySpotAll(hit: GroundHit): string;
   avalancheHover(hit: GroundHit): AvalancheHover | null;
