@@ -45,7 +45,9 @@ test.each<[string, number, AvalancheDayFile, string]>([
   expect(resolve({ want, doc, period: 'morning', now }).kind).toBe(kind);
   const ids = [null, ...indexRegions(REGIONS).regs.map(({ id }) => id)];
   const { summary } = bulletinTable(doc, ids, { period: 'morning' });
-  expect(summary.rated).toBe(rel === -3 ? 0 : 8);
+  // Sterzing has no bulletin, and one service did not answer.
+  const rated = ids.filter((id) => id && id !== 'IT-S3' && !id.startsWith('SI-S'));
+  expect(summary.rated).toBe(rel === -3 ? 0 : rated.length);
 });
 
 test('the danger follows the snowfalls', () => {

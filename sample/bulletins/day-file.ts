@@ -8,6 +8,7 @@ import type {
 } from '../../client/bulletins/day-file.ts';
 import { advanceDay, viennaInstant } from '../../client/core/days/vienna-clock.ts';
 import { dayNumber, newSnowCm } from '../snow/weather.ts';
+import { farSituations } from './far-situations.ts';
 import { QUIET, SAID } from './texts.ts';
 
 const HIGH_M = 2500;
@@ -106,6 +107,7 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       es: QUIET.es,
     }),
   ];
+  const far = farSituations(day, level);
   const answered = { status: 'ok', from: times.from, to: times.to, published: times.pub };
   const source = (name: string, lang: string) => ({
     name,
@@ -113,8 +115,23 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
   });
   return {
     day,
-    bulletins,
+    bulletins: [
+      ...bulletins,
+      ...far.map(({ service, level, splitM, hl }) =>
+        level > 1
+          ? bulletin(
+              ...([service, `${level}-${splitM}`] as const),
+              allDay({ lvl: level, lo: splitM }, { lvl: level - 1, hi: splitM }),
+              [{ ...windSlab, lo: splitM }],
+              hl,
+            )
+          : bulletin(service, '1', allDay({ lvl: 1 }), [{ type: 'favourable_situation' }], hl),
+      ),
+    ],
     regions: {
+      ...Object.fromEntries(
+        far.flatMap(({ regions }, i) => regions.map((id) => [id, bulletins.length + i])),
+      ),
       ...{ 'AT-S1': 0, 'AT-S2': 1, 'AT-S3': 2, 'AT-S4': 3 },
       ...{ 'IT-S1': 4, 'IT-S2': 5, 'FR-S1': 6, 'ES-S1': 7 },
     },
@@ -124,6 +141,9 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       'IT-R': { status: 'error' },
       'FR-S': answered,
       'ES-S': answered,
+      'CH-S': answered,
+      'DE-S': answered,
+      'SI-S': { status: 'error' },
     },
     sources: {
       'AT-S': source('Lawinenwarndienst der Beispielwelt', 'de'),
@@ -131,6 +151,8 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
       'IT-R': source('Lawinenwarndienst Ridnaun der Beispielwelt', 'de'),
       'FR-S': source('Service d’exemple', 'fr'),
       'ES-S': source('Servicio de ejemplo', 'es'),
+      'CH-S': source('Lawinendienst West der Beispielwelt', 'de'),
+      'DE-S': source('Lawinendienst Nord der Beispielwelt', 'de'),
     },
     estimates: { 'IT-S2': { dl: level - 0.3, ce: 2200, asp: NORTHERLY } },
   };

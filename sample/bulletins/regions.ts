@@ -1,8 +1,8 @@
 // The warning regions, with ids of their own, so that nobody takes them for official ones. Their borders
 // follow crests and valleys, and neighbours share their points.
 import type { RegionOutlines } from '../../client/bulletins/danger/region-index.ts';
-
-type Point = readonly [lon: number, lat: number];
+import { type Point, roughen } from './borders.ts';
+import { farFeatures } from './far-regions.ts';
 
 /** The crest between north and south, from the west to the Brenner and on. */
 const MAIN_CREST_WEST: readonly Point[] = [
@@ -104,10 +104,7 @@ const isAt =
 /** Joins lines that end where the next begins. */
 function ring(...lines: readonly (readonly Point[])[]): number[][] {
   const points = lines.flat().filter((point, i, all) => i === 0 || !isAt(point)(all[i - 1]));
-  const [first] = points;
-  return [...(isAt(first)(points[points.length - 1]) ? points : [...points, first])].map(
-    (point) => [...point],
-  );
+  return roughen(isAt(points[0])(points[points.length - 1]) ? points.slice(1) : points);
 }
 
 const FREIGER: Point = [11.193, 46.971];
@@ -209,5 +206,6 @@ export const REGIONS: RegionOutlines = {
         ],
       },
     },
+    ...farFeatures(),
   ],
 };

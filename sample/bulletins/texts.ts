@@ -59,6 +59,9 @@ export const SAID: Readonly<Record<2 | 3 | 4, Said>> = {
 };
 
 export const QUIET = {
+  de: 'Die Schneedecke ist allgemein stabil.',
+  en: 'The snowpack is generally stable.',
+  it: 'Il manto nevoso è in generale stabile.',
   fr: 'Manteau neigeux bien stabilisé dans l’ensemble.',
   es: 'Manto nivoso estable en general.',
 } as const;
