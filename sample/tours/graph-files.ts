@@ -124,7 +124,7 @@ function buildGraph(tours: readonly WalkedTour[], tracks: readonly Track[]): Con
 
 /** The months in which a tour is good, January first: high ones late. */
 const monthsOf = ({ highestM }: WalkedTour) =>
-  highestM > 3350 ? [1, 2, 3, 4] : highestM > 3000 ? [0, 1, 2, 3] : [11, 0, 1, 2];
+  highestM > 3350 ? [0, 1, 2, 3, 4] : highestM > 3100 ? [11, 0, 1, 2, 3] : [11, 0, 1, 2];
 const ALL = 15;
 
 function season(tours: ReadonlySet<WalkedTour>): number[] {

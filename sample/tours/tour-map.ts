@@ -19,6 +19,7 @@ summit Stubaier Wildspitze 11.1296 46.976|Windacher Daunkogel 11.06 46.992|Hinte
 summit Großer Trögler 11.1812 47.0074|Kuhscheibe 11.0356 47.0144|Hoher Nebelkogel 11.0716 46.9806
 summit Wildes Hinterbergl 11.1302 47.0356|Aglsspitze 11.2576 46.962|Schwarzwandspitze 11.1348 46.9532
 summit Äußere Schwarze Schneid 10.9352 46.929|Granatenkogel 11.044 46.8056|Fineilspitze 10.83 46.7776
+summit Östlicher Daunkogel 11.0974 47.0062|Mairspitze 11.199 46.994
 summit Hinterer Brunnenkogel 10.8756 46.9|Hochvernagtspitze 10.8338 46.9094|Glättespitze 11.2774 47.0282
 hut Breslauer Hütte|Dresdner Hütte|Amberger Hütte|Becherhaus|Hochstubaihütte
 parking Vent|Mittelberg|Ranalt|Gries im Sulztal|Gschnitz|Obergurgl|Obernberg|Sölden|Mutterbergalm|Pfelders
@@ -65,6 +66,20 @@ Similaun: Vent, Niedertal, Similaun
 Fineilspitze: Vent, Rofental, Fineilspitze
 Weißkugel: Vent, Rofental, Weißkugel
 Hohe Geige: Plangeross, Hohe Geige
+Wildspitze, Überschreitung: Mittelberg, Taschachboden, Wildspitze > Breslauer Hütte, Vent
+Hochvernagtspitze von Vent: Vent, Rofental, Hochvernagtspitze
+Fineilspitze über das Niederjoch: Vent, Niedertal, Niederjoch, Fineilspitze
+Schalfkogel von Vent: Vent, Niedertal, Schalfkogel
+Großer Ramolkogel von Vent: Vent, Niedertal, Großer Ramolkogel
+Östlicher Daunkogel: Gries im Sulztal, Amberger Hütte, Sulztalboden, Östlicher Daunkogel
+Ruderhofspitze über das Sulztal: Gries im Sulztal, Amberger Hütte, Sulztalboden, Ruderhofspitze
+Stubaier Wildspitze von Sölden: Sölden, Windachtal, Stubaier Wildspitze
+Kuhscheibe von Sölden: Sölden, Windachtal, Kuhscheibe
+Mairspitze: Ranalt, Sulzenau, Mairspitze
+Zuckerhütl über Sulzenau: Ranalt, Sulzenau, Pfaffensattel, Zuckerhütl
+Wilder Pfaff über das Becherhaus: Maiern, Ridnauner Boden, Becherhaus, Wilder Pfaff
+Feuerstein: Maiern, Ridnauner Boden, Feuerstein
+Wildes Hinterbergl von der Mutterbergalm: Mutterbergalm, Wildes Hinterbergl
 ? Großer Trögler: Ranalt, Großer Trögler
 ? Äußere Schwarze Schneid: Rettenbachjoch, Äußere Schwarze Schneid
 ? Schwarzwandspitze: Timmelsjoch, Schwarzwandspitze
