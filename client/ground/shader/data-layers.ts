@@ -148,10 +148,13 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
 #ifndef AVY
   hasOverview = hasOverview || (layerMode == LAYER_POWDER && ovOnB > 0.001);
 #endif
-  float ovK = hasOverview ? ovOn * ovTile : 0.0;
+  // Where the node's own snow ends the overview's goes on, but for views so near that it would be a blur.
+  float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
+  float beyond = min(1.0, 3.0 * missing) * smoothstep(50.0, 100.0, topoMpp);
+  float ovK = hasOverview ? ovOn * max(ovTile, beyond) : 0.0;
   vec4 ovl = ovK > 0.001 ? overviewAt(vWorld.xz, vrange, cmap, layerMode) : vec4(0.0);
   float ovA = ovl.a * layerOpacity * ovK * arriving;
-  float layA = lay.a * layerOpacity * arriving * (1.0 - ovK);
+  float layA = lay.a * layerOpacity * arriving * (1.0 - (hasOverview ? ovOn * ovTile : 0.0));
   float dimW = layerMode == LAYER_SNOW || layerMode == LAYER_POWDER ? arriving : 0.0;
   k.terrA = layerMode >= LAYER_SLOPE ? layA : 0.0;
   k.snowA = ovA + (dimW > 0.0 ? layA : 0.0);
@@ -173,9 +176,8 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   if (layerMode >= LAYER_SLOPE) k.ground += lay.rgb * layA;
   // Ground without a forecast must not pass for bare ground; lakes have none either.
   if (dimW > 0.0) {
-    float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
     vec3 noForecast = vec3(0.07, 0.08, 0.11);
-    float dim = 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovOn * ovTile);
+    float dim = 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovK);
     c = mix(c, noForecast, dim);
     k.ground = mix(k.ground, noForecast, dim);
   }
