@@ -9,7 +9,8 @@ import type { Ground, Stage, World } from '../stage.ts';
 import { boundsAround, readTerrain } from '../ways/find-way.ts';
 import { type LonLat, resample } from '../ways/smooth.ts';
 import { CAR_PARKS, type CarPark } from './car-parks.ts';
-import { layValley, layWay, PATH, ROAD, STEP_M, type Way } from './valley-ways.ts';
+import { layWay, PATH, ROAD, STEP_M, type Way } from './lay-way.ts';
+import { layValley } from './valley-ways.ts';
 import { MAPPED_WAYS, type MappedWay, ROAD_NAMES } from './way-map.ts';
 
 const FOLDER = 'places/overlays/roads';
