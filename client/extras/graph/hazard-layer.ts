@@ -1,0 +1,82 @@
+// Outlines of the hazards that a tour crosses. They are drawn only while that tour is open.
+import { t } from '../../core/language/i18n.ts';
+import { parseKey, tileBounds } from '../../geo/mercator.ts';
+import type { GeoBox } from '../../geo/rectangles.ts';
+import type { LineLayerIndex } from '../lines/line-files.ts';
+import type { LineLayerApi } from '../lines/line-layer-api.ts';
+import { LineOverlay } from '../lines/line-overlay.ts';
+import type { LineStyle } from '../lines/line-style.ts';
+import { TG_ROOT, tourgraphRegion } from './graph-files.ts';
+import { decodeHazards, type HazardOutline, tilesCovering } from './hazard-files.ts';
+import { CORE_PX } from './ribbon-style.ts';
+
+const STYLE: LineStyle = { color: 0xf97316, wmul: 1, dash: true };
+
+interface OpenTour {
+  readonly box: GeoBox;
+  /** Null for all that reach the box. */
+  readonly ids: ReadonlySet<string> | null;
+  readonly index: LineLayerIndex;
+}
+
+export class HazardLayer extends LineOverlay<HazardOutline> {
+  #tour: OpenTour | null = null;
+
+  constructor(api: LineLayerApi) {
+    super({
+      kind: 'hazards',
+      extra: 'tours',
+      label: 'hazards on this tour',
+      width: CORE_PX,
+      api,
+      tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/hazards/${key}.json`,
+    });
+  }
+
+  /** In place of those shown before. `ids`: the hazards that the tour's line crosses. */
+  showHazardsFor(box: GeoBox, ids?: readonly (string | number)[]): void {
+    this.hideHazards();
+    const boxes = new Map(
+      tilesCovering(box).map((key): [string, GeoBox] => {
+        const { w, s, e, n } = tileBounds(...parseKey(key));
+        return [key, [w, s, e, n]];
+      }),
+    );
+    this.#tour = { box, ids: ids ? new Set(ids.map(String)) : null, index: { meta: {}, boxes } };
+    this.setOn(true);
+  }
+
+  hideHazards(): void {
+    this.#tour = null;
+    this.setOn(false);
+    super.relocate();
+  }
+
+  /** Another range has other tours. */
+  override relocate(): void {
+    this.hideHazards();
+  }
+
+  override async loadIndex(): Promise<LineLayerIndex | null> {
+    return this.#tour?.index ?? null;
+  }
+
+  /** All of the tour's, wherever the map looks. */
+  override wantedTiles({ boxes }: LineLayerIndex): string[] {
+    return [...boxes.keys()];
+  }
+
+  override decodeTile(json: unknown): readonly HazardOutline[] {
+    if (!this.#tour) return [];
+    const { box, ids } = this.#tour;
+    return decodeHazards(json, box).filter(({ hid }) => !ids || ids.has(hid));
+  }
+
+  override styleOf(): LineStyle {
+    return STYLE;
+  }
+
+  override labelOf(): string {
+    return t('Extra caution section');
+  }
+}
