@@ -1,14 +1,19 @@
 // The best start by moonlight in the next night of full moon. The terrain alone decides: that night mostly lies
 // beyond the forecast.
 import { nextFullMoon } from '../../core/days/moon.ts';
-import { advanceDay, utcMidnightMs, viennaDay, viennaInstant } from '../../core/days/vienna-clock.ts';
+import {
+  advanceDay,
+  hhmm,
+  utcMidnightMs,
+  viennaDay,
+  viennaInstant,
+} from '../../core/days/vienna-clock.ts';
 import { locale } from '../../core/language/i18n.ts';
-import { dayText } from '../../weather/day-clock.ts';
+import { dayText } from '../../weather/clock/clock-text.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { bestStart, type Descent } from './best-start.ts';
 import { moonlightAt } from './moonlight.ts';
 import { STEP_MIN, type SunGrid } from './sun-grid.ts';
-import { hhmm } from './sun-words.ts';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 3_600_000;

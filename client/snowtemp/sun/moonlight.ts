@@ -15,10 +15,7 @@ export interface Moonlight {
 }
 
 /** One place serves a whole line. */
-export function moonlightAt(
-  ms: number,
-  place: Pick<Site, 'lat' | 'lon'> | undefined,
-): Moonlight {
+export function moonlightAt(ms: number, place: Pick<Site, 'lat' | 'lon'> | undefined): Moonlight {
   const { fraction } = moonIllumination(ms);
   const moon = place && moonPosition(ms, place.lat, place.lon);
   const strength = moon ? fraction * clamp(moon.el / MOONRISE_DEG, 0, 1) : 0;

@@ -68,8 +68,7 @@ export function stretchWeights(
     const [lon, lat] = [lons[i]!, lats[i]!];
     if (!Number.isFinite(lon + lat)) continue;
     const metresTo = (place: { readonly lon: number; readonly lat: number }) =>
-      METRES_PER_DEGREE *
-      Math.hypot((place.lon - lon) * Math.cos(lat * RAD), place.lat - lat);
+      METRES_PER_DEGREE * Math.hypot((place.lon - lon) * Math.cos(lat * RAD), place.lat - lat);
     let nearest = Infinity;
     const keep = (metres: number, a: number, b: number, t: number) => {
       if (metres >= nearest) return;

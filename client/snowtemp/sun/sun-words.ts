@@ -1,4 +1,5 @@
 // A sun grid in words: when a place has sun, and what it has now.
+import { hhmm } from '../../core/days/vienna-clock.ts';
 import { MOON_SEEN, type SunReading, sunAt } from './sun-colour.ts';
 import type { SunGrid } from './sun-grid.ts';
 
@@ -23,13 +24,6 @@ export function sunSpans(grid: SunGrid, a: number, b: number, t: number, minD = 
     from = -1;
   }
   return spans;
-}
-
-export function hhmm(minutes: number): string {
-  const wrapped = ((Math.round(minutes) % DAY_MIN) + DAY_MIN) % DAY_MIN;
-  return [Math.floor(wrapped / 60), wrapped % 60]
-    .map((part) => String(part).padStart(2, '0'))
-    .join(':');
 }
 
 export function spansText(spans: readonly Span[]): string {
