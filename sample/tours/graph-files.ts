@@ -122,16 +122,19 @@ function buildGraph(tours: readonly WalkedTour[], tracks: readonly Track[]): Con
   return parts.flat().filter((part) => part.tours.size);
 }
 
-/** The months in which a tour is good, January first: high ones late. */
-const monthsOf = ({ highestM }: WalkedTour) =>
-  highestM > 3350 ? [0, 1, 2, 3, 4] : highestM > 3100 ? [11, 0, 1, 2, 3] : [11, 0, 1, 2];
-const ALL = 15;
+/** How good each month is, January first, as a digit up to f: high tours come late. */
+const HIGH = 'adffc5000006';
+const MIDDLE = 'ffff8100004c';
+const LOW = 'ffe82000006f';
 
-function season(tours: ReadonlySet<WalkedTour>): number[] {
-  const months = [...tours].map(monthsOf);
-  return Array.from({ length: 12 }, (_, month) =>
-    Math.round((ALL * months.filter((good) => good.includes(month)).length) / months.length),
-  );
+const seasonOf = ({ highestM }: WalkedTour) =>
+  highestM > 3350 ? HIGH : highestM > 3100 ? MIDDLE : LOW;
+
+function season(tours: readonly WalkedTour[]): number[] {
+  return Array.from({ length: 12 }, (_, month) => {
+    const good = tours.map((tour) => Number.parseInt(seasonOf(tour)[month], 16));
+    return Math.round(good.reduce((sum, share) => sum + share, 0) / good.length);
+  });
 }
 
 const FIELDS = [
@@ -168,7 +171,7 @@ function row(connection: Connection, id: number): unknown[] {
     up,
     down,
     all.reduce((bits, { sources }) => bits | sources, 0),
-    season(tours),
+    season(all),
     flags,
     lines.map((line, i) => [asSteps(line), i ? null : 20, Math.ceil((up + down) / (i + 1))]),
     tours.size,
