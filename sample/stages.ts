@@ -1,5 +1,6 @@
 // All stages of the sample world, in the order in which they are written.
 import { bulletinFiles } from './bulletins/bulletin-files.ts';
+import { globePictures } from './globe/globe-pictures.ts';
 import { landCover } from './land-cover.ts';
 import { mobileCoverage } from './mobile-coverage.ts';
 import { winterPictures } from './pictures/winter.ts';
@@ -24,6 +25,7 @@ export const STAGES = [
   heightGrids,
   heightTree,
   overviewRelief,
+  globePictures,
   stationFiles,
   snowFields,
   overviewPictures,

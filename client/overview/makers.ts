@@ -3,6 +3,7 @@ import { fetchImageBitmap, fetchJSON } from '../core/net/fetches.ts';
 import { nq } from '../core/raster/nq.ts';
 import { browserRuntime } from '../core/runtime.ts';
 import type { OverviewMakers } from '../map/ports/overview.ts';
+import { EarthGlobe } from './globe.ts';
 import { type ImageReads, RangeImage } from './overview-image.ts';
 import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 
@@ -29,4 +30,6 @@ export const overviewMakers: OverviewMakers = {
       upload: store.upload ?? (async () => true),
       nowMs: browserRuntime.nowMs,
     }),
+
+  globe: (scene, options) => new EarthGlobe(scene, { ...options, reads: DAYS }),
 };

@@ -35,6 +35,22 @@ export function reliefGain(texelM: number): number {
   return Math.min(RELIEF_GAIN_MAX, (sizeM / RELIEF_GAIN_REF_M) ** RELIEF_GAIN_P);
 }
 
+/** Toward the light that shades the relief, which never moves: x east, y up, z south. */
+export const RELIEF_SUN = [-0.5, 0.6, 0.5] as const;
+/** Light that falls from there, and from all around. */
+export const SUN_SHARE = 0.9;
+export const SKY_SHARE = 0.12;
+/** How much of the relief's light and shade the map shows from far out. */
+export const REGIONAL_SHADE = 0.52;
+
+/** Light on a slope, 1 on level ground, by the metres that it rises a metre eastward and southward. */
+export function slopeLight(east: number, south: number): number {
+  const [x, y, z] = RELIEF_SUN;
+  const length = Math.hypot(x, y, z);
+  const facing = (y - east * x - south * z) / length / Math.hypot(east, 1, south);
+  return (SUN_SHARE * Math.max(0, facing) + SKY_SHARE) / ((SUN_SHARE * y) / length + SKY_SHARE);
+}
+
 const vec3 = (colour: Rgb) => `vec3(${colour.map(float).join(', ')})`;
 
 function tintGlsl(name: string, tint: readonly TintStop[]): string {

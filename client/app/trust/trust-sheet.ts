@@ -111,6 +111,7 @@ export function createTrustSheet(ctx: ShellContext) {
   function renderAttribution(): void {
     const credits = S.imagery.credits();
     if (S.imagery.winter && S.imagery.winterRow) credits.push(WINTER_CREDIT);
+    if (S.globe) credits.push(S.globe.attribution);
     if (S.lcIx) credits.push(S.lcIx.attribution);
     $('attrib').textContent = [...new Set(credits)].filter(Boolean).join(' · ');
   }

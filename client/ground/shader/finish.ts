@@ -1,6 +1,8 @@
 // The last strokes: a reported square and a position on the ground, haze, the overview's edge. GLSL.
+import { GLOBE_LIGHT_GLSL } from '../../shading/earth.ts';
 
-export const FINISH_GLSL = `/** In metres from the mesh's corner: world coordinates are too coarse for lines a few pixels wide. */
+export const FINISH_GLSL = `${GLOBE_LIGHT_GLSL}
+/** In metres from the mesh's corner: world coordinates are too coarse for lines a few pixels wide. */
 vec3 markedBy(vec3 c) {
   const vec3 AMBER = vec3(0.984, 0.749, 0.141);
   const vec3 BLUE = vec3(0.376, 0.647, 0.980);

@@ -1,6 +1,7 @@
 // The ground's own colour before any data, and its relief shading after. GLSL.
+import { glslFloat as float } from '../../shading/colour.ts';
 import { CONTOUR_GLSL } from '../../shading/contours.ts';
-import { TINT_GLSL } from '../../shading/map-look.ts';
+import { REGIONAL_SHADE, SKY_SHARE, SUN_SHARE, TINT_GLSL } from '../../shading/map-look.ts';
 import { SHADOW_LIFT_GLSL } from '../../shading/shadow-lift.ts';
 
 export const GROUND_COLOUR_GLSL = `${SHADOW_LIFT_GLSL}
@@ -33,7 +34,7 @@ float winterCover(vec2 wpos) {
 }
 Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   Ground g;
-  g.shade = max(dot(n, sunDir), 0.0) * 0.9 + 0.12;
+  g.shade = max(dot(n, sunDir), 0.0) * ${float(SUN_SHARE)} + ${float(SKY_SHARE)};
   vec4 o = pictureAt(uv);
   g.yRaw = luma(o.rgb);
   o.rgb = linearToDisplay(shadowLift(o.rgb));
@@ -65,7 +66,7 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   g.base = mix(mix(tint, o.rgb, g.imgK), topo, topoMix);
   return g;
 }
-float slopeLight(Ground g) { return g.shade / max(0.9 * sunDir.y + 0.12, 0.05); }
+float slopeLight(Ground g) { return g.shade / max(${float(SUN_SHARE)} * sunDir.y + ${float(SKY_SHARE)}, 0.05); }
 /** Strength of the relief, which steps back under covers that are read by the legend and in pictures shown alone. */
 float reliefStrength(Ground g, float terrA) {
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
@@ -73,7 +74,7 @@ float reliefStrength(Ground g, float terrA) {
 }
 float reliefAt(Ground g, float shadeK, float terrA) {
   float winterShade = mix(1.0, slopeLight(g), 0.78);
-  float regionalShade = mix(1.0, slopeLight(g), 0.52);
+  float regionalShade = mix(1.0, slopeLight(g), ${float(REGIONAL_SHADE)});
   float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt), regionalShade, g.regional), shadeK);
   // A picture's own deep shadow is not darkened again.
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));

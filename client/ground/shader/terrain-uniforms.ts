@@ -5,6 +5,7 @@
 // there or [left, top, width, height] of a texture, shares run from 0 to 1, and a flag is 0 or 1.
 import { Color, type IUniform, type Texture, Vector2, Vector3, Vector4 } from 'three';
 import { castShadowUniforms } from '../../shading/cast-shadow.ts';
+import { RELIEF_SUN } from '../../shading/map-look.ts';
 import { EMPTY_F16, EMPTY_LC, EMPTY_R8, EMPTY_RG16UI, EMPTY_RGBA } from '../placeholders.ts';
 import { LAYER_NONE, VIEW_NORMAL } from './layer-codes.ts';
 import { PackedTable } from './packed-uniforms.ts';
@@ -66,7 +67,7 @@ export const SHARED_UNIFORMS = {
   /** World y is metres times this. */
   exag: float(1),
   /** Toward the hillshade's light, which never moves. */
-  sunDir: { glsl: 'vec3', start: () => new Vector3(-0.5, 0.6, 0.5).normalize() },
+  sunDir: { glsl: 'vec3', start: () => new Vector3(...RELIEF_SUN).normalize() },
   /** Strength of the hillshade. */
   shadeMix: float(1),
   /** Share of the imagery shown. */

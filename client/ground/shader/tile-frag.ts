@@ -77,6 +77,7 @@ void main() {
   if (mePos.z > 0.0) c = positionOver(c);
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
   c = aerialPerspective(c, dist);
+  if (curvA.w > 0.0) c = onGlobe(c, vCurved);
   float alpha = 1.0;
 #ifdef MERC_NODE
   if (edgeOpen != vec4(0.0) && ovDrop <= 0.0) c = endedBy(c);

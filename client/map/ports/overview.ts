@@ -66,6 +66,8 @@ export interface OverviewImage {
 /** The Earth around the range. */
 export interface Globe {
   readonly u: { readonly hasEarth: { readonly value: boolean | number } };
+  /** Whose picture it wears. */
+  readonly attribution: string;
   /** False when the Earth stays plain. */
   load(): Promise<boolean>;
   /** Ids of the cells that have a forecast. */
@@ -114,7 +116,7 @@ export interface OverviewMakers {
       readonly own?: boolean;
     },
   ): OverviewImage;
-  globe?(
+  globe(
     scene: Scene,
     options: { readonly root: string; readonly coarse: boolean; poke(): void },
   ): Globe;
