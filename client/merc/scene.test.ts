@@ -112,6 +112,22 @@ test('a frame in which nothing moved plans nothing', async () => {
   expect(merc.stats().phaseMs.passes).toBe(passes);
 });
 
+test('while a slow device turns the view, every third frame chooses nodes, and the last one once more', async () => {
+  const { merc, place, drawFrames } = alpsOver();
+  place(11, 47, 6000);
+  await drawFrames(60);
+  const choices = () => merc.stats().phaseMs.selections;
+  const before = choices();
+  for (let frame = 0; frame < 12; frame++) {
+    place(11, 47, 6000, frame + 1);
+    await drawFrames(1, 100);
+  }
+  const moving = choices();
+  expect(moving - before).toBe(4);
+  await drawFrames(10);
+  expect(choices() - moving).toBe(1);
+});
+
 test('the destination of a flight is read ahead, behind all that the view wants', async () => {
   const { merc, camera, place, drawFrames, runtime, asked } = alpsOver();
   place(7, 46, 6000);

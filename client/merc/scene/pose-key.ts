@@ -3,6 +3,7 @@
 import type { PerspectiveCamera } from 'three';
 
 const LENS = 5;
+const PLACE = 12;
 const VIEW = 16;
 const ALL = 20;
 
@@ -51,8 +52,8 @@ export function readPose(
   out[19] = isShot ? 1 : 0;
 }
 
-function isSame(a: PoseKey, b: PoseKey, upTo: number): boolean {
-  for (let i = 0; i < upTo; i++) if (a[i] !== b[i]) return false;
+function isSame(a: PoseKey, b: PoseKey, upTo: number, from = 0): boolean {
+  for (let i = from; i < upTo; i++) if (a[i] !== b[i]) return false;
   return true;
 }
 
@@ -60,3 +61,6 @@ function isSame(a: PoseKey, b: PoseKey, upTo: number): boolean {
 export const isSamePose = (a: PoseKey, b: PoseKey) => isSame(a, b, ALL);
 export const isSameView = (a: PoseKey, b: PoseKey) => isSame(a, b, VIEW);
 export const isSameLens = (a: PoseKey, b: PoseKey) => isSame(a, b, LENS);
+
+/** They differ at most in where the camera is and where it looks. */
+export const isMovedOnly = (a: PoseKey, b: PoseKey) => isSameLens(a, b) && isSame(a, b, ALL, PLACE);

@@ -174,7 +174,7 @@ export class SceneState {
   flying = false;
   imgOn = true;
   inViewCount = 0;
-  /** Of this call of `update`, and of the last full pass. */
+  /** Of this call of `update`, and of the last one that had work to do. */
   readonly pose = makePoseKey();
   readonly lastPose = makePoseKey();
   wanted: WantedCut | null = null;
@@ -184,6 +184,8 @@ export class SceneState {
     /** `boundsRev`; landed heights leave the nodes of a still picture alone. */
     bounds: number | 'shot';
     atMs: number;
+    /** Of the movement since then. */
+    frames: number;
     cam: Vector3;
     turn: Quaternion;
     nearestM: number;
@@ -253,7 +255,7 @@ export class SceneState {
   cancelSettle: (() => void) | undefined;
   wasFlying = false;
   flightEndedMs = Number.NEGATIVE_INFINITY;
-  lastPass: { atMs: number; cam: Vector3 } | null = null;
+  lastPass: { atMs: number; moved: boolean; cam: Vector3 } | null = null;
 
   readonly heightsCache: MercLRU<HeightsEntry>;
   readonly fields: FieldState;

@@ -19,18 +19,22 @@ import { bindHeights, createNode, morphFrom, removeNode, surfaceMoved } from './
 import { abortDroppedPictures } from './picture-reads.ts';
 import { requestPictures } from './picture-requests.ts';
 import { baseProviderFor, syncProviders } from './pictures.ts';
-import { isSameLens, isSamePose, isSameView, readPose } from './pose-key.ts';
+import { isMovedOnly, isSameLens, isSamePose, isSameView, readPose } from './pose-key.ts';
 import { armRetry, isTooLate, updateCap } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 import { viewOf } from './view.ts';
 
+/** A moving view keeps its choice of nodes for so long, and for so many frames on a slow device. */
 const REPLAN_MS = 80;
+const REPLAN_FRAMES = 3;
 /** The camera has jumped: metres, a share of the way to the nearest node, or the cosine of half a turn. */
 const JUMP_M = 250;
 const JUMP_SHARE = 0.3;
 const JUMP_TURN = 0.998;
 /** A pass this long ago tells nothing of the camera's speed. */
 const SPEED_MS = 250;
+/** After such a pause a movement is a new one. */
+const LONGEST_FRAME_MS = 1000;
 const TEXELS = 256;
 
 export interface Look {
@@ -71,29 +75,57 @@ export function update(s: SceneState, look: Look): void {
   if (s.pictures.provRev !== (s.options.imagery?.provRev ?? 0)) syncProviders(s);
   readPose(s.pose, look, heightsBudget(s), s.shot !== null);
   const moved = !isSamePose(s.pose, s.lastPose);
-  if (s.dirty || moved) plan(s, look, moved);
-  else syncFields(s, camera.position);
+  if (!s.dirty && !moved) {
+    syncFields(s, camera.position);
+    return;
+  }
+  frustumOf(camera, frustum);
+  const nowMs = s.now();
+  const frameMs = measureSpeed(s, camera, moved, nowMs);
+  const keepsCut = mayKeepCut(s, camera, frameMs, nowMs);
+  const mayFollow = keepsCut && !s.dirty && isMovedOnly(s.pose, s.lastPose);
+  s.lastPose.set(s.pose);
+  if (mayFollow) follow(s, look);
+  else plan(s, look, keepsCut, nowMs);
 }
 
-function plan(s: SceneState, look: Look, moved: boolean): void {
+/** Answers how long the last frame of a movement took; 0 where none is under way. */
+function measureSpeed(
+  s: SceneState,
+  { position }: PerspectiveCamera,
+  moved: boolean,
+  nowMs: number,
+): number {
+  const last = s.lastPass;
+  const sinceMs = last ? nowMs - last.atMs : 0;
+  const isRecent = moved && last !== null && sinceMs > 0 && sinceMs < SPEED_MS;
+  updateCap(s, moved, isRecent ? (1000 * position.distanceTo(last.cam)) / sinceMs : 0, nowMs);
+  s.lastPass = { atMs: nowMs, moved, cam: last?.cam.copy(position) ?? position.clone() };
+  return moved && last?.moved && sinceMs < LONGEST_FRAME_MS ? sinceMs : 0;
+}
+
+/** The same nodes from another place: only what is seen of them, and how densely, keeps up with the camera. */
+function follow(s: SceneState, look: Look): void {
+  const { camera } = look;
+  if (cull(s, look)) tellSurface(s);
+  syncFields(s, camera.position);
+}
+
+function tellSurface(s: SceneState): void {
+  surfaceMoved(s);
+  s.options.onSurface?.();
+}
+
+function plan(s: SceneState, look: Look, keepsCut: boolean, nowMs: number): void {
   const { camera, viewH, exag } = look;
-  const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
-  const nowMs = s.now();
-  const sinceMs = s.lastPass ? nowMs - s.lastPass.atMs : 0;
-  const isRecent = moved && s.lastPass !== null && sinceMs > 0 && sinceMs < SPEED_MS;
-  const wayM = isRecent && s.lastPass ? camera.position.distanceTo(s.lastPass.cam) : 0;
-  updateCap(s, moved, isRecent ? (1000 * wayM) / sinceMs : 0, nowMs);
-  s.lastPass = { atMs: nowMs, cam: camera.position.clone() };
   s.dirty = false;
-  s.lastPose.set(s.pose);
   const wereOn = s.imgOn;
   s.imgOn = look.imgOn;
 
   const ended = stopwatch(s);
   s.counts.passes.passes++;
-  frustumOf(camera, frustum);
   const K = pxPerM(camera, viewH);
-  select(s, look, K, nowMs);
+  if (!keepsCut) select(s, look, K, nowMs);
   ended('select');
   if (!s.wanted) return;
   planHeights(s, s.wanted);
@@ -115,13 +147,10 @@ function plan(s: SceneState, look: Look, moved: boolean): void {
   ended('flags');
   const heightsIssued = requestHeights(s, missing, refine, K, camera.position, exag);
   ended('request');
-  const indexChanged = cull(s, { K, exag, maxSegPx }, camera.position);
+  const indexChanged = cull(s, look);
   const surfaceChanged = s.surfRev !== s.surfSeen;
   s.surfSeen = s.surfRev;
-  if (indexChanged || surfaceChanged) {
-    surfaceMoved(s);
-    s.options.onSurface?.();
-  }
+  if (indexChanged || surfaceChanged) tellSurface(s);
   const { issued, released } = requestPictures(s, { camera, frustum, K, exag, wereOn });
   ended('cull');
   syncFields(s, camera.position);
@@ -131,24 +160,34 @@ function plan(s: SceneState, look: Look, moved: boolean): void {
   if (heightsIssued || issued) s.options.onResort?.();
 }
 
-/** Chooses the cut anew at most every 80 ms, unless the camera jumped. */
-function select(s: SceneState, { camera, exag, fogFar }: Look, K: number, nowMs: number): void {
-  const bounds = s.shot ? 'shot' : s.boundsRev;
+/** Choosing nodes anew costs more than to draw them. They are chosen once more when the camera comes to rest. */
+function mayKeepCut(
+  s: SceneState,
+  { position, quaternion }: PerspectiveCamera,
+  frameMs: number,
+  nowMs: number,
+): boolean {
   const last = s.selection;
-  if (last && last.bounds === bounds && isSameView(s.pose, last.pose)) return;
-  if (last) {
-    const elapsedMs = nowMs - last.atMs;
-    const hasJumped =
-      camera.position.distanceTo(last.cam) > Math.max(JUMP_M, JUMP_SHARE * last.nearestM) ||
-      Math.abs(camera.quaternion.dot(last.turn)) < JUMP_TURN;
-    if (elapsedMs < REPLAN_MS && isSameLens(s.pose, last.pose) && !hasJumped) {
-      s.cancelReplan ??= s.options.clock.after(Math.ceil(REPLAN_MS - elapsedMs), () => {
-        s.cancelReplan = undefined;
-        s.changed();
-      });
-      return;
-    }
-  }
+  if (!last) return false;
+  if (last.bounds === boundsOf(s) && isSameView(s.pose, last.pose)) return true;
+  const hasJumped =
+    position.distanceTo(last.cam) > Math.max(JUMP_M, JUMP_SHARE * last.nearestM) ||
+    Math.abs(quaternion.dot(last.turn)) < JUMP_TURN;
+  if (hasJumped || !isSameLens(s.pose, last.pose)) return false;
+  const leftMs = REPLAN_MS - (nowMs - last.atMs);
+  const isMoving = frameMs > 0;
+  if (isMoving) last.frames++;
+  if (leftMs <= 0 && !(isMoving && last.frames < REPLAN_FRAMES)) return false;
+  s.cancelReplan ??= s.options.clock.after(Math.ceil(Math.max(leftMs, 2 * frameMs)), () => {
+    s.cancelReplan = undefined;
+    s.changed();
+  });
+  return true;
+}
+
+const boundsOf = (s: SceneState) => (s.shot ? 'shot' : s.boundsRev);
+
+function select(s: SceneState, { camera, exag, fogFar }: Look, K: number, nowMs: number): void {
   s.cancelReplan?.();
   s.cancelReplan = undefined;
   const cut = chooseCut(s, viewOf(s, camera, frustum, K, exag, fogFar), camera);
@@ -163,8 +202,9 @@ function select(s: SceneState, { camera, exag, fogFar }: Look, K: number, nowMs:
   for (const leaf of cut.leaves) if (leaf.inView) nearestM = Math.min(nearestM, leaf.dist);
   s.selection = {
     pose: s.pose.slice(),
-    bounds,
+    bounds: boundsOf(s),
     atMs: nowMs,
+    frames: 0,
     cam: camera.position.clone(),
     turn: camera.quaternion.clone(),
     nearestM,
@@ -389,11 +429,10 @@ function measure(s: SceneState, node: MercNode, exag: number): void {
 }
 
 /** Shows what is in view, each node on a mesh as dense as it needs; answers whether a mesh changed. */
-function cull(
-  s: SceneState,
-  { K, exag, maxSegPx }: { K: number; exag: number; maxSegPx: number },
-  cam: Vector3,
-): boolean {
+function cull(s: SceneState, look: Look): boolean {
+  const { camera, viewH, exag } = look;
+  const maxSegPx = s.shot?.maxSegPx ?? look.maxSegPx;
+  const K = pxPerM(camera, viewH);
   let changed = false;
   s.inViewCount = 0;
   const hasBoxes = s.boxesOf?.exag === exag && s.boxesOf.boundsRev === s.boundsRev;
@@ -408,7 +447,7 @@ function cull(
     s.inViewCount++;
     const { boundingSphere } = mesh as { boundingSphere?: Sphere };
     if (boundingSphere) boundingSphere.center.y = (boxObj.min.y + boxObj.max.y) / 2;
-    const dist = distanceTo(boxObj, cam);
+    const dist = distanceTo(boxObj, camera.position);
     const segPx = ((Math.max(rect[2], rect[3]) / SEG) * K) / Math.max(1, dist);
     const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];
     if (mesh.geometry === geometry) continue;
