@@ -89,6 +89,30 @@ function languageFiles(): Plugin {
   };
 }
 
+/**
+ * All materials of the page bring shaders of their own. Those of three.js's materials are a fifth of its code, and
+ * of their pieces it puts only this one before the page's shaders.
+ */
+const THREE_SHADER = 'colorspace_pars_fragment';
+
+function withoutThreeShaders(): Plugin {
+  return {
+    name: 'without-three-shaders',
+    transform(code, id) {
+      if (id.includes('/client/') && /\bnew (?!Shader|RawShader)\w+Material\b/.test(code)) {
+        this.error('The page leaves out the shaders of three.js, which this material needs.');
+      }
+      if (!id.endsWith('/three.module.js')) return null;
+      const [pieces, rest] = code.split('const ShaderChunk = ');
+      if (!rest) this.error('three.js has its shaders in another place.');
+      const emptied = pieces.replace(/^(var|const) ([\w$]+) = ".+";$/gm, (line, kind, name) =>
+        name === THREE_SHADER ? line : `${kind} ${name} = '';`,
+      );
+      return { code: `${emptied}const ShaderChunk = ${rest}`, map: null };
+    },
+  };
+}
+
 function standAlonePage(): Plugin {
   let buildId = '';
   return {
@@ -162,7 +186,7 @@ export default defineConfig({
   base: './',
   publicDir: false,
   logLevel: 'warn',
-  plugins: [languageFiles(), standAlonePage()],
+  plugins: [languageFiles(), withoutThreeShaders(), standAlonePage()],
   worker: { format: 'es', rollupOptions: { output: FILE_NAMES } },
   build: {
     outDir: '../dist',
