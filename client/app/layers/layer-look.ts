@@ -100,15 +100,12 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     bindColours();
     if (S.isCovered) return; // nobody reads it behind the loading screen
     const now = facts();
-    const spec = legendSpec(now);
-    if (!spec) {
-      S.legend = null;
-      return;
-    }
-    const key = JSON.stringify([spec, now.depthText(topM), metric(), unit(), language, number(1)]);
+    const key = JSON.stringify([now, now.depthText(topM), metric(), unit(), language, number(1)]);
     if (key === drawn) return;
     drawn = key;
-    show(spec);
+    const spec = legendSpec(now);
+    if (spec) show(spec);
+    else S.legend = null;
   }
 
   return { ...scale, updateLegend, bindColours };

@@ -26,12 +26,14 @@ export function createPill(
   let noteUntilMs = 0;
 
   const files = () => [...net.files.values()];
+  /** A frame later its place is known: to ask for it at once would lay out the page once more. */
+  const makeRoom = () => runtime.nextFrame(() => ctx.syncLabelAvoid());
 
   function hide(): void {
     const wasReady = pill.classList.contains('shot-ready');
     const clear = () => {
       pill.classList.remove('on', 'note', 'shot-ready');
-      ctx.syncLabelAvoid();
+      makeRoom();
     };
     cancelHide?.();
     cancelHide = undefined;
@@ -56,7 +58,7 @@ export function createPill(
     pill.classList.add('on');
     pill.classList.toggle('note', view.look === 'note');
     pill.classList.toggle('shot-ready', view.look === 'ready');
-    if (!wasOn) ctx.syncLabelAvoid();
+    if (!wasOn) makeRoom();
   }
 
   function pillUpdate(): void {
