@@ -1,13 +1,15 @@
 // The set hour in the page's address. Browsers refuse to write it more than some hundred times in ten seconds,
-// which a drag would do.
+// which a drag would do, and each time costs the page more than a step of the drag.
+
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { SUN_PARAM, sunParam } from '../../core/days/vienna-clock.ts';
 import type { Clock } from '../../core/runtime.ts';
 
-const EVERY_MS = 250;
+const QUIET_MS = 400;
 
-/** The first change is written at once, and always the last. */
+/** The first change is written at once, those that follow it once they pause. */
 export function createSunAddress(
-  clock: Pick<Clock, 'after'>,
+  clock: Pick<Clock, 'after' | 'ticksMs'>,
   writeUrl: (change: (address: URL) => void) => void,
 ): (minutes: number | null) => void {
   let written: number | null | undefined;
@@ -21,15 +23,17 @@ export function createSunAddress(
       if (wanted === null) searchParams.delete(SUN_PARAM);
       else searchParams.set(SUN_PARAM, sunParam(wanted));
     });
-    isWaiting = true;
-    clock.after(EVERY_MS, () => {
-      isWaiting = false;
-      write();
-    });
   }
+
+  const writeLast = afterQuiet(clock, QUIET_MS, () => {
+    isWaiting = false;
+    write();
+  });
 
   return (minutes) => {
     wanted = minutes;
     if (!isWaiting) write();
+    isWaiting = true;
+    writeLast();
   };
 }

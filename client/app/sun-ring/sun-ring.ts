@@ -82,8 +82,10 @@ export function createSunControls(options: SunRingOptions): SunControls {
   ring.ariaValueMin = '0';
   ring.ariaValueMax = `${LAST_MIN}`;
   host.append(ring);
-  const clockText = h('span', 'clk');
-  const moonText = h('span', 'moon');
+  // Texts of their own: to replace them would lay out more of the page at each step of a drag.
+  const [hour, moon] = [new Text(), new Text()];
+  const clockText = h('span', 'clk', hour);
+  const moonText = h('span', 'moon', moon);
 
   /** Of the pill; null while nothing of it is seen. */
   let place: Place | null = null;
@@ -165,10 +167,10 @@ export function createSunControls(options: SunRingOptions): SunControls {
     const ms = instant();
     const lit = ms === null ? null : moonIllumination(ms);
     const words = lit && moonWords(lit);
-    const moon = words ? ` · ${words.glyph} ${words.text}` : '';
-    if (clockText.textContent !== text || moonText.textContent !== moon) {
-      clockText.textContent = text;
-      moonText.textContent = moon;
+    const phase = words ? ` · ${words.glyph} ${words.text}` : '';
+    if (hour.data !== text || moon.data !== phase) {
+      hour.data = text;
+      moon.data = phase;
       options.onHour();
     }
     const share = lit && t('Moon {n} % lit', { n: Math.round(100 * lit.fraction) });

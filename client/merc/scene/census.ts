@@ -119,7 +119,7 @@ export function stats(s: SceneState) {
 export type MercStats = ReturnType<typeof stats>;
 
 function forgetPictures(s: SceneState): void {
-  for (const read of s.pictures.reads.values()) read.abort();
+  for (const { controller } of s.pictures.reads.values()) controller.abort();
   s.pictures.reads.clear();
 }
 

@@ -25,7 +25,7 @@ import { loadPicture } from '../pictures/load-picture.ts';
 import { remember } from '../remember.ts';
 import type { PictureRequest } from '../requests.ts';
 import { countAt } from './counts.ts';
-import type { PictureEntry } from './picture-state.ts';
+import type { PictureEntry, PictureRead } from './picture-state.ts';
 import {
   baseProviderFor,
   dropPicture,
@@ -54,12 +54,12 @@ const GPU_THREE_FMT: Record<BlockFormat, CompressedPixelFormat> = {
 /** Starts a read; one that runs for the same picture ends. */
 export function fetchPicture(s: SceneState, request: PictureRequest): void {
   const { reads } = s.pictures;
-  reads.get(request.key)?.abort();
-  const controller = new AbortController();
+  reads.get(request.key)?.controller.abort();
+  const read: PictureRead = { controller: new AbortController(), hasCome: false };
   countAt(s.counts.requests.pictures, request.z);
-  reads.set(request.key, controller);
-  void readPicture(s, request, controller.signal).then((isStored) => {
-    if (reads.get(request.key) === controller) reads.delete(request.key);
+  reads.set(request.key, read);
+  void readPicture(s, request, read).then((isStored) => {
+    if (reads.get(request.key) === read) reads.delete(request.key);
     if (s.disposed) return;
     if (!isStored) s.wakeMerge(request.nodeKey);
     armRetry(s);
@@ -68,8 +68,8 @@ export function fetchPicture(s: SceneState, request: PictureRequest): void {
 
 export function abortDroppedPictures(s: SceneState): void {
   for (const [pictureKey, read] of s.pictures.reads) {
-    if (s.pictureWant(pictureKey)) continue;
-    read.abort();
+    if (read.hasCome || s.pictureWant(pictureKey)) continue;
+    read.controller.abort();
     s.pictures.reads.delete(pictureKey);
   }
 }
@@ -78,15 +78,16 @@ export function abortDroppedPictures(s: SceneState): void {
 async function readPicture(
   s: SceneState,
   request: PictureRequest,
-  signal: AbortSignal,
+  read: PictureRead,
 ): Promise<boolean> {
+  const { signal } = read.controller;
   const { z, x, y, key: pictureKey, nodeKey, tail } = request;
   const { cache, winterCov, owner } = s.pictures;
   const { imagery, prepare } = s.options;
   const alive = () =>
     !s.disposed &&
     !signal.aborted &&
-    s.pictureWant(pictureKey) !== undefined &&
+    (read.hasCome || s.pictureWant(pictureKey) !== undefined) &&
     pictureTail(s, z, x, y) === tail;
   const rest = () => remember(s.failedPics, pictureKey, s.now() + FAILED_WAITS * s.retryMs);
   /** Without a new picture: nodes fall back on what there is. */
@@ -117,6 +118,7 @@ async function readPicture(
       picture?.close();
       return false;
     }
+    read.hasCome = true;
     const missedWinter = winter !== null && !picture?._winter;
     if (missedWinter) rest();
     if (!picture || (missedWinter && cache.has(summerKey))) {

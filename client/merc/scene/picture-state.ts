@@ -19,10 +19,16 @@ export interface PictureEntry extends Kept {
   dead: boolean;
 }
 
+export interface PictureRead {
+  readonly controller: AbortController;
+  /** From then on it is brought to the GPU, though the view has turned away: often it turns back. */
+  hasCome: boolean;
+}
+
 export interface PictureState {
   readonly cache: MercLRU<PictureEntry>;
   /** Under way, by picture key. */
-  readonly reads: Map<string, AbortController>;
+  readonly reads: Map<string, PictureRead>;
   /** Nodes at and below a tile, by its key: all that may show its picture. */
   readonly users: Map<string, Set<MercNode>>;
   winter: boolean;

@@ -103,6 +103,29 @@ test('whatever becomes of their reads, pictures are closed in the end', async ()
   expect(open.size).toBe(0);
 });
 
+test('a picture that has come is kept for a view that turned away meanwhile and turns back', async () => {
+  answer = () => 'picture';
+  let finish = () => {};
+  const uploads = new Promise<void>((done) => {
+    finish = done;
+  });
+  const { merc, camera, drawFrames } = flatAlps({
+    upload: (_, alive, options) => (options?.prio ? uploads.then(alive) : Promise.resolve(true)),
+  });
+  await drawFrames(20);
+  const before = asked.length;
+  expect(before).toBeGreaterThan(10);
+  camera.rotateY(Math.PI);
+  await drawFrames(20);
+  finish();
+  await drawFrames(5);
+  camera.rotateY(Math.PI);
+  await drawFrames(20);
+  expect(new Set(asked).size).toBe(asked.length);
+  expect(inView(merc).every(({ picKey }) => picKey !== null)).toBe(true);
+  merc.dispose();
+});
+
 test.each<Answer>(['missing', 'broken'])(
   'where a listed winter picture is %s, summer stays and never blinks',
   async (kind) => {
