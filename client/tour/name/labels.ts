@@ -1,0 +1,60 @@
+// Names of places as a tour's title has them.
+
+const RE_BUS = /haltestelle|bushalt|\bbus\b|\bstop\b|parkplatz|talstation|seilbahn|bahn\b/i;
+const RE_TRAIN = /bahnhof|\bbhf\b|\bhbf\b|station|\bgare\b|stazione|estaci/i;
+
+/** Without the height that the editor adds to summits and huts. */
+export const cleanName = (name?: string | null): string =>
+  (name ?? '')
+    .replace(/\s+\d{3,4}\s*m$/, '')
+    .replace(/\s+/g, ' ')
+    .trim();
+
+/** That height in metres, or NaN. */
+export function eleOf(name?: string | null): number {
+  const [, metres] = /(?<!\d)(\d{3,4})\s*m$/.exec(name ?? '') ?? [];
+  return metres ? Number(metres) : Number.NaN;
+}
+
+/** Of a bus or train stop, without its town; empty for one without a name. */
+export function stopLabel(kind: string, name?: string | null): string {
+  const clean = cleanName(name);
+  const comma = clean.indexOf(',');
+  const own = (comma >= 0 && clean.slice(comma + 1).trim()) || clean;
+  if (!own) return '';
+  if (kind === 'train') return RE_TRAIN.test(own) ? own : `${own} station`;
+  return RE_BUS.test(own) ? own : `${own} bus stop`;
+}
+
+export interface NamedPlace {
+  readonly name: string;
+  readonly kind: string;
+  readonly lon: number;
+  readonly lat: number;
+  /** Metres. */
+  readonly ele?: number | null;
+}
+
+export const isStop = (kind: string): boolean => kind === 'bus' || kind === 'train';
+
+export const placeLabel = ({ kind, name }: Pick<NamedPlace, 'kind' | 'name'>): string =>
+  isStop(kind) ? stopLabel(kind, name) : cleanName(name);
+
+export const shortStop = (label: string): string => label.replace(/ (bus stop|station)$/, '');
+
+/** A town's name often ends with a full stop, as in "St. Anton a.A. Bahnhof". */
+export function stripTown(label: string): string {
+  const words = label.split(' ');
+  if (words.length < 3) return label;
+  const end = words
+    .slice(0, Math.min(3, words.length - 1))
+    .findLastIndex((word) => word.endsWith('.'));
+  return words.slice(Math.max(0, end) + 1).join(' ');
+}
+
+/** Ends at a word where that keeps more than half. */
+export function cut(text: string, most: number): string {
+  if (text.length <= most) return text;
+  const space = text.lastIndexOf(' ', most - 1);
+  return `${text.slice(0, space > most / 2 ? space : most - 1).trim()}…`;
+}
