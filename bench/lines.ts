@@ -1,11 +1,16 @@
-// What 3,000 lines on the screen cost: when their tiles come, and when the pointer looks for one of them.
+// What 3,000 lines on the screen cost: when their tiles come, when the pointer looks for one of them, and when
+// the view turns.
 
 import { fakeLineApi } from '../client/extras/lines/fake-line-api.ts';
 import { PisteLayer } from '../client/extras/lines/piste-layer.ts';
 import { levelAlps, levelTile } from '../client/merc/fake-scene.ts';
-import { MIDDLE, madeUpPistes } from './lab/made-up-pistes.ts';
+import { madeUpPistes } from './lab/made-up-pistes.ts';
 import { figuresOf, type Slice, timeSlice, withPauses } from './lab/slices.ts';
+import { LOOK, median, openSite, settle } from './lab/turned-site.ts';
+import { type FrameCost, START_DEG, turn } from './lab/turning.ts';
+import { withTwoSites } from './lab/two-sites.ts';
 
+const MIDDLE = [11.25, 47.25] as const;
 const TILES = 4;
 const LINES = 3000;
 const RUNS = 10;
@@ -37,7 +42,9 @@ async function groundAround() {
 function layerOn({ merc, camera }: Awaited<ReturnType<typeof groundAround>>, slices: Slice[]) {
   const api = fakeLineApi(MIDDLE, 8000);
   api.heightAt = merc.finestHeightAt;
-  const texts = new Map(madeUpPistes(LINES, TILES).map(([path, file]) => [`./${path}`, file]));
+  const texts = new Map(
+    madeUpPistes(MIDDLE, LINES, TILES).map(([path, file]) => [`./${path}`, file]),
+  );
   return new PisteLayer({
     ...api,
     camera,
@@ -96,4 +103,33 @@ export async function benchLines(): Promise<{ name: string; value: string }[]> {
       value: `${ms(0.5)}; ${ms(0.95)} among the slowest`,
     },
   ];
+}
+
+/** Without the lines and with them in turns, so that a busy machine slows both. */
+export async function benchTurnOverLines(): Promise<{ name: string; value: string }[]> {
+  return withTwoSites('dist', async ({ browser, own }) => {
+    const files = new Map(madeUpPistes([LOOK.lon, LOOK.lat], LINES, TILES));
+    const page = await openSite(browser, own, (opened) =>
+      opened.route('**/places/overlays/pistes/**', (route) => {
+        const path = new URL(route.request().url()).pathname.slice(1);
+        return route.fulfill({ contentType: 'application/json', body: files.get(path) ?? '{}' });
+      }),
+    );
+    const costs = new Map<boolean, FrameCost[]>([
+      [false, []],
+      [true, []],
+    ]);
+    for (let run = 0; run <= RUNS; run++) {
+      for (const [hasLines, found] of costs) {
+        await page.evaluate((on) => brelkan.mapOv.set('pistes', on), hasLines);
+        await settle(page, START_DEG);
+        const cost = await turn(page);
+        if (run) found.push(cost); // the first warms up
+      }
+    }
+    return [...costs].map(([hasLines, found]) => ({
+      name: `Script a frame of a view that turns with${hasLines ? '' : 'out'} ${LINES} lines`,
+      value: `${median(found, 'scriptMs').toFixed(2)} ms`,
+    }));
+  });
 }

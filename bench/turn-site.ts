@@ -1,74 +1,17 @@
 // What a frame costs while a visitor turns the whole page: names, stations, the snow layer, falling snow,
 // panels; and what its sky and the mountains' shadows add. The other page shows as many names: it has to take
 // them by `showNames([[lon, lat, text], …])`, which answers when they stand on its ground.
-import type { Browser, Page } from 'playwright-core';
-import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
-import {
-  END_DEG,
-  type FrameCost,
-  openPeer,
-  openToTurn,
-  START_DEG,
-  type Turning,
-  turn,
-} from './lab/turning.ts';
+import type { Page } from 'playwright-core';
+import { median, type Name, openSite, settle } from './lab/turned-site.ts';
+import { END_DEG, type FrameCost, openPeer, START_DEG, turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
-const LOOK = { lon: 11.15, lat: 47, dist: 14_000, tilt: 65 };
 /** Both pages in turns, so that a busy machine slows both. */
 const RUNS = 5;
-
-type Name = readonly [lon: number, lat: number, text: string];
 
 interface Peer {
   showNames(names: readonly Name[]): Promise<void>;
 }
-
-async function openSite(browser: Browser, address: string): Promise<Page> {
-  const page = await openToTurn(browser);
-  await page.addInitScript(startClockAt, TEST_NOW_MS);
-  await page.addInitScript(() => {
-    localStorage['brelkan.refLengthCm'] = '1'; // or a card greets the new reader
-    sessionStorage['brelkan.slow'] = '0'; // or a busy machine passes for a slow network
-  });
-  await page.goto(address);
-  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
-  await page.waitForFunction(() => brelkan.snow.active);
-  await page.evaluate((startDeg) => {
-    const { canvas } = brelkan;
-    const turnsPerPx = 1 / canvas.clientHeight;
-    const point = (type: string, deg: number) => {
-      const clientX = innerWidth / 2 + (startDeg - deg) / 360 / turnsPerPx;
-      const at = { clientX, clientY: innerHeight / 2, bubbles: true, pointerId: 1 };
-      canvas.dispatchEvent(
-        new PointerEvent(type, { ...at, pointerType: 'mouse', button: 2, buttons: 2 }),
-      );
-    };
-    const own = window as unknown as Turning;
-    own.turnTo = (deg) => {
-      if (deg === startDeg) point('pointerdown', deg);
-      point('pointermove', deg);
-    };
-  }, START_DEG);
-  return page;
-}
-
-/** Waits until the ground is there, and answers the names that stand on it. */
-const settle = (page: Page, az: number): Promise<Name[]> =>
-  page.evaluate(
-    async (pose) => {
-      dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }));
-      brelkan.view.setCamera(pose);
-      await brelkan.view.settled();
-      return brelkan.labels.items
-        .filter(({ shown }) => shown)
-        .map(({ x, z, node }) => [...brelkan.S.frame!.toGeo(x, z), node!.textContent] as const);
-    },
-    { ...LOOK, az },
-  );
-
-const median = (costs: readonly FrameCost[], part: keyof FrameCost) =>
-  costs.map((cost) => cost[part]).sort((a, b) => a - b)[costs.length >> 1];
 
 /** At ten in the morning, the hour of the test's world. */
 const castShadows = (page: Page, on: boolean) =>

@@ -1,15 +1,17 @@
 // As many pistes and lifts around one place as anybody would see at once.
-import { roadCellBox } from '../../client/geo/overlay-tiles.ts';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 
-export const MIDDLE = [11.25, 47.25] as const;
 const FOLDER = 'places/overlays/pistes/alps';
 const POINTS = 30;
 const DIFFICULTIES = ['easy', 'intermediate', 'advanced', 'freeride'];
 const ROW = 50;
 
 /** Every tenth is a lift, straight down the same slope. */
-function lineOf(i: number) {
-  const start = [1_119_000 + (i % ROW) * 240, 4_719_000 + Math.floor(i / ROW) * 190];
+function lineOf(i: number, [lon, lat]: LonLat) {
+  const start = [
+    Math.round(1e5 * lon) + ((i % ROW) - ROW / 2) * 240,
+    Math.round(1e5 * lat) + (Math.floor(i / ROW) - ROW / 2) * 190,
+  ];
   const bend = (step: number) => [Math.round(40 * Math.sin(step + i)), 50];
   const steps = Array.from({ length: POINTS }, (_, step) => bend(step)).flat();
   return i % 10
@@ -18,8 +20,12 @@ function lineOf(i: number) {
 }
 
 /** The files' paths and texts. */
-export function madeUpPistes(lines: number, tiles: number): [path: string, text: string][] {
-  const all = Array.from({ length: lines }, (_, i) => lineOf(i));
+export function madeUpPistes(
+  middle: LonLat,
+  lines: number,
+  tiles: number,
+): [path: string, text: string][] {
+  const all = Array.from({ length: lines }, (_, i) => lineOf(i, middle));
   const keys = Array.from({ length: tiles }, (_, i) => `E0110_N0470-${tiles}-0-${i}`);
   const files = keys.map((key, tile): [string, string] => {
     const own = all.filter(({ id }) => id % tiles === tile);
@@ -27,7 +33,8 @@ export function madeUpPistes(lines: number, tiles: number): [path: string, text:
     const json = { runs: own.filter((line) => !isLift(line)), lifts: own.filter(isLift) };
     return [`${FOLDER}/${key}.json`, JSON.stringify(json)];
   });
-  const box = roadCellBox('E0112_N0472');
+  const [lon, lat] = middle;
+  const box = [lon - 0.1, lat - 0.1, lon + 0.1, lat + 0.1];
   const entries = files.map(([, { length }], i) => [keys[i], { bytes: length, box }]);
   return [
     [`${FOLDER}/index.json`, JSON.stringify({ tiles: Object.fromEntries(entries) })],

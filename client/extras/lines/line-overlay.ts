@@ -57,6 +57,8 @@ const REBUILD_MS = 250;
 const FOG_NEAR = 0.85;
 const FOG_FAR = 0.9;
 const VISIBLE_ALPHA = 0.05;
+/** Far ski areas would else be nothing but lines. */
+const THIN_OUT = [5000, 20_000, 0.6] as const;
 /** Of the lines near a point, so many are tried for one that no mountain hides, each with so many looks. */
 const SIGHT_TESTS = 4;
 const SIGHT_SAMPLES = 48;
@@ -123,6 +125,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
       partial: true,
       outlinePad: 2.6,
       outlineAlpha: rimAlpha,
+      thinOut: THIN_OUT,
       fog: { ts: api.ts, near: FOG_NEAR, far: FOG_FAR },
     });
     this.#stopListening = whenOnline(() => this.files.retry());

@@ -53,6 +53,8 @@ export const LINE_VERT = `${PLACE_GLSL}
 uniform vec2 res;
 uniform float pr;
 uniform float width;
+/** Metres from which lines grow thinner, and where they have this share of their width. */
+uniform vec3 thinOut;
 attribute vec3 pPrev;
 attribute vec3 pNext;
 attribute float side;
@@ -83,8 +85,11 @@ void main() {
   vec4 here = project(lifted(onGround(position)));
   vec4 next = project(lifted(onGround(pNext)));
   vec4 prev = project(lifted(onGround(pPrev)));
+  float thin = mix(1.0, thinOut.z, smoothstep(thinOut.x, thinOut.y, length(fromEye(position))));
+  // Rails lie as far apart everywhere.
+  float factor = aux.x * (abs(aux.y - 5.0) < 0.5 ? 1.0 : thin);
   // One device pixel more on each side, for the soft edge.
-  float drawnPx = width * aux.x + 2.0 / max(pr, 0.5);
+  float drawnPx = width * factor + 2.0 / max(pr, 0.5);
   vec3 before = runPx(prev, here);
   vec3 after = runPx(here, next);
   // Pieces shorter than the line is wide hardly turn it, or a track's jitter would make it bristle.
@@ -114,7 +119,7 @@ void main() {
   vPixelAngle = 2.0 / (projectionMatrix[1][1] * max(res.y, 1.0));
   vSide = side * here.w;
   vColor = pcol;
-  vFactor = aux.x;
+  vFactor = factor;
   vPattern = aux.y;
   vAlongM = aux.z + cutOff * distance(position.xz, seen.xz) * (isPrevSeen ? -1.0 : 1.0);
   vHalo = aux.w;

@@ -13,6 +13,7 @@ import {
   type Scene,
   ShaderMaterial,
   Vector2,
+  Vector3,
   Vector4,
 } from 'three';
 import type { Frame } from '../../geo/frame.ts';
@@ -52,6 +53,8 @@ export interface DrapedOptions {
   outlinePad?: number;
   outlineColor?: number;
   outlineAlpha?: number;
+  /** Metres from which lines grow thinner, and where they have this share of their width. */
+  thinOut?: readonly [from: number, to: number, share: number];
   /** Fades and bends the lines with this ground; `near` and `far` are times its own haze. */
   fog?: { ts(): HazySurface | null | undefined; near: number; far: number };
 }
@@ -95,6 +98,7 @@ export class Draped {
     rayBias: { value: new Vector2(...RAY_BIAS) },
     curvA: { value: new Vector4(0, 0, 0, 0) },
     curvB: { value: new Vector2(1, 1) },
+    thinOut: { value: new Vector3(1e12, 2e12, 1) },
     fadeNear: { value: 1e12 },
     fadeFar: { value: 2e12 },
   };
@@ -129,6 +133,7 @@ export class Draped {
     this.#scene = scene;
     this.#isPartial = options.partial ?? false;
     this.#fog = options.fog;
+    if (options.thinOut) this.shared.thinOut.value.set(...options.thinOut);
 
     const line = (hex: number, widthPx: number, alpha: number, isCore = false) =>
       this.#material(LINE_VERT, LINE_FRAG, {
