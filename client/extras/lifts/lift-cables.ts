@@ -14,6 +14,7 @@ import {
 } from 'three';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import type { Draped } from '../../ground/draped/draped.ts';
+import { hasMoved } from '../../ground/draped/drawn-heights.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import {
   type DrawnLift,
@@ -55,10 +56,7 @@ export class LiftCables {
   readonly #stations: Points;
   /** Each with its opacity at full fade. */
   readonly #materials: (readonly [ShaderMaterial, number])[] = [];
-  readonly #known = new WeakMap<
-    ArrayLike<number>,
-    { kind: string; revision: number; rope: Rope; lines: DrawnLift['lines'] }
-  >();
+  readonly #known = new WeakMap<ArrayLike<number>, { rope: Rope; lines: DrawnLift['lines'] }>();
   #lifts = new Map<number, BuiltLift>();
   #hasStations = false;
   #highlight = -1;
@@ -120,36 +118,41 @@ export class LiftCables {
   }
 
   /**
-   * Other lifts in place of the present ones, in slices; those stay until the new ones are ready. Ropes are kept
-   * while the ground has the same revision. `stations` are of lifts that have no rope.
+   * Other lifts in place of the present ones, or the same on new ground, in slices; those drawn stay until all is
+   * ready. `stations` are of lifts that have no rope.
    */
   *build(
     items: readonly LiftItem[],
     stations: readonly StationSign[],
     heightAt: HeightFunction,
-    revision: number,
     isLate: () => boolean,
   ): Generator<void, void> {
     const lifts = new Map<number, BuiltLift>();
+    let isSame = true;
     for (const { index, kind, color, wmul, x, z, src } of items) {
       let known = this.#known.get(src);
-      if (known?.revision !== revision || known.kind !== kind) {
+      if (!known || hasNewGround(known.rope, heightAt)) {
         const rope = ropeOf(kind, { x, z }, heightAt);
-        known = rope ? { kind, revision, rope, lines: linesOfLift(rope) } : undefined;
+        known = rope ? { rope, lines: linesOfLift(rope) } : undefined;
         if (known) this.#known.set(src, known);
       }
       if (known) lifts.set(index, { ...known, color, wmul });
+      const drawn = this.#lifts.get(index);
+      const isDrawnSo = drawn?.lines === known?.lines && drawn?.color === color;
+      isSame &&= known ? isDrawnSo && drawn?.wmul === wmul : !drawn;
       if (isLate()) yield;
     }
-    const geometry = yield* liftGeometry([...lifts.values()], isLate);
+    if (!isSame || lifts.size !== this.#lifts.size) {
+      const geometry = yield* liftGeometry([...lifts.values()], isLate);
+      this.#lifts = lifts;
+      this.#core.geometry.dispose();
+      this.#outline.geometry = this.#core.geometry = geometry;
+      if (this.#highlight >= 0) this.#buildGlow();
+    }
     const signs = [...stations, ...[...lifts.values()].flatMap(signsOf)];
-    this.#lifts = lifts;
     this.#hasStations = signs.length > 0;
-    this.#core.geometry.dispose();
-    this.#outline.geometry = this.#core.geometry = geometry;
     this.#stations.geometry.dispose();
     this.#stations.geometry = stationGeometry(signs);
-    if (this.#highlight >= 0) this.#buildGlow();
     this.#show();
   }
 
@@ -232,6 +235,9 @@ export class LiftCables {
     this.#stations.visible = isOn && this.#hasStations;
   }
 }
+
+const hasNewGround = ({ supports }: Rope, heightAt: HeightFunction) =>
+  supports.some(({ x, z, groundM }) => hasMoved(groundM, heightAt(x, z)));
 
 /** The higher end is the mountain station. */
 function signsOf({ rope: { supports }, color }: BuiltLift): StationSign[] {

@@ -83,6 +83,8 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   /** The ground that the lines were last laid on, and how finely they follow it. */
   #laidOn: LineGround | null = null;
   #laidRevision = -1;
+  /** The ground changed while the lines were being laid. */
+  #isLookOwed = false;
   #cutEpoch: unknown = '';
   /** Of the cut that is under way: what it began with, and whether any line has changed. */
   #cutFrom: unknown = '';
@@ -216,9 +218,8 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   redrape(): void {
     const ground = this.api.ts();
     if (!this.on || !this.feats.length || !ground) return;
-    // What is being laid out now looks again at its end.
-    if (this.#slices.isBusy) return;
-    if (this.#liesOn(ground)) this.#noteCut(ground);
+    if (this.#slices.isBusy) this.#isLookOwed = true;
+    else if (this.#liesOn(ground)) this.#noteCut(ground);
     else this.#slices.run((isLate) => this.#lay(ground, false, isLate));
   }
 
@@ -414,19 +415,23 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     yield* this.#lay(ground, true, isLate);
   }
 
-  /** Until the ground is the same at the end as it was at the start. `isNew`: other lines lie there. */
+  /** `isNew`: other lines lie there. */
   *#lay(ground: LineGround, isNew: boolean, isLate: IsLate): Generator<void, void> {
-    for (let hasMoved = isNew; hasMoved || !this.#liesOn(ground); hasMoved = false) {
+    let hasMoved = isNew;
+    do {
+      this.#isLookOwed = false;
       if (!this.#liesOn(ground)) {
         this.#laidOn = ground;
         this.#laidRevision = revisionOf(ground);
         const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
         if (yield* this.line.redrapeSlowly(heightAt, isLate)) hasMoved = true;
       }
-      if (!hasMoved) continue;
-      yield* this.laid(ground, isLate);
-      this.api.poke();
-    }
+      if (hasMoved) {
+        yield* this.laid(ground, isLate);
+        this.api.poke();
+      }
+      hasMoved = false;
+    } while (this.#isLookOwed);
     this.#noteCut(ground);
   }
 

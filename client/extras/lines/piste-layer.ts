@@ -146,8 +146,7 @@ export class PisteLayer extends LineOverlay<LineFeature> {
       const { x, z, src } = drawn;
       ropes.push({ index, kind: lift, x, z, src, color: drawn.color ?? 0, wmul: cable });
     }
-    const revision = ground.surface?.surfaceRevision ?? ground.drawnRev;
-    yield* this.#cables.build(ropes, this.#signs(heightAt), heightAt, revision, isLate);
+    yield* this.#cables.build(ropes, this.#signs(heightAt), heightAt, isLate);
   }
 
   /** Of lifts on the ground, and of those that the pass lists one by one. */

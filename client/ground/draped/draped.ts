@@ -251,14 +251,15 @@ export class Draped {
   }
 
   /**
-   * The same for lines alone, in slices that end when `isLate`. Like the other slow steps it has to run to its
-   * end before the next begins, or until `clear`.
+   * The same for lines alone, in slices that end when `isLate`, and only where a glance finds other ground: the
+   * surface cut looks closely. Like the other slow steps it has to run to its end before the next begins, or until
+   * `clear`.
    */
   *redrapeSlowly(heightAt: HeightFunction, isLate: () => boolean): Generator<void, boolean> {
     let isChanged = false;
     let moved: CutLine[] = [];
     for (const [i, line] of this.polys.entries()) {
-      if (readGround(line, heightAt)) moved.push(line);
+      if (hasNewGround(line, heightAt) && readGround(line, heightAt)) moved.push(line);
       const isLast = i === this.polys.length - 1;
       if (!isLate() && !isLast) continue;
       isChanged ||= moved.length > 0;
@@ -580,6 +581,18 @@ function lineOf(poly: DrapedPoly): CutLine {
     _bbox: null,
     _inGeo: false,
   };
+}
+
+/** So many points after each other mostly lie on ground that changes as one. */
+const GLANCE_POINTS = 8;
+
+function hasNewGround({ x, z, h }: CutLine, heightAt: HeightFunction): boolean {
+  if (!x || !z) return false;
+  for (let i = 0; i < h.length; i += GLANCE_POINTS) {
+    if (hasMoved(h[i] as number, heightAt(x[i] as number, z[i] as number))) return true;
+  }
+  const last = h.length - 1;
+  return hasMoved(h[last] as number, heightAt(x[last] as number, z[last] as number));
 }
 
 /** True when a height moved enough to be seen. What cannot be read keeps its last height. */
