@@ -1,0 +1,56 @@
+// The ways down that a tour's page offers: its own, then those of other tours from the same summit.
+import type { PageWay, TourPage } from './tour-page.ts';
+
+export const WAY_ORIGIN = { own: 'own', objective: 'objective' } as const;
+
+export interface WayDown {
+  /** Origin and place on the page, such as "own:0". */
+  readonly key: string;
+  readonly origin: keyof typeof WAY_ORIGIN;
+  readonly to: string | null;
+  readonly name: string;
+  /** Connections in order of travel. */
+  readonly conns: readonly string[];
+  readonly evidence: string | null;
+  readonly records: number;
+}
+
+function wordsOf(evidence: PageWay['evidence']): string | null {
+  return (typeof evidence === 'string' ? evidence : (evidence ?? []).join(', ')) || null;
+}
+
+function countOf(records: PageWay['records']): number {
+  return typeof records === 'number'
+    ? Number.isFinite(records)
+      ? records
+      : 0
+    : (records?.length ?? 0);
+}
+
+const readWays = (ways: TourPage['down'], origin: keyof typeof WAY_ORIGIN): WayDown[] =>
+  (Array.isArray(ways) ? ways : [])
+    .map((stored: PageWay | null, i): WayDown => {
+      const way = stored ?? {};
+      return {
+        key: `${origin}:${i}`,
+        origin,
+        to: way.to ?? null,
+        name: way.name || way.to || '',
+        conns: (way.conns ?? []).map(String),
+        evidence: wordsOf(way.evidence),
+        records: countOf(way.records),
+      };
+    })
+    .filter(({ conns }) => conns.length > 0);
+
+/** The default is the own way that most people recorded. */
+export function waysDown(page: TourPage | null): {
+  list: WayDown[];
+  defaultKey: string | null;
+} {
+  const own = readWays(page?.down, 'own');
+  const list = [...own, ...readWays(page?.other_descents, 'objective')];
+  const most = Math.max(...own.map(({ records }) => records));
+  const best = own.find(({ records }) => records === most) ?? list[0];
+  return { list, defaultKey: best?.key ?? null };
+}

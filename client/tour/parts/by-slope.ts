@@ -1,0 +1,135 @@
+// Splits the climbs and descents of a recorded tour by the ground's slope: where skis are carried, where they glide,
+// and where the ground is flat.
+import type { TourDocument, TourFeature, TourLeg, TourNode } from '../../route/document/types.ts';
+import type { Part } from './part.ts';
+import { densifyCoords, type SteppedLine, smoothHeights } from './resample.ts';
+
+/** Metres and degrees. */
+const SPLIT = {
+  stepM: 15,
+  /** Skis are carried up from here. */
+  bootDeg: 38,
+  bootMinM: 40,
+  slogDeg: 5,
+  glideDeg: 10,
+  minRunM: 80,
+};
+type SplitOptions = typeof SPLIT;
+
+const SMOOTH_M = 25;
+/** A shorter piece of the leg's own part between two equal ones joins them. */
+const LEAST_BASE_M = 40;
+const LEVEL_M = 0.1;
+const DEG = 180 / Math.PI;
+
+/** Points `i0` to `i1` of a line. */
+interface Run {
+  readonly part: Part;
+  readonly i0: number;
+  readonly i1: number;
+}
+
+function stepPart(angle: number, isClimb: boolean, options: SplitOptions): Part {
+  if (isClimb && angle >= options.bootDeg) return 'boot';
+  if (Math.abs(angle) < options.slogDeg) return 'slog';
+  if (isClimb) return 'climb';
+  return Math.abs(angle) < options.glideDeg ? 'glide' : 'descent';
+}
+
+function merged(runs: readonly Run[]): Run[] {
+  const joined: Run[] = [];
+  for (const run of runs) {
+    const before = joined.at(-1);
+    if (before?.part === run.part) joined[joined.length - 1] = { ...before, i1: run.i1 };
+    else joined.push(run);
+  }
+  return joined;
+}
+
+function runsOf(
+  { s }: SteppedLine,
+  h: readonly number[],
+  isClimb: boolean,
+  options: SplitOptions,
+): Run[] {
+  const base: Part = isClimb ? 'climb' : 'descent';
+  const lengthOf = ({ i0, i1 }: Run) => s[i1]! - s[i0]!;
+  const steps = h.slice(1).map((height, i): Run => {
+    const run = s[i + 1]! - s[i]!;
+    const angle = run > LEVEL_M ? Math.atan2(height - h[i]!, run) * DEG : 0;
+    return { part: stepPart(angle, isClimb, options), i0: i, i1: i + 1 };
+  });
+  const calm = merged(steps).map((run) => {
+    const least = run.part === 'boot' ? options.bootMinM : options.minRunM;
+    return run.part !== base && lengthOf(run) < least ? { ...run, part: base } : run;
+  });
+  const runs = merged(calm);
+  for (let i = 1; i < runs.length - 1; i++) {
+    const [before, run, after] = [runs[i - 1]!, runs[i]!, runs[i + 1]!];
+    const isBetween = run.part === base && before.part === after.part;
+    if (isBetween && lengthOf(run) < LEAST_BASE_M) runs[i] = { ...run, part: before.part };
+  }
+  return merged(runs);
+}
+
+/** Counts on from the greatest number in use. */
+function counter(features: readonly TourFeature[], prefix: 'n' | 'l'): () => string {
+  const pattern = new RegExp(`^${prefix}(\\d+)$`);
+  const numbers = features.map(({ id }) => Number(pattern.exec(String(id))?.[1] ?? 0));
+  let last = Math.max(0, ...numbers);
+  return () => `${prefix}${++last}`;
+}
+
+/** In place. Legs with a part, those there and back, and those on unknown ground stay as they are. */
+export function classifyGraphParts(
+  document: TourDocument,
+  heightAt: (lon: number, lat: number) => number,
+  options: Partial<SplitOptions> = {},
+): TourDocument {
+  const limits = { ...SPLIT, ...options };
+  const nextNode = counter(document.features, 'n');
+  const nextLeg = counter(document.features, 'l');
+
+  function split(leg: TourLeg): TourFeature[] {
+    const { mode, part, back, from, to } = leg.properties;
+    const isSplit = (mode === 'skin' || mode === 'ski') && !part && !back;
+    const line = isSplit ? densifyCoords(leg.geometry.coordinates, limits.stepM) : null;
+    if (!line || line.points.length < 3) return [leg];
+    const known = line.points.map((point) => heightAt(...point));
+    if (!known.every(Number.isFinite)) return [leg];
+    const runs = runsOf(line, smoothHeights(known, line.s, SMOOTH_M), mode === 'skin', limits);
+    const dress = (run: Run) => ({
+      part: run.part as NonNullable<typeof part>,
+      ...(run.part === 'boot' && { mode: 'boot' as const }),
+    });
+    if (runs.length === 1) {
+      Object.assign(leg.properties, dress(runs[0]!));
+      return [leg];
+    }
+    let start = from;
+    return runs.flatMap((run, i): TourFeature[] => {
+      const isLast = i === runs.length - 1;
+      const end = isLast ? to : nextNode();
+      const piece: TourLeg = {
+        ...leg,
+        id: i ? nextLeg() : leg.id,
+        geometry: { type: 'LineString', coordinates: line.points.slice(run.i0, run.i1 + 1) },
+        properties: { ...leg.properties, from: start, to: end, ...dress(run) },
+      };
+      start = end;
+      if (isLast) return [piece];
+      const node: TourNode = {
+        type: 'Feature',
+        id: end,
+        geometry: { type: 'Point', coordinates: line.points[run.i1]! },
+        properties: { velmora: 'node', kind: 'transition' },
+      };
+      return [node, piece];
+    });
+  }
+
+  document.features = document.features.flatMap((feature) =>
+    feature.properties?.velmora === 'leg' ? split(feature as TourLeg) : [feature],
+  );
+  return document;
+}

@@ -1,0 +1,142 @@
+// The numbers of a loaded tour. Its time is the guidebooks', which people compare it with; the editor's own leg
+// times follow another rule.
+import type { Mode } from '../route/document/types.ts';
+import type { LegStatsRecord, SampledLeg } from '../route/stats/leg-stats.ts';
+import type { PathStatsRecord } from '../route/stats/path-stats.ts';
+import { AVY_CLASSES } from '../shading/avy-classes.ts';
+
+/** Kilometres an hour on the way up, and metres of height an hour. */
+export const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
+export const LEG_KINDS = ['skin', 'ski', 'boot', 'walk', 'lift'] as const;
+type LegKind = (typeof LEG_KINDS)[number];
+
+const KIND_OF: Readonly<Partial<Record<Mode, LegKind>>> = {
+  skin: 'skin',
+  ski: 'ski',
+  piste: 'ski',
+  boot: 'boot',
+  walk: 'walk',
+  lift: 'lift',
+  transit: 'lift',
+};
+const isOnFoot = (mode: Mode) => ['skin', 'boot', 'walk'].includes(mode);
+const isRide = (mode: Mode) => KIND_OF[mode] === 'lift';
+const STEEP_DEG = [30, 35, 40];
+
+/** Seconds. The shorter of the times for height and for distance counts by half. */
+export function davSeconds(
+  { km = 0, up = 0, skiDown = 0, footDown = 0 },
+  pace: typeof DAV = DAV,
+): number {
+  const hours = (amount: number, anHour: number) => Math.max(0, amount) / anHour;
+  const [along, climb] = [hours(km, pace.kmh), hours(up, pace.upMh)];
+  const down = hours(skiDown, pace.skiDownMh) + hours(footDown, pace.footDownMh);
+  return 3600 * (Math.max(along, climb) + Math.min(along, climb) / 2 + down);
+}
+
+export type SummedLeg = Pick<SampledLeg, 'mode' | 's' | 'slope' | 'back'> & {
+  readonly stats?: LegStatsRecord;
+};
+
+/** Shares of the known length on ground at least so steep. */
+export function slopeShares(
+  legs: readonly Omit<SummedLeg, 'stats'>[],
+  thresholds: readonly number[] = STEEP_DEG,
+): Map<number, number> {
+  let known = 0;
+  const steep = new Map(thresholds.map((deg) => [deg, 0]));
+  for (const { mode, s, slope, back } of legs) {
+    if (isRide(mode) || !slope) continue;
+    for (let i = 1; i < s.length; i++) {
+      if (!Number.isFinite(slope[i])) continue;
+      const metres = (s[i]! - s[i - 1]!) * (back ? 2 : 1);
+      known += metres;
+      for (const [deg, sum] of steep) if (slope[i]! >= deg) steep.set(deg, sum + metres);
+    }
+  }
+  return new Map([...steep].map(([deg, sum]) => [deg, sum / known]));
+}
+
+export interface LegRow {
+  readonly kind: LegKind;
+  readonly n: number;
+  readonly up: number;
+  readonly down: number;
+  readonly length: number;
+}
+
+export function legBreakdown(stats: readonly LegStatsRecord[]): LegRow[] {
+  return LEG_KINDS.flatMap((kind) => {
+    const legs = stats.filter(({ mode }) => KIND_OF[mode] === kind);
+    const sum = (part: 'up' | 'down' | 'length') =>
+      legs.reduce((total, leg) => total + (leg[part] || 0), 0);
+    return legs.length
+      ? [{ kind, n: legs.length, up: sum('up'), down: sum('down'), length: sum('length') }]
+      : [];
+  });
+}
+
+export interface WorstAvalanche {
+  /** On the slope itself; null when unknown. */
+  readonly on: { readonly key: string; readonly label: string } | null;
+  /** Of release areas above. */
+  readonly under: 'elevated' | 'high' | null;
+  readonly read: boolean;
+}
+
+/** Classes come as thirds of one, in single precision. */
+export function avyWorst({
+  avyOn,
+  avyUnder,
+}: Pick<PathStatsRecord, 'avyOn' | 'avyUnder'>): WorstAvalanche {
+  const isKnown = Number.isFinite(avyOn);
+  const { key, label } = AVY_CLASSES[Math.max(0, Math.min(3, Math.round(3 * avyOn) || 0))]!;
+  return {
+    on: isKnown ? { key, label } : null,
+    under: avyUnder >= 0.99 ? 'high' : avyUnder >= 0.6 ? 'elevated' : null,
+    read: isKnown || Number.isFinite(avyUnder),
+  };
+}
+
+export interface TourSummaryRecord {
+  readonly length: number;
+  /** On one's own legs, and by lift. */
+  readonly up: number;
+  readonly liftUp: number;
+  readonly down: number;
+  readonly hmax: number;
+  readonly hmin: number;
+  readonly seconds: number;
+  readonly legs: readonly LegRow[];
+  /** Of the line itself over 20 m, degrees. */
+  readonly steepest: number;
+  readonly over: ReadonlyMap<number, number>;
+  readonly avy: WorstAvalanche;
+}
+
+/** `path` is of the same legs. NaN where unknown. */
+export function tourSummary(legs: readonly SummedLeg[], path: PathStatsRecord): TourSummaryRecord {
+  const stats = legs.flatMap((leg) => leg.stats ?? []);
+  const walkedM = stats
+    .filter(({ mode }) => isOnFoot(mode))
+    .reduce((sum, { length }) => sum + length, 0);
+  const rideS = stats
+    .filter(({ mode }) => isRide(mode))
+    .reduce((sum, { seconds }) => sum + seconds, 0);
+  const { humanUp, skiDown = 0, otherDown = 0, steepUp, steepDown } = path;
+  const ownS = davSeconds({ km: walkedM / 1000, up: humanUp, skiDown, footDown: otherDown });
+  const pitches = [steepUp, steepDown].filter(Number.isFinite);
+  return {
+    length: path.length,
+    up: humanUp,
+    liftUp: path.liftUp,
+    down: skiDown + otherDown,
+    hmax: path.hmax,
+    hmin: path.hmin,
+    seconds: legs.length ? ownS + rideS : Number.NaN,
+    legs: legBreakdown(stats),
+    steepest: pitches.length ? Math.max(...pitches) : Number.NaN,
+    over: slopeShares(legs),
+    avy: avyWorst(path),
+  };
+}

@@ -1,0 +1,210 @@
+import { expect, test, vi } from 'vitest';
+import type { LonLat } from '../geo/lon-lat.ts';
+import { addLeg } from '../route/document/edit.ts';
+import { newRoute } from '../route/document/new-route.ts';
+import { legs } from '../route/document/read.ts';
+import type { LegStatsRecord } from '../route/stats/leg-stats.ts';
+import type { PathStatsRecord } from '../route/stats/path-stats.ts';
+import { loadTourPage, pageBucket, summaryOf } from './pages/tour-page.ts';
+import { waysDown } from './pages/ways-down.ts';
+import { classifyGraphParts } from './parts/by-slope.ts';
+import { partColor, partKey, partOf } from './parts/part.ts';
+import { offsetOverlappingPolys } from './parts/side-by-side.ts';
+import { avyWorst, davSeconds, type SummedLeg, tourSummary } from './summary.ts';
+import { switchbacks } from './switchbacks.ts';
+
+const DEG_M = 1 / 111_320;
+const tan = (deg: number) => Math.tan((deg * Math.PI) / 180);
+
+test('a tour takes the time of the guidebooks, and lifts their own', () => {
+  expect(davSeconds({ km: 6, up: 1200, skiDown: 1200 })).toBeCloseTo(19_363, 0);
+  expect(davSeconds({ km: 10, up: 600, footDown: 600 })).toBeCloseTo(16_406, -1);
+  const leg = (mode: SummedLeg['mode'], stats: object): SummedLeg => ({
+    mode,
+    s: [0, 50, 100],
+    slope: [0, 32, 41],
+    stats: { mode, up: 0, down: 0, length: 0, seconds: 0, ...stats } as LegStatsRecord,
+  });
+  const summary = tourSummary(
+    [
+      leg('lift', { seconds: 600, up: 500 }),
+      { ...leg('skin', { length: 6000, up: 1200 }), back: true },
+      leg('piste', { down: 1200 }),
+    ],
+    { humanUp: 1200, skiDown: 1200, otherDown: 0, steepUp: 21, avyUnder: 2 / 3 } as PathStatsRecord,
+  );
+  expect(summary.seconds).toBeCloseTo(19_963, 0);
+  expect(summary.legs.map(({ kind, up }) => [kind, up])).toEqual([
+    ['skin', 1200],
+    ['ski', 0],
+    ['lift', 500],
+  ]);
+  expect([...summary.over]).toEqual([
+    [30, 1],
+    [35, 0.5],
+    [40, 0.5],
+  ]);
+  expect([summary.steepest, summary.avy]).toEqual([
+    21,
+    { on: null, under: 'elevated', read: true },
+  ]);
+  expect(avyWorst({ avyOn: 0.34, avyUnder: Number.NaN }).on?.key).toBe('low');
+});
+
+test('a slope too steep for skins is climbed in turns beside the line', () => {
+  const up = (deg: number) => (_: number, lat: number) => (lat / DEG_M) * tan(deg);
+  const line: LonLat[] = Array.from({ length: 21 }, (_, i) => [0, 10 * i * DEG_M]);
+  const track = switchbacks(line, up(35));
+  const sides = track.map(([lon]) => lon / DEG_M);
+  expect([Math.max(...sides), Math.min(...sides)]).toEqual([
+    expect.closeTo(17, -1),
+    expect.closeTo(-17, -1),
+  ]);
+  const grades = track.slice(1, -1).map(([lon, lat], i) => {
+    const [fromLon, fromLat] = track[i]!;
+    return ((lat - fromLat) * tan(35)) / Math.hypot(lon - fromLon, lat - fromLat);
+  });
+  expect(Math.max(...grades)).toBeCloseTo(tan(20), 6);
+  expect([track[0], track.at(-1)]).toEqual([line[0], line.at(-1)]);
+  const gentle = switchbacks(line, up(18)).map(([lon]) => Math.abs(lon));
+  expect(Math.max(...gentle)).toBe(0);
+  expect(switchbacks(line, () => 5)).toEqual(line);
+});
+
+/** To the north, with the given steepness by metres. */
+function climbOf(
+  slopes: readonly (readonly [metres: number, deg: number])[],
+  mode: 'skin' | 'ski',
+) {
+  const document = newRoute({});
+  const total = slopes.reduce((sum, [metres]) => sum + metres, 0);
+  addLeg(document, {
+    coords: [
+      [0, 0],
+      [0, total * DEG_M],
+    ],
+    mode,
+  });
+  const heightAt = (_: number, lat: number) => {
+    let [left, height] = [lat / DEG_M, 0];
+    for (const [metres, deg] of slopes) {
+      const here = Math.min(left, metres);
+      height += here * tan(deg);
+      left -= here;
+      if (left <= 0) break;
+    }
+    return height;
+  };
+  classifyGraphParts(document, heightAt);
+  return legs(document).map(({ properties: { part } }) => part);
+}
+
+test.each<[string, Parameters<typeof climbOf>, readonly string[]]>([
+  [
+    'a steep wall is climbed on foot',
+    [
+      [
+        [300, 25],
+        [150, 42],
+        [300, 25],
+      ],
+      'skin',
+    ],
+    ['climb', 'boot', 'climb'],
+  ],
+  [
+    'a short bank is not',
+    [
+      [
+        [300, 25],
+        [30, 42],
+        [300, 25],
+      ],
+      'skin',
+    ],
+    ['climb'],
+  ],
+  [
+    'skis glide on gentle ground',
+    [
+      [
+        [300, -25],
+        [200, -7],
+        [300, -25],
+      ],
+      'ski',
+    ],
+    ['descent', 'glide', 'descent'],
+  ],
+  [
+    'flat ground is a slog',
+    [
+      [
+        [300, -25],
+        [200, -2],
+        [300, -25],
+      ],
+      'ski',
+    ],
+    ['descent', 'slog', 'descent'],
+  ],
+])('%s', (_, [slopes, mode], parts) => {
+  expect(climbOf(slopes, mode)).toEqual(parts);
+});
+
+test('parts have one colour each, and a key in their own order', () => {
+  const leg = (mode: 'skin' | 'ski' | 'walk' | 'lift', part?: 'ski') => ({
+    properties: { mode, ...(part && { part }) },
+  });
+  expect(partOf(leg('skin', 'ski'))).toBe('descent');
+  expect(partColor(leg('walk'), { up: 0, down: 1 })).toBe(partColor(leg('ski')));
+  expect(partKey([leg('lift'), leg('ski'), leg('skin')]).map(({ part }) => part)).toEqual([
+    'climb',
+    'descent',
+    'lift',
+  ]);
+});
+
+test('up and down the same line are drawn side by side', () => {
+  const lat = [0, 100, 200, 300].map((m) => m * DEG_M);
+  const up = { lon: [0, 0, 0, 0], lat, dir: 'up' as const };
+  const down = { ...up, lat: lat.toReversed(), dir: 'down' as const };
+  expect(offsetOverlappingPolys([up, down]).map(({ offsets }) => offsets?.[0])).toEqual([2.4, 2.4]);
+  const same = offsetOverlappingPolys([up, { ...up, dir: 'down' as const }]);
+  expect(same.map(({ offsets }) => offsets?.[0])).toEqual([2.4, -2.4]);
+  const far = { ...down, lon: lat.map(() => 50 * DEG_M) };
+  expect(offsetOverlappingPolys([up, far])[1]).toBe(far);
+});
+
+test('a page offers its own ways down first, and its best text', async () => {
+  expect([pageBucket('abc'), pageBucket(42)]).toEqual(['11', '03']);
+  const page = {
+    down: [
+      { conns: [] },
+      { conns: [1], records: 2 },
+      { conns: [2], to: 'hut:1', records: ['a', 'b', 'c'] },
+    ],
+    other_descents: [{ conns: [3], evidence: ['retrace', 'recorded'] }],
+    texts: [
+      { field: 'remarks', text: 'much longer than the other' },
+      { field: 'description', text: ' Short ', src: 'camptocamp' },
+    ],
+  };
+  const { list, defaultKey } = waysDown(page);
+  expect(list.map(({ key }) => key)).toEqual(['own:1', 'own:2', 'objective:0']);
+  expect([defaultKey, list[1]!.name, list[2]!.evidence]).toEqual([
+    'own:2',
+    'hut:1',
+    'retrace, recorded',
+  ]);
+  expect(summaryOf(page)).toEqual({
+    text: 'Short',
+    lang: '',
+    src: 'camptocamp',
+    credit: 'Camptocamp',
+  });
+  const read = vi.fn(async () => ({ abc: page }));
+  expect(await loadTourPage('abc', read, 'graph')).toBe(page);
+  expect(read).toHaveBeenCalledWith('graph/tour/11.json');
+  expect(await loadTourPage('toString', read, 'graph/')).toBeNull();
+});
