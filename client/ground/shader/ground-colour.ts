@@ -39,14 +39,14 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   g.yRaw = luma(o.rgb);
   o.rgb = linearToDisplay(shadowLift(o.rgb));
   g.imgK = o.a * orthoOpacity;
-  float far = smoothstep(24.0, 64.0, topoMpp);
-  g.regional = max(ovTerr, topoMix) * far;
+  // By the distance alone: nodes and the overview's relief lie side by side.
+  g.regional = smoothstep(24.0, 64.0, topoMpp);
   g.wpos = rect.xy + vLocal;
 
   float hz = vH;
   vec3 tint = summerTint(hz);
   // Winter's colours stand in for its pictures, which a map seen from far out does not show.
-  float winter = winterOn * winterCover(g.wpos) * (1.0 - max(g.regional, far * (1.0 - orthoOpacity)));
+  float winter = winterOn * winterCover(g.wpos) * (1.0 - g.regional);
   if (winter > 0.0) tint = mix(tint, winterTint(hz), winter);
   g.wt = winter * (1.0 - g.imgK);
   bool isTintSeen = topoMix > 0.0 || g.imgK < 0.999;
