@@ -8,6 +8,7 @@ import type {
   ConditionsRule,
 } from '../../client/bulletins/day-file.ts';
 import { levelOf, RIDGE } from './day-file.ts';
+import { farSituations } from './far-situations.ts';
 import { SAID } from './texts.ts';
 
 const bulletinOf = ({ bulletins = [], regions = {} }: AvalancheDayFile, region: string): Bulletin =>
@@ -45,17 +46,30 @@ export function adviceFile(day: AvalancheDayFile): AdviceFile {
   };
 }
 
+/** In the languages that the service does not write itself. */
 export function translationsFile(day: AvalancheDayFile) {
   const { src, pub } = bulletinOf(day, 'AT-S1');
-  const mt = ['en', 'fr', 'it', 'es'];
-  const levels = [levelOf(day.day ?? ''), levelOf(day.day ?? '', RIDGE)];
+  const said = (src: string, orig: string, level: 2 | 3 | 4) => {
+    const { hl, act } = SAID[level];
+    const mt = Object.keys(hl).filter((lang) => lang !== orig);
+    return { src, pub, hl, act, orig, mt: { hl: mt, act: mt } };
+  };
+  const date = day.day ?? '';
+  const usual = levelOf(date);
+  const far = farSituations(date, usual).flatMap(({ service, level, hl, regions }) =>
+    level !== 1 ? [{ item: said(service, Object.keys(hl)[0], level), regions }] : [],
+  );
   return {
     schema: 'velmora.avalanche.overview.v1',
-    regions: { 'AT-S1': 0, 'AT-S2': 0, 'AT-S3': 1, 'AT-S4': 1 },
-    items: levels.map((level) => {
-      const { hl, act } = SAID[level];
-      return { src, pub, hl, act, orig: 'de', mt: { hl: mt, act: mt } };
-    }),
+    regions: {
+      ...{ 'AT-S1': 0, 'AT-S2': 0, 'AT-S3': 1, 'AT-S4': 1 },
+      ...Object.fromEntries(far.flatMap(({ regions }, i) => regions.map((id) => [id, 2 + i]))),
+    },
+    items: [
+      said(src, 'de', usual),
+      said(src, 'de', levelOf(date, RIDGE)),
+      ...far.map(({ item }) => item),
+    ],
   };
 }
 
