@@ -91,7 +91,7 @@ export class FarPainting {
 
   /** Whose colour far ground wears at a point of the world; 0 for nobody's. */
   regionNumberAt(x: number, z: number): number {
-    if (!this.#ground) return 0;
+    if (!this.#ground || this.#texture !== this.#regions) return 0;
     const { x: x0, y: z0, z: width, w: depth } = this.#ground.shared.avyFarRect.value;
     return this.#texture.numberAt((x - x0) / width, (z - z0) / depth);
   }
@@ -130,9 +130,12 @@ export class FarPainting {
   }
 }
 
-/** Grey all over, until the regions are known: bare ground would pass for safe. */
+/**
+ * One region that nobody rates, until all are known: bare ground would pass for safe, from afar too, where
+ * only regions have a colour.
+ */
 function unknownGround(): FarTexture {
-  const texture = new FarTexture(packFar({ idx: new Uint16Array(1), w: 1, h: 1 }, 0));
-  texture.setLut(buildLut(0, () => null));
+  const texture = new FarTexture(packFar({ idx: Uint16Array.of(1), w: 1, h: 1 }, 1));
+  texture.setLut(buildLut(1, () => null));
   return texture;
 }

@@ -38,18 +38,20 @@ export function buildLut(
   treeline = TREELINE,
 ): FarTable {
   const w = nReg + 1;
-  const texels = new Uint32Array(w * LUT_ROWS);
-  for (let k = -1; k < nReg; k++) {
-    const conditions = k < 0 ? null : vectorOfRegion(k);
-    const edges = edgeRows(conditions, treeline);
-    let texel = TEXELS[0];
-    for (let row = 0; row < LUT_ROWS; row++) {
-      if (edges.has(row)) {
-        texel = TEXELS[Math.min(5, levelIn(conditions, (row + 0.5) * LUT_STEP_M, treeline))];
-      }
-      texels[row * w + k + 1] = texel;
+  const changes = Array.from({ length: LUT_ROWS }, (): [column: number, texel: number][] => []);
+  for (let k = 0; k < nReg; k++) {
+    const conditions = vectorOfRegion(k);
+    for (const row of edgeRows(conditions, treeline)) {
+      const level = levelIn(conditions, (row + 0.5) * LUT_STEP_M, treeline);
+      changes[row]?.push([k + 1, TEXELS[Math.min(5, level)]]);
     }
   }
+  const texels = new Uint32Array(w * LUT_ROWS);
+  const line = new Uint32Array(w).fill(TEXELS[0]);
+  changes.forEach((changed, row) => {
+    for (const [column, texel] of changed) line[column] = texel;
+    texels.set(line, row * w);
+  });
   return { rgba: new Uint8Array(texels.buffer), w, h: LUT_ROWS };
 }
 
