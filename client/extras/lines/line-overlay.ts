@@ -6,10 +6,9 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import { Draped } from '../../ground/draped/draped.ts';
-import type { CutProvider } from '../../ground/draped/surface-cut.ts';
-import type { DrapedPoly } from '../../ground/draped-line.ts';
-import { lineBlocked } from '../../ground/readouts/line-of-sight.ts';
+import type { DrapedPoly, DrapedPolyState } from '../../ground/draped-line.ts';
 import type { CountedPose } from '../../map/camera/pose-moved.ts';
+import { type ChosenLines, LaidLines } from './laid-lines.ts';
 import { factsOf, type LineFacts } from './line-facts.ts';
 import type { DrawnLine } from './line-feature.ts';
 import {
@@ -21,8 +20,8 @@ import {
 } from './line-files.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import type { LineStyle } from './line-style.ts';
-import { type DrawnPath, linesUnder } from './lines-under.ts';
-import { createSlices, type IsLate, type Slices } from './slices.ts';
+import { type DrawnPath, isHidden, linesUnder } from './lines-under.ts';
+import type { IsLate } from './slices.ts';
 import { tilesAround } from './wanted-tiles.ts';
 
 export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<LineAddresses> {
@@ -59,9 +58,8 @@ const FOG_FAR = 0.9;
 const VISIBLE_ALPHA = 0.05;
 /** Far ski areas would else be nothing but lines. */
 const THIN_OUT = [5000, 20_000, 0.6] as const;
-/** Of the lines near a point, so many are tried for one that no mountain hides, each with so many looks. */
+/** Of the lines near a point, so many are tried for one that no mountain hides. */
 const SIGHT_TESTS = 4;
-const SIGHT_SAMPLES = 48;
 
 export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements LineReader {
   readonly kind: string;
@@ -73,22 +71,11 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   alpha = 1;
   /** What is drawn. Another list whenever that changes, so that its identity tells. */
   feats: readonly Line[] = [];
-  /** A surface cut of the drawn lines is owed. */
-  cutWanted = false;
 
-  readonly #slices: Slices;
+  readonly #laidLines: LaidLines;
   /** Of what `feats` was made from; empty for a refresh that draws anew in any case. */
   #signature = '';
   #builtMs = Number.NEGATIVE_INFINITY;
-  /** The ground that the lines were last laid on, and how finely they follow it. */
-  #laidOn: LineGround | null = null;
-  #laidRevision = -1;
-  /** The ground changed while the lines were being laid. */
-  #isLookOwed = false;
-  #cutEpoch: unknown = '';
-  /** Of the cut that is under way: what it began with, and whether any line has changed. */
-  #cutFrom: unknown = '';
-  #hasCut = false;
   #cancelTimer: (() => void) | null = null;
   #dueMs = 0;
   /** The last refresh's view. */
@@ -104,7 +91,6 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const folder = `places/overlays/${kind}`;
     this.kind = kind;
     this.api = api;
-    this.#slices = createSlices(api.clock);
     this.files =
       options.files ??
       new LineFiles({
@@ -130,6 +116,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
       thinOut: THIN_OUT,
       fog: { ts: api.ts, near: FOG_NEAR, far: FOG_FAR },
     });
+    this.#laidLines = new LaidLines(this.line, api, (ground, isLate) => this.laid(ground, isLate));
     this.#stopListening = whenOnline(() => this.files.retry());
   }
 
@@ -216,35 +203,16 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
 
   /** The ground under the lines may have changed. */
   redrape(): void {
-    const ground = this.api.ts();
-    if (!this.on || !this.feats.length || !ground) return;
-    if (this.#slices.isBusy) this.#isLookOwed = true;
-    else if (this.#liesOn(ground)) this.#noteCut(ground);
-    else this.#slices.run((isLate) => this.#lay(ground, false, isLate));
+    if (this.on && this.feats.length) this.#laidLines.redrape();
   }
 
   cutOwed(): boolean {
-    return this.cutWanted && this.on && this.feats.length > 0;
+    return this.#laidLines.cutWanted && this.on && this.feats.length > 0;
   }
 
   /** Lays the lines close on the drawn ground, for so many milliseconds. Only while the camera rests. */
   cutSlice(budgetMs = 5): { done: boolean; changed: boolean } {
-    const ground = this.api.ts();
-    if (this.#slices.isBusy) return { done: false, changed: false };
-    if (!ground) {
-      this.cutWanted = false;
-      return { done: true, changed: false };
-    }
-    const provider = this.#cutGround(ground);
-    if (this.line._cutI === 0) this.#cutFrom = provider.epoch;
-    const { done, changed } = this.line.cutStep(provider, null, budgetMs);
-    this.#hasCut ||= changed;
-    if (!done) return { done, changed };
-    // What was cut first may lie on ground that has changed since.
-    this.cutWanted = this.#cutFrom !== this.#cutEpoch;
-    if (this.#hasCut) this.#slices.run((isLate) => this.#lay(ground, true, isLate));
-    this.#hasCut = false;
-    return { done: !this.cutWanted, changed };
+    return this.#laidLines.cutSlice(budgetMs);
   }
 
   /** A flight will end there, with the camera `d` metres away: its tiles may come meanwhile. */
@@ -274,7 +242,8 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   /** The line nearest to a point of the window, within a radius, that no mountain hides. */
   pick(x: number, y: number, radius: number): LineHit<Line> | null {
     if (!this.visible) return null;
-    const { res, exag, liftBase, liftDist } = this.line.shared;
+    const { polys, shared } = this.line;
+    const { res, exag, liftBase, liftDist } = shared;
     const view = {
       camera: this.api.camera,
       width: res.value.x,
@@ -284,8 +253,13 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
       liftDist: liftDist.value,
     };
     const ropeOf = (index: number) => this.ropeOf(index);
-    const near = linesUnder(this.line.polys, ropeOf, view, x, y, radius).slice(0, SIGHT_TESTS);
-    const hit = near.find(({ index }) => !this.#isHidden(index));
+    const ground = this.api.ts();
+    const hit = linesUnder(polys, ropeOf, view, x, y, radius)
+      .slice(0, SIGHT_TESTS)
+      .find(({ index }) => {
+        const line = polys[index] as DrapedPolyState;
+        return !ground || !isHidden(line, ropeOf(index), view, ground);
+      });
     return hit ? { ...hit, feat: this.feats[hit.index] as Line } : null;
   }
 
@@ -314,7 +288,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   dispose(): void {
     this.#stopListening();
     this.#cancelTimer?.();
-    this.#slices.cancel();
+    this.#laidLines.clear();
     this.files.readers.delete(this);
     this.line.dispose();
   }
@@ -363,12 +337,12 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     }
     const restMs = this.#builtMs + REBUILD_MS - this.api.clock.ticksMs();
     const isMoreComing = wanted.some((key) => this.files.isPending(key));
-    if (this.#slices.isBusy || (this.feats.length && isMoreComing && restMs > 0)) {
+    if (this.#laidLines.isBusy || (this.feats.length && isMoreComing && restMs > 0)) {
       this.schedule(Math.max(ARRIVAL_MS, Math.min(restMs, REBUILD_MS)));
       return;
     }
     this.#signature = signature;
-    this.#slices.run((isLate) => this.#draw(loaded, d, isLate));
+    this.#laidLines.draw((isLate) => this.#choose(loaded, d, isLate));
   }
 
   /** Null while the layer has nothing to draw, or no ground to draw it on. */
@@ -382,107 +356,33 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     return { region, lon, lat, d };
   }
 
-  *#draw(keys: readonly string[], d: number, isLate: IsLate): Generator<void, void> {
-    const [ground, frame] = [this.api.ts(), this.api.frame()];
-    if (!ground || !frame) return;
+  /** The loaded lines with their looks, each once, from the first tile that holds it. */
+  *#choose(keys: readonly string[], d: number, isLate: IsLate): Generator<void, ChosenLines> {
     const byId = new Map<string, Line>();
     for (const key of keys) {
       for (const line of this.files.tiles.get(key) ?? []) {
         if (!byId.has(line.id)) byId.set(line.id, line);
       }
-    }
-    if (isLate()) yield;
-    const lines = this.select([...byId.values()], d);
-    if (isLate()) yield;
-    const styled: DrapedPoly[] = [];
-    for (const line of lines) {
-      const { lon, lat } = line;
-      styled.push({ ...this.styleOf(line), lon, lat });
       if (isLate()) yield;
     }
-    if (!this.feats.length) {
-      this.#laidOn = ground;
-      this.#laidRevision = revisionOf(ground);
+    const lines = this.select([...byId.values()], d);
+    const polys: DrapedPoly[] = [];
+    for (const line of lines) {
+      const { lon, lat } = line;
+      polys.push({ ...this.styleOf(line), lon, lat });
+      if (isLate()) yield;
     }
-    const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
-    const prepared = yield* this.line.prepare(styled, frame, heightAt, isLate);
-    if (isLate()) yield;
-    this.feats = lines;
-    this.#builtMs = this.api.clock.ticksMs();
-    this.#cutEpoch = '';
-    yield* this.line.swap(prepared, frame, isLate);
-    this.api.poke();
-    yield* this.#lay(ground, true, isLate);
-  }
-
-  /** `isNew`: other lines lie there. */
-  *#lay(ground: LineGround, isNew: boolean, isLate: IsLate): Generator<void, void> {
-    let hasMoved = isNew;
-    do {
-      this.#isLookOwed = false;
-      if (!this.#liesOn(ground)) {
-        this.#laidOn = ground;
-        this.#laidRevision = revisionOf(ground);
-        const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
-        if (yield* this.line.redrapeSlowly(heightAt, isLate)) hasMoved = true;
-      }
-      if (hasMoved) {
-        yield* this.laid(ground, isLate);
-        this.api.poke();
-      }
-      hasMoved = false;
-    } while (this.#isLookOwed);
-    this.#noteCut(ground);
-  }
-
-  #liesOn(ground: LineGround): boolean {
-    return ground === this.#laidOn && revisionOf(ground) === this.#laidRevision;
-  }
-
-  /** Finer the nearer the view is, in quarters of a doubling: half of what lines are drawn above the ground by. */
-  #cutGround(ground: LineGround): CutProvider {
-    const d = Math.max(1, this.api.viewDist());
-    const { liftBase, liftDist } = this.line.shared;
-    const fineness = Math.round(4 * Math.log2(d / 400));
-    return {
-      heightAt: (x, z) => ground.finestHeightAt(x, z),
-      stepAt: (x, z) => 2 * ground.drawnStepAt(x, z),
-      tol: Math.max(0.5, 0.5 * (liftBase.value + liftDist.value * d)),
-      epoch: `${fineness}:${revisionOf(ground)}`,
+    const drawn = () => {
+      this.feats = lines;
+      this.#builtMs = this.api.clock.ticksMs();
     };
-  }
-
-  #noteCut(ground: LineGround): void {
-    const { epoch } = this.#cutGround(ground);
-    if (epoch === this.#cutEpoch) return;
-    this.#cutEpoch = epoch;
-    this.cutWanted = true;
-    if (this.api.still()) this.api.cutNow();
-  }
-
-  #isHidden(index: number): boolean {
-    const { x, z, h, chord } = this.line.polys[index] as Draped['polys'][number];
-    const ground = this.api.ts();
-    if (chord || !ground || !x || !z) return false;
-    const exag = this.line.shared.exag.value;
-    const rope = this.ropeOf(index);
-    const middle = (rope ? rope.length / 3 : x.length) >> 1;
-    const [tx, ty, tz] = rope
-      ? [rope[3 * middle], rope[3 * middle + 1], rope[3 * middle + 2]]
-      : [x[middle], (h[middle] as number) * exag, z[middle]];
-    if (tx === undefined || ty === undefined || tz === undefined || Number.isNaN(ty)) return false;
-    const eye = this.api.camera.position;
-    return lineBlocked(eye, tx, ty, tz, exag, ground, SIGHT_SAMPLES).blocked;
+    return { polys, drawn };
   }
 
   #clear(): void {
-    this.#slices.cancel();
-    this.line.clear();
+    this.#laidLines.clear();
     this.feats = [];
     this.#signature = '';
-    this.#cutEpoch = '';
-    this.#laidOn = null;
-    this.cutWanted = false;
     this.cleared();
     this.api.poke();
   }
@@ -491,6 +391,3 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
 /** Whether a view is so far from that of the last refresh that other tiles may be wanted. */
 const hasLeft = (last: CountedPose, at: { x: number; z: number }, d: number, reachM: number) =>
   Math.hypot(at.x - last.x, at.z - last.z) > 0.2 * reachM || d > 1.6 * last.d || d < last.d / 1.6;
-
-/** Of the ground as drawn. */
-const revisionOf = ({ surface, drawnRev }: LineGround) => surface?.surfaceRevision ?? drawnRev;

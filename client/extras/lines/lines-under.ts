@@ -1,7 +1,8 @@
 // Which drawn lines lie near a point of the screen.
 import { type PerspectiveCamera, Vector3 } from 'three';
 import type { DrapedPolyState } from '../../ground/draped-line.ts';
-import { cameraPV } from '../../ground/readouts/line-of-sight.ts';
+import type { GroundQuestions } from '../../ground/ground-questions.ts';
+import { cameraPV, lineBlocked } from '../../ground/readouts/line-of-sight.ts';
 
 /** World coordinates as drawn, in threes. */
 export type DrawnPath = ArrayLike<number>;
@@ -25,6 +26,7 @@ export interface NearLine {
 
 /** Metres above the ground that a rope may hang at. */
 const MOST_ROPE_M = 150;
+const SIGHT_SAMPLES = 48;
 
 const ray = new Vector3();
 const matrix = new Float64Array(16);
@@ -122,4 +124,20 @@ export function linesUnder(
     if (nearest <= radius * radius) found.push({ index, dist: Math.sqrt(nearest) });
   }
   return found.sort((a, b) => a.dist - b.dist);
+}
+
+/** Whether the terrain stands before the middle of a line. What runs underground is seen through it. */
+export function isHidden(
+  { x, z, h, chord }: DrapedPolyState,
+  rope: DrawnPath | null,
+  { camera, exag }: ScreenView,
+  ground: Pick<GroundQuestions, 'sightHeightAt'>,
+): boolean {
+  if (chord || !x || !z) return false;
+  const middle = (rope ? rope.length / 3 : x.length) >> 1;
+  const [tx, ty, tz] = rope
+    ? [rope[3 * middle], rope[3 * middle + 1], rope[3 * middle + 2]]
+    : [x[middle], (h[middle] as number) * exag, z[middle]];
+  if (tx === undefined || ty === undefined || tz === undefined || Number.isNaN(ty)) return false;
+  return lineBlocked(camera.position, tx, ty, tz, exag, ground, SIGHT_SAMPLES).blocked;
 }
