@@ -1,15 +1,7 @@
 // Where the drawn ground ends for good: its outermost nodes fade out there.
-import { ancestorAt, key } from '../geo/mercator.ts';
+import { key } from '../geo/mercator.ts';
 import type { CoverageQuestions } from './coverage.ts';
 import type { MercNode } from './node.ts';
-
-/** Steps in x and y to the tile north, east, south and west, as the uniform has them. */
-const SIDES = [
-  [0, -1],
-  [1, 0],
-  [0, 1],
-  [-1, 0],
-] as const;
 
 type Drawn = Pick<MercNode, 'z' | 'x' | 'y'>;
 
@@ -20,14 +12,21 @@ export function openEdges(
   drawn: ReadonlyMap<string, Drawn>,
   rootZ: number,
 ): [north: number, east: number, south: number, west: number] {
-  function isOpen(side: number): number {
-    const [dx, dy] = SIDES[side];
-    if (cov.exists(z, x + dx, y + dy)) return 0;
-    // A coarser neighbour reaches farther than the release's tiles of this level.
-    for (let level = z - 1; level >= rootZ; level--) {
-      if (drawn.has(key(...ancestorAt(z, x + dx, y + dy, level)))) return 0;
-    }
-    return 1;
+  const isOpen = (tileX: number, tileY: number) =>
+    cov.exists(z, tileX, tileY) || isUnderCoarser(z, tileX, tileY, drawn, rootZ) ? 0 : 1;
+  return [isOpen(x, y - 1), isOpen(x + 1, y), isOpen(x, y + 1), isOpen(x - 1, y)];
+}
+
+/** A coarser neighbour reaches farther than the release's tiles of a level. */
+function isUnderCoarser(
+  z: number,
+  x: number,
+  y: number,
+  drawn: ReadonlyMap<string, Drawn>,
+  rootZ: number,
+): boolean {
+  for (let level = z - 1; level >= rootZ; level--) {
+    if (drawn.has(key(level, x >> (z - level), y >> (z - level)))) return true;
   }
-  return [isOpen(0), isOpen(1), isOpen(2), isOpen(3)];
+  return false;
 }

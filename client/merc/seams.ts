@@ -246,11 +246,12 @@ export function updateSeams(drawn: Iterable<MercNode>): void {
     const heights = edgeHeights(group, corners, id);
     remember(id, heights);
     stitch(group, heights.owner);
-    for (const [i, neighbour] of group.neighbours.entries()) {
+    for (let i = 0; i < group.neighbours.length; i++) {
+      const neighbour = group.neighbours[i];
       stitch(neighbour, heights.neighbours[i]);
       if (neighbour.node.z <= group.node.z) continue;
       const [offset, scale] = placeOf(group, neighbour);
-      for (const t of [0, 1]) {
+      for (let t = 0; t <= 1; t++) {
         const place = offset + t * scale;
         if (place <= 0 || place >= 1) continue;
         const corner = corners.get(pointKey(pointX(neighbour, t), pointY(neighbour, t)));

@@ -14,7 +14,7 @@ const WRAP = 2 ** 15;
 interface NodeIndex {
   readonly drawn: ReadonlyMap<string, MercNode>;
   /** By level, then by place. */
-  readonly levels: readonly (readonly [z: number, nodes: ReadonlyMap<number, MercNode>])[];
+  readonly levels: readonly { readonly z: number; readonly nodes: ReadonlyMap<number, MercNode> }[];
   recent: MercNode[];
 }
 
@@ -24,8 +24,8 @@ const placeOf = (x: number, y: number) => (y % WRAP) * WRAP + (x % WRAP);
 function indexOf(s: SceneState): NodeIndex {
   const known = indexes.get(s);
   if (known?.drawn === s.drawn) return known;
-  const levels = s.drawnZooms.map((z) => [z, new Map<number, MercNode>()] as const);
-  const byZ = new Map(levels);
+  const levels = s.drawnZooms.map((z) => ({ z, nodes: new Map<number, MercNode>() }));
+  const byZ = new Map(levels.map(({ z, nodes }) => [z, nodes]));
   for (const node of s.drawn.values()) byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
   const index = { drawn: s.drawn, levels, recent: [] };
   indexes.set(s, index);
@@ -54,11 +54,12 @@ function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number]
 export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
   const index = indexOf(s);
   const { recent } = index;
-  // Lines of sight ask thousands of times a frame: a loop by numbers makes no objects.
+  // Lines of sight ask thousands of times a frame: loops by numbers make no objects.
   for (let i = 0; i < recent.length; i++) if (holds(recent[i], x, z)) return recent[i];
   const [u, v] = mercatorOf(s, x, z);
   if (!(u >= 0 && u <= 1 && v >= 0 && v <= 1)) return null;
-  for (const [level, nodes] of index.levels) {
+  for (let i = 0; i < index.levels.length; i++) {
+    const { z: level, nodes } = index.levels[i];
     const side = 2 ** level;
     const tx = Math.min(side - 1, Math.floor(u * side));
     const ty = Math.min(side - 1, Math.floor(v * side));

@@ -34,7 +34,16 @@ function settle(s: SceneState): void {
   if (!s.cancelSettle) s.changed();
 }
 
-export function updateCap(s: SceneState, moved: boolean, mps: number, nowMs: number): void {
+export interface Motion {
+  readonly moved: boolean;
+  /** Metres a second. */
+  readonly mps: number;
+  /** How long the last frame took; 0 where no movement is under way. */
+  readonly frameMs: number;
+  readonly nowMs: number;
+}
+
+export function updateCap(s: SceneState, { moved, mps, frameMs, nowMs }: Motion): void {
   if (s.wasFlying && !s.flying) {
     s.flightEndedMs = nowMs;
     s.speedMps = 0;
@@ -44,7 +53,8 @@ export function updateCap(s: SceneState, moved: boolean, mps: number, nowMs: num
   s.speedMps = moved && !isSettling ? 0.6 * mps + 0.4 * s.speedMps : 0;
   const isOn = s.speedMps > MOVING_MPS && s.options.speedCap !== false;
   if (isOn || s.capActive) {
-    s.settlesMs = nowMs + SETTLE_MS;
+    // A slow device draws no frame for so long while the camera moves.
+    s.settlesMs = nowMs + Math.max(SETTLE_MS, 2 * frameMs);
     s.cancelSettle ??= s.options.clock.after(SETTLE_MS, () => settle(s));
   }
   s.capActive = isOn;

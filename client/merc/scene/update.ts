@@ -99,9 +99,11 @@ function measureSpeed(
   const last = s.lastPass;
   const sinceMs = last ? nowMs - last.atMs : 0;
   const isRecent = moved && last !== null && sinceMs > 0 && sinceMs < SPEED_MS;
-  updateCap(s, moved, isRecent ? (1000 * position.distanceTo(last.cam)) / sinceMs : 0, nowMs);
+  const mps = isRecent ? (1000 * position.distanceTo(last.cam)) / sinceMs : 0;
+  const frameMs = moved && last?.moved && sinceMs < LONGEST_FRAME_MS ? sinceMs : 0;
+  updateCap(s, { moved, mps, frameMs, nowMs });
   s.lastPass = { atMs: nowMs, moved, cam: last?.cam.copy(position) ?? position.clone() };
-  return moved && last?.moved && sinceMs < LONGEST_FRAME_MS ? sinceMs : 0;
+  return frameMs;
 }
 
 /** The same nodes from another place: only what is seen of them, and how densely, keeps up with the camera. */

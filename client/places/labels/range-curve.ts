@@ -55,7 +55,7 @@ export function catmullRom(pts: Polyline, perSeg = 8): [x: number, y: number][] 
   return smooth;
 }
 
-const segmentLength = ([ax, ay]: Point, [bx, by]: Point) => Math.hypot(bx - ax, by - ay);
+const segmentLength = (a: Point, b: Point) => Math.hypot(b[0] - a[0], b[1] - a[1]);
 
 export function polylineLength(pts: Polyline): number {
   let length = 0;
@@ -136,17 +136,21 @@ export function layoutPinned(
     ratio = Math.min(ratio, segmentLength(pts[i], pts[i + 1]) / room);
   }
   const rects: ScreenBox[] = [];
-  for (let i = 0; i <= last; i += chunk) rects.push(boxAround(pts.slice(i, i + chunk), pad));
+  for (let i = 0; i <= last; i += chunk) {
+    rects.push(boxAround(pts, i, Math.min(i + chunk, pts.length), pad));
+  }
   return { glyphs, ratio, rects };
 }
 
-function boxAround(pts: Polyline, pad: number): ScreenBox {
-  const xs = pts.map(([x]) => x);
-  const ys = pts.map(([, y]) => y);
-  return [
-    Math.min(...xs) - pad,
-    Math.min(...ys) - pad,
-    Math.max(...xs) + pad,
-    Math.max(...ys) + pad,
-  ];
+function boxAround(pts: Polyline, from: number, to: number, pad: number): ScreenBox {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (let i = from; i < to; i++) {
+    const x = pts[i][0];
+    const y = pts[i][1];
+    if (x < left) left = x;
+    if (x > right) right = x;
+    if (y < top) top = y;
+    if (y > bottom) bottom = y;
+  }
+  return [left - pad, top - pad, right + pad, bottom + pad];
 }

@@ -70,8 +70,9 @@ export function setBoxAround(label: Label, rects: readonly ScreenBox[]): void {
   label.by1 = Math.max(...rects.map(([, , , y1]) => y1));
 }
 
-export const overlaps = ([ax0, ay0, ax1, ay1]: ScreenBox, [bx0, by0, bx1, by1]: ScreenBox) =>
-  ax0 < bx1 && ax1 > bx0 && ay0 < by1 && ay1 > by0;
+/** Names ask thousands of times a frame: a box that is taken apart by names makes an object for each number. */
+export const overlaps = (a: ScreenBox, b: ScreenBox) =>
+  a[0] < b[2] && a[2] > b[0] && a[1] < b[3] && a[3] > b[1];
 
 /** The room of one update: what is taken already, and by whom. */
 export class Room {
