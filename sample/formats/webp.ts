@@ -3,23 +3,34 @@
 
 /** Bits from the lowest up, as the format has them. */
 class BitWriter {
-  #bytes: number[] = [];
+  #bytes = new Uint8Array(2 ** 16);
+  #length = 0;
   #held = 0;
   #count = 0;
 
+  /** Up to 16 bits at once. */
   write(value: number, bits: number): void {
-    this.#held += value * 2 ** this.#count;
+    this.#held |= value << this.#count;
     this.#count += bits;
     while (this.#count >= 8) {
-      this.#bytes.push(this.#held % 256);
-      this.#held = Math.floor(this.#held / 256);
+      this.#push(this.#held & 255);
+      this.#held >>>= 8;
       this.#count -= 8;
     }
   }
 
   end(): Buffer {
-    if (this.#count > 0) this.#bytes.push(this.#held % 256);
-    return Buffer.from(this.#bytes);
+    if (this.#count > 0) this.#push(this.#held);
+    return Buffer.from(this.#bytes.subarray(0, this.#length));
+  }
+
+  #push(byte: number): void {
+    if (this.#length === this.#bytes.length) {
+      const longer = new Uint8Array(2 * this.#length);
+      longer.set(this.#bytes);
+      this.#bytes = longer;
+    }
+    this.#bytes[this.#length++] = byte;
   }
 }
 
@@ -200,12 +211,15 @@ function lengthCode(length: number) {
 /** The first pixel is predicted as opaque black, the first row from the left, the first column from above. */
 function residuals(rgba: Uint8Array, width: number): Uint8Array {
   const stride = 4 * width;
-  return Uint8Array.from(rgba, (value, at) => {
-    const isFirstRow = at < stride;
+  const rest = new Uint8Array(rgba.length);
+  for (let at = 0; at < rgba.length; at++) {
     const isFirstColumn = at % stride < 4;
-    if (isFirstRow && isFirstColumn) return value - (at === 3 ? 255 : 0);
-    if (isFirstRow) return value - rgba[at - 4];
-    if (isFirstColumn) return value - rgba[at - stride];
-    return value - ((rgba[at - 4] + rgba[at - stride]) >> 1);
-  });
+    let guess = at === 3 ? 255 : 0;
+    if (at >= stride) {
+      const above = rgba[at - stride];
+      guess = isFirstColumn ? above : (rgba[at - 4] + above) >> 1;
+    } else if (!isFirstColumn) guess = rgba[at - 4];
+    rest[at] = rgba[at] - guess;
+  }
+  return rest;
 }

@@ -12,6 +12,7 @@ import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
 import { roads } from './messages/roads.ts';
 import { COLUMNS, type Rows } from './messages/row.ts';
+import { snowTemperature } from './messages/snow-temperature.ts';
 import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
@@ -31,6 +32,7 @@ export const messages: Rows = {
   ...menu,
   ...places,
   ...roads,
+  ...snowTemperature,
   ...spot,
   ...stationCard,
   ...stations,

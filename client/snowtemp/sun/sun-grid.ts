@@ -1,11 +1,11 @@
 // Sun, shade, cloud and moonlight on each place of a line through one local day, decided as in the snow
 // model, so that picture and temperatures agree.
-import { moonIllumination, moonPosition } from '../../core/days/moon.ts';
 import { median } from '../../weather/series.ts';
 import type { EnsembleForcing } from '../forcing/answer.ts';
 import type { PisteSample } from '../line/samples.ts';
-import { incidence, shortwaveOnSlope } from '../model/fluxes.ts';
+import { shortwaveOnSlope } from '../model/fluxes.ts';
 import { clamp, clearSkyGhi, sunPos } from '../model/formulas.ts';
+import { moonlightAt } from './moonlight.ts';
 
 export const STEP_MIN = 5;
 const DAY_MIN = 1440;
@@ -14,8 +14,6 @@ const DIFFUSE = 0.15;
 const SNOW_ALBEDO = 0.8;
 /** W/m² on the slope that are drawn at full strength. */
 const REF = 900;
-/** Degrees over which a rising moon gains its light. */
-const MOONRISE_DEG = 5;
 const RAD = Math.PI / 180;
 
 /** By step and sample; a step stands for its middle. */
@@ -61,17 +59,14 @@ export function sunGrid({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridO
   const moonF = new Float32Array(nT);
   for (let k = 0; k < nT; k++) {
     const ms = msOf((k + 0.5) * stepMin);
-    const { fraction } = moonIllumination(ms);
-    moonF[k] = fraction;
-    // One place serves the whole line.
-    const place = samples[0] && moonPosition(ms, samples[0].lat, samples[0].lon);
-    const moonlight = place ? fraction * clamp(place.el / MOONRISE_DEG, 0, 1) : 0;
+    const moonlight = moonlightAt(ms, samples[0]);
+    moonF[k] = moonlight.fraction;
     for (const [s, sample] of samples.entries()) {
       const i = k * n + s;
       const sun = sunPos(ms, sample.lat, sample.lon);
       el[i] = sun.el / RAD;
       direct[i] = directBeam(sample, sun.el, sun.az);
-      if (moonlight && incidence(place!.el * RAD, place!.az * RAD, sample)) moon[i] = moonlight;
+      moon[i] = moonlight.on(sample);
       const cover = cloudAt(sample.cluster, ms);
       cloud[i] = Number.isFinite(cover) ? clamp(cover, 0, 1) : Number.NaN;
     }

@@ -1,0 +1,15 @@
+// Temperatures as the figure writes them.
+import { MINUS } from '../../core/language/i18n.ts';
+
+const NONE = '–';
+
+export function deg0(value: number): string {
+  if (!Number.isFinite(value)) return NONE;
+  const whole = Math.round(value);
+  return `${whole < 0 ? MINUS : ''}${Math.abs(whole)}°`;
+}
+
+export function deg1(value: number): string {
+  if (!Number.isFinite(value)) return NONE;
+  return `${value < -0.05 ? MINUS : ''}${Math.abs(value).toFixed(1)}°`;
+}

@@ -1,0 +1,45 @@
+// A sun grid in words: when a place has sun, and what it has now.
+import { hhmm } from '../../core/days/vienna-clock.ts';
+import { MOON_SEEN, type SunReading, sunAt } from './sun-colour.ts';
+import type { SunGrid } from './sun-grid.ts';
+
+/** Minutes of the day. */
+export type Span = readonly [from: number, to: number];
+
+/** Less direct light does not count as sun. */
+export const SUNLIT = 0.02;
+export const THICK_CLOUD = 0.6;
+const DAY_MIN = 1440;
+
+/** When the terrain lets the sun through, whatever the cloud. */
+export function sunSpans(grid: SunGrid, a: number, b: number, t: number, minD = SUNLIT): Span[] {
+  const spans: Span[] = [];
+  let from = -1;
+  for (let k = 0; k <= grid.nT; k++) {
+    const seen = k < grid.nT ? sunAt(grid, k, a, b, t) : null;
+    const isLit = seen !== null && seen.el > 0 && seen.d > minD;
+    if (isLit && from < 0) from = k;
+    if (isLit || from < 0) continue;
+    spans.push([from * grid.stepMin, k * grid.stepMin]);
+    from = -1;
+  }
+  return spans;
+}
+
+export function spansText(spans: readonly Span[]): string {
+  if (!spans.length) return 'no direct sun';
+  const end = (minutes: number) => (Math.round(minutes) >= DAY_MIN ? '24:00' : hhmm(minutes));
+  return `sun ${spans.map(([from, to]) => `${hhmm(from)}–${end(to)}`).join(', ')}`;
+}
+
+/** `moonF` is the lit share of the moon. */
+export function sunWord(seen: SunReading | null, moonF: number): string {
+  if (!seen || Number.isNaN(seen.c)) return '';
+  const isCloudy = seen.c > THICK_CLOUD;
+  if (seen.el > 0) {
+    if (seen.d <= SUNLIT) return 'shade';
+    return isCloudy ? 'sun behind cloud' : 'sun';
+  }
+  if (seen.m <= MOON_SEEN) return 'dark';
+  return `moonlit (${Math.round(100 * moonF)} % moon${isCloudy ? ', behind cloud' : ''})`;
+}

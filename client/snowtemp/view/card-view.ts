@@ -1,0 +1,227 @@
+// The figure of one line in a card, kept at the page's day and hour.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { createDayClock } from '../../weather/clock/day-clock.ts';
+import { type CaseResults, createFigure, type Figure } from '../figure/figure.ts';
+import '../figure/figure.css';
+import { isRetry, nameOf, retryButton, subtitle, tail, weatherLine } from '../figure/words.ts';
+import type { PisteGeometry } from '../line/plan.ts';
+import { SCENARIOS } from '../model/config.ts';
+import type { PisteTempApi, PisteTempParts } from './api.ts';
+import { createLineView } from './line-view.ts';
+import { createModelRun } from './model-run.ts';
+import { resultKey } from './results.ts';
+
+const FIRST_WIDTH = 320;
+const NARROWEST = 240;
+const SAME_WIDTH = 2;
+const HOUR_MS = 3_600_000;
+
+export interface CardView {
+  attach(host: HTMLElement, layout?: () => void): void;
+  retry(): void;
+  dispose(): void;
+}
+
+export function createCardView(
+  geometry: PisteGeometry,
+  api: PisteTempApi,
+  parts: PisteTempParts,
+): CardView {
+  const root = h('section', 'pt');
+  let placed = () => {};
+  let width = FIRST_WIDTH;
+  let figure: Figure | null = null;
+  /** What the figure was drawn from. */
+  let drawnFrom: readonly unknown[] = [];
+  let isDisposed = false;
+
+  const setMinutes = (minutes: number, options?: { user?: boolean }) =>
+    api.setMinutes?.(minutes, options);
+  const clock = createDayClock({
+    ctl: () => ({
+      when: api.when,
+      setMinutes: (minutes, options) => setMinutes(minutes ?? 0, options),
+      setDate: (iso) => api.setDate?.(iso),
+    }),
+    days: () => view.days(),
+  });
+  const view = createLineView(geometry, api, parts, changed);
+  const model = createModelRun({
+    compute: parts.compute,
+    results: parts.results,
+    given() {
+      const { plan } = view.ground;
+      const { answer } = view.weather;
+      return plan && answer && { plan, answer };
+    },
+    changed: refresh,
+  });
+
+  function results(): CaseResults {
+    const { plan } = view.ground;
+    const { answer } = view.weather;
+    if (!plan || !answer) return {};
+    const key = resultKey(plan, answer);
+    return Object.fromEntries(SCENARIOS.map(({ id }) => [id, parts.results.get(key, id)]));
+  }
+
+  function isPast(): boolean {
+    const { date, minutes } = api.when();
+    const { answer } = view.weather;
+    const pos = date ? view.posOf(date, minutes) : Number.NaN;
+    return answer !== null && answer.parsed.t[0]! + pos * HOUR_MS < parts.clock.nowMs();
+  }
+  const title = h('p', 'pt-sub');
+  const tellWhen = () =>
+    title.replaceChildren(...subtitle({ ...api.when(), isPast: isPast() }, view.ground.plan));
+
+  function state(role: string, ...children: (Node | string)[]): HTMLElement {
+    const block = h('div', 'pt-state', ...children);
+    block.setAttribute('role', role);
+    return block;
+  }
+
+  function body(): (Node | null)[] {
+    const { plan, error } = view.ground;
+    const failure = error || model.error;
+    if (failure) {
+      return [
+        state(
+          'alert',
+          t('The profile is unavailable: {error}', { error: t(failure) }),
+          h('br'),
+          retryButton(t('Try again')),
+        ),
+      ];
+    }
+    if (!plan) return [state('status', t('Reading the terrain along the line…'))];
+    const day = view.day();
+    const grid = day && view.sunOf(day.date);
+    if (!day || !grid) {
+      const { answer } = view.weather;
+      const text = answer
+        ? t(
+            'This day is outside the forecast the weather models cover (about {n} days around today)',
+            { n: Math.floor(answer.parsed.hours / 24) },
+          )
+        : t('There is no sun picture for this day');
+      return [
+        state('status', `${text}. ${t('Pick another day.')}`),
+        h('div', 'pt-fig', clock.head),
+      ];
+    }
+    const { head, track } = clock;
+    const before = figure?.chosen ?? null;
+    figure = createFigure({
+      view,
+      plan,
+      grid,
+      day,
+      width,
+      results,
+      track,
+      head,
+      setMinutes: (minutes) => setMinutes(minutes, { user: true }),
+      cursor: (point) => api.cursor?.(point),
+    });
+    if (before !== null && before < plan.samples.length) figure.choose(before);
+    return [weatherLine(view), figure.el];
+  }
+
+  const sources = () => [
+    view.ground.plan,
+    view.weather.answer,
+    view.weather.state,
+    api.when().date,
+    view.day()?.date,
+    width,
+  ];
+
+  function paint(): void {
+    if (isDisposed) return;
+    document.body.classList.add('pt-open');
+    drawnFrom = sources();
+    figure = null;
+    tellWhen();
+    const name = t('Sun, weather and snow temperature along {name}', { name: nameOf(geometry) });
+    const children = [h('h3', '', name), title, ...body(), ...tail(view)];
+    root.replaceChildren(...children.filter((child) => child !== null));
+    show();
+    requestAnimationFrame(() => {
+      if (!isDisposed) placed();
+    });
+  }
+
+  function show(): void {
+    figure?.update(api.when().minutes);
+    clock.sync();
+  }
+
+  /** Only the hour or the temperatures are others, unless the figure stands for something else by now. */
+  function refresh(): void {
+    if (isDisposed) return;
+    const now = sources();
+    if (!figure || model.error || now.some((each, i) => each !== drawnFrom[i])) {
+      paint();
+      return;
+    }
+    tellWhen();
+    show();
+  }
+
+  function changed(): void {
+    if (view.weather.answer) {
+      clock.settle(() => view.day() !== undefined);
+      model.update();
+    }
+    paint();
+  }
+
+  root.addEventListener('click', (event) => {
+    const button = (event.target as Element).closest('button');
+    if (!button) return;
+    event.stopPropagation();
+    if (isRetry(button)) retry();
+  });
+
+  function retry(): void {
+    if (model.error) {
+      model.update();
+      paint();
+    } else view.retry();
+  }
+
+  const sized = new ResizeObserver(([entry]) => {
+    const next = Math.max(NARROWEST, Math.floor(entry!.contentRect.width));
+    if (Math.abs(next - width) <= SAME_WIDTH) return;
+    width = next;
+    if (figure) paint();
+  });
+  sized.observe(root);
+  api.hold?.();
+  const stopListening = api.onWhen?.(refresh);
+  paint();
+
+  return {
+    retry,
+
+    attach(host, layout = () => {}) {
+      placed = layout;
+      if (root.parentElement !== host) host.append(root);
+    },
+
+    dispose() {
+      if (isDisposed) return;
+      isDisposed = true;
+      view.dispose();
+      model.stop();
+      stopListening?.();
+      sized.disconnect();
+      root.remove();
+      api.cursor?.(null);
+      document.body.classList.remove('pt-open');
+      api.release?.();
+    },
+  };
+}

@@ -1,0 +1,152 @@
+// One line under the page's day and hour: its ground, its weather, and the sun on it. The sun needs the ground
+// alone and is there first.
+import { utcMidnightMs, viennaInstant } from '../../core/days/vienna-clock.ts';
+import type { CoveredDay } from '../../weather/clock/covered-days.ts';
+import { dayOf } from '../../weather/clock/covered-days.ts';
+import type { PisteGeometry } from '../line/plan.ts';
+import {
+  atPos,
+  type ClusterMedians,
+  clusterMedians,
+  type SunGrid,
+  sunGrid,
+} from '../sun/sun-grid.ts';
+import type { PisteTempApi, PisteTempParts } from './api.ts';
+import { forecastDays, hourPosition, plainDays } from './hours.ts';
+import { createLineGround, type LineGround } from './line-ground.ts';
+import { createLineWeather, type LineWeather } from './line-weather.ts';
+
+/** The model that every line is computed with. */
+export const MODEL = 'ifs';
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+
+export type LineStatus = 'loading' | 'terrain' | 'ready' | 'error';
+
+export interface LineView {
+  readonly geometry: PisteGeometry;
+  readonly ground: Pick<LineGround, 'plan' | 'error'>;
+  readonly weather: Pick<LineWeather, 'state' | 'reason' | 'answer'>;
+  readonly status: LineStatus;
+  /** That the shown day may be one of. */
+  days(): readonly CoveredDay[];
+  /** The shown day, when it is covered. */
+  day(): CoveredDay | undefined;
+  /** Place of a minute on the forecast's hours, or NaN. */
+  posOf(date: string, minutes: number): number;
+  sunOf(date: string): SunGrid | null;
+  medians(): ClusterMedians | null;
+  /** The same line is asked for again, or a person wants another try. True when it starts over. */
+  retry(): boolean;
+  dispose(): void;
+}
+
+export function createLineView(
+  geometry: PisteGeometry,
+  api: PisteTempApi,
+  parts: PisteTempParts,
+  changed: () => void,
+): LineView {
+  const { clock, forcing } = parts;
+  const hasDate = (iso: string) => api.hasDate?.(iso) ?? true;
+  let sun: { readonly of: readonly unknown[]; readonly grid: SunGrid } | null = null;
+  let middle: { readonly of: object; readonly values: ClusterMedians } | null = null;
+
+  const ground = createLineGround({
+    geometry,
+    ground: api.source,
+    clock,
+    yieldTick: parts.yieldTick,
+    changed() {
+      changed();
+      if (ground.plan) weather.read();
+    },
+  });
+  const weather = createLineWeather({
+    ask: () => forcing.get(ground.plan!.clusters, MODEL),
+    clock,
+    whenOnline: (callback) =>
+      parts.whenOnline(() => {
+        if (ground.plan) callback();
+      }),
+    changed,
+  });
+
+  const parsed = () => weather.answer?.parsed ?? null;
+
+  function medians(): ClusterMedians | null {
+    const forecast = parsed();
+    if (!forecast) return null;
+    if (middle?.of !== forecast) middle = { of: forecast, values: clusterMedians(forecast) };
+    return middle.values;
+  }
+
+  /** Without a forecast the sky is clear, and the day is Vienna's. */
+  function light(date: string): Pick<Parameters<typeof sunGrid>[0], 'msOf' | 'cloudAt'> {
+    const forecast = parsed();
+    if (!forecast) return { msOf: (minute) => viennaInstant(date, minute), cloudAt: () => 0 };
+    const { t, offset } = forecast;
+    const { cloud } = medians()!;
+    const midnightMs = utcMidnightMs(date) - 1000 * offset;
+    return {
+      msOf: (minute) => midnightMs + minute * MINUTE_MS,
+      cloudAt(cluster, ms) {
+        const pos = (ms - t[0]!) / HOUR_MS;
+        return pos >= 0 && pos <= t.length - 1 ? atPos(cloud[cluster]!, pos) / 100 : Number.NaN;
+      },
+    };
+  }
+
+  const view: LineView = {
+    geometry,
+    ground,
+    weather,
+
+    get status() {
+      if (ground.error) return 'error';
+      if (!ground.plan) return 'loading';
+      return weather.answer ? 'ready' : 'terrain';
+    },
+
+    days() {
+      if (!ground.plan) return [];
+      const forecast = parsed();
+      return forecast ? forecastDays(forecast, hasDate) : plainDays(clock.nowMs(), hasDate);
+    },
+    day: () => dayOf(view.days(), api.when().date),
+
+    posOf(date, minutes) {
+      const forecast = parsed();
+      return forecast ? hourPosition(forecast.t, date, minutes, forecast.offset) : Number.NaN;
+    },
+
+    sunOf(date) {
+      const { plan } = ground;
+      if (!plan) return null;
+      const of = [date, plan, weather.answer];
+      if (!sun || of.some((each, i) => each !== sun!.of[i])) {
+        sun = { of, grid: sunGrid({ samples: plan.samples, ...light(date) }) };
+      }
+      return sun.grid;
+    },
+
+    medians,
+
+    retry() {
+      if (ground.error) {
+        ground.read();
+        changed();
+        return true;
+      }
+      if (weather.state === 'error') weather.retry();
+      return false;
+    },
+
+    dispose() {
+      ground.stop();
+      weather.stop();
+    },
+  };
+  ground.read();
+  return view;
+}

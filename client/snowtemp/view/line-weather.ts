@@ -1,0 +1,108 @@
+// The weather of one line, read again by itself until a fresh answer has come.
+import { failWords, type ReadFailure } from '../../core/net/netcache.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { ForcingAnswer } from '../forcing/cache.ts';
+
+const FIRST_WAIT_MS = 15_000;
+const LONGEST_WAIT_MS = 300_000;
+
+/** How the last read went; "nospread": an answer without usable members. */
+export type WeatherState = 'idle' | 'loading' | 'ok' | 'error' | 'nospread';
+
+export interface LineWeather {
+  readonly state: WeatherState;
+  /** Why there is none, in plain words. */
+  readonly reason: string;
+  /** The last usable one; a failed read leaves it in use. */
+  readonly answer: ForcingAnswer | null;
+  read(): void;
+  /** As if nothing had failed yet. */
+  retry(): void;
+  stop(): void;
+}
+
+export interface LineWeatherParts {
+  ask(): Promise<ForcingAnswer>;
+  readonly clock: Pick<Clock, 'after'>;
+  whenOnline(callback: () => void): () => void;
+  /** The state, the answer or both are others. */
+  changed(): void;
+}
+
+export function createLineWeather(parts: LineWeatherParts): LineWeather {
+  let state: WeatherState = 'idle';
+  let reason = '';
+  let answer: ForcingAnswer | null = null;
+  let failures = 0;
+  let generation = 0;
+  let cancelWait = () => {};
+
+  function readLater(): void {
+    const waitMs = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** failures);
+    failures++;
+    cancelWait();
+    cancelWait = parts.clock.after(waitMs, read);
+  }
+
+  function take(got: ForcingAnswer): void {
+    const { unavailable, ids } = got.parsed;
+    if (got.stale) readLater();
+    else failures = 0;
+    const isUsable = !unavailable && ids.length > 0;
+    state = isUsable ? 'ok' : 'nospread';
+    reason = isUsable ? '' : (unavailable ?? 'no ensemble members');
+    answer = isUsable ? got : null;
+  }
+
+  async function ask(): Promise<void> {
+    const own = ++generation;
+    try {
+      const got = await parts.ask();
+      if (own !== generation) return;
+      take(got);
+    } catch (error) {
+      if (own !== generation) return;
+      state = 'error';
+      reason = (error as ReadFailure).words ?? failWords(error);
+      readLater();
+    }
+    parts.changed();
+  }
+
+  function read(): void {
+    cancelWait();
+    if (state === 'idle') {
+      state = 'loading';
+      parts.changed();
+    }
+    void ask();
+  }
+
+  function retry(): void {
+    failures = 0;
+    read();
+  }
+
+  const stopListening = parts.whenOnline(() => {
+    if (state === 'error' || answer?.stale) retry();
+  });
+
+  return {
+    get state() {
+      return state;
+    },
+    get reason() {
+      return reason;
+    },
+    get answer() {
+      return answer;
+    },
+    read,
+    retry,
+    stop() {
+      generation++;
+      cancelWait();
+      stopListening();
+    },
+  };
+}

@@ -1,0 +1,89 @@
+// Computes the snow of one line, case by case, each under the ground and the weather that it was made from.
+import type { ComputeClient, ComputeRun } from '../compute/compute-client.ts';
+import { type PisteTempJob, packCluster } from '../compute/job.ts';
+import type { ForcingAnswer } from '../forcing/cache.ts';
+import type { PistePlan } from '../line/plan.ts';
+import { SCENARIOS } from '../model/config.ts';
+import { type Results, resultKey } from './results.ts';
+
+export interface ModelRun {
+  /** Computes what is missing for the ground and the weather in use now. */
+  update(): void;
+  /** Why the last run failed. */
+  readonly error: string;
+  stop(): void;
+}
+
+export interface ModelRunParts {
+  readonly compute: Pick<ComputeClient, 'run'>;
+  readonly results: Results;
+  /** Null while either is missing. */
+  given(): { readonly plan: PistePlan; readonly answer: ForcingAnswer } | null;
+  /** A case has come, or the run has failed. */
+  changed(): void;
+}
+
+function jobOf(plan: PistePlan, { parsed }: ForcingAnswer): Omit<PisteTempJob, 'scenario'> {
+  const { t, hours, offset, ids, locations } = parsed;
+  const clusters = locations.map((location, i) => ({
+    ele: Number.isFinite(location.elevation) ? location.elevation : plan.clusters[i]!.ele,
+    buf: packCluster(location, ids),
+  }));
+  return { t, hours, offset, m: ids.length, clusters, samples: plan.samples };
+}
+
+export function createModelRun(parts: ModelRunParts): ModelRun {
+  const { compute, results } = parts;
+  let error = '';
+  let running: ComputeRun | null = null;
+  let isBusy = false;
+  let isStopped = false;
+
+  async function run(plan: PistePlan, answer: ForcingAnswer): Promise<void> {
+    const key = resultKey(plan, answer);
+    const job = jobOf(plan, answer);
+    for (const { id } of SCENARIOS) {
+      if (results.get(key, id)) continue;
+      running = compute.run({ ...job, scenario: id });
+      const result = await running.promise;
+      if (isStopped) return;
+      results.keep(key, id, result);
+      parts.changed();
+      const now = parts.given();
+      // Nobody looks at the rest of an outdated forecast.
+      if (!now || resultKey(now.plan, now.answer) !== key) return;
+    }
+  }
+
+  async function update(): Promise<void> {
+    if (isBusy) return;
+    isBusy = true;
+    error = '';
+    let done = '';
+    try {
+      for (let given = parts.given(); given && !isStopped; given = parts.given()) {
+        const key = resultKey(given.plan, given.answer);
+        if (key === done) break;
+        done = key;
+        await run(given.plan, given.answer);
+      }
+    } catch (failure) {
+      if (isStopped) return;
+      error = failure instanceof Error ? failure.message : String(failure);
+      parts.changed();
+    } finally {
+      isBusy = false;
+    }
+  }
+
+  return {
+    get error() {
+      return error;
+    },
+    update: () => void update(),
+    stop() {
+      isStopped = true;
+      running?.cancel();
+    },
+  };
+}

@@ -1,0 +1,101 @@
+// A route whose sun somebody else draws.
+import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { CoveredDay } from '../../weather/clock/covered-days.ts';
+import type { PisteGeometry } from '../line/plan.ts';
+import type { PisteSample } from '../line/samples.ts';
+import type { SunGrid } from '../sun/sun-grid.ts';
+import type { PisteTempApi, PisteTempParts } from './api.ts';
+import { createLineView } from './line-view.ts';
+
+/** `cloud` says whether the forecast's cloud is in the grid, and `cloudText` why it is not. */
+export type LineSun =
+  | {
+      readonly status: 'ok';
+      readonly text: '';
+      readonly grid: SunGrid;
+      readonly cloud: 'ok' | 'loading' | 'error' | 'nospread';
+      readonly cloudText: string;
+      readonly stale: boolean;
+      /** 0 without a forecast. */
+      readonly fetchedAt: number;
+    }
+  | {
+      readonly status: 'loading' | 'error' | 'unavailable';
+      readonly text: string;
+      readonly grid: null;
+    };
+
+export interface PisteTempSnapshot {
+  readonly samples: readonly PisteSample[];
+  readonly when: ReturnType<SharedInstant['when']>;
+  readonly days: readonly CoveredDay[];
+  readonly sun: LineSun;
+}
+
+export interface Tracked {
+  /** To another listener, at once unless the line is being read anew. */
+  retell(onChange: (snapshot: PisteTempSnapshot) => void): void;
+  snapshot(): PisteTempSnapshot;
+  dispose(): void;
+}
+
+export function trackLine(
+  geometry: PisteGeometry,
+  api: PisteTempApi,
+  parts: PisteTempParts,
+  onChange: (snapshot: PisteTempSnapshot) => void,
+): Tracked {
+  let listener = onChange;
+  const tell = () => listener(snapshot());
+  const view = createLineView(geometry, api, parts, tell);
+
+  function sunNow(): LineSun {
+    const { weather, ground, status } = view;
+    if (status === 'error') return { status, text: ground.error, grid: null };
+    if (status === 'loading') return { status, text: '', grid: null };
+    const day = view.day();
+    const grid = day && view.sunOf(day.date);
+    const { answer, state, reason } = weather;
+    if (!grid) {
+      const days = answer && Math.floor(answer.parsed.hours / 24);
+      const text = days
+        ? `this day is outside the forecast the weather models cover (about ${days} days around today)`
+        : 'no day shown';
+      return { status: 'unavailable', text, grid: null };
+    }
+    const cloud = answer ? 'ok' : state === 'error' || state === 'nospread' ? state : 'loading';
+    return {
+      status: 'ok',
+      text: '',
+      grid,
+      cloud,
+      cloudText: answer ? '' : reason,
+      stale: answer?.stale ?? false,
+      fetchedAt: answer?.fetchedAt ?? 0,
+    };
+  }
+
+  function snapshot(): PisteTempSnapshot {
+    return {
+      samples: view.ground.plan?.samples ?? [],
+      when: api.when(),
+      days: view.days(),
+      sun: sunNow(),
+    };
+  }
+
+  const stopListening = api.onWhen?.(() => {
+    if (view.status !== 'error') tell();
+  });
+  return {
+    snapshot,
+    retell(next) {
+      listener = next;
+      if (!view.retry()) tell();
+    },
+    dispose() {
+      view.dispose();
+      stopListening?.();
+    },
+  };
+}

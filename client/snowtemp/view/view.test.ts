@@ -1,0 +1,195 @@
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { axisTicks, compoundBand, tempAxis } from '../figure/temperatures.ts';
+import type { ForcingAnswer } from '../forcing/cache.ts';
+import { buildPlan, type Ground, type PisteGeometry } from '../line/plan.ts';
+import { forecastDays, hourPosition } from './hours.ts';
+import { createLineGround } from './line-ground.ts';
+import { createLineWeather } from './line-weather.ts';
+import { createModelRun } from './model-run.ts';
+import { createResults } from './results.ts';
+
+const HOUR_MS = 3_600_000;
+const yieldTick = async () => {};
+const ROUTE: PisteGeometry = {
+  kind: 'route',
+  segments: [
+    { lon: [11, 11], lat: [47.02, 47.01] },
+    { lon: [11, 11], lat: [47.009, 47] },
+  ],
+};
+const SLOPE: Ground = {
+  heightAt: (_, lat) => 2000 + (lat - 47) * 20_000,
+  aspectAt: () => 180,
+  slopeAt: () => 20,
+};
+const plainPlan = (ground: Ground = SLOPE) =>
+  buildPlan(ROUTE, ground, { yieldTick, ticksMs: () => 0 });
+
+test('a line is read at places that have ground, and breaks where it has none', async () => {
+  const plan = await plainPlan({
+    ...SLOPE,
+    heightAt: (lon, lat) => (lat > 47.014 && lat < 47.0155 ? Number.NaN : SLOPE.heightAt(lon, lat)),
+  });
+  expect(plan.coverage).toBeLessThan(1);
+  expect(plan.samples.length).toBeLessThanOrEqual(40);
+  expect(plan.missing).toHaveLength(1);
+  expect(plan.samples.filter(({ breakBefore }) => breakBefore)).toHaveLength(2);
+  expect(plan.samples[0]).toMatchObject({ aspect: Math.PI, cluster: 0, seg: 0 });
+});
+
+test('ground that is late is waited for, and a line without any says so', async () => {
+  const clock = fakeRuntime();
+  let height = Number.NaN;
+  let far = Number.NaN;
+  const changed = vi.fn();
+  const ground = createLineGround({
+    geometry: ROUTE,
+    ground: () => ({ heightAt: (lon) => (Math.abs(lon - 11) < 0.01 ? height : far) }),
+    clock,
+    yieldTick,
+    changed,
+  });
+  ground.read();
+  await clock.advance(15_000);
+  expect([ground.plan, ground.error]).toEqual([null, '']);
+  height = 2000;
+  await clock.advance(2000);
+  expect(ground.plan?.samples[0]?.horizon[6]).toBe(0);
+  // A ridge in the east comes later, and shades the line then.
+  far = 3000;
+  await clock.advance(60_000);
+  expect(ground.plan?.samples[0]?.horizon[6]).toBeGreaterThan(0.1);
+  expect(changed).toHaveBeenCalledTimes(2);
+  ground.stop();
+  expect(clock.waiting()).toBe(0);
+
+  height = Number.NaN;
+  ground.read();
+  const none = createLineGround({
+    geometry: { kind: 'route', segments: [] },
+    ground: () => SLOPE,
+    clock,
+    yieldTick,
+    changed,
+  });
+  none.read();
+  await clock.advance(0);
+  expect(none.error).toBe('there is no line to read');
+});
+
+const answer = (stale = false, ids = ['ctl']) =>
+  ({
+    stale,
+    key: 'k',
+    fetchedAt: 1,
+    parsed: { unavailable: null, ids },
+  }) as unknown as ForcingAnswer;
+
+test('weather is asked for again until a fresh answer has come', async () => {
+  const clock = fakeRuntime();
+  const ask = vi.fn<() => Promise<ForcingAnswer>>();
+  let online = () => {};
+  const weather = createLineWeather({
+    ask,
+    clock,
+    whenOnline(callback) {
+      online = callback;
+      return () => {};
+    },
+    changed: () => {},
+  });
+  ask.mockRejectedValueOnce(Object.assign(new Error('503'), { status: 503 }));
+  weather.read();
+  await clock.advance(0);
+  expect([weather.state, weather.reason]).toEqual([
+    'error',
+    'the service is not answering properly',
+  ]);
+  ask.mockResolvedValueOnce(answer(true));
+  await clock.advance(15_000);
+  expect([weather.state, weather.answer?.stale]).toEqual(['ok', true]);
+  ask.mockRejectedValueOnce(new Error('x'));
+  online();
+  await clock.advance(0);
+  // What was there stays in use.
+  expect([weather.state, weather.answer?.stale]).toEqual(['error', true]);
+  ask.mockResolvedValueOnce(answer());
+  await clock.advance(15_000);
+  expect([weather.answer?.stale, clock.waiting()]).toEqual([false, 0]);
+  ask.mockResolvedValueOnce(answer(false, []));
+  weather.retry();
+  await clock.advance(0);
+  expect([weather.state, weather.answer]).toEqual(['nospread', null]);
+});
+
+test('snow is filed under its own weather, and a newer forecast is computed after the running one', async () => {
+  const plan = await plainPlan();
+  const parsed = { t: [0], hours: 1, offset: 0, ids: [], locations: [] };
+  const forecast = (fetchedAt: number) =>
+    ({ key: 'k', fetchedAt, parsed }) as unknown as ForcingAnswer;
+  let given = { plan, answer: forecast(1) };
+  const land: (() => void)[] = [];
+  const compute = {
+    run: vi.fn(({ scenario }: { scenario: string }) => ({
+      promise: new Promise<never>((resolve) => {
+        land.push(() => resolve({ of: scenario } as never));
+      }),
+      cancel: () => {},
+    })),
+  };
+  const results = createResults();
+  const run = createModelRun({ compute, results, given: () => given, changed: () => {} });
+  const next = async () => {
+    land.shift()!();
+    for (let turn = 0; turn < 6; turn++) await Promise.resolve();
+  };
+  run.update();
+  await next();
+  given = { plan, answer: forecast(2) };
+  run.update();
+  await next();
+  for (let i = 0; i < 4; i++) await next();
+  expect(compute.run.mock.calls.map(([{ scenario }]) => scenario)).toEqual([
+    'weather',
+    'groomed',
+    'weather',
+    'groomed',
+    'snowmaking',
+    'both',
+  ]);
+  run.update();
+  expect(compute.run).toHaveBeenCalledTimes(6);
+});
+
+test('hours and days follow the local clock of the forecast', () => {
+  const t = Array.from({ length: 47 }, (_, h) => Date.UTC(2027, 0, 19, 23 + h));
+  const hours = { t, offset: 3600 };
+  expect(hourPosition(t, '2027-01-20', 90, 3600)).toBe(1.5);
+  expect(hourPosition(t, '2027-01-22', 0, 3600)).toBeNaN();
+  expect(forecastDays(hours, () => true)).toEqual([
+    { date: '2027-01-20', lo: 0, hi: 1435 },
+    { date: '2027-01-21', lo: 0, hi: 1320 },
+  ]);
+  expect(t.at(-1)! - t[0]!).toBe(46 * HOUR_MS);
+});
+
+test.each([
+  [[-7.2, -1.1], { lo: -10, hi: 0, step: 5 }, [-10, -5, 0]],
+  [[-12.3, 4.1], { lo: -20, hi: 10, step: 10 }, [-10, 10]],
+  [[1.2, 3.4], { lo: 0, hi: 4, step: 2 }, [0, 2, 4]],
+])('temperatures of %j stand on a calm axis', (values, axis, labels) => {
+  const found = tempAxis(values)!;
+  expect(found).toEqual(axis);
+  const labelled = axisTicks(found).filter(({ isLabelled }) => isLabelled);
+  expect(labelled.map(({ value }) => value)).toEqual(labels);
+});
+
+test('the band covers every case that is done, the line plain weather alone', () => {
+  const flat = (p10: number, p50: number, p90: number) => {
+    const all = (value: number) => Float32Array.of(value, value);
+    return { p10: all(p10), p50: all(p50), p90: all(p90), n: 9 };
+  };
+  const cases = { weather: flat(-4, -3, -2), groomed: flat(-6, -5, -4), both: undefined };
+  expect(compoundBand(cases, 1, 2, 0.5)).toEqual({ p10: [-6], p50: [-3], p90: [-2] });
+});

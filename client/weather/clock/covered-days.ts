@@ -1,0 +1,39 @@
+// The days that a forecast covers, and how a clock moves among them.
+import { utcMidnightMs } from '../../core/days/vienna-clock.ts';
+
+export interface CoveredDay {
+  readonly date: string;
+  /** First and last covered minute of the local day, multiples of 5. */
+  readonly lo: number;
+  readonly hi: number;
+}
+
+const STEP_MIN = 5;
+
+export const dayOf = (days: readonly CoveredDay[], date: string | null): CoveredDay | undefined =>
+  days.find((day) => day.date === date);
+
+/** The next covered day in a direction; from a day outside, the way back in. */
+export function dayBeside(
+  days: readonly CoveredDay[],
+  date: string,
+  step: 1 | -1,
+): CoveredDay | undefined {
+  const beyond = days.filter((day) => (step > 0 ? day.date > date : day.date < date));
+  return step > 0 ? beyond[0] : beyond.at(-1);
+}
+
+export function nearestDay(days: readonly CoveredDay[], date: string): CoveredDay | undefined {
+  const away = (day: CoveredDay) => Math.abs(utcMidnightMs(day.date) - utcMidnightMs(date));
+  return days.reduce<CoveredDay | undefined>(
+    (best, day) => (best && away(best) <= away(day) ? best : day),
+    undefined,
+  );
+}
+
+export const within = (minutes: number, { lo, hi }: CoveredDay): number =>
+  Math.max(lo, Math.min(hi, minutes));
+
+/** The hour to keep on another day. */
+export const keptMinutes = (minutes: number, day: CoveredDay): number =>
+  Number.isFinite(minutes) ? within(STEP_MIN * Math.floor(minutes / STEP_MIN + 0.5), day) : day.lo;

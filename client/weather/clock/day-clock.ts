@@ -1,0 +1,161 @@
+// Day and hour of a forecast: arrows through its days, a digital clock, and the hours as a slider. It shows the
+// page's one instant and holds none of its own.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import { clockText, dayText } from './clock-text.ts';
+import {
+  type CoveredDay,
+  dayBeside,
+  dayOf,
+  keptMinutes,
+  nearestDay,
+  within,
+} from './covered-days.ts';
+import './day-clock.css';
+import { createStartMark } from './start-mark.ts';
+
+type Instant = Pick<SharedInstant, 'when' | 'setDate' | 'setMinutes'>;
+
+export interface DayClockOptions {
+  /** Asked at each use: who holds the instant may change. */
+  ctl(): Instant | null;
+  /** In ascending order. */
+  days(): readonly CoveredDay[];
+  /** One row. */
+  readonly compact?: boolean;
+}
+
+export interface DayClock {
+  /** Both of the next two; a host may place them apart. */
+  readonly el: HTMLElement;
+  readonly head: HTMLElement;
+  readonly track: HTMLElement;
+  /** After each change of the instant or of the days. */
+  sync(): void;
+  /** The best start by the sun; null takes its mark away. */
+  best(minutes: number | null, label: string, words: string): void;
+  /** By the full moon, in the night that begins on `date`. */
+  moon(minutes: number | null, date: string | null, label: string, words: string): void;
+  /** Goes to the nearest covered day, unless `inside` says that the instant is covered. */
+  settle(inside: () => boolean): void;
+}
+
+const DAY_MIN = 1440;
+/** The last minute that belongs to a day. */
+const LAST_MIN = DAY_MIN - 1;
+const STEP_MIN = 5;
+const TICKS = [0, 6, 12, 18, 24];
+
+const toStep = (minutes: number): number => STEP_MIN * Math.round(minutes / STEP_MIN);
+
+function arrow(sign: string, name: string): HTMLButtonElement {
+  const button = h('button', 'dc-arrow', sign);
+  button.type = 'button';
+  button.setAttribute('aria-label', name);
+  return button;
+}
+
+function hourSlider(): HTMLInputElement {
+  const slider = h('input');
+  slider.type = 'range';
+  slider.min = '0';
+  slider.max = String(DAY_MIN);
+  slider.step = String(STEP_MIN);
+  slider.setAttribute('aria-label', t('Hour of the day'));
+  return slider;
+}
+
+export function createDayClock({ ctl, days, compact = false }: DayClockOptions): DayClock {
+  const back = arrow('‹', t('Previous day'));
+  const on = arrow('›', t('Next day'));
+  const day = h('span', 'dc-day');
+  const clock = h('output', 'dc-clock');
+  clock.setAttribute('aria-live', 'off');
+  const head = h('div', 'dc-head', back, day, clock, on);
+
+  const slider = hourSlider();
+  const ticks = h(
+    'div',
+    'dc-ticks',
+    ...TICKS.map((hour) => h('i', '', clockText(60 * hour).slice(0, 2))),
+  );
+  ticks.setAttribute('aria-hidden', 'true');
+  const sun = createStartMark();
+  const moon = createStartMark('dc-moon');
+  const track = h('div', 'dc-track', slider, ticks, sun.el, moon.el, sun.tip, moon.tip);
+  const el = h('div', compact ? 'dc dc-compact' : 'dc', head, track);
+  // The card or strip below would take them for its own.
+  for (const part of [el, head, track]) {
+    for (const type of ['pointerdown', 'pointerup', 'click']) {
+      part.addEventListener(type, (event) => event.stopPropagation());
+    }
+  }
+
+  function goTo(target: CoveredDay | undefined, user = true): void {
+    const instant = ctl();
+    if (!instant || !target) return;
+    const { minutes } = instant.when();
+    const kept = keptMinutes(minutes, target);
+    instant.setDate(target.date);
+    if (kept !== minutes) instant.setMinutes(kept, { user });
+  }
+
+  function step(by: 1 | -1): void {
+    const date = ctl()?.when().date;
+    if (date) goTo(dayBeside(days(), date, by));
+  }
+  back.addEventListener('click', () => step(-1));
+  on.addEventListener('click', () => step(1));
+
+  slider.addEventListener('input', () => {
+    sun.closeTip();
+    moon.closeTip();
+    const instant = ctl();
+    if (!instant) return;
+    const covered = dayOf(days(), instant.when().date);
+    const wanted = Number(slider.value);
+    const minutes = covered ? within(wanted, covered) : wanted;
+    if (minutes !== wanted) slider.value = String(minutes);
+    instant.setMinutes(Math.min(LAST_MIN, minutes), { user: true });
+  });
+
+  return {
+    el,
+    head,
+    track,
+
+    sync() {
+      const { date = null, minutes = Number.NaN } = ctl()?.when() ?? {};
+      if (!date || !Number.isFinite(minutes)) return;
+      const all = days();
+      const covered = dayOf(all, date);
+      day.textContent = dayText(date);
+      clock.value = clockText(minutes);
+      back.disabled = !dayBeside(all, date, -1);
+      on.disabled = !dayBeside(all, date, 1);
+      const percent = (value = 0) => `${(100 * value) / DAY_MIN}%`;
+      track.style.setProperty('--dcLo', percent(covered?.lo));
+      track.style.setProperty('--dcHi', percent(covered?.hi));
+      const isHeld = document.activeElement === slider && Number(slider.value) === toStep(minutes);
+      if (!isHeld) slider.value = String(Math.round(minutes));
+    },
+
+    best(minutes, label, words) {
+      sun.place(minutes, label, words, () => ctl()?.setMinutes(minutes!, { user: true }));
+    },
+
+    moon(minutes, date, label, words) {
+      moon.place(minutes, label, words, () => {
+        const instant = ctl();
+        if (date) instant?.setDate(date);
+        instant?.setMinutes(minutes!, { user: true });
+      });
+    },
+
+    settle(inside) {
+      const date = ctl()?.when().date;
+      if (date && !inside()) goTo(nearestDay(days(), date), false);
+    },
+  };
+}

@@ -1,0 +1,64 @@
+// A mark on the clock's hours for a good time to start, with a sentence of its own.
+import { h } from '../../core/dom.ts';
+
+const DAY_MIN = 1440;
+/** Percent of the track from which label and sentence stand on the other side. */
+const LABEL_TURNS = 75;
+const TIP_TURNS = 60;
+const TIP_SHIFT = 8;
+
+export interface StartMark {
+  readonly el: HTMLButtonElement;
+  readonly tip: HTMLElement;
+  /** Null takes it away. `words` are its sentence. */
+  place(minutes: number | null, label: string, words: string, press: () => void): void;
+  closeTip(): void;
+}
+
+export function createStartMark(cls = ''): StartMark {
+  const label = h('span');
+  const el = h('button', `dc-best ${cls}`, h('i'), label);
+  el.type = 'button';
+  el.hidden = true;
+  const tip = h('div', 'dc-tip');
+  tip.hidden = true;
+  let press = () => {};
+  const showTip = (isShown: boolean) => {
+    tip.hidden = !isShown || el.hidden;
+  };
+  el.addEventListener('pointerenter', ({ pointerType }) => {
+    if (pointerType === 'mouse') showTip(true);
+  });
+  el.addEventListener('pointerleave', ({ pointerType }) => {
+    if (pointerType === 'mouse') showTip(false);
+  });
+  el.addEventListener('click', (event) => {
+    // Only a mouse has seen the sentence by then.
+    if ((event as PointerEvent).pointerType !== 'mouse') showTip(true);
+    press();
+  });
+
+  return {
+    el,
+    tip,
+    closeTip: () => showTip(false),
+
+    place(minutes, text, words, act) {
+      el.hidden = !Number.isFinite(minutes ?? Number.NaN);
+      press = el.hidden ? () => {} : act;
+      if (el.hidden) {
+        showTip(false);
+        return;
+      }
+      const x = (100 * minutes!) / DAY_MIN;
+      el.style.left = `${x}%`;
+      el.classList.toggle('dc-left', x > LABEL_TURNS);
+      label.textContent = text;
+      el.setAttribute('aria-label', words);
+      tip.textContent = words;
+      const isFar = x > TIP_TURNS;
+      tip.style.left = isFar ? 'auto' : `${Math.max(0, x - TIP_SHIFT)}%`;
+      tip.style.right = isFar ? `${Math.max(0, 100 - TIP_SHIFT - x)}%` : 'auto';
+    },
+  };
+}
