@@ -17,6 +17,7 @@ import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
 import { createMap2D } from '../places/borders/map2d.ts';
+import { createCardFrame } from '../places/card/card-frame.ts';
 import { createPlaceCard } from '../places/card/place-card.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
@@ -200,7 +201,9 @@ export function startApp(): void {
   neighbours.avalanche = createAvalancheCover(ctx);
   followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
+  const card = createCardFrame(ctx);
   const placeCard = createPlaceCard(ctx, {
+    frame: card,
     placeWeather: async (...place) => (await late.promise).weather.placeWeather(...place),
     closePlaceWeather: async () => (await late.promise).weather.closePlaceWeather(),
   });
@@ -210,6 +213,7 @@ export function startApp(): void {
     onShadowsSwitched: instants.shadowsSwitched,
     onWinter: layers.onWinter,
     writeUrl: writeAddress,
+    card,
     placeCard,
   });
   add(env, { mapOv: neighbours.mapOv });

@@ -2,7 +2,9 @@
 import { legacyLink } from '../core/address/urlstate.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
+import type { MapLinesApi } from '../extras/map-lines.ts';
 import { createOverlays } from '../extras/overlays.ts';
+import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../look/background-control.ts';
 import { legacyWinterPick } from '../look/background-rules.ts';
 import { GOODIE_GROUPS } from '../look/layer-tables.ts';
@@ -10,6 +12,7 @@ import type { OverlayManager } from '../map/ports/extras.ts';
 import { NO_PLACES } from '../map/ports/places.ts';
 import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../map/scene/scene-makers.ts';
+import type { CardFrame } from '../places/card/card-frame.ts';
 import type { PlaceCard } from '../places/card/place-card.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -35,7 +38,32 @@ export interface ExtrasHostParts {
   /** By the reader, and not by a clock that shows its hour. */
   onShadowsSwitched(): void;
   writeUrl(change: (address: URL) => void): void;
+  /** One card tells of whatever was opened; that of places has a weather of its own. */
+  readonly card: CardFrame;
   readonly placeCard: PlaceCard;
+}
+
+function linesApi({ S, env, map, roots, runtime }: ShellContext, card: CardFrame): MapLinesApi {
+  return {
+    card,
+    scene: map.scene,
+    camera: map.camera,
+    clock: runtime,
+    root: roots.SITE,
+    ts: () => S.ts,
+    frame: () => S.frame,
+    region: () => S.region?.id ?? null,
+    target: map.target,
+    viewDist: map.viewDistance,
+    fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
+    poke: map.poke,
+    still: () => !map.camMoving() && S.lodBusy === 0,
+    reporting: () => env.reportingMap(),
+    groundAt(x, y) {
+      const hit = map.hitAt(x, y);
+      return hit && S.frame ? [...S.frame.toGeo(hit.x, hit.z), hit.h] : undefined;
+    },
+  };
 }
 
 /** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
@@ -48,6 +76,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
   const rows = ctx.$('overlayRows');
   const extras = createOverlays({
     rows,
+    lines: linesApi(ctx, parts.card),
     local,
     query: q,
     isLegacyLink: legacyLink,
@@ -63,6 +92,11 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
     onStations: (on) => neighbours.stations.setShowStations(on),
     setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
+    pickLabel(x, y, touch) {
+      const found = places.labelPlaceAt(x, y, touch);
+      if (found) parts.placeCard.open(found.place, found.status);
+      return found !== null;
+    },
     onChange(id, _on, keep) {
       if (id === 'shadows' && keep) parts.onShadowsSwitched();
       ctx.paintLayerSummaries();
@@ -71,18 +105,6 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
     poke: () => ctx.map.poke(),
   });
   groupRows(rows);
-  const { placeCard } = parts;
-  return {
-    ...extras,
-    dismiss: placeCard.close,
-    closeCard: () => placeCard.close(),
-    panelClosed: placeCard.panelClosed,
-
-    pick(x, y, touch, options) {
-      if (extras.pick(x, y, touch, options)) return true;
-      const found = places.labelPlaceAt(x, y, touch);
-      if (found) placeCard.open(found.place, found.status);
-      return found !== null;
-    },
-  };
+  ctx.map.setFlyHook(extras.flyingTo);
+  return extras;
 }

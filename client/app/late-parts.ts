@@ -26,6 +26,7 @@ export function createLateParts(ctx: ShellContext, parts: PointingParts & KeyTog
   add(env, forMap, createLinesOnGround(ctx, lines));
   ranking.scheduleDumps();
   addNumbers(ctx);
+  void neighbours.mapOv.load();
 
   const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);

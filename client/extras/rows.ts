@@ -3,32 +3,23 @@ import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import type { ExtraRow } from '../map/ports/extras.ts';
 
-export interface RowTexts {
+interface RowTexts {
   readonly name: string;
-  /** English in every language. */
-  readonly note?: string;
   /** Said after the name to those who hear the page. */
   readonly hint?: string;
 }
 
 /** From the top. */
 const ROWS = {
-  winter: {
-    name: 'Winter imagery',
-    note: 'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.',
-  },
-  suggest: {
-    name: 'Suggested tours',
-    note: 'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
-  },
-  shadows: {
-    name: 'Cast shadows',
-    note: "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.",
-  },
-  stations: {
-    name: 'Stations',
-    note: "Weather-station masts, coloured by the model's error there. Tap one for its error and season.",
-  },
+  pistes: { name: 'Ski areas & pistes' },
+  tours: { name: 'Ski tours' },
+  traverses: { name: 'Traverses' },
+  winter: { name: 'Winter imagery' },
+  suggest: { name: 'Suggested tours' },
+  shadows: { name: 'Cast shadows' },
+  roads: { name: 'Roads' },
+  paths: { name: 'Hiking paths' },
+  stations: { name: 'Stations' },
   'lbl-peaks': { name: 'Peaks', hint: 'summits, passes and notches, valleys, glaciers, lakes' },
   'lbl-towns': { name: 'Towns', hint: 'towns and villages' },
 } as const satisfies Partial<Record<ExtraRow, RowTexts>>;
@@ -42,28 +33,40 @@ export interface RowsOptions {
   pressed(id: RowId): void;
 }
 
-/** Fills the host; the answer paints the rows as their switches are. */
-export function createRows(host: HTMLElement, { has, isOn, pressed }: RowsOptions): () => void {
+export interface Rows {
+  /** As their switches are. */
+  paint(): void;
+  /** The notes' words may come later than the rows. */
+  explain(noteOf: (id: RowId) => readonly Node[]): void;
+}
+
+export function createRows(host: HTMLElement, { has, isOn, pressed }: RowsOptions): Rows {
   const rows = (Object.keys(ROWS) as RowId[]).filter(has).map((id) => {
-    const { name, note, hint }: RowTexts = ROWS[id];
+    const { name, hint }: RowTexts = ROWS[id];
     const row = h('button', 'ov-row', t(name));
     row.type = 'button';
     row.role = 'switch';
     row.dataset.ov = id;
     if (hint) row.ariaLabel = `${t(name)}: ${t(hint)}`;
     row.addEventListener('click', () => pressed(id));
-    return { id, row, note: note ? h('p', 'ov-note', t(note)) : null };
+    return { id, row, note: h('div', 'ov-note') };
   });
-  host.replaceChildren(...rows.flatMap(({ row, note }) => (note ? [row, note] : [row])));
+  host.replaceChildren(...rows.flatMap(({ row, note }) => [row, note]));
 
   function paint(): void {
     for (const { id, row, note } of rows) {
       const on = isOn(id);
       row.classList.toggle('on', on);
       row.ariaChecked = String(on);
-      if (note) note.hidden = !on;
+      note.hidden = !on || !note.hasChildNodes();
     }
   }
   paint();
-  return paint;
+  return {
+    paint,
+    explain(noteOf) {
+      for (const { id, note } of rows) note.replaceChildren(...noteOf(id));
+      paint();
+    },
+  };
 }

@@ -1,5 +1,6 @@
 // Computes more of the avalanche layer than the view needs while the map rests: outward from what is
 // seen, one job at a time, under a limit of memory. The first touch stops it.
+import { cancelIdle, type IdleHandle, scheduleIdle } from '../../core/idle.ts';
 import type { IdleCandidate } from '../../merc/scene/avalanche/idle.ts';
 
 export const DEFAULT_IDLE_DELAY_MS = 350;
@@ -19,11 +20,6 @@ const LEAST_LEFT_MS = 1;
 
 interface IdleDeadline {
   timeRemaining?(): number;
-}
-
-interface IdleHandle {
-  readonly kind: 'idle' | 'timer';
-  readonly id: number;
 }
 
 export interface IdleExtenderOptions {
@@ -49,23 +45,6 @@ export interface IdleExtenderOptions {
   readonly onProgress?: ((candidate: IdleCandidate) => void) | null;
 }
 
-export function defaultScheduleIdle(
-  step: (deadline: IdleDeadline) => void,
-  timeoutMs: number,
-): IdleHandle {
-  if (typeof requestIdleCallback === 'function') {
-    return { kind: 'idle', id: requestIdleCallback(step, { timeout: timeoutMs }) };
-  }
-  const id = setTimeout(() => step({ timeRemaining: () => 5 }), 0);
-  return { kind: 'timer', id: id as unknown as number };
-}
-
-function defaultCancelIdle(handle: unknown): void {
-  const { kind, id } = handle as IdleHandle;
-  if (kind === 'idle') cancelIdleCallback(id);
-  else clearTimeout(id);
-}
-
 const DEFAULTS: Required<IdleExtenderOptions> = {
   enabled: true,
   idleDelayMs: DEFAULT_IDLE_DELAY_MS,
@@ -74,8 +53,8 @@ const DEFAULTS: Required<IdleExtenderOptions> = {
   maxInflight: DEFAULT_MAX_INFLIGHT,
   maxBytes: DESKTOP_IDLE_MAX_BYTES,
   now: () => performance.now(),
-  scheduleIdle: defaultScheduleIdle,
-  cancelIdle: defaultCancelIdle,
+  scheduleIdle,
+  cancelIdle: (handle) => cancelIdle(handle as IdleHandle),
   setTimeoutFn: (callback, ms) => setTimeout(callback, ms),
   clearTimeoutFn: (handle) => clearTimeout(handle as ReturnType<typeof setTimeout>),
   isActive: () => true,

@@ -7,6 +7,7 @@ import { bulletins } from './messages/bulletins.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
+import { lineCards } from './messages/line-cards.ts';
 import { lines } from './messages/lines.ts';
 import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
@@ -28,6 +29,7 @@ export const messages: Rows = {
   ...follow,
   ...forecast,
   ...layers,
+  ...lineCards,
   ...lines,
   ...menu,
   ...places,

@@ -20,10 +20,15 @@ export type LabelGroup = 'peaks' | 'towns' | 'ski';
 /** A row of the layers box. */
 export type ExtraRow = ExtraId | `lbl-${LabelGroup}`;
 
+/** What the bubble beside the pointer says; empty where the map says it already. */
+export type HoverWords = readonly (Node | string)[];
+
 /** Points are CSS pixels of the window. */
 export interface OverlayManager {
   /** Once, when everything that its switches drive is there. */
   init(): void;
+  /** The map's first picture is there: what lies over it may load. */
+  load(): Promise<void>;
   isOn(id: ExtraRow): boolean;
   /** With `keep` false the choice is neither stored nor written into the address. */
   set(id: ExtraRow, on: boolean, options?: { keep?: boolean }): void;
@@ -38,9 +43,9 @@ export interface OverlayManager {
     touch: boolean,
     options?: { yieldPistes?(feature: object): boolean },
   ): boolean;
-  /** The bubble's markup, empty where the map shows the name already. */
-  hoverHut(x: number, y: number): { readonly html: string } | null;
-  hoverLine(x: number, y: number): { readonly html: string } | null;
+  /** Light what is there. Null for nothing. */
+  hoverHut(x: number, y: number): HoverWords | null;
+  hoverLine(x: number, y: number): HoverWords | null;
   hoverHit(x: number, y: number): boolean;
   clearLine(): void;
   clearHover(): void;
@@ -64,6 +69,7 @@ export interface OverlayManager {
 
 export const NO_OVERLAYS: OverlayManager = {
   init: () => {},
+  load: async () => {},
   isOn: () => false,
   set: () => {},
   shareState: () => ({}),

@@ -19,6 +19,8 @@ export interface CardHost {
 }
 
 export interface CardContent {
+  /** What kind of thing the card tells of. */
+  readonly heading: string;
   /** On phones it stays while the rest scrolls. */
   readonly head: Node;
   readonly more: readonly Node[];
@@ -84,13 +86,17 @@ export function createCardFrame(host: CardHost): CardFrame {
   return {
     close,
 
-    open({ head, more, at, ended }) {
+    open({ heading, head, more, at, ended }) {
       const last = card;
       const isInPanel = !mqPhone.matches;
       if (last && last.isInPanel !== isInPanel) close();
       else last?.ended?.();
       card = { isInPanel, ended };
       openedMs = runtime.ticksMs();
+      const panel = panelOf(card);
+      panel.ariaLabel = heading;
+      const shownHeading = panel.querySelector('h2');
+      if (shownHeading) shownHeading.textContent = heading;
       const body = bodyOf(card);
       body.replaceChildren(head, h('div', 'ovc-more', ...more));
       body.scrollTop = 0;
@@ -100,7 +106,7 @@ export function createCardFrame(host: CardHost): CardFrame {
         overlays.opened('ovcard');
         panelFocus.enter(floating);
       }
-      panelRoom.open(panelOf(card), at);
+      panelRoom.open(panel, at);
     },
 
     panelClosed() {

@@ -10,7 +10,7 @@ import type { MapHandle } from '../../map/map-handle.ts';
 import type { LabelEngine, PassVerdict } from '../../map/ports/labels.ts';
 import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import { type CardFrame, type CardHost, createCardFrame } from './card-frame.ts';
+import type { CardFrame } from './card-frame.ts';
 
 const KINDS: Readonly<Record<string, string>> = {
   peak: 'Peak',
@@ -19,19 +19,20 @@ const KINDS: Readonly<Record<string, string>> = {
   ski: 'Ski area',
 };
 
-export interface PlaceCardHost extends CardHost {
+export interface PlaceCardHost {
   readonly env: { readonly labels: Pick<LabelEngine, 'items'> };
   readonly map: { readonly view: Pick<MapHandle['view'], 'heightAt'> };
   readonly neighbours: { readonly placeNav: Pick<PlaceNav, 'opened'> };
 }
 
 export interface PlaceCardParts {
+  readonly frame: Pick<CardFrame, 'open'>;
   /** Fills a box with the weather of a place. */
   placeWeather(box: HTMLElement, place: PlaceRow): void;
   closePlaceWeather(): void;
 }
 
-export interface PlaceCard extends Pick<CardFrame, 'close' | 'panelClosed'> {
+export interface PlaceCard {
   /**
    * `status`: of a name that was tapped, what the chosen ski pass says of it. Without it the map is on its
    * way to the place.
@@ -40,7 +41,7 @@ export interface PlaceCard extends Pick<CardFrame, 'close' | 'panelClosed'> {
 }
 
 export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): PlaceCard {
-  const frame = createCardFrame(host);
+  const { frame } = parts;
 
   function nameAt(place: PlaceRow): PlaceOnMap | undefined {
     const name = host.env.labels.items.find((label) => label.shown && label.place === place);
@@ -49,18 +50,17 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
   }
 
   return {
-    close: frame.close,
-    panelClosed: frame.panelClosed,
-
     open(place, status) {
+      const heading = t('Place');
       const head = header(place);
       const at = status === undefined ? undefined : nameAt(place);
-      if (place.kind === 'ski') frame.open({ head, more: status ? [verdict(status)] : [], at });
+      if (place.kind === 'ski')
+        frame.open({ heading, head, more: status ? [verdict(status)] : [], at });
       else {
         const weather = h('div', 'ovc-weather');
         const more: Node[] = [weather];
         if (place.wd && readServices().encyclopedia) more.push(encyclopediaBox(place.wd));
-        frame.open({ head, more, at, ended: parts.closePlaceWeather });
+        frame.open({ heading, head, more, at, ended: parts.closePlaceWeather });
         parts.placeWeather(weather, place);
       }
       host.neighbours.placeNav.opened(place);

@@ -1,19 +1,21 @@
 // Lengths, heights and angles of a line as people read them: metric whatever unit the snow has.
+import { number } from '../../core/language/i18n.ts';
 
 const NONE = '–';
 
 export function fmtDist(m: number): string {
   if (!Number.isFinite(m)) return NONE;
-  if (m < 1000) return `${Math.round(m)} m`;
-  return `${(m / 1000).toFixed(m < 10_000 ? 2 : 1)} km`;
+  if (m < 1000) return `${number(Math.round(m))} m`;
+  const decimals = m < 10_000 ? 2 : 1;
+  const digits = { minimumFractionDigits: decimals, maximumFractionDigits: decimals };
+  return `${number(m / 1000, digits)} km`;
 }
 
 /** `signed` puts a plus before a rise. */
 export function fmtH(m: number, signed = false): string {
   if (!Number.isFinite(m)) return NONE;
-  const metres = Math.round(m);
-  const sign = metres < 0 ? '−' : signed && metres > 0 ? '+' : '';
-  return `${sign}${Math.abs(metres)} m`;
+  const metres = Math.round(m) || 0; // no minus before a zero
+  return `${signed && metres > 0 ? '+' : ''}${number(metres)} m`;
 }
 
 export function fmtDeg(deg: number): string {

@@ -94,7 +94,7 @@ test('a line is read against its source, and its sections are summed', () => {
 });
 
 test.each([
-  [fmtDist(999.6), '1000 m'],
+  [fmtDist(999.6), '1,000 m'],
   [fmtDist(1125), '1.13 km'],
   [fmtDist(9999), '10.00 km'],
   [fmtDist(12_345), '12.3 km'],

@@ -98,7 +98,7 @@ export function installHover(
     if (glyph) {
       env.labels.setHover(null);
       mapOv.clearLine();
-      return { content: [markup(glyph.html)], click: true };
+      return { content: glyph, click: true };
     }
     const label = env.labels.hitTest(x, y, LABEL_REACH);
     env.labels.setHover(label);
@@ -109,7 +109,7 @@ export function installHover(
       return { content: label.kind === 'ski' ? passWords(label) : [], click };
     }
     const line = mapOv.hoverLine(x, y);
-    return line && { content: [markup(line.html)], click: true };
+    return line && { content: line, click: true };
   }
 
   /** True when the tour on show lies there; so below for a region of the danger map. */

@@ -1,0 +1,20 @@
+// What the ground told of a line. The map drops ground that it no longer draws; a card goes on knowing it.
+import type { DrawnLine } from '../lines/line-feature.ts';
+import type { LineFacts } from '../lines/line-overlay.ts';
+import type { RouteSlopes } from '../lines/tour-layer.ts';
+
+export interface LineReading {
+  readonly facts: LineFacts<DrawnLine>;
+  /** Of tours. */
+  readonly slopes: RouteSlopes | null;
+}
+
+/** The newer of two readings, but for what it has lost. */
+export function keepKnown(known: LineReading, now: LineReading): LineReading {
+  const hasLostHeights = Number.isNaN(now.facts.top);
+  const hasLostSlopes = (now.slopes?.coverage ?? 0) < (known.slopes?.coverage ?? 0);
+  return {
+    facts: hasLostHeights ? known.facts : now.facts,
+    slopes: hasLostSlopes ? known.slopes : now.slopes,
+  };
+}

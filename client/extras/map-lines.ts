@@ -1,0 +1,161 @@
+// All lines of the map's extras: pistes and lifts, tours, roads and paths. It lays them on the ground, finds the
+// one that is meant, and opens its card.
+import './map-lines.css';
+import { h } from '../core/dom.ts';
+import { scheduleIdle } from '../core/idle.ts';
+import type { PlaceOnMap } from '../look/panel-room.ts';
+import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
+import type { CardFrame } from '../places/card/card-frame.ts';
+import { pisteTeller, tourTeller } from './cards/line-card.ts';
+import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
+import type { Teller } from './cards/teller.ts';
+import { createCutSchedule } from './cut-schedule.ts';
+import { createLineGlow } from './line-glow.ts';
+import { createLineHover } from './line-hover.ts';
+import type { LineLayerApi } from './lines/line-layer-api.ts';
+import type { LineOverlay } from './lines/line-overlay.ts';
+import { PisteLayer } from './lines/piste-layer.ts';
+import { TourLayer } from './lines/tour-layer.ts';
+import { type LineAt, nearestLine } from './nearest-line.ts';
+
+export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
+  readonly card: CardFrame;
+  /** Where the ground lies under a point of the window. */
+  groundAt(x: number, y: number): PlaceOnMap | undefined;
+  /** A field report has the map for itself. */
+  reporting(): boolean;
+}
+
+export interface MapLines
+  extends Pick<
+    OverlayManager,
+    | 'pick'
+    | 'hoverLine'
+    | 'clearLine'
+    | 'flyingTo'
+    | 'frame'
+    | 'relocate'
+    | 'redrape'
+    | 'cutNow'
+    | 'cutting'
+  > {
+  /** Extras that are no lines are passed over. */
+  setOn(id: ExtraId, on: boolean): void;
+}
+
+/** CSS pixels around a line: what skis use, and roads. */
+const REACH = { touch: [26, 20], mouse: [14, 9], hover: [8, 7] } as const;
+
+export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
+  const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
+  const pistes = new PisteLayer(layerApi);
+  const tours = new TourLayer({ api: layerApi });
+  const traverses = new TourLayer({ api: layerApi, set: 'traverses' });
+
+  const ofExtra: Partial<Record<ExtraId, readonly LineOverlay[]>> = {
+    pistes: [pistes],
+    tours: [tours],
+    traverses: [traverses],
+  };
+  const layers = Object.values(ofExtra).flat();
+  const tellers = new Map<LineOverlay, Teller>([
+    [pistes, pisteTeller(pistes)],
+    [tours, tourTeller(tours)],
+    [traverses, tourTeller(traverses)],
+  ]);
+
+  const cuts = createCutSchedule(layers, { ...api, whenIdle: scheduleIdle });
+  const glow = createLineGlow();
+  const hover = createLineHover((x, y) => find(x, y, 'hover'), glow, api.clock);
+  let card: OpenLineCard | null = null;
+
+  function find(
+    x: number,
+    y: number,
+    how: keyof typeof REACH,
+    isPassedOver?: (line: LineAt) => boolean,
+  ): LineAt | null {
+    const [ski] = REACH[how];
+    const groups = [{ layers: [pistes, tours, traverses], radius: ski }];
+    return nearestLine(groups, x, y, isPassedOver);
+  }
+
+  function openCard(line: LineAt, at: PlaceOnMap | undefined): boolean {
+    const { layer, feat } = line;
+    const teller = tellers.get(layer);
+    const opened =
+      teller &&
+      openLineCard(
+        frame,
+        line,
+        {
+          heading: teller.heading(feat),
+          view: (reading) => teller.view(feat, reading),
+          read(index) {
+            const facts = layer.describe(index);
+            const slopes = layer instanceof TourLayer ? layer.routeSlopes(index) : null;
+            return facts && { facts, slopes };
+          },
+        },
+        {
+          at,
+          ended() {
+            card = null;
+            glow.choose(null);
+          },
+        },
+      );
+    if (!opened) return false;
+    card = opened;
+    glow.choose(line);
+    return true;
+  }
+
+  return {
+    ...cuts,
+    clearLine: hover.clear,
+
+    setOn(id, on) {
+      for (const layer of ofExtra[id] ?? []) {
+        layer.setOn(on);
+        if (!on && card?.line.layer === layer) frame.close();
+      }
+    },
+
+    pick(x, y, touch, { yieldPistes } = {}) {
+      const line = find(x, y, touch ? 'touch' : 'mouse', ({ layer, feat }) =>
+        Boolean(layer === pistes && yieldPistes?.(feat)),
+      );
+      return line !== null && openCard(line, api.groundAt(x, y));
+    },
+
+    hoverLine(x, y) {
+      const line = hover.at(x, y);
+      if (!line) return null;
+      const [name, ...what] = tellers.get(line.layer)?.words(line.feat) ?? [''];
+      const [first, ...others] = [name, ...what].filter(Boolean);
+      return [h('b', '', first), others.map((words) => ` · ${words}`).join('')];
+    },
+
+    flyingTo(lon, lat, dist) {
+      for (const layer of layers) void layer.prefetch(lon, lat, dist);
+    },
+
+    frame(w, h, pixelRatio, exag) {
+      const hide = api.reporting();
+      for (const layer of layers) layer.frame(w, h, pixelRatio, exag, hide);
+      glow.follow();
+    },
+
+    relocate() {
+      if (card) frame.close();
+      for (const layer of layers) layer.relocate();
+    },
+
+    redrape() {
+      for (const layer of layers) layer.redrape();
+      card?.refresh();
+      cuts.cutNow();
+    },
+  };
+}
