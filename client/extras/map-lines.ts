@@ -1,6 +1,7 @@
 // All lines of the map's extras: pistes and lifts, tours, roads and paths. It lays them on the ground, finds the
 // one that is meant, and opens its card.
 import './map-lines.css';
+import { afterQuiet } from '../core/after-quiet.ts';
 import { h } from '../core/dom.ts';
 import { scheduleIdle } from '../core/idle.ts';
 import type { PlaceOnMap } from '../look/panel-room.ts';
@@ -46,6 +47,9 @@ export interface MapLines
 /** CSS pixels around a line: what skis use, and roads. */
 const REACH = { touch: [26, 20], mouse: [14, 9], hover: [8, 7] } as const;
 
+/** By then the lines have been laid on ground that has changed. */
+const LAID_MS = 600;
+
 export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
@@ -68,6 +72,7 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
   const glow = createLineGlow();
   const hover = createLineHover((x, y) => find(x, y, 'hover'), glow, api.clock);
   let card: OpenLineCard | null = null;
+  const refreshCard = afterQuiet(api.clock, LAID_MS, () => card?.refresh());
 
   function find(
     x: number,
@@ -154,7 +159,7 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
 
     redrape() {
       for (const layer of layers) layer.redrape();
-      card?.refresh();
+      if (card) refreshCard();
       cuts.cutNow();
     },
   };

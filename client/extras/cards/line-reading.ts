@@ -1,7 +1,8 @@
 // What the ground told of a line. The map drops ground that it no longer draws; a card goes on knowing it.
+
+import type { LineFacts } from '../lines/line-facts.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
-import type { LineFacts } from '../lines/line-overlay.ts';
-import type { RouteSlopes } from '../lines/tour-layer.ts';
+import type { RouteSlopes } from '../lines/route-slopes.ts';
 
 export interface LineReading {
   readonly facts: LineFacts<DrawnLine>;
