@@ -58,6 +58,7 @@ function linesApi({ S, env, map, roots, runtime }: ShellContext, card: CardFrame
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     poke: map.poke,
     still: () => !map.camMoving() && S.lodBusy === 0,
+    date: () => env.row()?.date ?? null,
     reporting: () => env.reportingMap(),
     groundAt(x, y) {
       const hit = map.hitAt(x, y);

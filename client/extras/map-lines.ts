@@ -9,8 +9,12 @@ import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { pisteTeller, tourTeller } from './cards/line-card.ts';
 import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
+import { ribbonTeller } from './cards/ribbon-card.ts';
+import { roadTeller } from './cards/road-card.ts';
 import type { Teller } from './cards/teller.ts';
 import { createCutSchedule } from './cut-schedule.ts';
+import { TourRibbonLayer } from './graph/ribbon-layer.ts';
+import { UNSORTED_TOURS } from './graph/unsorted-tours.ts';
 import { createLineGlow } from './line-glow.ts';
 import { createLineHover } from './line-hover.ts';
 import type { LineLayerApi } from './lines/line-layer-api.ts';
@@ -18,11 +22,14 @@ import type { LineOverlay } from './lines/line-overlay.ts';
 import { PisteLayer } from './lines/piste-layer.ts';
 import { TourLayer } from './lines/tour-layer.ts';
 import { type LineAt, nearestLine } from './nearest-line.ts';
+import { RoadsLayer } from './roads/roads-layer.ts';
 
 export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   readonly card: CardFrame;
   /** Where the ground lies under a point of the window. */
   groundAt(x: number, y: number): PlaceOnMap | undefined;
+  /** The day on the map, YYYY-MM-DD. */
+  date(): string | null;
   /** A field report has the map for itself. */
   reporting(): boolean;
 }
@@ -53,19 +60,27 @@ const LAID_MS = 600;
 export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
-  const tours = new TourLayer({ api: layerApi });
+  const tours = new TourLayer({ api: layerApi, ...UNSORTED_TOURS });
+  const ribbons = new TourRibbonLayer({ api: layerApi, date: api.date });
   const traverses = new TourLayer({ api: layerApi, set: 'traverses' });
+  const roads = new RoadsLayer({ api: layerApi, mode: 'roads' });
+  const paths = new RoadsLayer({ api: layerApi, mode: 'paths', files: roads.files });
 
   const ofExtra: Partial<Record<ExtraId, readonly LineOverlay[]>> = {
     pistes: [pistes],
-    tours: [tours],
+    tours: [tours, ribbons],
     traverses: [traverses],
+    roads: [roads],
+    paths: [paths],
   };
   const layers = Object.values(ofExtra).flat();
   const tellers = new Map<LineOverlay, Teller>([
     [pistes, pisteTeller(pistes)],
     [tours, tourTeller(tours)],
+    [ribbons, ribbonTeller(ribbons)],
     [traverses, tourTeller(traverses)],
+    [roads, roadTeller(roads)],
+    [paths, roadTeller(paths)],
   ]);
 
   const cuts = createCutSchedule(layers, { ...api, whenIdle: scheduleIdle });
@@ -80,8 +95,11 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
     how: keyof typeof REACH,
     isPassedOver?: (line: LineAt) => boolean,
   ): LineAt | null {
-    const [ski] = REACH[how];
-    const groups = [{ layers: [pistes, tours, traverses], radius: ski }];
+    const [ski, road] = REACH[how];
+    const groups = [
+      { layers: [ribbons, pistes, tours, traverses], radius: ski },
+      { layers: [roads, paths], radius: road },
+    ];
     return nearestLine(groups, x, y, isPassedOver);
   }
 

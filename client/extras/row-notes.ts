@@ -1,14 +1,20 @@
 // What stands under a row of the map's extras while it is on: samples of its lines, and where they come from.
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
+import { NETWORK_SOURCES } from './cards/ribbon-card.ts';
+import { ribbonStyle, SEASON_MAX } from './graph/ribbon-style.ts';
 import { DIFFICULTY, type LineStyle, TOUR_STYLE } from './lines/line-style.ts';
+import { wayStyle } from './roads/road-style.ts';
 import type { RowId } from './rows.ts';
 import { swatch } from './swatch.ts';
 
 interface Note {
   readonly samples?: readonly (readonly [name: string, style: LineStyle])[];
-  readonly text: string;
+  readonly texts: readonly string[];
 }
+
+/** Of the network of tours, at its brightest. */
+const ribbon = (down: boolean) => ribbonStyle({ obj: 1, season: [SEASON_MAX], down }, 0);
 
 const NOTES: Partial<Record<RowId, Note>> = {
   pistes: {
@@ -19,33 +25,60 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['ski route / freeride', DIFFICULTY.skiroute],
       ['lift', { color: 0xf8fafc, wmul: 0.5 }],
     ],
-    text: 'Ski-area names, outlines, pistes and lifts together. From OpenSkiData and OpenStreetMap.',
+    texts: [
+      'Ski-area names, outlines, pistes and lifts together. From OpenSkiData and OpenStreetMap.',
+    ],
   },
   tours: {
-    samples: [['Mapped ski tour route', TOUR_STYLE]],
-    text: 'Sources: OpenStreetMap, swisstopo, Alpenverein, camptocamp.org, Petzl Foundation / Skitourenguru. Not a hazard rating.',
+    samples: [
+      ['Route', ribbon(false)],
+      ['Way down only', ribbon(true)],
+      ['not in the network yet', TOUR_STYLE],
+    ],
+    texts: [
+      'Mapped routes. Width: how many objectives use this stretch. Brightness: in season this month. This is not a count of people.',
+      NETWORK_SOURCES,
+    ],
   },
   traverses: {
     samples: [['route', TOUR_STYLE]],
-    text: 'Multi-day ski traverses (Haute Routes, Transalps) from the same sources as Ski tours: every mapped route longer than 50 km. Not a hazard rating.',
+    texts: [
+      'Multi-day ski traverses (Haute Routes, Transalps) from the same sources as Ski tours: every mapped route longer than 50 km. Not a hazard rating.',
+    ],
   },
   winter: {
-    text: 'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.',
+    texts: [
+      'The winter orthophotos over the satellite picture where they exist (the summer picture elsewhere), and the winter colours of the Topo map where they exist.',
+    ],
   },
   suggest: {
-    text: 'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
+    texts: [
+      'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
+    ],
   },
   shadows: {
-    text: "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.",
+    texts: [
+      "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.",
+    ],
   },
   roads: {
-    text: 'Shown when zoomed in. From OpenStreetMap: a forest road may be closed or private.',
+    samples: [
+      ['forest road', wayStyle('t1', false)],
+      ['rough track', wayStyle('t4', false)],
+      ['minor road', wayStyle('r0', false)],
+    ],
+    texts: ['Shown when zoomed in. From OpenStreetMap: a forest road may be closed or private.'],
   },
   paths: {
-    text: 'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in. Not every trail is mapped: check the route before you go.',
+    samples: [['marked path', wayStyle('p1', false)]],
+    texts: [
+      'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in. Not every trail is mapped: check the route before you go.',
+    ],
   },
   stations: {
-    text: "Weather-station masts, coloured by the model's error there. Tap one for its error and season.",
+    texts: [
+      "Weather-station masts, coloured by the model's error there. Tap one for its error and season.",
+    ],
   },
 };
 
@@ -56,5 +89,5 @@ export function noteOf(id: RowId): readonly Node[] {
     h('span', 'ln-sample', swatch(style), t(name)),
   );
   const legend = samples.length ? [h('p', 'ln-samples', ...samples)] : [];
-  return [...legend, h('p', '', t(note.text))];
+  return [...legend, ...note.texts.map((text) => h('p', '', t(text)))];
 }

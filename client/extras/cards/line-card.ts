@@ -11,10 +11,10 @@ import type { CardView } from './card-view.ts';
 import type { LineReading } from './line-reading.ts';
 import type { Teller } from './teller.ts';
 
-const ON_GROUND = 'Heights are read from the terrain model under the line.';
+export const ON_GROUND = 'Heights are read from the terrain model under the line.';
 const IN_TUNNEL =
   'Runs in a tunnel: drawn as a straight dashed line between its two ends, seen through the ground. Heights are those of the stations, read from the terrain model.';
-const NO_RATING =
+export const NO_RATING =
   'They say nothing about avalanche danger: read the bulletin and judge the slope on the day. Terrain model: about 30 m, which smooths short steep pitches.';
 const NOT_LOADED = 'The terrain along this route is not loaded yet; zoom in and open it again.';
 
@@ -25,9 +25,12 @@ const NEARLY_ALL = 0.98;
 type HeightWords = readonly [top: string, bottom: string, drop: string];
 const OF_LIFT: HeightWords = ['top station', 'bottom station', 'rise'];
 const OF_RUN: HeightWords = ['top', 'bottom', 'vertical drop'];
-const OF_TOUR: HeightWords = ['highest point', 'lowest point', 'height range'];
+export const OF_TOUR: HeightWords = ['highest point', 'lowest point', 'height range'];
 
-function numbers({ facts }: LineReading, [top, bottom, drop]: HeightWords): CardView['numbers'] {
+export function heightNumbers(
+  { facts }: LineReading,
+  [top, bottom, drop]: HeightWords,
+): CardView['numbers'] {
   return [
     [t(top), fmtH(facts.top)],
     [t(bottom), fmtH(facts.bottom)],
@@ -54,7 +57,7 @@ export function pisteTeller(layer: Pick<PisteLayer, 'labelOf' | 'styleOf'>): Tel
         title: line.name || (isLift ? what(line) : t('Unnamed run')),
         subtitle: what(line),
         style: layer.styleOf(line),
-        numbers: numbers(reading, isLift ? OF_LIFT : OF_RUN),
+        numbers: heightNumbers(reading, isLift ? OF_LIFT : OF_RUN),
         rows: line.area ? [[t('ski area'), line.area]] : [],
         warning: [],
         note: t(line.tunnel ? IN_TUNNEL : ON_GROUND),
@@ -77,7 +80,7 @@ export function tourTeller(layer: Pick<TourLayer, 'labelOf' | 'styleOf'>): Telle
         title: line.name || t('Unnamed ski tour route'),
         subtitle: [t('Mapped ski tour route'), difficultyLabel(line)].filter(Boolean).join(' · '),
         style: layer.styleOf(),
-        numbers: numbers(reading, OF_TOUR),
+        numbers: heightNumbers(reading, OF_TOUR),
         rows,
         warning: [
           ['', slopeWords(reading.slopes)],

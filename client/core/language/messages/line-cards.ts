@@ -108,6 +108,16 @@ export const lineCards: Rows = {
     'Ninguna ladera de más de 30° en la ruta ni a menos de 120 m (máximo en ella {s}).',
   ],
 
+  'not in the network yet': [
+    'noch nicht im Netz',
+    'pas encore dans le réseau',
+    'non ancora nella rete',
+    'aún no está en la red',
+  ],
+  'forest road': ['Forststraße', 'route forestière', 'strada forestale', 'pista forestal'],
+  'rough track': ['holpriger Fahrweg', 'mauvais chemin', 'pista dissestata', 'pista en mal estado'],
+  'minor road': ['Nebenstraße', 'petite route', 'strada secondaria', 'carretera secundaria'],
+  'marked path': ['markierter Weg', 'sentier balisé', 'sentiero segnato', 'sendero señalizado'],
   medium: ['mittel', 'moyenne', 'media', 'media'],
   hard: ['schwer', 'difficile', 'difficile', 'difícil'],
   route: ['Route', 'itinéraire', 'percorso', 'ruta'],
@@ -147,31 +157,48 @@ export const lineCards: Rows = {
   'Hiking path': ['Wanderweg', 'Sentier', 'Sentiero', 'Sendero'],
   Track: ['Fahrweg', 'Chemin carrossable', 'Strada sterrata', 'Pista'],
   'Road or path': ['Straße oder Weg', 'Route ou chemin', 'Strada o sentiero', 'Camino o sendero'],
-  'access restricted': ['Zugang beschränkt', 'accès restreint', 'accesso limitato', 'acceso restringido'],
+  'access restricted': [
+    'Zugang beschränkt',
+    'accès restreint',
+    'accesso limitato',
+    'acceso restringido',
+  ],
   'no motor vehicles': [
     'keine Kraftfahrzeuge',
     'interdit aux véhicules à moteur',
     'vietato ai veicoli a motore',
     'sin vehículos a motor',
   ],
-  'motor vehicles': ['Kraftfahrzeuge', 'véhicules à moteur', 'veicoli a motore', 'vehículos a motor'],
+  'motor vehicles': [
+    'Kraftfahrzeuge',
+    'véhicules à moteur',
+    'veicoli a motore',
+    'vehículos a motor',
+  ],
   'not allowed (or forestry / residents only)': [
     'verboten (oder nur Forst / Anrainer)',
     'interdits (ou forestiers / riverains seulement)',
     'vietati (o solo forestali / residenti)',
     'prohibidos (o solo forestales / residentes)',
   ],
-  'Access restricted.': ['Zugang beschränkt.', 'Accès restreint.', 'Accesso limitato.', 'Acceso restringido.'],
-  'OpenStreetMap marks this way as private or closed to the public on foot. Respect signs on the ground.': [
-    'In OpenStreetMap ist dieser Weg als privat oder für Fußgänger gesperrt eingetragen. Beachte die Schilder vor Ort.',
-    'OpenStreetMap indique que cette voie est privée ou fermée au public à pied. Respecte les panneaux sur place.',
-    'OpenStreetMap indica questa via come privata o chiusa al pubblico a piedi. Rispetta i cartelli sul posto.',
-    'OpenStreetMap marca este camino como privado o cerrado al público a pie. Respeta las señales sobre el terreno.',
+  'Access restricted.': [
+    'Zugang beschränkt.',
+    'Accès restreint.',
+    'Accesso limitato.',
+    'Acceso restringido.',
   ],
-  'Mapped by OpenStreetMap volunteers: a forest road may be closed, gated or unploughed in winter. Heights are read from the terrain model under the line.': [
-    'Kartiert von Freiwilligen bei OpenStreetMap: Eine Forststraße kann gesperrt, abgeschrankt oder im Winter nicht geräumt sein. Die Höhen stammen aus dem Geländemodell unter der Linie.',
-    'Cartographié par les bénévoles d’OpenStreetMap : une route forestière peut être fermée, barrée ou non déneigée en hiver. Les altitudes sont lues dans le modèle de terrain sous le tracé.',
-    'Mappato dai volontari di OpenStreetMap: una strada forestale può essere chiusa, sbarrata o non sgombrata in inverno. Le quote sono lette dal modello del terreno sotto la linea.',
-    'Cartografiado por voluntarios de OpenStreetMap: una pista forestal puede estar cerrada, con barrera o sin limpiar en invierno. Las alturas se leen del modelo del terreno bajo la línea.',
-  ],
+  'OpenStreetMap marks this way as private or closed to the public on foot. Respect signs on the ground.':
+    [
+      'In OpenStreetMap ist dieser Weg als privat oder für Fußgänger gesperrt eingetragen. Beachte die Schilder vor Ort.',
+      'OpenStreetMap indique que cette voie est privée ou fermée au public à pied. Respecte les panneaux sur place.',
+      'OpenStreetMap indica questa via come privata o chiusa al pubblico a piedi. Rispetta i cartelli sul posto.',
+      'OpenStreetMap marca este camino como privado o cerrado al público a pie. Respeta las señales sobre el terreno.',
+    ],
+  'Mapped by OpenStreetMap volunteers: a forest road may be closed, gated or unploughed in winter. Heights are read from the terrain model under the line.':
+    [
+      'Kartiert von Freiwilligen bei OpenStreetMap: Eine Forststraße kann gesperrt, abgeschrankt oder im Winter nicht geräumt sein. Die Höhen stammen aus dem Geländemodell unter der Linie.',
+      'Cartographié par les bénévoles d’OpenStreetMap : une route forestière peut être fermée, barrée ou non déneigée en hiver. Les altitudes sont lues dans le modèle de terrain sous le tracé.',
+      'Mappato dai volontari di OpenStreetMap: una strada forestale può essere chiusa, sbarrata o non sgombrata in inverno. Le quote sono lette dal modello del terreno sotto la linea.',
+      'Cartografiado por voluntarios de OpenStreetMap: una pista forestal puede estar cerrada, con barrera o sin limpiar en invierno. Las alturas se leen del modelo del terreno bajo la línea.',
+    ],
 };
