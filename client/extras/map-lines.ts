@@ -146,9 +146,12 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
     },
 
     pick(x, y, touch, { yieldPistes } = {}) {
-      const line = find(x, y, touch ? 'touch' : 'mouse', ({ layer, feat }) =>
-        Boolean(layer === pistes && yieldPistes?.(feat)),
-      );
+      const isPassedOver = ({ layer, feat }: LineAt) =>
+        Boolean(layer === pistes && yieldPistes?.(feat));
+      // A mouse means what glows under it; a click beside a line is forgiven where nothing does.
+      const line =
+        (touch ? null : find(x, y, 'hover', isPassedOver)) ??
+        find(x, y, touch ? 'touch' : 'mouse', isPassedOver);
       return line !== null && openCard(line, api.groundAt(x, y));
     },
 
