@@ -30,7 +30,7 @@ export function globeGeometry(): BufferGeometry {
 
   addGrid(AROUND, ALONG, (u, v) => [(2 * u - 1) * Math.PI, (0.5 - v) * Math.PI, 0]);
   // After the ground, which hides the air behind it.
-  addGrid(RING, 1, (u, v) => [2 * u * Math.PI, 1 - v, 1]);
+  addGrid(RING, 1, (u, v) => [2 * u * Math.PI, v, 1]);
   const geometry = new BufferGeometry();
   geometry.setAttribute('position', new BufferAttribute(new Float32Array(positions), 3));
   geometry.setIndex(triangles);

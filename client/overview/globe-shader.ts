@@ -21,7 +21,7 @@ ${CURVE_GLSL}
 out vec2 vPlace; // share of the way around the Earth, and from its north pole to the south pole
 out vec3 vCurved;
 out float vAir; // height in the air, -1 on the ground
-const float AIR_M = 130000.0;
+const float AIR_M = 220000.0;
 vec3 ringAt(float turn, float high) {
   vec3 middle = vec3(curvA.x, -EARTH_R, curvA.y);
   vec3 toEye = cameraPosition - middle;

@@ -1,5 +1,6 @@
 // What the land looks like from space beyond its height: deserts, the bare north and ice. From general knowledge.
 import { smoothstep } from '../../client/geo/smoothstep.ts';
+import { fractal } from '../ground/noise.ts';
 
 /** Middle, half the width and half the height, in degrees. */
 const DESERTS = `
@@ -11,14 +12,20 @@ const DESERTS = `
   .split(/[|\n]/)
   .map((row) => row.split(' ').map(Number));
 
+/** How far deserts reach beyond their outline and stay behind it, and over how many degrees. */
+const RAGGED = 0.45;
+const RAGGED_DEG = 9;
+
 /** From 0 to 1. */
 export function dryness(lon: number, lat: number): number {
+  const ragged = RAGGED * fractal(lon / RAGGED_DEG, lat / RAGGED_DEG, 4, 81);
   let green = 1;
   for (const [middleLon, middleLat, halfLon, halfLat] of DESERTS) {
     const away = Math.hypot((lon - middleLon) / halfLon, (lat - middleLat) / halfLat);
-    green *= smoothstep(away, 0.45, 1.35);
+    green *= smoothstep(away + ragged, 0.4, 1.5);
   }
-  return 1 - green;
+  // Sand and gravel are of many colours.
+  return (1 - green) * (0.85 + 0.4 * fractal(lon / 5, lat / 4, 4, 91));
 }
 
 /** Toward the poles forests and meadows end lower: by so many metres land looks higher than it is. */
