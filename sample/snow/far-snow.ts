@@ -1,7 +1,8 @@
 // The snow beyond the forecast's cells, as deep as a kilometre of ground has it on average.
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import type { Ground } from '../stage.ts';
-import { BARE_BELOW_M, baseSnowCm, ridgeFactor, settledSnowCm } from './weather.ts';
+import { stormShares } from './storms.ts';
+import { BARE_BELOW_M, baseSnowCm, ridgeFactor, type Side, settledSnowCm } from './weather.ts';
 
 /** Squares that may bear snow, with what decides on it. */
 export interface FarPlaces {
@@ -10,10 +11,12 @@ export interface FarPlaces {
   /** Where each of them lies among all squares, by rows from the north-west. */
   readonly at: Uint32Array;
   readonly heightM: Float32Array;
-  /** How much of the old and of the last weeks' snow lies here, as a share of the weather's. */
+  /** How much of the old snow lies here, and of the last weeks' from each side, as a share of the weather's. */
   readonly oldShare: Float32Array;
-  readonly newShare: Float32Array;
+  readonly newShares: Readonly<Record<Side, Float32Array>>;
 }
+
+const SIDES: readonly Side[] = ['north', 'west', 'south'];
 
 const between = (value: number, low: number, high: number) =>
   Math.min(1, Math.max(0, (value - low) / (high - low)));
@@ -34,7 +37,7 @@ export function readFarPlaces(
   const at: number[] = [];
   const heights: number[] = [];
   const olds: number[] = [];
-  const news: number[] = [];
+  const news: Record<Side, number[]> = { north: [], west: [], south: [] };
   for (let row = 0; row < rows; row++) {
     const lat = n - (row + 0.5) * stepLat;
     for (let col = 0; col < cols; col++) {
@@ -50,8 +53,11 @@ export function readFarPlaces(
       const share = WOODED_SHARE + open * (OPEN_SHARE - WOODED_SHARE);
       at.push(row * cols + col);
       heights.push(heightM);
-      olds.push(share);
-      news.push(((1 + share) / 2) * ridgeFactor(lon, lat));
+      const { old, ...storms } = stormShares(lon, lat);
+      olds.push(share * old);
+      for (const side of SIDES) {
+        news[side].push(((1 + share) / 2) * ridgeFactor(lon, lat) * storms[side]);
+      }
     }
   }
   return {
@@ -60,15 +66,20 @@ export function readFarPlaces(
     at: Uint32Array.from(at),
     heightM: Float32Array.from(heights),
     oldShare: Float32Array.from(olds),
-    newShare: Float32Array.from(news),
+    newShares: {
+      north: Float32Array.from(news.north),
+      west: Float32Array.from(news.west),
+      south: Float32Array.from(news.south),
+    },
   };
 }
 
 /** Centimetres by place at the end of a day; `ahead` is how many days before it was forecast. */
 export function farDepthsCm(places: FarPlaces, day: number, ahead: number): Float32Array {
-  const { heightM, oldShare, newShare } = places;
+  const { heightM, oldShare, newShares } = places;
   return heightM.map((height, i) => {
-    const recent = settledSnowCm(day, height) * (1 + 0.06 * ahead);
-    return baseSnowCm(height) * oldShare[i] + recent * newShare[i];
+    let recentCm = 0;
+    for (const side of SIDES) recentCm += newShares[side][i] * settledSnowCm(day, height, side);
+    return baseSnowCm(height) * oldShare[i] + recentCm * (1 + 0.06 * ahead);
   });
 }
