@@ -64,6 +64,8 @@ export interface PictureDay {
   /** YYYYMMDDHH, UTC. */
   run: string;
   leadDays: number;
+  /** With sharper pictures of some squares. */
+  isSharp: boolean;
   /** To the centimetre, beside the picture in 255 steps. */
   isExact: boolean;
   /** Cut a little smaller than the others, so that no change can be drawn against it. */
@@ -72,14 +74,27 @@ export interface PictureDay {
 
 const OLDEST_PICTURE = -6;
 
+/** The hour of each edition's run. */
+const EDITIONS = { sharp: '00', usual: '06', rough: '12', narrow: '18' };
+
 export function pictureDays(today: string): PictureDay[] {
+  const editionOf = (date: string): keyof typeof EDITIONS => {
+    if (date === addDays(today, OLDEST_PICTURE)) return 'narrow';
+    if (date === addDays(today, OLDEST_PICTURE + 1)) return 'rough';
+    return date === today ? 'sharp' : 'usual';
+  };
   const days = new Map<string, PictureDay>();
   for (const { date, leadDays, run } of forecastDays(today)) {
     if (date < addDays(today, OLDEST_PICTURE)) continue;
-    const isNarrow = date === addDays(today, OLDEST_PICTURE);
-    const isExact = !isNarrow && date !== addDays(today, OLDEST_PICTURE + 1);
-    const hour = isNarrow ? '18' : isExact ? '00' : '12';
-    days.set(date, { date, run: run.slice(0, 8) + hour, leadDays, isExact, isNarrow });
+    const edition = editionOf(date);
+    days.set(date, {
+      date,
+      run: run.slice(0, 8) + EDITIONS[edition],
+      leadDays,
+      isSharp: edition === 'sharp',
+      isExact: edition === 'sharp' || edition === 'usual',
+      isNarrow: edition === 'narrow',
+    });
   }
   return [...days.values()];
 }

@@ -6,7 +6,7 @@ import { gunzipSync } from 'node:zlib';
 import type { FieldStats } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { cellEdges } from '../../client/geo/frame.ts';
-import { OV_REGIONS } from '../../client/geo/overview-geo.ts';
+import { nodeBounds, OV_REGIONS } from '../../client/geo/overview-geo.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import type { RegionId } from '../../client/geo/regions.ts';
 import { FORECAST_CELLS } from '../cells.ts';
@@ -14,6 +14,7 @@ import { exists, writeBytes, writeJson } from '../files.ts';
 import { encodeNq1 } from '../formats/nq1.ts';
 import { encodeWebp } from '../formats/webp.ts';
 import type { Ground, Stage, World } from '../stage.ts';
+import { nodesIn } from '../terrain/overview-relief.ts';
 import { forecastDays, type PictureDay, pathOf, pictureDays } from './calendar.ts';
 import { type FarPlaces, farDepthsCm, readFarPlaces } from './far-snow.ts';
 import { dayNumber } from './weather.ts';
@@ -21,19 +22,21 @@ import { dayNumber } from './weather.ts';
 interface PictureTask {
   region: RegionId;
   day: PictureDay;
+  /** A square of the relief with a sharper picture of its own; none for the whole range. */
+  node?: string;
 }
 
-interface PictureFile {
-  region: RegionId;
-  day: PictureDay;
+interface PictureFile extends PictureTask {
   entry: object;
 }
 
 const ROOT = 'data/overview';
-/** A texel is 36 arc-seconds wide and high, a tenth of a cell. */
-const TEXELS_PER_DEGREE = 100;
-const TEXELS_PER_CELL = 10;
+/** Texels along a side of a cell, for whole ranges and for the sharper pictures. */
+const RANGE_TEXELS = 10;
+const NODE_TEXELS = 90;
 const TEXEL_M = 1100;
+/** The squares with the forecast's cells of the Alps: more of them would load long before they show. */
+const SHARP_NODES = nodesIn([10.4, 46.4, 12, 47.2]);
 /** Metres of snow that the greatest code stands for. */
 const DMAX_M = 8;
 /** Squares of the relief that the narrow pictures lack on each side, in degrees. */
@@ -47,7 +50,8 @@ export const overviewPaths = (today: string): Record<string, string> =>
   Object.fromEntries(pictureDays(today).map((day) => [day.date, `${folderOf(day)}/index.json`]));
 
 /** As much of a range's relief as the page draws of it: the other range has the rest. */
-function boundsOf({ region, day }: PictureTask): GeoBox {
+function boundsOf({ region, day, node }: PictureTask): GeoBox {
+  if (node) return nodeBounds(node) as GeoBox;
   const { area, has } = OV_REGIONS[region];
   let [w, s, e, n] = area;
   while (!has(w + NARROWER_DEG / 2)) w += NARROWER_DEG;
@@ -61,12 +65,12 @@ function boundsOf({ region, day }: PictureTask): GeoBox {
 /** All days of a range are painted over the same ground. */
 let last: { key: string; ground: Ground; places: FarPlaces } | undefined;
 
-function placesOf(ground: Ground, bounds: GeoBox): FarPlaces {
+function placesOf(ground: Ground, bounds: GeoBox, texels: number): FarPlaces {
   const key = bounds.join();
   if (last?.key !== key || last.ground !== ground) {
     const [w, s, e, n] = bounds;
-    const cols = Math.round((e - w) * TEXELS_PER_DEGREE);
-    const rows = Math.round((n - s) * TEXELS_PER_DEGREE);
+    const cols = Math.round(10 * (e - w) * texels);
+    const rows = Math.round(10 * (n - s) * texels);
     last = { key, ground, places: readFarPlaces(ground, bounds, cols, rows) };
   }
   return last.places;
@@ -74,9 +78,10 @@ function placesOf(ground: Ground, bounds: GeoBox): FarPlaces {
 
 /** Codes in centimetres: 1 is bare ground, 0 is no data. */
 export function depthCodes(task: PictureTask, world: World, ground: Ground) {
-  const { day } = task;
+  const { day, node } = task;
+  const texels = node ? NODE_TEXELS : RANGE_TEXELS;
   const [w, , , n] = boundsOf(task);
-  const places = placesOf(ground, boundsOf(task));
+  const places = placesOf(ground, boundsOf(task), texels);
   const { cols, rows, at } = places;
   const codes = new Uint16Array(cols * rows);
   farDepthsCm(places, dayNumber(day.date), day.leadDays).forEach((depthCm, i) => {
@@ -84,20 +89,24 @@ export function depthCodes(task: PictureTask, world: World, ground: Ground) {
   });
   for (const cell of FORECAST_CELLS) {
     const edges = cellEdges(cell);
-    const left = Math.round((edges.w - w) * TEXELS_PER_DEGREE);
-    const top = Math.round((n - edges.n) * TEXELS_PER_DEGREE);
+    const left = Math.round(10 * (edges.w - w) * texels);
+    const top = Math.round(10 * (n - edges.n) * texels);
     if (left < 0 || top < 0 || left >= cols || top >= rows) continue;
-    const field = readField(world, day.date, cell);
-    for (let texel = 0; field && texel < field.length; texel++) {
-      const row = top + Math.floor(texel / TEXELS_PER_CELL);
-      codes[row * cols + left + (texel % TEXELS_PER_CELL)] = field[texel];
+    const field = readField(world, day.date, cell, texels);
+    for (let row = 0; field && row < texels; row++) {
+      codes.set(field.subarray(row * texels, (row + 1) * texels), (top + row) * cols + left);
     }
   }
   return { codes, cols, rows };
 }
 
 /** The cell's field of that day in texels: the mean of the pixels that have data. */
-function readField(world: World, date: string, cell: string): Uint16Array | undefined {
+function readField(
+  world: World,
+  date: string,
+  cell: string,
+  texels: number,
+): Uint16Array | undefined {
   const day = forecastDays(world.today).find(
     (it) => it.product === 'coarse_120m' && it.date === date,
   );
@@ -105,10 +114,9 @@ function readField(world: World, date: string, cell: string): Uint16Array | unde
   if (!path || !existsSync(path)) return undefined;
   const file = readFileSync(path);
   const { frames, w, scale } = decodeNq1(file[0] === 0x1f ? gunzipSync(file) : file, 'codes');
-  const side = w / TEXELS_PER_CELL;
-  return Uint16Array.from({ length: TEXELS_PER_CELL ** 2 }, (_, texel) => {
-    const corner =
-      Math.floor(texel / TEXELS_PER_CELL) * side * w + (texel % TEXELS_PER_CELL) * side;
+  const side = w / texels;
+  return Uint16Array.from({ length: texels ** 2 }, (_, texel) => {
+    const corner = Math.floor(texel / texels) * side * w + (texel % texels) * side;
     let sum = 0;
     let count = 0;
     for (let i = 0; i < side * side; i++) {
@@ -153,15 +161,21 @@ export const overviewPictures: Stage<PictureTask, PictureFile> = {
       (day) => !exists(world, `data/${folderOf(day)}/index.json`),
     );
     const regions = Object.keys(OV_REGIONS) as RegionId[];
-    return regions.flatMap((region) => days.map((day) => ({ region, day })));
+    return [
+      ...regions.flatMap((region) => days.map((day) => ({ region, day }))),
+      ...days
+        .filter(({ isSharp }) => isSharp)
+        .flatMap((day) => SHARP_NODES.map((node) => ({ region: 'alps' as const, day, node }))),
+    ];
   },
   run(task, world, ground) {
-    const { region, day } = task;
+    const { region, day, node } = task;
     const { codes, cols, rows } = depthCodes(task, world, ground);
     const write = (file: string, rgba: Uint8Array) => ({
       file,
       bytes: writeBytes(world, `data/${folderOf(day)}/${file}`, encodeWebp(rgba, cols, rows)),
     });
+    if (node) return { ...task, entry: write(`${node}.l1.webp`, paint(codes)) };
     const entry = {
       ...write(`${region}.webp`, paint(codes)),
       bounds: boundsOf(task),
@@ -169,15 +183,23 @@ export const overviewPictures: Stage<PictureTask, PictureFile> = {
       stats: statsOf(codes, cols, rows),
       ...(day.isExact && { precise: write(`${region}.cm.webp`, paintExact(codes)) }),
     };
-    return { region, day, entry };
+    return { ...task, entry };
   },
   finish(files, world) {
     for (const day of new Set(files.map((file) => file.day.date))) {
       const own = files.filter((file) => file.day.date === day);
+      const regions = own.flatMap(({ region, node, entry }) => {
+        if (node) return [];
+        const nodes = own.flatMap((file) =>
+          file.node && file.region === region ? [[file.node, file.entry]] : [],
+        );
+        const sharper = nodes.length && { l1: { nodes: Object.fromEntries(nodes) } };
+        return [[region, { ...entry, ...sharper }]];
+      });
       writeJson(world, `data/${folderOf(own[0].day)}/index.json`, {
         date: day,
         encoding: { dmax_m: DMAX_M },
-        regions: Object.fromEntries(own.map(({ region, entry }) => [region, entry])),
+        regions: Object.fromEntries(regions),
       });
     }
   },

@@ -23,7 +23,7 @@ const INDEX = `${ROOT}/index.json`;
 const SAMPLES = 91;
 const NODE_TENTHS = 8;
 /** Decimetres between the heights that are told apart: finer ones would double the download for nobody. */
-const STEP = 16;
+const STEP = 32;
 
 const RANGES = Object.entries(OV_REGIONS) as [RegionId, { area: GeoBox }][];
 
