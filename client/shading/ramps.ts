@@ -232,16 +232,17 @@ export type ReliefRamps = readonly [shade: Ramp, level: Ramp, sun: Ramp];
 /**
  * Depths in full shade and in full sun. The legend's colour of a deeper or shallower square is often just a
  * darker one, so the relief may not simply scale its colours: these differ from them in lightness as far as they
- * can while the legend's nearest colour stays that of the depth, over dark ground and bright.
+ * can while the legend's nearest colour stays that of the depth, over dark ground and bright. None is more vivid
+ * than its place in the legend: deep snow covers whole mountains.
  */
 const SNOW_RELIEF = [
-  [0.05, '#aac4f0', '#e4f4ff'],
-  [0.13, '#7fa6ea', '#9fdaff'],
-  [0.22, '#6098e8', '#66b8ff'],
-  [0.34, '#5564da', '#6080ff'],
-  [0.45, '#3c35c4', '#574eff'],
-  [0.585, '#7c2ade', '#7b6aff'],
-  [0.72, '#b038f4', '#b470ff'],
+  [0.05, '#b5cbea', '#ecf4ff'],
+  [0.13, '#84afeb', '#a0d4ff'],
+  [0.22, '#5c9ae3', '#68b2ff'],
+  [0.34, '#5470cf', '#5b80f6'],
+  [0.45, '#463fc0', '#594dee'],
+  [0.585, '#7848d6', '#8070f0'],
+  [0.72, '#ab54e8', '#b47cf2'],
 ] as const;
 
 const withAlphaOf = (opaque: Ramp, ramp: Ramp): Ramp => {
