@@ -15,7 +15,7 @@ const POSES = [
 const PLACES_A_VIEW = 10;
 const MOST_OFF_CM = 30;
 /** Toward the forecast's end its colours fade out over up to so many metres: nothing is to be read there. */
-const FADE_M = 1800;
+const FADE_M = 3000;
 
 type SnowLayer = 'snow' | 'powder';
 

@@ -117,18 +117,24 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
   c.a *= insideOf(uv);
   return c;
 }
-/** 0 at a border and 1 at the full share: along the ground's heights, not along a ruler. */
-float softEnd(float share) {
-  vec2 at = rect.xy + vLocal;
-  // High plateaus have no relief to follow.
-  float bend = 0.75 + 0.25 * sin(at.x / 650.0 + 1.7 * sin(at.y / 1100.0));
-  return smoothstep(0.0, 1.0, 3.0 * share - 2.0 + 2.0 * bend * smoothstep(600.0, 3200.0, vH));
+float chanceAt(vec2 cell) { return fract(sin(dot(cell, vec2(127.1, 311.7))) * 43758.5453); }
+/** Smooth between chances that lie 1 apart. */
+float wavesAt(vec2 at) {
+  vec2 cell = floor(at);
+  vec2 f = at - cell;
+  f = f * f * (3.0 - 2.0 * f);
+  return bilinear(vec4(chanceAt(cell), chanceAt(cell + vec2(1.0, 0.0)),
+    chanceAt(cell + vec2(0.0, 1.0)), chanceAt(cell + 1.0)), f);
+}
+/** 0 at a border and 1 at \`reachM\` inside it: in between along an uneven line, since mountains know no ruler. */
+float softEnd(float insideM, float reachM) {
+  if (insideM <= 0.0 || insideM >= reachM) return step(reachM, insideM);
+  vec2 at = (rect.xy + vLocal) / 3000.0;
+  float waves = smoothstep(0.15, 0.85, 0.7 * wavesAt(at) + 0.3 * wavesAt(3.1 * at));
+  return smoothstep(0.0, 1.0, (insideM / reachM - 0.7 * waves) / 0.3);
 }
 /** Snow colours fade out toward the border of the forecast. */
-float forecastCover() {
-  if (borderOn < 0.5) return 1.0;
-  return softEnd(vInside / clamp(12.0 * topoMpp, 1400.0, 1800.0));
-}
+float forecastCover() { return borderOn < 0.5 ? 1.0 : softEnd(vInside, 3000.0); }
 struct Layers {
   float terrA; // cover that hides the ground
   float snowA; // snow colour

@@ -56,8 +56,9 @@ vec3 aerialPerspective(vec3 c, float dist) {
 /** The outermost ground melts into the air behind it, unless an overview lies there. */
 vec3 endedBy(vec3 c) {
   vec4 m = mix(vec4(1e9), vec4(vUv.y, 1.0 - vUv.x, 1.0 - vUv.y, vUv.x) * rect.wzwz, edgeOpen);
-  float share = min(min(m.x, m.y), min(m.z, m.w)) / clamp(30.0 * topoMpp, 1000.0, 5000.0);
-  return mix(skyHorizonColor(normalize(vCurved - cameraPosition)), c, softEnd(share));
+  float insideM = min(min(m.x, m.y), min(m.z, m.w));
+  float land = softEnd(insideM, clamp(30.0 * topoMpp, 1000.0, 5000.0));
+  return mix(skyHorizonColor(normalize(vCurved - cameraPosition)), c, land);
 }
 #endif
 float overviewEdge() {
