@@ -30,7 +30,7 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
   });
   const overview = (values: Ground['values']): Ground => ({
     heightM: 2600,
-    values: { ovTerr: 1, winterOn: 1, covOn: 1, ...values },
+    values: { orthoOpacity: 0, ovTerr: 1, winterOn: 1, covOn: 1, ...values },
   });
   const contour = (values: Ground['values']): Ground => ({
     isNode: true,
@@ -64,7 +64,8 @@ test('snow and water answer the sky, slopes the light, and distance hazes', asyn
     ],
     ['haze', { ...slope(0.5), values: HAZE }, [3, 40], [182, 191, 201]],
     // 2,300 m runs along the middle.
-    ['a contour line', contour({}), MIDDLE, [94, 84, 70]],
+    ['a contour line', contour({ orthoOpacity: 0 }), MIDDLE, [94, 84, 70]],
+    ['none where a picture will be', contour({}), MIDDLE, [120, 108, 90]],
     ['one on the topographic map', contour({ topoMix: 1 }), MIDDLE, [86, 77, 64]],
     // Edges have neighbours on one side only.
     ...[0, 32, 63].flatMap((column): typeof cases => [

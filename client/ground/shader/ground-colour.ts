@@ -12,6 +12,7 @@ struct Ground {
   float shade; // the hillshade
   float yRaw; // luminance of the picture as it was taken
   float imgK; // share that is a picture
+  float photo; // share that is lit as one: so is a tint that stands in for it
   float regional; // the map from far out
   vec2 wpos; // world x and z
   float wt; // weight of the winter palette
@@ -25,12 +26,13 @@ vec4 pictureAt(vec2 uv) {
   vec4 before = hasOrthoP > 0.5 ? texture(orthoP, orectP.xy + uv * orectP.zw) : vec4(o.rgb, 0.0);
   return mix(before, o, omix);
 }
-float winterCover(vec2 wpos) {
+/** Winter's colours fade out early, but stand in for its pictures up to their end. */
+float winterCover(vec2 wpos, float photo) {
   vec2 uv = (wpos - covRect.xy) / covRect.zw;
   if (covOn < 0.5 || any(lessThan(uv, vec2(0.0))) || any(greaterThan(uv, vec2(1.0)))) return 0.0;
   // The raster counts up to its border, where it would end in a straight line.
   vec2 rim = 2.0 * min(uv, 1.0 - uv) * vec2(textureSize(winterCov, 0));
-  return smoothstep(0.12, 0.88, textureLod(winterCov, uv, 0.0).r * min(1.0, min(rim.x, rim.y)));
+  return smoothstep(0.12, mix(0.88, 0.25, photo), textureLod(winterCov, uv, 0.0).r * min(1.0, min(rim.x, rim.y)));
 }
 Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   Ground g;
@@ -39,6 +41,7 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   g.yRaw = luma(o.rgb);
   o.rgb = linearToDisplay(shadowLift(o.rgb));
   g.imgK = o.a * orthoOpacity;
+  g.photo = orthoOpacity * (1.0 - topoMix);
   // By the distance alone: nodes and the overview's relief lie side by side.
   g.regional = smoothstep(24.0, 64.0, topoMpp);
   g.wpos = rect.xy + vLocal;
@@ -46,7 +49,7 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   float hz = vH;
   vec3 tint = summerTint(hz);
   // Winter's colours stand in for its pictures, which a map seen from far out does not show.
-  float winter = winterOn * winterCover(g.wpos) * (1.0 - g.regional);
+  float winter = winterOn * winterCover(g.wpos, g.photo) * (1.0 - g.regional);
   if (winter > 0.0) tint = mix(tint, winterTint(hz), winter);
   g.wt = winter * (1.0 - g.imgK);
   bool isTintSeen = topoMix > 0.0 || g.imgK < 0.999;
@@ -62,7 +65,8 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   float wh = fwidth(hz);
   float line = isTintSeen && ovTerr < 0.5 ? contourLines(hz, wh, topoMpp) : 0.0;
   vec3 topo = tint * (1.0 - min(1.3 * line, 0.6));
-  tint *= 1.0 - min(line, 0.45);
+  // Lines that a picture will cover would flash up before it.
+  tint *= 1.0 - min(line, 0.45) * (1.0 - g.photo);
   g.base = mix(mix(tint, o.rgb, g.imgK), topo, topoMix);
   return g;
 }
@@ -70,12 +74,12 @@ float slopeLight(Ground g) { return g.shade / max(${float(SUN_SHARE)} * sunDir.y
 /** Strength of the relief, which steps back under covers that are read by the legend and in pictures shown alone. */
 float reliefStrength(Ground g, float terrA) {
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
-  return shadeMix * (1.0 - 0.55 * terrA) * mix(1.0, mix(1.0, 0.4, g.imgK), photoK);
+  return shadeMix * (1.0 - 0.55 * terrA) * mix(1.0, mix(1.0, 0.4, g.photo), photoK);
 }
 float reliefAt(Ground g, float shadeK, float terrA) {
   float winterShade = mix(1.0, slopeLight(g), 0.78);
   float regionalShade = mix(1.0, slopeLight(g), ${float(REGIONAL_SHADE)});
-  float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt), regionalShade, g.regional), shadeK);
+  float k = mix(1.0, mix(mix(g.shade, winterShade, g.wt * (1.0 - g.photo)), regionalShade, g.regional), shadeK);
   // A picture's own deep shadow is not darkened again.
   float photoK = max(photoMix, (1.0 - topoMix) * (1.0 - terrA));
   return k < 1.0 ? mix(k, 1.0, g.imgK * photoK * (1.0 - smoothstep(0.01, 0.08, g.yRaw))) : k;

@@ -62,7 +62,7 @@ vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float covA) {
 vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, float dist, float shadeK, float covA) {
   float keep = (1.0 - g.regional) * (1.0 - ovTerr);
   c = goldenTone(c, n, keep, k.dataK);
-  c = castShadow(c, g.wpos, g.imgK * (1.0 - topoMix), keep, k.dataK);
+  c = castShadow(c, g.wpos, g.photo, keep, k.dataK);
   vec3 V = (cameraPosition - vCurved) / max(dist, 0.001);
   float dayLight = smoothstep(-0.10, 0.12, skySun.y);
   float matK = skyK * keep * (1.0 - 0.85 * topoMix) * (1.0 - 0.7 * covA);
