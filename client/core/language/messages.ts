@@ -11,6 +11,7 @@ import { lineCards } from './messages/line-cards.ts';
 import { lines } from './messages/lines.ts';
 import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
+import { profile } from './messages/profile.ts';
 import { roads } from './messages/roads.ts';
 import { COLUMNS, type Rows } from './messages/row.ts';
 import { snowTemperature } from './messages/snow-temperature.ts';
@@ -33,6 +34,7 @@ export const messages: Rows = {
   ...lines,
   ...menu,
   ...places,
+  ...profile,
   ...roads,
   ...snowTemperature,
   ...spot,

@@ -1,0 +1,137 @@
+// The thin bars under the profile: their colours along the line, and their words.
+import { AVY_CLASSES } from '../../shading/avy-classes.ts';
+import { ASPECT_WHEEL, aspectCss, LANDCOVER } from '../../shading/ramps.ts';
+import { stepOf, sunAt } from '../../snowtemp/sun/sun-colour.ts';
+import { spansText, sunSpans, sunWord } from '../../snowtemp/sun/sun-words.ts';
+import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import type { LineSunlight } from './line-sun.ts';
+import { isOnFoot, type StripLine } from './strip-line.ts';
+import type { StripOptions } from './strip-options.ts';
+
+export interface StripBar {
+  readonly id: 'land' | 'aspect' | 'sun' | 'avy';
+  readonly label: string;
+  /** Undefined leaves the bar grey. */
+  colour(i: number): string | undefined;
+  /** Over the whole bar, empty for none. */
+  note(): string;
+  /** Of one point, empty for none. */
+  read(i: number): string;
+}
+
+const isKnown = (values: ArrayLike<number>) => Array.prototype.some.call(values, Number.isFinite);
+const FLAT_TURN = 360;
+
+const directionOf = (aspect: number): string =>
+  ASPECT_WHEEL[
+    Math.floor((((aspect % FLAT_TURN) + FLAT_TURN) % FLAT_TURN) / 45 + 0.5) % ASPECT_WHEEL.length
+  ]!.label;
+
+function landBar(line: StripLine, { pending }: StripOptions): StripBar {
+  const classAt = (i: number) => (isOnFoot(line, i) ? LANDCOVER[line.LC[i]!] : undefined);
+  return {
+    id: 'land',
+    label: 'Land',
+    colour: (i) => classAt(i)?.hex,
+    read: (i) => classAt(i)?.name ?? '',
+    note() {
+      if (line.LC.some((code) => code > 0)) return '';
+      return pending?.('land') ? 'reading …' : 'no land cover here';
+    },
+  };
+}
+
+function aspectBar(line: StripLine): StripBar {
+  return {
+    id: 'aspect',
+    label: 'Aspect',
+    colour: (i) =>
+      isOnFoot(line, i) && Number.isFinite(line.AS[i]) ? aspectCss(line.AS[i]!) : undefined,
+    read(i) {
+      if (!isOnFoot(line, i)) return '';
+      if (Number.isFinite(line.AS[i])) return `faces ${directionOf(line.AS[i]!)}`;
+      return Number.isFinite(line.SL[i]) ? 'flat' : '';
+    },
+    note() {
+      if (isKnown(line.AS)) return '';
+      return isKnown(line.SL) ? 'flat: faces nowhere' : 'terrain not loaded';
+    },
+  };
+}
+
+function sunBar(
+  line: StripLine,
+  { weights, colours }: LineSunlight,
+  snapshot: PisteTempSnapshot | null,
+): StripBar {
+  const sun = snapshot?.sun;
+  return {
+    id: 'sun',
+    label: 'Sun',
+    colour: (i) => (isOnFoot(line, i) && colours?.[i]) || undefined,
+    note() {
+      if (!sun || sun.status === 'loading') return 'reading the terrain …';
+      if (sun.status !== 'ok') return `unavailable: ${sun.text || 'no sun for this time'}`;
+      if (!colours?.some(Boolean)) return 'no reading here';
+      if (sun.cloud === 'loading') return 'sun from the terrain · reading the cloud forecast …';
+      if (sun.cloud === 'ok') return '';
+      return `sun from the terrain alone · no cloud forecast (${sun.cloudText || 'not available'})`;
+    },
+    read(i) {
+      if (!isOnFoot(line, i) || !colours || !weights || sun?.status !== 'ok') return '';
+      const [a, b, t] = [weights.a[i]!, weights.b[i]!, weights.t[i]!];
+      if (a < 0) return '';
+      const step = stepOf(sun.grid, snapshot!.when.minutes);
+      const word = sunWord(sunAt(sun.grid, step, a, b, t), sun.grid.moonF[step]!);
+      const now = word && `${word} now · `;
+      const alone = sun.cloud === 'ok' ? '' : ' (terrain only, no cloud)';
+      return now + spansText(sunSpans(sun.grid, a, b, t)) + alone;
+    },
+  };
+}
+
+const toNext = (value: number, step: number) => step * Math.round(value / step);
+
+function dangerBar(line: StripLine): StripBar {
+  const star = line.AEST ? '*' : '';
+  const classAt = (i: number) =>
+    isOnFoot(line, i) && Number.isFinite(line.AV[i])
+      ? AVY_CLASSES[Math.round(3 * line.AV[i]!)]
+      : undefined;
+  return {
+    id: 'avy',
+    label: `Avalanche${star}`,
+    colour: (i) => classAt(i)?.hex ?? undefined,
+    note() {
+      if (isKnown(line.AV)) return '';
+      return line.AREAD ? 'no bulletin or estimate here' : 'reading …';
+    },
+    read(i) {
+      if (!isOnFoot(line, i)) return '';
+      const words: string[] = [];
+      const own = classAt(i);
+      const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
+      if (own) {
+        const around = Number.isFinite(steepest) ? ` (${Math.round(steepest)}° within 40 m)` : '';
+        words.push(own.label + star + around);
+      }
+      if (above >= 0.6) {
+        const risk = above >= 0.99 ? 'high' : 'elevated';
+        words.push(`${risk}-risk slope ${toNext(line.AD[i]!, 10)} m above`);
+      }
+      if (cliff > 0) words.push(`cliff below (${toNext(cliff, 5)} m drop)`);
+      return words.join(' · ');
+    },
+  };
+}
+
+/** From the top down. */
+export function stripBars(
+  line: StripLine,
+  options: StripOptions,
+  sunlight: LineSunlight,
+  snapshot: PisteTempSnapshot | null,
+): StripBar[] {
+  const sun = options.temp ? [sunBar(line, sunlight, snapshot)] : [];
+  return [landBar(line, options), aspectBar(line), ...sun, dangerBar(line)];
+}

@@ -1,0 +1,67 @@
+// The forecast's sun laid onto the strip's line, and the best start of its descents.
+import { type BestStart, bestStart, type Descent } from '../../snowtemp/sun/best-start.ts';
+import { type SunWeights, sunColours } from '../../snowtemp/sun/sun-colour.ts';
+import type { SunGrid } from '../../snowtemp/sun/sun-grid.ts';
+import { stretchWeights } from '../../snowtemp/sun/sun-weights.ts';
+import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { dayOf } from '../../weather/clock/covered-days.ts';
+import { extentOf, type StripLine } from './strip-line.ts';
+
+export interface LineSunlight {
+  readonly weights: SunWeights | null;
+  /** At the shown hour; empty where nothing is known. */
+  readonly colours: readonly string[] | null;
+  readonly best: BestStart | null;
+}
+
+/** When and where one skis down; null for a line without a descent that the forecast reaches. */
+export function descentOf(line: StripLine, { a, b, t }: SunWeights): Descent | null {
+  const steps: number[] = [];
+  for (let i = 1; i < line.S.length; i++) {
+    const leg = line.LEG[i]!;
+    if (line.LEG[i - 1] === leg && line.legs[leg]!.descent && a[i]! >= 0) steps.push(i);
+  }
+  if (!steps.length) return null;
+  const arrival = (i: number): number => {
+    const leg = line.LEG[i]!;
+    const { at = 0, stats } = line.legs[leg]!;
+    const [from, to] = extentOf(line, leg);
+    const share = to > from ? (line.S[i]! - from) / (to - from) : 0;
+    return (at + (stats?.seconds ?? 0) * share) / 60;
+  };
+  return {
+    a: Int32Array.from(steps, (i) => a[i]!),
+    b: Int32Array.from(steps, (i) => b[i]!),
+    t: Float32Array.from(steps, (i) => t[i]!),
+    wt: Float64Array.from(steps, (i) => line.S[i]! - line.S[i - 1]!),
+    arr: Float64Array.from(steps, arrival),
+  };
+}
+
+/** Remembers what does not change with the hour. */
+export function createLineSun(): (
+  line: StripLine,
+  snapshot: PisteTempSnapshot | null,
+) => LineSunlight {
+  let weighed: { readonly line: StripLine; readonly samples: object; readonly weights: SunWeights };
+  let judged: { readonly line: StripLine; readonly grid: SunGrid; readonly best: BestStart | null };
+
+  return (line, snapshot) => {
+    const samples = snapshot?.samples;
+    if (!samples?.length) return { weights: null, colours: null, best: null };
+    if (weighed?.line !== line || weighed.samples !== samples) {
+      weighed = { line, samples, weights: stretchWeights(samples, line.LON, line.LAT) };
+    }
+    const { weights } = weighed;
+    const { grid } = snapshot!.sun ?? {};
+    const { date, minutes } = snapshot!.when ?? {};
+    const day = dayOf(snapshot!.days ?? [], date ?? null);
+    if (!grid || minutes === undefined) return { weights, colours: null, best: null };
+    if (judged?.line !== line || judged.grid !== grid) {
+      const descent = day ? descentOf(line, weights) : null;
+      const best = descent && day ? bestStart(grid, descent, day).best : null;
+      judged = { line, grid, best };
+    }
+    return { weights, colours: sunColours(grid, weights, minutes), best: judged.best };
+  };
+}

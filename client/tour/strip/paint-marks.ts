@@ -1,0 +1,220 @@
+// What stands on the line: summits, huts, stops, lifts, notes, and where skins go on and off.
+import { type Boxes, TEXT_H } from './label-boxes.ts';
+import { FONT, type Ink } from './paint-profile.ts';
+import { type Plot, ridesOf } from './plot.ts';
+import { NOTE_C } from './readout.ts';
+import { endOf, extentOf, pointAt, type StripLine } from './strip-line.ts';
+import type { NamedStop, StripMark } from './strip-options.ts';
+
+const WHITE = '#fff';
+const DARK = '#0b1220';
+const HALO = 'rgba(11,18,32,.8)';
+const FLAG = '#fcd34d';
+const NAME_FONT = `10.5px ${FONT}`;
+/** Pixels between two flags that both have their words. */
+const BETWEEN_FLAGS = 62;
+const LEAST_LIFT_PX = 40;
+
+export interface MarksParts {
+  readonly ink: Ink;
+  readonly line: StripLine;
+  readonly plot: Plot;
+  readonly boxes: Boxes;
+}
+
+function shape(ink: Ink, fill: string, points: readonly (readonly [number, number])[]): void {
+  ink.beginPath();
+  for (const [i, [x, y]] of points.entries()) ink[i ? 'lineTo' : 'moveTo'](x, y);
+  ink.closePath();
+  ink.fillStyle = fill;
+  ink.fill();
+  ink.strokeStyle = DARK;
+  ink.lineWidth = 1;
+  ink.stroke();
+}
+
+function yAt({ line, plot }: MarksParts, s: number): number {
+  const height = plot.hh[pointAt(line, s)]!;
+  return Number.isFinite(height) ? plot.Y(height) : plot.y0;
+}
+
+function writeName(parts: MarksParts, name: string, x: number, bottom: number, halo = false): void {
+  const { ink, boxes } = parts;
+  ink.font = NAME_FONT;
+  ink.textAlign = 'left';
+  ink.textBaseline = 'alphabetic';
+  const at = boxes.place(ink.measureText(name).width, x, bottom);
+  if (halo) {
+    ink.strokeStyle = HALO;
+    ink.lineWidth = 3;
+    ink.lineJoin = 'round';
+    ink.strokeText(name, at.x, at.y - 2);
+  }
+  ink.fillStyle = WHITE;
+  ink.fillText(name, at.x, at.y - 2);
+}
+
+/** `flags` are words by section. */
+export function paintFlags(
+  { ink, line, plot, boxes }: MarksParts,
+  flags: ReadonlyMap<number, string>,
+): void {
+  const { X, x1, y0, y1 } = plot;
+  let lastWords = Number.NEGATIVE_INFINITY;
+  for (const [leg, s] of line.bounds.entries()) {
+    const x = X(s);
+    if (leg) {
+      ink.strokeStyle = 'rgba(255,255,255,.35)';
+      ink.lineWidth = 1;
+      ink.setLineDash([3, 3]);
+      ink.beginPath();
+      ink.moveTo(x, y0 - 6);
+      ink.lineTo(x, y1);
+      ink.stroke();
+      ink.setLineDash([]);
+    }
+    const words = flags.get(leg);
+    if (!words) continue;
+    ink.beginPath();
+    ink.moveTo(x, y0 - 3);
+    ink.lineTo(x - 5, y0 - 12);
+    ink.lineTo(x + 5, y0 - 12);
+    ink.closePath();
+    ink.fillStyle = FLAG;
+    ink.fill();
+    if (x - lastWords <= BETWEEN_FLAGS) continue;
+    lastWords = x;
+    ink.font = NAME_FONT;
+    ink.textAlign = 'left';
+    ink.textBaseline = 'top';
+    const w = ink.measureText(words).width;
+    let box = { x: x > x1 - 60 ? x - 8 - w : x + 8, y: 3, w, h: TEXT_H };
+    const other = boxes.clash(box);
+    if (other) box = { ...box, x: other.x + other.w + 6 };
+    boxes.take(box);
+    ink.fillText(words, box.x, box.y);
+  }
+}
+
+function paintStop(parts: MarksParts, { kind, name }: NamedStop, s: number): void {
+  const { ink, plot } = parts;
+  const [x, y] = [plot.X(s), yAt(parts, s)];
+  const box = (left: number, top: number, w: number, h: number, radii: number[]) => {
+    ink.beginPath();
+    ink.roundRect(x + left, y - top, w, h, radii);
+  };
+  box(-5.5, 13, 11, 10, [2.5, 2.5, 0.5, 0.5]);
+  ink.fillStyle = WHITE;
+  ink.fill();
+  ink.strokeStyle = DARK;
+  ink.lineWidth = 1;
+  ink.stroke();
+  ink.fillStyle = DARK;
+  for (const [left, w] of kind === 'train'
+    ? [
+        [-3.8, 3.2],
+        [0.6, 3.2],
+      ]
+    : [[-3.8, 7.6]]) {
+    box(left!, 11.2, w!, 3.6, [0.6]);
+    ink.fill();
+  }
+  for (const wheel of [-2.8, 2.8]) {
+    ink.beginPath();
+    ink.arc(x + wheel, y - 3, 1.5, 0, 2 * Math.PI);
+    ink.fill();
+  }
+  if (name) writeName(parts, name, x, y - 16, true);
+}
+
+/** Summits first: their names have the first choice of place. */
+export function paintPlaces(parts: MarksParts): void {
+  const { ink, line, plot } = parts;
+  const ends = line.legs.map((leg, i) => {
+    const s = endOf(line, i);
+    return { ...leg, s, x: plot.X(s), y: yAt(parts, s) };
+  });
+  for (const { summit, x, y } of ends) {
+    if (!summit) continue;
+    shape(ink, WHITE, [
+      [x, y - 11],
+      [x + 6, y - 1],
+      [x - 6, y - 1],
+    ]);
+    writeName(parts, summit, x, y - 13);
+  }
+  for (const { hut, x, y } of ends) {
+    if (!hut) continue;
+    shape(ink, WHITE, [
+      [x, y - 15],
+      [x + 5.5, y - 9],
+      [x + 4.5, y - 9],
+      [x + 4.5, y - 1],
+      [x - 4.5, y - 1],
+      [x - 4.5, y - 9],
+      [x - 5.5, y - 9],
+    ]);
+    writeName(parts, hut, x, y - 18);
+  }
+  const from = line.legs[0]?.stopFrom;
+  if (from) paintStop(parts, from, 0);
+  for (const { stop, s } of ends) if (stop) paintStop(parts, stop, s);
+}
+
+export function paintLifts(parts: MarksParts): void {
+  const { ink, line, plot, boxes } = parts;
+  for (const leg of ridesOf(line)) {
+    const extent = extentOf(line, leg);
+    for (const s of extent) {
+      ink.beginPath();
+      ink.arc(plot.X(s), yAt(parts, s), 3.5, 0, 2 * Math.PI);
+      ink.fillStyle = WHITE;
+      ink.fill();
+      ink.strokeStyle = DARK;
+      ink.lineWidth = 1.2;
+      ink.stroke();
+    }
+    const { name } = line.legs[leg]!;
+    const [from, to] = extent.map(plot.X) as [number, number];
+    if (!name || to - from < LEAST_LIFT_PX) continue;
+    ink.font = NAME_FONT;
+    const w = ink.measureText(name).width;
+    const middle = (from + to) / 2;
+    const bottom = yAt(parts, (extent[0] + extent[1]) / 2) - 8;
+    const place = [0, 12, 24]
+      .flatMap((up) =>
+        [middle - w / 2, middle - 10 - w, middle + 10].map((x) => ({
+          x,
+          y: bottom - up - TEXT_H,
+          w,
+          h: TEXT_H,
+        })),
+      )
+      .find(
+        (box) =>
+          box.x >= plot.x0 - 2 && box.x + w <= plot.x1 + 8 && box.y >= 3 && !boxes.clash(box),
+      );
+    if (!place) continue;
+    boxes.take(place);
+    ink.textAlign = 'left';
+    ink.textBaseline = 'alphabetic';
+    ink.fillStyle = 'rgba(255,255,255,.9)';
+    ink.fillText(name, place.x, place.y + TEXT_H - 2);
+  }
+}
+
+export function paintNotes(parts: MarksParts, marks: readonly StripMark[]): void {
+  const { ink, plot } = parts;
+  for (const { s } of marks) {
+    const x = plot.X(s);
+    const tip = Math.min(yAt(parts, s) + 2, plot.y1 - 1);
+    shape(ink, NOTE_C, [
+      [x, tip],
+      [x + 6, tip + 11],
+      [x - 6, tip + 11],
+    ]);
+    ink.fillStyle = DARK;
+    ink.fillRect(x - 0.75, tip + 3.5, 1.5, 4);
+    ink.fillRect(x - 0.75, tip + 8.5, 1.5, 1.5);
+  }
+}

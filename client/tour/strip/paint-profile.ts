@@ -1,0 +1,153 @@
+// The mountain, the snow in it and the line over both.
+
+import type { Mode } from '../../route/document/types.ts';
+import { MODE_COLORS } from '../../route/profile/colours.ts';
+import { type Plot, runsOf } from './plot.ts';
+import { OLD_SNOW } from './readout.ts';
+import { snowBands } from './snow-bands.ts';
+import type { StripLine } from './strip-line.ts';
+import type { StripOptions } from './strip-options.ts';
+
+export type Ink = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+const MOUNTAIN = 'rgba(226,232,240,.16)';
+const PLAIN_LINE = 'rgba(241,245,249,.95)';
+const UNDER_LINE = 'rgba(11,18,32,.55)';
+const MOST_SNOW_M = 1000;
+/** From the top of a shape to its foot. */
+const SNOW = {
+  old: [OLD_SNOW, 'rgba(30, 64, 175, 0.28)'],
+  gain: ['rgba(224, 242, 254, 0.96)', 'rgba(125, 211, 252, 0.62)'],
+  loss: ['rgba(248, 113, 113, 0.86)', 'rgba(239, 68, 68, 0.28)'],
+} as const;
+const DASHES: Readonly<Partial<Record<Mode, number[]>>> = {
+  lift: [4, 3],
+  transit: [4, 3],
+  walk: [1.5, 3.5],
+  boot: [3, 2.5],
+};
+const SOLID: number[] = [];
+export const FONT = 'system-ui, sans-serif';
+
+type Point = readonly [x: number, y: number];
+
+function trace(ink: Ink, points: readonly Point[]): void {
+  ink.beginPath();
+  for (const [i, [x, y]] of points.entries()) {
+    if (i) ink.lineTo(x, y);
+    else ink.moveTo(x, y);
+  }
+}
+
+function fillFading(ink: Ink, points: readonly Point[], [top, foot]: readonly [string, string]) {
+  const ys = points.map(([, y]) => y);
+  const bottom = Math.max(...ys);
+  const gradient = ink.createLinearGradient(0, Math.min(bottom - 1, ...ys), 0, bottom);
+  gradient.addColorStop(0, top);
+  gradient.addColorStop(1, foot);
+  ink.fillStyle = gradient;
+  trace(ink, points);
+  ink.fill();
+}
+
+export const snowY = ({ y1, kpx }: Plot, metres: number): number =>
+  y1 - Math.min(MOST_SNOW_M, Math.max(0, metres)) * kpx;
+
+export function paintMountain(ink: Ink, line: StripLine, { hh, X, Y, y1 }: Plot): void {
+  const known = Array.from(line.S.keys()).filter((i) => Number.isFinite(hh[i]));
+  if (!known.length) return;
+  const top = known.map((i): Point => [X(line.S[i]!), Y(hh[i]!)]);
+  trace(ink, [[top[0]![0], y1], ...top, [top.at(-1)![0], y1]]);
+  ink.fillStyle = MOUNTAIN;
+  ink.fill();
+}
+
+export function paintSnow(
+  ink: Ink,
+  line: StripLine,
+  plot: Plot,
+  { pending }: Pick<StripOptions, 'pending'>,
+): void {
+  const { X, x0, x1, y1, kpx } = plot;
+  const { S, DP, TH } = line;
+  if (!(kpx > 0)) {
+    const hasDepth = DP.some(Number.isFinite);
+    const reason = pending?.('snow')
+      ? 'reading the snow forecast …'
+      : 'no snow forecast on the day shown';
+    ink.font = `10.5px ${FONT}`;
+    ink.fillStyle = 'rgba(255,255,255,.7)';
+    ink.textAlign = 'center';
+    ink.textBaseline = 'alphabetic';
+    ink.fillText(hasDepth ? 'no snow along this line' : reason, (x0 + x1) / 2, y1 - 3);
+    return;
+  }
+  const runs = [...runsOf(line, (i) => Number.isFinite(DP[i]) || null)].filter(
+    ({ from, to }) => to > from,
+  );
+  const at = (s: number, metres: number): Point => [X(s), snowY(plot, metres)];
+  for (const { from, to } of runs) {
+    const top = Array.from({ length: to - from + 1 }, (_, k): Point => {
+      const i = from + k;
+      return at(S[i]!, Number.isFinite(TH[i]) ? Math.min(TH[i]!, DP[i]!) : DP[i]!);
+    });
+    fillFading(ink, [at(S[from]!, 0), ...top, at(S[to]!, 0)], SNOW.old);
+  }
+  for (const { from, to } of runs) {
+    for (const { isGain, points } of snowBands(line, from, to)) {
+      const high = points.map(({ s, high: metres }) => at(s, metres));
+      const low = points.map(({ s, low: metres }) => at(s, metres)).reverse();
+      fillFading(ink, [...high, ...low], isGain ? SNOW.gain : SNOW.loss);
+    }
+  }
+  ink.beginPath();
+  let isDown = false;
+  for (let i = 0; i < S.length; i++) {
+    const isKnown = Number.isFinite(DP[i]);
+    if (isKnown) ink[isDown ? 'lineTo' : 'moveTo'](...at(S[i]!, DP[i]!));
+    isDown = isKnown;
+  }
+  ink.strokeStyle = '#ffffff';
+  ink.lineWidth = 1.4;
+  ink.lineJoin = 'round';
+  ink.stroke();
+}
+
+export function paintLine(
+  ink: Ink,
+  line: StripLine,
+  { hh, X, Y }: Plot,
+  { modes }: Pick<StripOptions, 'modes'>,
+): void {
+  const places = Array.from(line.S, (s, i): Point => [X(s), Y(hh[i]!)]);
+  const first = hh.findIndex(Number.isFinite);
+  if (first < 0) return;
+  ink.lineCap = 'round';
+  ink.lineJoin = 'round';
+  const stroke = (points: readonly Point[], colour: string, width: number, dash = SOLID) => {
+    trace(ink, points);
+    ink.strokeStyle = colour;
+    ink.lineWidth = width;
+    ink.setLineDash(dash);
+    ink.stroke();
+    ink.setLineDash(SOLID);
+  };
+  if (!modes || !line.legs.some(({ color }) => color)) {
+    stroke(places.slice(first), PLAIN_LINE, 1.6);
+    return;
+  }
+  stroke(places.slice(first), UNDER_LINE, 4);
+  const lookAt = (i: number) => {
+    const { mode, color, sw } = line.legs[line.LEG[i]!]!;
+    const colour = sw?.[line.LOC[i]!] ? MODE_COLORS.switchbacks : (color ?? PLAIN_LINE);
+    return { colour, dash: (mode && DASHES[mode]) ?? SOLID };
+  };
+  let from = first;
+  for (let i = first + 1; i < places.length; i++) {
+    const here = lookAt(i);
+    const next = i + 1 < places.length ? lookAt(i + 1) : null;
+    if (next?.colour === here.colour && next.dash === here.dash) continue;
+    stroke(places.slice(from, i + 1), here.colour, 2.4, here.dash);
+    from = i;
+  }
+}

@@ -1,0 +1,105 @@
+// The bars under the profile, the rule of missing signal, and both axes.
+import { STEEP_NONE } from '../../route/profile/colours.ts';
+import { BAND_H, elevTicks } from '../../route/profile/scales.ts';
+import type { StripBar } from './bars.ts';
+import { FONT, type Ink } from './paint-profile.ts';
+import { type Plot, runsOf } from './plot.ts';
+import { NOSIG } from './readout.ts';
+import type { StripLine } from './strip-line.ts';
+import type { CoverReading } from './strip-options.ts';
+import { km } from './strip-text.ts';
+
+const QUIET = 'rgba(255,255,255,.78)';
+/** Runs overlap a little: no hair of grey shows between. */
+const OVERLAP = 0.6;
+const LEAST_WORDS_PX = 46;
+const TICK_PX = 22;
+
+export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly StripBar[]): void {
+  const { x0, x1, X, barY } = plot;
+  for (const [row, bar] of bars.entries()) {
+    const y = barY(row);
+    ink.fillStyle = STEEP_NONE;
+    ink.fillRect(x0, y, x1 - x0, BAND_H);
+    for (const { key, from, to } of runsOf(line, (i) => bar.colour(i) ?? null)) {
+      const isJoint = from > 0 && line.LEG[from] !== line.LEG[from - 1];
+      const left = X(line.S[isJoint || !from ? from : from - 1]!);
+      ink.fillStyle = key;
+      ink.fillRect(left, y, X(line.S[to]!) - left + OVERLAP, BAND_H);
+    }
+    const middle = y + BAND_H / 2 + 0.5;
+    ink.fillStyle = QUIET;
+    ink.textBaseline = 'middle';
+    const note = bar.note();
+    if (note) {
+      ink.font = `9px ${FONT}`;
+      ink.textAlign = 'center';
+      ink.fillText(note, (x0 + x1) / 2, middle);
+    }
+    ink.font = `9.5px ${FONT}`;
+    ink.textAlign = 'right';
+    ink.fillText(bar.label, x0 - 5, middle);
+  }
+}
+
+/** A quiet dotted rule where no operator claims coverage. */
+export function paintNoSignal(
+  ink: Ink,
+  line: StripLine,
+  { X, y1 }: Plot,
+  cover: readonly (CoverReading | null | undefined)[],
+): void {
+  for (let i = 1; i < cover.length; i++) {
+    if (!cover[i]?.none || line.LEG[i] !== line.LEG[i - 1]) continue;
+    const from = X(line.S[i - 1]!);
+    while (cover[i + 1]?.none) i++;
+    const to = X(line.S[i]!);
+    ink.strokeStyle = NOSIG;
+    ink.lineWidth = 1.5;
+    ink.setLineDash([1.5, 2.5]);
+    ink.beginPath();
+    ink.moveTo(from, y1 + 2.5);
+    ink.lineTo(to, y1 + 2.5);
+    ink.stroke();
+    ink.setLineDash([]);
+    if (to - from < LEAST_WORDS_PX) continue;
+    ink.font = `8.5px ${FONT}`;
+    ink.textAlign = 'left';
+    ink.textBaseline = 'alphabetic';
+    ink.strokeStyle = 'rgba(11,18,32,.8)';
+    ink.lineWidth = 2.5;
+    ink.strokeText('no signal', from + 2, y1);
+    ink.fillStyle = 'rgba(254,202,202,.9)';
+    ink.fillText('no signal', from + 2, y1);
+  }
+}
+
+export function paintAxes(ink: Ink, { L }: StripLine, plot: Plot): void {
+  const { x0, x1, y0, y1, lo, hi, Y, h, isNarrow } = plot;
+  ink.lineWidth = 1;
+  ink.font = `9.5px ${FONT}`;
+  ink.textAlign = 'right';
+  ink.textBaseline = 'middle';
+  for (const height of elevTicks(lo, hi, Math.floor((y1 - y0) / TICK_PX))) {
+    const y = Y(height);
+    if (y < y0 - 1 || y > y1 + 1) continue;
+    for (const [from, to, colour] of [
+      [x0, x1, 'rgba(255,255,255,.12)'],
+      [x0 - 4, x0, 'rgba(255,255,255,.5)'],
+    ] as const) {
+      ink.strokeStyle = colour;
+      ink.beginPath();
+      ink.moveTo(from, y);
+      ink.lineTo(to, y);
+      ink.stroke();
+    }
+    ink.fillStyle = 'rgba(255,255,255,.66)';
+    ink.fillText(isNarrow ? String(height) : `${height} m`, x0 - 6, y);
+  }
+  ink.font = `10px ${FONT}`;
+  ink.fillStyle = 'rgba(255,255,255,.75)';
+  ink.textBaseline = 'bottom';
+  ink.fillText(km(L), x1, h);
+  ink.textAlign = 'left';
+  ink.fillText('0', x0, h);
+}

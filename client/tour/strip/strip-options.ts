@@ -1,0 +1,115 @@
+// What whoever has a line on the map hands the profile strip.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { SharedInstant } from '../../map/ports/shared-instant.ts';
+import type { Mode } from '../../route/document/types.ts';
+
+type Channel = ArrayLike<number>;
+
+/** Mobile coverage at a place, in words. */
+export interface CoverReading {
+  /** Nobody claims any. */
+  readonly none: boolean;
+  /** Nothing is known there. */
+  readonly nodata: boolean;
+  readonly text: string;
+}
+
+export interface VariantChoice {
+  readonly id: string;
+  readonly letter: string;
+  readonly text: string;
+  readonly colour: string;
+  readonly on: boolean;
+}
+
+export interface StripOptions {
+  /** In the day bar's place instead of above it. */
+  readonly solo?: boolean;
+  /** In the tour editor's own place. */
+  readonly dock?: boolean;
+  /** The line is drawn in the colours of its sections. */
+  readonly modes?: boolean;
+  /** Said while there is no line. */
+  readonly empty?: string;
+  onHover?(at: LonLat | null): void;
+  /** A click: take the map there. */
+  onGo?(at: LonLat): void;
+  /** While the line is walked; without it there is no play button. */
+  onFollow?(at: LonLat): void;
+  /** A depth of metres in the reader's unit. */
+  fmtSnow?(metres: number): string;
+  /** Days over which snow is compared. */
+  since?(): number;
+  /** Still being read for the line. */
+  pending?(what: 'snow' | 'land'): boolean;
+  /** A forecast along the line is on show, or no longer. */
+  temp?(on: boolean): void;
+  readonly time?: SharedInstant;
+  /** Undefined while it is being read, null where nothing is published. */
+  cover?(lon: number, lat: number): CoverReading | null | undefined;
+  variants?(): readonly VariantChoice[];
+  onVariant?(id: string): void;
+  /** The strip needs another height. */
+  onLayout?(): void;
+}
+
+export interface NamedStop {
+  readonly kind: 'bus' | 'train';
+  readonly name: string;
+}
+
+/** Of each sample; thirds of one stand for the classes. */
+export interface SectionDanger {
+  readonly on: Channel;
+  /** Of release areas above, and metres to them. */
+  readonly under: Channel;
+  readonly underDist: Channel;
+  /** Metres of cliff below. */
+  readonly below: Channel;
+  /** Steepest ground within 40 m, degrees. */
+  readonly msa: Channel;
+}
+
+/** One stretch of the line, in order of travel. NaN: unknown. */
+export interface ProfileSection {
+  /** Metres from its start. */
+  readonly s: Channel;
+  readonly lon: Channel;
+  readonly lat: Channel;
+  readonly h: Channel;
+  /** Degrees. */
+  readonly slope: Channel;
+  /** Metres of snow, and how much of it has come since. */
+  readonly depth: Channel;
+  readonly powder: Channel;
+  readonly aspect?: Channel;
+  readonly lc?: Channel;
+  readonly avy?: SectionDanger | null;
+  /** The day's danger is an estimate. */
+  readonly avyEstimated?: boolean;
+  /** Travelled out and back. */
+  readonly back?: boolean;
+  readonly mode?: Mode;
+  readonly color?: string;
+  /** How one travels, and the lift, piste or road. */
+  readonly label?: string;
+  readonly name?: string;
+  /** Not 0 where the track winds. */
+  readonly sw?: Channel;
+  /** Names of what it ends on. */
+  readonly summit?: string;
+  readonly hut?: string;
+  readonly stop?: NamedStop | null;
+  /** Where the line starts. */
+  readonly stopFrom?: NamedStop | null;
+  /** Seconds after the start, and how long it takes. */
+  readonly at?: number;
+  readonly stats?: { readonly seconds: number };
+  readonly descent?: boolean;
+}
+
+export interface StripMark {
+  /** Metres along the line. */
+  readonly s: number;
+  readonly text: string;
+}

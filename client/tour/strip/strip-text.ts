@@ -1,0 +1,21 @@
+// Words of the strip.
+
+export const km = (metres: number): string =>
+  metres < 1000 ? `${Math.round(metres)} m` : `${(metres / 1000).toFixed(1)} km`;
+
+const short = (word: string, n: number) => `${word.slice(0, n - 1)}…`;
+
+/** At most `max` lines of about `n` characters. */
+export function wrapText(text: string, n = 46, max = 6): string[] {
+  const lines: string[] = [];
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const line = lines.at(-1);
+    if (line !== undefined && line.length + 1 + word.length <= n) {
+      lines[lines.length - 1] = `${line} ${word}`;
+    } else lines.push(word.length > n ? short(word, n) : word);
+  }
+  if (lines.length <= max) return lines;
+  const kept = lines.slice(0, max);
+  kept[max - 1] = short(kept[max - 1]!, n);
+  return kept;
+}

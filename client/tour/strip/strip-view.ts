@@ -1,0 +1,320 @@
+// The strip's panel: one line with its profile, a cursor through all of it, and a walk along it.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
+import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { stripBars } from './bars.ts';
+import { createBoxes } from './label-boxes.ts';
+import { createLineSun, descentOf, type LineSunlight } from './line-sun.ts';
+import { createLineWalk } from './line-walk.ts';
+import { paintCursor, paintPicked } from './paint-cursor.ts';
+import { paintFlags, paintLifts, paintNotes, paintPlaces } from './paint-marks.ts';
+import { type Ink, paintLine, paintMountain, paintSnow } from './paint-profile.ts';
+import { paintAxes, paintBars, paintNoSignal } from './paint-scales.ts';
+import { type Plot, plotOf } from './plot.ts';
+import './profile-strip.css';
+import { stripReadout } from './readout.ts';
+import { createStripHead } from './strip-head.ts';
+import { pointAt, type StripLine, stripLine } from './strip-line.ts';
+import type { CoverReading, ProfileSection, StripMark, StripOptions } from './strip-options.ts';
+
+/** Lines whose lengths differ by less are the same one, drawn anew. Metres. */
+const SAME_M = 0.001;
+/** Pixels around the cursor in which a note is told. */
+const MARK_PX = 7;
+/** The sun's mark stands before the moon's is looked for. */
+const MOON_MS = 60;
+const CORNER_PX = 30;
+
+/** What a holder has handed over. */
+export interface StripContent {
+  readonly options: StripOptions;
+  readonly sections: readonly ProfileSection[];
+  /** Words at the start of a section, by its number. */
+  readonly flags: ReadonlyMap<number, string>;
+  readonly marks: readonly StripMark[];
+  readonly temp: PisteTempSnapshot | null;
+}
+
+export interface StripView {
+  readonly el: HTMLElement;
+  /** Of another holder. */
+  show(content: StripContent): void;
+  /** The same holder's line. */
+  setLine(content: StripContent): void;
+  setTemp(snapshot: PisteTempSnapshot | null): void;
+  refreshCover(): void;
+  /** The map's pointer, metres along the line. */
+  setBar(s: number | null | undefined): void;
+  setPicked(leg: number | null | undefined): void;
+}
+
+export interface StripViewParts {
+  readonly clock: Pick<Clock, 'nextFrame' | 'after' | 'nowMs'>;
+  yieldTick(): Promise<unknown>;
+}
+
+export function createStripView({ clock, yieldTick }: StripViewParts): StripView {
+  const play = h('button', 'ts-play', '▶');
+  play.type = 'button';
+  play.title = t('walk along it');
+  play.setAttribute('aria-label', t('walk the line'));
+  const canvas = h('canvas');
+  const empty = h('p', 'ts-empty');
+  const head = createStripHead(() => {
+    el.classList.toggle('ts-head-on', head.isShown);
+    options.onLayout?.();
+  });
+  const el = h('section', '', play, head.el, canvas, empty);
+  el.id = 'profileStrip';
+  el.setAttribute('aria-label', t('profile along the line'));
+
+  let options: StripOptions = {};
+  let flags: ReadonlyMap<number, string> = new Map();
+  let marks: readonly StripMark[] = [];
+  let snapshot: PisteTempSnapshot | null = null;
+  let line: StripLine | null = null;
+  let cover: readonly (CoverReading | null | undefined)[] | null = null;
+  let sunlight: LineSunlight = { weights: null, colours: null, best: null };
+  let moon: { readonly line: StripLine; readonly samples: object; start: MoonStart | null } | null =
+    null;
+  const sunOn = createLineSun();
+
+  let pointer = -1;
+  let bar: number | null = null;
+  let picked: number | null = null;
+  let plot: Plot | null = null;
+  let bars: ReturnType<typeof stripBars> = [];
+  let picture: OffscreenCanvas | null = null;
+  let isStale = true;
+  let isAsked = false;
+
+  function redraw(): void {
+    if (isAsked) return;
+    isAsked = true;
+    clock.nextFrame(() => {
+      isAsked = false;
+      draw();
+    });
+  }
+  function repaint(): void {
+    isStale = true;
+    redraw();
+  }
+
+  function paint(ink: Ink, shown: StripLine, w: number, height: number): void {
+    bars = stripBars(shown, options, sunlight, snapshot);
+    plot = plotOf(shown, { w, h: height, bars: bars.length, hasFlags: flags.size > 0 });
+    const boxes = createBoxes(plot);
+    if (!head.isShown && !play.hidden) {
+      boxes.take({ x: w - CORNER_PX, y: 0, w: CORNER_PX, h: CORNER_PX });
+    }
+    const parts = { ink, line: shown, plot, boxes };
+    paintMountain(ink, shown, plot);
+    paintSnow(ink, shown, plot, options);
+    paintLine(ink, shown, plot, options);
+    if (cover) paintNoSignal(ink, shown, plot, cover);
+    paintBars(ink, shown, plot, bars);
+    paintFlags(parts, flags);
+    paintPlaces(parts);
+    paintLifts(parts);
+    paintNotes(parts, marks);
+    paintAxes(ink, shown, plot);
+  }
+
+  const cursorAt = (shown: StripLine): number =>
+    pointer >= 0 ? pointer : bar === null ? -1 : pointAt(shown, bar);
+
+  /** The finished picture is copied; only what follows the pointer is drawn anew. */
+  function draw(): void {
+    const { clientWidth: w, clientHeight: height } = canvas;
+    const ratio = devicePixelRatio || 1;
+    const [width, tall] = [Math.round(w * ratio), Math.round(height * ratio)];
+    if (!width || !tall) return;
+    if (canvas.width !== width || canvas.height !== tall) {
+      [canvas.width, canvas.height] = [width, tall];
+      isStale = true;
+    }
+    const ink = canvas.getContext('2d');
+    if (!ink) return;
+    ink.setTransform(1, 0, 0, 1, 0, 0);
+    ink.clearRect(0, 0, width, tall);
+    if (!line) {
+      plot = null;
+      return;
+    }
+    if (isStale || !picture) {
+      picture = new OffscreenCanvas(width, tall);
+      const own = picture.getContext('2d');
+      own?.scale(ratio, ratio);
+      if (own) paint(own, line, w, height);
+      isStale = false;
+    }
+    ink.drawImage(picture, 0, 0);
+    ink.scale(ratio, ratio);
+    if (!plot) return;
+    if (picked !== null) paintPicked(ink, line, plot, picked);
+    const i = cursorAt(line);
+    if (i < 0) return;
+    const { X } = plot;
+    const x = X(line.S[i]!);
+    const notes = marks.filter(({ s }) => Math.abs(X(s) - x) <= MARK_PX).map(({ text }) => text);
+    paintCursor(ink, line, plot, i, stripReadout({ line, options, bars, cover, notes }, i));
+  }
+
+  const placeOf = (i: number): LonLat => [line!.LON[i]!, line!.LAT[i]!];
+
+  /** `isUsers`: the holder is told. */
+  function point(i: number, isUsers: boolean): void {
+    if (i === pointer) return;
+    pointer = i;
+    if (isUsers) options.onHover?.(line && i >= 0 ? placeOf(i) : null);
+    redraw();
+  }
+
+  const walk = createLineWalk(clock, {
+    at(s, follows) {
+      if (!line) return;
+      point(pointAt(line, s), false);
+      if (follows) options.onFollow?.(placeOf(pointer));
+    },
+    changed(isWalking) {
+      play.textContent = isWalking ? '❚❚' : '▶';
+      play.setAttribute('aria-pressed', String(isWalking));
+    },
+  });
+  play.addEventListener('click', () => {
+    if (walk.isWalking) walk.stop();
+    else if (line) {
+      const isNearEnd = pointer >= line.S.length - 2;
+      walk.start(pointer < 0 || isNearEnd ? 0 : line.S[pointer]!, line.L);
+    }
+  });
+
+  function pointUnder({ clientX }: MouseEvent): number {
+    if (!line || !plot) return -1;
+    const share = (clientX - canvas.getBoundingClientRect().left - plot.x0) / (plot.x1 - plot.x0);
+    return pointAt(line, Math.max(0, Math.min(1, share)) * line.L);
+  }
+  canvas.addEventListener('pointerdown', (event) => {
+    if (event.pointerType !== 'mouse' && !walk.isWalking) point(pointUnder(event), true);
+  });
+  canvas.addEventListener('pointermove', (event) => {
+    if (!walk.isWalking) point(pointUnder(event), true);
+  });
+  canvas.addEventListener('pointerleave', ({ pointerType }) => {
+    if (pointerType === 'mouse' && !walk.isWalking) point(-1, true);
+  });
+  canvas.addEventListener('click', (event) => {
+    walk.stop();
+    const i = pointUnder(event);
+    point(i, true);
+    if (i >= 0) options.onGo?.(placeOf(i));
+  });
+  new ResizeObserver(redraw).observe(canvas);
+
+  const tellClock = () => {
+    const night = moon && moon.line === line ? moon.start : null;
+    head.showClock(options, snapshot, sunlight.best, night);
+  };
+
+  /** Once for a line and its samples, after the sun's mark is there. */
+  function lookForMoon(): void {
+    const samples = snapshot?.samples;
+    const { weights } = sunlight;
+    if (!line || !samples?.length || !weights || snapshot?.sun.status !== 'ok') return;
+    if (moon?.line === line && moon.samples === samples) return;
+    const descent = descentOf(line, weights);
+    if (!descent) return;
+    const search = { line, samples, start: null as MoonStart | null };
+    moon = search;
+    clock.after(MOON_MS, async () => {
+      const start = await moonBest(samples, descent, clock.nowMs(), yieldTick).catch(
+        (error: unknown) => {
+          console.warn('full-moon start', error);
+          return null;
+        },
+      );
+      if (moon !== search || line !== search.line) return;
+      search.start = start;
+      tellClock();
+    });
+  }
+
+  function layForecast(): void {
+    sunlight = line ? sunOn(line, snapshot) : { weights: null, colours: null, best: null };
+    tellClock();
+    if (options.time && snapshot?.days.length) lookForMoon();
+    repaint();
+  }
+
+  function readCover(): void {
+    const { cover: coverAt } = options;
+    cover = line && coverAt ? Array.from(line.LON, (lon, i) => coverAt(lon, line!.LAT[i]!)) : null;
+    repaint();
+  }
+
+  function setLine(content: StripContent, isSameHolder = true): void {
+    const before = line;
+    line = stripLine(content.sections);
+    flags = content.flags;
+    marks = content.marks.filter(({ s }) => line && s >= 0 && s <= line.L);
+    const isSame = isSameHolder && before && line && Math.abs(line.L - before.L) <= SAME_M;
+    if (isSame) pointer = Math.min(pointer, line!.S.length - 1);
+    else {
+      walk.stop();
+      pointer = -1;
+    }
+    if (!line || (bar !== null && bar > line.L)) bar = null;
+    empty.textContent = line ? '' : (options.empty ?? '');
+    head.showVariants(options);
+    readCover();
+    layForecast();
+  }
+
+  return {
+    el,
+    setLine,
+    refreshCover: readCover,
+
+    show(content) {
+      walk.stop();
+      const previous = options;
+      options = content.options;
+      if (previous.temp && previous.temp !== options.temp) previous.temp(false);
+      play.hidden = !options.onFollow;
+      snapshot = null;
+      bar = null;
+      picked = null;
+      tellClock();
+      try {
+        if (previous.temp !== options.temp) options.temp?.(true);
+      } catch (error) {
+        console.warn('strip forecast', error);
+      }
+      snapshot = content.temp;
+      setLine(content, false);
+    },
+
+    setTemp(next) {
+      snapshot = next;
+      layForecast();
+    },
+
+    setBar(s) {
+      const next = typeof s === 'number' && s >= 0 ? s : null;
+      if (next === bar) return;
+      bar = next;
+      redraw();
+    },
+
+    setPicked(leg) {
+      const next = Number.isInteger(leg) && leg! >= 0 ? leg! : null;
+      if (next === picked) return;
+      picked = next;
+      redraw();
+    },
+  };
+}

@@ -1,0 +1,179 @@
+import { expect, test, vi } from 'vitest';
+import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { stripBars } from './bars.ts';
+import { createBoxes } from './label-boxes.ts';
+import { createLineSun } from './line-sun.ts';
+import { plotOf } from './plot.ts';
+import { createProfileStrip } from './profile-strip.ts';
+import { stripReadout } from './readout.ts';
+import { snowBands } from './snow-bands.ts';
+import { pointAt, stripLine } from './strip-line.ts';
+import type { ProfileSection, StripOptions } from './strip-options.ts';
+import { km, wrapText } from './strip-text.ts';
+import type { StripView } from './strip-view.ts';
+
+const flat = (value: number) => [value, value, value];
+/** Three samples over 100 m. */
+function section(given: Partial<ProfileSection> = {}): ProfileSection {
+  return {
+    s: [0, 50, 100],
+    lon: flat(11),
+    lat: [47, 47.0005, 47.001],
+    h: [2000, 2020, 2040],
+    slope: flat(25),
+    depth: flat(1.2),
+    powder: flat(0.2),
+    mode: 'skin',
+    ...given,
+  };
+}
+const lineOf = (...given: Partial<ProfileSection>[]) => stripLine(given.map(section))!;
+
+test('sections lie end to end, and those there and back lie twice', () => {
+  const line = lineOf({ back: true }, { mode: 'lift' });
+  expect([...line.S]).toEqual([0, 50, 100, 150, 200, 200, 250, 300]);
+  expect([...line.LOC]).toEqual([0, 1, 2, 1, 0, 0, 1, 2]);
+  expect([line.bounds, line.L]).toEqual([[0, 200], 300]);
+  expect([pointAt(line, -5), pointAt(line, 74), pointAt(line, 75), pointAt(line, 999)]).toEqual([
+    0, 1, 1, 7,
+  ]);
+  expect(stripLine([section({ s: [0] })])).toBeNull();
+});
+
+const sunlight = { weights: null, colours: null, best: null };
+const read = (given: Partial<ProfileSection>, options: StripOptions = {}, notes: string[] = []) => {
+  const line = lineOf(given);
+  const bars = stripBars(line, options, sunlight, null);
+  const told = stripReadout({ line, options, bars, cover: null, notes }, 1);
+  return { bars, words: told.map(({ text }) => text) };
+};
+
+test('the readout names every value of a point, and a lift only its own', () => {
+  const avy = {
+    on: flat(1 / 3),
+    under: flat(0.66),
+    underDist: flat(234),
+    below: flat(12),
+    msa: flat(38.4),
+  };
+  const { words, bars } = read(
+    { aspect: flat(22.5), lc: flat(10), avy, avyEstimated: true, label: 'Skin up', name: 'road' },
+    { modes: true, since: () => 1 },
+    ['x'.repeat(300)],
+  );
+  expect(words).toEqual([
+    '50 m · 2020 m',
+    'Skin up (road)',
+    'snow 120 cm · +20 cm accumulation in 1 day',
+    'tree cover',
+    'faces NE',
+    'low* (38° within 40 m) · elevated-risk slope 230 m above · cliff below (10 m drop)',
+    '25° steep',
+    '⚠',
+    `${'x'.repeat(45)}…`,
+  ]);
+  expect(bars.map(({ label }) => label)).toEqual(['Land', 'Aspect', 'Avalanche*']);
+  expect(read({ mode: 'lift' }).words).toEqual(['50 m · 2020 m']);
+  expect(read({ powder: flat(-0.004) }).words[1]).toBe('snow 120 cm · no change');
+  expect(read({ aspect: flat(Number.NaN) }).words).toContain('flat');
+});
+
+test('an empty bar says why', () => {
+  const notes = (options: StripOptions, given: Partial<ProfileSection> = {}) =>
+    read(given, options).bars.map((bar) => bar.note());
+  expect(notes({})).toEqual(['no land cover here', 'flat: faces nowhere', 'reading …']);
+  expect(notes({ pending: () => true, temp: () => {} }, { slope: flat(Number.NaN) })).toEqual([
+    'reading …',
+    'terrain not loaded',
+    'reading the terrain …',
+    'reading …',
+  ]);
+});
+
+test('snow that came and went between two days shows as two bands', () => {
+  const S = Float64Array.of(0, 100, 200, 300);
+  const DP = Float64Array.of(1, 1, 1, 1);
+  const TH = Float64Array.of(0.8, 0.8, 1.2, Number.NaN);
+  const bands = snowBands({ S, DP, TH }, 0, 3);
+  expect(bands.map(({ isGain, points }) => [isGain, points.map(({ s }) => s)])).toEqual([
+    [true, [0, 100, 150]],
+    [false, [150, 200]],
+  ]);
+});
+
+test('the profile keeps room for its names, and names for each other', () => {
+  const size = { w: 600, h: 240, bars: 3, hasFlags: false };
+  const plain = plotOf(lineOf({}), size);
+  const named = plotOf(lineOf({ summit: 'Habicht' }), size);
+  expect(plain.y0).toBe(24);
+  expect(named.Y(2040)).toBeGreaterThanOrEqual(30);
+  expect([plain.lo, plain.hi]).toEqual([1970, 2040]);
+  const boxes = createBoxes({ x0: 54, x1: 592 });
+  const first = boxes.place(60, 300, 60);
+  const second = boxes.place(60, 310, 60);
+  expect([first.x, second.x + 60 <= first.x + 4 || second.y > first.y]).toEqual([270, true]);
+  expect(boxes.place(60, 590, 100).x).toBe(530);
+});
+
+test('distances and long texts are short', () => {
+  expect([999.4, 999.6, 1049, 12_345].map(km)).toEqual(['999 m', '1000 m', '1.0 km', '12.3 km']);
+  expect(wrapText('a bb ccc dddd', 6, 2)).toEqual(['a bb', 'ccc…']);
+});
+
+test('sun follows the line, and its best start follows the tour', () => {
+  const n = 2;
+  const steps = 24;
+  const grid = {
+    stepMin: 60,
+    nT: steps,
+    n,
+    direct: Float32Array.from({ length: steps * n }, (_, i) => Number(i >= 10 * n && i < 14 * n)),
+    el: new Float32Array(steps * n).fill(20),
+    cloud: new Float32Array(steps * n),
+    moon: new Float32Array(0),
+    moonF: new Float32Array(steps),
+  };
+  const samples = [47, 47.001].map((lat) => ({ lon: 11, lat, breakBefore: false }));
+  const at = (minutes: number) =>
+    ({
+      samples,
+      when: { date: '2027-01-20', minutes },
+      days: [{ date: '2027-01-20', lo: 0, hi: 1435 }],
+      sun: { status: 'ok', grid },
+    }) as unknown as PisteTempSnapshot;
+  const sunOn = createLineSun();
+  // The descent is reached after two hours.
+  const line = lineOf({ descent: true, at: 7200, mode: 'ski' });
+  const noon = sunOn(line, at(720));
+  expect(noon.colours?.[0]).toBe('rgb(253,212,77)');
+  expect(noon.best?.minutes).toBe(600);
+  expect(sunOn(line, at(60)).colours?.[0]).toBe('rgb(36,38,48)');
+  expect(sunOn(line, { samples: [] } as unknown as PisteTempSnapshot).colours).toBeNull();
+});
+
+test('the line before comes back when the one on top lets go', () => {
+  const view = {
+    el: { classList: { toggle: vi.fn() } },
+    show: vi.fn(),
+    setLine: vi.fn(),
+    setBar: vi.fn(),
+  };
+  const body = { classList: { toggle: vi.fn() } };
+  const strip = createProfileStrip(view as unknown as StripView, body as unknown as HTMLElement);
+  const onHover = vi.fn();
+  strip.claim('gpx', { onHover });
+  strip.set('gpx', [section()]);
+  strip.claim('measure', { solo: true });
+  strip.set('gpx', [section(), section()]);
+  expect(view.setLine).toHaveBeenCalledTimes(1);
+  strip.cursor('gpx', 5);
+  expect(view.setBar).not.toHaveBeenCalled();
+  strip.release('measure');
+  expect(onHover).toHaveBeenCalledWith(null);
+  expect(view.show.mock.lastCall![0].sections).toHaveLength(2);
+  strip.release('gpx');
+  expect([strip.holds('gpx'), body.classList.toggle.mock.calls.at(-2)]).toEqual([
+    false,
+    ['pstrip-on', false],
+  ]);
+});
