@@ -14,7 +14,7 @@ const MIDDLE = [11.25, 47.25] as const;
 const TILES = 4;
 const LINES = 3000;
 const RUNS = 10;
-const PICKS = 300;
+const PICKS = 1000;
 const VIEW = { w: 1024, h: 700 };
 
 /** Ground with humps, so that the lines are cut to it. */
@@ -86,22 +86,13 @@ export async function benchLines(): Promise<{ name: string; value: string }[]> {
       made.dispose();
     }
   });
-  const picks: number[] = [];
-  for (let i = 0; i < PICKS; i++) {
-    const [x, y] = [(i * 97) % VIEW.w, (i * 61) % VIEW.h];
-    const startMs = performance.now();
-    layer.pick(x, y, 14);
-    picks.push(performance.now() - startMs);
-  }
-  picks.sort((a, b) => a - b);
-  const ms = (share: number) => `${picks[Math.floor(share * (PICKS - 1))]?.toFixed(2)} ms`;
+  const { cpuMs } = timeSlice(() => {
+    for (let i = 0; i < PICKS; i++) layer.pick((i * 97) % VIEW.w, (i * 61) % VIEW.h, 14);
+  });
   return [
     { name: `Laying ${LINES} lines of ${TILES} new tiles`, value: `${slices.length / RUNS} tasks` },
     ...figuresOf(slices, pauses),
-    {
-      name: 'Finding the line under the pointer',
-      value: `${ms(0.5)}; ${ms(0.95)} among the slowest`,
-    },
+    { name: 'Finding the line under the pointer', value: `${(cpuMs / PICKS).toFixed(2)} ms` },
   ];
 }
 

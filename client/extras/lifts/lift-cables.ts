@@ -194,18 +194,15 @@ export class LiftCables {
     const eye = camera.position;
     const rope = new Float64Array((3 * points.length) / POINT_SIZE);
     for (let i = 0, at = 0; at < rope.length; i += POINT_SIZE, at += 3) {
-      const [x, y, z] = [
-        points[i] as number,
-        (points[i + 1] as number) * exag,
-        points[i + 2] as number,
-      ];
-      const [lift, sag, sagM, heightM] = points.subarray(i + 3, i + 7) as unknown as number[];
-      const distM = Math.hypot(x - eye.x, y - eye.y, z - eye.z);
-      const pixelM =
-        pixelAngle * distM * (1 - (1 - easeShare) * smoothstep(distM, easeFrom, easeTo));
-      const up =
-        (lift as number) * Math.max(0, liftPx * pixelM - (heightM as number)) -
-        (sag as number) * Math.max(0, sagPx * pixelM - (sagM as number));
+      const x = points[i] as number;
+      const y = (points[i + 1] as number) * exag;
+      const z = points[i + 2] as number;
+      const distM = Math.sqrt((x - eye.x) ** 2 + (y - eye.y) ** 2 + (z - eye.z) ** 2);
+      const eased = 1 - (1 - easeShare) * smoothstep(distM, easeFrom, easeTo);
+      const pixelM = pixelAngle * distM * eased;
+      const raised = Math.max(0, liftPx * pixelM - (points[i + 6] as number));
+      const lowered = Math.max(0, sagPx * pixelM - (points[i + 5] as number));
+      const up = (points[i + 3] as number) * raised - (points[i + 4] as number) * lowered;
       rope[at] = x;
       rope[at + 1] = y + up * exag + liftBaseM + liftDist * distM;
       rope[at + 2] = z;

@@ -41,16 +41,21 @@ export class LaidLines {
     this.#line = line;
     this.#api = api;
     this.#laid = laid;
-    this.#slices = createSlices(api.clock);
+    this.#slices = createSlices(api.clock, api.still);
   }
 
   get isBusy(): boolean {
     return this.#slices.isBusy;
   }
 
+  /** Others are to be drawn as soon as these are laid. */
+  hurry(): void {
+    this.#slices.hurry();
+  }
+
   /** Puts others in place of the present lines. */
   draw(choose: (isLate: IsLate) => Generator<void, ChosenLines>): void {
-    this.#slices.run((isLate) => this.#draw(choose(isLate), isLate));
+    this.#slices.run((isLate) => this.#draw(choose(isLate), isLate), true);
   }
 
   *#draw(choosing: Generator<void, ChosenLines>, isLate: IsLate): Generator<void, void> {
@@ -74,7 +79,7 @@ export class LaidLines {
     if (!ground) return;
     if (this.isBusy) this.#isLookOwed = true;
     else if (this.#standsOn(ground)) this.#noteCut(ground);
-    else this.#slices.run((isLate) => this.#lay(ground, false, isLate));
+    else this.#slices.run((isLate) => this.#lay(ground, false, isLate), false);
   }
 
   /** Puts points in where the drawn ground would hide a line, for so many milliseconds. */
@@ -92,7 +97,7 @@ export class LaidLines {
     if (!done) return { done, changed };
     // What was cut first may lie on ground that has changed since.
     this.cutWanted = this.#cutFrom !== this.#epoch;
-    if (this.#hasCut) this.#slices.run((isLate) => this.#lay(ground, true, isLate));
+    if (this.#hasCut) this.#slices.run((isLate) => this.#lay(ground, true, isLate), false);
     this.#hasCut = false;
     return { done: !this.cutWanted, changed };
   }

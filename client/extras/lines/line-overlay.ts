@@ -337,6 +337,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     }
     const restMs = this.#builtMs + REBUILD_MS - this.api.clock.ticksMs();
     const isMoreComing = wanted.some((key) => this.files.isPending(key));
+    if (this.#laidLines.isBusy) this.#laidLines.hurry();
     if (this.#laidLines.isBusy || (this.feats.length && isMoreComing && restMs > 0)) {
       this.schedule(Math.max(ARRIVAL_MS, Math.min(restMs, REBUILD_MS)));
       return;

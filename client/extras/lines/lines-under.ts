@@ -24,8 +24,9 @@ export interface NearLine {
   readonly dist: number;
 }
 
-/** Metres above the ground that a rope may hang at. */
+/** How far above the ground a rope may hang, and how many pixels it is raised from afar. */
 const MOST_ROPE_M = 150;
+const MOST_LIFT_PX = 9;
 const SIGHT_SAMPLES = 48;
 
 const ray = new Vector3();
@@ -66,20 +67,25 @@ export function linesUnder(
   ray.sub(eye).normalize();
   const pixelAngle = 2 / ((camera.projectionMatrix.elements[5] as number) * height);
 
-  /** Most lines lie far off the ray through the point: then so does the ball around them. */
+  /** Whether the ray through the point passes the box around a line, grown by what the radius covers there. */
   function mayBeNear({ _bbox: box }: DrapedPolyState): boolean {
     if (!box || !Number.isFinite(box[2])) return true;
     const top = box[3] * exag + MOST_ROPE_M;
     const bottom = box[2] * exag;
-    const dx = (box[0] + box[1]) / 2 - eye.x;
-    const dy = (bottom + top) / 2 - eye.y;
-    const dz = (box[4] + box[5]) / 2 - eye.z;
-    const ball =
-      Math.sqrt((box[1] - box[0]) ** 2 + (top - bottom) ** 2 + (box[5] - box[4]) ** 2) / 2;
-    const ahead = dx * ray.x + dy * ray.y + dz * ray.z;
-    if (ahead < -ball) return false;
-    const reach = ball + (radius * pixelAngle + liftDist) * (ahead + ball);
-    return dx * dx + dy * dy + dz * dz - ahead * ahead <= reach * reach;
+    const farX = Math.max(Math.abs(box[0] - eye.x), Math.abs(box[1] - eye.x));
+    const farY = Math.max(Math.abs(bottom - eye.y), Math.abs(top - eye.y));
+    const farZ = Math.max(Math.abs(box[4] - eye.z), Math.abs(box[5] - eye.z));
+    const far = Math.sqrt(farX * farX + farY * farY + farZ * farZ);
+    const grown = liftBase + far * (liftDist + (radius + MOST_LIFT_PX) * pixelAngle);
+    // Where along the ray it is between each two sides.
+    const x0 = (box[0] - grown - eye.x) / ray.x;
+    const x1 = (box[1] + grown - eye.x) / ray.x;
+    const y0 = (bottom - grown - eye.y) / ray.y;
+    const y1 = (top + grown - eye.y) / ray.y;
+    const z0 = (box[4] - grown - eye.z) / ray.z;
+    const z1 = (box[5] + grown - eye.z) / ray.z;
+    const enters = Math.max(Math.min(x0, x1), Math.min(y0, y1), Math.min(z0, z1), 0);
+    return enters <= Math.min(Math.max(x0, x1), Math.max(y0, y1), Math.max(z0, z1));
   }
 
   /** A square of pixels. */

@@ -7,30 +7,40 @@ export type IsLate = () => boolean;
 export type SlowJob = (isLate: IsLate) => Iterator<unknown>;
 
 export interface Slices {
-  /** Begins at once, in place of what was under way. */
-  run(job: SlowJob): void;
+  /** Begins at once, in place of what was under way. What is not `urgent` goes slowly while the view moves. */
+  run(job: SlowJob, urgent: boolean): void;
   readonly isBusy: boolean;
+  /** Something waits for the end of what is under way. */
+  hurry(): void;
   cancel(): void;
 }
 
 /** A part of the work is noticed late, and a slice should stay under 5 ms all the same. */
 const SLICE_MS = 3;
+/** A moving view has other things to do in each of its frames. */
+const MOVING_SLICE_MS = 0.5;
+const MOVING_PAUSE_MS = 12;
 
-export function createSlices({ after, ticksMs }: Pick<Clock, 'after' | 'ticksMs'>): Slices {
+export function createSlices(
+  { after, ticksMs }: Pick<Clock, 'after' | 'ticksMs'>,
+  still: () => boolean,
+): Slices {
   let job: Iterator<unknown> | null = null;
   let cancelNext: (() => void) | null = null;
   let lateMs = 0;
+  let isUrgent = false;
 
   function slice(): void {
     cancelNext = null;
     const current = job;
-    lateMs = ticksMs() + SLICE_MS;
+    const isGentle = !isUrgent && !still();
+    lateMs = ticksMs() + (isGentle ? MOVING_SLICE_MS : SLICE_MS);
     let hasMore = false;
     try {
       hasMore = !current?.next().done;
     } finally {
       if (job === current) {
-        if (hasMore) cancelNext = after(0, slice);
+        if (hasMore) cancelNext = after(isGentle ? MOVING_PAUSE_MS : 0, slice);
         else job = null;
       }
     }
@@ -44,11 +54,15 @@ export function createSlices({ after, ticksMs }: Pick<Clock, 'after' | 'ticksMs'
 
   return {
     cancel,
+    hurry() {
+      isUrgent = true;
+    },
     get isBusy() {
       return job !== null;
     },
-    run(begin) {
+    run(begin, urgent) {
       cancel();
+      isUrgent = urgent;
       job = begin(() => ticksMs() >= lateMs);
       slice();
     },

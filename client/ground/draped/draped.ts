@@ -584,7 +584,7 @@ function lineOf(poly: DrapedPoly): CutLine {
 }
 
 /** So many points after each other mostly lie on ground that changes as one. */
-const GLANCE_POINTS = 8;
+const GLANCE_POINTS = 24;
 
 function hasNewGround({ x, z, h }: CutLine, heightAt: HeightFunction): boolean {
   if (!x || !z) return false;
