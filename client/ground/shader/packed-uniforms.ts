@@ -134,13 +134,21 @@ export class PackedTable {
     const values = new Float32Array(this.#length);
     const uniforms: Record<string, IUniform> = { [this.#name]: { value: values } };
     for (const { name, size, at } of this.#places) {
-      const start = this.#table[name].start();
-      if (size === 1) {
-        uniforms[name] = new PackedNumber(values, at);
-        uniforms[name].value = start;
-      } else uniforms[name] = { value: new PackedVector(values, at, size).copy(start as Vector) };
+      uniforms[name] =
+        size === 1 ? new PackedNumber(values, at) : { value: new PackedVector(values, at, size) };
     }
-    for (const name of this.#samplers) uniforms[name] = { value: this.#table[name].start() };
+    for (const name of this.#samplers) uniforms[name] = { value: null };
+    this.reset(uniforms);
     return uniforms;
+  }
+
+  /** Gives uniforms that were made here their first values again. */
+  reset(uniforms: Readonly<Record<string, IUniform>>): void {
+    for (const { name, size } of this.#places) {
+      const start = this.#table[name].start();
+      if (size === 1) uniforms[name].value = start;
+      else uniforms[name].value.copy(start as Vector);
+    }
+    for (const name of this.#samplers) uniforms[name].value = this.#table[name].start();
   }
 }

@@ -288,3 +288,6 @@ export const NODE_GLSL = PACKED.glsl;
 
 /** A node's uniforms with their first values. Hundreds of nodes are drawn in each frame. */
 export const nodeUniforms = () => PACKED.make() as unknown as NodeUniforms;
+
+/** For another node. */
+export const resetNodeUniforms = (uniforms: NodeUniforms) => PACKED.reset(uniforms);

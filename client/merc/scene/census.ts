@@ -159,6 +159,7 @@ export function dispose(s: SceneState): void {
   for (const merge of s.merges.values()) merge.cancel?.();
   s.merges.clear();
   for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
+  for (const material of s.spareMaterials) material.dispose();
   s.fades.clear();
   s.drawn = new Map();
   s.drawnZooms = [];

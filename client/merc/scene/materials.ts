@@ -4,7 +4,7 @@
 // would so go out hundreds of times a frame. A program keeps its numbers, though: an empty mesh, drawn before
 // the nodes, sends them once. Textures are bound to units anew for each material, so nodes keep them all.
 import { BufferGeometry, GLSL3, type IUniform, Mesh, ShaderMaterial, Texture } from 'three';
-import { nodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import { nodeUniforms, resetNodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
 import type { NodeMaterial } from '../node.ts';
 import { MERC_VERT } from '../node-shader.ts';
@@ -29,7 +29,23 @@ function makeMaterial(s: SceneState, uniforms: Record<string, IUniform>): Shader
   return material;
 }
 
-export function makeNodeMaterial(s: SceneState): NodeMaterial {
+/** A moving view lets go of nodes while it makes others, and for the renderer each new material is work. */
+const MOST_SPARE = 64;
+
+export const takeNodeMaterial = (s: SceneState): NodeMaterial =>
+  s.spareMaterials.pop() ?? makeNodeMaterial(s);
+
+/** Of a node that has gone. */
+export function giveBackMaterial(s: SceneState, material: NodeMaterial): void {
+  if (s.disposed || s.spareMaterials.length >= MOST_SPARE) {
+    material.dispose();
+    return;
+  }
+  resetNodeUniforms(material.uniforms);
+  s.spareMaterials.push(material);
+}
+
+function makeNodeMaterial(s: SceneState): NodeMaterial {
   const uniforms: Record<string, IUniform> = nodeUniforms();
   const shared: Record<string, IUniform> = s.shared;
   for (const name in shared) {

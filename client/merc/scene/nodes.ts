@@ -12,7 +12,7 @@ import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
-import { featureDefines, makeNodeMaterial } from './materials.ts';
+import { featureDefines, giveBackMaterial, takeNodeMaterial } from './materials.ts';
 import { applyBestPicture, registerPictureUser, unregisterPictureUser } from './pictures.ts';
 import type { SceneState } from './state.ts';
 
@@ -155,7 +155,7 @@ export function createNode(
   if (!source || !entry) return null;
   const { rect, poly } = s.metricsOf(z, x, y);
   const [west, north, width, depth] = rect;
-  const mat = makeNodeMaterial(s);
+  const mat = takeNodeMaterial(s);
   const { uniforms } = mat;
   s.morphs.add(uniforms.morph);
   uniforms.rect.value.set(...rect);
@@ -237,11 +237,12 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   rememberFields(s, node);
   rememberAvalanche(s, node);
   unregisterPictureUser(s, node);
+  s.fields.reveal?.waiting.delete(node);
   s.surfRev++;
   const { morph, omix, fmix, ovTile } = node.mat.uniforms;
   for (const uniform of [morph, omix, fmix, ovTile]) s.fades.delete(uniform);
   s.group.remove(node.mesh);
-  node.mat.dispose();
+  giveBackMaterial(s, node.mat);
 }
 
 /** Once a loop step; true when the frame must be drawn. */

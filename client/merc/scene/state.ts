@@ -32,7 +32,7 @@ import type { DrawnNode } from '../drawn-set.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights-levels.ts';
 import { MercLRU } from '../merc-lru.ts';
-import type { MercNode, RowPolynomial } from '../node.ts';
+import type { MercNode, NodeMaterial, RowPolynomial } from '../node.ts';
 import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
@@ -161,6 +161,7 @@ export class SceneState {
   drawn: ReadonlyMap<string, MercNode> = new Map();
   drawnZooms: readonly number[] = [];
   readonly materials = new Set<ShaderMaterial>();
+  readonly spareMaterials: NodeMaterial[] = [];
   sharedMesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   readonly features = { AVY: false, CAST_SHADOWS: false };
   readonly fades = new Map<IUniform<number>, UniformFade>();
