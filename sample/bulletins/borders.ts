@@ -7,8 +7,8 @@ export type Point = readonly [lon: number, lat: number];
 
 /** Degrees between the points that a border is bent at. */
 const STEP = 0.05;
-const BEND = 0.045;
-const BEND_LENGTH = 0.4;
+const BEND = 0.07;
+const BEND_LENGTH = 0.5;
 const SEED = 91;
 
 /** What the detailed regions fill. Their borders follow crests, and from a little way inside they stay there. */

@@ -117,14 +117,20 @@ float avyBorderAt(vec2 uv, vec2 across, vec2 down, int column) {
   }
   return min(1.0, 0.5 * float(others));
 }
+vec4 avyFarColour(int column, float heightM) {
+  float row = clamp(floor(heightM / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)});
+  return texelFetch(avyFar, ivec2(column, int(avyFarDim.y + row)), 0);
+}
 vec4 avyFarAt() {
   if (avyFarK.x < 0.5) return vec4(0.0);
   vec2 uv = (vWorld.xz - avyFarRect.xy) / avyFarRect.zw;
   int column = avyFarColumn(uv);
-  int row = int(avyFarDim.y) + int(clamp(floor(vH / ${LUT_STEP_M.toFixed(1)}), 0.0, ${(LUT_ROWS - 1).toFixed(1)}));
-  vec4 c = texelFetch(avyFar, ivec2(column, row), 0);
+  vec4 c = avyFarColour(column, vH);
   float afar = smoothstep(${AFAR_MPP.map((mpp) => mpp.toFixed(1)).join(', ')}, topoMpp);
   if (afar > 0.0) {
+    // A pixel as large as a valley wears the colours of all its heights.
+    float reach = fwidth(vH) / 3.0;
+    c = (c + avyFarColour(column, vH - reach) + avyFarColour(column, vH + reach)) / 3.0;
     // Plains and sea are nobody's to rate, and the map ends in them.
     if (column == 0) c.a *= 1.0 - afar;
     float border = avyBorderAt(uv, uAvydpr * dFdx(uv), uAvydpr * dFdy(uv), column);
