@@ -350,6 +350,8 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     closeReadout,
     clearSpot,
   };
+  // Details that unfold make the card longer; the event does not bubble.
+  card.addEventListener('toggle', floatReadout, { capture: true });
   installSpotActions(host, open, { near: spotFacts.last, lastFix: parts.lastFix });
   onUnits(refreshReadout);
   return open;
