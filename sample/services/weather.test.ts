@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { parseBatch } from '../../client/snowtemp/forcing/answer.ts';
+import { buildUrl } from '../../client/snowtemp/forcing/request.ts';
 import { parseEnsemble, parseForecast } from '../../client/weather/answers.ts';
 import { layOut } from '../../client/weather/panel/layout.ts';
 import { buildUrls } from '../../client/weather/requests.ts';
@@ -33,3 +35,17 @@ test.each([
     expect(layout.partial).toEqual(new Array(7).fill(false));
   },
 );
+
+test('a line gets whole members for each of its places, over the days around today', async () => {
+  const points = [
+    { lat: 47, lon: 11, ele: 2000 },
+    { lat: 47.1, lon: 11, ele: 2600 },
+  ];
+  const answer = await ensemble.answer(new URL(buildUrl(points, 'ifs'), 'http://weather'));
+  const parsed = parseBatch(await answer.json(), 'ifs');
+  expect(parsed).toMatchObject({ unavailable: null, hours: expect.any(Number) });
+  expect([parsed.locations.length, parsed.ids.length]).toEqual([2, 20]);
+  const [low, high] = parsed.locations.map(({ members }) => members[0]!);
+  expect(high!.T[0]).toBeLessThan(low!.T[0]!);
+  expect(Math.max(...low!.ghi)).toBeGreaterThan(100);
+});

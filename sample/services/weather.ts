@@ -1,6 +1,8 @@
 // The weather of the sample's own snow: four models that differ a little, and their ensembles. Numbers
 // follow from day, hour and run alone, so that every answer repeats.
+import { sunPosition } from '../../client/core/days/sun-position.ts';
 import {
+  advanceDay,
   hhmm,
   viennaDay,
   viennaInstant,
@@ -61,7 +63,19 @@ export function weatherAt(hour: number, heightM: number, run: number) {
   };
 }
 
-type Variable = keyof ReturnType<typeof weatherAt>;
+/** Light on flat ground in the hour that ends at an instant, and how humid the air is. */
+function airAt(ms: number, lat: number, lon: number, cloud: number) {
+  const sine = Math.sin((sunPosition(ms - HOUR_MS / 2, lat, lon).el * Math.PI) / 180);
+  const clear = sine > 0.01 ? 1098 * sine * Math.exp(-0.059 / sine) : 0;
+  const share = 1 - 0.72 * (cloud / 100) ** 3;
+  return {
+    shortwave_radiation: clear * share,
+    diffuse_radiation: clear * (0.13 + 0.15 * (cloud / 100)),
+    relative_humidity_2m: 45 + 0.5 * cloud,
+  };
+}
+
+type Variable = keyof ReturnType<typeof weatherAt> | keyof ReturnType<typeof airAt>;
 
 /** What the service does not have of a model. */
 const WITHOUT: Readonly<Record<string, readonly Variable[]>> = {
@@ -85,39 +99,60 @@ const round = (value: number) => Math.round(10 * value) / 10;
 const localTime = (ms: number) => `${viennaDay(ms)}T${hhmm(viennaMinutes(ms))}`;
 const wallMs = (ms: number) => Date.parse(`${localTime(ms)}Z`);
 
-/** Whole days, from midnight to midnight. */
+/** Whole days, from midnight to midnight; or those around today, without the last midnight. */
 function stampsOf({ searchParams }: URL): number[] {
-  const [from, to] = ['start_date', 'end_date'].map((key) =>
-    viennaInstant(searchParams.get(key) ?? '', 0),
-  );
-  const count = Math.min(400, (to - from) / HOUR_MS + 1) || 0;
-  return Array.from({ length: count }, (_, i) => from + i * HOUR_MS);
+  const asked = (key: string) => searchParams.get(key);
+  const around = asked('past_days') ? viennaDay(Date.now()) : null;
+  const [from, to] = around
+    ? [
+        viennaInstant(advanceDay(around, -Number(asked('past_days'))), 0),
+        viennaInstant(advanceDay(around, Number(asked('forecast_days'))), 0) - HOUR_MS,
+      ]
+    : ['start_date', 'end_date'].map((key) => viennaInstant(asked(key) ?? '', 0));
+  const count = Math.min(400, (to! - from!) / HOUR_MS + 1) || 0;
+  return Array.from({ length: count }, (_, i) => from! + i * HOUR_MS);
 }
 
-function answer(url: URL, runs: readonly (readonly [ending: string, run: number, api: string])[]) {
+type Run = readonly [ending: string, run: number, api: string];
+
+function answer(url: URL, runs: readonly Run[]): Response {
   const { searchParams } = url;
-  const heightM = Number(searchParams.get('elevation') ?? 2000);
-  const names = (searchParams.get('hourly') ?? '').split(',') as Variable[];
+  const listOf = (key: string) => (searchParams.get(key) ?? '').split(',');
+  const names = listOf('hourly') as Variable[];
+  const windUnits = searchParams.get('wind_speed_unit') === 'ms' ? 3.6 : 1;
   const stamps = stampsOf(url);
   const hours = stamps.map((ms) => wallMs(ms) / HOUR_MS);
-  const hourly: Record<string, unknown> = { time: stamps.map(localTime) };
   // Whoever asks is in the midst of the third day.
   const nowMs = stamps[2.5 * DAY_H] ?? 0;
-  for (const [ending, run, api] of runs) {
-    const all = hours.map((hour) => weatherAt(hour, heightM, run));
-    for (const name of names) {
-      const isMissing = WITHOUT[api]?.includes(name);
-      // Members are numbered between the quantity and the model.
-      hourly[`${name}_${ending}`] = all.map((each) => (isMissing ? null : round(each[name])));
+  const [lats, lons, heights] = ['latitude', 'longitude', 'elevation'].map(listOf);
+
+  const places = lats!.map((latText, place) => {
+    const [lat, lon] = [Number(latText), Number(lons![place])];
+    const heightM = Number(heights![place] || 2000);
+    const hourly: Record<string, unknown> = { time: stamps.map(localTime) };
+    for (const [ending, run, api] of runs) {
+      const all = hours.map((hour, i) => {
+        const weather = weatherAt(hour, heightM, run);
+        const wind = weather.wind_speed_10m / windUnits;
+        const air = airAt(stamps[i]!, lat, lon, weather.cloud_cover);
+        return { ...weather, ...air, wind_speed_10m: wind };
+      });
+      for (const name of names) {
+        const isMissing = WITHOUT[api]?.includes(name);
+        // Members are numbered between the quantity and the model.
+        const key = [name, ending].filter(Boolean).join('_');
+        hourly[key] = all.map((each) => (isMissing ? null : round(each[name])));
+      }
     }
-  }
-  return Response.json({
-    latitude: Number(searchParams.get('latitude')),
-    longitude: Number(searchParams.get('longitude')),
-    elevation: heightM,
-    utc_offset_seconds: (wallMs(nowMs) - nowMs) / 1000,
-    hourly,
+    return {
+      latitude: lat,
+      longitude: lon,
+      elevation: heightM,
+      utc_offset_seconds: (wallMs(nowMs) - nowMs) / 1000,
+      hourly,
+    };
   });
+  return Response.json(places.length > 1 ? places : places[0]);
 }
 
 export const forecast: StandIn = {
@@ -130,18 +165,20 @@ export const forecast: StandIn = {
     ),
 };
 
+/** An answer of one model does not name it. */
+function membersOf(url: URL): Run[] {
+  const models = modelsOf(url);
+  return models.flatMap((api, i) =>
+    Array.from({ length: RUNS }, (_, member): Run => {
+      const key = models.length > 1 ? (ENSEMBLES[api] ?? api) : '';
+      const number = member ? `member${String(member).padStart(2, '0')}` : '';
+      return [[number, key].filter(Boolean).join('_'), 100 * (i + 1) + member, api];
+    }),
+  );
+}
+
 export const ensemble: StandIn = {
   name: 'ensemble',
   isAsked: ({ pathname }) => pathname === '/v1/ensemble',
-  answer: async (url) =>
-    answer(
-      url,
-      modelsOf(url).flatMap((api, i) =>
-        Array.from({ length: RUNS }, (_, member) => {
-          const key = ENSEMBLES[api] ?? api;
-          const number = String(member).padStart(2, '0');
-          return [member ? `member${number}_${key}` : key, 100 * (i + 1) + member, api] as const;
-        }),
-      ),
-    ),
+  answer: async (url) => answer(url, membersOf(url)),
 };

@@ -1,0 +1,59 @@
+// Sun and snow temperature along lines of the map. Their code comes with the first line that asks.
+import { loadModule } from '../core/load-module.ts';
+import type { PisteGeometry } from '../snowtemp/line/plan.ts';
+import type { RouteAction, RouteActionOptions } from '../snowtemp/route-action.ts';
+import type { PisteTempController } from '../snowtemp/view/piste-temp.ts';
+import type { LineCursor } from '../spot/line-cursor.ts';
+import type { LineReader } from '../spot/line-source.ts';
+import type { ShellContext } from './shell-context.ts';
+
+export interface LineTemperature {
+  /** Nothing happens when the host has left the page by the time that the code is there. */
+  show(host: HTMLElement, geometry: PisteGeometry, layout?: () => void): Promise<void>;
+  hide(): void;
+  /** Offers it along a route. */
+  routeAction(
+    host: HTMLElement,
+    getGeometry: RouteActionOptions['getGeometry'],
+  ): Promise<RouteAction>;
+}
+
+export function createLineTemperature(
+  { neighbours }: Pick<ShellContext, 'neighbours'>,
+  lines: Pick<LineReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>,
+): LineTemperature {
+  let controller: PisteTempController | null = null;
+  let loading: Promise<PisteTempController> | null = null;
+
+  async function load(): Promise<PisteTempController> {
+    const { makePisteTemp } = await loadModule(() => import('../snowtemp/make-piste-temp.ts'));
+    controller = makePisteTemp({
+      ...neighbours.timeFor('piste'),
+      source: lines.lineSource,
+      cursor: lines.lineCursor,
+    });
+    return controller;
+  }
+
+  /** A failed load is tried again. */
+  function getPt(): Promise<PisteTempController> {
+    loading ??= load().catch((error: unknown) => {
+      loading = null;
+      throw error;
+    });
+    return loading;
+  }
+
+  return {
+    async show(host, geometry, layout) {
+      const pt = await getPt();
+      if (host.isConnected) pt.show(host, geometry, layout);
+    },
+    hide: () => controller?.hide(),
+
+    async routeAction(host, getGeometry) {
+      const { createRouteAction } = await loadModule(() => import('../snowtemp/route-action.ts'));
+      return createRouteAction(host, { getGeometry, getPt });
+    },
+  };
+}

@@ -1,0 +1,42 @@
+// The controller as the page has it: with workers of its own, and weather over the network.
+import { getJSON, whenOnline } from '../core/net/netcache.ts';
+import { browserRuntime } from '../core/runtime.ts';
+import { readServices } from '../core/services.ts';
+import { yieldTick } from '../core/yield-tick.ts';
+import { createComputeClient, type SnowWorker } from './compute/compute-client.ts';
+import { createForcingCache } from './forcing/cache.ts';
+import type { PisteTempApi } from './view/api.ts';
+import { createPisteTemp, type PisteTempController } from './view/piste-temp.ts';
+import { createResults } from './view/results.ts';
+
+const TIMEOUT_MS = 25_000;
+/** Answers that the device keeps. */
+const KEEP = 6;
+
+const spawn = (): SnowWorker =>
+  new Worker(new URL('./compute/snow-worker.ts', import.meta.url), { type: 'module' });
+
+export function makePisteTemp(api: PisteTempApi): PisteTempController {
+  const { ensembles = '' } = readServices();
+  return createPisteTemp(api, {
+    clock: browserRuntime,
+    yieldTick,
+    whenOnline,
+    results: createResults(),
+    compute: createComputeClient({
+      spawn: typeof Worker === 'function' ? spawn : null,
+      cores: navigator.hardwareConcurrency,
+      yieldTick,
+    }),
+    forcing: createForcingCache({
+      clock: browserRuntime,
+      read: (path) =>
+        getJSON(ensembles + path, {
+          timeout: TIMEOUT_MS,
+          init: {},
+          group: ensembles,
+          keep: KEEP,
+        }),
+    }),
+  });
+}
