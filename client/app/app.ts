@@ -43,6 +43,7 @@ import { depthLabel } from './layers/depth-label.ts';
 import { createLayerButtons } from './layers/layer-buttons.ts';
 import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
+import { createLineTemperature } from './line-temperature.ts';
 import { createLowPerf } from './low-perf.ts';
 import { publishHandle } from './page-handle.ts';
 import { createCoverage } from './position/coverage.ts';
@@ -215,6 +216,7 @@ export function startApp(): void {
     writeUrl: writeAddress,
     card,
     placeCard,
+    snowAlong: createLineTemperature(ctx, async () => (await late.promise).lines),
   });
   add(env, { mapOv: neighbours.mapOv });
 

@@ -41,11 +41,16 @@ export interface ExtrasHostParts {
   /** One card tells of whatever was opened; that of places has a weather of its own. */
   readonly card: CardFrame;
   readonly placeCard: PlaceCard;
+  readonly snowAlong: MapLinesApi['snowAlong'];
 }
 
-function linesApi({ S, env, map, roots, runtime }: ShellContext, card: CardFrame): MapLinesApi {
+function linesApi(
+  { S, env, map, roots, runtime }: ShellContext,
+  { card, snowAlong }: ExtrasHostParts,
+): MapLinesApi {
   return {
     card,
+    snowAlong,
     scene: map.scene,
     camera: map.camera,
     clock: runtime,
@@ -77,7 +82,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
   const rows = ctx.$('overlayRows');
   const extras = createOverlays({
     rows,
-    lines: linesApi(ctx, parts.card),
+    lines: linesApi(ctx, parts),
     local,
     query: q,
     isLegacyLink: legacyLink,

@@ -13,6 +13,7 @@ import type { ShellContext } from './shell-context.ts';
 
 export interface LateParts {
   readonly weather: SpotWeather;
+  readonly lines: ReturnType<typeof createPointing>['lines'];
   /** For controls that have changed what they add to their tooltip. */
   refreshTips(): void;
 }
@@ -31,7 +32,7 @@ export function createLateParts(ctx: ShellContext, parts: PointingParts & KeyTog
   const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);
   if (isOpen($('sheetHelp'))) writeHelp();
-  return { weather, refreshTips };
+  return { weather, lines, refreshTips };
 }
 
 function addStations(ctx: ShellContext): void {

@@ -20,17 +20,19 @@ export interface LineTemperature {
 
 export function createLineTemperature(
   { neighbours }: Pick<ShellContext, 'neighbours'>,
-  lines: Pick<LineReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>,
+  /** There after the first picture. */
+  lines: () => Promise<Pick<LineReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>>,
 ): LineTemperature {
   let controller: PisteTempController | null = null;
   let loading: Promise<PisteTempController> | null = null;
 
   async function load(): Promise<PisteTempController> {
     const { makePisteTemp } = await loadModule(() => import('../snowtemp/make-piste-temp.ts'));
+    const { lineSource, lineCursor } = await lines();
     controller = makePisteTemp({
       ...neighbours.timeFor('piste'),
-      source: lines.lineSource,
-      cursor: lines.lineCursor,
+      source: lineSource,
+      cursor: lineCursor,
     });
     return controller;
   }

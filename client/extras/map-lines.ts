@@ -15,17 +15,23 @@ import type { Teller } from './cards/teller.ts';
 import { createCutSchedule } from './cut-schedule.ts';
 import { TourRibbonLayer } from './graph/ribbon-layer.ts';
 import { UNSORTED_TOURS } from './graph/unsorted-tours.ts';
-import { createLineGlow } from './line-glow.ts';
+import { createLineGlow, indexOf } from './line-glow.ts';
 import { createLineHover } from './line-hover.ts';
+import type { LineFeature } from './lines/line-feature.ts';
 import type { LineLayerApi } from './lines/line-layer-api.ts';
 import type { LineOverlay } from './lines/line-overlay.ts';
-import { PisteLayer } from './lines/piste-layer.ts';
+import { type PisteGeometry, PisteLayer } from './lines/piste-layer.ts';
 import { TourLayer } from './lines/tour-layer.ts';
 import { type LineAt, nearestLine } from './nearest-line.ts';
 import { RoadsLayer } from './roads/roads-layer.ts';
 
 export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   readonly card: CardFrame;
+  /** Sun and snow temperature along a run, in its card. */
+  readonly snowAlong: {
+    show(host: HTMLElement, run: PisteGeometry): void;
+    hide(): void;
+  };
   /** Where the ground lies under a point of the window. */
   groundAt(x: number, y: number): PlaceOnMap | undefined;
   /** The day on the map, YYYY-MM-DD. */
@@ -57,7 +63,7 @@ const REACH = { touch: [26, 20], mouse: [14, 9], hover: [8, 7] } as const;
 /** By then the lines have been laid on ground that has changed. */
 const LAID_MS = 600;
 
-export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
+export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi): MapLines {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
   const tours = new TourLayer({ api: layerApi, ...UNSORTED_TOURS });
@@ -103,9 +109,18 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
     return nearestLine(groups, x, y, isPassedOver);
   }
 
+  /** Of a run that is groomed. */
+  function groomedRun({ layer, feat }: LineAt, index: number): PisteGeometry | null {
+    const run = layer === pistes ? pistes.geometryOf(index) : null;
+    const isGroomed = run && !['freeride', 'skiroute'].includes(run.difficulty);
+    return isGroomed && (feat as LineFeature).type === 'run' ? run : null;
+  }
+
   function openCard(line: LineAt, at: PlaceOnMap | undefined): boolean {
     const { layer, feat } = line;
     const teller = tellers.get(layer);
+    const run = groomedRun(line, indexOf(line));
+    const figure = run && h('div', 'pt-mount');
     const opened =
       teller &&
       openLineCard(
@@ -122,7 +137,9 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
         },
         {
           at,
+          more: figure ? [figure] : [],
           ended() {
+            if (figure) snowAlong.hide();
             card = null;
             glow.choose(null);
           },
@@ -130,6 +147,7 @@ export function createMapLines({ card: frame, ...api }: MapLinesApi): MapLines {
       );
     if (!opened) return false;
     card = opened;
+    if (figure) snowAlong.show(figure, run);
     glow.choose(line);
     return true;
   }

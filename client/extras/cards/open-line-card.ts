@@ -26,7 +26,10 @@ export function openLineCard(
   frame: Pick<CardFrame, 'open'>,
   line: LitLine,
   { heading, read, view }: CardSubject,
-  card: { readonly at?: PlaceOnMap; readonly ended: () => void },
+  {
+    more,
+    ...card
+  }: { readonly at?: PlaceOnMap; readonly more: readonly Node[]; readonly ended: () => void },
 ): OpenLineCard | null {
   const first = read(indexOf(line));
   if (!first) return null;
@@ -47,7 +50,7 @@ export function openLineCard(
   }
 
   write();
-  frame.open({ heading, head, more: [body], ...card });
+  frame.open({ heading, head, more: [body, ...more], ...card });
   return {
     line,
     refresh() {
