@@ -1,4 +1,5 @@
 // Sun and snow temperature along lines of the map. Their code comes with the first line that asks.
+import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { RouteAction, RouteActionOptions } from '../snowtemp/route-action.ts';
@@ -48,7 +49,16 @@ export function createLineTemperature(
 
   return {
     async show(host, geometry, layout) {
-      const pt = await getPt();
+      host.textContent = t('Loading…');
+      let pt: PisteTempController;
+      try {
+        pt = await getPt();
+      } catch (error) {
+        console.warn('the snow temperature did not load', error);
+        host.textContent = t('The temperature module could not be loaded.');
+        return;
+      }
+      host.replaceChildren();
       if (host.isConnected) pt.show(host, geometry, layout);
     },
     hide: () => controller?.hide(),

@@ -114,8 +114,10 @@ export function createFigure(parts: FigureParts): Figure {
   function missing({ weather }: CaseResults): readonly [string, string] {
     if (weather) return [t('No forecast'), t('at this hour')];
     if (view.weather.answer) return [t('Running the'), t('snow model…')];
-    if (view.weather.state === 'error') return [t('Needs the'), t('weather forecast')];
-    return [t('Waiting for'), t('the weather…')];
+    if (view.weather.state === 'idle' || view.weather.state === 'loading') {
+      return [t('Waiting for'), t('the weather…')];
+    }
+    return [t('Needs the'), t('weather forecast')];
   }
 
   function read(): void {

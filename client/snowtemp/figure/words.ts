@@ -124,7 +124,7 @@ function freshness({ weather }: LineView): HTMLElement | null {
   );
 }
 
-function about(): HTMLElement {
+export function about(): HTMLElement {
   const [first, ...others] = [
     t(
       'An uncalibrated implementation of the published PISTE snow-column physics (2014): sun with terrain shade, longwave from sky and terrain, wind-driven sensible and humidity-driven latent heat, conduction, melt at 0 °C, and water that refreezes. The paper reports a mean error of 0.75 °C (RMSE 0.86 °C) for four clear days at one groomed alpine site with its own weather observations; how exact the model is along a whole course with forecast weather has not been established.',
@@ -147,13 +147,14 @@ function about(): HTMLElement {
   );
 }
 
-export function tail(view: LineView): Node[] {
+/** `explanation` stays as the reader has left it. */
+export function tail(view: LineView, explanation: HTMLElement): Node[] {
   const { plan } = view.ground;
   const source = t('Weather: {source} ECMWF IFS ensemble members. Model {version}.', {
     source: 'Open-Meteo (CC BY 4.0)',
     version: CONFIG.version,
   });
-  return [plan && groundNote(plan), freshness(view), about(), h('p', 'pt-src', source)].filter(
+  return [plan && groundNote(plan), freshness(view), explanation, h('p', 'pt-src', source)].filter(
     (part) => part !== null,
   );
 }

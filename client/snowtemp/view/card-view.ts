@@ -4,7 +4,15 @@ import { t } from '../../core/language/i18n.ts';
 import { createDayClock } from '../../weather/clock/day-clock.ts';
 import { type CaseResults, createFigure, type Figure } from '../figure/figure.ts';
 import '../figure/figure.css';
-import { isRetry, nameOf, retryButton, subtitle, tail, weatherLine } from '../figure/words.ts';
+import {
+  about,
+  isRetry,
+  nameOf,
+  retryButton,
+  subtitle,
+  tail,
+  weatherLine,
+} from '../figure/words.ts';
 import type { PisteGeometry } from '../line/plan.ts';
 import { SCENARIOS } from '../model/config.ts';
 import type { PisteTempApi, PisteTempParts } from './api.ts';
@@ -15,7 +23,8 @@ import { resultKey } from './results.ts';
 const FIRST_WIDTH = 320;
 const NARROWEST = 240;
 const SAME_WIDTH = 2;
-const HOUR_MS = 3_600_000;
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
 
 export interface CardView {
   attach(host: HTMLElement, layout?: () => void): void;
@@ -32,6 +41,9 @@ export function createCardView(
   let placed = () => {};
   let width = FIRST_WIDTH;
   let figure: Figure | null = null;
+  let chosen: number | null = null;
+  /** The forecast that the clock has been moved to. */
+  let settledOn: object | null = null;
   /** What the figure was drawn from. */
   let drawnFrom: readonly unknown[] = [];
   let isDisposed = false;
@@ -70,9 +82,12 @@ export function createCardView(
     const { date, minutes } = api.when();
     const { answer } = view.weather;
     const pos = date ? view.posOf(date, minutes) : Number.NaN;
-    return answer !== null && answer.parsed.t[0]! + pos * HOUR_MS < parts.clock.nowMs();
+    // The running minute is the present.
+    const endMs = answer ? answer.parsed.t[0]! + pos * HOUR_MS + MINUTE_MS : Number.NaN;
+    return endMs <= parts.clock.nowMs();
   }
   const title = h('p', 'pt-sub');
+  const explanation = about();
   const tellWhen = () =>
     title.replaceChildren(...subtitle({ ...api.when(), isPast: isPast() }, view.ground.plan));
 
@@ -112,7 +127,6 @@ export function createCardView(
       ];
     }
     const { head, track } = clock;
-    const before = figure?.chosen ?? null;
     figure = createFigure({
       view,
       plan,
@@ -125,7 +139,7 @@ export function createCardView(
       setMinutes: (minutes) => setMinutes(minutes, { user: true }),
       cursor: (point) => api.cursor?.(point),
     });
-    if (before !== null && before < plan.samples.length) figure.choose(before);
+    if (chosen !== null && chosen < plan.samples.length) figure.choose(chosen);
     return [weatherLine(view), figure.el];
   }
 
@@ -142,12 +156,17 @@ export function createCardView(
     if (isDisposed) return;
     document.body.classList.add('pt-open');
     drawnFrom = sources();
+    if (figure) chosen = figure.chosen;
     figure = null;
+    const focused = document.activeElement as HTMLElement | null;
     tellWhen();
     const name = t('Sun, weather and snow temperature along {name}', { name: nameOf(geometry) });
-    const children = [h('h3', '', name), title, ...body(), ...tail(view)];
+    const children = [h('h3', '', name), title, ...body(), ...tail(view, explanation)];
     root.replaceChildren(...children.filter((child) => child !== null));
     show();
+    // Whoever uses the clock by keyboard stays on it as it moves.
+    if (root.contains(focused)) focused?.focus({ preventScroll: true });
+    if (!figure) api.cursor?.(null);
     requestAnimationFrame(() => {
       if (!isDisposed) placed();
     });
@@ -171,10 +190,13 @@ export function createCardView(
   }
 
   function changed(): void {
-    if (view.weather.answer) {
-      clock.settle(() => view.day() !== undefined);
-      model.update();
+    const { answer } = view.weather;
+    if (answer && answer.parsed !== settledOn) {
+      settledOn = answer.parsed;
+      const { date, minutes } = api.when();
+      clock.settle(() => date !== null && !Number.isNaN(view.posOf(date, minutes)));
     }
+    if (answer) model.update();
     paint();
   }
 
@@ -182,14 +204,18 @@ export function createCardView(
     const button = (event.target as Element).closest('button');
     if (!button) return;
     event.stopPropagation();
-    if (isRetry(button)) retry();
+    if (!isRetry(button)) return;
+    // The outcome brings a new one.
+    button.disabled = true;
+    retry();
   });
 
   function retry(): void {
     if (model.error) {
       model.update();
       paint();
-    } else view.retry();
+    } else if (view.ground.error) view.retry();
+    else view.weather.retry();
   }
 
   const sized = new ResizeObserver(([entry]) => {

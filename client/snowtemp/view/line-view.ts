@@ -25,8 +25,9 @@ export type LineStatus = 'loading' | 'terrain' | 'ready' | 'error';
 
 export interface LineView {
   readonly geometry: PisteGeometry;
+  /** Newer ground comes into use with the weather of its own places. */
   readonly ground: Pick<LineGround, 'plan' | 'error'>;
-  readonly weather: Pick<LineWeather, 'state' | 'reason' | 'answer'>;
+  readonly weather: Pick<LineWeather, 'state' | 'reason' | 'answer' | 'retry'>;
   readonly status: LineStatus;
   /** That the shown day may be one of. */
   days(): readonly CoveredDay[];
@@ -36,7 +37,7 @@ export interface LineView {
   posOf(date: string, minutes: number): number;
   sunOf(date: string): SunGrid | null;
   medians(): ClusterMedians | null;
-  /** The same line is asked for again, or a person wants another try. True when it starts over. */
+  /** The same line is asked for again. True when it starts over. */
   retry(): boolean;
   dispose(): void;
 }
@@ -58,12 +59,15 @@ export function createLineView(
     clock,
     yieldTick: parts.yieldTick,
     changed() {
-      changed();
+      if (!weather.answer) changed();
       if (ground.plan) weather.read();
     },
   });
   const weather = createLineWeather({
-    ask: () => forcing.get(ground.plan!.clusters, MODEL),
+    async ask() {
+      const plan = ground.plan!;
+      return { ...(await forcing.get(plan.clusters, MODEL)), plan };
+    },
     clock,
     whenOnline: (callback) =>
       parts.whenOnline(() => {
@@ -73,6 +77,7 @@ export function createLineView(
   });
 
   const parsed = () => weather.answer?.parsed ?? null;
+  const planInUse = () => weather.answer?.plan ?? ground.plan;
 
   function medians(): ClusterMedians | null {
     const forecast = parsed();
@@ -99,8 +104,15 @@ export function createLineView(
 
   const view: LineView = {
     geometry,
-    ground,
     weather,
+    ground: {
+      get plan() {
+        return planInUse();
+      },
+      get error() {
+        return ground.error;
+      },
+    },
 
     get status() {
       if (ground.error) return 'error';
@@ -121,7 +133,7 @@ export function createLineView(
     },
 
     sunOf(date) {
-      const { plan } = ground;
+      const plan = planInUse();
       if (!plan) return null;
       const of = [date, plan, weather.answer];
       if (!sun || of.some((each, i) => each !== sun!.of[i])) {

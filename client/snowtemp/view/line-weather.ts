@@ -2,6 +2,7 @@
 import { failWords, type ReadFailure } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
+import type { PistePlan } from '../line/plan.ts';
 
 const FIRST_WAIT_MS = 15_000;
 const LONGEST_WAIT_MS = 300_000;
@@ -9,12 +10,17 @@ const LONGEST_WAIT_MS = 300_000;
 /** How the last read went; "nospread": an answer without usable members. */
 export type WeatherState = 'idle' | 'loading' | 'ok' | 'error' | 'nospread';
 
+/** With the reading of the line's ground whose places it was asked for. */
+export interface LineAnswer extends ForcingAnswer {
+  readonly plan: PistePlan;
+}
+
 export interface LineWeather {
   readonly state: WeatherState;
   /** Why there is none, in plain words. */
   readonly reason: string;
   /** The last usable one; a failed read leaves it in use. */
-  readonly answer: ForcingAnswer | null;
+  readonly answer: LineAnswer | null;
   read(): void;
   /** As if nothing had failed yet. */
   retry(): void;
@@ -22,7 +28,7 @@ export interface LineWeather {
 }
 
 export interface LineWeatherParts {
-  ask(): Promise<ForcingAnswer>;
+  ask(): Promise<LineAnswer>;
   readonly clock: Pick<Clock, 'after'>;
   whenOnline(callback: () => void): () => void;
   /** The state, the answer or both are others. */
@@ -32,7 +38,7 @@ export interface LineWeatherParts {
 export function createLineWeather(parts: LineWeatherParts): LineWeather {
   let state: WeatherState = 'idle';
   let reason = '';
-  let answer: ForcingAnswer | null = null;
+  let answer: LineAnswer | null = null;
   let failures = 0;
   let generation = 0;
   let cancelWait = () => {};
@@ -44,7 +50,7 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
     cancelWait = parts.clock.after(waitMs, read);
   }
 
-  function take(got: ForcingAnswer): void {
+  function take(got: LineAnswer): void {
     const { unavailable, ids } = got.parsed;
     if (got.stale) readLater();
     else failures = 0;

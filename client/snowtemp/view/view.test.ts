@@ -5,7 +5,8 @@ import type { ForcingAnswer } from '../forcing/cache.ts';
 import { buildPlan, type Ground, type PisteGeometry } from '../line/plan.ts';
 import { forecastDays, hourPosition } from './hours.ts';
 import { createLineGround } from './line-ground.ts';
-import { createLineWeather } from './line-weather.ts';
+import { createLineView } from './line-view.ts';
+import { createLineWeather, type LineAnswer } from './line-weather.ts';
 import { createModelRun } from './model-run.ts';
 import { createResults } from './results.ts';
 
@@ -84,11 +85,11 @@ const answer = (stale = false, ids = ['ctl']) =>
     key: 'k',
     fetchedAt: 1,
     parsed: { unavailable: null, ids },
-  }) as unknown as ForcingAnswer;
+  }) as unknown as LineAnswer;
 
 test('weather is asked for again until a fresh answer has come', async () => {
   const clock = fakeRuntime();
-  const ask = vi.fn<() => Promise<ForcingAnswer>>();
+  const ask = vi.fn<() => Promise<LineAnswer>>();
   let online = () => {};
   const weather = createLineWeather({
     ask,
@@ -121,6 +122,55 @@ test('weather is asked for again until a fresh answer has come', async () => {
   weather.retry();
   await clock.advance(0);
   expect([weather.state, weather.answer]).toEqual(['nospread', null]);
+});
+
+test('other ground comes into use with the weather of its own places', async () => {
+  const clock = fakeRuntime();
+  let relief = 0;
+  const land: (() => void)[] = [];
+  const forcing = {
+    clear: () => {},
+    get: (points: readonly unknown[]) =>
+      new Promise<ForcingAnswer>((resolve) => {
+        const series = Float32Array.of(50, 50);
+        const members = [{ id: 'ctl', cloud: series, T: series, u10: series, snow: series }];
+        const t = [Date.UTC(2027, 0, 20), Date.UTC(2027, 0, 20, 1)];
+        const locations = points.map(() => ({ members }));
+        const parsed = { t, hours: 2, offset: 0, ids: ['ctl'], locations };
+        land.push(() => resolve({ parsed } as unknown as ForcingAnswer));
+      }),
+  };
+  const view = createLineView(
+    ROUTE,
+    {
+      when: () => ({ date: '2027-01-20', minutes: 0 }),
+      source: () => ({
+        // At first the ground is flat, and the world ends beside the line.
+        heightAt: (lon, lat) =>
+          relief || Math.abs(lon - 11) < 0.01 ? 2000 + (lat - 47) * relief : Number.NaN,
+      }),
+    },
+    { clock, yieldTick, forcing, whenOnline: () => () => {} } as never,
+    () => {},
+  );
+  await clock.advance(0);
+  land.shift()!();
+  await clock.advance(0);
+  const places = () => [
+    view.ground.plan!.clusters.length,
+    view.weather.answer!.parsed.locations.length,
+  ];
+  const [before] = places();
+  relief = 50_000;
+  await clock.advance(5000);
+  expect(places()).toEqual([before, before]);
+  land.shift()!();
+  await clock.advance(0);
+  const [after, asked] = places();
+  expect(after).toBeGreaterThan(before!);
+  expect(asked).toBe(after);
+  expect(view.sunOf('2027-01-20')?.cloud[0]).toBe(0.5);
+  view.dispose();
 });
 
 test('snow is filed under its own weather, and a newer forecast is computed after the running one', async () => {
