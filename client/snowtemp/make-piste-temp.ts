@@ -30,6 +30,7 @@ export function makePisteTemp(api: PisteTempApi): PisteTempController {
     }),
     forcing: createForcingCache({
       clock: browserRuntime,
+      yieldTick,
       read: (path) =>
         getJSON(ensembles + path, {
           timeout: TIMEOUT_MS,

@@ -1,7 +1,7 @@
 // Spreads a job over workers and joins their answers. Without workers the page computes it itself, a
-// sample at a time.
+// little at a time.
 import type { PisteTempJob, PisteTempResult } from './job.ts';
-import { runJob } from './job.ts';
+import { jobSteps } from './job.ts';
 import type { PisteWorkerReply, PisteWorkerRequest } from './protocol.ts';
 
 export interface ComputeStats {
@@ -42,7 +42,7 @@ export interface ComputeParts {
   /** Null where the browser has no workers. */
   readonly spawn: (() => SnowWorker) | null;
   readonly cores?: number | undefined;
-  /** Lets the page live between two samples. */
+  /** Lets the page live between two steps. */
   yieldTick(): Promise<unknown>;
 }
 
@@ -86,16 +86,17 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
   let pool: SnowWorker[] = [];
   let lastId = 0;
 
-  /** The page goes on drawing between two samples. */
+  /** Here, while the page goes on drawing. */
   async function compute({ job, i0, i1, resolve, reject }: Slice): Promise<void> {
     stats.local++;
     try {
-      const result = joined((i1 - i0) * job.hours);
-      for (let i = i0; i < i1; i++) {
+      const steps = jobSteps(job, i0, i1);
+      let step = steps.next();
+      while (!step.done) {
         await yieldTick();
-        put(result, runJob(job, i, i + 1), (i - i0) * job.hours);
+        step = steps.next();
       }
-      resolve(result);
+      resolve(step.value);
     } catch (error) {
       reject(error as Error);
     }

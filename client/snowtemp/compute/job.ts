@@ -54,13 +54,13 @@ export function memberViews(buf: Float32Array, members: number, hours: number): 
   });
 }
 
-/** The samples from `i0` up to, but not with, `i1`. */
-export function runJob(
+/** The samples from `i0` up to, but not with, `i1`; it pauses after each member, a millisecond or two. */
+export function* jobSteps(
   { t, hours, offset, m, clusters, samples, scenario }: PisteTempJob,
   i0: number,
   i1: number,
   cfg: ModelConfig = CONFIG,
-): PisteTempResult {
+): Generator<void, PisteTempResult> {
   const range = () => new Float32Array((i1 - i0) * hours).fill(Number.NaN);
   const [p10, p50, p90] = [range(), range(), range()];
   const chosen = scenarioById(scenario);
@@ -73,9 +73,11 @@ export function runJob(
       sampleEle: sample.ele,
       offset,
     };
-    const members = views[sample.cluster]!.map((member) =>
-      runColumn(sample, forcingFor(member, t, heights, cfg), chosen, cfg),
-    );
+    const members: Float32Array[] = [];
+    for (const member of views[sample.cluster]!) {
+      members.push(runColumn(sample, forcingFor(member, t, heights, cfg), chosen, cfg));
+      yield;
+    }
     const band = memberBands(members, hours, cfg);
     p10.set(band.p10, i * hours);
     p50.set(band.p50, i * hours);
@@ -83,4 +85,12 @@ export function runJob(
     n = Math.max(n, band.n);
   }
   return { p10, p50, p90, n };
+}
+
+/** In one go. */
+export function runJob(...args: Parameters<typeof jobSteps>): PisteTempResult {
+  const steps = jobSteps(...args);
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
 }

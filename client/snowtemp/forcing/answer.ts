@@ -46,7 +46,6 @@ interface Location {
   readonly utc_offset_seconds?: unknown;
 }
 
-/** Hours that may lack values at the window's start. */
 const LEAD_FILL = 6;
 const TOTALS: ReadonlySet<Field> = new Set(['precip', 'snow']);
 const NO_HOURS = 'the ensemble answer has no hours';
@@ -61,24 +60,38 @@ function toMs(time: string, offset: number): number {
   return Date.parse(`${day}T${hours}:${minutes}:00Z`) - 1000 * offset;
 }
 
-function fillLead(series: Float32Array, isTotal: boolean): void {
-  const first = series.findIndex(Number.isFinite);
-  if (first > 0 && first <= LEAD_FILL) series.fill(isTotal ? 0 : series[first], 0, first);
+/** Null for one with a hole. A few hours may lack values at the window's start. */
+function wholeSeries(values: readonly unknown[], isTotal: boolean): Float32Array | null {
+  const series = new Float32Array(values.length);
+  let missing = 0;
+  for (let h = 0; h < values.length; h++) {
+    const value = num(values[h]);
+    if (!Number.isNaN(value)) series[h] = value;
+    else if (h === missing && h < LEAD_FILL) missing++;
+    else return null;
+  }
+  if (missing === values.length) return null;
+  return series.fill(isTotal ? 0 : series[missing]!, 0, missing);
 }
 
 const byId = (a: string, b: string): number =>
   Number(b === 'ctl') - Number(a === 'ctl') || (a < b ? -1 : Number(a > b));
 
-/** A field's whole series by member. */
-function seriesOf(hourly: Hourly, field: Field, key: string): Map<string, Float32Array> {
-  const pattern = new RegExp(`^${FIELDS[field]}(?:_member(\\d+))?(?:_${key})?$`);
-  const found = new Map<string, Float32Array>();
+type SeriesByMember = Map<string, Float32Array>;
+
+const FIELD_OF = new Map(FIELD_ORDER.map((field) => [FIELDS[field] as string, field]));
+
+/** The whole series of each field. The service may end its names with the model's own. */
+function readSeries(hourly: Hourly, model: string): Map<Field, SeriesByMember> {
+  const found = new Map(FIELD_ORDER.map((field): [Field, SeriesByMember] => [field, new Map()]));
+  const variables = [...FIELD_OF.keys()].join('|');
+  const pattern = new RegExp(`^(${variables})(?:_member(\\d+))?(?:_${model})?$`);
   for (const [name, values] of Object.entries(hourly)) {
-    const match = pattern.exec(name);
-    if (!match || !Array.isArray(values) || values.length !== hourly.time.length) continue;
-    const series = Float32Array.from(values, num);
-    fillLead(series, TOTALS.has(field));
-    if (series.every(Number.isFinite)) found.set(match[1] ? `m${match[1]}` : 'ctl', series);
+    const [, variable = '', member] = pattern.exec(name) ?? [];
+    const field = FIELD_OF.get(variable);
+    if (!field || !Array.isArray(values) || values.length !== hourly.time.length) continue;
+    const series = wholeSeries(values, TOTALS.has(field));
+    if (series) found.get(field)!.set(member ? `m${member}` : 'ctl', series);
   }
   return found;
 }
@@ -98,11 +111,10 @@ export function parseBatch(answer: unknown, modelId: string): EnsembleForcing {
     const hourly = location.hourly as Hourly | undefined;
     if (!Array.isArray(hourly?.time) || !hourly.time.length) throw new Error(NO_HOURS);
     if (hourly.time.join() !== axis) throw new Error('the ensemble answer mixes its hours');
-    const fields = FIELD_ORDER.map((field) => {
-      const members = seriesOf(hourly, field, key);
+    const fields = [...readSeries(hourly, key)];
+    for (const [field, members] of fields) {
       if (!members.size) unavailable ??= `${label} has no complete ${FIELDS[field]} members`;
-      return [field, members] as const;
-    });
+    }
     const ids = [...fields[0]![1].keys()]
       .filter((id) => fields.every(([, members]) => members.has(id)))
       .sort(byId);

@@ -1,5 +1,6 @@
 // Ensemble weather for half an hour in memory, and the last answers on the device, so that a line drawn
 // without a signal still gets its last forecast, told as old.
+import { t } from '../../core/language/i18n.ts';
 import type { JsonAnswer } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { cacheKey } from '../../weather/requests.ts';
@@ -27,6 +28,8 @@ export interface ForcingCacheParts {
   /** By the path below the service's origin. */
   read(path: string): Promise<Pick<JsonAnswer, 'json' | 'savedAt' | 'cached'>>;
   readonly clock: Pick<Clock, 'nowMs'>;
+  /** Lets the page live between two places, each of which has 80,000 numbers. */
+  yieldTick(): Promise<unknown>;
   readonly max?: number;
 }
 
@@ -40,19 +43,30 @@ interface Entry {
   last: ForcingAnswer | null;
 }
 
-export function createForcingCache({ read, clock, max = 12 }: ForcingCacheParts): ForcingCache {
+export function createForcingCache({
+  read,
+  clock,
+  yieldTick,
+  max = 12,
+}: ForcingCacheParts): ForcingCache {
   const entries = new Map<string, Entry>();
+
+  async function askBatch(batch: readonly WeatherPoint[], modelId: string) {
+    const { json, savedAt, cached } = await read(buildUrl(batch, modelId));
+    const parts = [];
+    for (const place of Array.isArray(json) && json.length ? json : [json]) {
+      await yieldTick();
+      parts.push({ ...parseBatch(place, modelId), savedAt: cached ? savedAt || 1 : Infinity });
+    }
+    if (parts.length !== batch.length) throw new Error('the ensemble answer lacks places');
+    return parts;
+  }
 
   async function ask(points: readonly WeatherPoint[], modelId: string): Promise<EnsembleForcing> {
     const batches = Array.from({ length: Math.ceil(points.length / BATCH) }, (_, i) =>
       points.slice(i * BATCH, (i + 1) * BATCH),
     );
-    const parts = await Promise.all(
-      batches.map(async (batch) => {
-        const { json, savedAt, cached } = await read(buildUrl(batch, modelId));
-        return { ...parseBatch(json, modelId), savedAt: cached ? savedAt || 1 : Infinity };
-      }),
-    );
+    const parts = (await Promise.all(batches.map((batch) => askBatch(batch, modelId)))).flat();
     const [{ savedAt: _, ...first }] = parts as [(typeof parts)[0]];
     if (parts.some(({ t }) => t[0] !== first.t[0] || t.length !== first.t.length)) {
       throw new Error('the ensemble answers differ in their hours');
@@ -123,7 +137,12 @@ export function createForcingCache({ read, clock, max = 12 }: ForcingCacheParts)
 export function coverageText(parsed: EnsembleForcing, fetchedAt: number): string {
   const at = new Date(fetchedAt);
   const clock = [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0'));
-  return `${labelOf(parsed.model)}: ${parsed.ids.length} members, ${parsed.hours} h of hourly forcing, fetched ${clock.join(':')}`;
+  return t('{model}: {n} members, {hours} h of hourly forcing, fetched {time}', {
+    model: labelOf(parsed.model),
+    n: parsed.ids.length,
+    hours: parsed.hours,
+    time: clock.join(':'),
+  });
 }
 
 function labelOf(modelId: string): string {

@@ -5,6 +5,7 @@ import { coverageText, createForcingCache } from './cache.ts';
 import { buildUrl, FIELD_ORDER, FIELDS } from './request.ts';
 
 const HOURS = 10;
+const yieldTick = async () => {};
 const time = Array.from({ length: HOURS }, (_, h) => `2027-01-20T${String(h).padStart(2, '0')}:00`);
 const flat = (value: number, holes: readonly number[] = []) =>
   time.map((_, h) => (holes.includes(h) ? null : value));
@@ -110,7 +111,7 @@ test('an answer serves for half an hour, and then for as long as no newer one co
   const point = [{ lat: 47, lon: 11, ele: 2000 }];
   const answer = { json: location(['']), savedAt: 0, cached: false };
   const read = vi.fn(async () => answer);
-  const cache = createForcingCache({ read, clock: { nowMs: () => now } });
+  const cache = createForcingCache({ read, yieldTick, clock: { nowMs: () => now } });
   const [first, second] = await Promise.all([cache.get(point, 'ifs'), cache.get(point, 'ifs')]);
   expect(first).toBe(second);
   expect(first).toMatchObject({ stale: false, fetchedAt: now });
@@ -123,7 +124,7 @@ test('an answer serves for half an hour, and then for as long as no newer one co
   expect(await cache.get(point, 'ifs')).toMatchObject({ stale: false, fetchedAt: now });
   expect(read).toHaveBeenCalledTimes(4);
 
-  const other = createForcingCache({ read, clock: { nowMs: () => now } });
+  const other = createForcingCache({ read, yieldTick, clock: { nowMs: () => now } });
   read.mockRejectedValueOnce(new Error('offline'));
   await expect(other.get(point, 'ifs')).rejects.toThrow('offline');
   read.mockResolvedValueOnce({ ...answer, savedAt: 5, cached: true });

@@ -1,6 +1,5 @@
 // Sun, shade, cloud and moonlight on each place of a line through one local day, decided as in the snow
 // model, so that picture and temperatures agree.
-import { median } from '../../weather/series.ts';
 import type { EnsembleForcing } from '../forcing/answer.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { shortwaveOnSlope } from '../model/fluxes.ts';
@@ -85,11 +84,15 @@ export interface ClusterMedians {
 
 export function clusterMedians({ locations, hours }: EnsembleForcing): ClusterMedians {
   const middle = (field: keyof ClusterMedians) =>
-    locations.map(({ members }) =>
-      Float32Array.from({ length: hours }, (_, h) =>
-        median(members.map((member) => member[field][h]!)),
-      ),
-    );
+    locations.map(({ members }) => {
+      const series = members.map((member) => member[field]);
+      const sorted = new Float32Array(series.length);
+      return Float32Array.from({ length: hours }, (_, h) => {
+        for (let j = 0; j < series.length; j++) sorted[j] = series[j]![h]!;
+        sorted.sort();
+        return (sorted[(series.length - 1) >> 1]! + sorted[series.length >> 1]!) / 2;
+      });
+    });
   return {
     cloud: middle('cloud'),
     T: middle('T'),

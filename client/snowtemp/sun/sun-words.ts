@@ -1,5 +1,6 @@
 // A sun grid in words: when a place has sun, and what it has now.
 import { hhmm } from '../../core/days/vienna-clock.ts';
+import { t } from '../../core/language/i18n.ts';
 import { MOON_SEEN, type SunReading, sunAt } from './sun-colour.ts';
 import type { SunGrid } from './sun-grid.ts';
 
@@ -27,9 +28,11 @@ export function sunSpans(grid: SunGrid, a: number, b: number, t: number, minD = 
 }
 
 export function spansText(spans: readonly Span[]): string {
-  if (!spans.length) return 'no direct sun';
+  if (!spans.length) return t('no direct sun');
   const end = (minutes: number) => (Math.round(minutes) >= DAY_MIN ? '24:00' : hhmm(minutes));
-  return `sun ${spans.map(([from, to]) => `${hhmm(from)}–${end(to)}`).join(', ')}`;
+  return t('sun {spans}', {
+    spans: spans.map(([from, to]) => `${hhmm(from)}–${end(to)}`).join(', '),
+  });
 }
 
 /** `moonF` is the lit share of the moon. */

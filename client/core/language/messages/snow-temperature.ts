@@ -27,6 +27,19 @@ export const snowTemperature: Rows = {
     '{distance} dalla partenza',
     '{distance} desde el inicio',
   ],
+  'no direct sun': [
+    'keine direkte Sonne',
+    'pas de soleil direct',
+    'nessun sole diretto',
+    'sin sol directo',
+  ],
+  'sun {spans}': ['Sonne {spans}', 'soleil {spans}', 'sole {spans}', 'sol {spans}'],
+  '{model}: {n} members, {hours} h of hourly forcing, fetched {time}': [
+    '{model}: {n} Läufe, {hours} h stündliches Wetter, geholt {time}',
+    '{model} : {n} membres, {hours} h de météo horaire, lue à {time}',
+    '{model}: {n} membri, {hours} h di meteo oraria, letta alle {time}',
+    '{model}: {n} miembros, {hours} h de tiempo horario, leído a las {time}',
+  ],
   'likely {low} to {high}': [
     'wahrscheinlich {low} bis {high}',
     'probablement {low} à {high}',
