@@ -139,6 +139,7 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
       track.style.setProperty('--dcHi', percent(covered?.hi));
       const isHeld = document.activeElement === slider && Number(slider.value) === toStep(minutes);
       if (!isHeld) slider.value = String(Math.round(minutes));
+      slider.setAttribute('aria-valuetext', clockText(minutes));
     },
 
     best(minutes, label, words) {
