@@ -49,6 +49,8 @@ void main() {
     float hp = sampleH(hmapP, pRect.xy + uv * pRect.zw, hScaleP, hOffP, validP);
     if (validP) h = valid ? mix(hp, h, morph) : hp;
   }
+  // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.
+  vH = h;
   h -= position.y * rect.z;
   float lx = uv.x * rect.z;
   float lz = mix(zEnds.x - rect.y, zEnds.y - rect.y, uv.y)
@@ -58,7 +60,6 @@ void main() {
   vUv = uv;
   vUvT = (uv * float(N) + 0.5) / float(N + 1);
   vWorld = vec3(rect.x, 0.0, rect.y) + local;
-  vH = h;
   vLocal = vec2(lx, lz);
   vCurved = curveWorld(vWorld);
   vInside = insideForecast(vWorld.xz);

@@ -35,9 +35,10 @@ void main() {
   vUv = uv;
   vUvT = (uv * hN + 0.5) / (hN + 1.0);
   vLocal = uv * rect.zw;
-  // Vertices of the skirt hang below the edge.
-  vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5), 0).r) - position.y * rect.z;
-  vWorld = vec3(rect.x + vLocal.x, vH * exag - ovTerr * ovDrop, rect.y + vLocal.y);
+  vH = 0.1 * float(texelFetch(hmap, ivec2(uv * hN + 0.5), 0).r);
+  // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.
+  float drawnM = vH - position.y * rect.z;
+  vWorld = vec3(rect.x + vLocal.x, drawnM * exag - ovTerr * ovDrop, rect.y + vLocal.y);
   vCurved = curveWorld(vWorld);
   vInside = insideForecast(vWorld.xz);
   gl_Position = projectionMatrix * modelViewMatrix * vec4(vCurved, 1.0);

@@ -162,9 +162,9 @@ export function createRangeBuild(
     const { dataRoot } = S;
     const also = Object.values(REGIONS)
       .filter((other) => other !== region)
-      .map(({ id, frame: origin }) => ({
+      .map(({ id }) => ({
         region: id,
-        image: make.image(store, new Frame(origin), { dataRoot, region: id, own: true }),
+        image: make.image(store, frame, { dataRoot, region: id, own: true }),
       }));
     const isWeak = QUALITY.coarse || env.lowPerf();
     const image = make.image(store, frame, {
