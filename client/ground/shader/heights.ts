@@ -80,15 +80,24 @@ vec3 normalWaterAt(out float water) {
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }`;
 
-const OVERVIEW_NORMAL = `vec3 normalAt() {
-  ivec2 p = ivec2(floor(vUvT * (hN + 1.0)));
-  vec2 stepM = 2.0 * texelM;
-  if (edgeFix > 0.5) {
-    if (p.x == 0 || p.x == int(hN)) stepM.x *= 0.5;
-    if (p.y == 0 || p.y == int(hN)) stepM.y *= 0.5;
-  }
-  vec2 tilt = vec2(H(p - ivec2(1, 0)) - H(p + ivec2(1, 0)), H(p - ivec2(0, 1)) - H(p + ivec2(0, 1)));
-  tilt *= farGain() / stepM;
+const OVERVIEW_NORMAL = `/** Between the samples, so that no square of a kilometre shows. */
+vec3 normalAt() {
+  vec2 t = latticeAt(vUv);
+  vec2 p0 = clamp(floor(t), 0.0, hN - 1.0);
+  vec2 f = t - p0;
+  ivec2 p = ivec2(p0);
+  float nw = H(p), ne = H(p + ivec2(1, 0)), sw = H(p + ivec2(0, 1)), se = H(p + ivec2(1, 1));
+  // Beyond an edge nothing is known: there the last two samples tell the rise alone.
+  vec2 first = 1.0 + edgeFix * vec2(lessThanEqual(p0, vec2(0.0)));
+  vec2 last = 1.0 + edgeFix * vec2(greaterThanEqual(p0 + 1.0, vec2(hN)));
+  vec2 north = vec2(first.x * (H(p + ivec2(-1, 0)) - ne), last.x * (nw - H(p + ivec2(2, 0))));
+  vec2 south = vec2(first.x * (H(p + ivec2(-1, 1)) - se), last.x * (sw - H(p + ivec2(2, 1))));
+  vec2 west = vec2(first.y * (H(p + ivec2(0, -1)) - sw), last.y * (nw - H(p + ivec2(0, 2))));
+  vec2 east = vec2(first.y * (H(p + ivec2(1, -1)) - se), last.y * (ne - H(p + ivec2(1, 2))));
+  vec2 tilt = vec2(
+    mix(mix(north.x, north.y, f.x), mix(south.x, south.y, f.x), f.y),
+    mix(mix(west.x, west.y, f.y), mix(east.x, east.y, f.y), f.x));
+  tilt *= farGain() / (2.0 * texelM);
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }
 float overviewWater() {
