@@ -144,7 +144,7 @@ export function createFigure(parts: FigureParts): Figure {
     const middle = band?.p50[chosen] ?? Number.NaN;
     if (!band || Number.isNaN(middle)) return;
     const [cold, warm] = [band.p10[chosen]!, band.p90[chosen]!];
-    readout.append(` · ${clockText(minutes)} `, h('b', '', deg1(middle)));
+    readout.append(` · ${t('at {time}', { time: clockText(minutes) })} `, h('b', '', deg1(middle)));
     if (Number.isFinite(cold + warm)) {
       readout.append(` (${t('likely {low} to {high}', { low: deg1(cold), high: deg1(warm) })})`);
     }

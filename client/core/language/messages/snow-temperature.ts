@@ -85,6 +85,7 @@ export const snowTemperature: Rows = {
     '(hora pasada calculada por el modelo, no medida)',
   ],
   steepest: ['am steilsten', 'maximum', 'massimo', 'máximo'],
+  'at {time}': ['um {time}', 'à {time}', 'alle {time}', 'a las {time}'],
   'at {distance}': ['bei {distance}', 'à {distance}', 'a {distance}', 'a {distance}'],
   'Drag across the sun picture or the slider for the hour; the arrows change the day.': [
     'Ziehen über das Sonnenbild oder den Regler wählt die Uhrzeit, die Pfeile den Tag.',
