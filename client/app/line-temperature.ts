@@ -1,4 +1,5 @@
 // Sun and snow temperature along lines of the map. Their code comes with the first line that asks.
+import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import type { PisteGeometry } from '../snowtemp/line/plan.ts';
@@ -47,20 +48,29 @@ export function createLineTemperature(
     return loading;
   }
 
+  async function show(
+    host: HTMLElement,
+    geometry: PisteGeometry,
+    layout?: () => void,
+  ): Promise<void> {
+    host.textContent = t('Loading…');
+    let pt: PisteTempController;
+    try {
+      pt = await getPt();
+    } catch (error) {
+      console.warn('the snow temperature did not load', error);
+      const again = h('button', 'btn', t('Try again'));
+      again.type = 'button';
+      again.addEventListener('click', () => void show(host, geometry, layout));
+      host.replaceChildren(t('The temperature module could not be loaded.'), ' ', again);
+      return;
+    }
+    host.replaceChildren();
+    if (host.isConnected) pt.show(host, geometry, layout);
+  }
+
   return {
-    async show(host, geometry, layout) {
-      host.textContent = t('Loading…');
-      let pt: PisteTempController;
-      try {
-        pt = await getPt();
-      } catch (error) {
-        console.warn('the snow temperature did not load', error);
-        host.textContent = t('The temperature module could not be loaded.');
-        return;
-      }
-      host.replaceChildren();
-      if (host.isConnected) pt.show(host, geometry, layout);
-    },
+    show,
     hide: () => controller?.hide(),
 
     async routeAction(host, getGeometry) {
