@@ -223,7 +223,8 @@ export class AvyLayer implements GroundAvyLayer {
   /** Where the regions lie over both ranges, for far ground. */
   async farRaster(maxW: number): Promise<Answers['far'] | null> {
     await this.#ready.catch(() => {});
-    return answered<'far'>(await this.#queue.call({ op: 'far', maxW }));
+    // Cells wait for the network, and this colours the ground around them too.
+    return answered<'far'>(await this.#queue.call({ op: 'far', maxW }, { front: true }));
   }
 
   loadRegions(): void {

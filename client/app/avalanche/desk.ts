@@ -83,7 +83,7 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   const far = new FarPainting({
     layer,
     maxW: ctx.mqPhone.matches ? PHONE_TEXTURE : TEXTURE,
-    upload: (texture) => uploads.add(texture),
+    upload: (piece) => uploads.prepare(() => map.renderer.initTexture(piece())),
     after: runtime.after,
     onChange: map.poke,
   });

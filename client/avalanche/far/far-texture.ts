@@ -7,7 +7,8 @@ import type { FarTable } from './far-table.ts';
 
 const PIECE_BYTES = 1 << 20;
 
-export type Upload = (texture: Texture) => Promise<unknown>;
+/** Asks for the texture, with its news marked, at the piece's turn. */
+export type Upload = (piece: () => Texture) => Promise<unknown>;
 
 export class FarTexture {
   readonly tex: Texture;
@@ -26,10 +27,13 @@ export class FarTexture {
   async send(upload: Upload): Promise<void> {
     const { w, h } = this.#raster;
     const rows = Math.ceil(PIECE_BYTES / (4 * w));
-    for (let row = 0; row < h; row += rows) {
-      this.#renew(row, Math.min(h, row + rows), w);
-      await upload(this.tex);
-    }
+    const pieces = Array.from({ length: Math.ceil(h / rows) }, (_, i) =>
+      upload(() => {
+        this.#renew(i * rows, Math.min(h, (i + 1) * rows), w);
+        return this.tex;
+      }),
+    );
+    await Promise.all(pieces);
   }
 
   setLut({ rgba, w, h }: FarTable): void {

@@ -82,7 +82,7 @@ test('goes to the device in pieces, and after that only with its new colours', a
     updateRanges.length = 0;
     onUpdate?.(painted.tex);
   };
-  await painted.send(send);
+  await painted.send(async (piece) => send(piece()));
   expect(sentBytes.reduce((sum, bytes) => sum + bytes)).toBe(4 * 2000 * (400 + LUT_ROWS));
   expect(Math.max(...sentBytes)).toBeLessThan(1.1e6);
   sentBytes = [];
