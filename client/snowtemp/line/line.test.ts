@@ -64,6 +64,9 @@ test('neighbours share their weather, and a line its key', () => {
   const place = { lat: 47.001, lon: 11.001, ele: 2000 };
   const near = { lat: 47.003, lon: 11.003, ele: 2080 };
   expect(clusterSamples([place, near, { ...near, ele: 2110 }]).of).toEqual([0, 0, 1]);
+  // Finer ground tells other heights of the same places.
+  const weatherAt = (each: typeof place) => clusterSamples([each]).clusters;
+  expect(weatherAt({ ...place, ele: 2024 })).toEqual(weatherAt(place));
   const spread = Array.from({ length: 40 }, (_, i) => ({ lat: 47 + i / 10, lon: 11, ele: 2000 }));
   const { clusters, of } = clusterSamples(spread);
   expect(clusters.length).toBeLessThanOrEqual(12);

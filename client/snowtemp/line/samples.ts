@@ -102,29 +102,31 @@ export function geometryKey(segments: readonly LineSegment[]): string {
 
 type Place = Pick<Site, 'lat' | 'lon' | 'ele'>;
 
-/** Groups places of the same square and height band; too many groups widen both. */
+/**
+ * Groups places of the same square and height band; too many groups widen both. Weather is asked for in the middle
+ * of each, so that finer ground, which moves places by a few metres, still finds the forecast that the device has
+ * kept.
+ */
 export function clusterSamples(
   samples: readonly Place[],
   { eleBand = 150, cellDeg = 0.02, maxClusters = 12 } = {},
 ): { clusters: WeatherCluster[]; of: number[] } {
-  let groups = new Map<string, number[]>();
-  for (let [k, tries] = [1, 0]; tries < 30 && (!tries || groups.size > maxClusters); tries++) {
-    groups = new Map();
-    for (const [i, { lat, lon, ele }] of samples.entries()) {
-      const cell = cellDeg * k;
-      const key = [lat / cell, lon / cell, ele / (eleBand * k)].map(Math.floor).join();
-      const group = groups.get(key);
-      if (group) group.push(i);
-      else groups.set(key, [i]);
-    }
+  let clusters = new Map<string, WeatherCluster>();
+  let keys: string[] = [];
+  for (let [k, tries] = [1, 0]; tries < 30 && (!tries || clusters.size > maxClusters); tries++) {
+    const [cell, band] = [cellDeg * k, eleBand * k];
+    const middle = (value: number, size: number) => (Math.floor(value / size) + 0.5) * size;
+    clusters = new Map();
+    keys = samples.map((place) => {
+      const lat = middle(place.lat, cell);
+      const lon = middle(place.lon, cell);
+      const ele = middle(place.ele, band);
+      const key = [lat, lon, ele].join();
+      clusters.set(key, { lat, lon, ele, n: (clusters.get(key)?.n ?? 0) + 1 });
+      return key;
+    });
     k *= WIDER;
   }
-  const of: number[] = [];
-  const clusters = [...groups.values()].map((group, at): WeatherCluster => {
-    for (const i of group) of[i] = at;
-    const mean = (part: keyof Place) =>
-      group.reduce((sum, i) => sum + samples[i]![part], 0) / group.length;
-    return { lat: mean('lat'), lon: mean('lon'), ele: mean('ele'), n: group.length };
-  });
-  return { clusters, of };
+  const order = [...clusters.keys()];
+  return { clusters: [...clusters.values()], of: keys.map((key) => order.indexOf(key)) };
 }
