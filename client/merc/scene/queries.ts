@@ -15,7 +15,9 @@ interface NodeIndex {
   readonly drawn: ReadonlyMap<string, MercNode>;
   /** By level, then by place. */
   readonly levels: readonly { readonly z: number; readonly nodes: ReadonlyMap<number, MercNode> }[];
-  recent: MercNode[];
+  readonly recent: MercNode[];
+  /** How many were noted there, one after the other round it. */
+  noted: number;
 }
 
 const indexes = new WeakMap<SceneState, NodeIndex>();
@@ -27,7 +29,7 @@ function indexOf(s: SceneState): NodeIndex {
   const levels = s.drawnZooms.map((z) => ({ z, nodes: new Map<number, MercNode>() }));
   const byZ = new Map(levels.map(({ z, nodes }) => [z, nodes]));
   for (const node of s.drawn.values()) byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
-  const index = { drawn: s.drawn, levels, recent: [] };
+  const index = { drawn: s.drawn, levels, recent: [], noted: 0 };
   indexes.set(s, index);
   return index;
 }
@@ -65,7 +67,7 @@ export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
     const ty = Math.min(side - 1, Math.floor(v * side));
     const node = nodes.get(placeOf(tx, ty));
     if (!node || node.x !== tx || node.y !== ty) continue;
-    if (!isCovered(index, node)) index.recent = [node, ...recent.slice(0, MEMO - 1)];
+    if (!isCovered(index, node)) recent[index.noted++ % MEMO] = node;
     return node;
   }
   return null;

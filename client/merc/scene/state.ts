@@ -45,7 +45,8 @@ import { makePictureState, type PictureState } from './picture-state.ts';
 import { makePoseKey, type PoseKey } from './pose-key.ts';
 
 const MEMO_MAX = 40_000;
-const HIGHEST_M = 4800;
+/** Lowest and highest metres where nothing is known. */
+const ANY_HEIGHT = [0, 4800] as const;
 
 export interface MercSceneOptions {
   /** `load` of the decode pool. */
@@ -327,7 +328,7 @@ export class SceneState {
     this.options.onGround?.(isLost ? failure : null);
   }
 
-  /** Something came, fell due or was set: the next pass is to be a full one. */
+  /** Something came, fell due or was set: the next pass is to be a full one, unless a moving view keeps its nodes. */
   changed(): void {
     this.dirty = true;
     this.options.onChange?.();
@@ -407,11 +408,11 @@ export class SceneState {
   };
 
   boxFor(z: number, x: number, y: number, exag: number, out = new Box3()): Box3 {
-    const [west, north, east, south] = this.rectOf(z, x, y);
-    const [low, high] = this.zRangeOf(z, x, y) ?? [0, HIGHEST_M];
-    const skirtM = Math.max(east - west, south - north) / SEG;
-    out.min.set(west, (low - skirtM) * exag - 1, north);
-    out.max.set(east, high * exag + 1, south);
+    const rect = this.rectOf(z, x, y);
+    const heights = this.zRangeOf(z, x, y) ?? ANY_HEIGHT;
+    const skirtM = Math.max(rect[2] - rect[0], rect[3] - rect[1]) / SEG;
+    out.min.set(rect[0], (heights[0] - skirtM) * exag - 1, rect[1]);
+    out.max.set(rect[2], heights[1] * exag + 1, rect[3]);
     return out;
   }
 }

@@ -83,7 +83,9 @@ export function update(s: SceneState, look: Look): void {
   const nowMs = s.now();
   const frameMs = measureSpeed(s, camera, moved, nowMs);
   const keepsCut = mayKeepCut(s, camera, frameMs, nowMs);
-  const mayFollow = keepsCut && !s.dirty && isMovedOnly(s.pose, s.lastPose);
+  // What has come meanwhile is drawn with the next choice, a few frames later or when its timer is over.
+  const isDue = s.cancelReplan === undefined;
+  const mayFollow = moved && keepsCut && !isDue && isMovedOnly(s.pose, s.lastPose);
   s.lastPose.set(s.pose);
   if (mayFollow) follow(s, look);
   else plan(s, look, keepsCut, nowMs);
