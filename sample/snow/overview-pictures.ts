@@ -3,15 +3,14 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import type { FieldStats } from '../../client/core/forecast-data.ts';
+import type { ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
-import { cellEdges } from '../../client/geo/frame.ts';
+import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { nodeBounds, OV_REGIONS } from '../../client/geo/overview-geo.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import type { RegionId } from '../../client/geo/regions.ts';
 import { FORECAST_CELLS } from '../cells.ts';
 import { exists, writeBytes, writeJson } from '../files.ts';
-import { encodeNq1 } from '../formats/nq1.ts';
 import { encodeWebp } from '../formats/webp.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { nodesIn } from '../terrain/overview-relief.ts';
@@ -149,9 +148,21 @@ function paintExact(codes: Uint16Array): Uint8Array {
   return rgba;
 }
 
-function statsOf(codes: Uint16Array, w: number, h: number): FieldStats | null {
-  const raster = encodeNq1({ w, h, frames: [codes], spatial: 0, scale: 0.01, offset: 0 });
-  return decodeNq1(raster, 'half').stats;
+/**
+ * Statistics of the cell with the deepest snow: the map's colours go by that near the ground, and stay as
+ * they are on the way there.
+ */
+function deepestStats({ region, day }: PictureTask, { folder, today }: World) {
+  const product = forecastDays(today).find(
+    (it) => it.product === 'dezorozer_30m' && it.date === day.date,
+  );
+  const path = product && join(folder, 'data', pathOf(product), 'index.json');
+  if (!path || !existsSync(path)) return undefined;
+  const { stats = {} } = JSON.parse(readFileSync(path, 'utf8')) as ProductIndex;
+  return Object.entries(stats)
+    .filter(([cell]) => OV_REGIONS[region].has(cellSW(cell)[0]))
+    .map(([, cellStats]) => cellStats)
+    .sort((a, b) => b.p90 - a.p90)[0];
 }
 
 export const overviewPictures: Stage<PictureTask, PictureFile> = {
@@ -180,7 +191,7 @@ export const overviewPictures: Stage<PictureTask, PictureFile> = {
       ...write(`${region}.webp`, paint(codes)),
       bounds: boundsOf(task),
       texel_m: TEXEL_M,
-      stats: statsOf(codes, cols, rows),
+      stats: deepestStats(task, world),
       ...(day.isExact && { precise: write(`${region}.cm.webp`, paintExact(codes)) }),
     };
     return { ...task, entry };
