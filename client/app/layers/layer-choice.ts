@@ -128,6 +128,17 @@ export function createLayerChoice(
     setDataLayer(primary, layer, terrain);
   };
 
+  function syncOverviewTerrain(): void {
+    const isOverview = ctx.map.ovShowing();
+    if (isOverview && OV_DISABLED_TERRAINS.includes(S.terrain)) setLayer('off');
+    if (!isOverview) pulse.clearAvyIntroPulse();
+    if (isOverview === wasOverview) return;
+    wasOverview = isOverview;
+    paint.buttons();
+  }
+
+  ctx.map.onCameraChange(syncOverviewTerrain);
+
   return {
     setDataLayer,
     setLayer,
@@ -157,13 +168,6 @@ export function createLayerChoice(
       ctx.map.poke();
     },
 
-    syncOverviewTerrain() {
-      const isOverview = ctx.map.ovShowing();
-      if (isOverview && OV_DISABLED_TERRAINS.includes(S.terrain)) setLayer('off');
-      if (!isOverview) pulse.clearAvyIntroPulse();
-      if (isOverview === wasOverview) return;
-      wasOverview = isOverview;
-      paint.buttons();
-    },
+    syncOverviewTerrain,
   };
 }
