@@ -28,8 +28,9 @@ type Ground = Pick<SharedUniforms, 'avyFar' | 'avyFarDim' | 'avyFarRect' | 'avyF
 
 export class FarPainting {
   readonly #parts: FarPaintingParts;
+  /** What the ground wears. */
   #texture = unknownGround();
-  /** The same once it is all there. */
+  /** Worn once it has been sent. */
   #regions: FarTexture | null = null;
   #isReading = false;
   #isOn = false;

@@ -33,7 +33,8 @@ export class FarTexture {
         return this.tex;
       }),
     );
-    await Promise.all(pieces);
+    // What failed goes with the first drawing.
+    await Promise.allSettled(pieces);
   }
 
   setLut({ rgba, w, h }: FarTable): void {
