@@ -50,6 +50,7 @@ function layerOn({ merc, camera }: Awaited<ReturnType<typeof groundAround>>, sli
     camera,
     clock: {
       ticksMs: () => performance.now(),
+      nextFrame: api.clock.nextFrame,
       after(waitMs, run) {
         const timer = setTimeout(() => slices.push(timeSlice(run)), waitMs);
         return () => clearTimeout(timer);

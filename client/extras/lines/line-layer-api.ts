@@ -24,7 +24,7 @@ export type LineGround = Pick<
 export interface LineLayerApi {
   readonly scene: Scene;
   readonly camera: PerspectiveCamera;
-  readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly clock: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs'>;
   /** Through the page's download queue unless given. */
   readonly read?: typeof fetchVec;
   /** The folder that holds `places/`, without a slash at its end. */

@@ -17,12 +17,11 @@ export interface Slices {
 
 /** A part of the work is noticed late, and a slice should stay under 5 ms all the same. */
 const SLICE_MS = 3;
-/** A moving view has other things to do in each of its frames. */
+/** Once a frame while the view moves, which has other things to do then. */
 const MOVING_SLICE_MS = 0.5;
-const MOVING_PAUSE_MS = 12;
 
 export function createSlices(
-  { after, ticksMs }: Pick<Clock, 'after' | 'ticksMs'>,
+  { after, nextFrame, ticksMs }: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs'>,
   still: () => boolean,
 ): Slices {
   let job: Iterator<unknown> | null = null;
@@ -40,7 +39,7 @@ export function createSlices(
       hasMore = !current?.next().done;
     } finally {
       if (job === current) {
-        if (hasMore) cancelNext = after(isGentle ? MOVING_PAUSE_MS : 0, slice);
+        if (hasMore) cancelNext = isGentle ? nextFrame(slice) : after(0, slice);
         else job = null;
       }
     }
