@@ -4,9 +4,13 @@ import type { LineStyle } from './lines/line-style.ts';
 
 export const cssColour = (hex: number): string => `#${hex.toString(16).padStart(6, '0')}`;
 
-export function swatch({ color, dash, halo }: Pick<LineStyle, 'color' | 'dash' | 'halo'>) {
+/** CSS pixels of a line whose `wmul` is 1; lifts that hang in the air have none on the ground. */
+const HEIGHT_PX = 4;
+
+export function swatch({ color, dash, halo, wmul }: LineStyle) {
   const pattern = dash === 4 ? 'dotted' : dash === true ? 'dashed' : '';
   const piece = h('i', ['ln-swatch', pattern, halo ? 'halo' : ''].filter(Boolean).join(' '));
   piece.style.setProperty('--line-colour', cssColour(color));
+  if (wmul) piece.style.height = `${Math.min(6, Math.max(2, Math.round(HEIGHT_PX * wmul)))}px`;
   return piece;
 }
