@@ -72,6 +72,18 @@ function put(
   into.n = Math.max(into.n, n);
 }
 
+const NOTHING = new Float32Array(0);
+
+/** Only the weather that a slice needs: each worker gets a copy, and the page waits for that. */
+function lightened({ job, i0, i1 }: Slice): PisteTempJob {
+  const used = new Set(job.samples.slice(i0, i1).map(({ cluster }) => cluster));
+  const clusters = job.clusters.map(({ ele, buf }, i) => ({
+    ele,
+    buf: used.has(i) ? buf : NOTHING,
+  }));
+  return { ...job, clusters };
+}
+
 export function createComputeClient(parts: ComputeParts): ComputeClient {
   const { spawn, cores = 2, yieldTick } = parts;
   const stats: ComputeStats = {
@@ -154,7 +166,7 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
     const id = ++lastId;
     waiting.set(id, slice);
     try {
-      worker.postMessage({ id, job: slice.job, i0: slice.i0, i1: slice.i1 });
+      worker.postMessage({ id, job: lightened(slice), i0: slice.i0, i1: slice.i1 });
     } catch {
       waiting.delete(id);
       void compute(slice);

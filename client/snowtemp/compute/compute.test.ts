@@ -35,10 +35,11 @@ const job: PisteTempJob = {
   hours: HOURS,
   offset: 3600,
   m: ids.length,
-  clusters: [
-    { ele: 2000, buf: packCluster({ lat: 47, lon: 11, elevation: 2000, ids, members }, ids) },
-  ],
-  samples: [place, { ...place, skip: true }, { ...place, ele: 2500 }],
+  clusters: [2000, 2400].map((ele) => ({
+    ele,
+    buf: packCluster({ lat: 47, lon: 11, elevation: ele, ids, members }, ids),
+  })),
+  samples: [place, { ...place, skip: true }, { ...place, ele: 2600, cluster: 1 }],
   scenario: 'weather',
 };
 const expected = runJob(job, 0, 3);
