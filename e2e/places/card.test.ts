@@ -15,6 +15,9 @@ test('a place has a card, which goes by the back button', async ({ site }) => {
   await expect.poll(() => panel.textContent()).toContain('Peak · 3,768 m');
   await expect.poll(() => panel.textContent()).toContain('highest mountain');
   expect(await panel.getByRole('img', { name: 'Wildspitze' }).count()).toBe(1);
+  // Another day on the map is no farewell.
+  await page.locator('#prevDay').click();
+  expect(await panel.count()).toBe(1);
   await page.goBack();
   await expect.poll(() => panel.count()).toBe(0);
   expect(await page.locator('#placeBody').textContent()).toBe('');

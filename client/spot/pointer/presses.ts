@@ -12,7 +12,7 @@ import { createTapRouter } from './tap-router.ts';
 const CLICK_AFTER_TOUCH_MS = 700;
 
 /** Drawers that a press beside them leaves open. */
-const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport'];
+const STAYING = ['sheetMeasure', 'sheetTour', 'sheetReport', 'sheetPlace'];
 /** Where a press is no press beside a drawer. */
 const OWN_GROUND = '.sheet.open, #menuBtn, .cb-list, #copyModal, #toast';
 
