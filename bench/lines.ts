@@ -101,7 +101,7 @@ export async function benchLines(): Promise<{ name: string; value: string }[]> {
 export async function benchTurnOverLines(): Promise<{ name: string; value: string }[]> {
   return withTwoSites('dist', async ({ browser, own }) => {
     const files = new Map(madeUpPistes([LOOK.lon, LOOK.lat], LINES, TILES));
-    const page = await openSite(browser, own, (opened) =>
+    const page = await openSite(browser, `${own}?overview=0`, (opened) =>
       opened.route('**/places/overlays/pistes/**', (route) => {
         const path = new URL(route.request().url()).pathname.slice(1);
         return route.fulfill({ contentType: 'application/json', body: files.get(path) ?? '{}' });
