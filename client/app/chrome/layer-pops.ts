@@ -24,6 +24,7 @@ export function createLayerPops(ctx: ShellContext, layersSheet: Pick<LayersSheet
     const bar = $('bar').getBoundingClientRect();
     const { width, left, bottom, isCompact } = goodiesPlace(bar, innerWidth, innerHeight);
     Object.assign(pop.style, { width: `${width}px`, left: `${left}px`, bottom: `${bottom}px` });
+    pop.style.setProperty('--room', `${innerHeight - bottom - 14}px`);
     pop.classList.toggle('gp-compact', isCompact);
   }
 
