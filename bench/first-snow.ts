@@ -1,103 +1,15 @@
 // What the page costs until today's snow first lies on the mountains. The other page is measured until
 // its first complete picture. Each opens twice, and the second run counts.
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
-import { gzipSync } from 'node:zlib';
-import type { Request } from 'playwright-core';
-import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
-import { type TwoSites, VIEW, withTwoSites } from './lab/two-sites.ts';
-
-const PAGE = 'dist';
-const LONGEST_MS = 180_000;
-
-interface Start {
-  readonly mainMs: number;
-  readonly clockMs: number;
-  /** Names of the files of code and texts that had come by then. */
-  readonly files: readonly string[];
-}
-
-/** Milliseconds after the page's start at which it is there; none as long as it isn't. */
-type Moment = () => number | undefined;
-
-const ownPicture: Moment = () => performance.getEntriesByName('first picture')[0]?.startTime;
-const peerPicture: Moment = () => ('READY' in window ? (window.READY as number) : undefined);
-
-interface TraceEvent {
-  readonly name: string;
-  readonly pid: number;
-  readonly tid: number;
-  /** Microseconds, `tdur` those that the thread itself ran. */
-  readonly ts: number;
-  readonly dur?: number;
-  readonly tdur?: number;
-  readonly args: { readonly data?: { readonly documentLoaderURL?: string } };
-}
-
-/** What a page's main thread ran until a moment: after it, much follows at once that nobody waits for. */
-function workUntil(trace: Buffer, address: string, untilMs: number): number {
-  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] };
-  const start = traceEvents.findLast(
-    ({ name, args }) =>
-      name === 'navigationStart' && args.data?.documentLoaderURL?.startsWith(address),
-  );
-  if (!start) throw new Error(`no start of ${address} in the trace`);
-  const end = start.ts + 1000 * untilMs;
-  const tasks = traceEvents.filter(
-    ({ name, pid, tid, ts }) =>
-      name === 'ThreadControllerImpl::RunTask' &&
-      pid === start.pid &&
-      tid === start.tid &&
-      ts >= start.ts &&
-      ts < end,
-  );
-  // The last one may go on after the moment.
-  return tasks.reduce((sum, { ts, tdur = 0 }) => sum + Math.min(tdur, end - ts), 0) / 1000;
-}
-
-async function open(
-  { browser }: TwoSites,
-  address: string,
-  moment: Moment,
-  locale = 'en-GB',
-): Promise<Start> {
-  const context = await browser.newContext({ viewport: VIEW, locale });
-  const page = await context.newPage();
-  await page.addInitScript(startClockAt, TEST_NOW_MS);
-  // The card that greets a new reader is none of the map's.
-  await page.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
-  const code: Request[] = [];
-  page.on('requestfinished', (request) => {
-    if (new URL(request.url()).pathname.startsWith('/js/')) code.push(request);
-  });
-  await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });
-  await page.goto(address);
-  const isThere = await page.waitForFunction(moment, null, { timeout: LONGEST_MS, polling: 50 });
-  const clockMs = Number(await isThere.jsonValue());
-  const mainMs = workUntil(await browser.stopTracing(), address, clockMs);
-  // The page asks for more as soon as the picture stands.
-  const endMs = clockMs + (await page.evaluate(() => performance.timeOrigin));
-  const files = code
-    .filter((request) => request.timing().startTime + request.timing().responseEnd < endMs)
-    .map((request) => new URL(request.url()).pathname);
-  await context.close();
-  return { mainMs, clockMs, files };
-}
-
-async function packedKB(files: readonly string[], ending: string): Promise<string> {
-  const wanted = files.filter((path) => path.endsWith(ending));
-  const contents = await Promise.all(wanted.map((path) => readFile(join(PAGE, path))));
-  const bytes = contents.reduce((sum, content) => sum + gzipSync(content).length, 0);
-  return `${(bytes / 1000).toFixed(0)} kB`;
-}
+import { openUntil, ownPicture, PAGE, packedKB, peerPicture } from './lab/start.ts';
+import { withTwoSites } from './lab/two-sites.ts';
 
 export async function benchFirstSnow(): Promise<{ name: string; value: string }[]> {
   return withTwoSites(PAGE, async (sites) => {
     const near = `${sites.own}?overview=0`;
-    const ownStart = () => open(sites, near, ownPicture);
+    const ownStart = () => openUntil(sites, near, ownPicture);
     await ownStart();
     const own = await ownStart();
-    const german = await open(sites, near, ownPicture, 'de-AT');
+    const german = await openUntil(sites, near, ownPicture, 'de-AT');
     const ms = (value: number) => `${value.toFixed(0)} ms`;
     const figures = [
       { name: 'Main thread until snow lies on the map', value: ms(own.mainMs) },
@@ -108,7 +20,7 @@ export async function benchFirstSnow(): Promise<{ name: string; value: string }[
     ];
     const { peer } = sites;
     if (!peer) return figures;
-    const peerStart = () => open(sites, peer, peerPicture);
+    const peerStart = () => openUntil(sites, peer, peerPicture);
     await peerStart();
     const other = await peerStart();
     return [

@@ -1,0 +1,71 @@
+// What a visit costs that opens on the whole range, beside one that opens near the ground.
+import type { Browser, Page } from 'playwright-core';
+import type {} from '../client/app/page-handle.ts';
+import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
+import { openUntil, ownPicture, PAGE, packedKB } from './lab/start.ts';
+import { openToTurn, turn } from './lab/turning.ts';
+import { withTwoSites } from './lab/two-sites.ts';
+
+const STILL_MS = 3000;
+/** Where both views turn. */
+const GLOBE = { lon: 11, lat: 46.9, dist: 2_000_000, tilt: 20 };
+const GROUND = { lon: 11.1, lat: 47, dist: 9000, tilt: 60 };
+
+async function openSite(browser: Browser, address: string): Promise<Page> {
+  const page = await openToTurn(browser);
+  await page.addInitScript(startClockAt, TEST_NOW_MS);
+  await page.addInitScript(() => {
+    localStorage['brelkan.refLengthCm'] = '1'; // or a card greets the new reader
+    localStorage['brelkan.snow'] = '0';
+    sessionStorage['brelkan.slow'] = '0'; // or a busy machine passes for a slow network
+  });
+  await page.goto(address);
+  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
+  return page;
+}
+
+/** Script a frame while the view turns around a place. */
+async function turnAround(page: Page, pose: typeof GLOBE): Promise<number> {
+  await page.evaluate(async (at) => {
+    Object.assign(window, {
+      turnTo: (az: number) => brelkan.view.setCamera({ ...at, az }),
+    });
+    brelkan.view.setCamera({ ...at, az: 0 });
+    await brelkan.view.settled({ timeoutMs: 60_000 });
+  }, pose);
+  await turn(page); // warms up
+  return (await turn(page)).scriptMs;
+}
+
+const framesAtRest = (page: Page) =>
+  page.evaluate(async (ms) => {
+    await brelkan.view.settled({ timeoutMs: 60_000 });
+    let frames = 0;
+    const end = brelkan.view.onFrame(() => frames++);
+    await new Promise((done) => setTimeout(done, ms));
+    end();
+    return frames;
+  }, STILL_MS);
+
+export function benchOverview(): Promise<{ name: string; value: string }[]> {
+  return withTwoSites(PAGE, async (sites) => {
+    const near = `${sites.own}?overview=0`;
+    await openUntil(sites, sites.own, ownPicture);
+    const far = await openUntil(sites, sites.own, ownPicture);
+    const ground = await openUntil(sites, near, ownPicture);
+    const page = await openSite(sites.browser, sites.own);
+    const still = await framesAtRest(page);
+    const globeMs = await turnAround(page, GLOBE);
+    const groundMs = await turnAround(page, GROUND);
+    const times = (far.mainMs / ground.mainMs).toFixed(2);
+    return [
+      { name: 'Main thread until the whole range is there', value: `${far.mainMs.toFixed(0)} ms` },
+      { name: 'The same beside the near map', value: `${times} times as long` },
+      { name: 'Downloads until then', value: `${(far.bytes / 1e6).toFixed(1)} MB` },
+      { name: 'Code until then, gzip', value: await packedKB(far.files, '.js') },
+      { name: 'Script a frame while the globe turns', value: `${globeMs.toFixed(2)} ms` },
+      { name: 'The same near the ground', value: `${groundMs.toFixed(2)} ms` },
+      { name: `Frames in ${STILL_MS / 1000} s of rest over the range`, value: String(still) },
+    ];
+  });
+}
