@@ -55,6 +55,8 @@ const PLACE_MS = 5000;
 /** Once nothing has come for so long, the map is shown without snow, which follows. */
 const SILENCE_MS = 5000;
 const LISTEN_MS = 500;
+/** So long the code that answers taps has the link for itself. */
+const ANSWERS_MS = 3000;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
 const INDEX_MS = 15_000;
 
@@ -197,8 +199,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       // How long the ground takes to draw tells nothing of the network.
       parts.mayStartSlow();
       holdMs = await drawFirstPicture();
-    } finally {
+    } catch (error) {
       S.firstPass = false;
+      throw error;
+    } finally {
       S.isCovered = false;
     }
     splash.step('snow', null, 'ok');
@@ -315,6 +319,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const onOverview = await openOnOverview(ctx, splash, index, silence);
     const holdMs = await drawFirstDay(index, terrain);
     const lateParts = parts.loadLateParts();
+    // The map answers before it grows finer: on a slow link, pictures would keep that code waiting for seconds.
+    const answering = Promise.race([lateParts.catch(console.error), patience(ANSWERS_MS)]);
+    const refining = answering.then(() => {
+      S.firstPass = false;
+      map.poke();
+    });
     writeAddress();
     ctx.env.updateLegend();
     parts.finishControls();
@@ -330,9 +340,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     map.poke();
     if (phone.nativeOn()) phone.bootOk();
     if (onOverview) parts.startAvyIntroPulse();
-    runtime.after(holdMs, () =>
-      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts, onOverview),
-    );
+    runtime.after(holdMs, async () => {
+      await refining;
+      afterFirstPaint(index, () => showPlaces(found, placeRead), lateParts, onOverview);
+    });
   }
 
   /** Falling snow draws the ground by programs of its own, which keep a slow device busy for seconds. */
