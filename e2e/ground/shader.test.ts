@@ -160,6 +160,11 @@ test('layers, days and the overview image give way to one another', async ({ lab
       over(CMAPS.snow(1)),
     ],
     [
+      'half way from no snow yet',
+      { layer: LAYER_SNOW, depthM: 2, values: { fmix: 0.5 } },
+      scaled(overAll(half(CMAPS.snow(1)), [0.07, 0.08, 0.11, 0.21])),
+    ],
+    [
       'the overview image',
       { layer: LAYER_SNOW, values: overview, textures: { ovTex: picture([90, 0, 0, 255]) } },
       over(CMAPS.snow(depthM(90) / 2)),

@@ -133,8 +133,11 @@ float softEnd(float insideM, float reachM) {
   float waves = smoothstep(0.15, 0.85, 0.7 * wavesAt(at) + 0.3 * wavesAt(3.1 * at));
   return smoothstep(0.0, 1.0, (insideM / reachM - 0.7 * waves) / 0.3);
 }
-/** Snow colours fade out toward the border of the forecast. */
-float forecastCover() { return borderOn < 0.5 ? 1.0 : softEnd(vInside, 3000.0); }
+/** Snow colours fade out toward the border of the forecast, and in with a mesh's first field. */
+float forecastCover() {
+  float come = hasAP > 0.5 ? 1.0 : fmix;
+  return borderOn < 0.5 ? come : come * softEnd(vInside, 3000.0);
+}
 struct Layers {
   float terrA; // cover that hides the ground
   float snowA; // snow colour

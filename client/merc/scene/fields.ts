@@ -361,6 +361,9 @@ class FieldPass {
       u.hasBP.value = u.hasB.value;
       u.frectP.value.copy(u.frectA.value);
       animate(s, u.fmix, 1, () => forgetPrevious(node), 0);
+    } else if (texA && !hadA && wasInit && s.shared.ovOn.value <= 0) {
+      // The ground has been seen without snow.
+      animate(s, u.fmix, 1, undefined, 0);
     } else if (!texA) {
       s.fades.delete(u.fmix);
       u.fmix.value = 1;
