@@ -210,13 +210,14 @@ export function startApp(): void {
   });
   const instants = createSharedInstants(ctx);
   neighbours.timeFor = instants.timeFor;
+  const lineTemperature = createLineTemperature(ctx, async () => (await late.promise).lines);
   neighbours.mapOv = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,
     onWinter: layers.onWinter,
     writeUrl: writeAddress,
     card,
     placeCard,
-    snowAlong: createLineTemperature(ctx, async () => (await late.promise).lines),
+    snowAlong: lineTemperature,
   });
   add(env, { mapOv: neighbours.mapOv });
 
@@ -274,7 +275,8 @@ export function startApp(): void {
         lastFix: () => position.lastFix,
         holdDepthScale: layers.holdDepthScale,
       };
-      late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing }));
+      const track = { coverage, lineTemperature };
+      late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing, ...track }));
       void layers.trust.loadAccuracy();
     },
   });

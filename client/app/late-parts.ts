@@ -10,6 +10,7 @@ import { installHotkeys } from './keys/install.ts';
 import { createLinesOnGround } from './lines-on-ground.ts';
 import { add } from './shared-record.ts';
 import type { ShellContext } from './shell-context.ts';
+import { createTrackFile, type TrackFileParts } from './track-file.ts';
 
 export interface LateParts {
   readonly weather: SpotWeather;
@@ -19,12 +20,16 @@ export interface LateParts {
 }
 
 /** Each takes up what has changed while it was not there. */
-export function createLateParts(ctx: ShellContext, parts: PointingParts & KeyToggles): LateParts {
+export function createLateParts(
+  ctx: ShellContext,
+  parts: PointingParts & KeyToggles & TrackFileParts,
+): LateParts {
   const { $, env, neighbours } = ctx;
   addStations(ctx);
   const { forMap, lines, weather, spot, ranking, wxPreview } = createPointing(ctx, parts);
   Object.assign(neighbours, { spot, ranking, wxPreview });
-  add(env, forMap, createLinesOnGround(ctx, lines));
+  const { frameTrack } = createTrackFile(ctx, lines, parts);
+  add(env, forMap, createLinesOnGround(ctx, lines, frameTrack));
   ranking.scheduleDumps();
   addNumbers(ctx);
   void neighbours.mapOv.load();

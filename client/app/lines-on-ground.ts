@@ -1,12 +1,14 @@
 // What is drawn as lines and dots on the ground: hears of new ranges and new ground, and takes on the
 // window's size and the relief of each frame.
 import type { MapEnv } from '../map/env.ts';
+import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LineCursor } from '../spot/line-cursor.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export function createLinesOnGround(
   { S, map, neighbours, news }: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news'>,
   { lineCursor, redrapeCursor, frameCursor }: LineCursor,
+  frameTrack: OverlayManager['frame'],
 ): Pick<MapEnv, 'linesFrame'> {
   news.range.on('lineDot', () => lineCursor(null));
   news.ground.on('lineDot', ({ hasMoved }) => {
@@ -17,6 +19,7 @@ export function createLinesOnGround(
     linesFrame() {
       const view = [innerWidth, innerHeight, map.pixelRatio(), S.exag] as const;
       frameCursor(...view);
+      frameTrack(...view);
       neighbours.mapOv.frame(...view);
       neighbours.tourEd.frame(...view);
     },

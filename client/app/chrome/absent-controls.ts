@@ -16,7 +16,7 @@ const STAND_INS = [
     NO_OVERLAYS,
     '#goodiesBtn, .layer-category:has(#layerGoodies), .lp-sec:has(#lpGoodies)',
   ],
-  ['measure', NO_MEASURE_TOOL, '#mGpx, #spotMeasure'],
+  ['measure', NO_MEASURE_TOOL, '#spotMeasure'],
   ['tourEd', NO_TOUR_EDITOR, '#mTour, #spotTour'],
   ['tourView', NO_TOUR_VIEW, '#mFind'],
   ['reportsCtl', NO_REPORTS, '#spotReport'],

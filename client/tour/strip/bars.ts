@@ -133,5 +133,7 @@ export function stripBars(
   snapshot: PisteTempSnapshot | null,
 ): StripBar[] {
   const sun = options.temp ? [sunBar(line, sunlight, snapshot)] : [];
-  return [landBar(line, options), aspectBar(line), ...sun, dangerBar(line)];
+  const isDangerRead = line.legs.some(({ avy }) => avy !== undefined);
+  const danger = isDangerRead ? [dangerBar(line)] : [];
+  return [landBar(line, options), aspectBar(line), ...sun, ...danger];
 }

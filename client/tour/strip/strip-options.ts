@@ -84,6 +84,7 @@ export interface ProfileSection {
   readonly powder: Channel;
   readonly aspect?: Channel;
   readonly lc?: Channel;
+  /** Null while it is being read; not there for a line whose danger nobody reads. */
   readonly avy?: SectionDanger | null;
   /** The day's danger is an estimate. */
   readonly avyEstimated?: boolean;

@@ -81,8 +81,9 @@ test('the readout names every value of a point, and a lift only its own', () => 
 test('an empty bar says why', () => {
   const notes = (options: StripOptions, given: Partial<ProfileSection> = {}) =>
     read(given, options).bars.map((bar) => bar.note());
-  expect(notes({})).toEqual(['no land cover here', 'flat: faces nowhere', 'reading …']);
-  expect(notes({ pending: () => true, temp: () => {} }, { slope: flat(Number.NaN) })).toEqual([
+  expect(notes({})).toEqual(['no land cover here', 'flat: faces nowhere']);
+  const unread = { slope: flat(Number.NaN), avy: null };
+  expect(notes({ pending: () => true, temp: () => {} }, unread)).toEqual([
     'reading …',
     'terrain not loaded',
     'reading the terrain …',

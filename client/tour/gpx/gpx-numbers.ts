@@ -1,0 +1,52 @@
+// A track's numbers as the menu shows them.
+import { h } from '../../core/dom.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
+import type { GpxTrack } from './gpx-track.ts';
+
+const HARDLY_ANY = 0.02;
+const NEARLY_ALL = 0.98;
+
+function noteOf(coverage: number, step: number): string {
+  if (coverage < HARDLY_ANY) return 'The terrain along the tour is not loaded yet.';
+  if (coverage < NEARLY_ALL) {
+    return `The terrain is loaded under ${Math.round(100 * coverage)} % of the tour; fly along it and the numbers fill in.`;
+  }
+  return `From the terrain under the tour, a sample about every ${Math.round(step)} m; the file's own elevations are only shown for comparison.`;
+}
+
+export function gpxNumbers(
+  { name, length, fileGain, step }: GpxTrack,
+  stats: LineSummaryRecord,
+  fmtSnow: (metres: number) => string,
+): HTMLElement[] {
+  const row = (label: string, value: string, qualifier = '', cls = '') =>
+    h(
+      'div',
+      `kv ${cls}`,
+      h('span', '', label, qualifier && h('small', '', qualifier)),
+      h('b', '', value),
+    );
+  const both = (a: string, b: string) => `${a} · ${b}`;
+  const rows = [
+    row('length', fmtDist(length), '', 'hl'),
+    row('ascent', fmtH(stats.up, true)),
+    row('descent', fmtH(-stats.down, true)),
+    row('steepest', fmtDeg(stats.lineMax), 'over 20 m'),
+    row('terrain', both(fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)), 'average · steepest'),
+  ];
+  if (Number.isFinite(stats.depthMax)) {
+    const snow = both(fmtSnow(stats.depthMax), fmtSnow(stats.depthMean));
+    rows.push(row('snow', snow, 'deepest · average'));
+  }
+  rows.push(row('highest · lowest', both(fmtH(stats.maxH), fmtH(stats.minH))));
+  if (fileGain) {
+    const own = `${fmtH(fileGain.up, true)} / ${fmtH(-fileGain.down, true)}`;
+    rows.push(row('GPX elevation gain', own));
+  }
+  return [
+    h('div', 'ginfo-h', name || 'GPX tour'),
+    ...rows,
+    h('p', 'tl-note', noteOf(stats.coverage, step)),
+  ];
+}

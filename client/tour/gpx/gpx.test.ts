@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
+import { makeTrack, probesOf } from './gpx-track.ts';
+
+/** A walk due north of so many points, each 11.1 m on and 10 m up. */
+function walk(points: number, withHeights = points): ParsedGpx['segs'][number] {
+  const all = Array.from({ length: points }, (_, i) => i);
+  return {
+    lon: all.map(() => 11),
+    lat: all.map((i) => 47 + i / 10_000),
+    ele: all.map((i) => (i < withHeights ? 1000 + 10 * i : Number.NaN)),
+  };
+}
+
+test('tells the gain of a file only when enough of its points have a height', () => {
+  const gainOf = (known: number) => makeTrack({ name: '', segs: [walk(100, known)] }, 10).fileGain;
+  expect(gainOf(79)).toBeNull();
+  expect(gainOf(80)).toEqual({ up: 790, down: 0 });
+});
+
+test('draws a track of any number of points with some thousands, short parts with enough', () => {
+  const { dense, lens, length } = makeTrack({ name: '', segs: [walk(40_000), walk(3)] }, 10);
+  expect(length).toBeCloseTo(lens[0]! + lens[1]!);
+  const counts = dense.map(({ lon }) => lon.length);
+  expect(counts[0]).toBeGreaterThan(4000);
+  expect(counts[0]).toBeLessThanOrEqual(5002);
+  expect(counts[1]).toBeGreaterThanOrEqual(3);
+  expect(dense[0]!.L / length).toBeCloseTo(1, 2);
+});
+
+test('asks about some dozens of places of all parts', () => {
+  expect(probesOf([walk(5), walk(4)])).toHaveLength(9);
+  const probes = probesOf([walk(3000), walk(3000)]);
+  expect(probes).toHaveLength(60);
+});
