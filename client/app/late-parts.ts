@@ -8,6 +8,7 @@ import { createStations } from '../stations/stations.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
 import { createLinesOnGround } from './lines-on-ground.ts';
+import { createMeasuring } from './measuring.ts';
 import { add } from './shared-record.ts';
 import type { ShellContext } from './shell-context.ts';
 import { createTrackFile, type TrackFileParts } from './track-file.ts';
@@ -29,7 +30,9 @@ export function createLateParts(
   const { forMap, lines, weather, spot, ranking, wxPreview } = createPointing(ctx, parts);
   Object.assign(neighbours, { spot, ranking, wxPreview });
   const { frameTrack } = createTrackFile(ctx, lines, parts);
-  add(env, forMap, createLinesOnGround(ctx, lines, frameTrack));
+  const { measure, frameMeasure } = createMeasuring(ctx, lines);
+  neighbours.measure = measure;
+  add(env, forMap, createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]));
   ranking.scheduleDumps();
   addNumbers(ctx);
   void neighbours.mapOv.load();

@@ -28,7 +28,7 @@ function setUp() {
   });
   const ctx = { S, map, news: shellNews(), neighbours: noNeighbours(runtime) };
   const cursor = createLineCursor(ctx);
-  createLinesOnGround(ctx as unknown as ShellContext, cursor, () => {});
+  createLinesOnGround(ctx as unknown as ShellContext, cursor, []);
 
   /** Where the dot is drawn, in metres; null while it is not. */
   function dot() {

@@ -8,7 +8,7 @@ import type { ShellContext } from './shell-context.ts';
 export function createLinesOnGround(
   { S, map, neighbours, news }: Pick<ShellContext, 'S' | 'map' | 'neighbours' | 'news'>,
   { lineCursor, redrapeCursor, frameCursor }: LineCursor,
-  frameTrack: OverlayManager['frame'],
+  others: readonly OverlayManager['frame'][],
 ): Pick<MapEnv, 'linesFrame'> {
   news.range.on('lineDot', () => lineCursor(null));
   news.ground.on('lineDot', ({ hasMoved }) => {
@@ -19,7 +19,7 @@ export function createLinesOnGround(
     linesFrame() {
       const view = [innerWidth, innerHeight, map.pixelRatio(), S.exag] as const;
       frameCursor(...view);
-      frameTrack(...view);
+      for (const frame of others) frame(...view);
       neighbours.mapOv.frame(...view);
       neighbours.tourEd.frame(...view);
     },

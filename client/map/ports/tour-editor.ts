@@ -1,4 +1,5 @@
 // Drawing a ski tour.
+import type { LonLat } from '../../geo/lon-lat.ts';
 
 /** Where the map was tapped, in CSS pixels of the window. */
 export type MapTap = Pick<MouseEvent, 'clientX' | 'clientY'>;
@@ -10,8 +11,8 @@ export interface TourEditor {
   readonly tool: string;
   readonly canUndo: boolean;
   readonly touchUsed: boolean;
-  /** Opens for a new tour from there. */
-  startTourAt(lon: number, lat: number): Promise<void>;
+  /** Opens for a new tour from there, and on to a first target. */
+  startTourAt(lon: number, lat: number, to?: LonLat): Promise<void>;
   close(): void;
   /** True when a step was taken back. */
   undo(): boolean;

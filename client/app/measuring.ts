@@ -1,0 +1,112 @@
+// Measuring on the map. Its code comes with the first measurement.
+import { t } from '../core/language/i18n.ts';
+import { loadModule } from '../core/load-module.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
+import type { OverlayManager } from '../map/ports/extras.ts';
+import type { MeasureTool } from '../map/ports/measure.ts';
+import { NO_TOUR_EDITOR } from '../map/ports/tour-editor.ts';
+import type { LineCursor } from '../spot/line-cursor.ts';
+import type { LineReader } from '../spot/line-source.ts';
+import { fmtSnow } from '../spot/snow-text.ts';
+import type { Measure } from '../tour/measure/measure-tool.ts';
+import type { ShellContext } from './shell-context.ts';
+
+export function createMeasuring(
+  ctx: ShellContext,
+  lines: LineReader & LineCursor,
+): { measure: MeasureTool; frameMeasure: OverlayManager['frame'] } {
+  const { $, S, env, map, mqPhone, neighbours, news, runtime } = ctx;
+  let tool: Measure | null = null;
+  /** Where to measure from once the code is there. */
+  let wanted: GroundHit | null = null;
+  let isTouched = matchMedia('(pointer: coarse)').matches;
+  const noteTouch = ({ pointerType }: PointerEvent) => {
+    isTouched = pointerType === 'touch';
+  };
+  addEventListener('pointerdown', noteTouch, { capture: true, passive: true });
+
+  function drawTour(): void {
+    const { a, b } = tool!.ends();
+    if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
+  }
+
+  async function loadTool(): Promise<Measure> {
+    const [{ createMeasure }, { createMeasurePanel }, { profileStrip }] = await Promise.all([
+      loadModule(() => import('../tour/measure/measure-tool.ts')),
+      loadModule(() => import('../tour/measure/measure-panel.ts')),
+      loadModule(() => import('../tour/strip/profile-strip.ts')),
+    ]);
+    return createMeasure({
+      scene: map.scene,
+      camera: map.camera,
+      canvas: map.canvas,
+      clock: runtime,
+      ground: () => ({ ts: S.ts, frame: S.frame }),
+      phone: () => mqPhone.matches,
+      touched: () => isTouched,
+      poke: map.poke,
+      pick: map.hitAt,
+      source: lines.lineSource,
+      strip: profileStrip,
+      stripSlot: $('measureProfile'),
+      cursor: lines.lineCursor,
+      fmtSnow,
+      pending: lines.linePending,
+      since: () => S.since,
+      panel: createMeasurePanel({
+        body: $('measureBody'),
+        head: $('measureHead').querySelector<HTMLElement>('.ttl')!,
+        fmtSnow,
+        onAgain: () => tool?.start(),
+        onTour: neighbours.tourEd === NO_TOUR_EDITOR ? undefined : drawTour,
+      }),
+      onEnd: () => ctx.closeSheet('sheetMeasure'),
+    });
+  }
+
+  async function begin(hit: GroundHit): Promise<void> {
+    wanted = hit;
+    try {
+      tool ??= await loadTool();
+    } catch (error) {
+      console.warn('the measure tool', error);
+      wanted = null;
+      ctx.closeSheet('sheetMeasure');
+      env.toast(t('A part of this page could not be loaded'));
+      return;
+    }
+    const from = wanted;
+    wanted = null;
+    if (from) tool.start(from);
+  }
+
+  function end(): boolean {
+    const wasWanted = wanted !== null;
+    wanted = null;
+    return tool?.end() || wasWanted;
+  }
+
+  news.range.on('measure', () => tool?.relocate());
+  news.ground.on('measure', ({ hasMoved }) => tool?.redrape(hasMoved));
+  lines.onLineLanded(() => tool?.redrape(false));
+  $('spotMeasure').hidden = false; // it was while nothing could measure
+
+  return {
+    measure: {
+      get state() {
+        return wanted ? 'picking' : (tool?.state ?? 'idle');
+      },
+      start(hit) {
+        if (!hit || env.reportingMap() || !S.ts) return false;
+        neighbours.spot.closeReadout();
+        ctx.openSheet('sheetMeasure');
+        void begin(hit);
+        return true;
+      },
+      consume: (hit) => wanted !== null || (tool?.consume(hit) ?? false),
+      end,
+      escape: end,
+    },
+    frameMeasure: (...view) => tool?.frame(...view),
+  };
+}

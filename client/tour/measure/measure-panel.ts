@@ -1,0 +1,123 @@
+// The numbers of a measured line.
+import './measure-panel.css';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { type MeasureResult, WIN_M } from './measured-line.ts';
+
+/** Below this share of known ground the numbers are said to be unfinished. */
+const NEARLY_ALL = 0.98;
+
+export interface MeasureView {
+  readonly state: 'idle' | 'picking' | 'done';
+  /** The end is where the crosshair points. */
+  readonly live: boolean;
+  /** That points at the sky: these are the numbers of the last place on the ground. */
+  readonly stale: boolean;
+  readonly phone: boolean;
+  readonly hasEnd: boolean;
+  readonly res: MeasureResult | null;
+}
+
+export interface MeasurePanel {
+  render(view: MeasureView): void;
+}
+
+export interface MeasurePanelOptions {
+  readonly body: HTMLElement;
+  readonly head: HTMLElement;
+  fmtSnow(metres: number): string;
+  onAgain(): void;
+  /** Draws a tour along the line, where tours can be drawn. */
+  readonly onTour?: () => void;
+}
+
+function hintOf({ state, live, hasEnd, phone }: MeasureView): string {
+  if (state !== 'picking') return '';
+  if (live) return hasEnd ? '' : 'Aim the crosshair at the terrain.';
+  return phone ? 'Tap the end point on the map.' : 'Click the end point on the map. Esc ends.';
+}
+
+function noteOf({ live, stale, state, res }: MeasureView): string {
+  if (live && stale) return 'The crosshair is over the sky: showing the last point on the terrain.';
+  if (!res) return '';
+  const { coverage } = res.sum;
+  if (coverage < NEARLY_ALL) {
+    return `The terrain is not loaded along ${Math.round(100 * (1 - coverage))} % of the line yet; zoom in and the numbers fill in.`;
+  }
+  if (state !== 'done') return '';
+  return `Straight line over the terrain as loaded, a sample about every ${res.step} m.`;
+}
+
+function rowsOf(
+  { line, sum, ha, hb, dh, mean }: MeasureResult,
+  fmtSnow: (metres: number) => string,
+): HTMLElement {
+  const row = (label: string, qualifier: string, ...values: string[]) =>
+    h(
+      'div',
+      'kv',
+      h('span', '', label, qualifier && h('small', '', ` ${qualifier}`)),
+      h('b', '', values.join(' · ')),
+    );
+  const snow = Number.isFinite(sum.depthMax)
+    ? [fmtSnow(sum.depthMax), fmtSnow(sum.depthMean)]
+    : ['–'];
+  const distance = row('distance', '(crow flies)', fmtDist(line.L));
+  distance.classList.add('hl');
+  return h(
+    'div',
+    'mp-rows',
+    distance,
+    row('height difference', '', fmtH(dh, true)),
+    row('from → to', '', `${fmtH(ha)} → ${fmtH(hb)}`),
+    row('up · down', 'along the line', fmtH(sum.up, true), fmtH(-sum.down, true)),
+    row('mean slope', 'end to end', fmtDeg(mean)),
+    row('steepest slope', `over ${WIN_M} m`, fmtDeg(sum.lineMax)),
+    row('terrain', 'average · steepest', fmtDeg(sum.terrainMean), fmtDeg(sum.terrainMax)),
+    row('snow', 'deepest · average', ...snow),
+  );
+}
+
+function button(text: string, run: () => void): HTMLButtonElement {
+  const el = h('button', 'btn', text);
+  el.type = 'button';
+  el.addEventListener('click', (event) => {
+    event.stopPropagation();
+    run();
+  });
+  return el;
+}
+
+export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
+  const { body, head, fmtSnow, onAgain, onTour } = options;
+
+  const actions = (phone: boolean) =>
+    h(
+      'div',
+      'actions',
+      button(t('Measure again from here'), onAgain),
+      onTour && !phone && button(t('Start drawing a tour from here'), onTour),
+    );
+
+  return {
+    render(view) {
+      head.textContent = t('Measure distance');
+      if (view.state === 'idle') {
+        body.replaceChildren();
+        return;
+      }
+      const [hint, note] = [hintOf(view), noteOf(view)];
+      body.replaceChildren(
+        h(
+          'div',
+          view.stale ? 'mp stale' : 'mp',
+          hint && h('p', 'tl-hint', hint),
+          view.res && rowsOf(view.res, fmtSnow),
+          note && h('p', 'tl-note', note),
+          view.state === 'done' && actions(view.phone),
+        ),
+      );
+    },
+  };
+}
