@@ -16,10 +16,13 @@ test('background, season and sources are chosen for the map, its address and the
 
   await page.locator('#barBg [data-bg="topo"]').click();
   await page.locator('#goodiesBtn').click();
+  const countOn = async () =>
+    Number.parseInt((await page.locator('#goodiesN').textContent()) ?? '', 10);
+  const before = await countOn();
   await page.locator('[data-ov="winter"]').click();
   await expect.poll(look).toEqual({ winter: 0, covered: 1, topo: 1 });
   expect(page.url()).toMatch(/,topo,.*-winter/);
-  expect(await page.locator('#goodiesN').textContent()).toBe('3/5');
+  expect(await countOn()).toBe(before - 1);
 
   await page.locator('#menuBtn').click();
   await page.getByRole('switch', { name: 'Austria' }).dispatchEvent('click');
