@@ -54,3 +54,12 @@ export function waysDown(page: TourPage | null): {
   const best = own.find(({ records }) => records === most) ?? list[0];
   return { list, defaultKey: best?.key ?? null };
 }
+
+/** All that the page names by their keys, those without connections too. */
+export function pageWays({ down, other_descents }: TourPage): ReadonlyMap<string, PageWay> {
+  const keyed = (ways: TourPage['down'], origin: keyof typeof WAY_ORIGIN) =>
+    (Array.isArray(ways) ? ways : []).map(
+      (way: PageWay | null, i) => [`${origin}:${i}`, way ?? {}] as const,
+    );
+  return new Map([...keyed(down, 'own'), ...keyed(other_descents, 'objective')]);
+}

@@ -1,0 +1,93 @@
+// A published tour as a document like any drawn one: a leg for each stretch that is travelled in one way.
+import { CONN_FLAG } from '../../extras/graph/graph-files.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { addLeg, addNode } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import type { Mode, NodeKind, TourDocument, TourLeg } from '../../route/document/types.ts';
+import type { TourPage } from '../pages/tour-page.ts';
+import type { ChainStretch, TourWays } from './tour-chain.ts';
+
+const PLACE_KINDS: ReadonlySet<string> = new Set<NodeKind>([
+  'hut',
+  'summit',
+  'pass',
+  'parking',
+  'bus',
+  'train',
+  'lift_bottom',
+  'lift_top',
+  'depot',
+  'end',
+  'fork',
+]);
+
+/** A place's id begins with its kind. */
+function kindOf(placeId: string | null | undefined, other: NodeKind): NodeKind {
+  const [kind = ''] = (placeId ?? '').split(':');
+  return placeId?.includes(':') && PLACE_KINDS.has(kind) ? (kind as NodeKind) : other;
+}
+
+function modeOf({ mode, flags }: ChainStretch, isUp: boolean): Mode {
+  if (mode.startsWith('lift')) return 'lift';
+  if (flags & CONN_FLAG.foot) return isUp ? 'boot' : 'walk';
+  if (isUp) return 'skin';
+  return mode === 'piste' ? 'piste' : 'ski';
+}
+
+interface Run {
+  readonly mode: Mode;
+  readonly isUp: boolean;
+  readonly coords: LonLat[];
+  readonly conn: { id: string }[];
+}
+
+function runsOf({ up, down }: TourWays): Run[] {
+  const runs: Run[] = [];
+  const parts = [
+    ...up.map((part) => ({ part, isUp: true })),
+    ...down.map((part) => ({ part, isUp: false })),
+  ];
+  for (const { part, isUp } of parts) {
+    const mode = modeOf(part, isUp);
+    let run = runs.at(-1);
+    if (run?.mode !== mode || run.isUp !== isUp) {
+      run = { mode, isUp, coords: [], conn: [] };
+      runs.push(run);
+    }
+    const [lon, lat] = run.coords.at(-1) ?? [];
+    const [first] = part.coords;
+    const isJoined = first !== undefined && first[0] === lon && first[1] === lat;
+    run.coords.push(...part.coords.slice(isJoined ? 1 : 0));
+    run.conn.push({ id: part.id });
+  }
+  return runs.filter(({ coords }) => coords.length >= 2);
+}
+
+/** Null for a chain without any stretch. */
+export function chainDoc(
+  page: TourPage,
+  chain: TourWays,
+  { name }: { readonly name?: string } = {},
+): TourDocument | null {
+  const runs = runsOf(chain);
+  const [start] = runs[0]?.coords ?? [];
+  if (!start) return null;
+
+  const document = newRoute({ title: name || page.name || '' });
+  const nodeAt = ([lon, lat]: LonLat, kind: NodeKind) => addNode(document, { lon, lat, kind });
+  let from = nodeAt(start, kindOf(page.start, 'start'));
+  for (const [i, { mode, isUp, coords, conn }] of runs.entries()) {
+    const next = runs[i + 1];
+    let kind: NodeKind = 'transition';
+    if (isUp && !next?.isUp) kind = kindOf(page.dest, 'summit');
+    else if (!next) kind = kindOf(chain.downTo, 'end');
+    const to = nodeAt(coords.at(-1)!, kind);
+    const id = addLeg(document, { coords, mode, from, to });
+    const leg = document.features.find((feature) => feature.id === id) as TourLeg;
+    leg.properties.conn = conn;
+    from = to;
+  }
+  const tour = page.id === undefined ? null : String(page.id);
+  document.velmora.graph = { tour, build: null, aliases: [] };
+  return document;
+}

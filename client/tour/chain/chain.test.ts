@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import { statusError } from '../../core/net/fetches.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { legs, nodes } from '../../route/document/read.ts';
+import type { TourPage } from '../pages/tour-page.ts';
+import { chainDoc } from './chain-document.ts';
+import { neighboursOf } from './page-connections.ts';
+import { loadTourChain } from './tour-chain.ts';
+
+/** A connection as files hold it, along whole thousandths of a degree. */
+function connection(id: number, mode: string, flags: number, ...points: LonLat[]) {
+  const steps = points.flatMap(([lon, lat], i) => {
+    const [x, y] = points[i - 1] ?? [0, 0];
+    return [Math.round(1e5 * (lon - x)), Math.round(1e5 * (lat - y))];
+  });
+  return [id, 'a', 'b', mode, 0, 0, 0, [], [], flags, [[steps, 0, 0]], 0, ''];
+}
+
+const HOME = 'E0110_N0470';
+const EAST = 'E0115_N0470';
+const TILES: Record<string, unknown[]> = {
+  [HOME]: [
+    connection(1, 'tour', 0, [11.4, 47.1], [11.41, 47.11]),
+    connection(2, 'tour', 4, [11.41, 47.11], [11.42, 47.12]),
+    connection(3, 'tour', 0, [11.44, 47.1], [11.42, 47.12]),
+  ],
+  [EAST]: [connection(4, 'piste', 8, [11.44, 47.1], [11.52, 47.1])],
+};
+const PAGE: TourPage = {
+  id: 'east-ridge',
+  name: 'East ridge',
+  start: 'parking:12',
+  dest: 'summit:7',
+  up: [1, 2],
+  down: [{ conns: [3, 4], dirs: [-1, 1], to: 'hut:3' }],
+};
+
+let folders = 0;
+/** Each in a folder of its own: tiles are read once. */
+function files(fail: (key: string) => unknown = () => null) {
+  const read: string[] = [];
+  const base = `/graph${++folders}/`;
+  const fetchJSON = async (url: string) => {
+    const key = /conn\/(.*)\.json/.exec(url)?.[1] ?? '';
+    read.push(key);
+    const error = fail(key);
+    if (error) throw error;
+    if (!TILES[key]) throw statusError(404, url);
+    return TILES[key];
+  };
+  const placeAt = (id: string) => (id === 'parking:12' ? { lon: 11.4, lat: 47.1 } : null);
+  return { read, options: { base, fetchJSON, placeAt, index: { conn_tiles: [HOME, EAST] } } };
+}
+
+test('makes a leg of each way of travel, between the places that the tour names', async () => {
+  const { options, read } = files();
+  const chain = await loadTourChain(PAGE, options);
+  const tour = chainDoc(PAGE, chain)!;
+  expect(read).toEqual([HOME, EAST]);
+  expect(legs(tour).map(({ properties }) => properties.mode)).toEqual([
+    'skin',
+    'boot',
+    'ski',
+    'piste',
+  ]);
+  expect(nodes(tour).map(({ properties }) => properties.kind)).toEqual([
+    'parking',
+    'transition',
+    'summit',
+    'transition',
+    'hut',
+  ]);
+  expect(tour.velmora.title).toBe('East ridge');
+});
+
+test('goes back the way up where no way down is known', async () => {
+  const page = { ...PAGE, down: [] };
+  const chain = await loadTourChain(page, files().options);
+  expect(chain).toMatchObject({ downKey: null, descentAssumed: true, missing: [] });
+  const tour = chainDoc(page, chain)!;
+  expect(legs(tour).map(({ properties }) => properties.mode)).toEqual([
+    'skin',
+    'boot',
+    'walk',
+    'ski',
+  ]);
+  expect(legs(tour).at(-1)!.geometry.coordinates.at(-1)).toEqual([11.4, 47.1]);
+});
+
+test('reads a tile again that failed, and says so; a tile that does not exist is none', async () => {
+  let isOffline = true;
+  const { options } = files((key) => (isOffline && key === EAST ? new Error('offline') : null));
+  const first = await loadTourChain(PAGE, options);
+  expect([first.missing, first.isPartial]).toEqual([['4'], true]);
+  isOffline = false;
+  const second = await loadTourChain(PAGE, options);
+  expect([second.missing, second.isPartial]).toEqual([[], false]);
+
+  const unknown = await loadTourChain({ ...PAGE, up: [1, 99] }, files().options);
+  expect([unknown.missing, unknown.isPartial]).toEqual([['99'], false]);
+});
+
+test('knows the tiles around one, over the meridian too', () => {
+  expect(neighboursOf('E0000_N0425')).toEqual([
+    'W0005_N0420',
+    'W0005_N0425',
+    'W0005_N0430',
+    'E0000_N0420',
+    'E0000_N0430',
+    'E0005_N0420',
+    'E0005_N0425',
+    'E0005_N0430',
+  ]);
+});
