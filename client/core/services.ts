@@ -26,6 +26,9 @@ export interface Services {
   weather?: string;
   ensembles?: string;
   encyclopedia?: EncyclopediaSites;
+  /** Driving times by road, and journeys by bus and train. */
+  driving?: string;
+  transit?: string;
 }
 
 /** Id of the element that holds the record, as JSON. */
