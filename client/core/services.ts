@@ -12,6 +12,14 @@ export interface EncyclopediaSites {
   readonly files: string;
 }
 
+/** Communities whose members' pictures stand beside tours; addresses without a final slash. */
+export interface PhotoSites {
+  /** Its folder of pictures, and the site with a page for each. */
+  readonly camptocamp?: { readonly pictures: string; readonly site: string };
+  /** Its picture hosts, each the next one's stand-in, and the site with a page for each tour. */
+  readonly alpenvereinaktiv?: { readonly pictures: readonly string[]; readonly site: string };
+}
+
 /** Origins without a final slash; a service without one is not asked. */
 export interface Services {
   /** Aerial pictures by quadkey. */
@@ -26,6 +34,7 @@ export interface Services {
   weather?: string;
   ensembles?: string;
   encyclopedia?: EncyclopediaSites;
+  photos?: PhotoSites;
   /** Driving times by road, and journeys by bus and train. */
   driving?: string;
   transit?: string;

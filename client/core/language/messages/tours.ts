@@ -8,6 +8,13 @@ export const tours: Rows = {
     'Traversata con gli sci',
     'Travesía con esquís',
   ],
+  Wikipedia: ['Wikipedia', 'Wikipédia', 'Wikipedia', 'Wikipedia'],
+  'wikidata picture': [
+    'Bild aus Wikidata',
+    'image de Wikidata',
+    'immagine da Wikidata',
+    'imagen de Wikidata',
+  ],
   'photo page': ['Seite des Fotos', 'page de la photo', 'pagina della foto', 'página de la foto'],
   'another tour through this place': [
     'eine andere Tour über diesen Ort',

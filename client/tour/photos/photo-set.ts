@@ -1,0 +1,146 @@
+// Which pictures stand beside a tour: its own, else those of other tours to the same place, else the place's in the
+// encyclopedia.
+import { isRecord } from '../../core/foreign-json.ts';
+import { readServices } from '../../core/services.ts';
+import { pageBucket, type TourPage } from '../pages/tour-page.ts';
+import type { PhotoRecord } from './photo.ts';
+
+const DETAILS = 'places/overlays/tourdetails/c2c';
+const DETAIL_BUCKETS = 64;
+const PICTURE_PX = 600;
+
+export type ReadLabelled = (url: string, label?: string) => Promise<unknown>;
+
+export interface PhotoSet {
+  readonly why: 'tour' | 'place' | 'wiki' | 'none';
+  readonly list: readonly PhotoRecord[];
+}
+
+interface MediaReference {
+  readonly src?: string;
+  readonly src_id?: string | number | null;
+}
+
+const withSlash = (base: string) => base.replace(/\/?$/, '/');
+
+/** Nothing for a file that cannot be read. */
+async function memberOf(read: Promise<unknown>, id: string): Promise<unknown> {
+  const file = await read.catch(() => null);
+  return isRecord(file) && Object.hasOwn(file, id) ? file[id] : null;
+}
+
+/** Of a mapped route; each entry names a file, and may name its title, author and number. */
+export async function loadC2cPhotos(
+  routeId: string | number,
+  fetchJSON: ReadLabelled,
+): Promise<PhotoRecord[]> {
+  const id = String(routeId);
+  if (!/^\d+$/.test(id)) return [];
+  const bucket = String(Number(id) % DETAIL_BUCKETS).padStart(2, '0');
+  const detail = await memberOf(fetchJSON(`${DETAILS}/${bucket}.json`), id);
+  const pictures = isRecord(detail) && Array.isArray(detail.img) ? detail.img : [];
+  return pictures.flatMap((picture: unknown) => {
+    const [name, title = '', author = '', imageId = null] = Array.isArray(picture) ? picture : [];
+    return name && typeof name === 'string'
+      ? [{ src: 'camptocamp', name, title, author, imageId }]
+      : [];
+  });
+}
+
+/** Photos that a tour's page names itself; there are videos too. */
+export const pagePhotos = ({ media }: Pick<TourPage, 'media'>): PhotoRecord[] =>
+  ((Array.isArray(media) ? media : []) as PhotoRecord[]).filter(
+    (row) => row?.kind === 'photo' && (row.embed_small || row.id),
+  );
+
+/** One table a folder; a failed read is forgotten. */
+const tables = new Map<string, Promise<unknown>>();
+
+function mediaTable(base: string, fetchJSON: ReadLabelled): Promise<unknown> {
+  let table = tables.get(base);
+  if (!table) {
+    table = fetchJSON(`${base}media.json`).catch((error: { status?: number } | undefined) => {
+      if (error?.status !== 404) tables.delete(base);
+      return null;
+    });
+    tables.set(base, table);
+  }
+  return table;
+}
+
+export async function resolveMedia(
+  references: readonly MediaReference[],
+  fetchJSON: ReadLabelled,
+  base: string,
+): Promise<PhotoRecord[]> {
+  if (!references.length) return [];
+  const table = await mediaTable(withSlash(base), fetchJSON);
+  if (!isRecord(table)) return [];
+  return references.flatMap(({ src, src_id: id }) => {
+    const key = `${src}|${id}`;
+    if (typeof src !== 'string' || !Object.hasOwn(table, key)) return [];
+    return [table[key]]
+      .flat()
+      .filter((row): row is PhotoRecord => isRecord(row) && (row.kind ?? 'photo') === 'photo')
+      .map((row) => ({ ...row, src: row.src || src }));
+  });
+}
+
+/** Null for a thing without a picture. Rejects when the read fails. */
+export async function loadWikiPicture(
+  wd: unknown,
+  fetchJSON: ReadLabelled,
+): Promise<PhotoRecord | null> {
+  const sites = readServices().encyclopedia;
+  if (typeof wd !== 'string' || !/^Q\d+$/.test(wd) || !sites) return null;
+  const query = `action=wbgetentities&ids=${wd}&props=claims&format=json&origin=*`;
+  const answer = (await fetchJSON(`${sites.items}/w/api.php?${query}`, 'wikidata picture')) as {
+    readonly entities?: Readonly<
+      Record<
+        string,
+        {
+          readonly claims?: {
+            readonly P18?: readonly {
+              readonly mainsnak?: { readonly datavalue?: { readonly value?: unknown } };
+            }[];
+          };
+        }
+      >
+    >;
+  } | null;
+  const file = answer?.entities?.[wd]?.claims?.P18?.[0]?.mainsnak?.datavalue?.value;
+  if (typeof file !== 'string' || !file) return null;
+  const path = encodeURIComponent(file.replaceAll(' ', '_'));
+  return {
+    src: 'wikipedia',
+    url: `${sites.files}/wiki/Special:FilePath/${path}?width=${PICTURE_PX}`,
+    page: `${sites.files}/wiki/File:${path}`,
+    title: file.replace(/\.[^.]*$/, '').replaceAll('_', ' '),
+    source: 'Wikimedia Commons',
+  };
+}
+
+/** Each is read only when the one before it gives nothing. Never rejects. */
+export async function photoSet({
+  own,
+  placeId,
+  base,
+  fetchJSON,
+}: {
+  readonly own: readonly PhotoRecord[];
+  readonly placeId?: string | null;
+  readonly base: string;
+  readonly fetchJSON: ReadLabelled;
+}): Promise<PhotoSet> {
+  if (own.length) return { why: 'tour', list: own };
+  const none = { why: 'none', list: [] } as const;
+  if (!placeId) return none;
+  const bucket = fetchJSON(`${withSlash(base)}place/${pageBucket(placeId)}.json`);
+  const page = await memberOf(bucket, placeId);
+  if (!isRecord(page)) return none;
+  const references = (Array.isArray(page.media) ? page.media : []).filter(isRecord);
+  const list = await resolveMedia(references, fetchJSON, base);
+  if (list.length) return { why: 'place', list };
+  const picture = await loadWikiPicture(page.wd, fetchJSON).catch(() => null);
+  return picture ? { why: 'wiki', list: [picture] } : none;
+}

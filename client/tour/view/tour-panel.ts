@@ -1,0 +1,197 @@
+// All that is told about a tour on show: its name and numbers first, then what to do with it, then the rest.
+import './tour-panel.css';
+import { h } from '../../core/dom.ts';
+import { locale, t } from '../../core/language/i18n.ts';
+import { fmtDist } from '../../route/line/line-format.ts';
+import type { WayDown } from '../pages/ways-down.ts';
+import { photoRow } from '../photos/photo-row.ts';
+import type { TourActs, TourHazard, TourViewRecord } from './tour-record.ts';
+import { climbAndDescent, tourRows } from './tour-rows.ts';
+
+const EVIDENCE: Readonly<Record<string, string>> = {
+  recorded: 'recorded track',
+  conventional: 'one-way route line',
+  retrace: 'there and back',
+  described: 'described in the text',
+  assumed: 'assumed',
+};
+const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
+  own: 'recorded on this tour',
+  objective: 'another descent recorded from this objective',
+};
+
+const joined = (...parts: readonly (string | null | undefined | false)[]) =>
+  parts.filter(Boolean).join(' · ');
+
+function dateText(created: string | null | undefined): string {
+  const date = new Date(created ?? '');
+  if (Number.isNaN(date.getTime())) return '';
+  return date.toLocaleDateString(locale, { day: 'numeric', month: 'short', year: 'numeric' });
+}
+
+function titleOf({ title, author, created, source, generated }: TourViewRecord): HTMLElement {
+  const name = h('b', '', title);
+  if (!source) {
+    const made = joined(author && t('by {name}', { name: author }), dateText(created));
+    return h('div', 'tv-title', name, made && h('small', '', made));
+  }
+  const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
+  const own = generated && h('small', 'tv-gen', `Velmora: ${generated.title}`);
+  if (own) own.title = generated.tip;
+  return h(
+    'div',
+    'tv-title',
+    name,
+    h('small', '', joined(kind, source.difficulty)),
+    own,
+    source.credit && h('small', 'tv-src', source.credit),
+  );
+}
+
+function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
+  if (!sum) return null;
+  const texts = [fmtDist(sum.length), ...climbAndDescent(sum), timeText && `≈ ${timeText}`];
+  const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', 'chip', text)));
+  chips.role = 'group';
+  chips.ariaLabel = t('the numbers of this tour');
+  return chips;
+}
+
+function button(cls: string, run: () => void, ...content: (string | Node | false)[]) {
+  const el = h('button', cls, ...content);
+  el.type = 'button';
+  el.addEventListener('click', (event) => {
+    event.stopPropagation();
+    run();
+  });
+  return el;
+}
+
+/** Under a heading that counts them; nothing for none. */
+function listOf<Item>(
+  cls: string,
+  heading: string,
+  items: readonly Item[] | null | undefined,
+  make: (item: Item) => Node,
+): HTMLElement | null {
+  if (!items?.length) return null;
+  const head = h('h3', 'tv-h', t(heading), h('small', '', ` ${items.length}`));
+  return h('section', cls, head, ...items.map(make));
+}
+
+function hazard({ kind, label, quote, credit }: TourHazard): HTMLElement {
+  return h(
+    'div',
+    'tv-hz',
+    h('b', '', label || kind),
+    quote && h('q', '', quote),
+    credit && h('small', '', credit),
+  );
+}
+
+function partsOf({ parts }: TourViewRecord): HTMLElement | null {
+  if (!parts?.length) return null;
+  const list = h(
+    'div',
+    'tv-parts',
+    ...parts.map(({ label, color }) => {
+      const swatch = h('i', 'tv-swatch');
+      swatch.style.background = color;
+      return h('span', '', swatch, t(label));
+    }),
+  );
+  list.role = 'group';
+  list.ariaLabel = t('the parts of this tour');
+  return list;
+}
+
+function summaryOf({ summary }: TourViewRecord): HTMLElement | null {
+  if (!summary?.text) return null;
+  const { text, lang, credit } = summary;
+  const words = h('p', '', text.replace(/[\r\n]+/g, '\n'));
+  words.lang = lang;
+  return h(
+    'details',
+    'tv-text',
+    h('summary', '', t('description'), lang && h('small', '', ` ${lang}`)),
+    words,
+    credit && h('small', 'tv-src', credit),
+  );
+}
+
+export interface TourPanel {
+  renderTour(view: TourViewRecord): void;
+}
+
+export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: TourActs): TourPanel {
+  const actionsOf = ({ source }: TourViewRecord) => {
+    const gpx = button('btn', () => acts.download('gpx'), 'GPX');
+    gpx.title = t('Download the route as GPX');
+    return h(
+      'div',
+      'tv-acts actions',
+      button('btn main', acts.edit, t(source ? 'Edit a copy' : 'Edit this tour')),
+      button('btn', () => acts.download('tour'), t('Download .tour')),
+      gpx,
+    );
+  };
+  const waysOf = ({ ways }: TourViewRecord) =>
+    listOf('tv-ways', 'ways down', ways?.list, ({ key, name, origin, evidence, records }) => {
+      const about = joined(
+        t(ORIGIN[origin]),
+        evidence && t(EVIDENCE[evidence] ?? evidence),
+        records > 0 && t('{n} records', { n: records }),
+      );
+      const way = button('tv-way', () => acts.way(key), h('b', '', name), h('small', '', about));
+      way.ariaPressed = String(key === ways?.selected);
+      return way;
+    });
+  const notesOf = ({ notes, selected }: TourViewRecord) =>
+    listOf('tv-notes', 'notes', notes, ({ id, text }) => {
+      const note = button('tv-note', () => acts.note(id), text || '…');
+      note.ariaPressed = String(id === selected);
+      return note;
+    });
+
+  function build(view: TourViewRecord): HTMLElement {
+    const { empty, waiting } = view;
+    const rows = tourRows(view, !empty && !waiting);
+    const whole = waiting
+      ? []
+      : [
+          partsOf(view),
+          waysOf(view),
+          summaryOf(view),
+          view.photos && photoRow(view.photos),
+          listOf('tv-haz', 'hazards on this tour', view.hazards, hazard),
+        ];
+    return h(
+      'div',
+      'mp tv',
+      titleOf(view),
+      !waiting && !empty && chipsOf(view),
+      !waiting && actionsOf(view),
+      rows.length > 0 && h('div', 'mp-rows', ...rows),
+      ...whole.map((part) => part ?? null),
+      view.avyEstimated && h('p', 'tl-note', t('* the Velmora estimate: no bulletin for this day')),
+      notesOf(view),
+    );
+  }
+
+  let shown: HTMLElement | null = null;
+  let written = '';
+  return {
+    /** New numbers come often: what reads the same stays, so that no button goes from under the pointer. */
+    renderTour(view) {
+      const next = build(view);
+      const text = next.outerHTML;
+      if (text === written && shown?.parentElement === body) return;
+      written = text;
+      const details = next.querySelector('details');
+      if (details) details.open = shown?.querySelector('details')?.open ?? false;
+      shown = next;
+      head.textContent = t('Tour');
+      body.replaceChildren(next);
+    },
+  };
+}

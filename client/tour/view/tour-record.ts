@@ -1,0 +1,57 @@
+// What the panel of a tour on show is handed.
+import type { PageSummary } from '../pages/tour-page.ts';
+import type { WayDown } from '../pages/ways-down.ts';
+import type { PartKey } from '../parts/part.ts';
+import type { PhotoSet } from '../photos/photo-set.ts';
+import type { TourSummaryRecord } from '../summary.ts';
+
+/** Of a published tour. */
+export interface TourSource {
+  readonly traverse: boolean;
+  readonly difficulty: string;
+  /** With links to where the tour is described. */
+  readonly credit: Node | null;
+}
+
+/** Something on the way that a source warns of; no rating. */
+export interface TourHazard {
+  readonly kind: string;
+  readonly label?: string;
+  readonly quote?: string;
+  readonly credit?: string;
+}
+
+export interface TourViewRecord {
+  readonly title: string;
+  readonly author?: string | null;
+  /** ISO 8601. */
+  readonly created?: string | null;
+  /** The forecast's shown day. */
+  readonly day?: string | null;
+  /** Has no legs. */
+  readonly empty: boolean;
+  /** Still being read: only its name and credit are known. */
+  readonly waiting: boolean;
+  readonly source?: TourSource | null;
+  /** The name that the route would have by its own shape. */
+  readonly generated?: { readonly title: string; readonly tip: string } | null;
+  readonly sum?: TourSummaryRecord | null;
+  readonly timeText: string;
+  readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
+  /** The day has no bulletin. */
+  readonly avyEstimated: boolean;
+  readonly notes: readonly { readonly id: string; readonly text: string }[];
+  /** Id of the picked note. */
+  readonly selected?: string | null;
+  readonly photos?: PhotoSet | null;
+  readonly hazards?: readonly TourHazard[] | null;
+  readonly ways?: { readonly list: readonly WayDown[]; readonly selected: string | null } | null;
+  readonly summary?: PageSummary | null;
+}
+
+export interface TourActs {
+  edit(): void;
+  download(kind: 'tour' | 'gpx'): void;
+  note(id: string): void;
+  way(key: string): void;
+}

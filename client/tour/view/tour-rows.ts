@@ -1,0 +1,66 @@
+// The numbers of a tour on show, row by row.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import type { LegRow, TourSummaryRecord } from '../summary.ts';
+import type { TourViewRecord } from './tour-record.ts';
+
+const STEEP_M = 20;
+const KIND_WORD: Readonly<Record<LegRow['kind'], string>> = {
+  skin: 'skin up',
+  ski: 'ski down',
+  boot: 'bootpack',
+  walk: 'walk',
+  lift: 'lift',
+};
+
+function row(label: string, qualifier: string, value: string): HTMLElement {
+  const small = qualifier && h('small', '', ` ${qualifier}`);
+  return h('div', 'kv', h('span', '', label, small), h('b', '', value));
+}
+
+export const climbAndDescent = ({ up, down }: Pick<TourSummaryRecord, 'up' | 'down'>) =>
+  [`↑ ${fmtH(up)}`, `↓ ${fmtH(down)}`] as const;
+
+function legRow({ kind, n, up, down, length }: LegRow): HTMLElement {
+  const height = { ski: `↓ ${fmtH(down)}`, walk: '' }[kind as string] ?? `↑ ${fmtH(up)}`;
+  const value = [height, fmtDist(length)].filter(Boolean).join(' · ');
+  return row(t(KIND_WORD[kind]), `${n}×`, value);
+}
+
+const percent = (share = Number.NaN) =>
+  Number.isFinite(share) ? `${Math.round(100 * share)} %` : '–';
+
+function avalancheRow(
+  { avy: { on, under, read } }: TourSummaryRecord,
+  { avyEstimated, day }: TourViewRecord,
+): HTMLElement {
+  const own = (on ? t(on.label) : '–') + (avyEstimated ? '*' : '');
+  const value = read ? `${own} · ${t(under ?? 'none')}` : t('reading …');
+  const qualifier = [t('on the route · above it'), day].filter(Boolean).join(' · ');
+  return row(t('avalanche'), qualifier, value);
+}
+
+/** Without what the chips above them tell already. */
+export function tourRows(view: TourViewRecord, hasChips: boolean): HTMLElement[] {
+  const { sum, timeText } = view;
+  if (!sum || view.empty) return [];
+  const own = hasChips
+    ? []
+    : [
+        row(t('distance'), '', fmtDist(sum.length)),
+        row(t('up · down'), t('on your own'), climbAndDescent(sum).join(' · ')),
+      ];
+  const time = hasChips ? [] : [row(t('time'), t('estimate, DAV rule'), `≈ ${timeText}`)];
+  const steep = [...sum.over.values()].map(percent).join(' · ');
+  const limits = [...sum.over.keys()].map((deg) => `${deg}°`).join(' · ');
+  return [
+    ...own,
+    row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`),
+    ...time,
+    ...sum.legs.map(legRow),
+    row(t('steepest stretch'), t('over {m} m', { m: STEEP_M }), fmtDeg(sum.steepest)),
+    row(t('terrain steeper than'), limits, steep),
+    avalancheRow(sum, view),
+  ];
+}
