@@ -73,6 +73,39 @@ test('lines follow the view, and other ground under them', async () => {
   expect([layer.visible, layer.alpha]).toEqual([true, 0.5]);
 });
 
+test('lines that came while the map was far away are there when the view is back', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [run(1, 11.1, 47.2)] });
+  const layer = await switchedOn(api);
+  layer.setOn(false);
+  api.view.d = 30_000;
+  layer.setOn(true);
+  await api.clock.advance(1000);
+  expect(names(layer)).toEqual([]);
+  api.view.d = 3000;
+  layer.frame(800, 600, 1, 1);
+  await api.clock.advance(1000);
+  expect(names(layer)).toEqual(['Run 1']);
+});
+
+test('tiles where a flight will end stay wanted until the map rests', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [], E0120_N0470: [], E0130_N0470: [] });
+  const layer = await switchedOn(api);
+  let isStill = false;
+  api.still = () => isStill;
+  await layer.prefetch(13.1, 47.2, 3000);
+  const wantsEnd = async (lon: number) => {
+    api.view.lon = lon;
+    layer.frame(800, 600, 1, 1);
+    await api.clock.advance(1000);
+    return layer.keeps('E0130_N0470');
+  };
+  expect(await wantsEnd(12.1)).toBe(true);
+  isStill = true;
+  expect(await wantsEnd(11.1)).toBe(false);
+});
+
 test('what failed is asked for again while the map rests, ever more rarely, and at once with the network', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const online = new EventTarget();

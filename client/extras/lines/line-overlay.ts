@@ -82,8 +82,10 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   #last: CountedPose | null = null;
   /** The last refresh's `sigExtra`. */
   #extra = '';
-  /** Tiles around the last refresh's look point, and where a flight will end. */
+  /** Tiles around the last refresh's look point. */
   #wanted: ReadonlySet<string> = new Set();
+  /** Tiles where the flight that is under way will end. */
+  #ahead: ReadonlySet<string> = new Set();
   readonly #stopListening: () => void;
 
   constructor(options: LineOverlayOptions<Line>) {
@@ -222,7 +224,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const index = await this.loadIndex(region);
     if (!index || !this.on || region !== this.api.region()) return;
     const wanted = this.wantedTiles(index, lon, lat, this.reach(d));
-    this.#wanted = new Set([...this.#wanted, ...wanted]);
+    this.#ahead = new Set(wanted);
     for (const key of wanted) void this.files.loadTile(region, key, index);
   }
 
@@ -315,7 +317,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   }
 
   keeps(key: string): boolean {
-    return this.on && this.#wanted.has(key);
+    return this.on && (this.#wanted.has(key) || this.#ahead.has(key));
   }
 
   async refresh(): Promise<void> {
@@ -326,6 +328,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     if (!index || !this.on || region !== this.api.region()) return;
     const wanted = this.wantedTiles(index, lon, lat, this.reach(d));
     this.#wanted = new Set(wanted);
+    if (this.api.still()) this.#ahead = new Set();
     for (const key of wanted) void this.files.loadTile(region, key, index);
     const { tiles } = this.files;
     const loaded = wanted.filter((key) => tiles.has(key)).sort();
@@ -346,9 +349,10 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.#laidLines.draw((isLate) => this.#choose(loaded, d, isLate));
   }
 
-  /** Null while the layer has nothing to draw, or no ground to draw it on. */
+  /** Null while the layer has nothing to draw, or no ground to draw it on: the next frame that has asks again. */
   #viewNow() {
     const { api } = this;
+    this.#last = null;
     const [region, frame, d] = [api.region(), api.frame(), api.viewDist()];
     if (!this.on || !region || !frame || !api.ts() || d >= api.fade.d1) return null;
     const { x, z } = api.target();
