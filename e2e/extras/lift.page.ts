@@ -19,7 +19,7 @@ export function ropeRows(awayM: number): { offPx: number; aboveGroundPx: number 
   shared.res.value.set(WIDTH, HEIGHT);
   const lift = new LiftCables(scene, shared);
   const course = { x: [-LENGTH_M / 2, LENGTH_M / 2], z: [0, 0], src: [0, 1] };
-  const item = { ...course, index: 0, kind: 'chair_lift', color: 0xffffff, wmul: 3 };
+  const item = { ...course, id: 'lift1', kind: 'chair_lift', color: 0xffffff, wmul: 3 };
   lift
     .build(
       [item],
@@ -41,7 +41,7 @@ export function ropeRows(awayM: number): { offPx: number; aboveGroundPx: number 
     const at = new Vector3(x, y, z).project(camera);
     return { column: ((at.x + 1) / 2) * WIDTH, row: ((at.y + 1) / 2) * HEIGHT };
   };
-  const rope = lift.drawnRope(0, camera) ?? new Float64Array();
+  const rope = lift.drawnRope('lift1', camera) ?? new Float64Array();
   const found = [];
   for (let i = 0; i < rope.length; i += 3) {
     const [x, y, z] = rope.slice(i, i + 3);

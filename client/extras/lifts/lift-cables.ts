@@ -27,8 +27,8 @@ import { ROPE_FRAG, ROPE_VERT, SCREEN_LIFT, STATION_FRAG, STATION_VERT } from '.
 import { type Rope, ropeOf, topOf } from './rope.ts';
 
 export interface LiftItem {
-  /** What the caller knows the lift by. */
-  readonly index: number;
+  /** The lift's own, which stays when others are drawn. */
+  readonly id: string;
   readonly kind: string;
   /** The course over the ground in world metres; its list of longitudes is what the lift is remembered by. */
   readonly x: ArrayLike<number>;
@@ -57,9 +57,10 @@ export class LiftCables {
   /** Each with its opacity at full fade. */
   readonly #materials: (readonly [ShaderMaterial, number])[] = [];
   readonly #known = new WeakMap<ArrayLike<number>, { rope: Rope; lines: DrawnLift['lines'] }>();
-  #lifts = new Map<number, BuiltLift>();
+  #lifts = new Map<string, BuiltLift>();
   #hasStations = false;
-  #highlight = -1;
+  /** The lift that glows; empty for none. */
+  #highlight = '';
   #alpha = 1;
 
   /** `shared` are those of the lines on the ground: ropes fade, bend and scale with them. */
@@ -113,8 +114,8 @@ export class LiftCables {
     return object;
   }
 
-  has(index: number): boolean {
-    return this.#lifts.has(index);
+  has(id: string): boolean {
+    return this.#lifts.has(id);
   }
 
   /**
@@ -127,17 +128,17 @@ export class LiftCables {
     heightAt: HeightFunction,
     isLate: () => boolean,
   ): Generator<void, void> {
-    const lifts = new Map<number, BuiltLift>();
+    const lifts = new Map<string, BuiltLift>();
     let isSame = true;
-    for (const { index, kind, color, wmul, x, z, src } of items) {
+    for (const { id, kind, color, wmul, x, z, src } of items) {
       let known = this.#known.get(src);
       if (!known || hasNewGround(known.rope, heightAt)) {
         const rope = ropeOf(kind, { x, z }, heightAt);
         known = rope ? { rope, lines: linesOfLift(rope) } : undefined;
         if (known) this.#known.set(src, known);
       }
-      if (known) lifts.set(index, { ...known, color, wmul });
-      const drawn = this.#lifts.get(index);
+      if (known) lifts.set(id, { ...known, color, wmul });
+      const drawn = this.#lifts.get(id);
       const isDrawnSo = drawn?.lines === known?.lines && drawn?.color === color;
       isSame &&= known ? isDrawnSo && drawn?.wmul === wmul : !drawn;
       if (isLate()) yield;
@@ -147,7 +148,7 @@ export class LiftCables {
       this.#lifts = lifts;
       this.#core.geometry.dispose();
       this.#outline.geometry = this.#core.geometry = geometry;
-      if (this.#highlight >= 0) this.#buildGlow();
+      if (this.#highlight) this.#buildGlow();
     }
     const signs = [...stations, ...[...lifts.values()].flatMap(signsOf)];
     this.#hasStations = signs.length > 0;
@@ -159,13 +160,13 @@ export class LiftCables {
   clear(): void {
     this.#lifts = new Map();
     this.#hasStations = false;
-    this.#highlight = -1;
+    this.#highlight = '';
     this.#show();
   }
 
-  /** True when it changed. A line that has no rope here counts as none. */
-  setHighlight(index: number): boolean {
-    const highlight = this.has(index) ? index : -1;
+  /** True when it changed. Without a rope of that id nothing glows. */
+  setHighlight(id: string): boolean {
+    const highlight = this.has(id) ? id : '';
     if (highlight === this.#highlight) return false;
     this.#highlight = highlight;
     this.#buildGlow();
@@ -183,8 +184,8 @@ export class LiftCables {
   }
 
   /** A lift's rope in world coordinates as the camera sees it now, in threes; null for a lift without one. */
-  drawnRope(index: number, camera: PerspectiveCamera): Float64Array | null {
-    const points = this.#lifts.get(index)?.lines[0]?.points;
+  drawnRope(id: string, camera: PerspectiveCamera): Float64Array | null {
+    const points = this.#lifts.get(id)?.lines[0]?.points;
     if (!points) return null;
     const { liftBaseM, liftDist, liftPx, sagPx, ease } = SCREEN_LIFT;
     const [easeFrom, easeTo, easeShare] = ease;
@@ -228,7 +229,7 @@ export class LiftCables {
   #show(): void {
     const isOn = this.#alpha > HIDDEN_ALPHA;
     this.#outline.visible = this.#core.visible = isOn && this.#lifts.size > 0;
-    this.#glowOut.visible = this.#glow.visible = isOn && this.#lifts.has(this.#highlight);
+    this.#glowOut.visible = this.#glow.visible = isOn && this.has(this.#highlight);
     this.#stations.visible = isOn && this.#hasStations;
   }
 }

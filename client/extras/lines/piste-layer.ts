@@ -139,12 +139,12 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     if (isLate()) yield;
     const heightAt: HeightFunction = (x, z) => ground.finestHeightAt(x, z);
     const ropes: LiftItem[] = [];
-    for (const [index, { type, lift }] of this.feats.entries()) {
+    for (const [index, line] of this.feats.entries()) {
       const drawn = this.line.polys[index];
-      const cable = type === 'lift' && this.styleOf(this.feats[index] as LineFeature).cable;
+      const cable = line.type === 'lift' && this.styleOf(line).cable;
       if (!cable || !drawn?.x || !drawn.z) continue;
       const { x, z, src } = drawn;
-      ropes.push({ index, kind: lift, x, z, src, color: drawn.color ?? 0, wmul: cable });
+      ropes.push({ id: line.id, kind: line.lift, x, z, src, color: drawn.color ?? 0, wmul: cable });
     }
     yield* this.#cables.build(ropes, this.#signs(heightAt), heightAt, isLate);
   }
@@ -177,12 +177,13 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   }
 
   protected override ropeOf(index: number): DrawnPath | null {
-    return this.#cables.drawnRope(index, this.api.camera);
+    return this.#cables.drawnRope(this.feats[index]?.id ?? '', this.api.camera);
   }
 
   protected override light(index: number): boolean {
-    const hasRope = this.#cables.has(index);
-    const isRopeNew = this.#cables.setHighlight(hasRope ? index : -1);
+    const id = this.feats[index]?.id ?? '';
+    const hasRope = this.#cables.has(id);
+    const isRopeNew = this.#cables.setHighlight(id);
     return super.light(hasRope ? -1 : index) || isRopeNew;
   }
 
