@@ -85,6 +85,8 @@ interface RangeFiles<Tile> {
   /** From when on a file may be asked for again; the index under "". */
   readonly resting: Map<string, number>;
   index: LineLayerIndex | null;
+  /** False while there is none, or the stand-in's part is missing from it. */
+  isIndexWhole: boolean;
   indexP: Promise<LineLayerIndex | null> | null;
 }
 
@@ -132,7 +134,7 @@ export class LineFiles<Tile> {
   /** Null while it cannot be had. Never rejects. */
   async loadIndex(region: RegionId): Promise<LineLayerIndex | null> {
     const range = this.#rangeOf(region);
-    if (range.index || this.#rests(range, '')) return range.index;
+    if (range.isIndexWhole || this.#rests(range, '')) return range.index;
     range.indexP ??= this.#readIndex(range);
     return range.indexP;
   }
@@ -155,6 +157,7 @@ export class LineFiles<Tile> {
         pending: new Map(),
         resting: new Map(),
         index: null,
+        isIndexWhole: false,
         indexP: null,
       };
     }
@@ -183,10 +186,14 @@ export class LineFiles<Tile> {
       let meta: IndexFile;
       let outside: IndexFile | null = null;
       let fallback = false;
+      let missed: unknown;
       try {
         meta = adaptIndex((await this.#read(indexUrl(range.id))) as IndexFile);
         if (fallbackIndexUrl && includeFallback && meta.bbox) {
-          outside = await readStandIn().catch(() => null);
+          outside = await readStandIn().catch((error) => {
+            if (!isMissing(error)) missed = error;
+            return null;
+          });
         }
       } catch (error) {
         if (!fallbackIndexUrl) throw error;
@@ -198,7 +205,9 @@ export class LineFiles<Tile> {
         if (includeFallback?.(meta, ...box)) boxes.set(OUTSIDE + key, box);
       }
       range.index = { meta, boxes, fallback, outside };
-      this.#waitMs = FIRST_WAIT_MS;
+      range.isIndexWhole = !missed;
+      if (missed) this.#rest(range, '', missed);
+      else this.#waitMs = FIRST_WAIT_MS;
     } catch (error) {
       if (!isStale(error)) {
         if (isMissing(error)) console.info(`no ${kind} mapped for this region yet`);
