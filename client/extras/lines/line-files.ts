@@ -82,8 +82,10 @@ interface RangeFiles<Tile> {
   readonly id: RegionId;
   readonly tiles: Map<string, Tile>;
   readonly pending: Map<string, Promise<void>>;
-  /** From when on a file may be asked for again; the index under "". */
-  readonly resting: Map<string, number>;
+  /** What failed, until the next try; the index under "", here and below. */
+  readonly failed: Set<string>;
+  /** Files that are not there, and from when on they may be asked for again. */
+  readonly missing: Map<string, number>;
   index: LineLayerIndex | null;
   /** False while there is none, or the stand-in's part is missing from it. */
   isIndexWhole: boolean;
@@ -126,9 +128,10 @@ export class LineFiles<Tile> {
   /** The network is back: what failed need not wait. */
   retry(): void {
     this.#waitMs = FIRST_WAIT_MS;
-    if (!this.#range?.resting.size) return;
-    this.#range.resting.clear();
-    this.#tell(0);
+    const { failed, missing } = this.#range ?? {};
+    if (!failed?.size && !missing?.size) return;
+    missing?.clear();
+    this.#endPause();
   }
 
   /** Null while it cannot be had. Never rejects. */
@@ -155,7 +158,8 @@ export class LineFiles<Tile> {
         id,
         tiles: new Map(),
         pending: new Map(),
-        resting: new Map(),
+        failed: new Set(),
+        missing: new Map(),
         index: null,
         isIndexWhole: false,
         indexP: null,
@@ -164,8 +168,8 @@ export class LineFiles<Tile> {
     return this.#range as RangeFiles<Tile>;
   }
 
-  #rests({ resting }: RangeFiles<Tile>, key: string): boolean {
-    return this.#options.clock.ticksMs() < (resting.get(key) ?? 0);
+  #rests({ failed, missing }: RangeFiles<Tile>, key: string): boolean {
+    return failed.has(key) || this.#options.clock.ticksMs() < (missing.get(key) ?? 0);
   }
 
   #tell(waitMs: number): void {
@@ -264,15 +268,24 @@ export class LineFiles<Tile> {
   /** A camera at rest asks for nothing: the pause's end does, once for all that failed meanwhile. */
   #rest(range: RangeFiles<Tile>, key: string, error: unknown): void {
     const { clock } = this.#options;
-    const waitMs = isMissing(error) ? MISSING_WAIT_MS : this.#waitMs;
-    range.resting.set(key, clock.ticksMs() + waitMs);
-    if (isMissing(error) || range !== this.#range) return;
+    if (isMissing(error)) {
+      range.missing.set(key, clock.ticksMs() + MISSING_WAIT_MS);
+      return;
+    }
+    range.failed.add(key);
+    if (range !== this.#range) return;
     this.#cancelRetry?.();
-    this.#cancelRetry = clock.after(waitMs, () => {
-      this.#cancelRetry = null;
+    this.#cancelRetry = clock.after(this.#waitMs, () => {
       this.#waitMs = Math.min(LONGEST_WAIT_MS, 2 * this.#waitMs);
-      this.#tell(0);
+      this.#endPause();
     });
+  }
+
+  #endPause(): void {
+    this.#cancelRetry?.();
+    this.#cancelRetry = null;
+    this.#range?.failed.clear();
+    this.#tell(0);
   }
 }
 
