@@ -56,29 +56,38 @@ export function routeSlopes(
   const slopeAt = (px: number, pz: number) =>
     slopeAspectAt(ground, px, pz)?.slope_deg ?? Number.NaN;
 
-  let [known, steep, maxSlope, nearest] = [0, 0, 0, Infinity];
-  for (const [px, pz] of samples) {
-    const slope = slopeAt(px, pz);
+  const known: Point[] = [];
+  let [steep, maxSlope] = [0, 0];
+  for (const point of samples) {
+    const slope = slopeAt(...point);
     if (Number.isNaN(slope)) continue;
-    known++;
+    known.push(point);
     maxSlope = Math.max(maxSlope, slope);
-    if (slope >= STEEP_DEG) {
-      steep++;
-      nearest = 0;
-    }
-    const isSteepAround = (radiusM: number) =>
+    if (slope >= STEEP_DEG) steep++;
+  }
+  if (!known.length) {
+    const none = Number.NaN;
+    return {
+      samples: samples.length,
+      coverage: 0,
+      maxSlope: none,
+      steepShare: none,
+      nearest: none,
+    };
+  }
+  /** Many looks for each point, which a route on steep ground can do without. */
+  const isSteepBeside = (radiusM: number) =>
+    known.some(([px, pz]) =>
       DIRECTIONS.some(
         (angle) =>
           slopeAt(px + radiusM * Math.cos(angle), pz + radiusM * Math.sin(angle)) >= STEEP_DEG,
-      );
-    nearest = RINGS_M.find((radiusM) => radiusM < nearest && isSteepAround(radiusM)) ?? nearest;
-  }
-  const hasAny = known > 0;
+      ),
+    );
   return {
     samples: samples.length,
-    coverage: samples.length ? known / samples.length : 0,
-    maxSlope: hasAny ? maxSlope : Number.NaN,
-    steepShare: hasAny ? steep / known : Number.NaN,
-    nearest: hasAny ? nearest : Number.NaN,
+    coverage: known.length / samples.length,
+    maxSlope,
+    steepShare: steep / known.length,
+    nearest: steep ? 0 : (RINGS_M.find(isSteepBeside) ?? Number.POSITIVE_INFINITY),
   };
 }
