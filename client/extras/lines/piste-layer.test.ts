@@ -33,9 +33,15 @@ test('a lift that glows is the same one when the map draws more lifts', async ()
 
   // The lines are in place, and the ropes are still to come.
   api.view.lon = 11.05;
-  const lists = new Set([layer.feats]);
+  const before = layer.feats;
   layer.frame(800, 600, 1, 1);
-  while (lists.has(layer.feats)) await api.clock.advance(1);
-  layer.setHover(layer.feats.findIndex(({ id }) => id === 'lift2'));
+  while (layer.feats === before) await api.clock.advance(1);
+  const light = (lit: string) => layer.setHover(layer.feats.findIndex(({ id }) => id === lit));
+  light('lift2');
   expect([layer.feats.length, glowing()]).toEqual([3, false]);
+
+  light('lift3');
+  expect(glowing()).toBe(true);
+  await api.clock.advance(1000);
+  expect(glowing()).toBe(false);
 });

@@ -147,6 +147,9 @@ export class PisteLayer extends LineOverlay<LineFeature> {
       ropes.push({ id: line.id, kind: line.lift, x, z, src, color: drawn.color ?? 0, wmul: cable });
     }
     yield* this.#cables.build(ropes, this.#signs(heightAt), heightAt, isLate);
+    // What glows on the ground may have a rope by now.
+    const { hl } = this.line;
+    if (typeof hl === 'number' && hl >= 0) this.light(hl);
   }
 
   /** Of lifts on the ground, and of those that the pass lists one by one. */
