@@ -54,6 +54,7 @@ export interface ConnectionRecord {
   readonly flags: number;
   /** A lift's number among the lifts of the piste files. */
   readonly ref?: string;
+  /** Decoded at each look: those of a whole tile would hold the page up, and few are ever asked for. */
   readonly lines: readonly (readonly (readonly [lon: number, lat: number])[])[];
 }
 
@@ -188,10 +189,12 @@ export const connectionRecords = (tile: unknown): ConnectionRecord[] =>
     mode: asText(row.mode),
     flags: count(row.flags),
     ...(asText(row.ref) && { ref: asText(row.ref) }),
-    lines: linesOf(row).map(({ steps }) => {
-      const { lon, lat } = decodeLine(steps);
-      return Array.from(lon, (x, i) => [x, lat[i] as number] as const);
-    }),
+    get lines() {
+      return linesOf(row).map(({ steps }) => {
+        const { lon, lat } = decodeLine(steps);
+        return Array.from(lon, (x, i) => [x, lat[i] as number] as const);
+      });
+    },
   }));
 
 /** The places that a tile's connections name. */
