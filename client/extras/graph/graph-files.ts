@@ -125,11 +125,12 @@ export function connRows(tile: unknown): ConnRow[] {
   const columns = listOf(fields).length ? listOf(fields) : COLUMNS;
   const places = COLUMNS.map((name) => [name, columns.indexOf(name)] as const);
   const least = Math.min(columns.length, OLD_COLUMNS);
-  return all.flatMap((row: unknown) =>
-    Array.isArray(row) && row.length >= least
-      ? [Object.fromEntries(places.map(([name, at]) => [name, row[at]]))]
-      : [],
-  );
+  const isWhole = (row: unknown): row is unknown[] => Array.isArray(row) && row.length >= least;
+  return all.filter(isWhole).map((row) => {
+    const named: { -readonly [Name in keyof ConnRow]: ConnRow[Name] } = {};
+    for (const [name, at] of places) named[name] = row[at];
+    return named;
+  });
 }
 
 interface MappedLine {
