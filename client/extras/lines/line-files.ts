@@ -139,7 +139,7 @@ export class LineFiles<Tile> {
     const range = this.#rangeOf(region);
     if (range.isIndexWhole || this.#rests(range, '')) return range.index;
     range.indexP ??= this.#readIndex(range);
-    return range.indexP;
+    return range.index ?? range.indexP;
   }
 
   /** Settles when the tile is there or has failed; at once when it is not to be asked for. */
@@ -200,10 +200,13 @@ export class LineFiles<Tile> {
           });
         }
       } catch (error) {
-        if (!fallbackIndexUrl) throw error;
+        // Tiles of the kind's own files may be there already, under the same keys.
+        if (!fallbackIndexUrl || range.index) throw error;
         meta = await readStandIn().catch(() => Promise.reject(error));
         fallback = true;
       }
+      // Nobody waits for the rest of an index.
+      if (range.index && range === this.#range) this.#tell(ARRIVAL_MS);
       const boxes = new Map(boxesOf(meta, addresses.boxOf));
       for (const [key, box] of outside ? boxesOf(outside) : []) {
         if (includeFallback?.(meta, ...box)) boxes.set(OUTSIDE + key, box);
