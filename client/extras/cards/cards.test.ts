@@ -102,6 +102,8 @@ test('a card keeps what the map has forgotten', () => {
   const known = read(2000, flat);
   const faded = read(Number.NaN, { ...flat, coverage: 0.2 });
   expect(keepKnown(known, faded)).toEqual(known);
+  const shorter = { ...known, facts: { ...known.facts, pieces: 2, length: 800 } };
+  expect(keepKnown(known, shorter)).toEqual(known);
   const finer = read(2003, { ...flat, maxSlope: 27 });
   expect(keepKnown(known, finer)).toEqual(finer);
 });

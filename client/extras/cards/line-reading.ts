@@ -13,9 +13,10 @@ export interface LineReading {
 /** The newer of two readings, but for what it has lost. */
 export function keepKnown(known: LineReading, now: LineReading): LineReading {
   const hasLostHeights = Number.isNaN(now.facts.top);
+  const hasLostPieces = now.facts.pieces < known.facts.pieces;
   const hasLostSlopes = (now.slopes?.coverage ?? 0) < (known.slopes?.coverage ?? 0);
   return {
-    facts: hasLostHeights ? known.facts : now.facts,
+    facts: hasLostHeights || hasLostPieces ? known.facts : now.facts,
     slopes: hasLostSlopes ? known.slopes : now.slopes,
   };
 }
