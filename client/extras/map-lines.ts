@@ -118,8 +118,10 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
 
   function openCard(line: LineAt, at: PlaceOnMap | undefined): boolean {
     const { layer, feat } = line;
+    const told = card?.line;
+    const isTold = (part: number) => layer.feats[part]?.id === told?.feat.id;
     // Its card is open, and stays where the reader is in it.
-    if (card?.line.layer === layer && card.line.feat.id === feat.id) return true;
+    if (told?.layer === layer && layer.partsOf(line.index).some(isTold)) return true;
     const teller = tellers.get(layer);
     const run = groomedRun(line, indexOf(line));
     const figure = run && h('div', 'pt-mount');
