@@ -96,7 +96,8 @@ export class LaidLines {
     this.#hasCut ||= changed;
     if (!done) return { done, changed };
     // What was cut first may lie on ground that has changed since.
-    this.cutWanted = this.#cutFrom !== this.#epoch;
+    this.cutWanted = this.#cutFrom !== provider.epoch;
+    this.#epoch = provider.epoch;
     if (this.#hasCut) this.#slices.run((isLate) => this.#lay(ground, true, isLate), false);
     this.#hasCut = false;
     return { done: !this.cutWanted, changed };

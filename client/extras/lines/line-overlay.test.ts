@@ -106,6 +106,19 @@ test('tiles where a flight will end stay wanted until the map rests', async () =
   expect(await wantsEnd(11.1)).toBe(false);
 });
 
+test('a surface cut comes to its end, also when the view has moved a little since it was owed', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [run(1, 11.1, 47.2)] });
+  const layer = await switchedOn(api);
+  expect(layer.cutOwed()).toBe(true);
+  api.view.d *= 1.3;
+  for (let slice = 0; slice < 10 && layer.cutOwed(); slice++) {
+    layer.cutSlice();
+    await api.clock.advance(10);
+  }
+  expect(layer.cutOwed()).toBe(false);
+});
+
 test('what failed is asked for again while the map rests, ever more rarely, and at once with the network', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const online = new EventTarget();
