@@ -166,9 +166,9 @@ export class RangeImage implements OverviewImage {
     this.#sharp.wear(uniforms, nodeKeyOf(this.#frame, x + w / 2, z + h / 2), false);
   };
 
-  /** No day's snow ever stands under another day's name. */
+  /** No day's snow ever stands under another day's name, and a fade that still runs would bring it back. */
   #wipe(): void {
-    this.U.ovOn.value = 0;
+    this.#store.animate(this.U.ovOn, 0, undefined, 0);
     this.#day = null;
     this.stats = null;
     this.#store.changed();
@@ -211,7 +211,7 @@ export class RangeImage implements OverviewImage {
     const generation = ++this.#baseGeneration;
     const isWanted = () => generation === this.#baseGeneration;
     // Nor does a change over one window stand under the name of another.
-    this.U.ovOnB.value = 0;
+    this.#store.animate(this.U.ovOnB, 0, undefined, 0);
     const base = path && (await this.#entry(path));
     if (!isWanted()) return false;
     if (base) await this.#dayRequest?.promise.catch(() => false);
@@ -285,7 +285,7 @@ export class RangeImage implements OverviewImage {
   }
 
   #dropBase(): void {
-    this.U.ovOnB.value = 0;
+    this.#store.animate(this.U.ovOnB, 0, undefined, 0);
     this.U.ovPrec.value = 0;
     this.U.ovTexB.value = EMPTY_RGBA;
     this.#base?.picture.dispose();

@@ -10,9 +10,9 @@ import { OverviewRelief } from './overview-terrain.ts';
 
 const frame = new Frame(REGIONS.alps.frame);
 const clock = { after: () => () => {}, ticksMs: () => 0 };
-function makeStore() {
+function makeStore(fadeMs = 0) {
   const reads = { raster: vi.fn(), json: vi.fn(), greyPicture: vi.fn() };
-  return new CellStore(frame, { root: '', index: null }, { reads, clock, fadeMs: 0 });
+  return new CellStore(frame, { root: '', index: null }, { reads, clock, fadeMs });
 }
 
 const flush = () => new Promise((done) => setTimeout(done));
@@ -90,7 +90,7 @@ const options = {
   nowMs: () => 0,
 };
 
-function makeImage(more: object = {}) {
+function makeImage(more: object = {}, fadeMs = 0) {
   const open = new Set<string>();
   const read: string[] = [];
   const reads = {
@@ -104,7 +104,7 @@ function makeImage(more: object = {}) {
       return { width: 1, height: 1, close: () => open.delete(url) } as unknown as ImageBitmap;
     },
   };
-  const store = makeStore();
+  const store = makeStore(fadeMs);
   const image = new RangeImage(store, frame, { ...options, reads, ...more });
   return { store, image, read, open };
 }
@@ -125,6 +125,25 @@ test('a day is worn once it is there, and never under the name of another', asyn
   expect(await image.setDay(null)).toBe(false);
   image.dispose();
   expect(open.size).toBe(0);
+});
+
+test('a day that was still fading in goes at once when another is asked for', async () => {
+  const { store, image } = makeImage({}, 200);
+  await image.setDay(path('a'));
+  await image.setBase(path('b'));
+  const mesh = makeUniforms(MESH_UNIFORMS);
+  image.l1Use(mesh, NODE);
+  image.l1Pump();
+  await flush();
+  image.l1Use(mesh, NODE);
+  const { ovOn, ovOnB } = store.shared;
+  const shown = () => [ovOn, ovOnB, mesh.ov1On].map(({ value }) => value);
+  store.tick(100);
+  expect(shown()).toEqual([0.5, 0.5, 0.5]);
+  void image.setBase(path('c'));
+  void image.setDay(path('b'));
+  store.tick(150);
+  expect(shown()).toEqual([0, 0, 0]);
 });
 
 test('a change is drawn to the centimetre where both days have it, and only over one window', async () => {

@@ -97,7 +97,7 @@ export class SharpPictures {
     for (const uniforms of picture.wearers) {
       if (uniforms.ov1Tex.value !== picture.texture) continue;
       uniforms.ov1Tex.value = EMPTY_RGBA;
-      uniforms.ov1On.value = 0;
+      this.#parts.store.animate(uniforms.ov1On, 0, undefined, 0);
     }
     picture.dispose();
     this.#parts.store.changed();
