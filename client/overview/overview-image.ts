@@ -2,7 +2,6 @@
 // holds from the globe down to a slope. For a change of depth the picture of an earlier day lies beside.
 import type { Frame } from '../geo/frame.ts';
 import { nodeKeyOf, worldRect } from '../geo/overview-geo.ts';
-import type { GeoBox } from '../geo/rectangles.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
 import { EMPTY_RGBA } from '../ground/placeholders.ts';
@@ -44,9 +43,12 @@ interface DayEntry {
   readonly range: RangePicture;
 }
 
+/** An earlier day as the change since then needs it. */
 interface Base {
+  readonly path: string;
   readonly picture: DayPicture;
-  readonly bounds: GeoBox;
+  /** The shown day that it was paired with, if there was one. */
+  readonly day: DayEntry | null;
 }
 
 /** Asked for by its path; a later one replaces it. */
@@ -190,11 +192,12 @@ export class RangeImage implements OverviewImage {
     this.#day = day;
     this.stats = range.stats ?? null;
     this.texelM = range.texel_m ?? TEXEL_M;
-    if (this.#base && !sameBounds(this.#base.bounds, range.bounds)) {
-      this.#dropBase();
-      this.#dropPrecise();
-      // The same base may fit the next day.
+    this.#dropPrecise();
+    const basePath = this.#baseRequest?.path;
+    if (basePath && basePath === this.#base?.path) {
+      // A new run of the day: the change since the same base is another one.
       this.#baseRequest = null;
+      this.setBase(basePath).catch(() => {});
     }
     const nodes = !this.#options.own && range.l1?.nodes;
     this.#sharp.replace(nodes ? { folder, nodes } : null);
@@ -217,7 +220,7 @@ export class RangeImage implements OverviewImage {
     if (base) await this.#dayRequest?.promise.catch(() => false);
     if (!isWanted()) return false;
     const day = this.#day;
-    if (!base || (day && !sameBounds(base.range.bounds, day.range.bounds))) {
+    if (!path || !base || (day && !sameBounds(base.range.bounds, day.range.bounds))) {
       this.#dropBase();
       this.#baseRequest = null;
       return false;
@@ -231,9 +234,13 @@ export class RangeImage implements OverviewImage {
     const label = exact ? 'powder overview' : 'overview';
     const picture = await this.#read(folder + file.file, file, label, isWanted, Boolean(exact));
     if (!picture) return false;
+    if (this.#day && this.#day !== day) {
+      picture.dispose();
+      return this.#showBase(path);
+    }
 
     const previous = this.#base;
-    this.#base = { picture, bounds: range.bounds };
+    this.#base = { path, picture, day };
     this.U.ovTexPA.value = shown?.texture ?? EMPTY_RGBA;
     this.U.ovPrec.value = shown ? 1 : 0;
     this.U.ovTexB.value = picture.texture;

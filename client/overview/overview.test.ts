@@ -164,6 +164,23 @@ test('a change is drawn to the centimetre where both days have it, and only over
   expect(await image.setBase(path('shifted'))).toBe(true);
 });
 
+test('a new run of the day is compared anew with the same earlier day', async () => {
+  days.rerun = { precise: { file: 'exact' } };
+  const { store, image, read } = makeImage();
+  const { ovOnB, ovTexPA } = store.shared;
+  await image.setDay(path('a'));
+  await image.setBase(path('b'));
+  const before = ovTexPA.value;
+  void image.setBase(path('b'));
+  await image.setDay(path('rerun'));
+  await flush();
+  expect(read.slice(3)).toEqual(['data/rerun/day', 'data/rerun/exact', 'data/b/exact']);
+  expect([ovOnB.value, ovTexPA.value === before]).toEqual([1, false]);
+  await image.setDay(path('shifted'));
+  await flush();
+  expect(ovOnB.value).toBe(0);
+});
+
 test('meshes wear the sharper pictures that are kept, the others the range', async () => {
   days.many = {
     l1: {
