@@ -29,7 +29,7 @@ export function createLanding(ctx: ShellContext): Landing {
       const isFree = () => S.ovLandGen === heldGen && isNewest();
       if (!isFree()) return;
       if (coverage.region !== S.region?.id) {
-        await ctx.switchRegion(coverage.region);
+        await ctx.switchRegion(coverage.region, { from: { lon, lat, dist: map.viewDistance() } });
         if (!isFree() || !(await env.ovLoad()) || !isFree()) return;
         map.placeOverviewCamera();
       }

@@ -32,8 +32,10 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   async function loadAll(ov: Overview): Promise<boolean> {
     const [isReady] = await Promise.all([loadRelief(ov), ovDay(), loadGlobe()]);
     ov.failed = !isReady;
-    if (!isReady) ov.loadP = null;
-    else if (ov === S.ov) {
+    if (!isReady) {
+      ov.loadP = null;
+      void ctx.map.updateLOD(); // the ground near by has to do
+    } else if (ov === S.ov) {
       ctx.syncOverviewTerrain();
       ctx.neighbours.avalanche.avyOvSync();
     }

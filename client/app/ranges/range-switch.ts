@@ -1,5 +1,6 @@
 // Shows another range: at its home view, or at the same place on Earth when the camera has drifted there.
 import { REGIONS } from '../../geo/regions.ts';
+import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { Coverage } from '../position/coverage.ts';
 import type { RangeCommands, ShellContext } from '../shell-context.ts';
 
@@ -11,7 +12,7 @@ const LOOK_AGAIN_MS = 250;
 const LAST_REGION_KEY = 'velmora.region';
 
 export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switchRegion'> {
-  const { S, map, neighbours, runtime } = ctx;
+  const { S, env, map, neighbours, runtime } = ctx;
   return {
     async switchRegion(id, { keepView = false, from } = {}) {
       if (id === S.region?.id) return;
@@ -23,10 +24,11 @@ export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switc
       const view = map.captureView(keepView);
       map.buildRegion(id);
       map.homeCamera(REGIONS[id]);
-      void ctx.ovDay();
       if (neighbours.phone.nativeOn()) runtime.local.write(LAST_REGION_KEY, id);
       map.restoreView(view);
       if (from) map.view.setCamera(from);
+      // Only for an overview that is on its way does the plan leave out the range's cells.
+      if (map.viewDistance() >= OV_SHOW_D) void env.ovLoad();
 
       void neighbours.places.useRegionPlaces(id);
       neighbours.search.setRegion(id);

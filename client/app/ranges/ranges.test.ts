@@ -5,6 +5,7 @@ import type { ProductIndex } from '../../core/forecast-data.ts';
 import { Frame } from '../../geo/frame.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { CellStore } from '../../ground/cells/cell-store.ts';
+import type { WantedPose } from '../../map/camera/pose.ts';
 import type { CapturedView } from '../../map/map-handle.ts';
 import { dayIndex, fakePlanMap } from '../../map/plan/fake-plan-map.ts';
 import { createFieldPlan } from '../../map/plan/field-plan.ts';
@@ -70,6 +71,8 @@ function setUp() {
     },
     homeCamera: ({ home }: (typeof REGIONS)[RegionId]) => place(home.lon, home.lat),
     target: () => target,
+    viewDistance: plan.viewDistance,
+    view: { setCamera: ({ lon, lat, dist }: WantedPose) => place(lon, lat, dist) },
     camMoving: () => false,
     isPanning: () => isPanning,
     onCameraChange: (heard: () => void) => void (moved = heard),
@@ -79,11 +82,11 @@ function setUp() {
     landingPose: () => ({ p1: camera.position, t1: target }),
     flyTo: vi.fn(),
   };
-  /** At once, from 10 km above. */
-  function place(lon: number, lat: number): void {
+  /** At once, from so many metres above. */
+  function place(lon: number, lat: number, dist = 10_000): void {
     const [x, z] = S.frame?.toWorld(lon, lat) ?? [0, 0];
     target.set(x, 0, z);
-    camera.position.copy(target).add(new Vector3(0, 10_000, 10));
+    camera.position.copy(target).add(new Vector3(0, dist, 10));
     camera.lookAt(target);
   }
 
@@ -135,6 +138,20 @@ test('what was being read for the old range never reaches the new one', async ()
   expect(bound).toEqual([`pyrenees ${PYRENEES}`]);
   expect(reloadStations.mock.calls).toEqual([[3]]);
   void switched;
+});
+
+test('a range that is reached from far out reads its overview, and no cells', async () => {
+  const world = setUp();
+  const { ctx, env, runtime, reads } = world;
+  const { loads } = addOverview(world);
+  env.ovLoad = createOverviewLoad(ctx).ovLoad;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  void ctx.switchRegion('pyrenees', { from: { lon: 0.65, lat: 42.65, dist: 500_000 } });
+  await runtime.advance(0);
+  expect([loads.length, reads.length]).toEqual([1, 0]);
+  loads[0].reject(new Error('no connection'));
+  await runtime.advance(0);
+  expect(reads.length).toBe(1);
 });
 
 test('a range opens at its home view, or at the place that the camera has drifted to', async () => {
