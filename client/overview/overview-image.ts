@@ -62,7 +62,7 @@ const TEXEL_M = 250;
 export class RangeImage implements OverviewImage {
   texelM = TEXEL_M;
   stats: OverviewImage['stats'] = null;
-  onL1: ((key: string) => void) | null = null;
+  onL1: (() => void) | null = null;
   readonly l1Cap: number;
   readonly U: ImageUniforms;
   readonly #store: CellStore;
@@ -93,7 +93,7 @@ export class RangeImage implements OverviewImage {
       frame,
       cap: l1Cap,
       read: (url, file, isWanted) => this.#read(url, file, 'snow detail', isWanted),
-      landed: (key) => this.onL1?.(key),
+      landed: () => this.onL1?.(),
       nowMs: options.nowMs,
     });
     if (!own) store.onMaterial = this.#dressNew;
@@ -207,6 +207,7 @@ export class RangeImage implements OverviewImage {
     this.#store.animate(this.U.ovOn, 1, undefined, 0);
     previous?.dispose();
     this.#store.changed();
+    if (nodes) this.onL1?.();
     return true;
   }
 

@@ -188,7 +188,10 @@ test('meshes wear the sharper pictures that are kept, the others the range', asy
     },
   };
   const { image, read } = makeImage({ l1Cap: 1 });
+  const mayAsk = vi.fn();
+  image.onL1 = mayAsk;
   await image.setDay(path('many'));
+  expect(mayAsk).toHaveBeenCalled();
   const [first, second] = [makeUniforms(MESH_UNIFORMS), makeUniforms(MESH_UNIFORMS)];
   image.l1Use(first, 'E0104_N0464');
   image.l1Use(first, 'E0999_N0464');

@@ -30,7 +30,7 @@ export interface SharpParts {
   readonly cap: number;
   /** Null when nobody wants it any more. */
   read(url: string, file: PictureFile, isWanted: () => boolean): Promise<DayPicture | null>;
-  landed(key: string): void;
+  landed(): void;
   nowMs(): number;
 }
 
@@ -117,7 +117,7 @@ export class SharpPictures {
         if (this.#held.size <= this.#parts.cap) break;
         this.#free(oldest);
       }
-      this.#parts.landed(key);
+      this.#parts.landed();
     } catch {
       // The range's own picture stays there.
       if (isWanted()) this.#failedMs.set(key, this.#parts.nowMs());

@@ -31,6 +31,7 @@ export function createFarFrame(
   const { S } = env;
   const off = savingsOff(env.q);
   const towards = new Vector3();
+  let wasAlone = false;
 
   const ovShowing = (d = ctx.viewDistance()) => d >= OV_SHOW_D && S.ov?.terrain.ready === true;
 
@@ -71,6 +72,9 @@ export function createFarFrame(
       const isUnder = !isAlone && ov.terrain.ready && d >= FAR_D;
       if (merc) merc.group.visible = !isAlone;
       ov.terrain.setVisible(isAlone || isUnder);
+      // Its meshes would wear the blurred snow until the camera rests.
+      if (isAlone && !wasAlone) ctx.ovL1Pass();
+      wasAlone = isAlone;
       if (ts) ts.shared.ovDrop.value = isUnder ? d * RELIEF_DROP : 0;
       showGlobe(d, isAlone);
     },

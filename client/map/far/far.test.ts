@@ -151,6 +151,7 @@ test('the overview lies under the far ground, and then in its place', () => {
   const { ctx, S, look } = farMap(50_000, 6);
   const asked = vi.fn(async () => true);
   ctx.env.ovLoad = asked;
+  ctx.ovL1Pass = vi.fn();
   const merc = { group: { visible: true } };
   const relief = { ready: true, visible: false, heightAt: () => 1500, bboxes: [] };
   const terrain = { ...relief, setVisible: (on: boolean) => void (relief.visible = on) };
@@ -167,6 +168,7 @@ test('the overview lies under the far ground, and then in its place', () => {
     [false, true, 0, expect.closeTo(2_400_000, 3)],
   ]);
   expect(asked).toHaveBeenCalled();
+  expect(ctx.ovL1Pass).toHaveBeenCalledTimes(1);
 });
 
 test('sharper pictures are asked for where they show, no more than are kept', () => {

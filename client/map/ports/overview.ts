@@ -51,7 +51,8 @@ export interface OverviewImage {
   readonly l1: { readonly nodes: Readonly<Record<string, object>> } | null;
   /** How many of them are kept at most. */
   readonly l1Cap: number;
-  onL1: ((key: string) => void) | null;
+  /** Told when a day with sharper pictures is there, and of each of them that has come. */
+  onL1: (() => void) | null;
   setDataRoot(root: string): void;
   /** Both answer whether something is drawn. */
   setDay(path: string | null | undefined, date: string): Promise<boolean>;

@@ -23,7 +23,7 @@ const FARTHEST_M = 320_000;
 const FARTHEST_OVERVIEW_M = 1_300_000;
 /** Greatest exaggeration of the overview's relief, far out. */
 const OVERVIEW_EXAG = 3;
-/** After the last of several finer pictures has come. */
+/** After the last of several pictures has come. */
 const OVERVIEW_PICTURE_MS = 60;
 
 const SKY_ON_GROUND = [
