@@ -21,11 +21,12 @@ export async function openOnOverview(
 
   splash.step('overview', t('Overview of the {range}', { range: t(S.region.name) }));
   S.dateIdx = index;
+  // Nothing of the ground near by is read from up there, so the link belongs to the overview.
+  const near = map.captureView(true);
+  map.placeOverviewCamera();
   const isThere = await Promise.race([env.ovLoad(), silence().then(() => false)]);
-  if (isThere) {
-    map.placeOverviewCamera();
-    ctx.syncOverviewTerrain();
-  }
+  if (isThere) ctx.syncOverviewTerrain();
+  else map.restoreView(near);
   splash.step('overview', isThere ? null : t('Overview not available'), 'ok');
   return isThere;
 }
