@@ -16,7 +16,8 @@ export interface SharpList {
 
 interface Worn extends DayPicture {
   readonly rect: WorldRect;
-  readonly wearers: Set<MeshUniforms>;
+  /** Meshes come and go all day, and hold heights and imagery. */
+  readonly wearers: WeakRef<MeshUniforms>[];
 }
 
 const PARALLEL = 4;
@@ -76,8 +77,8 @@ export class SharpPictures {
       uniforms.ov1Rect.value.set(...picture.rect);
       if (fade) this.#parts.store.animate(uniforms.ov1On, 1, undefined, 0);
       else uniforms.ov1On.value = 1;
+      picture.wearers.push(new WeakRef(uniforms));
     }
-    picture.wearers.add(uniforms);
     this.#held.delete(key);
     this.#held.set(key, picture);
   }
@@ -94,8 +95,9 @@ export class SharpPictures {
   #free(key: string): void {
     const picture = this.#held.get(key)!;
     this.#held.delete(key);
-    for (const uniforms of picture.wearers) {
-      if (uniforms.ov1Tex.value !== picture.texture) continue;
+    for (const wearer of picture.wearers) {
+      const uniforms = wearer.deref();
+      if (uniforms?.ov1Tex.value !== picture.texture) continue;
       uniforms.ov1Tex.value = EMPTY_RGBA;
       this.#parts.store.animate(uniforms.ov1On, 0, undefined, 0);
     }
@@ -112,7 +114,7 @@ export class SharpPictures {
       const picture = await this.#parts.read(list.folder + file.file, file, isWanted);
       if (!picture) return;
       const rect = worldRect(this.#parts.frame, nodeBounds(key)!);
-      this.#held.set(key, { ...picture, rect, wearers: new Set() });
+      this.#held.set(key, { ...picture, rect, wearers: [] });
       for (const oldest of [...this.#held.keys()]) {
         if (this.#held.size <= this.#parts.cap) break;
         this.#free(oldest);
