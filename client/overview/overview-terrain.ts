@@ -28,15 +28,16 @@ interface NodeFile {
   readonly v?: string;
 }
 
+/** Frames of 91 x 91: heights in decimetres (0: no data), and perhaps water. */
+export interface ReliefRaster {
+  readonly w: number;
+  readonly frames: readonly ArrayLike<number>[];
+}
+
 export interface ReliefReads {
   json(url: string): Promise<unknown>;
-  /** Frames of 91 x 91: heights in decimetres (0: no data), and perhaps water. */
-  raster(
-    url: string,
-    bytes: number,
-  ): Promise<{ readonly w: number; readonly frames: ReliefFrames }>;
+  raster(url: string, bytes: number): Promise<ReliefRaster>;
 }
-type ReliefFrames = readonly ArrayLike<number>[];
 
 export interface OverviewTerrainOptions {
   /** Of the terrain release. */
@@ -208,11 +209,11 @@ export class OverviewRelief implements OverviewTerrain {
     const { reads, root } = this.#options;
     const version = file.v ? `?v=${file.v}` : '';
     const url = `${root}/overview/${part.region}/${key}.nq.gz${version}`;
-    const { w, frames } = await reads.raster(url, file.b ?? 0);
-    if (!this.#disposed && !this.nodes.has(key)) this.#build(key, part, w, frames);
+    const raster = await reads.raster(url, file.b ?? 0);
+    if (!this.#disposed && !this.nodes.has(key)) this.#build(key, part, raster);
   }
 
-  #build(key: string, { dress }: Part, w: number, [heights, water]: ReliefFrames): void {
+  #build(key: string, { dress }: Part, { w, frames: [heights, water] }: ReliefRaster): void {
     const rect: WorldRect = worldRect(this.#frame, nodeBounds(key)!);
     const pairs = new Uint16Array(2 * w * w);
     for (let i = 0; i < w * w; i++) {
