@@ -188,6 +188,10 @@ test('sharper pictures are asked for where they show, no more than are kept', ()
   };
   S.ov = { image, terrain: { ready: false } } as unknown as Overview;
   Object.assign(ctx, createOverviewDetail(ctx));
+  S.firstPass = true;
+  ctx.ovL1Pass();
+  expect(asked).toEqual([]);
+  S.firstPass = false;
   ctx.ovL1Pass();
   expect(asked).toEqual(['E0112_N0464', 'E0112_N0472']);
   S.layer = 'powder';

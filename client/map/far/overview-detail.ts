@@ -35,6 +35,8 @@ export function createOverviewDetail(ctx: MapContext): Pick<MapContext, 'ovL1Pas
 
   return {
     ovL1Pass() {
+      // Until then the link belongs to the first picture, and to the code that answers taps.
+      if (S.firstPass) return;
       const { ov, ts, frame, exag } = S;
       const pictures = ov?.image.l1;
       if (!ov || !pictures || !ts || !frame || S.layer !== 'snow') return;
