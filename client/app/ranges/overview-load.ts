@@ -1,5 +1,6 @@
 // Reads what the whole range is drawn with from far out: its relief, the day's snow on it, and the globe.
 // Nothing is read before somebody asks.
+import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { Overview, OverviewImage } from '../../map/ports/overview.ts';
 import type { RangeCommands, ShellContext } from '../shell-context.ts';
@@ -72,21 +73,27 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     for (const image of [ov.image, ...ov.images2]) void show(image.setBase(base));
   }
 
+  async function ovLoad(): Promise<boolean> {
+    const { ov } = S;
+    if (!ov) return false;
+    ov.wanted = true;
+    if (ov.loadP) void ovDay();
+    else ov.loadP = loadAll(ov);
+    return ov.loadP;
+  }
+
+  // What is there already is not read again.
+  whenOnline(() => {
+    if (S.ov?.wanted) void ovLoad();
+  });
+
   return {
     ovEnabled() {
       const asked = ctx.q.get('overview');
       return asked === '1' || (asked !== '0' && !ctx.mqPhone.matches);
     },
 
-    async ovLoad() {
-      const { ov } = S;
-      if (!ov) return false;
-      ov.wanted = true;
-      if (ov.loadP) void ovDay();
-      else ov.loadP = loadAll(ov);
-      return ov.loadP;
-    },
-
+    ovLoad,
     ovDay,
     ovBase,
   };

@@ -202,6 +202,8 @@ test('the overview is read once it is asked for, and anew after a failure', asyn
   const { ctx, S, env } = world;
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect(await env.ovLoad()).toBe(false);
+  let online = () => {};
+  vi.stubGlobal('addEventListener', (_: string, heard: () => void) => void (online = heard));
   const { ovLoad, ovDay } = createOverviewLoad(ctx);
   expect(await ovLoad()).toBe(false);
   const { shown, loads } = addOverview(world);
@@ -211,6 +213,8 @@ test('the overview is read once it is asked for, and anew after a failure', asyn
   expect(loads).toHaveLength(1);
   loads[0].reject(new Error('no connection'));
   expect([await Promise.all(both), S.ov?.failed]).toEqual([[false, false], true]);
+  online();
+  expect(loads).toHaveLength(2);
   const again = ovLoad();
   loads[1].resolve();
   expect([await again, S.ov?.failed]).toEqual([true, false]);
