@@ -135,6 +135,7 @@ export function createLayerChoice(
     if (isOverview === wasOverview) return;
     wasOverview = isOverview;
     paint.buttons();
+    ctx.neighbours.avalanche.avyOvSync();
   }
 
   ctx.map.onCameraChange(syncOverviewTerrain);
