@@ -3,27 +3,36 @@ import { REGIONS } from '../../geo/regions.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { openOnOverview } from './overview-landing.ts';
 
+let address = '';
 vi.mock('../../core/address/urlstate.ts', () => ({
   BASE: '/',
-  viewQuery: () => new URLSearchParams(),
+  viewQuery: () => new URLSearchParams(address),
 }));
 vi.stubGlobal('location', { pathname: '/' });
 
+const never = () => new Promise<boolean>(() => {});
+
 test.each([
-  ['is there', async () => true, 'range'],
-  ['cannot be read', async () => false, 'near'],
-  ['does not come', () => new Promise<boolean>(() => {}), 'near'],
-] as const)('a range that %s is seen from the right place', async (_, ovLoad, seenFrom) => {
-  let camera = 'near';
-  const load = vi.fn(() => {
-    // Or the ground near by would be read first.
-    expect(camera).toBe('range');
-    return ovLoad();
-  });
+  ['a range that is there', '', async () => true, { loads: 'range', stays: 'range' }],
+  ['a range that cannot be read', '', async () => false, { loads: 'range', stays: 'named' }],
+  ['a range that does not come', '', never, { loads: 'range', stays: 'named' }],
+  ['a link to the globe', 'd=2000000', async () => true, { loads: 'named', stays: 'named' }],
+  ['a link to a slope', 'd=9000', async () => true, { loads: '', stays: 'named' }],
+] as const)('%s is seen from the right place', async (_, query, answer, { loads, stays }) => {
+  address = query;
+  let camera = 'named';
+  let loadedFrom = '';
   const ctx = {
     S: { ov: {}, region: REGIONS.alps, rows: [{ overview: 'day' }] },
-    env: { ovEnabled: () => true, ovLoad: load },
+    env: {
+      ovEnabled: () => true,
+      ovLoad() {
+        loadedFrom = camera;
+        return answer();
+      },
+    },
     map: {
+      viewDistance: () => Number(new URLSearchParams(query).get('d')),
       captureView: () => camera,
       restoreView: (view: string) => void (camera = view),
       placeOverviewCamera: () => void (camera = 'range'),
@@ -32,9 +41,7 @@ test.each([
     neighbours: { phone: { nativeOn: () => false } },
     syncOverviewTerrain() {},
   } as unknown as ShellContext;
-  const isThere = await openOnOverview(ctx, { step() {} }, 0, async () => {
-    await new Promise((mute) => setTimeout(mute, 5));
-  });
-  expect([isThere, camera]).toEqual([seenFrom === 'range', seenFrom]);
-  expect(load).toHaveBeenCalled();
+  const silence = () => new Promise<void>((mute) => setTimeout(mute, 5));
+  const isOverRange = await openOnOverview(ctx, { step() {} }, 0, silence);
+  expect([loadedFrom, camera, isOverRange]).toEqual([loads, stays, stays === 'range']);
 });

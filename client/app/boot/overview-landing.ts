@@ -1,12 +1,14 @@
-// A visit that names no view opens on the whole range, in the snow of its first day.
+// A visit that names no view opens on the whole range, in the snow of its first day. One that names a view from
+// so far out stays there, and waits for the same.
 import { viewQuery } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import { wantsOverview } from '../../geo/overview-geo.ts';
+import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { tourBase } from './tour-folder.ts';
 
-/** Answers whether the camera stands over the range. `silence` settles when the network is mute. */
+/** Answers whether the camera was put over the range. `silence` settles when the network is mute. */
 export async function openOnOverview(
   ctx: ShellContext,
   splash: Pick<Splash, 'step'>,
@@ -17,16 +19,17 @@ export async function openOnOverview(
   const isElsewhere = neighbours.phone.nativeOn() || tourBase(location.pathname) !== undefined;
   S.ovLanding =
     !isElsewhere && env.ovEnabled() && wantsOverview(viewQuery(), { phone: mqPhone.matches });
-  if (!S.ovLanding || !S.ov || !S.region || !S.rows[index]?.overview) return false;
+  const isNeeded = S.ovLanding || map.viewDistance() >= OV_SHOW_D;
+  if (!isNeeded || !S.ov || !S.region || !S.rows[index]?.overview) return false;
 
   splash.step('overview', t('Overview of the {range}', { range: t(S.region.name) }));
   S.dateIdx = index;
   // Nothing of the ground near by is read from up there, so the link belongs to the overview.
-  const near = map.captureView(true);
-  map.placeOverviewCamera();
+  const named = map.captureView(true);
+  if (S.ovLanding) map.placeOverviewCamera();
   const isThere = await Promise.race([env.ovLoad(), silence().then(() => false)]);
   if (isThere) ctx.syncOverviewTerrain();
-  else map.restoreView(near);
+  else map.restoreView(named);
   splash.step('overview', isThere ? null : t('Overview not available'), 'ok');
-  return isThere;
+  return isThere && S.ovLanding;
 }
