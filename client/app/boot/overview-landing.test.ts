@@ -10,14 +10,17 @@ vi.mock('../../core/address/urlstate.ts', () => ({
 }));
 vi.stubGlobal('location', { pathname: '/' });
 
-const never = () => new Promise<boolean>(() => {});
+type Answer = () => Promise<boolean>;
+const comes: Answer = async () => true;
+const fails: Answer = async () => false;
+const hangs: Answer = () => new Promise(() => {});
 
 test.each([
-  ['a range that is there', '', async () => true, { loads: 'range', stays: 'range' }],
-  ['a range that cannot be read', '', async () => false, { loads: 'range', stays: 'named' }],
-  ['a range that does not come', '', never, { loads: 'range', stays: 'named' }],
-  ['a link to the globe', 'd=2000000', async () => true, { loads: 'named', stays: 'named' }],
-  ['a link to a slope', 'd=9000', async () => true, { loads: '', stays: 'named' }],
+  ['a range that is there', '', comes, { loads: 'range', stays: 'range' }],
+  ['a range that cannot be read', '', fails, { loads: 'range', stays: 'named' }],
+  ['a range that does not come', '', hangs, { loads: 'range', stays: 'named' }],
+  ['a link to the globe', 'd=2000000', comes, { loads: 'named', stays: 'named' }],
+  ['a link to a slope', 'd=9000', comes, { loads: '', stays: 'named' }],
 ] as const)('%s is seen from the right place', async (_, query, answer, { loads, stays }) => {
   address = query;
   let camera = 'named';
