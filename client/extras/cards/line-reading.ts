@@ -1,5 +1,4 @@
 // What the ground told of a line. The map drops ground that it no longer draws; a card goes on knowing it.
-
 import type { LineFacts } from '../lines/line-facts.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
 import type { RouteSlopes } from '../lines/route-slopes.ts';

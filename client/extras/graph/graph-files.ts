@@ -1,6 +1,6 @@
 // The published network of ski tours: places, and the connections that tours share between them. Each region's
 // files lie in a folder of their own. Pure.
-import { asText, isRecord } from '../../core/foreign-json.ts';
+import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -116,8 +116,6 @@ export function graphIndex(file: IndexFile, list: 'conn_tiles' | 'unsorted_tiles
   const keys = Array.isArray(file[list]) ? (file[list] as string[]) : [];
   return { ...file, tiles: Object.fromEntries(keys.map((key) => [key, { bytes: NOMINAL_BYTES }])) };
 }
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 export function connRows(tile: unknown): ConnRow[] {
   const { rows, conn, fields } = isRecord(tile) ? tile : {};

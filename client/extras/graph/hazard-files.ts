@@ -1,6 +1,6 @@
 // Stretches of the tour network that ask for extra caution, as published: outlines in tiles of the map's own
 // pyramid. Pure.
-import { asText, isRecord } from '../../core/foreign-json.ts';
+import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { key, tileOf } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
@@ -30,8 +30,6 @@ export function tilesCovering([west, south, east, north]: GeoBox, z = HAZARD_Z):
   }
   return keys;
 }
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Each polygon is a list of rings, the outer one first. */
 function polygonsOf(geometry: unknown): readonly unknown[] {

@@ -1,5 +1,5 @@
 // Tiles of roads, paths and car parks: a file for each 0.1 degree cell, written column by column. Pure.
-import { isRecord } from '../../core/foreign-json.ts';
+import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
 
 export interface RoadRecord {
@@ -44,8 +44,6 @@ export interface ParkingRecord {
   /** The lift or ski area close by. */
   readonly near: string;
 }
-
-const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
 
 /** Empty for anything that is no such tile. */
 export function decodeRoadTile(tile: unknown): RoadRecord[] {

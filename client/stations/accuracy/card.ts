@@ -1,5 +1,6 @@
 // How right the forecast was, with every number beside the count that it rests on.
 import { h } from '../../core/dom.ts';
+import { listOf } from '../../core/foreign-json.ts';
 import { MINUS, t } from '../../core/language/i18n.ts';
 import {
   dayOf,
@@ -9,7 +10,6 @@ import {
   fixed,
   type GradePeriod,
   instantText,
-  listOf,
   modelName,
   numberOf,
   signed,

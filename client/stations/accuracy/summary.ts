@@ -16,8 +16,6 @@ export const numberOf = (value: unknown): number | null =>
 
 export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '');
 
-export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
-
 export const dayOf = (value: unknown): string | null =>
   ISO_DAY.test(textOf(value)) && !Number.isNaN(Date.parse(textOf(value))) ? textOf(value) : null;
 
