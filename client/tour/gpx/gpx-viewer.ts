@@ -3,7 +3,7 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { Draped } from '../../ground/draped/draped.ts';
-import { type ParsedGpx, parseGpx } from '../../route/document/parse-gpx.ts';
+import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import { sampleLine } from '../../route/line/sample-line.ts';
@@ -11,6 +11,7 @@ import type { RouteAction } from '../../snowtemp/route-action.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { gpxNumbers } from './gpx-numbers.ts';
 import { densified, extentOf, type GpxTrack, makeTrack, probesOf, trackStep } from './gpx-track.ts';
+import { readGpx } from './read-gpx.ts';
 
 const MAX_BYTES = 30e6;
 const OWNER = 'gpx';
@@ -38,7 +39,7 @@ export interface PickedFile {
 }
 
 export interface GpxViewer {
-  /** False when the file was refused, which has been told. */
+  /** False when the file was refused, which has been told, and when a later one is wanted. */
   load(file?: PickedFile | null): Promise<boolean>;
   clear(): void;
   relocate(): void;
@@ -135,7 +136,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
   async function read(file: PickedFile): Promise<ParsedGpx> {
     if (file.size > MAX_BYTES) throw new Error('that file is too large for a tour (30 MB limit)');
-    return parseGpx(await file.text());
+    return readGpx(await file.text());
   }
 
   function flyThere({ segs }: GpxTrack): void {
@@ -191,6 +192,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
         host.toast(message || 'could not read that file');
         return false;
       }
+      if (own !== loads) return false;
       try {
         return await show(parsed, () => own === loads);
       } catch (error) {

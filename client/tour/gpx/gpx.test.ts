@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
+import { answerGpx } from './gpx-answer.ts';
 import { makeTrack, probesOf } from './gpx-track.ts';
+import { type GpxWorker, readGpx } from './read-gpx.ts';
 
 /** A walk due north of so many points, each 11.1 m on and 10 m up. */
 function walk(points: number, withHeights = points): ParsedGpx['segs'][number] {
@@ -32,4 +34,36 @@ test('asks about some dozens of places of all parts', () => {
   expect(probesOf([walk(5), walk(4)])).toHaveLength(9);
   const probes = probesOf([walk(3000), walk(3000)]);
   expect(probes).toHaveLength(60);
+});
+
+const workerThat = (answer: (worker: GpxWorker, text: string) => void) => (): GpxWorker => {
+  const worker: GpxWorker = {
+    onmessage: null,
+    onerror: null,
+    terminate: () => {},
+    postMessage: (text) => answer(worker, text),
+  };
+  return worker;
+};
+test.each<[string, () => GpxWorker]>([
+  [
+    'a worker',
+    workerThat((worker, text) => worker.onmessage?.({ data: answerGpx(text) } as MessageEvent)),
+  ],
+  [
+    'the page when its worker breaks',
+    workerThat((worker) => worker.onerror?.(new Event('error') as ErrorEvent)),
+  ],
+  [
+    'the page when none can start',
+    () => {
+      throw new Error('no workers here');
+    },
+  ],
+])('reads a track with %s, and tells why it refuses one', async (_, spawn) => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const text = '<gpx><rte><rtept lon="11" lat="47"/><rtept lon="11" lat="48"/></rte></gpx>';
+  const { segs } = await readGpx(text, spawn);
+  expect(segs.map(({ lat }) => lat)).toEqual([[47, 48]]);
+  await expect(readGpx('<kml/>', spawn)).rejects.toThrow('that file is not a GPX file');
 });
