@@ -32,16 +32,23 @@ function mix(out: Rgb, from: Rgb, to: Rgb, share: number): void {
   for (let i = 0; i < 3; i++) out[i] = lerp(from[i]!, to[i]!, share);
 }
 
+/** How far a cloud takes the colour away, looked up: a picture asks a hundred thousand times. */
+const GREY_STEPS = 1024;
+const GREY = Float32Array.from(
+  { length: GREY_STEPS + 1 },
+  (_, i) => 0.85 * (i / GREY_STEPS) ** 0.8,
+);
+
 const night: Rgb = [0, 0, 0];
 
 export function sunRGB(d: number, c: number, el: number, out: Rgb = [0, 0, 0], m = 0): Rgb {
-  if (d <= 0.2) mix(out, SHADE, AMBER, d / 0.2);
+  if (d <= 0.2) mix(out, SHADE, AMBER, 5 * d);
   else mix(out, AMBER, SUN, Math.min(1, (d - 0.2) / 0.5));
   if (el < 0) {
     mix(night, NIGHT, MOONLIT, clamp(m, 0, 1));
     mix(out, night, out, clamp((el + TWILIGHT_DEG) / TWILIGHT_DEG, 0, 1));
   }
-  const grey = clamp(c, 0, 1) ** 0.8 * 0.85;
+  const grey = GREY[Math.round(GREY_STEPS * clamp(c, 0, 1))]!;
   if (grey > 0) {
     const light = 0.3 * out[0] + 0.59 * out[1] + 0.11 * out[2];
     out[0] = lerp(out[0], 0.92 * light + 4, grey);
@@ -96,15 +103,25 @@ export interface SunPicture {
 
 /** A step to the right and a place down; clear where no forecast reaches. */
 export function sunImage(grid: SunGrid, { a, b, t }: SunWeights): SunPicture {
+  const { n, direct, cloud, el, moon } = grid;
   const [width, height] = [grid.nT, a.length];
   const data = new Uint8ClampedArray(4 * width * height);
   const colour: Rgb = [0, 0, 0];
   for (let row = 0; row < height; row++) {
+    const [from, to, share] = [a[row]!, b[row]!, t[row]!];
+    if (from < 0) continue;
     for (let k = 0; k < width; k++) {
-      const seen = sunAt(grid, k, a[row]!, b[row]!, t[row]!);
-      if (!seen || Number.isNaN(seen.c)) continue;
-      data.set(sunRGB(seen.d, seen.c, seen.el, colour, seen.m), 4 * (row * width + k));
-      data[4 * (row * width + k) + 3] = 255;
+      // As in `sunAt`, without a record for each of a hundred thousand places.
+      const [i, j] = [k * n + from, k * n + to];
+      const cover = lerp(cloud[i]!, cloud[j]!, share);
+      if (Number.isNaN(cover)) continue;
+      const m = moon.length ? lerp(moon[i]!, moon[j]!, share) : 0;
+      sunRGB(lerp(direct[i]!, direct[j]!, share), cover, lerp(el[i]!, el[j]!, share), colour, m);
+      const at = 4 * (row * width + k);
+      data[at] = colour[0];
+      data[at + 1] = colour[1];
+      data[at + 2] = colour[2];
+      data[at + 3] = 255;
     }
   }
   return { data, width, height };
