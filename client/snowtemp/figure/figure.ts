@@ -13,6 +13,7 @@ import type { LineView } from '../view/line-view.ts';
 import { deg1 } from './degrees.ts';
 import { DAY_MIN, figureLayout } from './layout.ts';
 import { sideProfile } from './side-profile.ts';
+import type { SunCanvas } from './sun-canvas.ts';
 import { createSunPicture } from './sun-picture.ts';
 import { createTempPanel } from './temp-panel.ts';
 import {
@@ -39,7 +40,8 @@ export interface FigureParts {
   /** Pixels of the block. */
   readonly width: number;
   results(): CaseResults;
-  /** The clock's slider and its arrows, which outlive figures. */
+  /** The sun's colours, and the clock's slider and its arrows: all outlive figures. */
+  readonly canvas: SunCanvas;
   readonly track: HTMLElement;
   readonly head: HTMLElement;
   setMinutes(minutes: number): void;
@@ -62,7 +64,8 @@ export function createFigure(parts: FigureParts): Figure {
   const layout = figureLayout(parts.width, plan);
   const hours = view.weather.answer?.parsed.hours ?? 0;
   const medians = view.medians();
-  const picture = createSunPicture(grid, plan, layout);
+  parts.canvas.paint(grid, plan, layout);
+  const picture = createSunPicture(parts.canvas.el, plan, layout);
   const temps = createTempPanel(samples, layout);
   const rule = h('div', 'pt-hl');
   const row = h('div', 'pt-row', picture.el, rule);

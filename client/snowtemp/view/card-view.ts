@@ -4,6 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { createDayClock } from '../../weather/clock/day-clock.ts';
 import { type CaseResults, createFigure, type Figure } from '../figure/figure.ts';
 import '../figure/figure.css';
+import { createSunCanvas } from '../figure/sun-canvas.ts';
 import {
   about,
   isRetry,
@@ -58,6 +59,7 @@ export function createCardView(
     }),
     days: () => view.days(),
   });
+  const canvas = createSunCanvas(parts.clock);
   const view = createLineView(geometry, api, parts, changed);
   const model = createModelRun({
     compute: parts.compute,
@@ -134,6 +136,7 @@ export function createCardView(
       day,
       width,
       results,
+      canvas,
       track,
       head,
       setMinutes: (minutes) => setMinutes(minutes, { user: true }),
@@ -242,6 +245,7 @@ export function createCardView(
       isDisposed = true;
       view.dispose();
       model.stop();
+      canvas.stop();
       stopListening?.();
       sized.disconnect();
       root.remove();
