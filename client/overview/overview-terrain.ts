@@ -1,6 +1,6 @@
 // A coarse relief of the whole range with the sea around it, which takes the place of the terrain scene
 // far out, and lies beneath it nearer by. The other ranges lie beside it, each in snow of its own.
-import { Group, Mesh, type Scene, Vector4 } from 'three';
+import { type Frustum, Group, Mesh, type Scene, Vector4 } from 'three';
 import type { Frame } from '../geo/frame.ts';
 import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
@@ -11,6 +11,7 @@ import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
 import type { ImageUniforms, OverviewNode, OverviewTerrain } from '../map/ports/overview.ts';
+import { boxOf } from '../merc/screen-size.ts';
 
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
@@ -76,6 +77,9 @@ const FIRST_STEP = 4000;
 const FARTHEST = 4_000_000;
 const HALVINGS = 14;
 
+/** So far the globe's bend may move ground into an opening view. */
+const BENT_M = 25_000;
+
 export class OverviewRelief implements OverviewTerrain {
   ready = false;
   bboxes: readonly GeoBox[] = [];
@@ -99,8 +103,8 @@ export class OverviewRelief implements OverviewTerrain {
     scene.add(this.#group);
   }
 
-  /** After a failure, the next load reads only the nodes that are missing. */
-  async load(onBytes: (bytes: number) => void): Promise<void> {
+  /** Reads only the nodes that are missing. */
+  async load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
     const { reads, root } = this.#options;
     const parts = this.#parts(
       (await reads.json(`${root}/overview/index.json`)) as OverviewReliefIndex,
@@ -109,6 +113,7 @@ export class OverviewRelief implements OverviewTerrain {
     const jobs = parts.flatMap((part) =>
       Object.entries(part.nodes)
         .filter(([key]) => !this.nodes.has(key) && isOwn(key, part, parts))
+        .filter(([key]) => !view || this.#isIn(view, key))
         .map(([key, file]): Job => ({ key, part, file })),
     );
     onBytes(jobs.reduce((sum, { file }) => sum + (file.b ?? 0), 0));
@@ -187,6 +192,12 @@ export class OverviewRelief implements OverviewTerrain {
     }
     const { x, z, ground } = at(under);
     return { x, z, h: ground };
+  }
+
+  #isIn(view: Frustum, key: string): boolean {
+    const rect = worldRect(this.#frame, nodeBounds(key)!);
+    const box = boxOf(rect, null, this.#store.shared.exag.value);
+    return view.intersectsBox(box.expandByScalar(BENT_M));
   }
 
   #parts({ regions }: OverviewReliefIndex): Part[] {

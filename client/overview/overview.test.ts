@@ -1,10 +1,11 @@
-import { Scene, Vector3 } from 'three';
+import { PerspectiveCamera, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { Frame } from '../geo/frame.ts';
 import type { GeoBox } from '../geo/rectangles.ts';
 import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
 import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.ts';
+import { frustumOf } from '../merc/screen-size.ts';
 import { RangeImage } from './overview-image.ts';
 import { OverviewRelief } from './overview-terrain.ts';
 
@@ -70,6 +71,27 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
     (key) => relief.nodes.get(key)!.mat.uniforms,
   );
   expect([own!.ovTex, other!.ovTex]).toEqual([store.shared.ovTex, image.U.ovTex]);
+  relief.dispose();
+});
+
+test('a view loads the relief that it shows, and the next load all around it', async () => {
+  const nodes = { E0104_N0464: {}, E0112_N0464: {}, E0136_N0464: {} };
+  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    reads: {
+      json: async () => ({ regions: { alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes } } }),
+      raster: async () => ({ w: 91, frames: [new Uint16Array(91 * 91)] }),
+    },
+  });
+  const camera = new PerspectiveCamera(46, 1, 5, 900_000);
+  const [x, z] = frame.toWorld(11.1, 46.8);
+  camera.position.set(x, 100_000, z);
+  camera.lookAt(x, 0, z);
+  await relief.load(() => {}, frustumOf(camera));
+  expect([relief.ready, ...relief.nodes.keys()]).toEqual([true, 'E0104_N0464', 'E0112_N0464']);
+  await relief.load(() => {});
+  expect(relief.nodes.size).toBe(3);
   relief.dispose();
 });
 

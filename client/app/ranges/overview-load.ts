@@ -1,8 +1,11 @@
 // Reads what the whole range is drawn with from far out: its relief, the day's snow on it, and the globe.
 // Nothing is read before somebody asks.
+import type { Frustum } from 'three';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
+import { viewCamera } from '../../map/plan/view-camera.ts';
 import type { Overview, OverviewImage } from '../../map/ports/overview.ts';
+import { frustumOf } from '../../merc/screen-size.ts';
 import type { RangeCommands, ShellContext } from '../shell-context.ts';
 
 export type OverviewLoad = Pick<MapDays, 'ovEnabled' | 'ovLoad'> &
@@ -12,11 +15,20 @@ export type OverviewLoad = Pick<MapDays, 'ovEnabled' | 'ovLoad'> &
 const draws = (drawing: Promise<boolean>) => drawing.catch(() => false);
 
 export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
-  const { S, env } = ctx;
+  const { S, env, map } = ctx;
+
+  /** The first picture of a visit that opens on the whole range waits for nothing that lies beside it. */
+  const isOpening = () => S.firstPass && S.ovLanding;
+
+  function shownView(): Frustum {
+    const { camera, controls } = map;
+    return frustumOf(viewCamera({ cp: camera.position, t: controls.target }, camera));
+  }
 
   async function loadRelief({ terrain }: Overview): Promise<boolean> {
     try {
-      await terrain.load((bytes) => env.splash.expectBytes(bytes));
+      const view = isOpening() ? shownView() : undefined;
+      await terrain.load((bytes) => env.splash.expectBytes(bytes), view);
       return true;
     } catch (error) {
       console.warn('overview: the relief is not available', error);
@@ -31,11 +43,12 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
   }
 
   async function loadAll(ov: Overview): Promise<boolean> {
-    const [isReady] = await Promise.all([loadRelief(ov), ovDay(), loadGlobe()]);
+    const isPart = isOpening();
+    const [isReady] = await Promise.all([loadRelief(ov), ovDay(), isPart || loadGlobe()]);
     ov.failed = !isReady;
+    if (!isReady || isPart) ov.loadP = null;
     if (!isReady) {
-      ov.loadP = null;
-      void ctx.map.updateLOD(); // the ground near by has to do
+      void map.updateLOD(); // the ground near by has to do
     } else if (ov === S.ov) {
       ctx.syncOverviewTerrain();
       ctx.neighbours.avalanche.avyOvSync();
@@ -45,16 +58,18 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
 
   async function show(drawing: Promise<boolean>): Promise<boolean> {
     const hasDrawn = await draws(drawing);
-    if (hasDrawn) ctx.map.poke();
+    if (hasDrawn) map.poke();
     return hasDrawn;
   }
+
+  const besides = (ov: Overview) => (isOpening() ? [] : ov.images2);
 
   async function ovDay(): Promise<boolean> {
     const { ov } = S;
     const row = env.row();
     if (!ov?.wanted || !row) return false;
     const showDay = (image: OverviewImage) => show(image.setDay(row.overview, row.date));
-    for (const other of ov.images2) void showDay(other);
+    for (const other of besides(ov)) void showDay(other);
     ovBase();
     ov.dayP = showDay(ov.image);
     const hasDrawn = await ov.dayP;
@@ -70,7 +85,7 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const { ov } = S;
     if (!ov?.wanted) return;
     const base = S.layer === 'powder' ? env.prevRowOf(S.dateIdx, S.since)?.overview : null;
-    for (const image of [ov.image, ...ov.images2]) void show(image.setBase(base));
+    for (const image of [ov.image, ...besides(ov)]) void show(image.setBase(base));
   }
 
   async function ovLoad(): Promise<boolean> {

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three';
+import { type Frustum, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { ProductIndex } from '../../core/forecast-data.ts';
@@ -44,6 +44,8 @@ function setUp() {
   const { camera } = plan;
   const { target } = plan.controls;
   const map = {
+    camera,
+    controls: plan.controls,
     updateLOD,
     captureView: (keepPlace: boolean) => ({
       at: keepPlace && S.frame ? S.frame.toGeo(target.x, target.z) : null,
@@ -154,6 +156,28 @@ test('a range that is reached from far out reads its overview, and no cells', as
   expect(reads.length).toBe(1);
 });
 
+test('a visit that opens on the whole range reads what lies around it after the first picture', async () => {
+  const world = setUp();
+  const { ctx, S, env } = world;
+  env.renderAbout = () => {};
+  const { shown, loads } = addOverview(world);
+  const beside = { setDay: vi.fn(async () => true), setBase: async () => false };
+  const globe = { load: vi.fn(async () => true) };
+  Object.assign(S.ov ?? {}, { images2: [beside] });
+  Object.assign(S, { globe, firstPass: true, ovLanding: true });
+  const { ovLoad } = createOverviewLoad(ctx);
+  const opening = ovLoad();
+  loads[0].resolve();
+  expect([await opening, loads[0].hasView, shown[0]]).toEqual([true, true, ['base', null]]);
+  expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([0, 0]);
+
+  S.firstPass = false;
+  const rest = ovLoad();
+  loads[1].resolve();
+  expect([await rest, loads[1].hasView]).toEqual([true, false]);
+  expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([1, 1]);
+});
+
 test('a range opens at its home view, or at the place that the camera has drifted to', async () => {
   const { ctx, where, place } = setUp();
   void ctx.switchRegion('pyrenees');
@@ -185,13 +209,16 @@ test.each([
 /** An overview whose relief comes when the test says so. */
 function addOverview({ S }: Pick<ReturnType<typeof setUp>, 'S'>) {
   const shown: unknown[] = [];
-  const loads: { resolve(): void; reject(error: Error): void }[] = [];
+  const loads: { resolve(): void; reject(error: Error): void; hasView: boolean }[] = [];
   const image = {
     setDay: async (path?: string) => shown.push(path) > 0,
     setBase: async (path?: string) => shown.push(['base', path]) > 0,
   };
   const terrain = {
-    load: () => new Promise<void>((resolve, reject) => loads.push({ resolve, reject })),
+    load: (_: unknown, view?: Frustum) =>
+      new Promise<void>((resolve, reject) =>
+        loads.push({ resolve, reject, hasView: view !== undefined }),
+      ),
   };
   S.ov = { terrain, image, images2: [], loadP: null, dayP: null } as unknown as Overview;
   return { shown, loads };

@@ -66,8 +66,10 @@ export function createFarFrame(
       const { ov, ts, merc } = S;
       if (!ov) return;
       setPlanes(d);
-      // A page that opened on a view of its own asks for the overview once the camera leaves the ground.
-      if (d > PLANES_D1 && !ov.wanted) void env.ovLoad();
+      // A page that opened on a view of its own asks for the overview once the camera leaves the ground, one
+      // that opened on the whole range for what lies around it after the first picture.
+      const isPart = !S.firstPass && !ov.loadP && !ov.failed;
+      if (d > PLANES_D1 && (!ov.wanted || isPart)) void env.ovLoad();
       const isAlone = ovShowing(d);
       const isUnder = !isAlone && ov.terrain.ready && d >= FAR_D;
       if (merc) merc.group.visible = !isAlone;

@@ -171,6 +171,27 @@ test('the overview lies under the far ground, and then in its place', () => {
   expect(ctx.ovL1Pass).toHaveBeenCalledTimes(1);
 });
 
+test('what an opening view left out of the overview is asked for after the first picture', () => {
+  const { ctx, S } = farMap(490_000, 14);
+  const asked = vi.fn(async () => true);
+  ctx.env.ovLoad = asked;
+  ctx.ovL1Pass = vi.fn();
+  const terrain = { ready: true, setVisible: () => {}, bboxes: [] };
+  const calls = [
+    { firstPass: true, loadP: null },
+    { firstPass: false, loadP: null },
+    { firstPass: false, loadP: Promise.resolve(true) },
+    { firstPass: false, loadP: null, failed: true },
+  ].map(({ firstPass, ...load }) => {
+    asked.mockClear();
+    S.firstPass = firstPass;
+    S.ov = { exagMax: 3, terrain, wanted: true, ...load } as unknown as Overview;
+    ctx.ovFrame(ctx.viewDistance());
+    return asked.mock.calls.length;
+  });
+  expect(calls).toEqual([0, 1, 0, 0]);
+});
+
 test('sharper pictures are asked for where they show, no more than are kept', () => {
   const { ctx, S, frame } = farMap(150_000, 6);
   const nodes = ['E0112_N0464', 'E0104_N0464', 'E0112_N0472', 'E0120_N0464'].map((key) => {

@@ -50,7 +50,10 @@ export function createFrame(ctx: MapContext): Frames {
       const withPictures =
         !S.firstPass && merc.group.visible && d < MAP.d1 && env.season.mode !== 'topo';
       const fogFarM = S.ts.shared.fogFar.value;
-      merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, ctx.mapCullPx(d) / 2, now);
+      // Nor does ground that nobody sees keep the first picture waiting.
+      if (merc.group.visible || !S.firstPass) {
+        merc.update(camera, innerHeight, S.exag, fogFarM, withPictures, ctx.mapCullPx(d) / 2, now);
+      }
       if (avyFarFrame(S.ts.shared, merc, camera.position, env.runtime.ticksMs())) ctx.poke();
     }
     ctx.skyCull();

@@ -1,7 +1,7 @@
 // The whole range from far out: a coarse relief in the day's snow, and the globe beneath it.
 //
 // There is no stand-in: a map without them is a map that somebody opened without an overview.
-import type { Mesh, Scene, Vector3 } from 'three';
+import type { Frustum, Mesh, Scene, Vector3 } from 'three';
 import type { FieldStats } from '../../core/forecast-data.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { BendParams } from '../../geo/globe-bend.ts';
@@ -20,13 +20,16 @@ export interface OverviewNode {
 }
 
 export interface OverviewTerrain {
-  /** Every node has been built. */
+  /** All that was asked for has been built. */
   readonly ready: boolean;
   readonly nodes: ReadonlyMap<string, OverviewNode>;
   /** Of each range drawn; empty until they are known. */
   readonly bboxes: readonly GeoBox[];
-  /** Tells the expected bytes once; rejects when a part cannot be read. */
-  load(onBytes: (bytes: number) => void): Promise<void>;
+  /**
+   * Tells the expected bytes once; rejects when a part cannot be read. `view` leaves out what it does not show:
+   * that comes with the next load.
+   */
+  load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void>;
   setVisible(on: boolean): void;
   /** Metres above the sea, or NaN. */
   heightAt: HeightFunction;
