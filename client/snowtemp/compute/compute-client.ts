@@ -1,7 +1,6 @@
 // Spreads a job over workers and joins their answers. Without workers the page computes it itself, a
 // little at a time.
-import type { PisteTempJob, PisteTempResult } from './job.ts';
-import { jobSteps } from './job.ts';
+import { jobSteps, type PisteTempJob, type PisteTempResult } from './job.ts';
 import type { PisteWorkerReply, PisteWorkerRequest } from './protocol.ts';
 
 export interface ComputeStats {

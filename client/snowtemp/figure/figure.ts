@@ -62,8 +62,8 @@ export function createFigure(parts: FigureParts): Figure {
   const { view, plan, grid, day, results } = parts;
   const { samples } = plan;
   const layout = figureLayout(parts.width, plan);
-  const hours = view.weather.answer?.parsed.hours ?? 0;
-  const medians = view.medians();
+  const { answer } = view.weather;
+  const hours = answer?.parsed.hours ?? 0;
   parts.canvas.paint(grid, plan, layout);
   const picture = createSunPicture(parts.canvas.el, plan, layout);
   const temps = createTempPanel(samples, layout);
@@ -77,8 +77,8 @@ export function createFigure(parts: FigureParts): Figure {
   const legend = h('div');
 
   const posOf = (minute: number) => view.posOf(day.date, minute);
-  const blocks = medians
-    ? weatherBlocks(medians, samples[samples.length >> 1]!.cluster, posOf)
+  const blocks = answer
+    ? weatherBlocks(answer.medians, samples[samples.length >> 1]!.cluster, posOf)
     : [];
   const el = h(
     'div',

@@ -82,23 +82,31 @@ export interface ClusterMedians {
   readonly snow: readonly Float32Array[];
 }
 
-export function clusterMedians({ locations, hours }: EnsembleForcing): ClusterMedians {
-  const middle = (field: keyof ClusterMedians) =>
-    locations.map(({ members }) => {
-      const series = members.map((member) => member[field]);
-      const sorted = new Float32Array(series.length);
-      return Float32Array.from({ length: hours }, (_, h) => {
-        for (let j = 0; j < series.length; j++) sorted[j] = series[j]![h]!;
-        sorted.sort();
-        return (sorted[(series.length - 1) >> 1]! + sorted[series.length >> 1]!) / 2;
-      });
-    });
-  return {
-    cloud: middle('cloud'),
-    T: middle('T'),
-    u10: middle('u10'),
-    snow: middle('snow'),
+/** Lets the page live after each cluster, a millisecond or two. */
+export async function clusterMedians(
+  { locations, hours }: Pick<EnsembleForcing, 'locations' | 'hours'>,
+  yieldTick: () => Promise<unknown>,
+): Promise<ClusterMedians> {
+  const medians: Record<keyof ClusterMedians, Float32Array[]> = {
+    cloud: [],
+    T: [],
+    u10: [],
+    snow: [],
   };
+  for (const { members } of locations) {
+    const sorted = new Float32Array(members.length);
+    const [low, high] = [(members.length - 1) >> 1, members.length >> 1];
+    for (const field of ['cloud', 'T', 'u10', 'snow'] as const) {
+      const middle = Float32Array.from({ length: hours }, (_, h) => {
+        for (const [j, member] of members.entries()) sorted[j] = member[field][h]!;
+        sorted.sort();
+        return (sorted[low]! + sorted[high]!) / 2;
+      });
+      medians[field].push(middle);
+    }
+    await yieldTick();
+  }
+  return medians;
 }
 
 /** An hourly series between two of its hours. */

@@ -1,16 +1,9 @@
 // One line under the page's day and hour: its ground, its weather, and the sun on it. The sun needs the ground
 // alone and is there first.
 import { utcMidnightMs, viennaInstant } from '../../core/days/vienna-clock.ts';
-import type { CoveredDay } from '../../weather/clock/covered-days.ts';
-import { dayOf } from '../../weather/clock/covered-days.ts';
+import { type CoveredDay, dayOf } from '../../weather/clock/covered-days.ts';
 import type { PisteGeometry } from '../line/plan.ts';
-import {
-  atPos,
-  type ClusterMedians,
-  clusterMedians,
-  type SunGrid,
-  sunGrid,
-} from '../sun/sun-grid.ts';
+import { atPos, clusterMedians, type SunGrid, sunGrid } from '../sun/sun-grid.ts';
 import type { PisteTempApi, PisteTempParts } from './api.ts';
 import { forecastDays, hourPosition, plainDays } from './hours.ts';
 import { createLineGround, type LineGround } from './line-ground.ts';
@@ -36,7 +29,6 @@ export interface LineView {
   /** Place of a minute on the forecast's hours, or NaN. */
   posOf(date: string, minutes: number): number;
   sunOf(date: string): SunGrid | null;
-  medians(): ClusterMedians | null;
   /** The same line is asked for again. True when it starts over. */
   retry(): boolean;
   dispose(): void;
@@ -51,7 +43,6 @@ export function createLineView(
   const { clock, forcing } = parts;
   const hasDate = (iso: string) => api.hasDate?.(iso) ?? true;
   let sun: { readonly of: readonly unknown[]; readonly grid: SunGrid } | null = null;
-  let middle: { readonly of: object; readonly values: ClusterMedians } | null = null;
 
   const ground = createLineGround({
     geometry,
@@ -66,7 +57,8 @@ export function createLineView(
   const weather = createLineWeather({
     async ask() {
       const plan = ground.plan!;
-      return { ...(await forcing.get(plan.clusters, MODEL)), plan };
+      const answer = await forcing.get(plan.clusters, MODEL);
+      return { ...answer, plan, medians: await clusterMedians(answer.parsed, parts.yieldTick) };
     },
     clock,
     whenOnline: (callback) =>
@@ -79,19 +71,12 @@ export function createLineView(
   const parsed = () => weather.answer?.parsed ?? null;
   const planInUse = () => weather.answer?.plan ?? ground.plan;
 
-  function medians(): ClusterMedians | null {
-    const forecast = parsed();
-    if (!forecast) return null;
-    if (middle?.of !== forecast) middle = { of: forecast, values: clusterMedians(forecast) };
-    return middle.values;
-  }
-
   /** Without a forecast the sky is clear, and the day is Vienna's. */
   function light(date: string): Pick<Parameters<typeof sunGrid>[0], 'msOf' | 'cloudAt'> {
-    const forecast = parsed();
-    if (!forecast) return { msOf: (minute) => viennaInstant(date, minute), cloudAt: () => 0 };
-    const { t, offset } = forecast;
-    const { cloud } = medians()!;
+    const { answer } = weather;
+    if (!answer) return { msOf: (minute) => viennaInstant(date, minute), cloudAt: () => 0 };
+    const { t, offset } = answer.parsed;
+    const { cloud } = answer.medians;
     const midnightMs = utcMidnightMs(date) - 1000 * offset;
     return {
       msOf: (minute) => midnightMs + minute * MINUTE_MS,
@@ -141,8 +126,6 @@ export function createLineView(
       }
       return sun.grid;
     },
-
-    medians,
 
     retry() {
       if (ground.error) {

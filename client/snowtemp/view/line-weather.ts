@@ -3,6 +3,7 @@ import { failWords, type ReadFailure } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
 import type { PistePlan } from '../line/plan.ts';
+import type { ClusterMedians } from '../sun/sun-grid.ts';
 
 const FIRST_WAIT_MS = 15_000;
 const LONGEST_WAIT_MS = 300_000;
@@ -13,6 +14,7 @@ export type WeatherState = 'idle' | 'loading' | 'ok' | 'error' | 'nospread';
 /** With the reading of the line's ground whose places it was asked for. */
 export interface LineAnswer extends ForcingAnswer {
   readonly plan: PistePlan;
+  readonly medians: ClusterMedians;
 }
 
 export interface LineWeather {
