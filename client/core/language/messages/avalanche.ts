@@ -44,7 +44,7 @@ export const avalanche: Rows = {
   'Rock wall': ['Felswand', 'Paroi rocheuse', 'Parete rocciosa', 'Pared rocosa'],
   'text read by a language model, check the bulletin': [
     'Text von einem Sprachmodell gelesen, bitte im Bulletin prüfen',
-    'texte lu par un modèle de langue, vérifiez le bulletin',
+    'texte lu par un modèle de langue, vérifie le bulletin',
     'testo letto da un modello linguistico, verificare il bollettino',
     'texto leído por un modelo de lenguaje, comprueba el boletín',
   ],

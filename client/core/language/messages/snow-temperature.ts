@@ -17,7 +17,7 @@ export const snowTemperature: Rows = {
   'the weather…': ['das Wetter …', 'la météo…', 'del meteo…', 'el tiempo…'],
   'Hover or tap the figure for a point; drag across the sun picture for the hour.': [
     'Zeigen oder tippen wählt einen Punkt, Ziehen über das Sonnenbild die Uhrzeit.',
-    'Survolez ou touchez la figure pour un point ; glissez sur l’image du soleil pour l’heure.',
+    'Survole ou touche la figure pour un point ; glisse sur l’image du soleil pour l’heure.',
     'Indica o tocca la figura per un punto; trascina sull’immagine del sole per l’ora.',
     'Señala o toca la figura para un punto; arrastra sobre la imagen del sol para la hora.',
   ],
@@ -89,7 +89,7 @@ export const snowTemperature: Rows = {
   'at {distance}': ['bei {distance}', 'à {distance}', 'a {distance}', 'a {distance}'],
   'Drag across the sun picture or the slider for the hour; the arrows change the day.': [
     'Ziehen über das Sonnenbild oder den Regler wählt die Uhrzeit, die Pfeile den Tag.',
-    'Glissez sur l’image du soleil ou le curseur pour l’heure ; les flèches changent le jour.',
+    'Glisse sur l’image du soleil ou le curseur pour l’heure ; les flèches changent le jour.',
     'Trascina sull’immagine del sole o sul cursore per l’ora; le frecce cambiano il giorno.',
     'Arrastra sobre la imagen del sol o el control para la hora; las flechas cambian el día.',
   ],
@@ -254,7 +254,7 @@ export const snowTemperature: Rows = {
   ],
   'the terrain under this line is not loaded yet: zoom in and try again': [
     'das Gelände unter dieser Linie ist noch nicht geladen: näher zoomen und neu versuchen',
-    'le relief sous cette ligne n’est pas encore chargé : zoomez et réessayez',
+    'le relief sous cette ligne n’est pas encore chargé : zoome et réessaie',
     'il terreno sotto questa linea non è ancora caricato: avvicinati e riprova',
     'el terreno bajo esta línea aún no está cargado: acércate y reintenta',
   ],
@@ -278,7 +278,7 @@ export const snowTemperature: Rows = {
   ],
   'Pick another day.': [
     'Wähle einen anderen Tag.',
-    'Choisissez un autre jour.',
+    'Choisis un autre jour.',
     'Scegli un altro giorno.',
     'Elige otro día.',
   ],
