@@ -1,6 +1,6 @@
 // What a line's card tells of its course. Pure.
 import type { DrapedPolyState } from '../../ground/draped-line.ts';
-import { distM } from '../../route/line/distance.ts';
+import { lengthM } from '../../route/line/distance.ts';
 import type { DrawnLine } from './line-feature.ts';
 
 /** Metres. Heights are NaN while the ground there has not come. */
@@ -14,14 +14,6 @@ export interface LineFacts<Line> {
   readonly drop: number;
 }
 
-export function lengthOf({ lon, lat }: DrawnLine): number {
-  let length = 0;
-  for (let i = 1; i < lon.length; i++) {
-    length += distM(lon[i - 1] as number, lat[i - 1] as number, lon[i] as number, lat[i] as number);
-  }
-  return length;
-}
-
 export function factsOf<Line extends DrawnLine>(
   feat: Line,
   pieces: readonly { readonly line: Line; readonly drawn: DrapedPolyState }[],
@@ -30,7 +22,7 @@ export function factsOf<Line extends DrawnLine>(
   let top = Number.NEGATIVE_INFINITY;
   let bottom = Number.POSITIVE_INFINITY;
   for (const { line, drawn } of pieces) {
-    length += lengthOf(line);
+    length += lengthM(line);
     // A tunnel's own heights are those of its two ends, not of the ground above it.
     const heights = drawn.chord ? [drawn.h[0], drawn.h.at(-1)] : drawn.h;
     for (const height of heights) {

@@ -1,5 +1,5 @@
 // A drawn line as evenly spaced samples that keep its shape.
-import { distM } from './distance.ts';
+import { distM, lengthM } from './distance.ts';
 
 export interface DenseLine {
   /** Degrees, one entry a sample. */
@@ -31,9 +31,7 @@ export function densify(
   const lons: number[] = [];
   const lats: number[] = [];
   if (n > 0) {
-    let length = 0;
-    for (let i = 1; i < n; i++) length += distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
-    const spacing = stepFor(length, n, step, maxN);
+    const spacing = stepFor(lengthM({ lon, lat }), n, step, maxN);
     let keptLon = lon[0]!;
     let keptLat = lat[0]!;
     lons.push(keptLon);

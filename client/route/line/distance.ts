@@ -10,6 +10,17 @@ export function distM(lon1: number, lat1: number, lon2: number, lat2: number): n
   return Math.hypot(east, north);
 }
 
+/** Along all points of a line. */
+export function lengthM(line: {
+  readonly lon: ArrayLike<number>;
+  readonly lat: ArrayLike<number>;
+}): number {
+  const { lon, lat } = line;
+  let length = 0;
+  for (let i = 1; i < lon.length; i++) length += distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
+  return length;
+}
+
 export interface NearestOnSegment {
   /** Share of the way from the segment's first end to its second, 0 to 1. */
   readonly t: number;

@@ -1,7 +1,7 @@
 // A line's segments on one axis, with visible gaps where they do not meet.
 
 import { densify } from '../../route/line/densify.ts';
-import { distM } from '../../route/line/distance.ts';
+import { lengthM } from '../../route/line/distance.ts';
 import { clamp } from '../model/formulas.ts';
 import type { LineSegment } from './pieces.ts';
 
@@ -39,19 +39,11 @@ const FEWEST = 40;
 const NARROWEST_GAP_M = 40;
 const GAP_SHARE = 0.025;
 
-function lengthOf({ lon, lat }: LineSegment): number {
-  let length = 0;
-  for (let i = 1; i < lon.length; i++) {
-    length += distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
-  }
-  return length;
-}
-
 export function buildTrack(
   segments: readonly LineSegment[],
   { stepM = 25, maxN = 4000 } = {},
 ): PisteTrack {
-  const lengths = segments.map(lengthOf);
+  const lengths = segments.map(lengthM);
   const raw = lengths.reduce((sum, length) => sum + length, 0);
   const gapPad = segments.length > 1 ? Math.max(NARROWEST_GAP_M, GAP_SHARE * raw) : 0;
   const pts: TrackPoint[] = [];

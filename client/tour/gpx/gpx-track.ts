@@ -2,7 +2,7 @@
 import { finestResAmong, lineStepFromRes } from '../../ground/readouts/line-of-sight.ts';
 import type { GpxSegment, ParsedGpx } from '../../route/document/parse-gpx.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
-import { distM } from '../../route/line/distance.ts';
+import { lengthM } from '../../route/line/distance.ts';
 import { gainLoss } from '../../route/line/profile-stats.ts';
 import type { MapGround } from './gpx-host.ts';
 
@@ -23,14 +23,6 @@ export interface GpxTrack extends ParsedGpx {
   readonly length: number;
   /** By the file's own heights; null when it has too few. */
   readonly fileGain: { readonly up: number; readonly down: number } | null;
-}
-
-function lengthOf({ lon, lat }: GpxSegment): number {
-  let length = 0;
-  for (let i = 1; i < lon.length; i++) {
-    length += distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
-  }
-  return length;
 }
 
 /** Some dozens of places, evenly over all points. */
@@ -100,7 +92,7 @@ export const densified = (
   });
 
 export function makeTrack(parsed: ParsedGpx, step: number): GpxTrack {
-  const lens = parsed.segs.map(lengthOf);
+  const lens = parsed.segs.map(lengthM);
   const length = lens.reduce((sum, each) => sum + each, 0);
   const measured = { ...parsed, lens, length };
   return {
