@@ -2,6 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
+import { row } from '../number-row.ts';
 import type { GpxTrack } from './gpx-track.ts';
 
 const HARDLY_ANY = 0.02;
@@ -20,29 +21,22 @@ export function gpxNumbers(
   stats: LineSummaryRecord,
   fmtSnow: (metres: number) => string,
 ): HTMLElement[] {
-  const row = (label: string, value: string, qualifier = '', cls = '') =>
-    h(
-      'div',
-      `kv ${cls}`,
-      h('span', '', label, qualifier && h('small', '', qualifier)),
-      h('b', '', value),
-    );
-  const both = (a: string, b: string) => `${a} · ${b}`;
+  const whole = row('length', '', fmtDist(length));
+  whole.classList.add('hl');
   const rows = [
-    row('length', fmtDist(length), '', 'hl'),
-    row('ascent', fmtH(stats.up, true)),
-    row('descent', fmtH(-stats.down, true)),
-    row('steepest', fmtDeg(stats.lineMax), 'over 20 m'),
-    row('terrain', both(fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)), 'average · steepest'),
+    whole,
+    row('ascent', '', fmtH(stats.up, true)),
+    row('descent', '', fmtH(-stats.down, true)),
+    row('steepest', 'over 20 m', fmtDeg(stats.lineMax)),
+    row('terrain', 'average · steepest', fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)),
   ];
   if (Number.isFinite(stats.depthMax)) {
-    const snow = both(fmtSnow(stats.depthMax), fmtSnow(stats.depthMean));
-    rows.push(row('snow', snow, 'deepest · average'));
+    rows.push(row('snow', 'deepest · average', fmtSnow(stats.depthMax), fmtSnow(stats.depthMean)));
   }
-  rows.push(row('highest · lowest', both(fmtH(stats.maxH), fmtH(stats.minH))));
+  rows.push(row('highest · lowest', '', fmtH(stats.maxH), fmtH(stats.minH)));
   if (fileGain) {
     const own = `${fmtH(fileGain.up, true)} / ${fmtH(-fileGain.down, true)}`;
-    rows.push(row('GPX elevation gain', own));
+    rows.push(row('GPX elevation gain', '', own));
   }
   return [
     h('div', 'ginfo-h', name || 'GPX tour'),

@@ -3,6 +3,7 @@ import './measure-panel.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { row } from '../number-row.ts';
 import { type MeasureResult, WIN_M } from './measured-line.ts';
 
 /** Below this share of known ground the numbers are said to be unfinished. */
@@ -53,13 +54,6 @@ function rowsOf(
   { line, sum, ha, hb, dh, mean }: MeasureResult,
   fmtSnow: (metres: number) => string,
 ): HTMLElement {
-  const row = (label: string, qualifier: string, ...values: string[]) =>
-    h(
-      'div',
-      'kv',
-      h('span', '', label, qualifier && h('small', '', ` ${qualifier}`)),
-      h('b', '', values.join(' · ')),
-    );
   const snow = Number.isFinite(sum.depthMax)
     ? [fmtSnow(sum.depthMax), fmtSnow(sum.depthMean)]
     : ['–'];

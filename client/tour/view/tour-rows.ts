@@ -1,7 +1,7 @@
 // The numbers of a tour on show, row by row.
-import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
@@ -14,18 +14,12 @@ const KIND_WORD: Readonly<Record<LegRow['kind'], string>> = {
   lift: 'lift',
 };
 
-function row(label: string, qualifier: string, value: string): HTMLElement {
-  const small = qualifier && h('small', '', ` ${qualifier}`);
-  return h('div', 'kv', h('span', '', label, small), h('b', '', value));
-}
-
 export const climbAndDescent = ({ up, down }: Pick<TourSummaryRecord, 'up' | 'down'>) =>
   [`↑ ${fmtH(up)}`, `↓ ${fmtH(down)}`] as const;
 
 function legRow({ kind, n, up, down, length }: LegRow): HTMLElement {
   const height = { ski: `↓ ${fmtH(down)}`, walk: '' }[kind as string] ?? `↑ ${fmtH(up)}`;
-  const value = [height, fmtDist(length)].filter(Boolean).join(' · ');
-  return row(t(KIND_WORD[kind]), `${n}×`, value);
+  return row(t(KIND_WORD[kind]), `${n}×`, ...[height, fmtDist(length)].filter(Boolean));
 }
 
 const percent = (share = Number.NaN) =>
@@ -49,7 +43,7 @@ export function tourRows(view: TourViewRecord, hasChips: boolean): HTMLElement[]
     ? []
     : [
         row(t('distance'), '', fmtDist(sum.length)),
-        row(t('up · down'), t('on your own'), climbAndDescent(sum).join(' · ')),
+        row(t('up · down'), t('on your own'), ...climbAndDescent(sum)),
       ];
   const time = hasChips ? [] : [row(t('time'), t('estimate, DAV rule'), `≈ ${timeText}`)];
   const steep = [...sum.over.values()].map(percent).join(' · ');
