@@ -9,11 +9,11 @@ import { cm } from '../core/language/units.ts';
 import type { Clock } from '../core/runtime.ts';
 import { compass8 } from '../geo/compass.ts';
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
+import { greatCircleM } from '../geo/great-circle.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
 import type { StationFile, StationRecord } from '../map/ports/stations.ts';
 import { stationName } from '../stations/names.ts';
 
-const EARTH_R_M = 6_371_008.8;
 const PEAK_RADIUS_M = 40_000;
 /** After which a file that failed to come is asked for again. */
 const RETRY_MS = 30_000;
@@ -23,12 +23,10 @@ const radians = (deg: number) => (deg * Math.PI) / 180;
 /** Along a great circle: metres, and degrees clockwise from north at the first point. */
 export function distBearing(lon0: number, lat0: number, lon1: number, lat1: number) {
   const [a, b, dLon] = [radians(lat0), radians(lat1), radians(lon1 - lon0)];
-  const [sinLat, sinLon] = [Math.sin((b - a) / 2), Math.sin(dLon / 2)];
-  const chord = Math.sqrt(sinLat ** 2 + Math.cos(a) * Math.cos(b) * sinLon ** 2);
   const east = Math.sin(dLon) * Math.cos(b);
   const north = Math.cos(a) * Math.sin(b) - Math.sin(a) * Math.cos(b) * Math.cos(dLon);
   return {
-    m: 2 * EARTH_R_M * Math.asin(Math.min(1, chord)),
+    m: greatCircleM(lon0, lat0, lon1, lat1),
     deg: ((Math.atan2(east, north) * 180) / Math.PI + 360) % 360,
   };
 }

@@ -1,4 +1,6 @@
 // How much of a sampled line lies at each danger level, and one plain sentence about it.
+
+import { greatCircleM } from '../../geo/great-circle.ts';
 import { ASPECTS, octantOf } from '../aspects.ts';
 import type { AvalancheDayFile } from '../day-file.ts';
 import { wholeMetres } from '../words/elevation-words.ts';
@@ -6,7 +8,6 @@ import { LEVEL_NAMES } from './danger-scale.ts';
 import { type DangerOptions, dangerAt, type RatedPoint } from './point-danger.ts';
 import type { RegionIndex } from './region-index.ts';
 
-const EARTH_RADIUS_M = 6_371_008.8;
 const NARROW_RANGE_M = 50;
 
 type Column = ArrayLike<number | null | undefined>;
@@ -149,20 +150,11 @@ function weightsM({ lon, lat, s }: LineSamples, keep: LineOptions['keep']): numb
   const weights = new Array<number>(lon.length).fill(0);
   for (let i = 1; i < lon.length; i++) {
     if (keep && !keep(i)) continue;
-    const stepM = s ? s[i] - s[i - 1] : groundM(lon[i - 1], lat[i - 1], lon[i], lat[i]);
+    const stepM = s ? s[i] - s[i - 1] : greatCircleM(lon[i - 1], lat[i - 1], lon[i], lat[i]);
     weights[i - 1] += Math.max(0, stepM) / 2;
     weights[i] += Math.max(0, stepM) / 2;
   }
   return weights;
-}
-
-/** Along the great circle. */
-function groundM(fromLon: number, fromLat: number, toLon: number, toLat: number): number {
-  const rad = Math.PI / 180;
-  const halfChord = (deg: number) => Math.sin((deg * rad) / 2) ** 2;
-  const along = Math.cos(fromLat * rad) * Math.cos(toLat * rad);
-  const h = halfChord(toLat - fromLat) + along * halfChord(toLon - fromLon);
-  return 2 * EARTH_RADIUS_M * Math.asin(Math.sqrt(h));
 }
 
 function tally(

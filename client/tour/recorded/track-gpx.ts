@@ -1,5 +1,6 @@
 // A track recorded on the way: which positions are kept, its numbers, and its file.
 import { SITE_HOST } from '../../core/site.ts';
+import { greatCircleM } from '../../geo/great-circle.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { escXml } from '../../route/document/xml.ts';
 
@@ -9,7 +10,6 @@ const MAX_ACC_M = 60;
 const MIN_STEP_M = 5;
 /** A rest is recorded too, sparsely. */
 const MAX_IDLE_MS = 30_000;
-const EARTH_M = 6_371_008.8;
 /** Changes of height below it are noise. */
 const LEAST_CLIMB_M = 3;
 
@@ -45,12 +45,7 @@ export interface TrackStats {
 type Place = Pick<TrackPoint, 'lon' | 'lat'>;
 
 /** Along the great circle, in metres. */
-export function haversine(a: Place, b: Place): number {
-  const rad = (deg: number) => (deg * Math.PI) / 180;
-  const half = (from: number, to: number) => Math.sin(rad(to - from) / 2) ** 2;
-  const across = Math.cos(rad(a.lat)) * Math.cos(rad(b.lat)) * half(a.lon, b.lon);
-  return 2 * EARTH_M * Math.asin(Math.min(1, Math.sqrt(half(a.lat, b.lat) + across)));
-}
+export const haversine = (a: Place, b: Place): number => greatCircleM(a.lon, a.lat, b.lon, b.lat);
 
 export function keepFix(last: TrackPoint | null | undefined, point: TrackPoint): boolean {
   if (!Number.isFinite(point.lon) || !Number.isFinite(point.lat)) return false;
