@@ -7,7 +7,7 @@ import { type CoveredDay, within } from '../../weather/clock/covered-days.ts';
 import type { PisteTempResult } from '../compute/job.ts';
 import type { PistePlan } from '../line/plan.ts';
 import { SCENARIOS } from '../model/config.ts';
-import type { SunGrid } from '../sun/sun-grid.ts';
+import type { SunOfDay } from '../sun/sun-grid.ts';
 import { spansText, sunSpans } from '../sun/sun-words.ts';
 import type { LineView } from '../view/line-view.ts';
 import { deg1 } from './degrees.ts';
@@ -35,7 +35,7 @@ export type CaseResults = Readonly<Record<string, PisteTempResult | undefined>>;
 export interface FigureParts {
   readonly view: LineView;
   readonly plan: PistePlan;
-  readonly grid: SunGrid;
+  readonly sun: SunOfDay;
   readonly day: CoveredDay;
   /** Pixels of the block. */
   readonly width: number;
@@ -59,12 +59,12 @@ export interface Figure {
 const isMouse = ({ pointerType }: PointerEvent) => pointerType === 'mouse';
 
 export function createFigure(parts: FigureParts): Figure {
-  const { view, plan, grid, day, results } = parts;
+  const { view, plan, sun, day, results } = parts;
   const { samples } = plan;
   const layout = figureLayout(parts.width, plan);
   const { answer } = view.weather;
   const hours = answer?.parsed.hours ?? 0;
-  parts.canvas.paint(grid, plan, layout);
+  parts.canvas.paint(sun, plan, layout);
   const picture = createSunPicture(parts.canvas.el, plan, layout);
   const temps = createTempPanel(samples, layout);
   const rule = h('div', 'pt-hl');
@@ -142,7 +142,7 @@ export function createFigure(parts: FigureParts): Figure {
     ];
     readout.replaceChildren(
       `${facts.join(' · ')} · `,
-      h('b', '', spansText(sunSpans(grid, chosen, chosen, 0))),
+      h('b', '', spansText(sunSpans(sun.grid, chosen, chosen, 0))),
     );
     const middle = band?.p50[chosen] ?? Number.NaN;
     if (!band || Number.isNaN(middle)) return;

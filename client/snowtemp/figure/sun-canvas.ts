@@ -5,7 +5,7 @@ import type { Clock } from '../../core/runtime.ts';
 import { createSlices, type IsLate } from '../../extras/lines/slices.ts';
 import type { PistePlan } from '../line/plan.ts';
 import { sunImage } from '../sun/sun-colour.ts';
-import type { SunGrid } from '../sun/sun-grid.ts';
+import type { SunOfDay } from '../sun/sun-grid.ts';
 import { rowsAlong } from '../sun/sun-weights.ts';
 import type { FigureLayout } from './layout.ts';
 
@@ -14,7 +14,7 @@ const MARGIN = 2;
 
 export interface SunCanvas {
   readonly el: HTMLCanvasElement;
-  paint(grid: SunGrid, plan: PistePlan, layout: FigureLayout): void;
+  paint(sun: SunOfDay, plan: PistePlan, layout: FigureLayout): void;
   stop(): void;
 }
 
@@ -24,11 +24,13 @@ export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'tick
   let paintedFrom: readonly unknown[] = [];
 
   function* colour(
-    grid: SunGrid,
+    sun: SunOfDay,
     { samples, track }: PistePlan,
     { width, height }: FigureLayout,
     isLate: IsLate,
   ): Generator<void> {
+    while (!sun.advance()) if (isLate()) yield;
+    const { grid } = sun;
     const rows = height - 2 * MARGIN;
     const { a, b, t } = rowsAlong(
       samples.map(({ x }) => x),
@@ -65,11 +67,11 @@ export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'tick
     el,
     stop: slices.cancel,
 
-    paint(grid, plan, layout) {
-      const from = [grid, layout.width, devicePixelRatio];
+    paint(sun, plan, layout) {
+      const from = [sun, layout.width, devicePixelRatio];
       if (from.every((each, i) => each === paintedFrom[i])) return;
       paintedFrom = from;
-      slices.run((isLate) => colour(grid, plan, layout, isLate), true);
+      slices.run((isLate) => colour(sun, plan, layout, isLate), true);
     },
   };
 }

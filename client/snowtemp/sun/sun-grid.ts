@@ -46,7 +46,15 @@ function directBeam(sample: PisteSample, el: number, az: number): number {
   return el > 0 ? Math.min(1, shortwaveOnSlope(light, sample, SNOW_ALBEDO).direct / REF) : 0;
 }
 
-export function sunGrid({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridOptions): SunGrid {
+/** A day's grid in the making. */
+export interface SunOfDay {
+  /** Computes at once what is missing of it. */
+  readonly grid: SunGrid;
+  /** One more step of the day; true once the grid is whole. */
+  advance(): boolean;
+}
+
+export function sunOfDay({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridOptions): SunOfDay {
   const nT = Math.round(DAY_MIN / stepMin);
   const n = samples.length;
   const [direct, el, cloud, moon] = [0, 0, 0, 0].map(() => new Float32Array(nT * n)) as [
@@ -56,7 +64,11 @@ export function sunGrid({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridO
     Float32Array,
   ];
   const moonF = new Float32Array(nT);
-  for (let k = 0; k < nT; k++) {
+  const grid = { stepMin, nT, n, direct, el, cloud, moon, moonF };
+  let k = 0;
+
+  function advance(): boolean {
+    if (k === nT) return true;
     const ms = msOf((k + 0.5) * stepMin);
     const moonlight = moonlightAt(ms, samples[0]);
     moonF[k] = moonlight.fraction;
@@ -69,9 +81,20 @@ export function sunGrid({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGridO
       const cover = cloudAt(sample.cluster, ms);
       cloud[i] = Number.isFinite(cover) ? clamp(cover, 0, 1) : Number.NaN;
     }
+    k++;
+    return k === nT;
   }
-  return { stepMin, nT, n, direct, el, cloud, moon, moonF };
+
+  return {
+    advance,
+    get grid() {
+      while (!advance());
+      return grid;
+    },
+  };
 }
+
+export const sunGrid = (options: SunGridOptions): SunGrid => sunOfDay(options).grid;
 
 /** Over a forecast's members, by weather cluster and hour. */
 export interface ClusterMedians {

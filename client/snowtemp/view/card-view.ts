@@ -114,8 +114,8 @@ export function createCardView(
     }
     if (!plan) return [state('status', t('Reading the terrain along the line…'))];
     const day = view.day();
-    const grid = day && view.sunOf(day.date);
-    if (!day || !grid) {
+    const sun = day && view.sunOf(day.date);
+    if (!day || !sun) {
       const { answer } = view.weather;
       const text = answer
         ? t(
@@ -132,7 +132,7 @@ export function createCardView(
     figure = createFigure({
       view,
       plan,
-      grid,
+      sun,
       day,
       width,
       results,

@@ -3,7 +3,13 @@
 import { utcMidnightMs, viennaInstant } from '../../core/days/vienna-clock.ts';
 import { type CoveredDay, dayOf } from '../../weather/clock/covered-days.ts';
 import type { PisteGeometry } from '../line/plan.ts';
-import { atPos, clusterMedians, type SunGrid, sunGrid } from '../sun/sun-grid.ts';
+import {
+  atPos,
+  clusterMedians,
+  type SunGridOptions,
+  type SunOfDay,
+  sunOfDay,
+} from '../sun/sun-grid.ts';
 import type { PisteTempApi, PisteTempParts } from './api.ts';
 import { forecastDays, hourPosition, plainDays } from './hours.ts';
 import { createLineGround, type LineGround } from './line-ground.ts';
@@ -28,7 +34,7 @@ export interface LineView {
   day(): CoveredDay | undefined;
   /** Place of a minute on the forecast's hours, or NaN. */
   posOf(date: string, minutes: number): number;
-  sunOf(date: string): SunGrid | null;
+  sunOf(date: string): SunOfDay | null;
   /** The same line is asked for again. True when it starts over. */
   retry(): boolean;
   dispose(): void;
@@ -42,7 +48,7 @@ export function createLineView(
 ): LineView {
   const { clock, forcing } = parts;
   const hasDate = (iso: string) => api.hasDate?.(iso) ?? true;
-  let sun: { readonly of: readonly unknown[]; readonly grid: SunGrid } | null = null;
+  let sun: { readonly of: readonly unknown[]; readonly day: SunOfDay } | null = null;
 
   const ground = createLineGround({
     geometry,
@@ -72,7 +78,7 @@ export function createLineView(
   const planInUse = () => weather.answer?.plan ?? ground.plan;
 
   /** Without a forecast the sky is clear, and the day is Vienna's. */
-  function light(date: string): Pick<Parameters<typeof sunGrid>[0], 'msOf' | 'cloudAt'> {
+  function light(date: string): Pick<SunGridOptions, 'msOf' | 'cloudAt'> {
     const { answer } = weather;
     if (!answer) return { msOf: (minute) => viennaInstant(date, minute), cloudAt: () => 0 };
     const { t, offset } = answer.parsed;
@@ -122,9 +128,9 @@ export function createLineView(
       if (!plan) return null;
       const of = [date, plan, weather.answer];
       if (!sun || of.some((each, i) => each !== sun!.of[i])) {
-        sun = { of, grid: sunGrid({ samples: plan.samples, ...light(date) }) };
+        sun = { of, day: sunOfDay({ samples: plan.samples, ...light(date) }) };
       }
-      return sun.grid;
+      return sun.day;
     },
 
     retry() {

@@ -54,7 +54,7 @@ export function trackLine(
     if (status === 'error') return { status, text: ground.error, grid: null };
     if (status === 'loading') return { status, text: '', grid: null };
     const day = view.day();
-    const grid = day && view.sunOf(day.date);
+    const grid = day && view.sunOf(day.date)?.grid;
     const { answer, state, reason } = weather;
     if (!grid) {
       const days = answer && Math.floor(answer.parsed.hours / 24);

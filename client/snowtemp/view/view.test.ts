@@ -169,7 +169,7 @@ test('other ground comes into use with the weather of its own places', async () 
   const [after, asked] = places();
   expect(after).toBeGreaterThan(before!);
   expect(asked).toBe(after);
-  expect(view.sunOf('2027-01-20')?.cloud[0]).toBe(0.5);
+  expect(view.sunOf('2027-01-20')?.grid.cloud[0]).toBe(0.5);
   view.dispose();
 });
 
