@@ -6,7 +6,7 @@ import { PisteLayer } from '../client/extras/lines/piste-layer.ts';
 import { levelAlps, levelTile } from '../client/merc/fake-scene.ts';
 import { madeUpPistes } from './lab/made-up-pistes.ts';
 import { figuresOf, type Slice, timeSlice, withPauses } from './lab/slices.ts';
-import { LOOK, median, openSite, settle } from './lab/turned-site.ts';
+import { LOOK, median, openTurned, settle } from './lab/turned-site.ts';
 import { type FrameCost, START_DEG, turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
@@ -101,7 +101,7 @@ export async function benchLines(): Promise<{ name: string; value: string }[]> {
 export async function benchTurnOverLines(): Promise<{ name: string; value: string }[]> {
   return withTwoSites('dist', async ({ browser, own }) => {
     const files = new Map(madeUpPistes([LOOK.lon, LOOK.lat], LINES, TILES));
-    const page = await openSite(browser, `${own}?overview=0`, (opened) =>
+    const page = await openTurned(browser, `${own}?overview=0`, (opened) =>
       opened.route('**/places/overlays/pistes/**', (route) => {
         const path = new URL(route.request().url()).pathname.slice(1);
         return route.fulfill({ contentType: 'application/json', body: files.get(path) ?? '{}' });

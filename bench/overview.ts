@@ -1,9 +1,9 @@
 // What a visit costs that opens on the whole range, beside one that opens near the ground.
-import type { Browser, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type {} from '../client/app/page-handle.ts';
-import { startClockAt, TEST_NOW_MS } from '../e2e/test-world.ts';
 import { openUntil, ownPicture, PAGE, packedKB } from './lab/start.ts';
-import { openToTurn, turn } from './lab/turning.ts';
+import { openSite } from './lab/turned-site.ts';
+import { turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
 const STILL_MS = 3000;
@@ -11,18 +11,10 @@ const STILL_MS = 3000;
 const GLOBE = { lon: 11, lat: 46.9, dist: 2_000_000, tilt: 20 };
 const GROUND = { lon: 11.1, lat: 47, dist: 9000, tilt: 60 };
 
-async function openSite(browser: Browser, address: string): Promise<Page> {
-  const page = await openToTurn(browser);
-  await page.addInitScript(startClockAt, TEST_NOW_MS);
-  await page.addInitScript(() => {
-    localStorage['brelkan.refLengthCm'] = '1'; // or a card greets the new reader
+const withoutSnowfall = (page: Page) =>
+  page.addInitScript(() => {
     localStorage['brelkan.snow'] = '0';
-    sessionStorage['brelkan.slow'] = '0'; // or a busy machine passes for a slow network
   });
-  await page.goto(address);
-  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
-  return page;
-}
 
 /** Script a frame while the view turns around a place. */
 async function turnAround(page: Page, pose: typeof GLOBE): Promise<number> {
@@ -53,7 +45,7 @@ export function benchOverview(): Promise<{ name: string; value: string }[]> {
     await openUntil(sites, sites.own, ownPicture);
     const far = await openUntil(sites, sites.own, ownPicture);
     const ground = await openUntil(sites, near, ownPicture);
-    const page = await openSite(sites.browser, sites.own);
+    const page = await openSite(sites.browser, sites.own, withoutSnowfall);
     const still = await framesAtRest(page);
     const globeMs = await turnAround(page, GLOBE);
     const groundMs = await turnAround(page, GROUND);

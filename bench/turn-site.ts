@@ -2,7 +2,7 @@
 // panels; and what its sky and the mountains' shadows add. The other page shows as many names: it has to take
 // them by `showNames([[lon, lat, text], …])`, which answers when they stand on its ground.
 import type { Page } from 'playwright-core';
-import { median, type Name, openSite, settle } from './lab/turned-site.ts';
+import { median, type Name, openTurned, settle } from './lab/turned-site.ts';
 import { END_DEG, type FrameCost, openPeer, START_DEG, turn } from './lab/turning.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
@@ -27,7 +27,7 @@ interface Turned {
 
 export async function benchTurnSite(): Promise<{ name: string; value: string }[]> {
   return withTwoSites('dist', async ({ browser, own, peer }) => {
-    const site = await openSite(browser, `${own}?overview=0`);
+    const site = await openTurned(browser, `${own}?overview=0`);
     const names = new Map<string, Name>();
     for (const deg of [START_DEG, (START_DEG + END_DEG) / 2, END_DEG]) {
       for (const name of await settle(site, deg)) names.set(name[2], name);
@@ -36,7 +36,7 @@ export async function benchTurnSite(): Promise<{ name: string; value: string }[]
       await castShadows(site, on);
       await settle(site, START_DEG);
     };
-    const skyless = await openSite(browser, `${own}?overview=0&perfoff=skybg,skywx`);
+    const skyless = await openTurned(browser, `${own}?overview=0&perfoff=skybg,skywx`);
     const turned: Turned[] = [
       { name: 'the whole page', page: site, ready: withShadows(false), costs: [] },
       { name: 'it with cast shadows', page: site, ready: withShadows(true), costs: [] },

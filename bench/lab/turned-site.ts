@@ -21,6 +21,12 @@ export async function openSite(
   });
   await page.goto(address);
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 120_000 });
+  return page;
+}
+
+/** It turns by its pointer, as a visitor turns it. */
+export async function openTurned(...site: Parameters<typeof openSite>): Promise<Page> {
+  const page = await openSite(...site);
   await page.waitForFunction(() => brelkan.snow.active);
   await page.evaluate((startDeg) => {
     const { canvas } = brelkan;
