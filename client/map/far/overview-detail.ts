@@ -3,13 +3,12 @@ import { Box3 } from 'three';
 import { nodeKeyOf } from '../../geo/overview-geo.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { MeshUniforms } from '../../ground/shader/terrain-uniforms.ts';
-import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
+import { boxOf, frustumOf, pxPerM } from '../../merc/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** Pixels of the drawing buffer that a texel may cover before it is too coarse. */
 const L1_PX = 1.25;
 const TEXEL_M = 250;
-const HIGHEST_M = 5000;
 
 interface DrawnMesh {
   readonly rect: WorldRect;
@@ -48,11 +47,7 @@ export function createOverviewDetail(ctx: MapContext): Pick<MapContext, 'ovL1Pas
       const box = new Box3();
       const { target } = controls;
       const inView = drawnMeshes()
-        .filter(({ rect: [x, z, w, h] }) => {
-          box.min.set(x, 0, z);
-          box.max.set(x + w, HIGHEST_M * exag, z + h);
-          return frustum.intersectsBox(box);
-        })
+        .filter(({ rect }) => frustum.intersectsBox(boxOf(rect, null, exag, box)))
         .map(({ rect: [x, z, w, h], uniforms }) => {
           const [cx, cz] = [x + w / 2, z + h / 2];
           const distM = Math.hypot(cx - target.x, cz - target.z);

@@ -40,8 +40,6 @@ export const makeCounts = () => ({
   peakTextureBytes: 0,
 });
 
-export type SceneCounts = ReturnType<typeof makeCounts>;
-
 export function countAt(levels: Record<number, number>, z: number): void {
   levels[z] = (levels[z] ?? 0) + 1;
 }
