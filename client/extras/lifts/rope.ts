@@ -1,5 +1,6 @@
 // How the rope of a lift hangs between its pylons. Pure. World metres, x east and z south; heights are true, not
 // exaggerated.
+import { stepM } from '../../ground/draped/drawn-heights.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 
 interface LiftKind {
@@ -61,19 +62,19 @@ interface Course {
 }
 
 /** Level metres from the start to each point. */
-function alongCourse({ x, z }: Course): number[] {
+export function alongCourse({ x, z }: Course): number[] {
   const along = [0];
   for (let i = 1; i < x.length; i++) {
-    const step = Math.hypot(
-      (x[i] as number) - (x[i - 1] as number),
-      (z[i] as number) - (z[i - 1] as number),
-    );
-    along.push((along[i - 1] as number) + step);
+    along.push((along[i - 1] as number) + stepM(x, z, i));
   }
   return along;
 }
 
-function pointAt({ x, z }: Course, along: readonly number[], atM: number): [x: number, z: number] {
+export function pointAt(
+  { x, z }: Course,
+  along: readonly number[],
+  atM: number,
+): [x: number, z: number] {
   const next = along.findIndex((metres) => metres >= atM);
   const i = Math.max(1, next < 0 ? along.length - 1 : next);
   const [from, to] = [along[i - 1] as number, along[i] as number];

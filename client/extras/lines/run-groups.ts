@@ -1,53 +1,25 @@
 // Finds the pieces that one run was mapped in. Pure.
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
+import { joinedPieces } from './joined-pieces.ts';
 import type { LineFeature } from './line-feature.ts';
 
 const JOIN_M = 30;
 
 type Piece = Pick<LineFeature, 'type' | 'name' | 'sid' | 'area' | 'difficulty' | 'lon' | 'lat'>;
 
-/** Where one piece ends, in metres. */
-interface End {
-  readonly x: number;
-  readonly y: number;
-  readonly member: number;
+/** Both ends in metres, east and north. */
+function endsOf({ lon, lat }: Piece, metresPerLon: number) {
+  return [0, lon.length - 1].map(
+    (i) => [(lon[i] as number) * metresPerLon, (lat[i] as number) * METRES_PER_DEGREE] as const,
+  );
 }
 
 function joinedIn(bucket: readonly number[], feats: readonly Piece[], joinM: number): number[][] {
-  const parent = bucket.map((_, member) => member);
-  const rootOf = (member: number) => {
-    let root = member;
-    while (parent[root] !== root) root = parent[root] = parent[parent[root] as number] as number;
-    return root;
-  };
-  const first = feats[bucket[0] as number] as Piece;
-  const kx = METRES_PER_DEGREE * Math.cos(((first.lat[0] as number) * Math.PI) / 180);
-  const side = Math.max(joinM, 1);
-  const cells = new Map<string, End[]>();
-  for (const [member, index] of bucket.entries()) {
-    const { lon, lat } = feats[index] as Piece;
-    for (const i of [0, lon.length - 1]) {
-      const end = { x: (lon[i] as number) * kx, y: (lat[i] as number) * METRES_PER_DEGREE, member };
-      const [column, row] = [Math.floor(end.x / side), Math.floor(end.y / side)];
-      for (const dx of [-1, 0, 1]) {
-        for (const dy of [-1, 0, 1]) {
-          for (const other of cells.get(`${column + dx}/${row + dy}`) ?? []) {
-            if (other.member === member) continue;
-            if (Math.hypot(other.x - end.x, other.y - end.y) > joinM) continue;
-            parent[rootOf(other.member)] = rootOf(member);
-          }
-        }
-      }
-      const key = `${column}/${row}`;
-      cells.set(key, [...(cells.get(key) ?? []), end]);
-    }
-  }
-  const runs = new Map<number, number[]>();
-  for (const [member, index] of bucket.entries()) {
-    const root = rootOf(member);
-    runs.set(root, [...(runs.get(root) ?? []), index]);
-  }
-  return [...runs.values()];
+  const pieces = bucket.map((index) => feats[index] as Piece);
+  const latitude = pieces[0]?.lat[0] as number;
+  const metresPerLon = METRES_PER_DEGREE * Math.cos((latitude * Math.PI) / 180);
+  const ends = pieces.map((piece) => endsOf(piece, metresPerLon));
+  return joinedPieces(ends, joinM).map((run) => run.map((member) => bucket[member] as number));
 }
 
 /**

@@ -44,7 +44,7 @@ function straighten(heights: Float32Array, x: Float32Array, z: Float32Array): vo
 }
 
 /** Level metres from the point before; 0 at the first. */
-export function stepM(x: Float32Array, z: Float32Array, i: number): number {
+export function stepM(x: ArrayLike<number>, z: ArrayLike<number>, i: number): number {
   if (i === 0) return 0;
   const dx = (x[i] as number) - (x[i - 1] as number);
   const dz = (z[i] as number) - (z[i - 1] as number);
