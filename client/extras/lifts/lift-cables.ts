@@ -1,20 +1,17 @@
 // Lifts as they are: ropes that hang between pylons, with a sign at each station.
 import {
   BufferGeometry,
-  Color,
-  DoubleSide,
   type IUniform,
-  LinearSRGBColorSpace,
   Mesh,
-  type Object3D,
   type PerspectiveCamera,
   Points,
   type Scene,
-  ShaderMaterial,
+  type ShaderMaterial,
 } from 'three';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import type { Draped } from '../../ground/draped/draped.ts';
 import { hasMoved } from '../../ground/draped/drawn-heights.ts';
+import { addHidden, displayed, stripMaterial } from '../../ground/draped/strips.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import {
   type DrawnLift,
@@ -68,50 +65,31 @@ export class LiftCables {
     this.#scene = scene;
     this.#shared = shared;
     const line = (color: number, width: number, alpha: number, order: number, isCore = false) => {
-      const own = { color, width, usePcol: Number(isCore) };
-      return this.#add(
-        new Mesh(undefined, this.#material(ROPE_VERT, ROPE_FRAG, alpha, own)),
-        order,
-      );
+      const material = this.#material(ROPE_VERT, ROPE_FRAG, alpha, {
+        color: { value: displayed(color) },
+        width: { value: width },
+        usePcol: { value: Number(isCore) },
+      });
+      return addHidden(scene, new Mesh(undefined, material), order);
     };
     this.#glowOut = line(DARK, WIDTH_PX + 9, 0.5, 8);
     this.#glow = line(0xfde68a, WIDTH_PX + 5, 0.95, 8.1);
     this.#outline = line(DARK, WIDTH_PX + 2.2, 0.38, 8.2);
     this.#core = line(0, WIDTH_PX, 0.95, 8.4, true);
-    const signs = this.#material(STATION_VERT, STATION_FRAG, 1, {});
-    this.#stations = this.#add(new Points(new BufferGeometry(), signs), 8.6);
+    const signs = this.#material(STATION_VERT, STATION_FRAG, 1);
+    this.#stations = addHidden(scene, new Points(new BufferGeometry(), signs), 8.6);
   }
 
   #material(
     vertexShader: string,
     fragmentShader: string,
     alpha: number,
-    { color = 0, ...own }: { color?: number; width?: number; usePcol?: number },
+    own: Record<string, IUniform> = {},
   ): ShaderMaterial {
-    const values = Object.entries({ ...own, alpha }).map(([name, value]) => [name, { value }]);
-    const material = new ShaderMaterial({
-      vertexShader,
-      fragmentShader,
-      uniforms: {
-        ...this.#shared,
-        color: { value: new Color().setHex(color, LinearSRGBColorSpace) },
-        ...Object.fromEntries(values),
-      },
-      transparent: true,
-      depthWrite: false,
-      side: DoubleSide,
-    });
+    const uniforms = { ...this.#shared, ...own, alpha: { value: alpha } };
+    const material = stripMaterial(vertexShader, fragmentShader, uniforms);
     this.#materials.push([material, alpha]);
     return material;
-  }
-
-  /** The vertices move in the shader, where no culling looks. */
-  #add<T extends Object3D>(object: T, order: number): T {
-    object.renderOrder = order;
-    object.frustumCulled = false;
-    object.visible = false;
-    this.#scene.add(object);
-    return object;
   }
 
   has(id: string): boolean {

@@ -1,20 +1,11 @@
 // All ropes and pylons in one geometry, and all stations in another.
-import {
-  BufferAttribute,
-  BufferGeometry,
-  InterleavedBuffer,
-  InterleavedBufferAttribute,
-  Sphere,
-} from 'three';
+import { BufferAttribute, BufferGeometry, Sphere } from 'three';
+import { stripGeometry, writeTriangles } from '../../ground/draped/strips.ts';
 import { type LiftLine, POINT_SIZE } from './lift-lines.ts';
 
 /** A line's own numbers, then its side, colour, width and whether it is a pylon's. */
 const STRIDE = POINT_SIZE + 6;
 const POINT = 2 * STRIDE;
-/**
- * Where each attribute starts, and its size. Every point has two vertices, and every line its first and last
- * point twice, so that a point's neighbours are read from the same numbers, one point off.
- */
 const ATTRIBUTES = {
   pPrev: [0, 3],
   hungPrev: [3, 4],
@@ -62,10 +53,8 @@ export function* liftGeometry(
     const rgb = channels(color);
     for (const line of lines) {
       const last = pointsOf(line) - 1;
-      let vertex = at / STRIDE;
-      for (let i = 0; i < last; i++, vertex += 2) {
-        for (const step of [0, 1, 2, 1, 3, 2]) index[corner++] = vertex + step;
-      }
+      writeTriangles(index, corner, corner + 6 * last, at / STRIDE);
+      corner += 6 * last;
       const own = [...rgb, line.isPylon ? wmul * PYLON_WIDTH : wmul, Number(line.isPylon)];
       for (let place = -1; place <= last + 1; place++) {
         const from = POINT_SIZE * Math.min(last, Math.max(0, place));
@@ -79,14 +68,7 @@ export function* liftGeometry(
     }
     if (isLate()) yield;
   }
-  const geometry = new BufferGeometry();
-  const buffer = new InterleavedBuffer(numbers, STRIDE);
-  for (const [name, [offset, size]] of Object.entries(ATTRIBUTES)) {
-    geometry.setAttribute(name, new InterleavedBufferAttribute(buffer, size, offset));
-  }
-  // The renderer only sorts by it, and would go through every vertex to find it.
-  geometry.boundingSphere = new Sphere();
-  return geometry.setIndex(new BufferAttribute(index, 1));
+  return stripGeometry(numbers, STRIDE, ATTRIBUTES).setIndex(new BufferAttribute(index, 1));
 }
 
 export interface StationSign {

@@ -3,11 +3,11 @@
 import { PROJECT_GLSL } from '../../ground/draped/draped-shaders.ts';
 
 /** Metres of distance over which pylons fade. */
-export const PYLON_FADE_M: readonly [number, number] = [5500, 9000];
+const PYLON_FADE_M: readonly [number, number] = [5500, 9000];
 /** Over which stations do; the star of a lift on a list 1.5 times as far out. */
 const STATION_FADE = 'vec2(9000.0, 14000.0)';
 
-/** What a rope is raised, lowered and moved by on the screen. `ropeAsDrawn` does the same. */
+/** What a rope is raised, lowered and moved by on the screen. `drawnRope` does the same. */
 export const SCREEN_LIFT = {
   liftBaseM: 2,
   liftDist: 0.0015,
@@ -42,6 +42,12 @@ vec3 hang(vec3 raw, vec4 hung, vec3 aside) {
   return curveWorld(place);
 }`;
 
+const ROPE_VARYINGS = `varying float vSidePx;
+varying float vHalfPx;
+varying vec3 vColor;
+varying float vPylon;
+varying float vDistM;`;
+
 export const ROPE_VERT = `${HANG_GLSL}
 uniform float pr;
 uniform float width;
@@ -56,11 +62,7 @@ attribute vec3 asideNext;
 attribute float side;
 attribute vec3 pcol;
 attribute vec2 aw;
-varying float vSidePx;
-varying float vHalfPx;
-varying vec3 vColor;
-varying float vPylon;
-varying float vDistM;
+${ROPE_VARYINGS}
 
 void main() {
   vec4 here = project(hang(position, hung, aside));
@@ -85,11 +87,7 @@ uniform float alpha;
 uniform float usePcol;
 uniform float fadeNear;
 uniform float fadeFar;
-varying float vSidePx;
-varying float vHalfPx;
-varying vec3 vColor;
-varying float vPylon;
-varying float vDistM;
+${ROPE_VARYINGS}
 
 void main() {
   float a = clamp((vHalfPx - abs(vSidePx)) * max(pr, 0.5) + 0.5, 0.0, 1.0);
@@ -99,16 +97,18 @@ void main() {
   gl_FragColor = vec4(usePcol > 0.5 ? vColor : color, alpha * a);
 }`;
 
+const SIGN_VARYINGS = `varying float vKind;
+varying vec3 vColor;
+varying float vDistM;
+varying float vSizePx;`;
+
 /** Signs by number: 0 a valley station, 1 a mountain station, 2 the star of a lift on a list. */
 export const STATION_VERT = `${HANG_GLSL}
 uniform float pr;
 attribute vec4 hung;
 attribute float kind;
 attribute vec3 pcol;
-varying float vKind;
-varying vec3 vColor;
-varying float vDistM;
-varying float vSizePx;
+${SIGN_VARYINGS}
 
 void main() {
   vKind = kind;
@@ -123,10 +123,7 @@ export const STATION_FRAG = `uniform float pr;
 uniform float alpha;
 uniform float fadeNear;
 uniform float fadeFar;
-varying float vKind;
-varying vec3 vColor;
-varying float vDistM;
-varying float vSizePx;
+${SIGN_VARYINGS}
 
 float star(vec2 p) {
   float turn = 0.4 * 3.14159265;

@@ -3,15 +3,11 @@
 import {
   BufferAttribute,
   BufferGeometry,
-  Color,
-  DoubleSide,
   type IUniform,
-  LinearSRGBColorSpace,
   Mesh,
-  type Object3D,
   Points,
   type Scene,
-  ShaderMaterial,
+  type ShaderMaterial,
   Vector2,
   Vector3,
   Vector4,
@@ -22,6 +18,7 @@ import type { HeightFunction } from '../ground-questions.ts';
 import { DOT_FRAG, DOT_VERT, LINE_FRAG, LINE_VERT, RAY_BIAS } from './draped-shaders.ts';
 import { drawnHeights, hasMoved } from './drawn-heights.ts';
 import { Ribbon } from './ribbon.ts';
+import { addHidden, displayed, stripMaterial } from './strips.ts';
 import {
   type CutCache,
   type CutLine,
@@ -72,8 +69,6 @@ const CUT_SHARE = 0.45;
 const WRITE_SHARE = 0.7;
 /** Metres; a haze that ends beyond is switched off. */
 const FOG_OFF_M = 1e7;
-
-const displayed = (hex: number) => new Color().setHex(hex, LinearSRGBColorSpace);
 
 export class Draped {
   polys: CutLine[] = [];
@@ -162,15 +157,15 @@ export class Draped {
       colorB: { value: displayed(dots[1]) },
     });
 
-    this.outline = this.#add(new Mesh(undefined, outlineMat), 6);
-    this.glowOut = this.#add(new Mesh(undefined, glowOutMat), 6.2);
-    this.glow = this.#add(new Mesh(undefined, glowMat), 6.4);
-    this.core = this.#add(new Mesh(undefined, this.coreMat), 7);
-    this.tunOutline = this.#add(new Mesh(undefined, seenThroughGround(outlineMat)), 7.1);
-    this.tunGlowOut = this.#add(new Mesh(undefined, seenThroughGround(glowOutMat)), 7.2);
-    this.tunGlow = this.#add(new Mesh(undefined, seenThroughGround(glowMat)), 7.3);
-    this.tunCore = this.#add(new Mesh(undefined, seenThroughGround(this.coreMat)), 7.4);
-    this.dots = this.#add(new Points(new BufferGeometry(), this.dotMat), 8);
+    this.outline = addHidden(scene, new Mesh(undefined, outlineMat), 6);
+    this.glowOut = addHidden(scene, new Mesh(undefined, glowOutMat), 6.2);
+    this.glow = addHidden(scene, new Mesh(undefined, glowMat), 6.4);
+    this.core = addHidden(scene, new Mesh(undefined, this.coreMat), 7);
+    this.tunOutline = addHidden(scene, new Mesh(undefined, seenThroughGround(outlineMat)), 7.1);
+    this.tunGlowOut = addHidden(scene, new Mesh(undefined, seenThroughGround(glowOutMat)), 7.2);
+    this.tunGlow = addHidden(scene, new Mesh(undefined, seenThroughGround(glowMat)), 7.3);
+    this.tunCore = addHidden(scene, new Mesh(undefined, seenThroughGround(this.coreMat)), 7.4);
+    this.dots = addHidden(scene, new Points(new BufferGeometry(), this.dotMat), 8);
 
     this.#surface = new Ribbon([this.outline, this.core], color);
     this.#tunnel = new Ribbon([this.tunOutline, this.tunCore], color);
@@ -418,23 +413,7 @@ export class Draped {
   }
 
   #material(vertexShader: string, fragmentShader: string, own: Record<string, IUniform>) {
-    return new ShaderMaterial({
-      vertexShader,
-      fragmentShader,
-      uniforms: { ...this.shared, ...own },
-      transparent: true,
-      depthWrite: false,
-      side: DoubleSide,
-    });
-  }
-
-  /** The vertices move in the shader, where no culling looks. */
-  #add<T extends Object3D>(object: T, order: number): T {
-    object.renderOrder = order;
-    object.frustumCulled = false;
-    object.visible = false;
-    this.#scene.add(object);
-    return object;
+    return stripMaterial(vertexShader, fragmentShader, { ...this.shared, ...own });
   }
 
   #ribbons(): Ribbon[] {

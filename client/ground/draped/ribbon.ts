@@ -1,26 +1,15 @@
 // The strips of many lines, in geometries that the rim and the band of the lines share. Lines that got new
 // points are written behind the others, so that a change costs what changed, not all there is.
-import {
-  BufferAttribute,
-  BufferGeometry,
-  InterleavedBuffer,
-  InterleavedBufferAttribute,
-  Mesh,
-  Sphere,
-  type TypedArray,
-} from 'three';
+import { BufferAttribute, BufferGeometry, type InterleavedBufferAttribute, Mesh } from 'three';
 import type { DrapedPolyState } from '../draped-line.ts';
 import { stepM } from './drawn-heights.ts';
+import { stripGeometry, writeTriangles } from './strips.ts';
 
 /**
  * Numbers a vertex: x, height, z, edge, shift, colour; width factor, pattern, metres along, halo; and x,
  * height, z of the line's first point.
  */
 const STRIDE = 15;
-/**
- * Where each attribute starts, and its size. Every point has two vertices, and every strip its first and
- * last point twice, so that a point's neighbours are read from the same numbers, one point off.
- */
 const POINT = 2 * STRIDE;
 const ATTRIBUTES = {
   pPrev: [0, 3],
@@ -180,14 +169,8 @@ export class Ribbon {
     let wanted = 0;
     for (const line of this.#unwritten) wanted += verticesOf(line);
     const room = Math.max(vertices, LEAST_VERTICES, Math.min(MOST_VERTICES, SPARE * wanted)) | 0;
-    const geometry = new BufferGeometry();
     const numbers = new Float32Array(room * STRIDE);
-    const buffer = new InterleavedBuffer(numbers, STRIDE);
-    for (const [name, [offset, size]] of Object.entries(ATTRIBUTES)) {
-      geometry.setAttribute(name, new InterleavedBufferAttribute(buffer, size, offset));
-    }
-    // The renderer only sorts by it, and would go through every vertex to find it.
-    geometry.boundingSphere = new Sphere();
+    const geometry = stripGeometry(numbers, STRIDE, ATTRIBUTES);
     geometry.setIndex(new BufferAttribute(new Uint32Array(3 * room), 1));
     const isFirstTaken = this.#pages.some(({ meshes }) => meshes === this.#meshes);
     const meshes = isFirstTaken ? this.#meshes.map(childOf) : this.#meshes;
@@ -289,15 +272,4 @@ function upload({ page, first }: Strip, from: number, to: number): void {
   const { data } = page.geometry.getAttribute('position') as InterleavedBufferAttribute;
   data.addUpdateRange((first + from) * STRIDE, (to - from) * STRIDE);
   data.needsUpdate = true;
-}
-
-function writeTriangles(index: TypedArray, from: number, to: number, firstVertex: number): void {
-  for (let at = from, q = firstVertex; at < to; q += 2) {
-    index[at++] = q;
-    index[at++] = q + 1;
-    index[at++] = q + 2;
-    index[at++] = q + 1;
-    index[at++] = q + 3;
-    index[at++] = q + 2;
-  }
 }
