@@ -1,6 +1,5 @@
 // The weather of the sample's own snow: four models that differ a little, and their ensembles. Numbers
 // follow from day, hour and run alone, so that every answer repeats.
-import { sunPosition } from '../../client/core/days/sun-position.ts';
 import {
   advanceDay,
   hhmm,
@@ -8,6 +7,7 @@ import {
   viennaInstant,
   viennaMinutes,
 } from '../../client/core/days/vienna-clock.ts';
+import { clearSkyGhi, sunPos } from '../../client/snowtemp/model/formulas.ts';
 import { newSnowCm } from '../snow/weather.ts';
 import type { StandIn } from './stand-ins.ts';
 
@@ -65,8 +65,7 @@ export function weatherAt(hour: number, heightM: number, run: number) {
 
 /** Light on flat ground in the hour that ends at an instant, and how humid the air is. */
 function airAt(ms: number, lat: number, lon: number, cloud: number) {
-  const sine = Math.sin((sunPosition(ms - HOUR_MS / 2, lat, lon).el * Math.PI) / 180);
-  const clear = sine > 0.01 ? 1098 * sine * Math.exp(-0.059 / sine) : 0;
+  const clear = clearSkyGhi(sunPos(ms - HOUR_MS / 2, lat, lon).el);
   const share = 1 - 0.72 * (cloud / 100) ** 3;
   return {
     shortwave_radiation: clear * share,

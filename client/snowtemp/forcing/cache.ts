@@ -3,6 +3,7 @@
 import { t } from '../../core/language/i18n.ts';
 import type { JsonAnswer } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { clockText } from '../../weather/clock/clock-text.ts';
 import { cacheKey } from '../../weather/requests.ts';
 import { type EnsembleForcing, parseBatch, sharedIds } from './answer.ts';
 import { BATCH, buildUrl, ensembleOf, type WeatherPoint } from './request.ts';
@@ -136,12 +137,11 @@ export function createForcingCache({
 /** "IFS ENS: 51 members, 192 h of hourly forcing, fetched 09:05", on the device's own clock. */
 export function coverageText(parsed: EnsembleForcing, fetchedAt: number): string {
   const at = new Date(fetchedAt);
-  const clock = [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0'));
   return t('{model}: {n} members, {hours} h of hourly forcing, fetched {time}', {
     model: labelOf(parsed.model),
     n: parsed.ids.length,
     hours: parsed.hours,
-    time: clock.join(':'),
+    time: clockText(60 * at.getHours() + at.getMinutes()),
   });
 }
 

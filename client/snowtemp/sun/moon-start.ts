@@ -1,14 +1,8 @@
 // The best start by moonlight in the next night of full moon. The terrain alone decides: that night mostly lies
 // beyond the forecast.
+import { weekday } from '../../core/days/dates.ts';
 import { nextFullMoon } from '../../core/days/moon.ts';
-import {
-  advanceDay,
-  hhmm,
-  utcMidnightMs,
-  viennaDay,
-  viennaInstant,
-} from '../../core/days/vienna-clock.ts';
-import { locale } from '../../core/language/i18n.ts';
+import { advanceDay, hhmm, viennaDay, viennaInstant } from '../../core/days/vienna-clock.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { bestStart, type Descent } from './best-start.ts';
@@ -109,9 +103,6 @@ export async function moonBest(
     frac: best?.frac ?? 0,
   };
 }
-
-const weekday = (iso: string): string =>
-  new Intl.DateTimeFormat(locale, { weekday: 'short', timeZone: 'UTC' }).format(utcMidnightMs(iso));
 
 export function moonChipText({ date, minutes }: MoonStart): string {
   const head = `full moon ${dayText(date)}`;

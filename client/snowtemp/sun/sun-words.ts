@@ -1,6 +1,6 @@
 // A sun grid in words: when a place has sun, and what it has now.
-import { hhmm } from '../../core/days/vienna-clock.ts';
 import { t } from '../../core/language/i18n.ts';
+import { clockText } from '../../weather/clock/clock-text.ts';
 import { MOON_SEEN, type SunReading, sunAt } from './sun-colour.ts';
 import type { SunGrid } from './sun-grid.ts';
 
@@ -10,7 +10,6 @@ export type Span = readonly [from: number, to: number];
 /** Less direct light does not count as sun. */
 export const SUNLIT = 0.02;
 export const THICK_CLOUD = 0.6;
-const DAY_MIN = 1440;
 
 /** When the terrain lets the sun through, whatever the cloud. */
 export function sunSpans(grid: SunGrid, a: number, b: number, t: number, minD = SUNLIT): Span[] {
@@ -29,9 +28,8 @@ export function sunSpans(grid: SunGrid, a: number, b: number, t: number, minD = 
 
 export function spansText(spans: readonly Span[]): string {
   if (!spans.length) return t('no direct sun');
-  const end = (minutes: number) => (Math.round(minutes) >= DAY_MIN ? '24:00' : hhmm(minutes));
   return t('sun {spans}', {
-    spans: spans.map(([from, to]) => `${hhmm(from)}–${end(to)}`).join(', '),
+    spans: spans.map(([from, to]) => `${clockText(from)}–${clockText(to)}`).join(', '),
   });
 }
 
