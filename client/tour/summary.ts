@@ -2,6 +2,7 @@
 // times follow another rule.
 import type { Mode } from '../route/document/types.ts';
 import type { LegStatsRecord, SampledLeg } from '../route/stats/leg-stats.ts';
+import { HUMAN_UP, isRide } from '../route/stats/pace.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
 
@@ -19,8 +20,6 @@ const KIND_OF: Readonly<Partial<Record<Mode, LegKind>>> = {
   lift: 'lift',
   transit: 'lift',
 };
-const isOnFoot = (mode: Mode) => ['skin', 'boot', 'walk'].includes(mode);
-const isRide = (mode: Mode) => KIND_OF[mode] === 'lift';
 const STEEP_DEG = [30, 35, 40];
 
 /** Seconds. The shorter of the times for height and for distance counts by half. */
@@ -45,8 +44,9 @@ export function slopeShares(
 ): Map<number, number> {
   let known = 0;
   const steep = new Map(thresholds.map((deg) => [deg, 0]));
-  for (const { mode, s, slope, back } of legs) {
-    if (isRide(mode) || !slope) continue;
+  for (const leg of legs) {
+    const { s, slope, back } = leg;
+    if (isRide(leg) || !slope) continue;
     for (let i = 1; i < s.length; i++) {
       if (!Number.isFinite(slope[i])) continue;
       const metres = (s[i]! - s[i - 1]!) * (back ? 2 : 1);
@@ -118,11 +118,9 @@ export interface TourSummaryRecord {
 export function tourSummary(legs: readonly SummedLeg[], path: PathStatsRecord): TourSummaryRecord {
   const stats = legs.flatMap((leg) => leg.stats ?? []);
   const walkedM = stats
-    .filter(({ mode }) => isOnFoot(mode))
+    .filter(({ mode }) => HUMAN_UP.has(mode))
     .reduce((sum, { length }) => sum + length, 0);
-  const rideS = stats
-    .filter(({ mode }) => isRide(mode))
-    .reduce((sum, { seconds }) => sum + seconds, 0);
+  const rideS = stats.filter(isRide).reduce((sum, { seconds }) => sum + seconds, 0);
   const { humanUp, skiDown = 0, otherDown = 0, steepUp, steepDown } = path;
   const ownS = davSeconds({ km: walkedM / 1000, up: humanUp, skiDown, footDown: otherDown });
   const pitches = [steepUp, steepDown].filter(Number.isFinite);

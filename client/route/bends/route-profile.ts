@@ -4,6 +4,7 @@ import { byId, legs } from '../document/read.ts';
 import type { Mode, NodeKind, TourDocument, TourNode } from '../document/types.ts';
 import { densify } from '../line/densify.ts';
 import { distM, nearestOnSegment } from '../line/distance.ts';
+import { isRide } from '../stats/pace.ts';
 import { WP } from './waypoint-rules.ts';
 
 /** Where people want to go: a bend never crosses one. */
@@ -77,7 +78,7 @@ export function routeProfile(
     lon.push(...line.lon.subarray(isJoined ? 1 : 0));
     lat.push(...line.lat.subarray(isJoined ? 1 : 0));
     const { ref, back, mode, from, to } = properties;
-    const fixed = Boolean(ref || back) || mode === 'lift' || mode === 'transit';
+    const fixed = Boolean(ref || back) || isRide(properties);
     return { id, i0, i1: lon.length - 1, fixed, from, to, mode };
   });
   const n = lon.length;

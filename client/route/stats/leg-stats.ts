@@ -1,7 +1,7 @@
 // The numbers of one leg: length, climb, steepness, snow, danger and time.
 import type { LegRef, Mode } from '../document/types.ts';
 import { profileStats } from '../line/profile-stats.ts';
-import { PACE, type Pace } from './pace.ts';
+import { isRide, PACE, type Pace } from './pace.ts';
 
 /** One value a sample, NaN where unknown. */
 type Channel = ArrayLike<number>;
@@ -167,8 +167,7 @@ export function legSeconds(
 
 export function legStats(leg: SampledLeg, pace: Pace = PACE): LegStatsRecord {
   const { mode, s, h, ref, back = false } = leg;
-  const isRide = mode === 'lift' || mode === 'transit';
-  const heights = isRide ? ride(h) : ownPower(leg);
+  const heights = isRide(leg) ? ride(h) : ownPower(leg);
   const oneWay = s.length ? s[s.length - 1]! - s[0]! : 0;
   // A road already winds up the slope.
   const winds = mode === 'skin' && s.length > 1 && ref?.kind !== 'road';

@@ -12,6 +12,10 @@ export const SKINS: Readonly<Partial<Record<Mode, boolean>>> = {
 export const HUMAN_UP: ReadonlySet<Mode> = new Set<Mode>(['skin', 'boot', 'walk']);
 export const SKI_DOWN: ReadonlySet<Mode> = new Set<Mode>(['ski', 'piste']);
 
+/** A lift, a bus or a train carries the person. */
+export const isRide = ({ mode }: { readonly mode?: Mode }): boolean =>
+  mode === 'lift' || mode === 'transit';
+
 export interface Pace {
   /** Units an hour, one unit being a kilometre or 100 m of height. */
   readonly skin: number;

@@ -1,7 +1,15 @@
 // The numbers of a whole way: its main line, or one variant.
 import type { LegRef, Mode } from '../document/types.ts';
 import { greatest, type LegStatsRecord } from './leg-stats.ts';
-import { HUMAN_UP, PACE, type Pace, SKI_DOWN, type SkinChange, transitions } from './pace.ts';
+import {
+  HUMAN_UP,
+  isRide,
+  PACE,
+  type Pace,
+  SKI_DOWN,
+  type SkinChange,
+  transitions,
+} from './pace.ts';
 
 /** Metres, degrees and seconds; NaN where no leg knows. */
 export interface PathStatsRecord {
@@ -39,8 +47,6 @@ export interface PathStatsRecord {
   readonly descentPowder: number;
   readonly descentPowderShare: number;
 }
-
-const isRide = ({ mode }: LegStatsRecord) => mode === 'lift' || mode === 'transit';
 
 export function pathStats(legs: readonly LegStatsRecord[], pace: Pace = PACE): PathStatsRecord {
   const sum = (from: readonly LegStatsRecord[], value: (leg: LegStatsRecord) => number) =>

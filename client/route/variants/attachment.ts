@@ -7,7 +7,8 @@ import {
   sampleBefore,
 } from '../bends/route-profile.ts';
 import { distM } from '../line/distance.ts';
-import { isRide, placeAt, type RoutePlace, routeTops } from './main-line.ts';
+import { isRide } from '../stats/pace.ts';
+import { placeAt, type RoutePlace, routeTops } from './main-line.ts';
 import { edgeOnPass, type PaintedEnd, passesOf, touchedPasses } from './passes.ts';
 import type { VariantNumbers } from './variant-rules.ts';
 

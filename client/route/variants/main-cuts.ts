@@ -5,7 +5,8 @@ import { joinLegs, nodesInUse, splitLeg } from '../document/edit.ts';
 import { isNode, legs, nodes } from '../document/read.ts';
 import type { MapId, TourDocument, TourFeature, TourLeg } from '../document/types.ts';
 import { distM, nearestOnSegment } from '../line/distance.ts';
-import { isRide, type RoutePlace } from './main-line.ts';
+import { isRide } from '../stats/pace.ts';
+import type { RoutePlace } from './main-line.ts';
 import { VAR } from './variant-rules.ts';
 
 export interface MainCut {

@@ -1,13 +1,9 @@
 // What a variant needs to know of the main line: where it turns, where it runs on the ground, and where
 // it is reached without a climb.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import {
-  type ProfileLeg,
-  projectOnRoute,
-  type RouteProfile,
-  routeAt,
-} from '../bends/route-profile.ts';
+import { projectOnRoute, type RouteProfile, routeAt } from '../bends/route-profile.ts';
 import { distM } from '../line/distance.ts';
+import { isRide } from '../stats/pace.ts';
 import { VAR } from './variant-rules.ts';
 
 export interface RoutePlace {
@@ -15,9 +11,6 @@ export interface RoutePlace {
   readonly s: number;
   readonly ll: LonLat;
 }
-
-export const isRide = ({ mode }: Pick<ProfileLeg, 'mode'>): boolean =>
-  mode === 'lift' || mode === 'transit';
 
 export const placeAt = ({ s, lon, lat }: RouteProfile, i: number): RoutePlace => ({
   s: s[i]!,

@@ -2,6 +2,7 @@
 // a while; none comes from a single sample.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { LegStatsRecord, SampledLeg } from '../../route/stats/leg-stats.ts';
+import { isRide } from '../../route/stats/pace.ts';
 
 type Channel = ArrayLike<number>;
 
@@ -129,7 +130,6 @@ export function legFacts(leg: MeasuredLeg): LegFacts {
   const known = heights.filter(Number.isFinite);
   const hTop = known.length ? Math.max(...known) : Number.NaN;
   const at = heights.indexOf(hTop);
-  const isRide = mode === 'lift' || mode === 'transit';
   const { length, up, down, avyOn, avyUnder, avyOnShare, avyUnderShare } = stats;
   return {
     length,
@@ -139,8 +139,8 @@ export function legFacts(leg: MeasuredLeg): LegFacts {
     hEnd: known.at(-1) ?? Number.NaN,
     hTop,
     top: at >= 0 && lon && lat ? [lon[at]!, lat[at]!] : null,
-    steep: isRide || !slope ? Number.NaN : sustained(slope, s),
-    ...(isRide ? NO_TRACK : trackProfile(h, s)),
+    steep: isRide(leg) || !slope ? Number.NaN : sustained(slope, s),
+    ...(isRide(leg) ? NO_TRACK : trackProfile(h, s)),
     bootM: mode === 'boot' ? up || length : 0,
     avyExposed: avyOnShare > 0 || avyUnderShare > 0 || avyOn >= EXPOSED || avyUnder >= EXPOSED,
   };

@@ -1,6 +1,7 @@
 // Where things lie on the strip's canvas. CSS pixels.
 import { BAND_H, snowScale } from '../../route/profile/scales.ts';
-import { endOf, isRide, pointAt, type StripLine } from './strip-line.ts';
+import { isRide } from '../../route/stats/pace.ts';
+import { endOf, pointAt, type StripLine } from './strip-line.ts';
 
 const LEFT = 54;
 const RIGHT = 8;

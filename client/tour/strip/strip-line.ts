@@ -1,4 +1,5 @@
 // The sections of a line, laid end to end.
+import { isRide } from '../../route/stats/pace.ts';
 import type { ProfileSection } from './strip-options.ts';
 
 /** A value a point, NaN where unknown. */
@@ -87,10 +88,6 @@ export function pointAt({ S }: Pick<StripLine, 'S'>, s: number): number {
   }
   return s - S[from]! <= S[to]! - s ? from : to;
 }
-
-/** Nobody stands on the ground there. */
-export const isRide = ({ mode }: Pick<ProfileSection, 'mode'>): boolean =>
-  mode === 'lift' || mode === 'transit';
 
 export const isOnFoot = ({ legs, LEG }: StripLine, i: number): boolean => !isRide(legs[LEG[i]!]!);
 
