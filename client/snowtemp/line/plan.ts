@@ -8,6 +8,7 @@ import {
   type Candidate,
   clusterSamples,
   geometryKey,
+  groundKey,
   type PisteSample,
   selectSamples,
   type WeatherCluster,
@@ -31,6 +32,7 @@ export interface PistePlan {
   /** Joins of a run's pieces that are not sure. */
   readonly ambiguous: number;
   readonly geomKey: string;
+  readonly groundKey: string;
   /** Some of the ground around is known by now that was not when the horizons were read. */
   hasMoreGround(): boolean;
 }
@@ -145,6 +147,7 @@ export async function buildPlan(
     coverage: seen.length / pts.length,
     ambiguous,
     geomKey: geometryKey(segments),
+    groundKey: groundKey(samples),
     hasMoreGround: () => holes.some((at) => Number.isFinite(heightAt(...at))),
   };
 }

@@ -100,6 +100,16 @@ export function geometryKey(segments: readonly LineSegment[]): string {
   return `${segments.length}:${points}:${fnv1a(text.join('')).toString(16)}`;
 }
 
+/** The same for the same places under the same terrain. */
+export function groundKey(samples: readonly PisteSample[]): string {
+  const text = samples.map(({ lat, lon, ele, slope, aspect, horizon }) =>
+    [lat, lon, ele, slope, aspect, ...Array.from(horizon)]
+      .map((value) => Math.round(1e5 * value))
+      .join(),
+  );
+  return `${samples.length}:${fnv1a(text.join(';')).toString(16)}`;
+}
+
 type Place = Pick<Site, 'lat' | 'lon' | 'ele'>;
 
 /**

@@ -1,26 +1,16 @@
 // Computed snow of the last lines, shared by every view of the page.
-
-import { fnv1a } from '../../core/fnv.ts';
 import type { PisteTempResult } from '../compute/job.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
 import type { PistePlan } from '../line/plan.ts';
-import type { PisteSample } from '../line/samples.ts';
 import { CONFIG, SCENARIO_VERSION } from '../model/config.ts';
 
 const MOST = 24;
 
-const place = ({ lat, lon, ele, slope, aspect, horizon }: PisteSample): string =>
-  [lat, lon, ele, slope, aspect, ...Array.from(horizon)]
-    .map((value) => Math.round(1e5 * value))
-    .join();
-
 /** The same for the same ground under the same weather. */
 export function resultKey(plan: PistePlan, { key, fetchedAt }: ForcingAnswer): string {
-  const ground = fnv1a(plan.samples.map(place).join(';')).toString(16);
   return [
     plan.geomKey,
-    plan.samples.length,
-    ground,
+    plan.groundKey,
     CONFIG.version,
     SCENARIO_VERSION,
     `${key}@${fetchedAt}`,
