@@ -3,7 +3,7 @@ import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { NETWORK_SOURCES } from './cards/ribbon-card.ts';
 import { ribbonStyle, SEASON_MAX } from './graph/ribbon-style.ts';
-import { DIFFICULTY, type LineStyle, TOUR_STYLE } from './lines/line-style.ts';
+import { DIFFICULTY, LIFT_COLOR, type LineStyle, TOUR_STYLE } from './lines/line-style.ts';
 import { wayStyle } from './roads/road-style.ts';
 import type { RowId } from './rows.ts';
 import { swatch } from './swatch.ts';
@@ -23,7 +23,7 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['medium', DIFFICULTY.intermediate],
       ['hard', DIFFICULTY.advanced],
       ['ski route / freeride', DIFFICULTY.skiroute],
-      ['lift', { color: 0xf8fafc, wmul: 0.5 }],
+      ['lift', { color: LIFT_COLOR, wmul: 0.5 }],
     ],
     texts: [
       'Ski-area names, outlines, pistes and lifts together. From OpenSkiData and OpenStreetMap.',

@@ -21,10 +21,10 @@ test('ribbons are as bright as the month shown, and each range has its own ids',
   api.files.set(`${ROOT}/tourgraph/pyrenees/conn/E0005_N0425.json`, connTile(0.6, 42.6, 'hut:p'));
   let day = '2027-01-31';
   const layer = new TourRibbonLayer({ api, date: () => day });
-  const colour = () => layer.feats.map((ribbon) => layer.colourOf(ribbon));
+  const colour = () => layer.feats.map((ribbon) => layer.styleOf(ribbon).color);
   layer.setOn(true);
   await api.clock.advance(1000);
-  expect(colour()).toEqual(['#f8fafc']);
+  expect(colour()).toEqual([0xf8fafc]);
   const drawn = layer.feats;
   layer.frame(800, 600, 1, 1);
   await api.clock.advance(1000);
@@ -32,7 +32,7 @@ test('ribbons are as bright as the month shown, and each range has its own ids',
   day = '2027-02-01';
   layer.frame(800, 600, 1, 1);
   await api.clock.advance(1000);
-  expect(colour()).toEqual(['#94a3b8']);
+  expect(colour()).toEqual([0x94a3b8]);
 
   Object.assign(api.view, { region: 'pyrenees', lon: 0.6, lat: 42.6 });
   layer.relocate();

@@ -29,7 +29,7 @@ export interface LineFeature extends DrawnLine {
 
 /** What the sources of a mapped tour say of it, 0 or empty where they don't. */
 export interface TourFeature extends LineFeature {
-  /** Bits of `TOUR_SOURCE`. */
+  /** Bits of `SRC`. */
   readonly s: number;
   /** Its ids at two of them. */
   readonly c: number;

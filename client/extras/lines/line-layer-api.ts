@@ -10,7 +10,6 @@ import type { CellStore } from '../../ground/cells/cell-store.ts';
 export type LineGround = Pick<
   CellStore,
   | 'finestHeightAt'
-  | 'drawnHeightAt'
   | 'drawnStepAt'
   | 'sightHeightAt'
   | 'finestResAt'

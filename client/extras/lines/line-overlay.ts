@@ -1,6 +1,6 @@
 // A layer of lines on the ground, read in tiles around the look point while it is on. Each kind of lines derives
 // from it: it has to say how a tile becomes lines, how each looks and what it is called, and may replace the
-// other members up to `isBlack`. The manager of the extras calls the rest.
+// other members up to `ropeOf`. The manager of the extras calls the rest.
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -168,16 +168,6 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   /** Where a line is drawn that does not lie on the ground, as it looks at this moment. */
   protected ropeOf(_index: number): DrawnPath | null {
     return null;
-  }
-
-  /** As "#rrggbb". */
-  colourOf(line: Line): string {
-    return `#${this.styleOf(line).color.toString(16).padStart(6, '0')}`;
-  }
-
-  /** So dark that a sample of its colour needs a light rim. */
-  isBlack(line: Line): boolean {
-    return this.styleOf(line).halo ?? false;
   }
 
   // What the manager of the extras calls.

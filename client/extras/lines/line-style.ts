@@ -58,7 +58,7 @@ export const AERIAL: ReadonlySet<string> = new Set([
   'cable_car',
 ]);
 
-const LIFT_COLOR = 0xf8fafc;
+export const LIFT_COLOR = 0xf8fafc;
 
 export function liftStyle(kind: string, isInTunnel: boolean): LineStyle {
   const color = LIFT_COLOR;

@@ -33,7 +33,7 @@ const ray = new Vector3();
 const matrix = new Float64Array(16);
 
 /** The square of a point's distance to a line between two others. */
-export function squaredDistance(
+function squaredDistance(
   px: number,
   py: number,
   ax: number,

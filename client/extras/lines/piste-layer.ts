@@ -101,10 +101,6 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return tunnel ? `${t(liftLabel(lift))} ${t('(in a tunnel)')}` : t(liftLabel(lift));
   }
 
-  override isBlack({ type, difficulty }: LineFeature): boolean {
-    return type === 'run' && (difficultyStyle(difficulty).halo ?? false);
-  }
-
   override partsOf(index: number): readonly number[] {
     return this.#groupsNow()[index] ?? [index];
   }
