@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fakeLineApi } from './fake-line-api.ts';
+import type { LineFeature } from './line-feature.ts';
 import { PisteLayer } from './piste-layer.ts';
 
 const lift = (id: number, lon: number) => ({
@@ -44,4 +45,53 @@ test('a lift that glows is the same one when the map draws more lifts', async ()
   expect(glowing()).toBe(true);
   await api.clock.advance(1000);
   expect(glowing()).toBe(false);
+});
+
+test('lines are drawn anew when a lift closes and when another pass is chosen', async () => {
+  const api = fakeLineApi([11.3, 47.2]);
+  const folder = './places/overlays/pistes/alps';
+  const run = (id: number, difficulty: string) => ({ ...lift(id, 11.3), difficulty, a: 0 });
+  api.files.set(`${folder}/index.json`, { tiles: { E0110_N0470: { bytes: 500 } } });
+  api.files.set(`${folder}/E0110_N0470.json`, {
+    ar: [['abc', 'Talberg']],
+    runs: [run(1, 'easy'), run(2, 'expert')],
+    lifts: [{ ...lift(3, 11.3), a: 0 }],
+  });
+  const layer = new PisteLayer(api);
+  const closed = new Set<string>();
+  const wanted = new Set<string>();
+  let changed = () => {};
+  layer.setStatus({
+    of: () => null,
+    closed: ({ id }) => closed.has(id),
+    want: (sid) => wanted.add(sid),
+    onChange: (tell) => {
+      changed = tell;
+    },
+  });
+  layer.setOn(true);
+  const drawn = async () => {
+    await api.clock.advance(1000);
+    return layer.line.polys.map(({ color, wmul, halo }) => [color, wmul, halo]);
+  };
+  const easy = [0x60a5fa, 1, 0];
+  const rope = [0xf8fafc, 0, 0];
+  expect(await drawn()).toEqual([easy, [0x111827, 1.15, 1], rope]);
+  expect([...wanted]).toEqual(['abc']);
+
+  closed.add('run2').add('lift3');
+  changed();
+  const grey = 0x8a94a3;
+  expect(await drawn()).toEqual([easy, [grey, 1.15 * 0.85, 0], [grey, 0, 0]]);
+  expect(layer.styleOf(layer.feats[2] as LineFeature).cable).toBe(0.85);
+
+  closed.clear();
+  layer.setPass({
+    perLift: false,
+    liftEntry: () => null,
+    featureStatus: ({ type }) => (type === 'run' ? { access: 'not_included', text: '' } : null),
+    draw: () => ({ color: 0x334455, wmul: 0.5 }),
+  });
+  // Black would hardly change by a tint.
+  expect(await drawn()).toEqual([[0x334455, 0.5, 0], [0x4b5563, 0.575, 1], rope]);
 });
