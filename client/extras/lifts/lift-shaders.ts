@@ -1,6 +1,7 @@
 // How ropes, pylons and stations are drawn: true to scale near by, and from afar so high above the ground and so
 // far apart that one still tells them.
 import { PROJECT_GLSL } from '../../ground/draped/draped-shaders.ts';
+import { glslFloat } from '../../shading/colour.ts';
 
 /** Metres of distance over which pylons fade. */
 const PYLON_FADE_M: readonly [number, number] = [5500, 9000];
@@ -18,7 +19,6 @@ export const SCREEN_LIFT = {
   ease: [3000, 15_000, 0.55],
 } as const;
 
-const float = (value: number) => value.toFixed(4);
 const [EASE_FROM, EASE_TO, EASE_SHARE] = SCREEN_LIFT.ease;
 
 const HANG_GLSL = `${PROJECT_GLSL}
@@ -26,7 +26,7 @@ uniform vec2 res;
 uniform float exag;
 /** Metres that a CSS pixel covers at a distance. */
 float pixelM(float dist) {
-  float ease = mix(1.0, ${float(EASE_SHARE)}, smoothstep(${float(EASE_FROM)}, ${float(EASE_TO)}, dist));
+  float ease = mix(1.0, ${glslFloat(EASE_SHARE)}, smoothstep(${glslFloat(EASE_FROM)}, ${glslFloat(EASE_TO)}, dist));
   return 2.0 * dist / (projectionMatrix[1][1] * max(res.y, 1.0)) * ease;
 }
 /** hung: shares of the least height and sag, true sag and height; aside: the way to the side, true distance. */
@@ -34,10 +34,10 @@ vec3 hang(vec3 raw, vec4 hung, vec3 aside) {
   vec3 place = vec3(raw.x, raw.y * exag, raw.z);
   float dist = distance(cameraPosition, curveWorld(place));
   float px = pixelM(dist);
-  float up = hung.x * max(0.0, ${float(SCREEN_LIFT.liftPx)} * px - hung.w)
-    - hung.y * max(0.0, ${float(SCREEN_LIFT.sagPx)} * px - hung.z);
-  place.y += up * exag + ${float(SCREEN_LIFT.liftBaseM)} + ${float(SCREEN_LIFT.liftDist)} * dist;
-  float apart = ${float(SCREEN_LIFT.sepPx)} * px * (1.0 - smoothstep(4000.0, 9000.0, dist));
+  float up = hung.x * max(0.0, ${glslFloat(SCREEN_LIFT.liftPx)} * px - hung.w)
+    - hung.y * max(0.0, ${glslFloat(SCREEN_LIFT.sagPx)} * px - hung.z);
+  place.y += up * exag + ${glslFloat(SCREEN_LIFT.liftBaseM)} + ${glslFloat(SCREEN_LIFT.liftDist)} * dist;
+  float apart = ${glslFloat(SCREEN_LIFT.sepPx)} * px * (1.0 - smoothstep(4000.0, 9000.0, dist));
   place.xz += aside.xy * max(0.0, apart - aside.z);
   return curveWorld(place);
 }`;
@@ -92,7 +92,7 @@ ${ROPE_VARYINGS}
 void main() {
   float a = clamp((vHalfPx - abs(vSidePx)) * max(pr, 0.5) + 0.5, 0.0, 1.0);
   a *= 1.0 - smoothstep(fadeNear, fadeFar, vDistM);
-  if (vPylon > 0.5) a *= 1.0 - smoothstep(${float(PYLON_FADE_M[0])}, ${float(PYLON_FADE_M[1])}, vDistM);
+  if (vPylon > 0.5) a *= 1.0 - smoothstep(${glslFloat(PYLON_FADE_M[0])}, ${glslFloat(PYLON_FADE_M[1])}, vDistM);
   if (a < 0.004) discard;
   gl_FragColor = vec4(usePcol > 0.5 ? vColor : color, alpha * a);
 }`;
