@@ -11,19 +11,19 @@ const RING = 192;
  * seam lies on the far side. Of the air: radians around the view's axis, 0 on the ground and 1 where it ends, 1.
  */
 export function globeGeometry(): BufferGeometry {
-  const positions: number[] = [];
-  const triangles: number[] = [];
+  const positions = new Float32Array(3 * ((AROUND + 1) * (ALONG + 1) + 2 * (RING + 1)));
+  const triangles = new Uint16Array(6 * (AROUND * ALONG + RING));
+  let vertices = 0;
+  let corners = 0;
 
   function addGrid(cols: number, rows: number, place: (u: number, v: number) => number[]): void {
-    const first = positions.length / 3;
     for (let row = 0; row <= rows; row++) {
-      for (let col = 0; col <= cols; col++) positions.push(...place(col / cols, row / rows));
-    }
-    for (let row = 0; row < rows; row++) {
-      for (let col = 0; col < cols; col++) {
-        const at = first + row * (cols + 1) + col;
-        const below = at + cols + 1;
-        triangles.push(at, below, at + 1, at + 1, below, below + 1);
+      for (let col = 0; col <= cols; col++, vertices++) {
+        positions.set(place(col / cols, row / rows), 3 * vertices);
+        if (row === rows || col === cols) continue;
+        const below = vertices + cols + 1;
+        triangles.set([vertices, below, vertices + 1, vertices + 1, below, below + 1], corners);
+        corners += 6;
       }
     }
   }
@@ -32,7 +32,7 @@ export function globeGeometry(): BufferGeometry {
   // After the ground, which hides the air behind it.
   addGrid(RING, 1, (u, v) => [2 * u * Math.PI, v, 1]);
   const geometry = new BufferGeometry();
-  geometry.setAttribute('position', new BufferAttribute(new Float32Array(positions), 3));
-  geometry.setIndex(triangles);
+  geometry.setAttribute('position', new BufferAttribute(positions, 3));
+  geometry.setIndex(new BufferAttribute(triangles, 1));
   return geometry;
 }

@@ -70,7 +70,7 @@ function earthTexture(bitmap: ImageBitmap, format: PixelFormat, isWorld: boolean
 export class EarthGlobe implements Globe {
   readonly u: GlobeUniforms = globeUniforms();
   attribution = '';
-  readonly #mesh = new Mesh(globeGeometry(), globeMaterial(this.u));
+  readonly #mesh = new Mesh(undefined, globeMaterial(this.u));
   readonly #options: GlobeOptions;
   #frame: Frame | null = null;
   #footprint: DataTexture | null = null;
@@ -156,6 +156,8 @@ export class EarthGlobe implements Globe {
     const wasOn = this.#mesh.visible;
     this.#mesh.visible = isOn;
     if (!isOn) return wasOn;
+    // Many visits never go so far out.
+    if (!this.#mesh.geometry.index) this.#mesh.geometry = globeGeometry();
     const [lon, lat] = frame.toGeo(xT, zT);
     const { u } = this;
     u.lookAt.value.set(xT, zT, lon * RAD, lat * RAD);
