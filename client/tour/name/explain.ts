@@ -1,4 +1,5 @@
 // Why a tour has the title that it has, for whoever wants to change it.
+import { km } from '../strip/strip-text.ts';
 import type { TitleParts, TourEnd } from './title.ts';
 
 export interface TourTotals {
@@ -41,7 +42,6 @@ const MOST_RUNS = 4;
 
 const thousands = new Intl.NumberFormat('en', { maximumFractionDigits: 0 });
 const metres = (m: number) => `${thousands.format(m)} m`;
-const distance = (m: number) => (m < 1000 ? `${Math.round(m)} m` : `${(m / 1000).toFixed(1)} km`);
 const percent = (share: number) => `${Math.round(100 * share)} %`;
 
 function kindLine({ kind }: TitleParts, reasons: NameReasons): string {
@@ -72,7 +72,7 @@ function shapeLine({ shape }: TitleParts, { chord, tol, retShare }: NameReasons)
   if (shape === 'back') {
     return `There and back: it ends ${apart} m from where it starts and ${percent(retShare)} of it retraces itself.`;
   }
-  return `One way: it ends ${distance(chord)} from where it starts.`;
+  return `One way: it ends ${km(chord)} from where it starts.`;
 }
 
 function endsLine({ at, shape, start, finish }: TitleParts): string {
@@ -112,7 +112,7 @@ export function explain(parts: TitleParts, reasons: NameReasons): string {
     const where = objective.via === 'node' ? 'on the route' : 'at its highest point';
     lines.push(`Objective: ${objective.label} (the ${objective.kind} ${where}).`);
   }
-  if (near) lines.push(`Nearest named place: ${near.label} (${distance(near.d)}).`);
+  if (near) lines.push(`Nearest named place: ${near.label} (${km(near.d)}).`);
   if (area) lines.push(`Ski area: ${area}.`);
   lines.push(difficultyLine(parts));
   if (runs.length) {

@@ -17,7 +17,6 @@ import { estimate, type NamerLeg, readLeg, sum, type Totals, totalsOf } from './
 import { type TitleParts, type TourEnd, type TourShape, titleOf } from './title.ts';
 
 export const UNTITLED = 'Untitled tour';
-const NOTHING_DRAWN = 'Nothing drawn yet. The name is made from the route once there is one.';
 
 /** Metres, shares and degrees at which a route becomes another kind or shape. */
 export const LIMITS = {
@@ -34,6 +33,7 @@ export const LIMITS = {
   retraceM: 50,
   retraceFrac: 0.75,
 };
+
 export interface NameOptions {
   /** Of the main line's legs, in their order or by their ids. */
   readonly facts?: readonly LegFacts[] | ReadonlyMap<string, LegFacts>;
@@ -58,6 +58,22 @@ export interface TourNameResult
   /** Nothing is drawn. */
   readonly empty: boolean;
 }
+
+const NOTHING_DRAWN: Omit<TourNameResult, 'sides'> = {
+  title: UNTITLED,
+  tip: 'Nothing drawn yet. The name is made from the route once there is one.',
+  kind: null,
+  shape: null,
+  level: null,
+  start: null,
+  finish: null,
+  objective: null,
+  near: null,
+  area: null,
+  at: '',
+  approx: false,
+  empty: true,
+};
 
 const shareOf = (part: number, other: number, none: number): number =>
   part + other > 0 ? part / (part + other) : none;
@@ -103,6 +119,20 @@ function retraced(legs: readonly NamerLeg[], isClosed: boolean): number {
   return backs + sum(descents, ({ once }) => once);
 }
 
+/** `chord` is the distance between both ends, and `tol` up to which they count as one place. */
+function shapeOf(
+  legs: readonly NamerLeg[],
+  { kind, length, chord }: { kind: TourKind; length: number; chord: number },
+  decide: Decide,
+): { readonly shape: TourShape; readonly tol: number; readonly retShare: number } {
+  const tol = Math.min(LIMITS.loopMax, Math.max(LIMITS.loopMin, LIMITS.loopFrac * length));
+  const isClosed = length >= LIMITS.loopLenMin && decide('loop', tol - chord, 0, 0.2 * tol);
+  const retShare = length ? retraced(legs, isClosed) / length : 0;
+  const canRetrace = kind === 'tour' || kind === 'walk';
+  const isBack = isClosed && canRetrace && decide('back', retShare, LIMITS.backShare, 0.05);
+  return { shape: isBack ? 'back' : isClosed ? 'loop' : 'oneway', tol, retShare };
+}
+
 const isAreaOrNone = (end: TourEnd | null) => !end || end.kind === 'area';
 
 /** A freeride whose ends are named by their ski area alone is placed at it. */
@@ -124,24 +154,8 @@ export function nameTour(
 ): TourNameResult {
   const drawn = legsOf(document, 'main');
   const sides: NameSides = {};
-  if (!drawn.length) {
-    return {
-      title: UNTITLED,
-      tip: NOTHING_DRAWN,
-      kind: null,
-      shape: null,
-      level: null,
-      start: null,
-      finish: null,
-      objective: null,
-      near: null,
-      area: null,
-      at: '',
-      sides,
-      approx: false,
-      empty: true,
-    };
-  }
+  if (!drawn.length) return { ...NOTHING_DRAWN, sides };
+
   const factsOf = (leg: TourLeg, i: number) =>
     facts instanceof Map ? facts.get(leg.id) : (facts as readonly LegFacts[] | undefined)?.[i];
   const legs = drawn.map((leg, i) => readLeg(leg, factsOf(leg, i)));
@@ -155,12 +169,7 @@ export function nameTour(
   const endAt = last.back ? last.line[0]! : last.line.at(-1)!;
   const endNode = last.back ? last.from : last.to;
   const chord = first.from === endNode ? 0 : distM(...startAt, ...endAt);
-  const tol = Math.min(LIMITS.loopMax, Math.max(LIMITS.loopMin, LIMITS.loopFrac * totals.length));
-  const isClosed = totals.length >= LIMITS.loopLenMin && decide('loop', tol - chord, 0, 0.2 * tol);
-  const retShare = totals.length ? retraced(legs, isClosed) / totals.length : 0;
-  const canRetrace = kind === 'tour' || kind === 'walk';
-  const isBack = isClosed && canRetrace && decide('back', retShare, LIMITS.backShare, 0.05);
-  const shape: TourShape = isBack ? 'back' : isClosed ? 'loop' : 'oneway';
+  const { shape, tol, retShare } = shapeOf(legs, { kind, length: totals.length, chord }, decide);
 
   const area = totals.areas.length === 1 ? totals.areas[0]![1] : '';
   const route: NamedRoute = {
@@ -216,22 +225,7 @@ export function nameTour(
     offShare: shareOf(totals.off, totals.piste, 0),
     approx,
   });
-  return {
-    title: titleOf(parts),
-    tip,
-    kind,
-    shape,
-    level,
-    start,
-    finish,
-    objective,
-    near,
-    area,
-    at,
-    sides,
-    approx,
-    empty: false,
-  };
+  return { ...parts, title: titleOf(parts), tip, sides, approx, empty: false };
 }
 
 /** Null for a title that a person typed, which stays. */
