@@ -54,6 +54,9 @@ const BUCKETS = 64;
 export const pageBucket = (id: string | number): string =>
   String(fnv1aBytes(String(id)) % BUCKETS).padStart(2, '0');
 
+/** Of a folder that may come without one. */
+export const withSlash = (base: string): string => base.replace(/\/?$/, '/');
+
 /** Null for a tour without a page, and while it cannot be read. `base` is the range's folder. */
 export async function loadTourPage(
   id: string | number | null | undefined,
@@ -61,7 +64,7 @@ export async function loadTourPage(
   base: string,
 ): Promise<TourPage | null> {
   if (id === null || id === undefined || id === '') return null;
-  const url = `${base.replace(/\/?$/, '/')}tour/${pageBucket(id)}.json`;
+  const url = `${withSlash(base)}tour/${pageBucket(id)}.json`;
   const bucket = (await fetchJSON(url).catch(() => null)) as Record<string, TourPage> | null;
   const page = bucket && Object.hasOwn(bucket, String(id)) ? bucket[String(id)] : null;
   return page && typeof page === 'object' ? page : null;

@@ -20,27 +20,27 @@ function wordsOf(evidence: PageWay['evidence']): string | null {
 }
 
 function countOf(records: PageWay['records']): number {
-  return typeof records === 'number'
-    ? Number.isFinite(records)
-      ? records
-      : 0
-    : (records?.length ?? 0);
+  if (typeof records === 'number') return Number.isFinite(records) ? records : 0;
+  return records?.length ?? 0;
 }
 
+type KeyedWay = readonly [key: string, way: PageWay];
+
+/** Ways have no ids of their own: their places on the page are their keys. */
+const keyed = (ways: TourPage['down'], origin: keyof typeof WAY_ORIGIN): KeyedWay[] =>
+  (Array.isArray(ways) ? ways : []).map((way: PageWay | null, i) => [`${origin}:${i}`, way ?? {}]);
+
 const readWays = (ways: TourPage['down'], origin: keyof typeof WAY_ORIGIN): WayDown[] =>
-  (Array.isArray(ways) ? ways : [])
-    .map((stored: PageWay | null, i): WayDown => {
-      const way = stored ?? {};
-      return {
-        key: `${origin}:${i}`,
-        origin,
-        to: way.to ?? null,
-        name: way.name || way.to || '',
-        conns: (way.conns ?? []).map(String),
-        evidence: wordsOf(way.evidence),
-        records: countOf(way.records),
-      };
-    })
+  keyed(ways, origin)
+    .map(([key, { to, name, conns, evidence, records }]) => ({
+      key,
+      origin,
+      to: to ?? null,
+      name: name || to || '',
+      conns: (conns ?? []).map(String),
+      evidence: wordsOf(evidence),
+      records: countOf(records),
+    }))
     .filter(({ conns }) => conns.length > 0);
 
 /** The default is the own way that most people recorded. */
@@ -56,10 +56,5 @@ export function waysDown(page: TourPage | null): {
 }
 
 /** All that the page names by their keys, those without connections too. */
-export function pageWays({ down, other_descents }: TourPage): ReadonlyMap<string, PageWay> {
-  const keyed = (ways: TourPage['down'], origin: keyof typeof WAY_ORIGIN) =>
-    (Array.isArray(ways) ? ways : []).map(
-      (way: PageWay | null, i) => [`${origin}:${i}`, way ?? {}] as const,
-    );
-  return new Map([...keyed(down, 'own'), ...keyed(other_descents, 'objective')]);
-}
+export const pageWays = ({ down, other_descents }: TourPage): ReadonlyMap<string, PageWay> =>
+  new Map([...keyed(down, 'own'), ...keyed(other_descents, 'objective')]);

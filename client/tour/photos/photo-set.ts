@@ -2,7 +2,7 @@
 // encyclopedia.
 import { isRecord } from '../../core/foreign-json.ts';
 import { readServices } from '../../core/services.ts';
-import { pageBucket, type TourPage } from '../pages/tour-page.ts';
+import { pageBucket, type TourPage, withSlash } from '../pages/tour-page.ts';
 import type { PhotoRecord } from './photo.ts';
 
 const DETAILS = 'places/overlays/tourdetails/c2c';
@@ -20,8 +20,6 @@ interface MediaReference {
   readonly src?: string;
   readonly src_id?: string | number | null;
 }
-
-const withSlash = (base: string) => base.replace(/\/?$/, '/');
 
 /** Nothing for a file that cannot be read. */
 async function memberOf(read: Promise<unknown>, id: string): Promise<unknown> {
