@@ -105,7 +105,7 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
   }
 
   override frame(...view: Parameters<LineOverlay['frame']>): void {
-    if (this.on && this.feats.length && this.monthNow() !== this.#drawnMonth) this.schedule(0);
+    if (this.visible && this.monthNow() !== this.#drawnMonth) this.schedule(0);
     super.frame(...view);
   }
 
