@@ -42,7 +42,6 @@ test.each([
     },
     mqPhone: { matches: false },
     neighbours: { phone: { nativeOn: () => false } },
-    syncOverviewTerrain() {},
   } as unknown as ShellContext;
   const silence = () => new Promise<void>((mute) => setTimeout(mute, 5));
   const isOverRange = await openOnOverview(ctx, { step() {} }, 0, silence);

@@ -28,8 +28,7 @@ export async function openOnOverview(
   const named = map.captureView(true);
   if (S.ovLanding) map.placeOverviewCamera();
   const isThere = await Promise.race([env.ovLoad(), silence().then(() => false)]);
-  if (isThere) ctx.syncOverviewTerrain();
-  else map.restoreView(named);
+  if (!isThere) map.restoreView(named);
   splash.step('overview', isThere ? null : t('Overview not available'), 'ok');
   return isThere && S.ovLanding;
 }

@@ -47,12 +47,9 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
     const [isReady] = await Promise.all([loadRelief(ov), ovDay(), isPart || loadGlobe()]);
     ov.failed = !isReady;
     if (!isReady || isPart) ov.loadP = null;
-    if (!isReady) {
+    if (!isReady)
       void map.updateLOD(); // the ground near by has to do
-    } else if (ov === S.ov) {
-      ctx.syncOverviewTerrain();
-      ctx.neighbours.avalanche.avyOvSync();
-    }
+    else if (ov === S.ov) ctx.syncOverviewTerrain();
     return isReady;
   }
 
