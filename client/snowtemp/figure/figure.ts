@@ -90,7 +90,7 @@ export function createFigure(parts: FigureParts): Figure {
       row,
       h('span'),
       parts.track,
-      temps.labels as unknown as Node,
+      temps.labels,
       parts.head,
     ),
     readout,

@@ -118,7 +118,6 @@ export function createTempPanel(
     point(s) {
       const place = s === null ? null : places[s];
       dot.toggleAttribute('hidden', !place);
-      dot.style.display = place ? '' : 'none';
       if (!place) return;
       dot.setAttribute('cx', String(place[0]));
       dot.setAttribute('cy', String(place[1]));
