@@ -56,8 +56,8 @@ export function createLineView(
     clock,
     yieldTick: parts.yieldTick,
     changed() {
-      if (!weather.answer) changed();
       if (ground.plan) weather.read();
+      if (!weather.answer) changed();
     },
   });
   const weather = createLineWeather({

@@ -33,7 +33,7 @@ export interface LineWeatherParts {
   ask(): Promise<LineAnswer>;
   readonly clock: Pick<Clock, 'after'>;
   whenOnline(callback: () => void): () => void;
-  /** The state, the answer or both are others. */
+  /** A read has ended. */
   changed(): void;
 }
 
@@ -79,10 +79,7 @@ export function createLineWeather(parts: LineWeatherParts): LineWeather {
 
   function read(): void {
     cancelWait();
-    if (state === 'idle') {
-      state = 'loading';
-      parts.changed();
-    }
+    if (state === 'idle') state = 'loading';
     void ask();
   }
 

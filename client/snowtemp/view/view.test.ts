@@ -9,6 +9,7 @@ import { createLineView } from './line-view.ts';
 import { createLineWeather, type LineAnswer } from './line-weather.ts';
 import { createModelRun } from './model-run.ts';
 import { createResults } from './results.ts';
+import { type PisteTempSnapshot, trackLine } from './tracked-line.ts';
 
 const HOUR_MS = 3_600_000;
 const yieldTick = async () => {};
@@ -171,6 +172,43 @@ test('other ground comes into use with the weather of its own places', async () 
   expect(asked).toBe(after);
   expect(view.sunOf('2027-01-20')?.grid.cloud[0]).toBe(0.5);
   view.dispose();
+});
+
+test('a followed route has its sun from the terrain alone while there is no forecast', async () => {
+  const clock = fakeRuntime();
+  let date = '2027-01-20';
+  let turnPage = () => {};
+  const told: unknown[] = [];
+  const hear = ({ samples, sun }: PisteTempSnapshot) =>
+    told.push([sun.status, samples.length > 0, sun.grid ? sun.cloud : sun.text]);
+  const route = trackLine(
+    ROUTE,
+    {
+      when: () => ({ date, minutes: 600 }),
+      source: () => SLOPE,
+      onWhen(callback) {
+        turnPage = callback;
+        return () => {};
+      },
+    },
+    {
+      clock,
+      yieldTick,
+      forcing: { get: () => Promise.reject(new Error('offline')) },
+      whenOnline: () => () => {},
+    } as never,
+    hear,
+  );
+  await clock.advance(0);
+  date = '2027-03-01';
+  turnPage();
+  expect(told).toEqual([
+    ['ok', true, 'loading'],
+    ['ok', true, 'error'],
+    ['unavailable', true, 'no day shown'],
+  ]);
+  route.dispose();
+  expect(clock.waiting()).toBe(0);
 });
 
 test('snow is filed under its own weather, and a newer forecast is computed after the running one', async () => {
