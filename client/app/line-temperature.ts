@@ -2,6 +2,7 @@
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
+import { loadOnce } from '../core/load-once.ts';
 import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { RouteAction, RouteActionOptions } from '../snowtemp/route-action.ts';
 import type { PisteTempController } from '../snowtemp/view/piste-temp.ts';
@@ -26,9 +27,8 @@ export function createLineTemperature(
   lines: () => Promise<Pick<LineReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>>,
 ): LineTemperature {
   let controller: PisteTempController | null = null;
-  let loading: Promise<PisteTempController> | null = null;
 
-  async function load(): Promise<PisteTempController> {
+  const getPt = loadOnce(async (): Promise<PisteTempController> => {
     const { makePisteTemp } = await loadModule(() => import('../snowtemp/make-piste-temp.ts'));
     const { lineSource, lineCursor } = await lines();
     controller = makePisteTemp({
@@ -37,16 +37,7 @@ export function createLineTemperature(
       cursor: lineCursor,
     });
     return controller;
-  }
-
-  /** A failed load is tried again. */
-  function getPt(): Promise<PisteTempController> {
-    loading ??= load().catch((error: unknown) => {
-      loading = null;
-      throw error;
-    });
-    return loading;
-  }
+  });
 
   async function show(
     host: HTMLElement,

@@ -1,6 +1,7 @@
 // Measuring on the map. Its code comes with the first measurement.
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
+import { loadOnce } from '../core/load-once.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { MeasureTool } from '../map/ports/measure.ts';
@@ -30,7 +31,7 @@ export function createMeasuring(
     if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
   }
 
-  async function loadTool(): Promise<Measure> {
+  const getTool = loadOnce(async (): Promise<Measure> => {
     const [{ createMeasure }, { createMeasurePanel }, { profileStrip }] = await Promise.all([
       loadModule(() => import('../tour/measure/measure-tool.ts')),
       loadModule(() => import('../tour/measure/measure-panel.ts')),
@@ -62,12 +63,12 @@ export function createMeasuring(
       }),
       onEnd: () => ctx.closeSheet('sheetMeasure'),
     });
-  }
+  });
 
   async function begin(hit: GroundHit): Promise<void> {
     wanted = hit;
     try {
-      tool ??= await loadTool();
+      tool ??= await getTool();
     } catch (error) {
       console.warn('the measure tool', error);
       wanted = null;

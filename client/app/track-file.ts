@@ -1,6 +1,7 @@
 // A track from a file on the reader's device. The code that shows it comes with the first file.
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
+import { loadOnce } from '../core/load-once.ts';
 import { regionOfLon } from '../geo/regions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LineCursor } from '../spot/line-cursor.ts';
@@ -27,7 +28,7 @@ export function createTrackFile(
   const { $, S, env, map, news, mqPhone, runtime } = ctx;
   let viewer: GpxViewer | null = null;
 
-  async function loadViewer(): Promise<GpxViewer> {
+  const getViewer = loadOnce(async (): Promise<GpxViewer> => {
     const [{ createGpx }, { profileStrip }] = await Promise.all([
       loadModule(() => import('../tour/gpx/gpx-viewer.ts')),
       loadModule(() => import('../tour/strip/profile-strip.ts')),
@@ -54,11 +55,11 @@ export function createTrackFile(
       pending: lines.linePending,
       routeTemp: lineTemperature.routeAction,
     });
-  }
+  });
 
   async function show(file: File): Promise<void> {
     try {
-      viewer ??= await loadViewer();
+      viewer ??= await getViewer();
     } catch (error) {
       console.warn('the viewer of tracks', error);
       env.toast(t('A part of this page could not be loaded'));

@@ -2,6 +2,7 @@
 // them: the whole cover, or one tapped place.
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
@@ -11,17 +12,18 @@ import type { AvalancheDesk } from './desk.ts';
 export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   const { S } = ctx;
   let desk: AvalancheDesk | undefined;
-  let opening: Promise<AvalancheDesk> | undefined;
   let hasFailed = false;
 
+  const getDesk = loadOnce(async () => {
+    const { createDesk } = await loadModule(() => import('./desk.ts'));
+    return createDesk(ctx);
+  });
+
   async function open(): Promise<AvalancheDesk | undefined> {
-    opening ??= loadModule(() => import('./desk.ts')).then(({ createDesk }) => createDesk(ctx));
     try {
-      desk = await opening;
+      desk = await getDesk();
       hasFailed = false;
     } catch (error) {
-      // The next one to want it asks again.
-      opening = undefined;
       hasFailed = true;
       console.error('avalanche: the layer could not be loaded', error);
       // Without a word, ground that stays bare would pass for safe.
