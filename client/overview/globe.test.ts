@@ -24,7 +24,8 @@ function makeGlobe({ broken = '', coarse = false } = {}) {
       return { width: 1, height: 1, close: () => open.delete(url) } as unknown as ImageBitmap;
     },
   };
-  const globe = new EarthGlobe(new Scene(), { root: 'terrain', coarse, poke, reads });
+  const upload = async () => true;
+  const globe = new EarthGlobe(new Scene(), { root: 'terrain', coarse, upload, poke, reads });
   globe.setFrame(frame);
   return { globe, open, poke };
 }

@@ -18,6 +18,7 @@ import {
 import { cellIndex, cellSW, type Frame } from '../geo/frame.ts';
 import { type BendParams, setCurveUniforms } from '../geo/globe-bend.ts';
 import type { GeoBox } from '../geo/rectangles.ts';
+import type { Upload } from '../ground/upload-queue.ts';
 import type { Globe } from '../map/ports/overview.ts';
 import { globeGeometry } from './globe-mesh.ts';
 import { type GlobeUniforms, globeMaterial, globeUniforms } from './globe-shader.ts';
@@ -45,6 +46,7 @@ export interface GlobeOptions {
   readonly root: string;
   /** Leaves out the sharper pictures. */
   readonly coarse: boolean;
+  readonly upload: Upload;
   poke(): void;
   readonly reads: {
     json(url: string): Promise<unknown>;
@@ -98,11 +100,15 @@ export class EarthGlobe implements Globe {
       for (const { bitmap } of near ?? []) bitmap.close();
       return false;
     }
-    const { u } = this;
-    for (const { name, bitmap } of [...world, ...(near ?? [])]) {
+    const textures = [...world, ...(near ?? [])].map(({ name, bitmap }) => {
       const isWorld = name !== 'nearLight' && name !== 'nearShores';
-      u[name].value = earthTexture(bitmap, name === 'look' ? RGBAFormat : RedFormat, isWorld);
-    }
+      const format = name === 'look' ? RGBAFormat : RedFormat;
+      return { name, texture: earthTexture(bitmap, format, isWorld) };
+    });
+    // All in one frame would hold it up. What fails goes with the first drawing.
+    await Promise.all(textures.map(({ texture }) => this.#options.upload(texture, () => true)));
+    const { u } = this;
+    for (const { name, texture } of textures) u[name].value = texture;
     u.nearRect.value.set(...partOfEarth(index.near));
     u.hasNear.value = Number(near !== null);
     u.hasEarth.value = 1;

@@ -10,6 +10,7 @@ import type { RegionId } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundHit, GroundRay, HeightFunction } from '../../ground/ground-questions.ts';
 import type { MeshUniforms, SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import type { Upload } from '../../ground/upload-queue.ts';
 
 export interface OverviewNode {
   /** A square of 0.8 degrees by its south-west cell. */
@@ -122,6 +123,11 @@ export interface OverviewMakers {
   ): OverviewImage;
   globe(
     scene: Scene,
-    options: { readonly root: string; readonly coarse: boolean; poke(): void },
+    options: {
+      readonly root: string;
+      readonly coarse: boolean;
+      readonly upload: Upload;
+      poke(): void;
+    },
   ): Globe;
 }

@@ -195,7 +195,7 @@ export function createRangeBuild(
 
   function buildGlobe(make: OverviewMakers, coarse: boolean): void {
     if (S.globe || q.get('globe') === '0') return;
-    S.globe = make.globe(ctx.scene, { root: env.TERRAIN, coarse, poke: ctx.poke });
+    S.globe = make.globe(ctx.scene, { root: env.TERRAIN, coarse, upload, poke: ctx.poke });
     showFootprint();
   }
 
