@@ -54,9 +54,9 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
       const heading = t('Place');
       const head = header(place);
       const at = status === undefined ? undefined : nameAt(place);
-      if (place.kind === 'ski')
+      if (place.kind === 'ski') {
         frame.open({ heading, head, more: status ? [verdict(status)] : [], at });
-      else {
+      } else {
         const weather = h('div', 'ovc-weather');
         const more: Node[] = [weather];
         if (place.wd && readServices().encyclopedia) more.push(encyclopediaBox(place.wd));
