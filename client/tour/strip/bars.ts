@@ -1,6 +1,7 @@
 // The thin bars under the profile: their colours along the line, and their words.
+import { compass8 } from '../../geo/compass.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
-import { ASPECT_WHEEL, aspectCss, LANDCOVER } from '../../shading/ramps.ts';
+import { aspectCss, LANDCOVER } from '../../shading/ramps.ts';
 import { stepOf, sunAt } from '../../snowtemp/sun/sun-colour.ts';
 import { spansText, sunSpans, sunWord } from '../../snowtemp/sun/sun-words.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
@@ -20,12 +21,6 @@ export interface StripBar {
 }
 
 const isKnown = (values: ArrayLike<number>) => Array.prototype.some.call(values, Number.isFinite);
-const FLAT_TURN = 360;
-
-const directionOf = (aspect: number): string =>
-  ASPECT_WHEEL[
-    Math.floor((((aspect % FLAT_TURN) + FLAT_TURN) % FLAT_TURN) / 45 + 0.5) % ASPECT_WHEEL.length
-  ]!.label;
 
 function landBar(line: StripLine, { pending }: StripOptions): StripBar {
   const classAt = (i: number) => (isOnFoot(line, i) ? LANDCOVER[line.LC[i]!] : undefined);
@@ -49,7 +44,7 @@ function aspectBar(line: StripLine): StripBar {
       isOnFoot(line, i) && Number.isFinite(line.AS[i]) ? aspectCss(line.AS[i]!) : undefined,
     read(i) {
       if (!isOnFoot(line, i)) return '';
-      if (Number.isFinite(line.AS[i])) return `faces ${directionOf(line.AS[i]!)}`;
+      if (Number.isFinite(line.AS[i])) return `faces ${compass8(line.AS[i]!)}`;
       return Number.isFinite(line.SL[i]) ? 'flat' : '';
     },
     note() {

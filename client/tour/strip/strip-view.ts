@@ -3,11 +3,11 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { stripBars } from './bars.ts';
 import { createBoxes } from './label-boxes.ts';
-import { createLineSun, descentOf, type LineSunlight } from './line-sun.ts';
+import { createLineMoon } from './line-moon.ts';
+import { createLineSun, type LineSunlight } from './line-sun.ts';
 import { createLineWalk } from './line-walk.ts';
 import { paintCursor, paintPicked } from './paint-cursor.ts';
 import { paintFlags, paintLifts, paintNotes, paintPlaces } from './paint-marks.ts';
@@ -24,8 +24,6 @@ import type { CoverReading, ProfileSection, StripMark, StripOptions } from './st
 const SAME_M = 0.001;
 /** Pixels around the cursor in which a note is told. */
 const MARK_PX = 7;
-/** The sun's mark stands before the moon's is looked for. */
-const MOON_MS = 60;
 const CORNER_PX = 30;
 
 /** What a holder has handed over. */
@@ -78,9 +76,8 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   let line: StripLine | null = null;
   let cover: readonly (CoverReading | null | undefined)[] | null = null;
   let sunlight: LineSunlight = { weights: null, colours: null, best: null };
-  let moon: { readonly line: StripLine; readonly samples: object; start: MoonStart | null } | null =
-    null;
   const sunOn = createLineSun();
+  const moon = createLineMoon({ clock, yieldTick, found: () => tellClock() });
 
   let pointer = -1;
   let bar: number | null = null;
@@ -215,39 +212,15 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   });
   new ResizeObserver(redraw).observe(canvas);
 
-  const tellClock = () => {
-    const night = moon && moon.line === line ? moon.start : null;
-    head.showClock(options, snapshot, sunlight.best, night);
-  };
-
-  /** Once for a line and its samples, after the sun's mark is there. */
-  function lookForMoon(): void {
-    const samples = snapshot?.samples;
-    const { weights } = sunlight;
-    if (!line || !samples?.length || !weights || snapshot?.sun.status !== 'ok') return;
-    if (moon?.line === line && moon.samples === samples) return;
-    const descent = descentOf(line, weights);
-    if (!descent) return;
-    const search = { line, samples, start: null as MoonStart | null };
-    moon = search;
-    clock.after(MOON_MS, async () => {
-      const start = await moonBest(samples, descent, clock.nowMs(), yieldTick).catch(
-        (error: unknown) => {
-          console.warn('full-moon start', error);
-          return null;
-        },
-      );
-      if (moon !== search || line !== search.line) return;
-      search.start = start;
-      tellClock();
-    });
-  }
+  const tellClock = () => head.showClock(options, snapshot, sunlight.best, moon.startOf(line));
 
   function layForecast(): void {
     sunlight = line ? sunOn(line, snapshot) : { weights: null, colours: null, best: null };
     tellClock();
-    if (options.time && snapshot?.days.length) lookForMoon();
     repaint();
+    const { weights } = sunlight;
+    if (!line || !weights || !options.time || snapshot?.sun.status !== 'ok') return;
+    if (snapshot.days.length) moon.look(line, snapshot.samples, weights);
   }
 
   function readCover(): void {

@@ -1,7 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { stretchWeights } from '../../snowtemp/sun/sun-weights.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { stripBars } from './bars.ts';
 import { createBoxes } from './label-boxes.ts';
+import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
 import { plotOf } from './plot.ts';
 import { createProfileStrip } from './profile-strip.ts';
@@ -150,6 +152,27 @@ test('sun follows the line, and its best start follows the tour', () => {
   expect(noon.best?.minutes).toBe(600);
   expect(sunOn(line, at(60)).colours?.[0]).toBe('rgb(36,38,48)');
   expect(sunOn(line, { samples: [] } as unknown as PisteTempSnapshot).colours).toBeNull();
+});
+
+test('the best start by moonlight is looked for once, and told of its own line only', async () => {
+  const flatGround = { ele: 2000, slope: 0, aspect: 0, svf: 1, horizon: new Float32Array(24) };
+  const place = { ...flatGround, x: 0, s: 0, seg: 0, breakBefore: false, cluster: 0 };
+  const samples = [47, 47.001].map((lat) => ({ ...place, lon: 11, lat }));
+  const after = vi.fn((_: number, run: () => void) => {
+    run();
+    return () => {};
+  });
+  const clock = { after, nowMs: () => Date.UTC(2027, 0, 20) };
+  const found = vi.fn();
+  const moon = createLineMoon({ clock, yieldTick: async () => {}, found });
+  const line = lineOf({ descent: true, mode: 'ski' });
+  const weights = stretchWeights(samples, line.LON, line.LAT);
+  moon.look(line, samples, weights);
+  moon.look(line, samples, weights);
+  await vi.waitFor(() => expect(found).toHaveBeenCalled());
+  expect(after).toHaveBeenCalledTimes(1);
+  expect(moon.startOf(line)?.date).toBe('2027-01-22');
+  expect(moon.startOf(lineOf({}))).toBeNull();
 });
 
 test('the line before comes back when the one on top lets go', () => {

@@ -2,6 +2,7 @@
 // start takes the best of those around it.
 import { statusError } from '../../core/net/fetches.ts';
 import { readServices } from '../../core/services.ts';
+import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { distM } from '../../route/line/distance.ts';
 
@@ -14,7 +15,7 @@ const WALK_KMH = 4;
 const WALK_DETOUR = 1.3;
 
 /** In degrees; half as wide again in longitude, so that a cell covers as much ground. */
-const CELL_DEG = STOP_KM / 111.32;
+const CELL_DEG = (1000 * STOP_KM) / METRES_PER_DEGREE;
 const AROUND = [-1, 0, 1] as const;
 const LEAVE_AT = '06:30:00';
 

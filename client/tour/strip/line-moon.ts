@@ -1,0 +1,49 @@
+// The best start by moonlight for the descents of the strip's line. It is looked for after the sun's mark has been
+// drawn, once for a line and its samples.
+import type { Clock } from '../../core/runtime.ts';
+import { type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
+import type { SunWeights } from '../../snowtemp/sun/sun-colour.ts';
+import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { descentOf } from './line-sun.ts';
+import type { StripLine } from './strip-line.ts';
+
+const AFTER_SUN_MS = 60;
+
+export interface LineMoon {
+  /** Null until it is found. */
+  startOf(line: StripLine | null): MoonStart | null;
+  look(line: StripLine, samples: PisteTempSnapshot['samples'], weights: SunWeights): void;
+}
+
+export function createLineMoon(parts: {
+  readonly clock: Pick<Clock, 'after' | 'nowMs'>;
+  yieldTick(): Promise<unknown>;
+  found(): void;
+}): LineMoon {
+  const { clock, yieldTick, found } = parts;
+  let search: {
+    readonly line: StripLine;
+    readonly samples: PisteTempSnapshot['samples'];
+    start: MoonStart | null;
+  } | null = null;
+
+  return {
+    startOf: (line) => (search?.line === line ? search.start : null),
+
+    look(line, samples, weights) {
+      if (search?.line === line && search.samples === samples) return;
+      const descent = descentOf(line, weights);
+      if (!descent) return;
+      const own = { line, samples, start: null as MoonStart | null };
+      search = own;
+      clock.after(AFTER_SUN_MS, async () => {
+        try {
+          own.start = await moonBest(samples, descent, clock.nowMs(), yieldTick);
+        } catch (error) {
+          console.warn('full-moon start', error);
+        }
+        if (search === own) found();
+      });
+    },
+  };
+}
