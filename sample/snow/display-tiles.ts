@@ -1,9 +1,5 @@
 // Snow depth as tiles of the 3D scene, for today and yesterday, made from the cells' own fields.
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { gunzipSync } from 'node:zlib';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
-import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { cellEdges } from '../../client/geo/frame.ts';
 import { key, parentOf, parseKey, sampleLonLat, tileOf } from '../../client/geo/mercator.ts';
 import { ALPS_CELLS, PYRENEES_CELLS } from '../cells.ts';
@@ -12,6 +8,7 @@ import { encodeNq1, gzipStill } from '../formats/nq1.ts';
 import type { Stage, World } from '../stage.ts';
 import { forecastDays, type ProductDay, pathOf } from './calendar.ts';
 import { dropRuns } from './drop-runs.ts';
+import { readField } from './fields.ts';
 import { dayNumber } from './weather.ts';
 
 const SIDE = 128;
@@ -40,7 +37,7 @@ export const displayTiles: Stage<ProductDay, null> = {
     else writeLoose(world, day, files);
     return null;
   },
-  finish: (_, world) => dropRuns(world, 'data/merc', daysWithTiles(world)),
+  finish: (_, world) => dropRuns(world, 'data/merc', daysWithTiles(world).map(pathOf)),
 };
 
 /** Today and yesterday: the others show what a missing set does. */
@@ -97,11 +94,9 @@ function joinCells(world: World, day: ProductDay, cells: readonly string[]): Mos
   const rows = Math.round((n - Math.min(...edges.map(({ s }) => s))) * 3600);
   const codes = new Uint16Array(cols * rows);
   cells.forEach((cell, i) => {
-    const path = join(world.folder, 'data', pathOf(day), 'cells', `${cell}.nq.gz`);
-    if (!existsSync(path)) return;
-    const file = readFileSync(path);
-    const data = file[0] === 0x1f ? gunzipSync(file) : file;
-    const { frames, h, w: width } = decodeNq1(data, 'codes');
+    const field = readField(world, day, cell);
+    if (!field) return;
+    const { frames, h, w: width } = field;
     const left = Math.round((edges[i].w - w) * 3600);
     const top = Math.round((n - edges[i].n) * 3600);
     for (let row = 0; row < h; row++) {

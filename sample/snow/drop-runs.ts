@@ -2,17 +2,18 @@
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { World } from '../stage.ts';
-import { type ProductDay, pathOf } from './calendar.ts';
 
-/** Readers keep a path's bytes for good, so old runs are dropped, never written over. */
-export function dropRuns({ folder }: World, root: string, kept: readonly ProductDay[]): void {
-  const paths = new Set(kept.map(pathOf));
-  for (const product of ['dezorozer_30m', 'coarse_120m']) {
-    const dates = join(folder, root, product);
+/**
+ * Readers keep a path's bytes for good, so old runs are dropped, never written over. `kept` names the others,
+ * such as "coarse_120m/2027-01-20/2027012000": all of each kind that it names is looked through.
+ */
+export function dropRuns({ folder }: World, root: string, kept: readonly string[]): void {
+  for (const kind of new Set(kept.map((path) => path.split('/')[0]))) {
+    const dates = join(folder, root, kind);
     if (!existsSync(dates)) continue;
     for (const date of readdirSync(dates)) {
       const runs = readdirSync(join(dates, date));
-      const old = runs.filter((run) => !paths.has(`${product}/${date}/${run}`));
+      const old = runs.filter((run) => !kept.includes(`${kind}/${date}/${run}`));
       for (const run of old) rmSync(join(dates, date, run), { recursive: true });
       if (old.length === runs.length) rmSync(join(dates, date), { recursive: true });
     }

@@ -1,6 +1,7 @@
 // Snow fields by cell and day at 30 m and 120 m, their indexes and the manifest.
-import { rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { gunzipSync } from 'node:zlib';
 import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import type { FieldStats, ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
@@ -80,7 +81,16 @@ export function treesOf(today: string): [production: Tree, corrected: Tree, fixt
 }
 
 const folderOf = ({ root, day }: Pick<Field, 'root' | 'day'>) => `${root}/${pathOf(day)}`;
-const fileOf = (field: Field, cell: string) => `${folderOf(field)}/cells/${cell}.nq.gz`;
+const fileOf = (field: Pick<Field, 'root' | 'day'>, cell: string) =>
+  `${folderOf(field)}/cells/${cell}.nq.gz`;
+
+/** A cell's snow as it was written, if it was. */
+export function readField({ folder }: World, day: ProductDay, cell: string) {
+  const path = join(folder, fileOf({ root: 'data', day }, cell));
+  if (!existsSync(path)) return undefined;
+  const file = readFileSync(path);
+  return decodeNq1(file[0] === 0x1f ? gunzipSync(file) : file, 'codes');
+}
 
 function fieldsOf(cell: string, today: string): Field[] {
   const lost = lostField(today);
@@ -129,7 +139,7 @@ function depthCodes(places: readonly (Place | null)[], { day, bias }: Field): Ui
 }
 
 /** The mean of each 4 x 4 block over its pixels with data. */
-export function coarsen(codes: Uint16Array): Uint16Array {
+function coarsen(codes: Uint16Array): Uint16Array {
   const side = PIXELS / BLOCK;
   return Uint16Array.from({ length: side * side }, (_, at) => {
     const corner = Math.floor(at / side) * BLOCK * PIXELS + (at % side) * BLOCK;
@@ -194,11 +204,7 @@ export const snowFields: Stage<FieldTask, FieldFile[]> = {
 export function dropOldFields(world: World): void {
   const { folder, today } = world;
   for (const { root, days } of treesOf(today)) {
-    dropRuns(
-      world,
-      root,
-      days.filter(({ isLost }) => !isLost),
-    );
+    dropRuns(world, root, days.filter(({ isLost }) => !isLost).map(pathOf));
   }
   for (const cell of FORECAST_CELLS) {
     for (const field of fieldsOf(cell, today)) {

@@ -1,10 +1,8 @@
 // The day's snow over both whole ranges as pictures: from the forecast's own fields where it has some,
 // and from the same weather beyond them.
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { gunzipSync } from 'node:zlib';
 import type { ProductIndex } from '../../client/core/forecast-data.ts';
-import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { cellEdges, cellSW } from '../../client/geo/frame.ts';
 import { nodeBounds, OV_REGIONS } from '../../client/geo/overview-geo.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
@@ -15,7 +13,9 @@ import { encodeWebp } from '../formats/webp.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { nodesIn } from '../terrain/overview-relief.ts';
 import { forecastDays, type PictureDay, pathOf, pictureDays } from './calendar.ts';
+import { dropRuns } from './drop-runs.ts';
 import { type FarPlaces, farDepthsCm, readFarPlaces } from './far-snow.ts';
+import { readField } from './fields.ts';
 import { dayNumber } from './weather.ts';
 
 interface PictureTask {
@@ -29,7 +29,6 @@ interface PictureFile extends PictureTask {
   entry: object;
 }
 
-const ROOT = 'data/overview';
 /** Texels along a side of a cell, for whole ranges and for the sharper pictures. */
 const RANGE_TEXELS = 10;
 const NODE_TEXELS = 90;
@@ -91,7 +90,7 @@ export function depthCodes(task: PictureTask, world: World, ground: Ground) {
     const left = Math.round(10 * (edges.w - w) * texels);
     const top = Math.round(10 * (n - edges.n) * texels);
     if (left < 0 || top < 0 || left >= cols || top >= rows) continue;
-    const field = readField(world, day.date, cell, texels);
+    const field = readTexels(world, day.date, cell, texels);
     for (let row = 0; field && row < texels; row++) {
       codes.set(field.subarray(row * texels, (row + 1) * texels), (top + row) * cols + left);
     }
@@ -100,7 +99,7 @@ export function depthCodes(task: PictureTask, world: World, ground: Ground) {
 }
 
 /** The cell's field of that day in texels: the mean of the pixels that have data. */
-function readField(
+function readTexels(
   world: World,
   date: string,
   cell: string,
@@ -109,10 +108,9 @@ function readField(
   const day = forecastDays(world.today).find(
     (it) => it.product === 'coarse_120m' && it.date === date,
   );
-  const path = day && join(world.folder, 'data', pathOf(day), 'cells', `${cell}.nq.gz`);
-  if (!path || !existsSync(path)) return undefined;
-  const file = readFileSync(path);
-  const { frames, w, scale } = decodeNq1(file[0] === 0x1f ? gunzipSync(file) : file, 'codes');
+  const field = day && readField(world, day, cell);
+  if (!field) return undefined;
+  const { frames, w, scale } = field;
   const side = w / texels;
   return Uint16Array.from({ length: texels ** 2 }, (_, texel) => {
     const corner = Math.floor(texel / texels) * side * w + (texel % texels) * side;
@@ -216,13 +214,5 @@ export const overviewPictures: Stage<PictureTask, PictureFile> = {
   },
 };
 
-export function dropOldPictures({ folder, today }: World): void {
-  const kept = new Set(pictureDays(today).map(folderOf));
-  const root = join(folder, ROOT);
-  for (const date of existsSync(root) ? readdirSync(root) : []) {
-    const runs = readdirSync(join(root, date));
-    const old = runs.filter((run) => !kept.has(`overview/${date}/${run}`));
-    for (const run of old) rmSync(join(root, date, run), { recursive: true });
-    if (old.length === runs.length) rmSync(join(root, date), { recursive: true });
-  }
-}
+export const dropOldPictures = (world: World): void =>
+  dropRuns(world, 'data', pictureDays(world.today).map(folderOf));
