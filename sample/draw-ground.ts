@@ -3,6 +3,7 @@
 //     [lon lat widthKm]         the map's middle and width; without them the whole range
 //     [lon lat distM az tilt]   where the camera looks, from how far, and how (degrees)
 import { writeFileSync } from 'node:fs';
+import { between } from './between.ts';
 import { encodePng } from './formats/png.ts';
 import { unbakedStrips } from './ground/areas.ts';
 import { writeStrip } from './ground/bake.ts';
@@ -31,8 +32,6 @@ const MEADOW: Triple = [206, 212, 214];
 const WATER: Triple = [60, 92, 120];
 
 const rad = (deg: number) => (deg * Math.PI) / 180;
-const between = (value: number, low: number, high: number) =>
-  Math.min(1, Math.max(0, (value - low) / (high - low)));
 const mix = (a: Triple, b: Triple, share: number): Triple => [
   a[0] + share * (b[0] - a[0]),
   a[1] + share * (b[1] - a[1]),

@@ -1,6 +1,7 @@
 // Aerial pictures of the sample world, painted from its heights and land cover. Tiles of the usual
 // web pyramid, 256 pixels a side.
 import { groundResM, SEG, sampleLonLat, tileBounds } from '../../client/geo/mercator.ts';
+import { between } from '../between.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { fractal } from '../ground/noise.ts';
 import { readShapes, type Shape } from '../ground-shape.ts';
@@ -41,8 +42,6 @@ const mix = (a: Colour, b: Colour, share: number): Colour => [
   a[1] + share * (b[1] - a[1]),
   a[2] + share * (b[2] - a[2]),
 ];
-const between = (value: number, low: number, high: number) =>
-  Math.min(1, Math.max(0, (value - low) / (high - low)));
 
 function summerColour(code: number, { heightM }: Shape): Colour {
   if (code !== GRASS) return SUMMER[code];

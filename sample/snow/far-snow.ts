@@ -1,5 +1,6 @@
 // The snow beyond the forecast's cells, as deep as a kilometre of ground has it on average.
 import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { between } from '../between.ts';
 import type { Ground } from '../stage.ts';
 import { stormShares } from './storms.ts';
 import { BARE_BELOW_M, baseSnowCm, ridgeFactor, type Side, settledSnowCm } from './weather.ts';
@@ -17,9 +18,6 @@ export interface FarPlaces {
 }
 
 const SIDES: readonly Side[] = ['north', 'west', 'south'];
-
-const between = (value: number, low: number, high: number) =>
-  Math.min(1, Math.max(0, (value - low) / (high - low)));
 
 /** Wind and steep ground take their part of what falls, and so do trees. */
 const OPEN_SHARE = 0.91;

@@ -1,4 +1,5 @@
 // How deep the snow lies at a place: the weather's snow, moved by wind, sun and steepness.
+import { between } from '../between.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { fractal } from '../ground/noise.ts';
 import { readShapes, type Shape } from '../ground-shape.ts';
@@ -12,9 +13,6 @@ export interface Place {
   oldShare: number;
   newShare: number;
 }
-
-const between = (value: number, low: number, high: number) =>
-  Math.min(1, Math.max(0, (value - low) / (high - low)));
 
 export function placeOf(shape: Shape, lon: number, lat: number): Place {
   const { heightM, east, north, hollowM, basinM } = shape;
