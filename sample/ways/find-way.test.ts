@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { boundsAround, findWay, type Manner, readTerrain } from './find-way.ts';
-import { type LonLat, lengthM, smooth } from './smooth.ts';
+import { lengthM, smooth } from './smooth.ts';
 
 const FOOT: LonLat = [11, 47];
 const HEAD: LonLat = [11, 47.012];

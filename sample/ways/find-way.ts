@@ -1,8 +1,10 @@
 // The way that people take, lay or groom over the ground: as short as the slopes allow.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { Heap } from '../../client/route/search/core/heap.ts';
 import { blur, EAST_M, forAround, type Grid, METRES_PER_DEGREE, makeGrid } from '../ground/grid.ts';
 import { fractal } from '../ground/noise.ts';
 import type { Ground } from '../stage.ts';
-import { type LonLat, resample } from './smooth.ts';
+import { resample } from './smooth.ts';
 
 /** What a metre costs beside its length, by the rise on the way and by the slope under it (both metres a metre). */
 export interface Manner {
@@ -107,17 +109,24 @@ export function avoid(
 }
 
 // Shared by all searches, and only ever growing: there are hundreds in a row.
-let notes = { costs: new Float32Array(), cameBy: new Uint8Array(), cheapest: new Float32Array() };
+let notes = {
+  costs: new Float32Array(),
+  cameBy: new Uint8Array(),
+  isWaiting: new Uint8Array(),
+  cheapest: new Float32Array(),
+};
 
 function blankNotes(samples: number): typeof notes {
   if (notes.cheapest.length < samples) {
     notes = {
       costs: new Float32Array(samples * HEADINGS),
       cameBy: new Uint8Array(samples * HEADINGS),
+      isWaiting: new Uint8Array(samples * HEADINGS),
       cheapest: new Float32Array(samples),
     };
   }
   notes.costs.fill(Infinity, 0, samples * HEADINGS);
+  notes.isWaiting.fill(0, 0, samples * HEADINGS);
   notes.cheapest.fill(Infinity, 0, samples);
   return notes;
 }
@@ -144,19 +153,23 @@ export function findWay(terrain: Terrain, from: LonLat, to: LonLat, manner: Mann
   const steps = EAST.map((east, i) => east + cols * SOUTH[i]);
 
   // A state is a sample and the heading by which it was reached.
-  const { costs, cameBy, cheapest } = blankNotes(values.length);
+  const { costs, cameBy, isWaiting, cheapest } = blankNotes(values.length);
   const turnedM = DETOUR * manner.turnM;
-  const queue = new Queue();
-  for (let heading = 0; heading < HEADINGS; heading++) {
-    costs[start * HEADINGS + heading] = 0;
-    queue.add(start * HEADINGS + heading, 0);
+  const queue = new Heap();
+  function reach(state: number, cost: number, key: number): void {
+    costs[state] = cost;
+    isWaiting[state] = 1;
+    queue.push(key, state);
   }
-  for (let state = queue.take(); state >= 0; state = queue.take()) {
+  for (let heading = 0; heading < HEADINGS; heading++) reach(start * HEADINGS + heading, 0, 0);
+  while (queue.size) {
+    const state = queue.pop();
     const at = Math.floor(state / HEADINGS);
     const heading = state % HEADINGS;
     if (at === goal) return trace(state);
+    if (!isWaiting[state]) continue; // a better way here was found and had its turn
+    isWaiting[state] = 0;
     const cost = costs[state];
-    if (queue.takenKey > cost + leftM(at) + 0.01) continue; // a better way here was found since
     for (let turn = -SHARPEST; turn <= SHARPEST; turn++) {
       const next = (heading + turn + HEADINGS) % HEADINGS;
       const there = at + steps[next];
@@ -169,9 +182,8 @@ export function findWay(terrain: Terrain, from: LonLat, to: LonLat, manner: Mann
       const nextState = there * HEADINGS + next;
       if (total >= costs[nextState] || total > cheapest[there] + turnedM) continue;
       if (total < cheapest[there]) cheapest[there] = total;
-      costs[nextState] = total;
       cameBy[nextState] = heading;
-      queue.add(nextState, total + leftM(there));
+      reach(nextState, total, total + leftM(there));
     }
   }
   return [from, to];
@@ -190,52 +202,5 @@ export function findWay(terrain: Terrain, from: LonLat, to: LonLat, manner: Mann
     }
     way.push(from);
     return way.reverse();
-  }
-}
-
-/** The cheapest first: a heap in plain arrays. */
-class Queue {
-  #states: number[] = [];
-  #keys: number[] = [];
-  /** Of the last one taken. */
-  takenKey = 0;
-
-  add(state: number, key: number): void {
-    const states = this.#states;
-    const keys = this.#keys;
-    let at = states.length;
-    while (at > 0) {
-      const above = (at - 1) >> 1;
-      if (keys[above] <= key) break;
-      states[at] = states[above];
-      keys[at] = keys[above];
-      at = above;
-    }
-    states[at] = state;
-    keys[at] = key;
-  }
-
-  /** -1 when nothing is left. */
-  take(): number {
-    const states = this.#states;
-    const keys = this.#keys;
-    if (!states.length) return -1;
-    const first = states[0];
-    this.takenKey = keys[0];
-    const state = states.pop() as number;
-    const key = keys.pop() as number;
-    const count = states.length;
-    if (!count) return first;
-    let at = 0;
-    for (let below = 1; below < count; below = 2 * at + 1) {
-      if (below + 1 < count && keys[below + 1] < keys[below]) below++;
-      if (keys[below] >= key) break;
-      states[at] = states[below];
-      keys[at] = keys[below];
-      at = below;
-    }
-    states[at] = state;
-    keys[at] = key;
-    return first;
   }
 }
