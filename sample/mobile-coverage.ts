@@ -1,5 +1,4 @@
 // Forecasts of mobile coverage: good in the valleys, thin above them, none on the glaciers.
-
 import { advanceDay } from '../client/core/days/vienna-clock.ts';
 import { NX, NY, PX, PY, tileKey } from '../client/core/mobile-coverage/tiles.ts';
 import { exists, writeBytes, writeJson } from './files.ts';

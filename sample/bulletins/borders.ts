@@ -1,9 +1,8 @@
 // The run of the warning regions' borders: no ruler drew them.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { smoothstep } from '../../client/geo/smoothstep.ts';
 import { fractal } from '../ground/noise.ts';
-
-export type Point = readonly [lon: number, lat: number];
 
 /** Degrees between the points that a border is bent at. */
 const STEP = 0.05;
@@ -19,17 +18,17 @@ export const DETAILED: readonly GeoBox[] = [
 const KEPT_FROM = 0.06;
 
 /** Cuts off where `beyond` is above 0, along a straight line. */
-export function without(outline: readonly Point[], beyond: (at: Point) => number): Point[] {
+export function without(outline: readonly LonLat[], beyond: (at: LonLat) => number): LonLat[] {
   return outline.flatMap((to, i) => {
-    const from = outline.at(i - 1) as Point;
+    const from = outline.at(i - 1) as LonLat;
     const [before, after] = [beyond(from), beyond(to)];
     const share = before / (before - after);
-    const edge: Point = [from[0] + share * (to[0] - from[0]), from[1] + share * (to[1] - from[1])];
+    const edge: LonLat = [from[0] + share * (to[0] - from[0]), from[1] + share * (to[1] - from[1])];
     return [...(before > 0 !== after > 0 ? [edge] : []), ...(after > 0 ? [] : [to])];
   });
 }
 
-function bent([lon, lat]: Point): number[] {
+function bent([lon, lat]: LonLat): number[] {
   const inside = Math.max(
     0,
     ...DETAILED.map(([w, s, e, n]) => Math.min(lon - w, e - lon, lat - s, n - lat)),
@@ -44,12 +43,12 @@ function bent([lon, lat]: Point): number[] {
 }
 
 /** Closes a ring and bends it. Neighbours agree, as a point's place alone tells where it goes. */
-export function roughen(outline: readonly Point[]): number[][] {
+export function roughen(outline: readonly LonLat[]): number[][] {
   const ring = outline.flatMap((to, i) => {
-    const from = outline.at(i - 1) as Point;
+    const from = outline.at(i - 1) as LonLat;
     const shares = [0, 1].flatMap((axis) => crossings(from[axis], to[axis]));
     return [...shares.sort((a, b) => a - b), 1].map(
-      (share): Point => [from[0] + share * (to[0] - from[0]), from[1] + share * (to[1] - from[1])],
+      (share): LonLat => [from[0] + share * (to[0] - from[0]), from[1] + share * (to[1] - from[1])],
     );
   });
   return [...ring, ring[0]].map(bent);

@@ -1,7 +1,8 @@
 // The warning regions beyond the detailed ones: each mountain group's own surroundings, over both ranges.
 import type { RegionOutlines } from '../../client/bulletins/danger/region-index.ts';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
-import { DETAILED, type Point, roughen, without } from './borders.ts';
+import { DETAILED, roughen, without } from './borders.ts';
 
 export type FarService = 'AT-S' | 'CH-S' | 'DE-S' | 'ES-S' | 'FR-S' | 'IT-S' | 'SI-S';
 type Group = readonly [name: string, lon: number, lat: number];
@@ -133,63 +134,49 @@ const GROUPS: Readonly<Record<FarService, readonly Group[]>> = {
 };
 
 /** Land and sea before the mountains, which nobody warns of. */
-const FORELAND: readonly (readonly [lon: number, lat: number])[] = [
-  ...([
-    [5.2, 45.6],
-    [4.9, 44.9],
-    [5.3, 44.3],
-    [6.1, 43.7],
-    [7.2, 43.6],
-    [8.2, 43.85],
-  ] as const),
-  ...([
-    [7.9, 44.6],
-    [7.75, 45.2],
-    [8.5, 45.6],
-    [9.4, 45.55],
-    [10.3, 45.5],
-    [11.2, 45.4],
-  ] as const),
-  ...([
-    [12.1, 45.75],
-    [13.1, 45.95],
-    [14.2, 45.85],
-    [15.1, 46],
-    [15.9, 46.4],
-    [16, 47.1],
-  ] as const),
-  ...([
-    [16.4, 47.8],
-    [15.2, 48.1],
-    [13.9, 48.2],
-    [12.6, 48.2],
-    [11.5, 48.1],
-    [10.4, 47.95],
-  ] as const),
-  ...([
-    [9.3, 47.7],
-    [8.3, 47.35],
-    [7.4, 47.05],
-    [6.6, 46.75],
-    [6, 46.25],
-    [5.6, 45.95],
-  ] as const),
-  ...([
-    [-1.6, 43.1],
-    [-0.7, 43.35],
-    [0.2, 43.3],
-    [1.4, 43.2],
-    [2.3, 42.9],
-    [3.1, 42.5],
-  ] as const),
-  ...([
-    [-1.4, 42.5],
-    [-0.5, 42.35],
-    [0.1, 42.2],
-    [1.2, 42.1],
-    [2, 41.95],
-    [2.7, 42.1],
-  ] as const),
+const FORELAND: readonly LonLat[] = [
+  [5.2, 45.6],
+  [4.9, 44.9],
+  [5.3, 44.3],
+  [6.1, 43.7],
+  [7.2, 43.6],
+  [8.2, 43.85],
+  [7.9, 44.6],
+  [7.75, 45.2],
+  [8.5, 45.6],
+  [9.4, 45.55],
+  [10.3, 45.5],
+  [11.2, 45.4],
+  [12.1, 45.75],
+  [13.1, 45.95],
+  [14.2, 45.85],
+  [15.1, 46],
+  [15.9, 46.4],
+  [16, 47.1],
+  [16.4, 47.8],
+  [15.2, 48.1],
+  [13.9, 48.2],
+  [12.6, 48.2],
+  [11.5, 48.1],
+  [10.4, 47.95],
+  [9.3, 47.7],
+  [8.3, 47.35],
+  [7.4, 47.05],
+  [6.6, 46.75],
+  [6, 46.25],
+  [5.6, 45.95],
+  [-1.6, 43.1],
+  [-0.7, 43.35],
+  [0.2, 43.3],
+  [1.4, 43.2],
+  [2.3, 42.9],
+  [3.1, 42.5],
+  [-1.4, 42.5],
+  [-0.5, 42.35],
+  [0.1, 42.2],
+  [1.2, 42.1],
+  [2, 41.95],
+  [2.7, 42.1],
 ];
 
 /** Degrees of latitude around a group that are at most its own, and how much wider a degree of longitude is. */
@@ -201,7 +188,7 @@ export interface FarRegion {
   readonly id: string;
   readonly service: FarService;
   readonly name: string;
-  readonly at: Point;
+  readonly at: LonLat;
 }
 
 export const FAR_REGIONS: readonly FarRegion[] = (
@@ -216,8 +203,8 @@ export const FAR_REGIONS: readonly FarRegion[] = (
 );
 
 /** All that lies nearer to the group than to any other. */
-function surroundings([lon, lat]: Point, others: readonly Point[]): Point[] {
-  let outline = Array.from({ length: SIDES }, (_, i): Point => {
+function surroundings([lon, lat]: LonLat, others: readonly LonLat[]): LonLat[] {
+  let outline = Array.from({ length: SIDES }, (_, i): LonLat => {
     const turn = (2 * Math.PI * i) / SIDES;
     return [lon + STRETCH * REACH * Math.cos(turn), lat + REACH * Math.sin(turn)];
   });
@@ -249,7 +236,7 @@ export function farFeatures(): NonNullable<RegionOutlines['features']> {
 }
 
 /** What a box leaves of a polygon: west and east of it, then north and south. */
-function beside(outline: readonly Point[], [w, s, e, n]: GeoBox): Point[][] {
+function beside(outline: readonly LonLat[], [w, s, e, n]: GeoBox): LonLat[][] {
   const between = without(
     without(outline, ([lon]) => lon - e),
     ([lon]) => w - lon,

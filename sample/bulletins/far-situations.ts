@@ -1,5 +1,4 @@
 // The danger beyond the detailed regions. Those of a service in one situation share a bulletin.
-
 import { grain, noise } from '../ground/noise.ts';
 import { dayNumber } from '../snow/weather.ts';
 import { FAR_REGIONS, type FarService } from './far-regions.ts';

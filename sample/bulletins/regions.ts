@@ -1,11 +1,12 @@
 // The warning regions, with ids of their own, so that nobody takes them for official ones. Their borders
 // follow crests and valleys, and neighbours share their points.
 import type { RegionOutlines } from '../../client/bulletins/danger/region-index.ts';
-import { type Point, roughen } from './borders.ts';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { roughen } from './borders.ts';
 import { farFeatures } from './far-regions.ts';
 
 /** The crest between north and south, from the west to the Brenner and on. */
-const MAIN_CREST_WEST: readonly Point[] = [
+const MAIN_CREST_WEST: readonly LonLat[] = [
   [10.4, 46.78],
   [10.8, 46.76],
   [10.93, 46.77],
@@ -16,7 +17,7 @@ const MAIN_CREST_WEST: readonly Point[] = [
   [11.097, 46.905],
   [11.105, 46.937],
 ];
-const MAIN_CREST_EAST: readonly Point[] = [
+const MAIN_CREST_EAST: readonly LonLat[] = [
   [11.105, 46.937],
   [11.154, 46.966],
   [11.193, 46.971],
@@ -31,14 +32,14 @@ const MAIN_CREST_EAST: readonly Point[] = [
 ];
 
 /** Between the main ridge's northern side and what lies before it; they meet over the Stubai glacier. */
-const FORE_WEST: readonly Point[] = [
+const FORE_WEST: readonly LonLat[] = [
   [10.4, 46.97],
   [10.8, 46.98],
   [10.9, 46.95],
   [11.006, 46.965],
   [11.1, 47.012],
 ];
-const FORE_EAST: readonly Point[] = [
+const FORE_EAST: readonly LonLat[] = [
   [11.1, 47.012],
   [11.209, 47.043],
   [11.36, 47.045],
@@ -47,14 +48,14 @@ const FORE_EAST: readonly Point[] = [
 ];
 
 /** From there to the north, and to the main crest. */
-const NORTHWARD: readonly Point[] = [
+const NORTHWARD: readonly LonLat[] = [
   [11.1, 47.012],
   [11.099, 47.044],
   [11.09, 47.09],
   [11.05, 47.13],
   [11.05, 47.5],
 ];
-const SOUTHWARD: readonly Point[] = [
+const SOUTHWARD: readonly LonLat[] = [
   [11.1, 47.012],
   [11.118, 46.983],
   [11.11, 46.957],
@@ -62,7 +63,7 @@ const SOUTHWARD: readonly Point[] = [
 ];
 
 /** From the Wilder Freiger over the Jaufen to the south. */
-const JAUFEN: readonly Point[] = [
+const JAUFEN: readonly LonLat[] = [
   [11.193, 46.971],
   [11.18, 46.928],
   [11.235, 46.895],
@@ -73,19 +74,19 @@ const JAUFEN: readonly Point[] = [
 ];
 
 /** A second piece of the western main ridge, in the midst of the region before it. */
-const HIGH_GEIGE: readonly Point[] = [
+const HIGH_GEIGE: readonly LonLat[] = [
   [10.86, 47.02],
   [10.94, 47.02],
   [10.93, 47.085],
   [10.87, 47.075],
 ];
-const STERZING: readonly Point[] = [
+const STERZING: readonly LonLat[] = [
   [11.38, 46.86],
   [11.49, 46.87],
   [11.47, 46.94],
   [11.385, 46.93],
 ];
-const ANETO_CREST: readonly Point[] = [
+const ANETO_CREST: readonly LonLat[] = [
   [0.2, 42.72],
   [0.628, 42.703],
   [0.642, 42.7],
@@ -93,21 +94,22 @@ const ANETO_CREST: readonly Point[] = [
   [1.1, 42.7],
 ];
 
-const back = (line: readonly Point[]) => [...line].reverse();
-const from = (line: readonly Point[], first: Point) => line.slice(line.findIndex(isAt(first)));
-const upTo = (line: readonly Point[], last: Point) => line.slice(0, line.findIndex(isAt(last)) + 1);
+const back = (line: readonly LonLat[]) => [...line].reverse();
+const from = (line: readonly LonLat[], first: LonLat) => line.slice(line.findIndex(isAt(first)));
+const upTo = (line: readonly LonLat[], last: LonLat) =>
+  line.slice(0, line.findIndex(isAt(last)) + 1);
 const isAt =
-  ([lon, lat]: Point) =>
-  (point: Point) =>
+  ([lon, lat]: LonLat) =>
+  (point: LonLat) =>
     point[0] === lon && point[1] === lat;
 
 /** Joins lines that end where the next begins. */
-function ring(...lines: readonly (readonly Point[])[]): number[][] {
+function ring(...lines: readonly (readonly LonLat[])[]): number[][] {
   const points = lines.flat().filter((point, i, all) => i === 0 || !isAt(point)(all[i - 1]));
   return roughen(isAt(points[0])(points[points.length - 1]) ? points.slice(1) : points);
 }
 
-const FREIGER: Point = [11.193, 46.971];
+const FREIGER: LonLat = [11.193, 46.971];
 
 export const REGIONS: RegionOutlines = {
   valid_on: '2026-10-01',

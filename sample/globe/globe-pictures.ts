@@ -1,13 +1,12 @@
 // The pictures of the Earth that the globe wears: the whole of it, and sharper ones around the ranges.
-
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodePng } from '../formats/png.ts';
-import type { Box } from '../ground/coast.ts';
 import type { Ground, Stage } from '../stage.ts';
 import { paintLight, paintLook, paintShores, type Raster, sizeOf } from './paint.ts';
 
-const WORLD: Box = [-180, -90, 180, 90];
-const EUROPE: Box = [-12, 34, 20, 56];
+const WORLD: GeoBox = [-180, -90, 180, 90];
+const EUROPE: GeoBox = [-12, 34, 20, 56];
 
 interface Picture extends Raster {
   readonly channels: 1 | 3;

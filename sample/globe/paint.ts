@@ -1,9 +1,9 @@
 // Paints the Earth as the globe reads it: its light, its shores, and what colours land and sea.
 import { OV_REGIONS } from '../../client/geo/overview-geo.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { smoothstep } from '../../client/geo/smoothstep.ts';
 import { EARTH_PICTURE, HIGHEST_LAND_M } from '../../client/shading/earth.ts';
 import { reliefGain, slopeLight } from '../../client/shading/map-look.ts';
-import type { Box } from '../ground/coast.ts';
 import { bicubic, type Grid, METRES_PER_DEGREE } from '../ground/grid.ts';
 import { readWorldRelief } from '../ground/world-relief.ts';
 import type { Ground } from '../stage.ts';
@@ -12,7 +12,7 @@ import { shoreDistances } from './shores.ts';
 
 /** Texels over a part of the Earth, row by row from the north. */
 export interface Raster {
-  readonly box: Box;
+  readonly box: GeoBox;
   readonly perDegree: number;
 }
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Box } from '../ground/coast.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { shoreDistances } from './shores.ts';
 
-const WORLD: Box = [-180, -90, 180, 90];
+const WORLD: GeoBox = [-180, -90, 180, 90];
 const PER_DEGREE = 2;
 const distances = shoreDistances(WORLD, PER_DEGREE, 4);
 

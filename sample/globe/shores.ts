@@ -1,5 +1,6 @@
 // How far each texel of a map lies from the water's edge.
-import { type Box, coastsIn, fillLand } from '../ground/coast.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { coastsIn, fillLand } from '../ground/coast.ts';
 import { FAR_LAKES } from '../ground/far-lines.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { GREAT_LAKES } from './great-lakes.ts';
@@ -8,7 +9,7 @@ import { GREAT_LAKES } from './great-lakes.ts';
 const NEXT_POINT = 0.3;
 
 /** In texels, positive on land, and no more than `reach`. Rows lie as far apart as `perDegree` says. */
-export function shoreDistances(box: Box, perDegree: number, reach: number): Float32Array {
+export function shoreDistances(box: GeoBox, perDegree: number, reach: number): Float32Array {
   const [w, , , n] = box;
   const { cols, rows, values } = fillLand(box, perDegree);
   const nearest = new Float32Array(cols * rows).fill(reach);

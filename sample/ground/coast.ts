@@ -1,13 +1,12 @@
 // Where the world's land ends: public outlines, and rasters of what they enclose.
 import land from 'world-atlas/land-10m.json' with { type: 'json' };
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 
 /**
  * Longitude and latitude of each point in turn, in degrees. Outlines run on across the date line, so that
  * longitudes may pass 180.
  */
 export type Outline = Float64Array;
-
-export type Box = readonly [w: number, s: number, e: number, n: number];
 
 /** Counts its texels from the north-west corner. */
 export interface LandMask {
@@ -59,7 +58,7 @@ function unroll(points: number[]): void {
   if (Math.abs(last - first) > TURN / 2) points.push(last, -90, first, -90);
 }
 
-function boxOf(outline: Outline): Box {
+function boxOf(outline: Outline): GeoBox {
   let [w, s, e, n] = [Infinity, Infinity, -Infinity, -Infinity];
   for (let i = 0; i < outline.length; i += 2) {
     w = Math.min(w, outline[i]);
@@ -70,7 +69,7 @@ function boxOf(outline: Outline): Box {
   return [w, s, e, n];
 }
 
-let coasts: readonly { readonly outline: Outline; readonly box: Box }[] | undefined;
+let coasts: readonly { readonly outline: Outline; readonly box: GeoBox }[] | undefined;
 
 const readCoasts = () =>
   land.objects.land.geometries
@@ -81,7 +80,7 @@ const readCoasts = () =>
     });
 
 /** The coasts that a box may meet, moved by whole turns to where it looks for them. */
-export function coastsIn([w, s, e, n]: Box): Outline[] {
+export function coastsIn([w, s, e, n]: GeoBox): Outline[] {
   coasts ??= readCoasts();
   return coasts
     .filter(({ box }) => box[1] <= n && box[3] >= s)
@@ -93,7 +92,7 @@ export function coastsIn([w, s, e, n]: Box): Outline[] {
 }
 
 /** Row by row: an odd number of crossings west of a place means land. */
-export function fillLand(box: Box, perDegree: number): LandMask {
+export function fillLand(box: GeoBox, perDegree: number): LandMask {
   const [w, s, e, n] = box;
   const cols = Math.round((e - w) * perDegree);
   const rows = Math.round((n - s) * perDegree);

@@ -1,13 +1,13 @@
 // The ground beyond the detailed ranges, and the sea.
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { smoothstep } from '../../client/geo/smoothstep.ts';
-import type { Box } from './coast.ts';
 import { bicubic, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import { fractal } from './noise.ts';
 import { createWaterMask } from './water-mask.ts';
 import { createWorldGround } from './world-relief.ts';
 
 /** As far as the ranges' overviews reach, and the sharper picture of the Earth around them. */
-const SEEN: Box = [-13, 33, 21, 57];
+const SEEN: GeoBox = [-13, 33, 21, 57];
 /** Farther off lies flat land. */
 const PLAIN_M = 200;
 /** The grid's edge fades into the land around it. */
@@ -23,7 +23,7 @@ export interface FarGround {
   isWater(lon: number, lat: number): boolean;
 }
 
-const isIn = ([w, s, e, n]: Box, lon: number, lat: number) =>
+const isIn = ([w, s, e, n]: GeoBox, lon: number, lat: number) =>
   lon > w && lon < e && lat > s && lat < n;
 
 export function createFarGround(grid: Grid): FarGround {

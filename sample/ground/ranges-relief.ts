@@ -1,6 +1,5 @@
 // Heights of the land around the mountain ranges about every 9 km, surveyed point by point: a ridge here, a
 // valley there.
-
 import { readGreys } from './greys.ts';
 import type { Grid } from './grid.ts';
 import picture from './ranges-relief.png?inline';

@@ -1,5 +1,6 @@
 // Where there is water beyond the detailed ranges: the sea from public outlines, and large lakes.
-import { type Box, fillLand, type LandMask } from './coast.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { fillLand, type LandMask } from './coast.ts';
 import { FAR_LAKES } from './far-lines.ts';
 import { METRES_PER_DEGREE } from './grid.ts';
 import { wind } from './skeleton.ts';
@@ -54,7 +55,7 @@ function readMask({ w, n, cols, rows, perDegree, values }: LandMask, lon: number
 }
 
 /** Tells the level of the water at a place, if there is any. Finer over the given box. */
-export function createWaterMask(box: Box): (lon: number, lat: number) => number | undefined {
+export function createWaterMask(box: GeoBox): (lon: number, lat: number) => number | undefined {
   const near = fillLand(box, 80);
   fillLakes(near);
   const masks = [near, fillLand([-180, -90, 180, 90], 5)];

@@ -1,5 +1,5 @@
 // Heights and depths of the whole Earth about every 20 km, and hills made up between them.
-import type { Box } from './coast.ts';
+import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { readGreys } from './greys.ts';
 import { bicubic, bilinear, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import { fractal } from './noise.ts';
@@ -21,7 +21,7 @@ const metres = (rise: number, steps: number, mostM: number) =>
   mostM * (Math.max(0, rise) / steps) ** 2;
 
 /** The part of the Earth around a box: metres above the sea, and metres below it. */
-export function readWorldRelief([w, s, e, n]: Box): { readonly land: Grid; readonly sea: Grid } {
+export function readWorldRelief([w, s, e, n]: GeoBox): { readonly land: Grid; readonly sea: Grid } {
   codes ??= readGreys(picture, COLS);
   // Two samples more on each side, for smooth reading up to the edge.
   const firstCol = Math.floor((w + 180) * PER_DEGREE) - 2;
@@ -53,7 +53,7 @@ const HILLS = 2.8;
 const HILLS_LENGTH_M = 11_000;
 
 /** Heights of the land in a box, fine enough to be seen from 400 km. */
-export function createWorldGround(box: Box): (lon: number, lat: number) => number {
+export function createWorldGround(box: GeoBox): (lon: number, lat: number) => number {
   const { land } = readWorldRelief(box);
   const { values, cols } = land;
   const changes = values.map((heightM, at) => {

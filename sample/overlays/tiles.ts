@@ -1,9 +1,10 @@
 // Cuts lines into the squares in which the page reads them. A line lies whole in every square it touches.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { tileBox, tileKey } from '../../client/geo/overlay-tiles.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { writeJson } from '../files.ts';
 import type { World } from '../stage.ts';
-import { type LonLat, resample } from '../ways/smooth.ts';
+import { resample } from '../ways/smooth.ts';
 
 /** Units of the files, about a metre. */
 const PER_DEGREE = 1e5;

@@ -1,4 +1,5 @@
 // Lays runs down the mountain: along the fall line where their difficulty allows it, in wide turns where not.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { Ground } from '../stage.ts';
 import {
   avoid,
@@ -8,7 +9,7 @@ import {
   readTerrain,
   type Terrain,
 } from '../ways/find-way.ts';
-import { type LonLat, smooth } from '../ways/smooth.ts';
+import { smooth } from '../ways/smooth.ts';
 import type { MappedPiece, SkiAreaMap } from './piste-map.ts';
 
 const STEP_M = 25;

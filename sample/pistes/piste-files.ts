@@ -1,9 +1,9 @@
 // The files of lifts and runs.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { exists, sha256, writeJson } from '../files.ts';
 import { asSteps, squaresOf, touches, writeTiles } from '../overlays/tiles.ts';
 import { SKI_AREAS } from '../places/ski-areas.ts';
 import type { Stage, World } from '../stage.ts';
-import type { LonLat } from '../ways/smooth.ts';
 import { layRuns } from './groom.ts';
 import {
   type MappedFeature,
@@ -19,7 +19,7 @@ const LAST = `${FOLDER}/pyrenees/index.json`;
 /** Areas whose lifts and runs are known by a key to those who tell what is open. */
 const TOLD = ['a10000000001', 'a10000000002', 'a10000000003'];
 
-export const featureKey = (sid: string, { id }: MappedPiece) => sha256(sid, String(id)).slice(0, 8);
+const featureKey = (sid: string, { id }: MappedPiece) => sha256(sid, String(id)).slice(0, 8);
 
 /** Full squares come in parts, and full parts in smaller ones. */
 const PARTS: Readonly<Record<string, readonly string[]>> = {

@@ -1,6 +1,5 @@
 // The lifts and runs of the sample's ski areas, as their own maps would list them. Lifts and stations bear
 // names that fit the place; none is meant to be the real one.
-
 import { regionOfLon } from '../../client/geo/regions.ts';
 
 export interface Station {
@@ -33,7 +32,7 @@ export interface SkiAreaMap {
   readonly runs: readonly MappedFeature[];
 }
 
-export const LIFT_KINDS = [
+const LIFT_KINDS = [
   'gondola',
   'cable_car',
   'mixed_lift',

@@ -1,9 +1,10 @@
 // Forest roads in hairpins from a valley's road up to its alms, and the paths beyond.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { bilinear, METRES_PER_DEGREE } from '../ground/grid.ts';
 import { grain } from '../ground/noise.ts';
 import type { Terrain } from '../ways/find-way.ts';
-import { type LonLat, lengthM, resample } from '../ways/smooth.ts';
+import { lengthM, resample } from '../ways/smooth.ts';
 import { layWay, PATH, TRACK, type Way } from './lay-way.ts';
 
 const ALM_EVERY_M = 1900;

@@ -1,9 +1,9 @@
 // Where the sample's skiers leave their cars: below lifts, where tours begin, and in the towns.
 import { PK } from '../../client/extras/roads/road-tile.ts';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
 import { positionOf, TOUR_PLACES } from '../tours/tour-map.ts';
-import type { LonLat } from '../ways/smooth.ts';
 
 export interface CarPark {
   readonly at: LonLat;

@@ -1,6 +1,7 @@
 // How steep roads, tracks and paths like to be.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { findWay, type Manner, type Terrain } from '../ways/find-way.ts';
-import { type LonLat, smooth } from '../ways/smooth.ts';
+import { smooth } from '../ways/smooth.ts';
 
 export interface Way {
   /** A kind and its grade, as the files have it. */

@@ -1,4 +1,5 @@
 // The files of roads, paths and car parks: a cell each, column by column.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { roadCellKey } from '../../client/geo/overlay-tiles.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { exists, writeJson } from '../files.ts';
@@ -7,7 +8,7 @@ import { grain } from '../ground/noise.ts';
 import { asSteps } from '../overlays/tiles.ts';
 import type { Ground, Stage, World } from '../stage.ts';
 import { boundsAround, readTerrain } from '../ways/find-way.ts';
-import { type LonLat, resample } from '../ways/smooth.ts';
+import { resample } from '../ways/smooth.ts';
 import { CAR_PARKS, type CarPark } from './car-parks.ts';
 import { layWay, PATH, ROAD, STEP_M, type Way } from './lay-way.ts';
 import { layValley } from './valley-ways.ts';

@@ -1,9 +1,10 @@
 // The road of a valley: along its river from village to village.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GroundLine } from '../ground/lines.ts';
 import { windValleys } from '../ground/skeleton.ts';
 import type { Ground } from '../stage.ts';
 import { boundsAround, findWay, readTerrain, type Terrain } from '../ways/find-way.ts';
-import { type LonLat, resample, smooth } from '../ways/smooth.ts';
+import { resample, smooth } from '../ways/smooth.ts';
 import { layAlmWays } from './alm-ways.ts';
 import { ROAD, STEP_M, type Way } from './lay-way.ts';
 

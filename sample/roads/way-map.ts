@@ -1,6 +1,6 @@
 // What roads are called, the ways over passes and to huts that no valley leads along, and where cars stop.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { positionOf } from '../tours/tour-map.ts';
-import type { LonLat } from '../ways/smooth.ts';
 
 /** By a place on the valley's line. Where none is told, foresters alone drive. */
 export const ROAD_NAMES: Readonly<Record<string, string>> = {

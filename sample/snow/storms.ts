@@ -1,14 +1,13 @@
 // How the storms spread over both ranges: each leaves most of its snow on the side that it comes from, and
 // little on the far side of the main crests.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { smoothstep } from '../../client/geo/smoothstep.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import { fractal } from '../ground/noise.ts';
 import type { Side } from './weather.ts';
 
-type Point = readonly [lon: number, lat: number];
-
 /** The main crests from west to east, or from the sea northward: their left is where the north wind comes from. */
-const CRESTS: readonly (readonly Point[])[] = [
+const CRESTS: readonly (readonly LonLat[])[] = [
   [
     [-1.6, 43.1],
     [0, 42.75],
@@ -32,7 +31,7 @@ const CRESTS: readonly (readonly Point[])[] = [
 ];
 
 /** Where the weather's own numbers hold: the forecast's cells. */
-const HOMES: readonly Point[] = [
+const HOMES: readonly LonLat[] = [
   [11.1, 46.95],
   [0.65, 42.7],
 ];
@@ -40,15 +39,15 @@ const HOMES: readonly Point[] = [
 const HOME_KM = [45, 130] as const;
 
 const kmBetween = (
-  [lonA, latA]: Point,
-  [lonB, latB]: Point,
+  [lonA, latA]: LonLat,
+  [lonB, latB]: LonLat,
 ): readonly [east: number, north: number] => {
   const perDegree = METRES_PER_DEGREE / 1000;
   return [(lonB - lonA) * perDegree * Math.cos((latA * Math.PI) / 180), (latB - latA) * perDegree];
 };
 
 /** Kilometres from the nearest crest, positive to its left. */
-function crestKm(place: Point): number {
+function crestKm(place: LonLat): number {
   let nearest = Infinity;
   for (const crest of CRESTS) {
     for (let i = 1; i < crest.length; i++) {

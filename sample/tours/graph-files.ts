@@ -1,11 +1,12 @@
 // The network of ski tours: the places where they start, end and part, and the connections between them.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { tileBox } from '../../client/geo/overlay-tiles.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { writeJson } from '../files.ts';
 import { asSteps, squaresOf, touches } from '../overlays/tiles.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
 import type { World } from '../stage.ts';
-import { type LonLat, metresBetween } from '../ways/smooth.ts';
+import { metresBetween } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
 import { CLUBS, type WalkedTour, writeTourLines } from './tour-lines.ts';
 import { type Leg, STRETCHES, type Stretch, TOUR_PLACES, type TourPlace } from './tour-map.ts';
@@ -195,12 +196,9 @@ export function writeGraph(
   const squares = squaresOf(connections.flatMap(({ lines }) => lines));
   for (const key of squares) {
     const box = tileBox(key) as GeoBox;
-    const rows = connections.flatMap((connection, at) =>
-      connection.lines.some((line) => touches(line, box)) ? [row(connection, at + 1)] : [],
-    );
-    const ends = connections
-      .filter(({ lines }) => lines.some((line) => touches(line, box)))
-      .flatMap(({ from, to }) => [from, to]);
+    const found = connections.filter(({ lines }) => lines.some((line) => touches(line, box)));
+    const rows = found.map((connection) => row(connection, connections.indexOf(connection) + 1));
+    const ends = found.flatMap(({ from, to }) => [from, to]);
     const nodes = Object.fromEntries(
       ends.map((place) => [placeId(place), [place.lon, place.lat, place.kind]]),
     );

@@ -1,9 +1,10 @@
 // The tracks of ski tourers: as directly up as skins hold, in long switchbacks where it is steeper, around
 // what might slide.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
 import type { Ground } from '../stage.ts';
 import { avoid, boundsAround, findWay, type Manner, readTerrain } from '../ways/find-way.ts';
-import { type LonLat, metresBetween, resample, smooth } from '../ways/smooth.ts';
+import { metresBetween, resample, smooth } from '../ways/smooth.ts';
 
 const STEP_M = 36;
 const COMFORTABLE = 0.3;

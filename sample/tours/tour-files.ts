@@ -1,7 +1,8 @@
 // The files of ski tours: whole lines square by square, and the network of what they share.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { exists, writeJson } from '../files.ts';
 import type { Stage } from '../stage.ts';
-import { type LonLat, lengthM } from '../ways/smooth.ts';
+import { lengthM } from '../ways/smooth.ts';
 import { writeGraph } from './graph-files.ts';
 import { skin, type Track } from './skin.ts';
 import { type WalkedTour, walk, writeTourLines } from './tour-lines.ts';

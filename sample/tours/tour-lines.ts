@@ -1,8 +1,9 @@
 // Tours as whole lines, square by square, with what their sources tell.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { asSteps, squaresOf, type TileEntry, touches, writeTiles } from '../overlays/tiles.ts';
 import type { World } from '../stage.ts';
-import { type LonLat, thin } from '../ways/smooth.ts';
+import { thin } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
 import { type MappedTour, STRETCHES } from './tour-map.ts';
 

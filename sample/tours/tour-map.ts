@@ -1,7 +1,7 @@
 // Where the sample's ski tours lead, from place to place.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { regionOfLon } from '../../client/geo/regions.ts';
 import { NAMED, RANGES } from '../ground/lines.ts';
-import type { LonLat } from '../ways/smooth.ts';
 
 export interface TourPlace {
   /** `hut`, `summit`, `pass`, `parking`, `bus`, `lift_bottom`, `lift_top`, `area` or `fork`. */

@@ -1,7 +1,6 @@
 // Rounds and thins the lines of ways.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { METRES_PER_DEGREE } from '../ground/grid.ts';
-
-export type LonLat = readonly [lon: number, lat: number];
 
 /** Corners become curves about as wide as `radiusM`; both ends stay. */
 export function smooth(line: readonly LonLat[], radiusM: number, tolM = 1.5): LonLat[] {
