@@ -47,13 +47,15 @@ const readAt = (grid: Grid, lon: number, lat: number) =>
 const AREAS = Object.values(OV_REGIONS).map(({ area }) => area);
 
 /** Degrees outside the nearest overview of a range, negative inside. */
-const awayFromRanges = (lon: number, lat: number) =>
-  Math.min(
-    ...AREAS.map(([w, s, e, n]) => {
-      const [x, y] = [Math.max(w - lon, lon - e), Math.max(s - lat, lat - n)];
-      return x > 0 && y > 0 ? Math.hypot(x, y) : Math.max(x, y);
-    }),
-  );
+function awayFromRanges(lon: number, lat: number): number {
+  let nearest = Infinity;
+  for (const [w, s, e, n] of AREAS) {
+    const x = Math.max(w - lon, lon - e);
+    const y = Math.max(s - lat, lat - n);
+    nearest = Math.min(nearest, x > 0 && y > 0 ? Math.hypot(x, y) : Math.max(x, y));
+  }
+  return nearest;
+}
 
 /** The survey's slopes are means over 20 km. */
 const SURVEY_GAIN = 9;

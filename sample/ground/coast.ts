@@ -1,5 +1,6 @@
 // Where the world's land ends: public outlines, and rasters of what they enclose.
-import land from 'world-atlas/land-10m.json' with { type: 'json' };
+import land from 'world-atlas/land-10m.json?raw';
+import type { LonLat } from '../../client/geo/lon-lat.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 
 /**
@@ -21,14 +22,26 @@ export interface LandMask {
 
 const TURN = 360;
 
-/** The file stores shared lines once, as steps on a grid; a negative number means one from its end. */
-function readOutline(lines: readonly number[]): Outline {
-  const { scale, translate } = land.transform;
+/** Stores shared lines once, as steps on a grid; a negative number means one from its end. */
+interface LandFile {
+  readonly transform: { readonly scale: LonLat; readonly translate: LonLat };
+  readonly arcs: readonly (readonly LonLat[])[];
+  readonly objects: {
+    readonly land: {
+      readonly geometries: readonly { readonly arcs: readonly (readonly number[][])[] }[];
+    };
+  };
+}
+
+function readOutline(
+  { arcs, transform: { scale, translate } }: LandFile,
+  lines: readonly number[],
+): Outline {
   const points: number[] = [];
   for (const index of lines) {
     const start = points.length;
     let [x, y] = [0, 0];
-    for (const [dx, dy] of land.arcs[index < 0 ? ~index : index]) {
+    for (const [dx, dy] of arcs[index < 0 ? ~index : index]) {
       x += dx;
       y += dy;
       points.push(x * scale[0] + translate[0], y * scale[1] + translate[1]);
@@ -71,13 +84,16 @@ function boxOf(outline: Outline): GeoBox {
 
 let coasts: readonly { readonly outline: Outline; readonly box: GeoBox }[] | undefined;
 
-const readCoasts = () =>
-  land.objects.land.geometries
+/** Parsed when first asked for: the server loads this module too, and never looks at a coast. */
+function readCoasts() {
+  const file = JSON.parse(land) as LandFile;
+  return file.objects.land.geometries
     .flatMap(({ arcs }) => arcs.flat())
     .map((lines) => {
-      const outline = readOutline(lines);
+      const outline = readOutline(file, lines);
       return { outline, box: boxOf(outline) };
     });
+}
 
 /** The coasts that a box may meet, moved by whole turns to where it looks for them. */
 export function coastsIn([w, s, e, n]: GeoBox): Outline[] {
