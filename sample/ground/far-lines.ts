@@ -107,28 +107,18 @@ const LAKES = `
 258 5.0 Lago Trasimeno|12.08 43.14|12.13 43.14
 `;
 
-const points = (texts: readonly string[], heightM: number): GroundLine =>
-  texts.map((text) => {
-    const [lon, lat] = text.split(' ').map(Number);
-    return { lon, lat, heightM };
-  });
-
-const rows = (text: string) =>
-  text
-    .trim()
-    .split('\n')
-    .map((row) => row.split('|'));
-
 export const FAR_VALLEYS = parseLines(VALLEYS);
 
 export const FAR_SUMMITS = parseLines(SUMMITS).flat();
 
-export const FAR_LAKES = rows(LAKES).map(([head, ...axis]) => {
-  const [levelM, halfWidthKm, ...name] = head.split(' ');
-  return {
-    name: name.join(' '),
-    levelM: Number(levelM),
-    halfWidthM: 1000 * Number(halfWidthKm),
-    line: points(axis, Number(levelM)),
-  };
-});
+export const FAR_LAKES = LAKES.trim()
+  .split('\n')
+  .map((row) => {
+    const [head, ...axis] = row.split('|');
+    const [levelM, halfWidthKm] = head.split(' ').map(Number);
+    const line: GroundLine = axis.map((point) => {
+      const [lon, lat] = point.split(' ').map(Number);
+      return { lon, lat, heightM: levelM };
+    });
+    return { levelM, halfWidthM: 1000 * halfWidthKm, line };
+  });

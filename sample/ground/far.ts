@@ -1,6 +1,7 @@
 // The ground beyond the detailed ranges, and the sea.
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { smoothstep } from '../../client/geo/smoothstep.ts';
+import type { Ground } from '../stage.ts';
 import { bicubic, EAST_M, type Grid, METRES_PER_DEGREE } from './grid.ts';
 import { fractal } from './noise.ts';
 import { createWaterMask } from './water-mask.ts';
@@ -18,15 +19,10 @@ const ROUGH_LENGTH_M = 2400;
 const ROUGH_FROM_M = 900;
 const ROUGHEST_FROM_M = 1900;
 
-export interface FarGround {
-  heightM(lon: number, lat: number): number;
-  isWater(lon: number, lat: number): boolean;
-}
-
 const isIn = ([w, s, e, n]: GeoBox, lon: number, lat: number) =>
   lon > w && lon < e && lat > s && lat < n;
 
-export function createFarGround(grid: Grid): FarGround {
+export function createFarGround(grid: Grid): Ground {
   const { w, n, stepLon, stepLat, cols, rows } = grid;
   const [e, s] = [w + (cols - 1) * stepLon, n - (rows - 1) * stepLat];
   const waterM = createWaterMask(SEEN);

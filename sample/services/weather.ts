@@ -90,7 +90,7 @@ const ENSEMBLES: Readonly<Record<string, string>> = {
 };
 const RUNS = 20;
 
-const modelsOf = ({ searchParams }: URL) => (searchParams.get('models') ?? '').split(',');
+const listOf = ({ searchParams }: URL, key: string) => (searchParams.get(key) ?? '').split(',');
 
 const round = (value: number) => Math.round(10 * value) / 10;
 
@@ -108,32 +108,32 @@ function stampsOf({ searchParams }: URL): number[] {
         viennaInstant(advanceDay(around, Number(asked('forecast_days'))), 0) - HOUR_MS,
       ]
     : ['start_date', 'end_date'].map((key) => viennaInstant(asked(key) ?? '', 0));
-  const count = Math.min(400, (to! - from!) / HOUR_MS + 1) || 0;
-  return Array.from({ length: count }, (_, i) => from! + i * HOUR_MS);
+  const count = Math.min(400, (to - from) / HOUR_MS + 1) || 0;
+  return Array.from({ length: count }, (_, i) => from + i * HOUR_MS);
 }
 
 type Run = readonly [ending: string, run: number, api: string];
 
 function answer(url: URL, runs: readonly Run[]): Response {
-  const { searchParams } = url;
-  const listOf = (key: string) => (searchParams.get(key) ?? '').split(',');
-  const names = listOf('hourly') as Variable[];
-  const windUnits = searchParams.get('wind_speed_unit') === 'ms' ? 3.6 : 1;
+  const names = listOf(url, 'hourly') as Variable[];
+  const windUnits = url.searchParams.get('wind_speed_unit') === 'ms' ? 3.6 : 1;
   const stamps = stampsOf(url);
   const hours = stamps.map((ms) => wallMs(ms) / HOUR_MS);
   // Whoever asks is in the midst of the third day.
   const nowMs = stamps[2.5 * DAY_H] ?? 0;
-  const [lats, lons, heights] = ['latitude', 'longitude', 'elevation'].map(listOf);
+  const [lats, lons, heights] = ['latitude', 'longitude', 'elevation'].map((key) =>
+    listOf(url, key),
+  );
 
-  const places = lats!.map((latText, place) => {
-    const [lat, lon] = [Number(latText), Number(lons![place])];
-    const heightM = Number(heights![place] || 2000);
+  const places = lats.map((latText, place) => {
+    const [lat, lon] = [Number(latText), Number(lons[place])];
+    const heightM = Number(heights[place] || 2000);
     const hourly: Record<string, unknown> = { time: stamps.map(localTime) };
     for (const [ending, run, api] of runs) {
       const all = hours.map((hour, i) => {
         const weather = weatherAt(hour, heightM, run);
         const wind = weather.wind_speed_10m / windUnits;
-        const air = airAt(stamps[i]!, lat, lon, weather.cloud_cover);
+        const air = airAt(stamps[i], lat, lon, weather.cloud_cover);
         return { ...weather, ...air, wind_speed_10m: wind };
       });
       for (const name of names) {
@@ -160,13 +160,13 @@ export const forecast: StandIn = {
   answer: async (url) =>
     answer(
       url,
-      modelsOf(url).map((api, i) => [api, i, api]),
+      listOf(url, 'models').map((api, i) => [api, i, api]),
     ),
 };
 
 /** An answer of one model does not name it. */
 function membersOf(url: URL): Run[] {
-  const models = modelsOf(url);
+  const models = listOf(url, 'models');
   return models.flatMap((api, i) =>
     Array.from({ length: RUNS }, (_, member): Run => {
       const key = models.length > 1 ? (ENSEMBLES[api] ?? api) : '';
