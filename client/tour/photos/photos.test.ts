@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { SERVICES_ID } from '../../core/services.ts';
 import { pageBucket } from '../pages/tour-page.ts';
 import { creditOf, photoPage, photoUrls } from './photo.ts';
-import { loadC2cPhotos, photoSet } from './photo-set.ts';
+import { loadC2cPhotos, pagePhotos, photoSet } from './photo-set.ts';
 
 const SITES = {
   camptocamp: { pictures: 'https://pictures.test', site: 'https://routes.test' },
@@ -62,7 +62,9 @@ test('takes the own pictures, else those of the place, else the encyclopedia’s
   const setOf = (placeId: string, own: readonly object[] = []) =>
     photoSet({ own, placeId, base: '/g', fetchJSON });
 
-  expect(await setOf('summit:1', [{ id: 9 }])).toEqual({ why: 'tour', list: [{ id: 9 }] });
+  const photo = { kind: 'photo', id: 9 };
+  const own = pagePhotos({ media: [{ kind: 'video' }, photo, { kind: 'photo' }] });
+  expect(await setOf('summit:1', own)).toEqual({ why: 'tour', list: [photo] });
   expect(fetchJSON).not.toHaveBeenCalled();
   expect(await setOf('summit:1')).toEqual({ why: 'place', list: [{ id: 1, src: 'a' }] });
   const { why, list } = await setOf('summit:2');

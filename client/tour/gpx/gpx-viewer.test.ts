@@ -1,0 +1,66 @@
+import { Scene } from 'three';
+import { expect, test, vi } from 'vitest';
+import type { GpxViewerHost } from './gpx-host.ts';
+import { createGpx } from './gpx-viewer.ts';
+
+function element() {
+  const classList = { add() {} };
+  return { hidden: false, classList, append() {}, replaceChildren() {}, after() {} };
+}
+vi.stubGlobal('document', { createElement: element });
+vi.spyOn(console, 'warn').mockImplementation(() => {});
+
+/** It looks at the Alps. No forecast lies between the 3rd and the 10th meridian. */
+function viewerIn() {
+  const calls = { toast: vi.fn(), switchRegion: vi.fn(async () => {}), set: vi.fn() };
+  const host = {
+    ...calls,
+    scene: new Scene(),
+    ground: () => ({ ts: null, frame: null }),
+    covered: (lon: number) => lon >= 10 || lon < 3,
+    regionFor: (lon: number) => (lon < 3 ? 'pyrenees' : 'alps'),
+    region: () => 'alps',
+    source: () => ({ heightAt: () => 2000 }),
+    info: element(),
+    clearBtn: element(),
+    strip: () => ({ claim() {}, set: calls.set }),
+    routeTemp: async () => ({ invalidate() {} }),
+    poke() {},
+  };
+  return { ...calls, viewer: createGpx(host as unknown as GpxViewerHost) };
+}
+function fileAt(lon: number, name: string, { size = 1000, ready = Promise.resolve() } = {}) {
+  const points = [47, 47.01].map((lat) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
+  const text = `<gpx><trk><name>${name}</name><trkseg>${points}</trkseg></trk></gpx>`;
+  return { size, text: () => ready.then(() => text) };
+}
+
+test('keeps the track that is shown when another file is refused', async () => {
+  const { viewer, toast, set } = viewerIn();
+  expect(await viewer.load(fileAt(11, 'Ridge'))).toBe(true);
+  expect(await viewer.load(fileAt(5, 'Far away'))).toBe(false);
+  expect(await viewer.load(fileAt(11, 'Long', { size: 30_000_001 }))).toBe(false);
+  expect(toast.mock.calls.map(([text]) => text)).toEqual([
+    'Ridge: 1.11 km',
+    'that tour is outside the Alps and Pyrenees maps',
+    'that file is too large for a tour (30 MB limit)',
+  ]);
+  expect([viewer.loaded, set.mock.calls.length]).toEqual([true, 1]);
+});
+
+test('shows the newest file, and goes to no range for one that took longer to read', async () => {
+  const { viewer, switchRegion, set } = viewerIn();
+  let finish = () => {};
+  const ready = new Promise<void>((done) => {
+    finish = done;
+  });
+  const slow = viewer.load(fileAt(1, 'Slow', { ready }));
+  expect(await viewer.load(fileAt(11, 'Quick'))).toBe(true);
+  finish();
+  expect(await slow).toBe(false);
+  expect(switchRegion).not.toHaveBeenCalled();
+  expect(set.mock.lastCall?.[1][0].name).toBe('Quick');
+
+  expect(await viewer.load(fileAt(1, 'Pyrenees'))).toBe(true);
+  expect(switchRegion).toHaveBeenCalledWith('pyrenees');
+});
