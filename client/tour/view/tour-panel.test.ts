@@ -1,0 +1,100 @@
+import { expect, test, vi } from 'vitest';
+import type { WayDown } from '../pages/ways-down.ts';
+import { createTourPanel } from './tour-panel.ts';
+import type { TourViewRecord } from './tour-record.ts';
+
+/** As much of an element as the panel uses. */
+class FakeElement {
+  children: (FakeElement | string)[] = [];
+  parentElement: FakeElement | null = null;
+  click: ((event: object) => void) | null = null;
+  readonly classList = { add() {} };
+  readonly style = {};
+
+  append(...children: (FakeElement | string)[]): void {
+    for (const child of children) if (child instanceof FakeElement) child.parentElement = this;
+    this.children.push(...children);
+  }
+  replaceChildren(...children: (FakeElement | string)[]): void {
+    this.children = [];
+    this.append(...children);
+  }
+  addEventListener(_: string, listener: (event: object) => void): void {
+    this.click = listener;
+  }
+  querySelector(): null {
+    return null;
+  }
+  get outerHTML(): string {
+    return this.texts().join('\n');
+  }
+  /** One for each element that has words of its own. */
+  texts(): string[] {
+    const own = this.children.filter((child) => typeof child === 'string').join('');
+    const inner = this.children.flatMap((child) =>
+      typeof child === 'string' ? [] : child.texts(),
+    );
+    return own ? [own, ...inner] : inner;
+  }
+  all(): FakeElement[] {
+    return this.children.flatMap((child) =>
+      typeof child === 'string' ? [] : [child, ...child.all()],
+    );
+  }
+}
+vi.stubGlobal('document', { createElement: () => new FakeElement() });
+
+const way: WayDown = {
+  ...{ key: 'own:0', origin: 'own', to: 'hut:1', name: 'North gully' },
+  ...{ conns: ['1'], evidence: 'recorded', records: 3 },
+};
+const view: TourViewRecord = {
+  title: 'Ridge',
+  empty: false,
+  waiting: false,
+  timeText: '5 h',
+  avyEstimated: true,
+  notes: [{ id: 'a', text: 'Spring' }],
+  ways: { list: [way], selected: null },
+  sum: {
+    ...{ length: 12_340, up: 1200, liftUp: 0, down: 1150, hmax: 3000, hmin: 1800, seconds: 18_000 },
+    legs: [{ kind: 'ski', n: 2, up: 0, down: 1150, length: 6000 }],
+    steepest: 36,
+    over: new Map([[30, 0.25]]),
+    avy: { on: null, under: 'high', read: true },
+  },
+};
+
+function panelOf() {
+  const body = new FakeElement();
+  const acts = { edit: vi.fn(), download: vi.fn(), note: vi.fn(), way: vi.fn() };
+  const [bodyElement, head] = [body, new FakeElement()] as unknown as HTMLElement[];
+  return { body, acts, panel: createTourPanel(bodyElement!, head!, acts) };
+}
+
+test('tells a tour in numbers, and hands on what is pressed', () => {
+  const { body, acts, panel } = panelOf();
+  panel.renderTour(view);
+  const texts = body.texts();
+  expect(texts).toEqual(expect.arrayContaining(['12.3 km', '↑ 1,200 m', '↓ 1,150 m', '≈ 5 h']));
+  expect(texts).toEqual(
+    expect.arrayContaining(['↓ 1,150 m · 6.00 km', '36°', '25 %', '–* · high']),
+  );
+  const press = (text: string) =>
+    body.all().find((element) => element.click && element.texts().includes(text))!.click!({
+      stopPropagation() {},
+    });
+  press('North gully');
+  press('Spring');
+  expect([acts.way.mock.calls, acts.note.mock.calls]).toEqual([[['own:0']], [['a']]]);
+});
+
+test('stays as it is while it would read the same, and tells only the name of a tour on its way', () => {
+  const { body, panel } = panelOf();
+  panel.renderTour(view);
+  const [shown] = body.children;
+  panel.renderTour({ ...view });
+  expect(body.children[0]).toBe(shown);
+  panel.renderTour({ ...view, sum: null, notes: [], avyEstimated: false, waiting: true });
+  expect(body.texts()).toEqual(['Ridge']);
+});
