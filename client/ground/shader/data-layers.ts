@@ -159,7 +159,7 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
 #endif
   // Where the node's own snow ends the overview's goes on, but for views so near that it would be a blur.
   float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
-  float beyond = min(1.0, 3.0 * missing) * smoothstep(50.0, 100.0, topoMpp);
+  float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, topoMpp);
   float ovK = hasOverview ? ovOn * max(ovTile, beyond) : 0.0;
   vec4 ovl = ovK > 0.001 ? overviewAt(vWorld.xz, vrange, cmap, layerMode) : vec4(0.0);
   float ovA = ovl.a * layerOpacity * ovK * arriving;
