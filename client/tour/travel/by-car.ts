@@ -41,8 +41,9 @@ const placeText = ([lon, lat]: LonLat) => `${lon.toFixed(5)},${lat.toFixed(5)}`;
 export async function carTimes(
   from: LonLat,
   starts: readonly LonLat[],
-  { fetch = globalThis.fetch, base = readServices().driving ?? '' } = {},
+  { fetch = globalThis.fetch, base = readServices().driving } = {},
 ): Promise<(CarTime | null)[]> {
+  if (!base) return starts.map(() => null);
   const times: (CarTime | null)[] = [];
   for (let i = 0; i < starts.length; i += CAR_BATCH) {
     const batch = starts.slice(i, i + CAR_BATCH);

@@ -75,8 +75,9 @@ export function indexStops(body: ReachAnswer | null): StopGrid {
 export async function transitReach(
   [lon, lat]: LonLat,
   when: Date,
-  { fetch = globalThis.fetch, maxMin = TRANSIT_MAX_MIN, base = readServices().transit ?? '' } = {},
+  { fetch = globalThis.fetch, maxMin = TRANSIT_MAX_MIN, base = readServices().transit } = {},
 ): Promise<StopGrid> {
+  if (!base) return indexStops(null);
   const query = [
     `one=${lat.toFixed(5)},${lon.toFixed(5)}`,
     `time=${encodeURIComponent(when.toISOString())}`,

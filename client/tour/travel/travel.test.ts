@@ -26,7 +26,9 @@ test('asks for driving times in turn, 90 starts at once, and knows starts withou
   expect([times[0], times[1]]).toEqual([{ min: 1, km: 0.06, offRoadM: 0 }, null]);
 
   const busy = async () => new Response('', { status: 429 });
-  await expect(carTimes(HOME, starts, { fetch: busy, base: '' })).rejects.toThrow('429');
+  await expect(carTimes(HOME, starts, { fetch: busy, base: 'https://ways.test' })).rejects.toThrow(
+    '429',
+  );
 });
 
 test('takes the stop with the shortest ride and walk together', async () => {
@@ -41,7 +43,7 @@ test('takes the stop with the shortest ride and walk together', async () => {
     }),
   );
   const when = new Date('2027-01-20T05:30:00Z');
-  const reach = await transitReach(HOME, when, { fetch, base: '' });
+  const reach = await transitReach(HOME, when, { fetch, base: 'https://ways.test' });
   const asked = String(fetch.mock.calls[0]![0]);
   expect(asked).toContain('one=47.26000,11.40000&time=2027-01-20T05%3A30%3A00.000Z');
   expect(reach.n).toBe(3);
