@@ -1,4 +1,5 @@
 // A track's numbers as the menu shows them.
+import './gpx.css';
 import { h } from '../../core/dom.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
