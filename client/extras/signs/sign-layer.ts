@@ -1,0 +1,85 @@
+// Huts, stops, webcams, car parks and toilets stand on the map as small round signs. Each kind has a layer of
+// this shape; the manager of the extras orders their frames, finds the sign that is meant and opens its card.
+import type { PerspectiveCamera } from 'three';
+import type { fetchVec } from '../../core/net/downloads.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { Frame } from '../../geo/frame.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { CellStore } from '../../ground/cells/cell-store.ts';
+import type { GroundMark } from '../../ground/readouts/line-of-sight.ts';
+import type { HoverWords } from '../../map/ports/extras.ts';
+import type { ScreenBox } from '../../map/ports/glass.ts';
+import type { LabelEngine } from '../../map/ports/labels.ts';
+import type { CardContent } from '../../places/card/card-frame.ts';
+
+/** What one sign stands for. Its kind adds what it knows of it. */
+export interface Sign extends GroundMark {
+  readonly lon: number;
+  readonly lat: number;
+  /** Its tile and its place there: unique within a range. */
+  readonly _k: string;
+}
+
+/** What every layer of signs is handed by the manager of the extras. */
+export interface SignHost {
+  readonly camera: PerspectiveCamera;
+  readonly clock: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs' | 'nowMs'>;
+  /** Through the page's download queue unless given. */
+  readonly read?: typeof fetchVec;
+  /** The folder that holds `places/`, without a slash at its end. */
+  readonly root: string;
+  /** All three are null until a range is built. */
+  ts(): Pick<
+    CellStore,
+    'shared' | 'surface' | 'drawnRev' | 'finestHeightAt' | 'sightHeightAt'
+  > | null;
+  frame(): Frame | null;
+  region(): RegionId | null;
+  /** The look point in metres of the range's frame, and how far the camera is from it. */
+  target(): { readonly x: number; readonly z: number };
+  viewDist(): number;
+  /** The view distances in metres where signs begin to fade, and where they are gone. */
+  readonly fade: { readonly d0: number; readonly d1: number };
+  /** A field report has the map for itself. */
+  reporting(): boolean;
+  /** Where names and panels leave no room. */
+  readonly labels: Pick<
+    LabelEngine,
+    'avoid' | 'avoidGlass' | 'placed' | 'insetTop' | 'insetBottom'
+  >;
+  poke(): void;
+  toast(text: string): void;
+}
+
+/** As it was drawn last. Lengths are CSS pixels of the window. */
+export interface PlacedSign<Item extends Sign> {
+  readonly s: Item;
+  readonly sx: number;
+  readonly sy: number;
+  readonly r: number;
+}
+
+export interface SignLayer<Item extends Sign = Sign> {
+  readonly on: boolean;
+  /** In the order in which they got their places. */
+  readonly placed: readonly PlacedSign<Item>[];
+  setOn(on: boolean): void;
+  /** Another range: forgets all, and loads what is wanted there. */
+  relocate(): void;
+  /** Draws for the frame that was just rendered, clear of the boxes that others have taken. */
+  update(w: number, h: number, occupied?: readonly ScreenBox[]): void;
+  /** The nearest sign whose middle lies closer than `radius`. */
+  pick(x: number, y: number, radius: number): Item | null;
+  /** The sign whose card is open: drawn wherever it lies. */
+  select(key: string | null): void;
+  setHover(key: string | null): void;
+}
+
+/** A kind of signs as the manager knows it. */
+export interface SignKind<Item extends Sign = Sign> {
+  readonly layer: SignLayer<Item>;
+  /** For the bubble beside the pointer; empty where the map says it already. */
+  words(sign: Item): HoverWords;
+  /** What its card tells; `ended` is called when the card goes. */
+  card(sign: Item): Omit<CardContent, 'at'>;
+}
