@@ -1,0 +1,72 @@
+// What the page does for the tour editor.
+import type { PerspectiveCamera, Scene } from 'three';
+import type { Runtime } from '../core/runtime.ts';
+import type { PisteLayer } from '../extras/lines/piste-layer.ts';
+import type { Frame } from '../geo/frame.ts';
+import type { LonLat } from '../geo/lon-lat.ts';
+import type { CellStore } from '../ground/cells/cell-store.ts';
+import type { GroundHit } from '../ground/ground-questions.ts';
+import type { FlyToOptions } from '../map/map-handle.ts';
+import type { PlaceRow } from '../map/ports/places.ts';
+import type { SharedInstant } from '../map/ports/shared-instant.ts';
+import type { SavedMapView, TourDocument } from '../route/document/types.ts';
+import type { SnowSample } from '../route/line/sample-line.ts';
+import type { NamedPlace } from '../tour/name/labels.ts';
+import type { ProfileStrip } from '../tour/strip/profile-strip.ts';
+
+export interface TourEditorHost {
+  readonly runtime: Runtime;
+  readonly scene: Scene;
+  readonly camera: PerspectiveCamera;
+  /** The map's. */
+  readonly canvas: HTMLCanvasElement;
+  /** Null until a range is built. */
+  ts(): CellStore | null;
+  frame(): Frame | null;
+  /** How much higher than in nature the ground is drawn, and how much it is near the ground. */
+  exag(): number;
+  exagUser(): number;
+  poke(): void;
+  toast(text: string, ms?: number): void;
+  /** The ground under a point of the window, in CSS pixels. */
+  pick(x: number, y: number): GroundHit | null;
+
+  /** Of the shown day; null and -1 until they have come, of which `landed` tells. */
+  snowAt(lon: number, lat: number, landed: () => void): SnowSample | null;
+  landcoverAt(lon: number, lat: number, landed: () => void): number;
+  linePending(what: 'snow' | 'land'): boolean;
+  /** YYYY-MM-DD. */
+  day(): string | null;
+  /** Of the bulletin. */
+  period(): string | null;
+  /** Days over which snow is compared. */
+  since(): number;
+  fmtSnow(metres: number): string;
+
+  flyTo(lon: number, lat: number, options: FlyToOptions): void;
+  /** Takes the look point there, and keeps the camera's distance and direction. */
+  follow(lon: number, lat: number): void;
+
+  /** Loaded so far. */
+  places(): readonly PlaceRow[];
+  /** Within some two kilometres of any of the points. Neither rejects. */
+  huts(points: readonly LonLat[]): Promise<readonly NamedPlace[]>;
+  /** Of kind "bus" or "train". */
+  stops(points: readonly LonLat[]): Promise<readonly NamedPlace[]>;
+  /** Null until the map's extras are there. */
+  pistes(): PisteLayer | null;
+  showPistes(): void;
+
+  /** The sheet that the editor fills, and what its close button does. */
+  readonly panel: HTMLElement;
+  onClose(): void;
+  /** The numbers of the tour on show are others. */
+  onSummary(): void;
+  readonly strip: ProfileStrip;
+  /** The strip's clock. */
+  readonly time: SharedInstant;
+  /** The map's look, to go with a saved tour. */
+  viewState(points: readonly LonLat[]): SavedMapView;
+  /** Answers the tour's public address. */
+  publishTour(slug: string, doc: TourDocument): Promise<string>;
+}

@@ -1,0 +1,171 @@
+// How the rooms of the tour editor call each other. `createTourEditor` makes them in this order; until all are
+// there, none may call another.
+import type { LonLat } from '../geo/lon-lat.ts';
+import type { Brush, TourLeg } from '../route/document/types.ts';
+import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
+import type { RouteClient } from '../route/worker/route-client.ts';
+import type { TourViewRecord } from '../tour/view/tour-record.ts';
+import type { TourEditorHost } from './host.ts';
+import type { LegDesk, SampledRoute } from './legs/leg-desk.ts';
+import type { EditorState, EditorTool } from './state.ts';
+
+/** A recorded step back. */
+export type Step = object;
+
+export interface TourHistory {
+  readonly canUndo: boolean;
+  /**
+   * Before each change of the tour: gives up a reading that runs, and with `isEdit` shows how the tour was
+   * drawn. A note gives nothing up.
+   */
+  record(kind?: { readonly isEdit?: boolean; readonly isNote?: boolean }): Step;
+  /** The change came to nothing: as if the step had never been, unless there is a newer one. */
+  withdraw(step: Step): void;
+  undo(): boolean;
+  redo(): void;
+  saveDraft(): void;
+}
+
+export interface LegRoom {
+  /** Where a person's own legs go: the tour itself. */
+  desk(): LegDesk;
+  sample(leg: TourLeg): SampledRoute;
+}
+
+/** Reads strokes into legs. */
+export interface RouteReading {
+  readonly isRunning: boolean;
+  /** A stroke was released. `guarded`: how often the brush was kept from jumping over hidden ground. */
+  paintDone(
+    path: readonly LonLat[],
+    radius: number,
+    guarded?: number,
+    brush?: Brush,
+  ): Promise<void>;
+  /** The main line with what hangs on it, or one variant. Resolves when nothing is left to read. */
+  rebuild(what?: string): Promise<void>;
+  /** What the tour's last readings lack. */
+  rebuildStale(): Promise<void>;
+  /** Everything, also the variants that wait until somebody looks at them: before a tour is written. */
+  finish(): Promise<void>;
+  cancel(): void;
+}
+
+/** The tour as it is drawn on the map. */
+export interface RouteOnMap {
+  draw(): void;
+  drawPaint(): void;
+  drawWaypoints(): void;
+  /** Keeps the present line, with a new stroke, until its reading has come. */
+  hold(vid: string, stroke?: readonly LonLat[]): void;
+  /** Moves the held line into the new one. */
+  settle(): void;
+  /** Roads and stops that the route has just been put on, by leg and by node. */
+  pulse(legs: ReadonlySet<string>, nodes: ReadonlySet<string>): void;
+  /** CSS pixels of the window; null where the point can't be on the screen. */
+  toScreen(lon: number, lat: number): readonly [x: number, y: number] | null;
+  /** No mountain stands before it. */
+  isSeen(at: LonLat): boolean;
+  colourOf(leg: TourLeg): number;
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
+  redrape(): void;
+  relocate(): void;
+}
+
+export interface EditorHand {
+  /** Ends what is under way: a stroke, a drag. */
+  drop(): void;
+  /** A click on the map while the editor is open. */
+  consume(event: Pick<MouseEvent, 'clientX' | 'clientY' | 'altKey'>, isMouse: boolean): boolean;
+  hoverInfo(x: number, y: number): readonly (Node | string)[] | null;
+  hoverClear(): void;
+  opened(): void;
+  closed(): void;
+}
+
+export interface EditorPanel {
+  render(): void;
+  /** What is being done, in words; empty for nothing. */
+  busy(text: string): void;
+  /** Once for each tour and key. */
+  announce(key: string, text: string): void;
+  setTool(tool: EditorTool): void;
+  selectBrush(brush: Brush): void;
+  /** A new variant wants to be told when one takes it. */
+  promptCondition(vid: string): void;
+  opened(): void;
+  closed(): void;
+}
+
+export interface TourTitle {
+  /** Names the tour by its route, unless a person has. */
+  apply(): void;
+  /** The same once the places around its ends are there. */
+  renew(): Promise<void>;
+  show(): void;
+}
+
+export interface TourNotes {
+  readonly selected: string | null;
+  draw(): void;
+  begin(event: PointerEvent): boolean;
+  move(event: PointerEvent): boolean;
+  end(event?: PointerEvent, isCancelled?: boolean): boolean;
+  /** At CSS pixels of the window: the note there, if any. */
+  hoverAt(at: readonly [x: number, y: number] | null): string | null;
+  tap(x: number, y: number): boolean;
+  select(id: string | null): void;
+  escape(): boolean;
+  leave(): void;
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
+  redrape(): void;
+  relocate(): void;
+}
+
+/** Avalanche danger along the legs, from the route worker. */
+export interface DangerChecks {
+  run(legs: readonly SampledRoute[]): void;
+  cancel(): void;
+  /** What is known of a leg already is put into its new sample. */
+  recall(leg: SampledRoute): void;
+  /** Warnings of a leg, worst first. */
+  chips(leg: SampledRoute): readonly Node[];
+  forget(): void;
+}
+
+export interface TourFiles {
+  open(
+    file: Pick<File, 'name' | 'text'>,
+    options?: { readonly result?: boolean; readonly classifyParts?: boolean },
+  ): Promise<void>;
+  save(): Promise<void>;
+  exportGpx(): Promise<void>;
+  publish(): Promise<void>;
+  /** Frames the whole tour. */
+  fit(): void;
+  summary(): TourViewRecord;
+}
+
+export interface EditorRooms {
+  readonly history: TourHistory;
+  readonly legs: LegRoom;
+  readonly reading: RouteReading;
+  readonly route: RouteOnMap;
+  readonly checks: DangerChecks;
+  readonly title: TourTitle;
+  readonly notes: TourNotes;
+  readonly panel: EditorPanel;
+  readonly hand: EditorHand;
+  readonly files: TourFiles;
+}
+
+/** What each room is made with. */
+export interface EditorContext {
+  readonly state: EditorState;
+  readonly host: TourEditorHost;
+  readonly terrain: RouteTerrainStore;
+  readonly router: RouteClient;
+  readonly rooms: EditorRooms;
+  /** The tour is another: draws map, panel and strip, names it anew and keeps the draft. */
+  changed(): void;
+}

@@ -1,0 +1,47 @@
+// What the tour editor edits, and how it stands. One record for all of its rooms: each field is written by the
+// room that its comment names, and read by any.
+import type { LonLat } from '../geo/lon-lat.ts';
+import type { Brush, TourDocument } from '../route/document/types.ts';
+import type { TourSource } from '../tour/view/tour-record.ts';
+import type { SampledRoute } from './legs/leg-desk.ts';
+
+export type EditorTool = 'paint' | 'click' | 'split' | 'note';
+
+/** A published tour that is only looked at: what its source says of it. */
+export interface ViewedSource extends TourSource {
+  readonly name: string;
+  readonly kind: string;
+}
+
+export interface EditorState {
+  /** Open for editing, and showing a tour without its panels: `lifecycle`. */
+  active: boolean;
+  viewing: boolean;
+  /** With "result" the route is shown, and not how it was drawn: `history`. */
+  view: 'edit' | 'result';
+  /** Null for the person's own tour: `files`. */
+  source: ViewedSource | null;
+
+  /** The tour: `history` and whoever has recorded a step there. A reading replaces its features. */
+  doc: TourDocument;
+  /** Where a tour without legs begins. */
+  start: LonLat | null;
+
+  /** What the left button does, and which brush it holds: `panel`. */
+  tool: EditorTool;
+  brush: Brush;
+  /** The selected variant, "main" for the main line: follows the brush. */
+  vid: string;
+  /** The leg that is picked in the panel. */
+  sel: string | null;
+
+  /** What was read of each leg, by its id. Raise `gen` to have all read again. */
+  readonly samples: Map<string, SampledRoute>;
+  gen: number;
+
+  /** A finger or a pen has been seen: `input`. */
+  touchSeen: boolean;
+  penSeen: boolean;
+  /** A stroke or a drag is under way: `input`. */
+  handBusy: boolean;
+}
