@@ -7,7 +7,7 @@ import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { RouteAction, RouteActionOptions } from '../snowtemp/route-action.ts';
 import type { PisteTempController } from '../snowtemp/view/piste-temp.ts';
 import type { LineCursor } from '../spot/line-cursor.ts';
-import type { LineReader } from '../spot/line-source.ts';
+import type { TileReader } from '../spot/line-source.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export interface LineTemperature {
@@ -24,7 +24,7 @@ export interface LineTemperature {
 export function createLineTemperature(
   { neighbours }: Pick<ShellContext, 'neighbours'>,
   /** There after the first picture. */
-  lines: () => Promise<Pick<LineReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>>,
+  lines: () => Promise<Pick<TileReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>>,
 ): LineTemperature {
   let controller: PisteTempController | null = null;
 

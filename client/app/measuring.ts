@@ -7,14 +7,14 @@ import type { OverlayManager } from '../map/ports/extras.ts';
 import type { MeasureTool } from '../map/ports/measure.ts';
 import { NO_TOUR_EDITOR } from '../map/ports/tour-editor.ts';
 import type { LineCursor } from '../spot/line-cursor.ts';
-import type { LineReader } from '../spot/line-source.ts';
+import type { TileReader } from '../spot/line-source.ts';
 import { fmtSnow } from '../spot/snow-text.ts';
 import type { Measure } from '../tour/measure/measure-tool.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export function createMeasuring(
   ctx: ShellContext,
-  lines: LineReader & LineCursor,
+  lines: TileReader & LineCursor,
 ): { measure: MeasureTool; frameMeasure: OverlayManager['frame'] } {
   const { $, S, env, map, mqPhone, neighbours, news, runtime } = ctx;
   let tool: Measure | null = null;

@@ -5,7 +5,7 @@ import { loadOnce } from '../core/load-once.ts';
 import { regionOfLon } from '../geo/regions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LineCursor } from '../spot/line-cursor.ts';
-import type { LineReader } from '../spot/line-source.ts';
+import type { TileReader } from '../spot/line-source.ts';
 import { fmtSnow } from '../spot/snow-text.ts';
 import type { GpxViewer } from '../tour/gpx/gpx-viewer.ts';
 import type { LineTemperature } from './line-temperature.ts';
@@ -22,7 +22,7 @@ const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
 
 export function createTrackFile(
   ctx: ShellContext,
-  lines: LineReader & LineCursor,
+  lines: TileReader & LineCursor,
   { coverage, lineTemperature }: TrackFileParts,
 ): { frameTrack: OverlayManager['frame'] } {
   const { $, S, env, map, news, mqPhone, runtime } = ctx;

@@ -147,4 +147,4 @@ export function createLineReader(host: SpotHost) {
   };
 }
 
-export type LineReader = ReturnType<typeof createLineReader>;
+export type TileReader = ReturnType<typeof createLineReader>;

@@ -4,8 +4,8 @@ import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { decodeLine } from '../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
+import type { IndexFile } from '../files/tile-files.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
-import type { IndexFile } from '../lines/line-files.ts';
 
 /** From the folder that holds `places/`. */
 export const TG_ROOT = 'places/overlays/tourgraph';

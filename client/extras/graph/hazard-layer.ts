@@ -2,7 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import { parseKey, tileBounds } from '../../geo/mercator.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
-import type { LineLayerIndex } from '../lines/line-files.ts';
+import type { TileIndex } from '../files/tile-files.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
 import { LineOverlay } from '../lines/line-overlay.ts';
 import type { LineStyle } from '../lines/line-style.ts';
@@ -16,7 +16,7 @@ interface OpenTour {
   readonly box: GeoBox;
   /** Null for all that reach the box. */
   readonly ids: ReadonlySet<string> | null;
-  readonly index: LineLayerIndex;
+  readonly index: TileIndex;
 }
 
 export class HazardLayer extends LineOverlay<HazardOutline> {
@@ -57,12 +57,12 @@ export class HazardLayer extends LineOverlay<HazardOutline> {
     this.hideHazards();
   }
 
-  override async loadIndex(): Promise<LineLayerIndex | null> {
+  override async loadIndex(): Promise<TileIndex | null> {
     return this.#tour?.index ?? null;
   }
 
   /** All of the tour's, wherever the map looks. */
-  override wantedTiles({ boxes }: LineLayerIndex): string[] {
+  override wantedTiles({ boxes }: TileIndex): string[] {
     return [...boxes.keys()];
   }
 

@@ -1,7 +1,7 @@
 // The network of ski tours on the ground: a ribbon for each connection, as bright as its season in the month shown.
 import { t } from '../../core/language/i18n.ts';
 import type { RegionId } from '../../geo/regions.ts';
-import type { LineLayerIndex } from '../lines/line-files.ts';
+import type { TileIndex } from '../files/tile-files.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
 import { LineOverlay } from '../lines/line-overlay.ts';
 import type { LineStyle } from '../lines/line-style.ts';
@@ -44,7 +44,7 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
     { connections: Map<ConnectionId, ConnectionRecord>; places: Map<string, GraphPlace> }
   >();
   /** An answer may come when another range is on the map already. */
-  readonly #folders = new WeakMap<LineLayerIndex, string>();
+  readonly #folders = new WeakMap<TileIndex, string>();
   #drawnMonth = -1;
 
   constructor(options: RibbonLayerOptions) {
@@ -68,14 +68,14 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
     return month ? Number(month) - 1 : -1;
   }
 
-  override async loadIndex(region: RegionId): Promise<LineLayerIndex | null> {
+  override async loadIndex(region: RegionId): Promise<TileIndex | null> {
     const index = await super.loadIndex(region);
     const folder = tourgraphRegion(region);
     if (index && folder) this.#folders.set(index, folder);
     return index;
   }
 
-  override decodeTile(json: unknown, _key: string, index: LineLayerIndex): RibbonFeature[] {
+  override decodeTile(json: unknown, _key: string, index: TileIndex): RibbonFeature[] {
     const folder = this.#folders.get(index);
     if (folder) this.#keep(folder, json);
     return decodeConnTile(json);

@@ -1,12 +1,12 @@
 // Tours that nobody has sorted into the network yet are drawn as whole lines. Beyond the network's extent, the
 // files of all mapped tours serve.
-import type { LineAddresses } from '../lines/line-files.ts';
+import type { TileAddresses } from '../files/tile-files.ts';
 import { graphCovers, graphIndex, TG_ROOT, tourgraphRegion } from './graph-files.ts';
 
 const ALL_TOURS = 'places/overlays/tours';
 
 /** Where the layer of day tours finds its lines. */
-export const UNSORTED_TOURS: LineAddresses = {
+export const UNSORTED_TOURS: TileAddresses = {
   indexUrl: (region) => `${TG_ROOT}/${tourgraphRegion(region)}/index.json`,
   tileUrl: (region, key) => `${TG_ROOT}/${tourgraphRegion(region)}/unsorted/${key}.json`,
   adaptIndex: (file) => graphIndex(file, 'unsorted_tiles'),

@@ -8,23 +8,23 @@ import { smoothstep } from '../../geo/smoothstep.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import type { DrapedPoly, DrapedPolyState } from '../../ground/draped-line.ts';
 import type { CountedPose } from '../../map/camera/pose-moved.ts';
+import {
+  ARRIVAL_MS,
+  type TileAddresses,
+  TileFiles,
+  type TileIndex,
+  type TileReader,
+} from '../files/tile-files.ts';
+import { tilesAround } from '../files/wanted-tiles.ts';
 import { type ChosenLines, LaidLines } from './laid-lines.ts';
 import { factsOf, type LineFacts } from './line-facts.ts';
 import type { DrawnLine } from './line-feature.ts';
-import {
-  ARRIVAL_MS,
-  type LineAddresses,
-  LineFiles,
-  type LineLayerIndex,
-  type LineReader,
-} from './line-files.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import type { LineStyle } from './line-style.ts';
 import { type DrawnPath, isHidden, linesUnder } from './lines-under.ts';
 import type { IsLate } from './slices.ts';
-import { tilesAround } from './wanted-tiles.ts';
 
-export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<LineAddresses> {
+export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<TileAddresses> {
   /** Names the folder of its files, unless their addresses are given. */
   readonly kind: string;
   /** What the download indicator calls them. */
@@ -35,7 +35,7 @@ export interface LineOverlayOptions<Line extends DrawnLine> extends Partial<Line
   /** CSS pixels of a line whose `wmul` is 1. */
   readonly width?: number;
   /** For layers that draw the same files. */
-  readonly files?: LineFiles<readonly Line[]>;
+  readonly files?: TileFiles<readonly Line[]>;
   /** How dark the rim of the lines is, 0 to 1. */
   readonly rimAlpha?: number;
 }
@@ -61,10 +61,10 @@ const THIN_OUT = [5000, 20_000, 0.6] as const;
 /** Of the lines near a point, so many are tried for one that no mountain hides. */
 const SIGHT_TESTS = 4;
 
-export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements LineReader {
+export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements TileReader {
   readonly kind: string;
   readonly api: LineLayerApi;
-  readonly files: LineFiles<readonly Line[]>;
+  readonly files: TileFiles<readonly Line[]>;
   readonly line: Draped;
   on = false;
   /** How far the layer has faded with the distance of the view, from 0 to 1. */
@@ -95,7 +95,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.api = api;
     this.files =
       options.files ??
-      new LineFiles({
+      new TileFiles({
         kind,
         label,
         extra,
@@ -125,7 +125,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   // What each kind of lines says of itself.
 
   /** A tile's JSON as it came. Each line needs an id of its own and two points. */
-  abstract decodeTile(json: unknown, key: string, index: LineLayerIndex): readonly Line[];
+  abstract decodeTile(json: unknown, key: string, index: TileIndex): readonly Line[];
   abstract styleOf(line: Line): LineStyle;
   /** What kind of thing the line is, in the reader's language. */
   abstract labelOf(line: Line): string;
@@ -145,12 +145,12 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     return lines;
   }
 
-  loadIndex(region: RegionId): Promise<LineLayerIndex | null> {
+  loadIndex(region: RegionId): Promise<TileIndex | null> {
     return this.files.loadIndex(region);
   }
 
   /** Keys of the index, in the order in which they are to be read. */
-  wantedTiles({ boxes }: LineLayerIndex, lon: number, lat: number, reachM: number): string[] {
+  wantedTiles({ boxes }: TileIndex, lon: number, lat: number, reachM: number): string[] {
     return tilesAround(boxes, lon, lat, reachM);
   }
 

@@ -1,14 +1,19 @@
 // Mapped ski tours: those of a day, or those of several.
 import { t } from '../../core/language/i18n.ts';
+import {
+  type IndexFile,
+  OUTSIDE,
+  type TileAddresses,
+  type TileIndex,
+} from '../files/tile-files.ts';
 import type { TourFeature } from './line-feature.ts';
-import { type IndexFile, type LineAddresses, type LineLayerIndex, OUTSIDE } from './line-files.ts';
 import type { LineLayerApi } from './line-layer-api.ts';
 import { LineOverlay } from './line-overlay.ts';
 import { type LineStyle, TOUR_STYLE } from './line-style.ts';
 import { decodeTour, type LineTile, type TourRecord } from './line-tile.ts';
 import { type RouteSlopes, routeSlopes } from './route-slopes.ts';
 
-export interface TourLayerOptions extends Partial<LineAddresses> {
+export interface TourLayerOptions extends Partial<TileAddresses> {
   readonly api: LineLayerApi;
   /** Only the tours of several days; else only the others. */
   readonly set?: 'traverses';
@@ -21,7 +26,7 @@ const idsIn = (meta: IndexFile, list: 'traverses' | 'denied'): ReadonlySet<unkno
 
 export class TourLayer extends LineOverlay<TourFeature> {
   readonly set: TourLayerOptions['set'];
-  readonly #includeFallback: LineAddresses['includeFallback'];
+  readonly #includeFallback: TileAddresses['includeFallback'];
 
   constructor({ api, set, ...addresses }: TourLayerOptions) {
     const label = set ?? 'ski tours';
@@ -30,7 +35,7 @@ export class TourLayer extends LineOverlay<TourFeature> {
     this.#includeFallback = addresses.includeFallback;
   }
 
-  override decodeTile(json: unknown, key: string, index: LineLayerIndex): readonly TourFeature[] {
+  override decodeTile(json: unknown, key: string, index: TileIndex): readonly TourFeature[] {
     const { runs = [] } = json as LineTile;
     const isOutside = key.startsWith(OUTSIDE);
     const meta = (isOutside && index.outside) || index.meta;

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
-import { LineFiles } from './line-files.ts';
+import { TileFiles } from './tile-files.ts';
 
 test('what has long failed is asked for again although others failed after it', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const clock = fakeRuntime();
   const failing = new Set(['./a']);
-  const files = new LineFiles({
+  const files = new TileFiles({
     kind: 'pistes',
     label: 'pistes',
     extra: 'pistes',

@@ -1,4 +1,4 @@
-// The published files of one kind of lines: an index and tiles for the range on the screen, with what failed
+// The published files of one kind of map extra: an index and tiles for the range on the screen, with what failed
 // and when to ask again. Layers that draw the same files share one of these.
 import type { fetchVec } from '../../core/net/downloads.ts';
 import { isStale } from '../../core/net/scheduler.ts';
@@ -15,7 +15,7 @@ export interface IndexFile {
   readonly [member: string]: unknown;
 }
 
-export interface LineLayerIndex {
+export interface TileIndex {
   readonly meta: IndexFile;
   /** Tiles that hold anything, by key. */
   readonly boxes: ReadonlyMap<string, GeoBox>;
@@ -28,11 +28,13 @@ export interface LineLayerIndex {
 export const OUTSIDE = 'legacy:';
 
 /** Where the files lie, from the folder that holds `places/`. */
-export interface LineAddresses {
+export interface TileAddresses {
   indexUrl(region: RegionId): string;
   tileUrl(region: RegionId, key: string): string;
   /** For tiles of another size than half a degree. */
   boxOf?(key: string): GeoBox | null;
+  /** Tiles of so many bytes hold nothing; 60 unless given. */
+  readonly emptyBytes?: number;
   /** For an index that lists its tiles in another way. */
   adaptIndex?(file: IndexFile): IndexFile;
   /** Other files of the same form stand in when the index cannot be read … */
@@ -48,20 +50,22 @@ export interface LineAddresses {
   ): boolean;
 }
 
-export interface LineFilesOptions<Tile> {
+export interface TileFilesOptions<Tile> {
   readonly kind: string;
   /** What the download indicator calls them, and the map extra they belong to. */
   readonly label: string;
   readonly extra: string;
-  readonly addresses: LineAddresses;
+  readonly addresses: TileAddresses;
   readonly root: string;
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
   readonly read: typeof fetchVec;
-  decode(json: unknown, key: string, index: LineLayerIndex): Tile;
+  decode(json: unknown, key: string, index: TileIndex): Tile;
+  /** The index of a range could not be had, though there may be one. */
+  readonly failed?: () => void;
 }
 
 /** Whoever draws the files. */
-export interface LineReader {
+export interface TileReader {
   /** Looks again at what there is and what is wanted, after so many milliseconds. */
   schedule(waitMs?: number): void;
   /** Whether it still wants a tile. */
@@ -86,21 +90,21 @@ interface RangeFiles<Tile> {
   readonly failed: Set<string>;
   /** Files that are not there, and from when on they may be asked for again. */
   readonly missing: Map<string, number>;
-  index: LineLayerIndex | null;
+  index: TileIndex | null;
   /** False while there is none, or the stand-in's part is missing from it. */
   isIndexWhole: boolean;
-  indexP: Promise<LineLayerIndex | null> | null;
+  indexP: Promise<TileIndex | null> | null;
 }
 
-export class LineFiles<Tile> {
-  readonly readers = new Set<LineReader>();
-  readonly #options: LineFilesOptions<Tile>;
+export class TileFiles<Tile> {
+  readonly readers = new Set<TileReader>();
+  readonly #options: TileFilesOptions<Tile>;
   /** An answer for a range that has gone lands in its own record, which nobody reads any more. */
   #range: RangeFiles<Tile> | null = null;
   #waitMs = FIRST_WAIT_MS;
   #cancelRetry: (() => void) | null = null;
 
-  constructor(options: LineFilesOptions<Tile>) {
+  constructor(options: TileFilesOptions<Tile>) {
     this.#options = options;
   }
 
@@ -109,7 +113,7 @@ export class LineFiles<Tile> {
     return this.#range?.tiles ?? new Map();
   }
 
-  get index(): LineLayerIndex | null {
+  get index(): TileIndex | null {
     return this.#range?.index ?? null;
   }
 
@@ -135,7 +139,7 @@ export class LineFiles<Tile> {
   }
 
   /** Null while it cannot be had. Never rejects. */
-  async loadIndex(region: RegionId): Promise<LineLayerIndex | null> {
+  async loadIndex(region: RegionId): Promise<TileIndex | null> {
     const range = this.#rangeOf(region);
     if (range.isIndexWhole || this.#rests(range, '')) return range.index;
     range.indexP ??= this.#readIndex(range);
@@ -143,7 +147,7 @@ export class LineFiles<Tile> {
   }
 
   /** Settles when the tile is there or has failed; at once when it is not to be asked for. */
-  async loadTile(region: RegionId, key: string, index: LineLayerIndex): Promise<void> {
+  async loadTile(region: RegionId, key: string, index: TileIndex): Promise<void> {
     const range = this.#rangeOf(region);
     if (range.tiles.has(key) || this.#rests(range, key)) return;
     const pending = range.pending.get(key) ?? this.#readTile(range, key, index);
@@ -181,7 +185,7 @@ export class LineFiles<Tile> {
     return read(`${root}/${path}`, label, { layer: extra, ...place });
   }
 
-  async #readIndex(range: RangeFiles<Tile>): Promise<LineLayerIndex | null> {
+  async #readIndex(range: RangeFiles<Tile>): Promise<TileIndex | null> {
     const { kind, addresses } = this.#options;
     const { indexUrl, adaptIndex = (file) => file, fallbackIndexUrl, includeFallback } = addresses;
     const readStandIn = async () =>
@@ -207,7 +211,7 @@ export class LineFiles<Tile> {
       }
       // Nobody waits for the rest of an index.
       if (range.index && range === this.#range) this.#tell(ARRIVAL_MS);
-      const boxes = new Map(boxesOf(meta, addresses.boxOf));
+      const boxes = new Map(boxesOf(meta, addresses));
       for (const [key, box] of outside ? boxesOf(outside) : []) {
         if (includeFallback?.(meta, ...box)) boxes.set(OUTSIDE + key, box);
       }
@@ -218,7 +222,10 @@ export class LineFiles<Tile> {
     } catch (error) {
       if (!isStale(error)) {
         if (isMissing(error)) console.info(`no ${kind} mapped for this region yet`);
-        else console.warn(`${kind} index unavailable`, error);
+        else {
+          console.warn(`${kind} index unavailable`, error);
+          if (range === this.#range) this.#options.failed?.();
+        }
         this.#rest(range, '', error);
       }
     }
@@ -226,7 +233,7 @@ export class LineFiles<Tile> {
     return range.index;
   }
 
-  async #readTile(range: RangeFiles<Tile>, key: string, index: LineLayerIndex): Promise<void> {
+  async #readTile(range: RangeFiles<Tile>, key: string, index: TileIndex): Promise<void> {
     const { kind, addresses, decode } = this.#options;
     const { tileUrl, fallbackTileUrl = tileUrl } = addresses;
     const isOutside = key.startsWith(OUTSIDE);
@@ -294,8 +301,11 @@ export class LineFiles<Tile> {
 
 const isMissing = (error: unknown) => (error as { status?: number }).status === 404;
 
-function boxesOf({ tiles = {} }: IndexFile, boxOf = tileBox): [key: string, box: GeoBox][] {
+function boxesOf(
+  { tiles = {} }: IndexFile,
+  { boxOf = tileBox, emptyBytes = EMPTY_BYTES }: Pick<TileAddresses, 'boxOf' | 'emptyBytes'> = {},
+): [key: string, box: GeoBox][] {
   return Object.entries(tiles).flatMap(([key, { bytes = 0, box = boxOf(key) }]) =>
-    bytes > EMPTY_BYTES && box ? [[key, box] satisfies [string, GeoBox]] : [],
+    bytes > emptyBytes && box ? [[key, box] satisfies [string, GeoBox]] : [],
   );
 }
