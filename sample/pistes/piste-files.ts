@@ -11,6 +11,7 @@ import {
   SKI_AREA_MAPS,
   type SkiAreaMap,
 } from './piste-map.ts';
+import { writeResorts } from './resort-files.ts';
 
 const FOLDER = 'places/overlays/pistes';
 /** Written last. */
@@ -30,6 +31,7 @@ const EMPTY = { alps: 'E0115_N0470', pyrenees: 'W0005_N0425' };
 
 interface Drawn {
   readonly area: SkiAreaMap;
+  readonly sid: string;
   readonly feature: MappedFeature;
   readonly piece: MappedPiece;
   readonly line: readonly LonLat[];
@@ -73,20 +75,25 @@ export const pisteFiles: Stage<number, LonLat[][][]> = {
     if (!lines.length) return;
     const runs = SKI_AREA_MAPS.flatMap((area, at) =>
       area.runs.flatMap((feature, run) =>
-        feature.pieces.map((piece, i) => ({ area, feature, piece, line: lines[at][run][i] })),
+        feature.pieces.map((piece, i) => {
+          const { sid } = area;
+          return { area, sid, feature, piece, line: lines[at][run][i] };
+        }),
       ),
     );
     const lifts = SKI_AREA_MAPS.flatMap((area) =>
       area.lifts.flatMap((feature) =>
         feature.pieces.map((piece) => {
           const line = piece.stations.map(({ lon, lat }): LonLat => [lon, lat]);
-          return { area, feature, piece, line };
+          return { area, sid: area.sid, feature, piece, line };
         }),
       ),
     );
     for (const range of ['alps', 'pyrenees'] as const) {
       const isHere = ({ area }: Drawn) => area.range === range;
-      write(world, range, lifts.filter(isHere), runs.filter(isHere));
+      const here = [lifts.filter(isHere), runs.filter(isHere)] as const;
+      writeResorts(world, range, ...here);
+      write(world, range, ...here);
     }
   },
 };

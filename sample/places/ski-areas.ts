@@ -23,8 +23,8 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     lat: 46.992,
     ele: 2950,
     tier: 1,
-    km: 65,
-    nl: 26,
+    km: 32,
+    nl: 12,
   },
   {
     sid: 'a10000000002',
@@ -33,8 +33,8 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     lat: 46.957,
     ele: 2500,
     tier: 1,
-    km: 144,
-    nl: 31,
+    km: 53,
+    nl: 12,
   },
   {
     sid: 'a10000000003',
@@ -44,10 +44,10 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     lat: 46.858,
     ele: 2350,
     tier: 2,
-    km: 112,
-    nl: 25,
+    km: 23,
+    nl: 7,
   },
-  { sid: 'a10000000004', name: 'Rosskopf', lon: 11.413, lat: 46.908, ele: 1700, tier: 3, nl: 6 },
+  { sid: 'a10000000004', name: 'Rosskopf', lon: 11.413, lat: 46.908, ele: 1700, tier: 3, nl: 5 },
   { sid: 'a10000000005', name: 'Vent', lon: 10.905, lat: 46.866, ele: 2200, tier: 4 },
   {
     sid: 'a10000000006',
@@ -56,8 +56,8 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     lat: 42.69,
     ele: 2100,
     tier: 1,
-    km: 160,
-    nl: 36,
+    km: 8,
+    nl: 3,
   },
   {
     sid: 'a10000000007',
@@ -66,7 +66,7 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     lat: 42.767,
     ele: 1800,
     tier: 2,
-    nl: 14,
+    nl: 4,
   },
   {
     sid: 'a10000000008',
@@ -75,6 +75,6 @@ export const SKI_AREAS: readonly SampleSkiArea[] = [
     lat: 46.918,
     ele: 2850,
     tier: 2,
-    nl: 5,
+    nl: 4,
   },
 ];

@@ -34,20 +34,20 @@ export const UNGRADED: DifficultyStyle = {
   wmul: 0.8,
 };
 
-/** Message keys by kind of lift. */
+/** Message keys by kind of lift, in the order in which they are listed. */
 export const LIFT_LABEL: Readonly<Record<string, string>> = {
-  chair_lift: 'Chairlift',
-  platter: 'Platter lift',
-  't-bar': 'T-bar',
-  drag_lift: 'Drag lift',
   gondola: 'Gondola',
-  magic_carpet: 'Magic carpet',
-  funicular: 'Funicular',
-  rope_tow: 'Rope tow',
   cable_car: 'Cable car',
-  railway: 'Mountain railway',
-  'j-bar': 'J-bar',
+  chair_lift: 'Chairlift',
   mixed_lift: 'Chair / gondola',
+  funicular: 'Funicular',
+  railway: 'Mountain railway',
+  't-bar': 'T-bar',
+  'j-bar': 'J-bar',
+  platter: 'Platter lift',
+  drag_lift: 'Drag lift',
+  rope_tow: 'Rope tow',
+  magic_carpet: 'Magic carpet',
 };
 
 /** Lifts whose rope hangs between pylons. */
