@@ -48,8 +48,10 @@ export function decodeLine(
   start = 0,
   count = (steps.length - start) >> 1,
 ): { lon: Float64Array; lat: Float64Array } {
-  const lon = new Float64Array(count);
-  const lat = new Float64Array(count);
+  // Views of one buffer: a tile makes hundreds at once, and each buffer costs as much as its line.
+  const buffer = new ArrayBuffer(16 * count);
+  const lon = new Float64Array(buffer, 0, count);
+  const lat = new Float64Array(buffer, 8 * count, count);
   let x = 0;
   let y = 0;
   for (let i = 0; i < count; i++) {

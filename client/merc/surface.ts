@@ -30,10 +30,10 @@ function surfaceGrid({ mesh: { geometry } }: MercNode): SurfaceGrid {
     const index = geometry.index?.array ?? [];
     const cells: number[][] = Array.from({ length: segments * segments }, () => []);
     for (let at = 0; at < index.length; at += 3) {
-      const corners = [index[at], index[at + 1], index[at + 2]];
-      if (corners.some((vertex) => vertex >= SAMPLES * SAMPLES)) break; // skirts come last
-      const column = Math.floor(corners.reduce((sum, v) => sum + columnOf(v), 0) / 3 / step);
-      const row = Math.floor(corners.reduce((sum, v) => sum + rowOf(v), 0) / 3 / step);
+      const [a, b, c] = [index[at], index[at + 1], index[at + 2]];
+      if (Math.max(a, b, c) >= SAMPLES * SAMPLES) break; // skirts come last
+      const column = Math.floor((columnOf(a) + columnOf(b) + columnOf(c)) / 3 / step);
+      const row = Math.floor((rowOf(a) + rowOf(b) + rowOf(c)) / 3 / step);
       cells[row * segments + column].push(at);
     }
     grid = { segments, step, index, cells };

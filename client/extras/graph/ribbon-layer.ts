@@ -37,12 +37,16 @@ export interface RibbonLayerOptions {
 /** On the thinnest ribbons a rim as dark as other lines have would be most of what is seen. */
 const RIM_ALPHA = 0.25;
 
+interface FolderGraph extends TourGraph {
+  readonly connections: Map<ConnectionId, ConnectionRecord>;
+  readonly places: Map<string, GraphPlace>;
+  /** Tiles that are in neither yet, by key: they wait until somebody asks. */
+  readonly unread: Map<string, unknown>;
+}
+
 export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
   readonly #options: RibbonLayerOptions;
-  readonly #graphs = new Map<
-    string,
-    { connections: Map<ConnectionId, ConnectionRecord>; places: Map<string, GraphPlace> }
-  >();
+  readonly #graphs = new Map<string, FolderGraph>();
   /** An answer may come when another range is on the map already. */
   readonly #folders = new WeakMap<TileIndex, string>();
   #drawnMonth = -1;
@@ -75,20 +79,22 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
     return index;
   }
 
-  override decodeTile(json: unknown, _key: string, index: TileIndex): RibbonFeature[] {
+  override decodeTile(json: unknown, key: string, index: TileIndex): RibbonFeature[] {
     const folder = this.#folders.get(index);
-    if (folder) this.#keep(folder, json);
+    if (folder) this.#keep(folder, key, json);
     return decodeConnTile(json);
   }
 
-  #keep(folder: string, json: unknown): void {
-    const graph = this.#graphs.get(folder) ?? { connections: new Map(), places: new Map() };
+  #keep(folder: string, key: string, json: unknown): void {
+    const graph: FolderGraph = this.#graphs.get(folder) ?? {
+      folder,
+      connections: new Map(),
+      places: new Map(),
+      unread: new Map(),
+    };
     this.#graphs.set(folder, graph);
-    for (const connection of connectionRecords(json)) {
-      graph.connections.set(connection.id, connection);
-    }
-    for (const place of tilePlaces(json)) graph.places.set(place.id, place);
-    this.#options.grown?.({ folder, ...graph });
+    graph.unread.set(key, json);
+    if (this.#options.grown) this.#options.grown(readAll(graph));
   }
 
   override sigExtra(): string {
@@ -112,7 +118,19 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
   /** With all its lines, and the folder that its ids belong to. */
   connectionOf({ conn }: RibbonFeature): { conn: ConnectionRecord; region: string } | null {
     const region = tourgraphRegion(this.api.region());
-    const found = region ? this.#graphs.get(region)?.connections.get(conn) : undefined;
+    const graph = region ? this.#graphs.get(region) : undefined;
+    const found = graph && readAll(graph).connections.get(conn);
     return region && found ? { conn: found, region } : null;
   }
+}
+
+function readAll(graph: FolderGraph): TourGraph {
+  for (const tile of graph.unread.values()) {
+    for (const connection of connectionRecords(tile)) {
+      graph.connections.set(connection.id, connection);
+    }
+    for (const place of tilePlaces(tile)) graph.places.set(place.id, place);
+  }
+  graph.unread.clear();
+  return graph;
 }

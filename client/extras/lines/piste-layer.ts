@@ -2,7 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
-import { groundStations, starOn } from '../lifts/ground-stations.ts';
+import { groundStations, type LiftPiece, starOn } from '../lifts/ground-stations.ts';
 import { LiftCables, type LiftItem } from '../lifts/lift-cables.ts';
 import type { StationSign } from '../lifts/lift-geometry.ts';
 import type { LineFeature } from './line-feature.ts';
@@ -22,6 +22,11 @@ export interface PisteGeometry {
   readonly name: string;
   readonly difficulty: string;
   readonly pieces: readonly { readonly lon: number[]; readonly lat: number[] }[];
+}
+
+interface LaidLift {
+  readonly line: LineFeature;
+  readonly piece: LiftPiece;
 }
 
 const CLOSED = { color: 0x8a94a3, halo: false };
@@ -134,29 +139,28 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     this.#groupsNow();
     if (isLate()) yield;
     const heightAt: HeightFunction = (x, z) => ground.finestHeightAt(x, z);
+    const lifts: LaidLift[] = [];
     const ropes: LiftItem[] = [];
     for (const [index, line] of this.feats.entries()) {
-      const drawn = this.line.polys[index];
-      const cable = line.type === 'lift' && this.styleOf(line).cable;
-      if (!cable || !drawn?.x || !drawn.z) continue;
-      const { x, z, src } = drawn;
-      ropes.push({ id: line.id, kind: line.lift, x, z, src, color: drawn.color ?? 0, wmul: cable });
+      if (isLate()) yield;
+      if (line.type !== 'lift') continue;
+      const { id, lift: kind, sid, name } = line;
+      const { x, z, src, color: own } = this.line.polys[index] ?? {};
+      if (!x || !z || !src) continue;
+      const color = own ?? 0;
+      const lift = kind === 'funicular' ? `${sid}/${name}` : id;
+      lifts.push({ line, piece: { lift, x, z, color } });
+      const { cable } = this.styleOf(line);
+      if (cable) ropes.push({ id, kind, x, z, src, color, wmul: cable });
     }
-    yield* this.#cables.build(ropes, this.#signs(heightAt), heightAt, isLate);
+    yield* this.#cables.build(ropes, this.#signs(lifts, heightAt), heightAt, isLate);
     // What glows on the ground may have a rope by now.
     const { hl } = this.line;
     if (typeof hl === 'number' && hl >= 0) this.light(hl);
   }
 
   /** Of lifts on the ground, and of those that the pass lists one by one. */
-  #signs(heightAt: HeightFunction): StationSign[] {
-    const lifts = this.feats.flatMap((line, index) => {
-      const { x, z, color } = this.line.polys[index] ?? {};
-      if (line.type !== 'lift' || !x || !z) return [];
-      const isFunicular = line.lift === 'funicular';
-      const lift = isFunicular ? `${line.sid}/${line.name}` : line.id;
-      return [{ line, piece: { lift, x, z, color: color ?? 0 } }];
-    });
+  #signs(lifts: readonly LaidLift[], heightAt: HeightFunction): StationSign[] {
     const onGround = lifts.filter(
       ({ line: { lift, tunnel } }) => lift === 'funicular' || (tunnel && lift !== 'railway'),
     );

@@ -56,6 +56,12 @@ export interface DrapedOptions {
   fog?: { ts(): HazySurface | null | undefined; near: number; far: number };
 }
 
+/** What `swap` is to draw, and those among them that are not drawn yet. */
+export interface PreparedLines {
+  readonly lines: CutLine[];
+  readonly added: readonly CutLine[];
+}
+
 type PlacedMark = DrapedMark & { x: number; z: number; h: number };
 
 const GLOW_RIM_ALPHA = 0.55;
@@ -63,7 +69,7 @@ const GLOW_ALPHA = 0.95;
 const HIDDEN_ALPHA = 0.01;
 /**
  * Shares of a slice of the surface cut after which no more lines are cut, and none written. The rest is for
- * the index, and for the collector and the system, which may stop a slice wherever memory is new.
+ * the collector and the system, which may stop a slice wherever memory is new.
  */
 const CUT_SHARE = 0.45;
 const WRITE_SHARE = 0.7;
@@ -272,11 +278,14 @@ export class Draped {
     frame: Frame,
     heightAt: HeightFunction,
     isLate: () => boolean,
-  ): Generator<void, CutLine[]> {
-    const drawn = new Map(
-      this.frameRef === frame ? this.polys.map((line) => [line.src, line]) : [],
-    );
+  ): Generator<void, PreparedLines> {
+    const drawn = new Map<ArrayLike<number>, CutLine>();
+    for (const line of this.frameRef === frame ? this.polys : []) {
+      drawn.set(line.src, line);
+      if (isLate()) yield;
+    }
     const lines: CutLine[] = [];
+    const added: CutLine[] = [];
     for (const poly of polys) {
       const held = drawn.get(poly.lon);
       const look = lookOf(poly);
@@ -292,22 +301,25 @@ export class Draped {
       }
       setDrawnHeights(line);
       lines.push(line);
+      added.push(line);
       if (isLate()) yield;
     }
-    return lines;
+    return { lines, added };
   }
 
   /** Draws what was prepared, in slices. The old lines stay in the picture until the new ones are written. */
-  *swap(lines: CutLine[], frame: Frame, isLate: () => boolean): Generator<void, void> {
-    const old = new Set(this.polys);
+  *swap(
+    { lines, added }: PreparedLines,
+    frame: Frame,
+    isLate: () => boolean,
+  ): Generator<void, void> {
     this.frameRef = frame;
     this.polys = lines;
     this.setHighlight(-1);
     this._cutI = 0;
     this.#cutter = new LineCutter();
     this.#isBuilt = false;
-    const isNew = (line: CutLine) => !old.has(line);
-    yield* this.#writeSlowly(lines.filter(isNew), isLate);
+    yield* this.#writeSlowly(added, isLate);
   }
 
   /**
@@ -327,8 +339,8 @@ export class Draped {
     const isCutLate = isPast(CUT_SHARE);
     const isWriteLate = isPast(WRITE_SHARE);
     if (this.#surface.isWriting || this.#tunnel.isWriting) {
-      this.#surface.write(isCutLate);
-      this.#tunnel.write(isCutLate);
+      this.#surface.write(isWriteLate);
+      this.#tunnel.write(isWriteLate);
       return { done: this.#endCut(), changed: true };
     }
     const readHeight = heightAt ?? ground.heightAt;
@@ -428,8 +440,11 @@ export class Draped {
   /** `isLate` is the ribbons'. */
   #build(changed: readonly CutLine[], isLate?: () => boolean): void {
     for (const line of changed) setDrawnHeights(line);
-    this.#arrange(changed);
-    this.#write(changed, isLate);
+    // Without a pause these are one step.
+    this.#arrange(changed, never).next();
+    this.#write(sorted(changed, never).next().value as SortedLines, isLate);
+    this.#rebuildGlow(changed);
+    this.#show();
   }
 
   *#buildSlowly(changed: readonly CutLine[], isLate: () => boolean) {
@@ -438,14 +453,15 @@ export class Draped {
   }
 
   *#writeSlowly(changed: readonly CutLine[], isLate: () => boolean) {
-    this.#arrange(changed);
-    if (isLate()) yield;
-    this.#write(changed, isLate);
+    yield* this.#arrange(changed, isLate);
+    this.#write(yield* sorted(changed, isLate), isLate);
     while (this.#surface.isWriting || this.#tunnel.isWriting) {
       yield;
       this.#surface.write(isLate);
       this.#tunnel.write(isLate);
     }
+    this.#rebuildGlow(changed);
+    this.#show();
   }
 
   #patch(moved: readonly CutLine[]): void {
@@ -455,23 +471,24 @@ export class Draped {
   }
 
   /** Tells the ribbons which lines are theirs, if any of these is new to them. */
-  #arrange(changed: readonly CutLine[]): void {
+  *#arrange(changed: readonly CutLine[], isLate: () => boolean): Generator<void, void> {
     const isWritten = (line: CutLine) => this.#surface.has(line) || this.#tunnel.has(line);
-    if (!this.#isBuilt || !changed.every((line) => isWritten(line) || !line._inGeo)) {
-      const drawn = this.polys.filter(isDrawn);
-      this.ready = this.#isPartial ? drawn.length > 0 : drawn.length === this.polys.length;
-      this.#surface.set(drawn.filter(isOnSurface));
-      this.#tunnel.set(drawn.filter(isUnderground));
-    }
+    if (this.#isBuilt && changed.every((line) => isWritten(line) || !line._inGeo)) return;
+    const { surface, tunnel } = yield* sorted(this.polys, isLate);
+    const drawn = surface.length + tunnel.length;
+    this.ready = this.#isPartial ? drawn > 0 : drawn === this.polys.length;
+    yield* this.#surface.set(surface, isLate);
+    yield* this.#tunnel.set(tunnel, isLate);
     this.#isBuilt = true;
   }
 
-  #write(changed: readonly CutLine[], isLate?: () => boolean): void {
-    const written = changed.filter(isDrawn);
-    this.#surface.change(written.filter(isOnSurface), isLate);
-    this.#tunnel.change(written.filter(isUnderground), isLate);
+  #write({ surface, tunnel }: SortedLines, isLate?: () => boolean): void {
+    this.#surface.change(surface, isLate);
+    this.#tunnel.change(tunnel, isLate);
+  }
+
+  #rebuildGlow(changed: readonly CutLine[]): void {
     if (this.#highlighted().some((line) => changed.includes(line))) this.#buildGlow();
-    this.#show();
   }
 
   #highlighted(): CutLine[] {
@@ -485,7 +502,7 @@ export class Draped {
       [this.#glowSurface, isOnSurface],
       [this.#glowTunnel, isUnderground],
     ] as const) {
-      ribbon.set(lines.filter(isIn));
+      ribbon.set(lines.filter(isIn), never).next();
       ribbon.change(lines.filter(isIn));
     }
   }
@@ -521,9 +538,26 @@ function seenThroughGround(material: ShaderMaterial): ShaderMaterial {
   return twin;
 }
 
+const never = () => false;
 const isDrawn = ({ _inGeo }: DrapedPolyState) => _inGeo;
 const isOnSurface = ({ dash, chord }: DrapedPolyState) => dash < 6 && !chord;
 const isUnderground = (line: DrapedPolyState) => !isOnSurface(line);
+
+/** Those of them that are drawn. */
+interface SortedLines {
+  readonly surface: readonly CutLine[];
+  readonly tunnel: readonly CutLine[];
+}
+
+function* sorted(lines: readonly CutLine[], isLate: () => boolean): Generator<void, SortedLines> {
+  const surface: CutLine[] = [];
+  const tunnel: CutLine[] = [];
+  for (const line of lines) {
+    if (isDrawn(line)) (isOnSurface(line) ? surface : tunnel).push(line);
+    if (isLate()) yield;
+  }
+  return { surface, tunnel };
+}
 
 type Look = Pick<DrapedPolyState, 'color' | 'wmul' | 'dash' | 'halo' | 'chord'>;
 

@@ -32,6 +32,7 @@ const MOST_VERTICES = 2 ** 15;
 const LEAST_VERTICES = 2 ** 10;
 /** Written between two looks at the clock. */
 const UNCHECKED_VERTICES = 2048;
+const UNCHECKED_STRIPS = 32;
 
 interface Page {
   readonly meshes: readonly Mesh[];
@@ -66,6 +67,8 @@ export class Ribbon {
   #unwritten: DrapedPolyState[] = [];
   #written = 0;
   #isWriting = false;
+  /** While the indexes are written: the strips that are left, and how far each page's index has come. */
+  #indexing: { readonly strips: Iterator<Strip>; readonly ends: Map<Page, number> } | null = null;
 
   constructor(meshes: readonly Mesh[], color: number | null) {
     this.#meshes = meshes;
@@ -80,16 +83,20 @@ export class Ribbon {
     return this.#strips.has(line);
   }
 
-  /** What it draws, later lines over earlier. `change` has to follow, with all that are new here. */
-  set(lines: readonly DrapedPolyState[]): void {
+  /** What it draws, later lines over earlier, in slices. `change` has to follow, with all that are new here. */
+  *set(lines: readonly DrapedPolyState[], isLate: () => boolean): Generator<void, void> {
     this.write();
     const old = this.#strips;
-    this.#strips = new Map();
+    const strips = new Map<DrapedPolyState, Strip>();
     for (const line of lines) {
-      this.#strips.set(line, old.get(line) ?? { page: null, first: 0, vertices: 0 });
-      old.delete(line);
+      strips.set(line, old.get(line) ?? { page: null, first: 0, vertices: 0 });
+      if (isLate()) yield;
     }
-    for (const strip of old.values()) release(strip);
+    for (const [line, strip] of old) {
+      if (!strips.has(line)) release(strip);
+      if (isLate()) yield;
+    }
+    this.#strips = strips;
   }
 
   clear(): void {
@@ -97,6 +104,7 @@ export class Ribbon {
     this.#unwritten = [];
     this.#written = 0;
     this.#isWriting = false;
+    this.#indexing = null;
     for (const page of this.#pages) this.#drop(page);
     this.#pages = [];
   }
@@ -136,8 +144,7 @@ export class Ribbon {
       if (to === strip.vertices) this.#unwritten.pop();
       if (this.#unwritten.length && isLate?.()) return;
     }
-    this.#isWriting = false;
-    this.#writeIndexes();
+    if (this.#writeIndexes(isLate)) this.#isWriting = false;
   }
 
   /** New heights for lines whose points are the same. */
@@ -167,8 +174,11 @@ export class Ribbon {
 
   #addPage(vertices: number): Page {
     let wanted = 0;
-    for (const line of this.#unwritten) wanted += verticesOf(line);
-    const room = Math.max(vertices, LEAST_VERTICES, Math.min(MOST_VERTICES, SPARE * wanted)) | 0;
+    for (const line of this.#unwritten) {
+      wanted += SPARE * verticesOf(line);
+      if (wanted > MOST_VERTICES) break;
+    }
+    const room = Math.max(vertices, LEAST_VERTICES, Math.min(MOST_VERTICES, wanted)) | 0;
     const numbers = new Float32Array(room * STRIDE);
     const geometry = stripGeometry(numbers, STRIDE, ATTRIBUTES);
     geometry.setIndex(new BufferAttribute(new Uint32Array(3 * room), 1));
@@ -223,16 +233,24 @@ export class Ribbon {
     }
   }
 
-  /** All in one go: what is drawn may be uploaded between two slices, and must not be half the old lines. */
-  #writeIndexes(): void {
-    const ends = new Map(this.#pages.filter(({ isDirty }) => isDirty).map((page) => [page, 0]));
-    for (const { page, first, vertices } of this.#strips.values()) {
+  /** False when `isLate` came first. All are shown in one go, so that nobody sees half the old lines. */
+  #writeIndexes(isLate?: () => boolean): boolean {
+    this.#indexing ??= {
+      strips: this.#strips.values(),
+      ends: new Map(this.#pages.filter(({ isDirty }) => isDirty).map((page) => [page, 0])),
+    };
+    const { strips, ends } = this.#indexing;
+    for (let next = strips.next(), n = 1; !next.done; next = strips.next(), n++) {
+      const { page, first, vertices } = next.value;
       const at = page ? ends.get(page) : undefined;
-      if (!page || at === undefined) continue;
-      const end = at + 3 * Math.max(0, vertices - 6);
-      writeTriangles((page.geometry.index as BufferAttribute).array, at, end, first);
-      ends.set(page, end);
+      if (page && at !== undefined) {
+        const end = at + 3 * Math.max(0, vertices - 6);
+        writeTriangles((page.geometry.index as BufferAttribute).array, at, end, first);
+        ends.set(page, end);
+      }
+      if (n % UNCHECKED_STRIPS === 0 && isLate?.()) return false;
     }
+    this.#indexing = null;
     for (const [page, end] of ends) {
       const { geometry, meshes } = page;
       page.isDirty = false;
@@ -249,6 +267,7 @@ export class Ribbon {
       for (const mesh of meshes) mesh.geometry = geometry;
     }
     this.#pages = this.#pages.filter(({ live }) => live);
+    return true;
   }
 }
 
