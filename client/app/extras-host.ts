@@ -45,7 +45,7 @@ export interface ExtrasHostParts {
 }
 
 function linesApi(
-  { S, env, map, roots, runtime }: ShellContext,
+  { S, env, map, neighbours, roots, runtime }: ShellContext,
   { card, snowAlong }: ExtrasHostParts,
 ): MapLinesApi {
   return {
@@ -65,6 +65,7 @@ function linesApi(
     still: () => !map.camMoving() && S.lodBusy === 0,
     date: () => env.row()?.date ?? null,
     reporting: () => env.reportingMap(),
+    skiStatus: () => neighbours.skiStatus,
     groundAt(x, y) {
       const hit = map.hitAt(x, y);
       return hit && S.frame ? [...S.frame.toGeo(hit.x, hit.z), hit.h] : undefined;

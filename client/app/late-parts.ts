@@ -1,6 +1,11 @@
 // What the first picture does without: all that answers the reader's pointer and keys, stations, and the numbers
 // on contour lines. Nobody reaches or sees them behind the loading screen, so their code comes after that picture.
+
+import { fetchJSON } from '../core/net/fetches.ts';
 import { isOpen } from '../core/panel-focus.ts';
+import { readServices } from '../core/services.ts';
+import { createPassFiles } from '../extras/passes/pass-files.ts';
+import { createSkiStatus } from '../extras/status/ski-status.ts';
 import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
@@ -35,6 +40,7 @@ export function createLateParts(
   add(env, forMap, createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]));
   ranking.scheduleDumps();
   addNumbers(ctx);
+  addSkiNews(ctx);
   void neighbours.mapOv.load();
 
   const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
@@ -49,6 +55,19 @@ function addStations(ctx: ShellContext): void {
   add(ctx.env, { refreshStationHeights: stations.refreshStationHeights });
   stations.setShowStations(ctx.neighbours.mapOv.isOn('stations'));
   ctx.reloadStations(ctx.S.dateIdx);
+}
+
+/** What resorts and ski passes say of lifts and runs. */
+function addSkiNews({ neighbours, roots, runtime }: ShellContext): void {
+  const root = roots.SITE;
+  neighbours.skiPasses = createPassFiles(root, fetchJSON);
+  neighbours.skiStatus = createSkiStatus({
+    clock: runtime,
+    local: runtime.local,
+    page: document,
+    root,
+    feeds: readServices().liftStatus,
+  });
 }
 
 /** Heights on the contour lines. */

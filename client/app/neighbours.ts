@@ -1,5 +1,7 @@
 // The subsystems around the shell, each a stand-in until it is built. Whoever builds one puts it in here.
 import type { Clock } from '../core/runtime.ts';
+import { NO_SKI_PASSES, type SkiPasses } from '../extras/passes/ski-passes.ts';
+import { NO_SKI_STATUS, type SkiStatus } from '../extras/status/live-status.ts';
 import { type AvalancheCover, NO_AVALANCHE_COVER } from '../map/ports/avalanche.ts';
 import { NO_OVERLAYS, type OverlayManager } from '../map/ports/extras.ts';
 import { type LayerSelector, NO_LAYER_SELECTOR } from '../map/ports/layer-selector.ts';
@@ -54,6 +56,8 @@ export interface Neighbours {
 
   mapOv: OverlayManager;
   skiAreas: SkiAreas;
+  skiPasses: SkiPasses;
+  skiStatus: SkiStatus;
   measure: MeasureTool;
   tourEd: TourEditor;
   tourView: TourView;
@@ -83,6 +87,8 @@ export const noNeighbours = (clock: Pick<Clock, 'nowMs'>): Neighbours => ({
 
   mapOv: NO_OVERLAYS,
   skiAreas: NO_SKI_AREAS,
+  skiPasses: NO_SKI_PASSES,
+  skiStatus: NO_SKI_STATUS,
   measure: NO_MEASURE_TOOL,
   tourEd: NO_TOUR_EDITOR,
   tourView: NO_TOUR_VIEW,

@@ -38,6 +38,8 @@ export interface Services {
   /** Driving times by road, and journeys by bus and train. */
   driving?: string;
   transit?: string;
+  /** What ski resorts say of their lifts and runs, each in a folder of its name. */
+  liftStatus?: string;
 }
 
 /** Id of the element that holds the record, as JSON. */

@@ -24,6 +24,7 @@ import { type PisteGeometry, PisteLayer } from './lines/piste-layer.ts';
 import { TourLayer } from './lines/tour-layer.ts';
 import { type LineAt, nearestLine } from './nearest-line.ts';
 import { RoadsLayer } from './roads/roads-layer.ts';
+import type { SkiStatus } from './status/live-status.ts';
 
 export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   readonly card: CardFrame;
@@ -38,6 +39,8 @@ export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   date(): string | null;
   /** A field report has the map for itself. */
   reporting(): boolean;
+  /** Asked once, when the lines are made. */
+  skiStatus(): SkiStatus;
 }
 
 export interface MapLines
@@ -66,6 +69,7 @@ const LAID_MS = 600;
 export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi): MapLines {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
+  pistes.setStatus(api.skiStatus());
   const tours = new TourLayer({ api: layerApi, ...UNSORTED_TOURS });
   const ribbons = new TourRibbonLayer({ api: layerApi, date: api.date });
   const traverses = new TourLayer({ api: layerApi, set: 'traverses' });

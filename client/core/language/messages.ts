@@ -7,6 +7,7 @@ import { bulletins } from './messages/bulletins.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
+import { liftStatus } from './messages/lift-status.ts';
 import { lineCards } from './messages/line-cards.ts';
 import { lines } from './messages/lines.ts';
 import { menu } from './messages/menu.ts';
@@ -14,6 +15,7 @@ import { places } from './messages/places.ts';
 import { profile } from './messages/profile.ts';
 import { roads } from './messages/roads.ts';
 import { COLUMNS, type Rows } from './messages/row.ts';
+import { skiPasses } from './messages/ski-passes.ts';
 import { snowTemperature } from './messages/snow-temperature.ts';
 import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
@@ -30,12 +32,14 @@ export const messages: Rows = {
   ...follow,
   ...forecast,
   ...layers,
+  ...liftStatus,
   ...lineCards,
   ...lines,
   ...menu,
   ...places,
   ...profile,
   ...roads,
+  ...skiPasses,
   ...snowTemperature,
   ...spot,
   ...stationCard,

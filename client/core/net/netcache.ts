@@ -59,7 +59,11 @@ export async function getJSON(url: string, options: JsonRequest = {}): Promise<J
   throw failure;
 }
 
-async function readText(url: string, options: JsonRequest): Promise<string> {
+/** The network's answer, whole. A silence longer than the time-out ends it, in the middle of the body too. */
+export async function readText(
+  url: string,
+  options: Pick<JsonRequest, 'timeout' | 'init' | 'fetcher'>,
+): Promise<string> {
   const { timeout = 15_000, init = { cache: 'no-cache' }, fetcher = fetch } = options;
   const abort = new AbortController();
   let timedOut = false;

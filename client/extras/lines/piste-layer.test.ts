@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { createPass } from '../passes/pass.ts';
+import { NO_SKI_STATUS, type ToldLine } from '../status/live-status.ts';
 import { fakeLineApi } from './fake-line-api.ts';
 import type { LineFeature } from './line-feature.ts';
 import { PisteLayer } from './piste-layer.ts';
@@ -50,25 +52,29 @@ test('a lift that glows is the same one when the map draws more lifts', async ()
 test('lines are drawn anew when a lift closes and when another pass is chosen', async () => {
   const api = fakeLineApi([11.3, 47.2]);
   const folder = './places/overlays/pistes/alps';
-  const run = (id: number, difficulty: string) => ({ ...lift(id, 11.3), difficulty, a: 0 });
+  const told = (id: number) => ({ ...lift(id, 11.3), a: 0, k: `k${id}` });
   api.files.set(`${folder}/index.json`, { tiles: { E0110_N0470: { bytes: 500 } } });
   api.files.set(`${folder}/E0110_N0470.json`, {
     ar: [['abc', 'Talberg']],
-    runs: [run(1, 'easy'), run(2, 'expert')],
-    lifts: [{ ...lift(3, 11.3), a: 0 }],
+    runs: [
+      { ...told(1), difficulty: 'easy' },
+      { ...told(2), difficulty: 'expert' },
+    ],
+    lifts: [told(3)],
   });
   const layer = new PisteLayer(api);
   const closed = new Set<string>();
   const wanted = new Set<string>();
   let changed = () => {};
-  layer.setStatus({
-    of: () => null,
-    closed: ({ id }) => closed.has(id),
-    want: (sid) => wanted.add(sid),
-    onChange: (tell) => {
+  const status = {
+    ...NO_SKI_STATUS,
+    closed: ({ k }: ToldLine) => closed.has(k),
+    want: (sid: string) => void wanted.add(sid),
+    onChange(tell: () => void) {
       changed = tell;
     },
-  });
+  };
+  layer.setStatus(status);
   layer.setOn(true);
   const drawn = async () => {
     await api.clock.advance(1000);
@@ -79,7 +85,8 @@ test('lines are drawn anew when a lift closes and when another pass is chosen', 
   expect(await drawn()).toEqual([easy, [0x111827, 1.15, 1], rope]);
   expect([...wanted]).toEqual(['abc']);
 
-  closed.add('run2').add('lift3');
+  closed.add('k2').add('k3');
+  status.revision++;
   changed();
   const grey = 0x8a94a3;
   expect(await drawn()).toEqual([easy, [grey, 1.15 * 0.85, 0], [grey, 0, 0]]);
@@ -87,8 +94,7 @@ test('lines are drawn anew when a lift closes and when another pass is chosen', 
 
   closed.clear();
   layer.setPass({
-    perLift: false,
-    liftEntry: () => null,
+    ...createPass({ id: 'other', name: 'Other' }),
     featureStatus: ({ type }) => (type === 'run' ? { access: 'not_included', text: '' } : null),
     draw: () => ({ color: 0x334455, wmul: 0.5 }),
   });

@@ -5,15 +5,15 @@ import type { PassVerdict } from '../../map/ports/labels.ts';
 import { groundStations, type LiftPiece, starOn } from '../lifts/ground-stations.ts';
 import { LiftCables, type LiftItem } from '../lifts/lift-cables.ts';
 import type { StationSign } from '../lifts/lift-geometry.ts';
+import type { Pass } from '../passes/pass.ts';
+import { type LiveStatus, NO_SKI_STATUS, type SkiStatus } from '../status/live-status.ts';
 import type { LineFeature } from './line-feature.ts';
 import type { LineGround, LineLayerApi } from './line-layer-api.ts';
 import { LineOverlay } from './line-overlay.ts';
 import { difficultyStyle, type LineStyle, liftLabel, liftStyle } from './line-style.ts';
 import { decodePistes, type LineTile } from './line-tile.ts';
 import type { DrawnPath } from './lines-under.ts';
-import { type LiveStatus, NO_SKI_STATUS, type SkiStatus } from './live-status.ts';
 import { groupRuns } from './run-groups.ts';
-import type { Pass } from './ski-pass.ts';
 import type { IsLate } from './slices.ts';
 
 /** The course of a whole run, piece by piece, in degrees. */
@@ -48,7 +48,8 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   /** Once, when the source is made. */
   setStatus(status: SkiStatus): void {
     this.#status = status;
-    status.onChange(() => this.restyle());
+    status.follow(() => (this.visible ? sidsOf(this.feats) : []));
+    status.onChange(() => this.schedule(0));
   }
 
   setPass(pass: Pass | null): void {
@@ -69,8 +70,13 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return decodePistes(json as LineTile);
   }
 
+  /** Most news say what the map shows already. */
+  override sigExtra(): string {
+    return String(this.#status.revision);
+  }
+
   override select(lines: readonly LineFeature[]): readonly LineFeature[] {
-    for (const sid of new Set(lines.map((line) => line.sid))) if (sid) this.#status.want(sid);
+    for (const sid of sidsOf(lines)) this.#status.want(sid);
     return lines;
   }
 
@@ -195,6 +201,8 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     this.#cables.dispose();
   }
 }
+
+const sidsOf = (lines: readonly LineFeature[]) => new Set(lines.flatMap(({ sid }) => sid || []));
 
 /** A black run would hardly change by a tint. */
 const blackUnderPass = (access: string) => (access === 'not_included' ? 0x4b5563 : 0x2b3442);

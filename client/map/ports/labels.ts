@@ -7,11 +7,13 @@ import type { SharedUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import type { ScreenBox } from './glass.ts';
 import type { PlaceRow } from './places.ts';
 
-/** What the chosen ski pass says of a ski area. */
+/** What the chosen ski pass says of a ski area, a lift or a run. */
 export interface PassVerdict {
   readonly access: string;
   readonly text: string;
   readonly note?: string;
+  /** What to be careful about. */
+  readonly caution?: string;
 }
 
 /** What whoever adds a name may say of it. Lengths are metres, but for `curvePx`. */

@@ -1,5 +1,6 @@
 // The little XML that tour files need. It works without a page, in workers too, and lets pass what the
 // browser's own reader refuses, such as a bare "&" or a prefix that was never declared.
+import { escHtml, unescapeMarkup } from '../../core/markup.ts';
 
 export interface XmlElement {
   /** Without its prefix. */
@@ -27,7 +28,7 @@ export function readXml(source: string): XmlElement[] | null {
     if (text.trim()) {
       const inside = open.at(-1);
       if (!inside) return null;
-      inside.element.text += decode(text);
+      inside.element.text += unescapeMarkup(text);
     }
     if (next < 0) break;
 
@@ -62,32 +63,11 @@ export function inside(all: readonly XmlElement[], outer: XmlElement, name: stri
 
 export function attribute({ attributes }: XmlElement, name: string): string | undefined {
   for (const [, key, quoted] of attributes.matchAll(/([^\s=]+)\s*=\s*("[^"]*"|'[^']*')/g)) {
-    if (key === name) return decode(quoted.slice(1, -1));
+    if (key === name) return unescapeMarkup(quoted.slice(1, -1));
   }
   return undefined;
 }
 
-const SIGNS: Readonly<Record<string, string>> = {
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-};
-
-/** An "&" that stands for nothing else is one: many programs forget to escape it. */
-const decode = (text: string) =>
-  text.replace(
-    /&(?:#(\d+)|#x([\da-f]+)|(amp|lt|gt|quot|apos));/gi,
-    (written, decimal, hex, sign) => {
-      if (sign) return SIGNS[sign.toLowerCase()];
-      const code = decimal ? Number(decimal) : Number.parseInt(hex, 16);
-      return code <= 0x10ffff ? String.fromCodePoint(code) : written;
-    },
-  );
-
 /** Safe between tags and in attributes, without the characters that XML cannot hold. */
 export const escXml = (text: string): string =>
-  text
-    .replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, '')
-    .replace(/[&<>"']/g, (sign) => `&${Object.keys(SIGNS).find((name) => SIGNS[name] === sign)};`);
+  escHtml(text.replace(/[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu, ''));

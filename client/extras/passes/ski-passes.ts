@@ -1,0 +1,29 @@
+// The ski passes that somebody may have, as the rest of the page asks for them.
+import type { Pass } from './pass.ts';
+
+/** What the list tells of a pass before its own file is read. */
+export interface ListedPass {
+  readonly id: string;
+  readonly file: string;
+  readonly name: string;
+  readonly short?: string;
+  readonly season?: string;
+  /** "lifts" for a list of single lifts. */
+  readonly kind?: string;
+  readonly region?: string;
+  /** ISO code. */
+  readonly country?: string;
+  readonly keywords?: string | readonly string[];
+}
+
+/** Neither rejects: what could not be read is asked for again the next time. */
+export interface SkiPasses {
+  listPasses(): Promise<readonly ListedPass[]>;
+  /** Null for an unknown pass, or one that could not be read. */
+  loadPass(id: string): Promise<Pass | null>;
+}
+
+export const NO_SKI_PASSES: SkiPasses = {
+  listPasses: async () => [],
+  loadPass: async () => null,
+};

@@ -1,0 +1,130 @@
+// Reads what a resort tells of its lifts and runs: from its own feed, else from what is published of it, else from
+// what the device has kept.
+import { isRecord } from '../../core/foreign-json.ts';
+import {
+  failWords,
+  getJSON,
+  type JsonRequest,
+  type ReadFailure,
+  readText,
+} from '../../core/net/netcache.ts';
+import type { Clock, TextStore } from '../../core/runtime.ts';
+import { buildLiveStatus, type LiveStatusMapping } from './build-live-status.ts';
+import { asStatusDocument, type StatusDocument } from './status-document.ts';
+
+export interface NewsSources {
+  readonly clock: Pick<Clock, 'nowMs'>;
+  readonly local: Pick<TextStore, 'read' | 'write'>;
+  /** The folder that holds `status/` and `places/`, without a slash at its end. */
+  readonly root: string;
+  /** The resorts' own feeds, if there are any. */
+  readonly feeds?: string;
+  /** Stands in for the platform's `fetch`. */
+  readonly fetcher?: JsonRequest['fetcher'];
+}
+
+/** Times are milliseconds since 1970, or 0. */
+export interface ResortNews {
+  readonly doc: StatusDocument | null;
+  readonly from: 'live' | 'published' | 'saved';
+  /** When a saved copy was made. */
+  readonly savedAt: number;
+  /** When the last news came over the network. */
+  readonly gotAt: number;
+  /** What went wrong with the newest source: English words, to be translated. */
+  readonly fail: string | null;
+}
+
+interface Copy {
+  readonly doc: StatusDocument;
+  readonly at: number;
+}
+
+export const NO_NEWS: ResortNews = { doc: null, from: 'saved', savedAt: 0, gotAt: 0, fail: null };
+
+export const TIMEOUT_MS = 15_000;
+const SAVED_KEY = 'velmora.liftstatus.';
+
+export const wordsOf = (error: unknown) => (error as ReadFailure)?.words ?? failWords(error);
+
+/** The answer reads the news of a resort, given those that are known. It never rejects. */
+export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSources) {
+  const mappings = new Map<string, Promise<LiveStatusMapping>>();
+  const read = (path: string) => getJSON(`${root}/${path}`, { timeout: TIMEOUT_MS, fetcher });
+
+  /** Once it is there, it holds. */
+  function mappingOf(slug: string): Promise<LiveStatusMapping> {
+    let mapping = mappings.get(slug);
+    if (!mapping) {
+      mapping = read(`places/status_live_map/${slug}.json`).then(
+        ({ json }) => json as LiveStatusMapping,
+      );
+      mapping.catch(() => mappings.delete(slug));
+      mappings.set(slug, mapping);
+    }
+    return mapping;
+  }
+
+  async function readFeed(slug: string): Promise<StatusDocument> {
+    const [mapping, text] = await Promise.all([
+      mappingOf(slug),
+      readText(`${feeds}/${slug}/data?lang=en`, { timeout: TIMEOUT_MS, fetcher }),
+    ]);
+    const doc = buildLiveStatus(mapping, JSON.parse(text), clock.nowMs(), text);
+    // An error is a fine JSON text too.
+    if (!doc.lifts.length && !doc.pistes.length && !doc.routes.length) {
+      throw new Error(`${slug} tells of no lift and no run`);
+    }
+    return doc;
+  }
+
+  function savedFeed(slug: string): Copy | null {
+    try {
+      const copy: unknown = JSON.parse(local.read(SAVED_KEY + slug) ?? '');
+      const doc = isRecord(copy) && asStatusDocument(copy.doc);
+      return doc && copy.at ? { doc, at: Number(copy.at) } : null;
+    } catch {
+      return null;
+    }
+  }
+
+  return async (slug: string, known: ResortNews): Promise<ResortNews> => {
+    const fresh = (doc: StatusDocument, from: 'live' | 'published'): ResortNews => ({
+      doc,
+      from,
+      savedAt: 0,
+      gotAt: clock.nowMs(),
+      fail: null,
+    });
+    let failure: unknown;
+    if (feeds) {
+      try {
+        const doc = await readFeed(slug);
+        local.write(SAVED_KEY + slug, JSON.stringify({ doc, at: clock.nowMs() }));
+        return fresh(doc, 'live');
+      } catch (error) {
+        failure = error;
+      }
+    }
+    let published: Copy | null = null;
+    try {
+      const { json, cached, savedAt, error } = await read(`status/${slug}.json`);
+      const doc = asStatusDocument(json);
+      if (doc && !cached) return fresh(doc, 'published');
+      published = doc && { doc, at: savedAt };
+      failure ??= error;
+    } catch (error) {
+      failure ??= error;
+    }
+    const copies = [
+      savedFeed(slug),
+      published,
+      known.doc && known.gotAt ? { doc: known.doc, at: known.gotAt } : null,
+    ];
+    const [newest] = copies.filter((copy) => copy !== null).sort((a, b) => b.at - a.at);
+    const fail = wordsOf(failure);
+    return newest
+      ? { ...known, doc: newest.doc, from: 'saved', savedAt: newest.at, fail }
+      : { ...known, fail };
+  };
+}

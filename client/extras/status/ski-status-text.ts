@@ -1,0 +1,58 @@
+// What is said of a lift or run whose resort tells whether it is open. Pure.
+import { fmtDate } from '../../core/days/dates.ts';
+import { hhmm, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { SourceCredit } from '../tour-sources.ts';
+import type { LiveStatus } from './live-status.ts';
+import { readStamp } from './status-document.ts';
+
+/** Vienna's time of day, with the date unless it is today's there. */
+function whenText(day: string, minutes: number, nowMs: number): string {
+  const time = hhmm(minutes);
+  const isToday = day === viennaDay(nowMs);
+  return isToday ? time : `${fmtDate(day, { day: 'numeric', month: 'short' })} ${time}`;
+}
+
+/** Empty for a text that bears no time. */
+export function updatedText(updated: string, nowMs: number): string {
+  const stamp = readStamp(updated);
+  return stamp ? whenText(stamp.day, stamp.minutes, nowMs) : '';
+}
+
+function stateWords({ open, stale }: LiveStatus): string {
+  if (stale) return t('unknown (feed out of date)');
+  if (open === null) return t('unknown');
+  return t(open ? 'open' : 'closed');
+}
+
+/** For the card: the state with its age, and whose word it is. */
+export function statusCard(
+  status: LiveStatus,
+  nowMs: number,
+): { readonly row: readonly [label: string, value: string]; readonly credit: SourceCredit } {
+  const { name, url, updated, savedAt, fail } = status;
+  const when = updatedText(updated, nowMs);
+  const parts = [stateWords(status), when ? t('updated {when}', { when }) : t('of unknown age')];
+  if (savedAt) {
+    const saved = t('last known, saved {when}', {
+      when: whenText(viennaDay(savedAt), viennaMinutes(savedAt), nowMs),
+    });
+    parts.push(fail ? `${saved} (${t(fail)})` : saved);
+  }
+  return {
+    row: [t('status'), parts.join(' · ')],
+    credit: {
+      text: when
+        ? t('Status: {name}, updated {when}', { name, when })
+        : t('Status: {name}', { name }),
+      href: /^https?:\/\//i.test(url) ? url : undefined,
+    },
+  };
+}
+
+/** For the bubble beside the pointer; empty where there is nothing to rely on. */
+export function statusHover(status: LiveStatus | null): string {
+  if (!status || status.stale || status.open === null) return '';
+  if (status.savedAt) return t(status.open ? 'open when last seen' : 'closed when last seen');
+  return t(status.open ? 'open' : 'closed');
+}

@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { createSkiStatus } from './ski-status.ts';
+import { statusCard, statusHover } from './ski-status-text.ts';
+
+const LIFT = { sid: 'abc', k: 'gondola' };
+const MINUTE_MS = 60_000;
+
+/** A resort that tells of one lift, on 20 January 2027 at 10 in Vienna. Files may be changed as time passes. */
+function world() {
+  const runtime = fakeRuntime();
+  const feed = (status: string) => ({
+    lastUpdate: '2027-01-20T09:50',
+    lifts: [{ id: '7', status }],
+  });
+  const published = (state: string, more: object = {}) => ({
+    name: 'Talberg',
+    updated: '2027-01-20T07:00:00',
+    f: { gondola: state },
+    ...more,
+  });
+  const files: Record<string, unknown> = {
+    './status/index.json': { resorts: [{ slug: 'talberg', name: 'Talberg AG', sids: ['abc'] }] },
+    './places/status_live_map/talberg.json': {
+      v: 1,
+      slug: 'talberg',
+      name: 'Talberg',
+      site: 'https://talberg.example',
+      sids: ['abc'],
+      lifts: { 7: { k: ['gondola'] } },
+    },
+    'feeds/talberg/data?lang=en': feed('closed'),
+    './status/talberg.json': published('c'),
+  };
+  const page = { hidden: false, addEventListener: () => {} };
+  const status = createSkiStatus({
+    clock: runtime,
+    local: runtime.local,
+    page,
+    root: '.',
+    feeds: 'feeds',
+    async fetcher(url) {
+      const file = files[url];
+      const isThere = file !== undefined;
+      return { ok: isThere, status: isThere ? 200 : 503, text: async () => JSON.stringify(file) };
+    },
+  });
+  const pass = async (ms: number) => {
+    await runtime.advance(ms);
+    for (let turn = 0; turn < 20; turn++) await runtime.advance(0);
+  };
+  const card = () => {
+    const now = status.of(LIFT);
+    return now && statusCard(now, runtime.nowMs()).row[1];
+  };
+  return { files, feed, published, page, status, pass, card };
+}
+
+test('the resort’s own word comes first, then what is published, then what the device kept', async () => {
+  const { files, published, status, pass, card } = world();
+  status.want('abc');
+  await pass(0);
+  expect([status.closed(LIFT), card()]).toEqual([true, 'closed · updated 09:50']);
+
+  files['feeds/talberg/data?lang=en'] = { error: 'try later' };
+  files['./status/talberg.json'] = published('o');
+  await pass(11 * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  expect([status.closed(LIFT), card()]).toEqual([false, 'open · updated 07:00']);
+
+  files['./status/talberg.json'] = {};
+  await pass(6 * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  expect(card()).toBe('open · updated 07:00 · last known, saved 10:11 (it could not be read)');
+});
+
+test.each([
+  ['is fresh', {}, true, 'closed'],
+  ['was out of date when it was published', { stale: true }, false, ''],
+  ['has not been published anew since', { updated: '2027-01-02T07:00' }, false, ''],
+  ['was read long ago, and bears no time', { updated: '', fetched: '2027-01-02T07:00' }, false, ''],
+  ['bears no time', { updated: '' }, true, 'closed'],
+])('a closed lift turns grey when the news %s', async (_, more, isGrey, hover) => {
+  const { files, published, status, pass } = world();
+  files['feeds/talberg/data?lang=en'] = undefined;
+  files['./status/talberg.json'] = published('c', more);
+  status.want('abc');
+  await pass(0);
+  expect([status.closed(LIFT), statusHover(status.of(LIFT))]).toEqual([isGrey, hover]);
+});
+
+test('a map at rest hears of lifts that open, unless nobody sees it', async () => {
+  const { files, feed, page, status, pass } = world();
+  let shown = ['abc'];
+  status.follow(() => shown);
+  const isClosedAfter = async (liftStatus: string) => {
+    files['feeds/talberg/data?lang=en'] = feed(liftStatus);
+    await pass(12 * MINUTE_MS);
+    return status.closed(LIFT);
+  };
+  status.want('abc');
+  await pass(0);
+  expect(await isClosedAfter('open')).toBe(false);
+  expect(await isClosedAfter('closed')).toBe(true);
+  shown = [];
+  expect(await isClosedAfter('open')).toBe(true);
+  shown = ['abc'];
+  page.hidden = true;
+  expect(await isClosedAfter('open')).toBe(true);
+});
+
+test('an area tells which resorts speak for it, and whether that is known yet', async () => {
+  const { files, status, pass } = world();
+  const nobody = { mapped: false, loading: false, fail: null };
+  expect(status.state('abc')).toMatchObject({ mapped: null, loading: true });
+  status.want('abc');
+  await pass(0);
+  expect([status.state('abc'), status.state('other')]).toEqual([
+    { ...nobody, mapped: true },
+    nobody,
+  ]);
+  expect(await status.info('abc')).toMatchObject([
+    { name: 'Talberg', url: 'https://talberg.example', counts: { lifts: { open: 0, total: 1 } } },
+  ]);
+
+  files['./status/index.json'] = {};
+  await pass(31 * MINUTE_MS);
+  expect(await status.info('abc')).toHaveLength(1);
+});

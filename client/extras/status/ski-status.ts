@@ -1,0 +1,205 @@
+// Which lifts and runs are open. Resorts are asked for as long as the map shows them, and no more often than they
+// have something new to say.
+import { isRecord, listOf } from '../../core/foreign-json.ts';
+import { getJSON, type ReadFailure, whenOnline } from '../../core/net/netcache.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { SkiStatus, ToldLine } from './live-status.ts';
+import {
+  createNewsReader,
+  type NewsSources,
+  NO_NEWS,
+  type ResortNews,
+  TIMEOUT_MS,
+  wordsOf,
+} from './resort-news.ts';
+import { isOutdated, type StatusDocument } from './status-document.ts';
+
+export interface SkiStatusOptions extends NewsSources {
+  readonly clock: Pick<Clock, 'nowMs' | 'ticksMs' | 'after'>;
+  readonly page: Pick<Document, 'hidden' | 'addEventListener'>;
+}
+
+/** After a resort's own word, after anything else, and after the list of resorts. */
+const REFRESH_MS = 600_000;
+const RETRY_MS = 300_000;
+const INDEX_REFRESH_MS = 1_800_000;
+/** How often the map is asked what it shows. */
+const LOOK_MS = 60_000;
+
+/** What the list tells of a resort. */
+type Listed = Pick<StatusDocument, 'slug' | 'sids'> & Partial<StatusDocument>;
+
+/** Something that is read from time to time. */
+interface Asked {
+  reading: Promise<void> | null;
+  /** Not asked again before, in ticks. */
+  restsUntilMs: number;
+}
+
+interface Resort extends Asked {
+  news: ResortNews;
+  /** What the lines look like by its news. */
+  look: string;
+}
+
+export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
+  const { clock, page, root, fetcher } = options;
+  const readNews = createNewsReader(options);
+  const index: Asked & { fail: string | null } = { reading: null, restsUntilMs: 0, fail: null };
+  /** By ski area; null until the list has been read. */
+  let listedOf: ReadonlyMap<string, readonly Listed[]> | null = null;
+  const resorts = new Map<string, Resort>();
+  const listeners: (() => void)[] = [];
+  const followed: (() => Iterable<string>)[] = [];
+  let revision = 0;
+  let stopLooking: (() => void) | null = null;
+
+  /** Unless it rests or is being read. `attempt` never rejects, and answers how long to rest. */
+  function ask(asked: Asked, attempt: () => Promise<number>): Promise<void> | null {
+    if (!asked.reading && clock.ticksMs() >= asked.restsUntilMs) {
+      asked.reading = attempt().then((restMs) => {
+        asked.reading = null;
+        asked.restsUntilMs = clock.ticksMs() + restMs;
+        for (const tell of listeners) tell();
+      });
+    }
+    return asked.reading;
+  }
+
+  function wake(asked: Asked): void {
+    asked.restsUntilMs = Math.min(asked.restsUntilMs, clock.ticksMs());
+  }
+
+  const askIndex = () =>
+    ask(index, async () => {
+      try {
+        const url = `${root}/status/index.json`;
+        const { json, cached, error } = await getJSON(url, { timeout: TIMEOUT_MS, fetcher });
+        listedOf = byArea(json);
+        index.fail = cached ? wordsOf(error) : null;
+        return cached ? RETRY_MS : INDEX_REFRESH_MS;
+      } catch (error) {
+        index.fail = wordsOf(error);
+        return (error as ReadFailure).status === 404 ? INDEX_REFRESH_MS : RETRY_MS;
+      }
+    });
+
+  function askResort({ slug }: Listed): void {
+    const resort = resorts.get(slug) ?? { reading: null, restsUntilMs: 0, news: NO_NEWS, look: '' };
+    resorts.set(slug, resort);
+    void ask(resort, async () => {
+      resort.news = await readNews(slug, resort.news);
+      const { doc, from } = resort.news;
+      const look = doc ? JSON.stringify([doc.f, from === 'saved', isOld(doc)]) : '';
+      if (look !== resort.look) revision++;
+      resort.look = look;
+      return from === 'live' ? REFRESH_MS : RETRY_MS;
+    });
+  }
+
+  const listed = (sid: string) => listedOf?.get(sid) ?? [];
+
+  async function want(sid: string): Promise<void> {
+    if (!sid || page.hidden) return;
+    stopLooking ??= clock.after(LOOK_MS, look);
+    await askIndex();
+    for (const resort of listed(sid)) askResort(resort);
+  }
+
+  /** A map at rest wants nothing by itself. */
+  function look(): void {
+    stopLooking?.();
+    stopLooking = page.hidden ? null : clock.after(LOOK_MS, look);
+    for (const shown of followed) for (const sid of shown()) void want(sid);
+  }
+
+  page.addEventListener('visibilitychange', look);
+  whenOnline(() => {
+    if (index.fail) wake(index);
+    for (const resort of resorts.values()) if (resort.news.from !== 'live') wake(resort);
+    look();
+  });
+
+  /** The first resort that tells of the line. */
+  function toldOf({ sid, k }: ToldLine) {
+    for (const { slug } of k ? listed(sid) : []) {
+      const { doc = null, ...news } = resorts.get(slug)?.news ?? {};
+      if (doc && Object.hasOwn(doc.f, k)) return { ...news, doc, state: doc.f[k] };
+    }
+    return null;
+  }
+
+  /** Whoever published it may have stopped since, and would still call it new. */
+  const isOld = ({ stale, updated = '', fetched = '' }: Partial<StatusDocument>) =>
+    stale === true || isOutdated(updated, clock.nowMs()) || isOutdated(fetched, clock.nowMs());
+
+  return {
+    get revision() {
+      return revision;
+    },
+    want: (sid) => void want(sid),
+    follow: (shown) => void followed.push(shown),
+    onChange: (changed) => void listeners.push(changed),
+
+    of(line) {
+      const told = toldOf(line);
+      if (!told) return null;
+      const { doc, state, savedAt = 0, fail = null } = told;
+      return {
+        open: state === 'o' || (state === 'c' ? false : null),
+        stale: isOld(doc),
+        name: doc.credit?.name ?? doc.name,
+        url: doc.credit?.url ?? '',
+        updated: doc.updated ?? '',
+        savedAt,
+        fail,
+      };
+    },
+
+    closed(line) {
+      const told = toldOf(line);
+      return told?.state === 'c' && told.from !== 'saved' && !isOld(told.doc);
+    },
+
+    async info(sid) {
+      await askIndex();
+      return listed(sid).map((entry) => {
+        const { doc, from } = resorts.get(entry.slug)?.news ?? NO_NEWS;
+        const newest = doc && from === 'live' ? doc : entry;
+        return {
+          slug: entry.slug,
+          name: newest.credit?.name ?? newest.name ?? '',
+          url: newest.credit?.url ?? entry.credit?.url ?? '',
+          updated: newest.updated ?? '',
+          stale: isOld(newest),
+          counts: newest.counts ?? null,
+        };
+      });
+    },
+
+    state(sid) {
+      if (index.reading || !index.restsUntilMs) return { mapped: null, loading: true, fail: null };
+      if (!listedOf) return { mapped: null, loading: false, fail: index.fail };
+      const asked = listed(sid).flatMap(({ slug }) => resorts.get(slug) ?? []);
+      const failed = asked.filter(({ news }) => news.fail);
+      const isAllFailed = failed.length === asked.length;
+      const worst = failed.find(({ news }) => !news.doc) ?? (isAllFailed ? failed[0] : null);
+      return {
+        mapped: listed(sid).length > 0,
+        loading: asked.some(({ reading, news }) => reading && !news.doc),
+        fail: worst?.news.fail ?? null,
+      };
+    },
+  };
+}
+
+function byArea(json: unknown): Map<string, Listed[]> {
+  if (!isRecord(json) || !Array.isArray(json.resorts)) throw new Error('no list of resorts');
+  const areas = new Map<string, Listed[]>();
+  for (const resort of json.resorts.filter(isRecord) as unknown as Listed[]) {
+    for (const sid of listOf(resort.sids) as string[]) {
+      areas.set(sid, [...(areas.get(sid) ?? []), resort]);
+    }
+  }
+  return areas;
+}
