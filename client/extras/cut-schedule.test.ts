@@ -10,7 +10,7 @@ test('lines are cut in idle time, a little at a time, and only while the map res
     return {
       cutOwed: () => owed[id] > 0,
       cutSlice() {
-        nowMs += 6;
+        nowMs += 2;
         owed[id]--;
         return { done: owed[id] === 0 };
       },

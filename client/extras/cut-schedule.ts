@@ -2,8 +2,10 @@
 import type { Clock } from '../core/runtime.ts';
 
 const IDLE_TIMEOUT_MS = 400;
+/** For all layers together, as the page feels them. */
 const SLICE_MS = 5;
-const TASK_MS = 15;
+/** Too little to begin with another layer. */
+const LEAST_MS = 1;
 
 export interface CutLayer {
   cutOwed(): boolean;
@@ -35,8 +37,9 @@ export function createCutSchedule(
     let hasMore = false;
     for (const layer of layers) {
       if (!layer.cutOwed()) continue;
-      if (!layer.cutSlice(SLICE_MS).done) hasMore = true;
-      if (clock.ticksMs() - startMs > TASK_MS) return true;
+      const leftMs = startMs + SLICE_MS - clock.ticksMs();
+      if (leftMs < LEAST_MS) return true;
+      if (!layer.cutSlice(leftMs).done) hasMore = true;
     }
     return hasMore;
   }

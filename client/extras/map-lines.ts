@@ -21,6 +21,7 @@ import type { LineFeature } from './lines/line-feature.ts';
 import type { LineLayerApi } from './lines/line-layer-api.ts';
 import type { LineOverlay } from './lines/line-overlay.ts';
 import { type PisteGeometry, PisteLayer } from './lines/piste-layer.ts';
+import { createSlices } from './lines/slices.ts';
 import { TourLayer } from './lines/tour-layer.ts';
 import { type LineAt, nearestLine } from './nearest-line.ts';
 import { RoadsLayer } from './roads/roads-layer.ts';
@@ -96,6 +97,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
   const cuts = createCutSchedule(layers, { ...api, whenIdle: scheduleIdle });
   const glow = createLineGlow();
   const hover = createLineHover((x, y) => find(x, y, 'hover'), glow, api.clock);
+  const measuring = createSlices(api.clock, api.still);
   let card: OpenLineCard | null = null;
   const refreshCard = afterQuiet(api.clock, LAID_MS, () => card?.refresh());
 
@@ -137,16 +139,19 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
         {
           heading: teller.heading(feat),
           view: (reading) => teller.view(feat, reading),
-          read(index) {
-            const facts = layer.describe(index);
-            const slopes = layer instanceof TourLayer ? layer.routeSlopes(index) : null;
-            return facts && { facts, slopes };
-          },
+          read: (index) => layer.describe(index),
+          ...(layer instanceof TourLayer && {
+            measure: (index, told) =>
+              measuring.run(function* (isLate) {
+                told(yield* layer.routeSlopes(index, isLate));
+              }, true),
+          }),
         },
         {
           at,
           more: figure ? [figure] : [],
           ended() {
+            measuring.cancel();
             if (figure) snowAlong.hide();
             card = null;
             glow.choose(null);

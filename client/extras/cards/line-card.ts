@@ -83,7 +83,7 @@ export function tourTeller(layer: Pick<TourLayer, 'labelOf' | 'styleOf'>): Telle
         numbers: heightNumbers(reading, OF_TOUR),
         rows,
         warning: [
-          ['', slopeWords(reading.slopes)],
+          ...(reading.slopes === undefined ? [] : [['', slopeWords(reading.slopes)] as const]),
           [t('Mapped routes, not a hazard rating.'), t(NO_RATING)],
         ],
         note: t(ON_GROUND),

@@ -5,8 +5,8 @@ import type { RouteSlopes } from '../lines/route-slopes.ts';
 
 export interface LineReading {
   readonly facts: LineFacts<DrawnLine>;
-  /** Of tours. */
-  readonly slopes: RouteSlopes | null;
+  /** Of tours: null for none known, and missing until they have been measured. */
+  readonly slopes?: RouteSlopes | null;
 }
 
 /** The newer of two readings, but for what it has lost. */

@@ -4,6 +4,9 @@ import { h } from '../../core/dom.ts';
 import type { PlaceOnMap } from '../../look/panel-room.ts';
 import type { CardFrame } from '../../places/card/card-frame.ts';
 import { indexOf, type LitLine } from '../line-glow.ts';
+import type { LineFacts } from '../lines/line-facts.ts';
+import type { DrawnLine } from '../lines/line-feature.ts';
+import type { RouteSlopes } from '../lines/route-slopes.ts';
 import { type CardView, cardElements } from './card-view.ts';
 import { keepKnown, type LineReading } from './line-reading.ts';
 
@@ -11,7 +14,9 @@ export interface CardSubject {
   /** What kind of thing the card is about. */
   readonly heading: string;
   /** By the line's place in its layer; null for none there. */
-  read(index: number): LineReading | null;
+  read(index: number): LineFacts<DrawnLine> | null;
+  /** The same, but told now or later, in place of any answer that is still due. */
+  measure?(index: number, told: (slopes: RouteSlopes | null) => void): void;
   view(reading: LineReading): CardView;
 }
 
@@ -25,15 +30,16 @@ export interface OpenLineCard {
 export function openLineCard(
   frame: Pick<CardFrame, 'open'>,
   line: LitLine,
-  { heading, read, view }: CardSubject,
+  { heading, read, measure, view }: CardSubject,
   {
     more,
     ...card
   }: { readonly at?: PlaceOnMap; readonly more: readonly Node[]; readonly ended: () => void },
 ): OpenLineCard | null {
-  const first = read(indexOf(line));
-  if (!first) return null;
-  let reading = first;
+  const first = indexOf(line);
+  const facts = read(first);
+  if (!facts) return null;
+  let reading: LineReading = { facts };
   let shown = '';
   const head = h('div', 'ovc-head');
   const body = h('div', 'ovc-line');
@@ -49,15 +55,24 @@ export function openLineCard(
     body.replaceChildren(...elements.body);
   }
 
+  const measureSlopes = (index: number) =>
+    measure?.(index, (slopes) => {
+      reading = keepKnown(reading, { ...reading, slopes });
+      write();
+    });
+
   write();
   frame.open({ heading, head, more: [body, ...more], ...card });
+  // The last card has ended by now, and its measuring with it.
+  measureSlopes(first);
   return {
     line,
     refresh() {
       const index = indexOf(line);
       const now = index < 0 ? null : read(index);
-      if (now) reading = keepKnown(reading, now);
+      if (now) reading = keepKnown(reading, { ...reading, facts: now });
       write();
+      if (now) measureSlopes(index);
     },
   };
 }

@@ -2,6 +2,7 @@
 import type { GroundQuestions } from '../../ground/ground-questions.ts';
 import { finestResAmong } from '../../ground/readouts/line-of-sight.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
+import type { IsLate } from './slices.ts';
 
 export interface RouteSlopes {
   /** Points looked at, and the share of them whose slope is known. */
@@ -39,12 +40,13 @@ function resample(points: readonly Point[], stepM: number): Point[] {
   return samples;
 }
 
-/** Metres of the range's frame. */
-export function routeSlopes(
+/** Metres of the range's frame. In slices: a long gentle route takes tens of thousands of looks at the ground. */
+export function* routeSlopes(
   x: ArrayLike<number>,
   z: ArrayLike<number>,
   ground: Ground,
-): RouteSlopes {
+  isLate: IsLate,
+): Generator<void, RouteSlopes> {
   const points: Point[] = [];
   for (let i = 0; i < x.length; i++) {
     const [lastX, lastZ] = points.at(-1) ?? [Infinity, Infinity];
@@ -59,6 +61,7 @@ export function routeSlopes(
   const known: Point[] = [];
   let [steep, maxSlope] = [0, 0];
   for (const point of samples) {
+    if (isLate()) yield;
     const slope = slopeAt(...point);
     if (Number.isNaN(slope)) continue;
     known.push(point);
@@ -75,19 +78,23 @@ export function routeSlopes(
       nearest: none,
     };
   }
-  /** Many looks for each point, which a route on steep ground can do without. */
-  const isSteepBeside = (radiusM: number) =>
-    known.some(([px, pz]) =>
-      DIRECTIONS.some(
-        (angle) =>
-          slopeAt(px + radiusM * Math.cos(angle), pz + radiusM * Math.sin(angle)) >= STEEP_DEG,
-      ),
+  const isSteepBeside = ([px, pz]: Point, radiusM: number) =>
+    DIRECTIONS.some(
+      (angle) =>
+        slopeAt(px + radiusM * Math.cos(angle), pz + radiusM * Math.sin(angle)) >= STEEP_DEG,
     );
+  let nearest = steep ? 0 : Number.POSITIVE_INFINITY;
+  for (const radiusM of RINGS_M) {
+    for (let i = 0; i < known.length && radiusM < nearest; i++) {
+      if (isLate()) yield;
+      if (isSteepBeside(known[i] as Point, radiusM)) nearest = radiusM;
+    }
+  }
   return {
     samples: samples.length,
     coverage: known.length / samples.length,
     maxSlope,
     steepShare: steep / known.length,
-    nearest: steep ? 0 : (RINGS_M.find(isSteepBeside) ?? Number.POSITIVE_INFINITY),
+    nearest,
   };
 }

@@ -12,6 +12,7 @@ import { LineOverlay } from './line-overlay.ts';
 import { type LineStyle, TOUR_STYLE } from './line-style.ts';
 import { decodeTour, type LineTile, type TourRecord } from './line-tile.ts';
 import { type RouteSlopes, routeSlopes } from './route-slopes.ts';
+import type { IsLate } from './slices.ts';
 
 export interface TourLayerOptions extends Partial<TileAddresses> {
   readonly api: LineLayerApi;
@@ -68,9 +69,9 @@ export class TourLayer extends LineOverlay<TourFeature> {
     return { lon: [...finest.lon], lat: [...finest.lat] };
   }
 
-  /** Null while the line has no ground. */
-  routeSlopes(index: number): RouteSlopes | null {
+  /** In slices. Null while the line has no ground. */
+  *routeSlopes(index: number, isLate: IsLate): Generator<void, RouteSlopes | null> {
     const [ground, line] = [this.api.ts(), this.line.polys[index]];
-    return ground && line?.x && line.z ? routeSlopes(line.x, line.z, ground) : null;
+    return ground && line?.x && line.z ? yield* routeSlopes(line.x, line.z, ground, isLate) : null;
   }
 }
