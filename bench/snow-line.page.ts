@@ -65,8 +65,9 @@ export async function computeLine(cores: number): Promise<LineTimes> {
   await client.run({ ...job, scenario: 'weather', samples: job.samples.slice(0, 4) }).promise;
   const startMs = performance.now();
   let firstMs = 0;
-  for (const { id } of SCENARIOS) {
-    await client.run({ ...job, scenario: id }).promise;
+  const runs = SCENARIOS.map(({ id }) => client.run({ ...job, scenario: id }));
+  for (const { promise } of runs) {
+    await promise;
     firstMs ||= performance.now() - startMs;
   }
   client.dispose();

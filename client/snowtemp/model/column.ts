@@ -2,7 +2,7 @@
 // under a groomer's tiller.
 import { solveConduction, takeSolve, topConductance } from './conduction.ts';
 import { CONFIG, type ModelConfig } from './config.ts';
-import { type Atmosphere, skinBalance } from './fluxes.ts';
+import { type Atmosphere, type SkinFlux, skinBalance } from './fluxes.ts';
 import { LF } from './formulas.ts';
 import {
   addRain,
@@ -112,6 +112,10 @@ export function groom({ layers }: SnowColumn, cfg: ModelConfig = CONFIG): void {
   }
 }
 
+// Filled anew by each step.
+const skin: SkinFlux = { R: 0.1, B: 0.1 };
+const above = { G: 0.1, Tstar: 0.1 };
+
 export function stepColumn(
   column: SnowColumn,
   atm: Atmosphere,
@@ -127,14 +131,14 @@ export function stepColumn(
   let Ts = Math.min(0, column.Ts);
   let fluxIn = 0;
   for (let i = 0; i < SKIN_TRIES; i++) {
-    const { R, B } = skinBalance(Ts, atm, cfg);
-    const G = (kc * B) / (B + kc);
-    const Tstar = (R + B * Ts) / B;
-    const Ttop = solveConduction(column, dt, { G, Tstar }, cfg);
+    const { R, B } = skinBalance(Ts, atm, cfg, skin);
+    above.G = (kc * B) / (B + kc);
+    above.Tstar = (R + B * Ts) / B;
+    const Ttop = solveConduction(column, dt, above, cfg);
     const next = (R + B * Ts + kc * Ttop) / (B + kc);
     const moved = Math.abs(next - Ts);
     Ts = next;
-    fluxIn = G * (Tstar - Ttop);
+    fluxIn = above.G * (above.Tstar - Ttop);
     if (moved < SKIN_CLOSE_K) break;
   }
 
@@ -142,7 +146,9 @@ export function stepColumn(
   if (Ts > 0) {
     // The surface holds at the melting point: what heat it cannot pass down melts it.
     Ts = 0;
-    const conducted = -kc * solveConduction(column, dt, { G: kc, Tstar: 0 }, cfg);
+    above.G = kc;
+    above.Tstar = 0;
+    const conducted = -kc * solveConduction(column, dt, above, cfg);
     const melting = Math.max(0, skinBalance(0, atm, cfg).R - conducted);
     takeSolve(column);
     const [top] = column.layers;

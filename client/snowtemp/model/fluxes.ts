@@ -82,17 +82,18 @@ export interface Air {
 
 export interface Turbulence {
   /** Sensible and latent heat. */
-  readonly H: number;
-  readonly LE: number;
+  H: number;
+  LE: number;
   /** By the surface's temperature. */
-  readonly dH: number;
-  readonly dLE: number;
+  dH: number;
+  dLE: number;
 }
 
 /** Bulk transfer, damped or helped by the air's layering (J.-F. Louis). */
 export function turbulentFluxes(
   { Ts, Ta, ea, u10, p }: Air & { readonly Ts: number },
   cfg: ModelConfig = CONFIG,
+  into: Turbulence = { H: 0, LE: 0, dH: 0, dLE: 0 },
 ): Turbulence {
   const { zRef, zWind, minWind, fMin, fMax, stableA, unstableA } = cfg.turbulence;
   const density = p / (RD * (Ta + KELVIN));
@@ -110,12 +111,11 @@ export function turbulentFluxes(
   const qs = (0.622 * es) / (p - 0.378 * es);
   const qa = (0.622 * ea) / (p - 0.378 * ea);
   const dqs = (qs * 22.46 * 272.62) / (272.62 + icy) ** 2;
-  return {
-    H: transfer * CP * (Ta - Ts),
-    LE: transfer * LS * (qa - qs),
-    dH: -transfer * CP,
-    dLE: -transfer * LS * dqs,
-  };
+  into.H = transfer * CP * (Ta - Ts);
+  into.LE = transfer * LS * (qa - qs);
+  into.dH = -transfer * CP;
+  into.dLE = -transfer * LS * dqs;
+  return into;
 }
 
 export interface Atmosphere extends Air {
@@ -126,19 +126,31 @@ export interface Atmosphere extends Air {
 
 export interface SkinFlux {
   /** Net flux from the atmosphere, and how fast it falls as the surface warms. */
-  readonly R: number;
-  readonly B: number;
+  R: number;
+  B: number;
 }
 
-export function skinBalance(Ts: number, atm: Atmosphere, cfg: ModelConfig = CONFIG): SkinFlux {
-  const { Ta, ea, u10, p } = atm;
-  const { H, LE, dH, dLE } = turbulentFluxes({ Ts, Ta, ea, u10, p }, cfg);
+// Filled anew for each look at the surface: a forecast takes millions of them.
+const near = { Ts: 0.1, Ta: 0.1, ea: 0.1, u10: 0.1, p: 0.1 };
+const turbulence: Turbulence = { H: 0.1, LE: 0.1, dH: 0.1, dLE: 0.1 };
+
+export function skinBalance(
+  Ts: number,
+  atm: Atmosphere,
+  cfg: ModelConfig = CONFIG,
+  into: SkinFlux = { R: 0, B: 0 },
+): SkinFlux {
+  near.Ts = Ts;
+  near.Ta = atm.Ta;
+  near.ea = atm.ea;
+  near.u10 = atm.u10;
+  near.p = atm.p;
+  const { H, LE, dH, dLE } = turbulentFluxes(near, cfg, turbulence);
   const kelvin = Ts + KELVIN;
   const glow = cfg.emissivity * SIGMA * kelvin ** 3;
-  return {
-    R: atm.swNet + cfg.emissivity * atm.lwIn - glow * kelvin + H + LE,
-    B: 4 * glow - dH - dLE,
-  };
+  into.R = atm.swNet + cfg.emissivity * atm.lwIn - glow * kelvin + H + LE;
+  into.B = 4 * glow - dH - dLE;
+  return into;
 }
 
 /** The surface's temperature over snow at `T1` that is reached through the conductance `kc`. */

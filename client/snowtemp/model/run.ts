@@ -107,6 +107,10 @@ export function runColumn(
   const column = newColumn(cfg, { T0: startTemperature(forcing) });
   const [top] = column.layers;
   const skin = new Float32Array(t.length);
+  // Filled anew for each step.
+  const fall = { snow: 0.1, rain: 0.1, Tair: 0.1 };
+  const light = { ghi: 0.1, dhi: 0.1, el: 0.1, az: 0.1 };
+  const air = { swNet: 0.1, lwIn: 0.1, Ta: 0.1, ea: 0.1, u10: 0.1, p };
 
   for (let h = 0; h < t.length; h++) {
     const localHour = new Date(t[h] - HOUR_MS + offset * 1000).getUTCHours();
@@ -120,7 +124,8 @@ export function runColumn(
     const clearness = clearMean > DIM ? Math.min(terrain.kcMax, ghi[h] / clearMean) : 0;
     const diffuse = ghi[h] > DIM ? clamp(dhi[h] / ghi[h], 0, 1) : 1;
     const before = Math.max(0, h - 1);
-    const fall = { snow: snow[h] / steps, rain: rain[h] / steps, Tair: 0 };
+    fall.snow = snow[h] / steps;
+    fall.rain = rain[h] / steps;
     for (let k = 0; k < steps; k++) {
       const share = (k + 0.5) / steps;
       const i = h * steps + k;
@@ -129,13 +134,18 @@ export function runColumn(
       const wind = u10[before] + (u10[h] - u10[before]) * share;
       const cover = cloud[before] + (cloud[h] - cloud[before]) * share;
       const global = clearness * sun.clear[i];
-      const light = { ghi: global, dhi: diffuse * global, el: sun.el[i], az: sun.az[i] };
-      const swNet = shortwaveOnSlope(light, site, top.ml > 0 ? albedo.wet : albedo.dry, cfg).net;
+      light.ghi = global;
+      light.dhi = diffuse * global;
+      light.el = sun.el[i];
+      light.az = sun.az[i];
+      air.swNet = shortwaveOnSlope(light, site, top.ml > 0 ? albedo.wet : albedo.dry, cfg).net;
       const around = SIGMA * (Ta + terrain.dT + KELVIN) ** 4;
       const fromSky = longwaveDown({ T: Ta, ea: vapour, cloud: cover }, cfg);
-      const lwIn = sky * fromSky + (1 - sky) * around;
-      fall.Tair = Ta;
-      stepColumn(column, { swNet, lwIn, Ta, ea: vapour, u10: wind, p }, fall, dt, cfg);
+      air.lwIn = sky * fromSky + (1 - sky) * around;
+      fall.Tair = air.Ta = Ta;
+      air.ea = vapour;
+      air.u10 = wind;
+      stepColumn(column, air, fall, dt, cfg);
     }
     skin[h] = column.Ts;
   }

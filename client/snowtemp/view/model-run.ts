@@ -35,23 +35,37 @@ function jobOf(plan: PistePlan, { parsed }: ForcingAnswer): Omit<PisteTempJob, '
 export function createModelRun(parts: ModelRunParts): ModelRun {
   const { compute, results } = parts;
   let error = '';
-  let running: ComputeRun | null = null;
+  /** The case that is awaited, and the next. */
+  let running: ComputeRun[] = [];
   let isBusy = false;
   let isStopped = false;
+
+  function cancel(): void {
+    for (const each of running) each.cancel();
+  }
 
   async function run(plan: PistePlan, answer: ForcingAnswer): Promise<void> {
     const key = resultKey(plan, answer);
     const job = jobOf(plan, answer);
-    for (const { id } of SCENARIOS) {
-      if (results.get(key, id)) continue;
-      running = compute.run({ ...job, scenario: id });
-      const result = await running.promise;
-      if (isStopped) return;
+    const missing = SCENARIOS.filter(({ id }) => !results.get(key, id));
+    const start = (i: number) => {
+      const next = missing[i];
+      return next ? [compute.run({ ...job, scenario: next.id })] : [];
+    };
+    running = start(0);
+    for (const [i, { id }] of missing.entries()) {
+      // One case ahead, so that no worker waits for the slowest.
+      running.push(...start(i + 1));
+      const result = await running.shift()?.promise;
+      if (isStopped || !result) return;
       results.keep(key, id, result);
       parts.changed();
       const now = parts.given();
       // Nobody looks at the rest of an outdated forecast.
-      if (!now || resultKey(now.plan, now.answer) !== key) return;
+      if (!now || resultKey(now.plan, now.answer) !== key) {
+        cancel();
+        return;
+      }
     }
   }
 
@@ -83,7 +97,7 @@ export function createModelRun(parts: ModelRunParts): ModelRun {
     update: () => void update(),
     stop() {
       isStopped = true;
-      running?.cancel();
+      cancel();
     },
   };
 }

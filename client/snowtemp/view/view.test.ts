@@ -237,17 +237,18 @@ test('snow is filed under its own weather, and a newer forecast is computed afte
   given = { plan, answer: forecast(2) };
   run.update();
   await next();
-  for (let i = 0; i < 4; i++) await next();
+  for (let i = 0; i < 5; i++) await next();
   expect(compute.run.mock.calls.map(([{ scenario }]) => scenario)).toEqual([
     'weather',
     'groomed',
+    'snowmaking',
     'weather',
     'groomed',
     'snowmaking',
     'both',
   ]);
   run.update();
-  expect(compute.run).toHaveBeenCalledTimes(6);
+  expect(compute.run).toHaveBeenCalledTimes(7);
 });
 
 test('hours and days follow the local clock of the forecast', () => {
