@@ -64,7 +64,6 @@ export function createFigure(parts: FigureParts): Figure {
   const layout = figureLayout(parts.width, plan);
   const { answer } = view.weather;
   const hours = answer?.parsed.hours ?? 0;
-  parts.canvas.paint(sun, plan, layout);
   const picture = createSunPicture(parts.canvas.el, plan, layout);
   const temps = createTempPanel(samples, layout);
   const rule = h('div', 'pt-hl');
@@ -140,10 +139,11 @@ export function createFigure(parts: FigureParts): Figure {
       `${Math.round(sample.ele)} m`,
       `${Math.round(DEG * sample.slope)}°`,
     ];
-    readout.replaceChildren(
-      `${facts.join(' · ')} · `,
-      h('b', '', spansText(sunSpans(sun.grid, chosen, chosen, 0))),
-    );
+    readout.replaceChildren(facts.join(' · '));
+    if (sun.isWhole) {
+      const light = spansText(sunSpans(sun.grid, chosen, chosen, 0));
+      readout.append(' · ', h('b', '', light));
+    }
     const middle = band?.p50[chosen] ?? Number.NaN;
     if (!band || Number.isNaN(middle)) return;
     const [cold, warm] = [band.p10[chosen]!, band.p90[chosen]!];
@@ -199,6 +199,7 @@ export function createFigure(parts: FigureParts): Figure {
     if (isMouse(event) && !isDragging) choose(null);
   });
 
+  parts.canvas.paint(sun, plan, layout, read);
   return {
     el,
     choose,

@@ -14,7 +14,8 @@ const MARGIN = 2;
 
 export interface SunCanvas {
   readonly el: HTMLCanvasElement;
-  paint(sun: SunOfDay, plan: PistePlan, layout: FigureLayout): void;
+  /** `painted`: the sun is whole, and its picture stands. Only the last caller is told. */
+  paint(sun: SunOfDay, plan: PistePlan, layout: FigureLayout, painted: () => void): void;
   stop(): void;
 }
 
@@ -22,6 +23,7 @@ export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'tick
   const el = h('canvas');
   const slices = createSlices(clock, () => true);
   let paintedFrom: readonly unknown[] = [];
+  let tell = () => {};
 
   function* colour(
     sun: SunOfDay,
@@ -61,13 +63,15 @@ export function createSunCanvas(clock: Pick<Clock, 'after' | 'nextFrame' | 'tick
     el.height = Math.round(height * ratio);
     context.imageSmoothingQuality = 'high';
     context.drawImage(source, 0, MARGIN * ratio, el.width, rows * ratio);
+    tell();
   }
 
   return {
     el,
     stop: slices.cancel,
 
-    paint(sun, plan, layout) {
+    paint(sun, plan, layout, painted) {
+      tell = painted;
       const from = [sun, layout.width, devicePixelRatio];
       if (from.every((each, i) => each === paintedFrom[i])) return;
       paintedFrom = from;

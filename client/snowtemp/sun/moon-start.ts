@@ -3,6 +3,7 @@
 import { weekday } from '../../core/days/dates.ts';
 import { nextFullMoon } from '../../core/days/moon.ts';
 import { advanceDay, hhmm, viennaDay, viennaInstant } from '../../core/days/vienna-clock.ts';
+import { t } from '../../core/language/i18n.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import type { PisteSample } from '../line/samples.ts';
 import { bestStart, type Descent } from './best-start.ts';
@@ -105,10 +106,10 @@ export async function moonBest(
 }
 
 export function moonChipText({ date, minutes }: MoonStart): string {
-  const head = `full moon ${dayText(date)}`;
-  if (minutes === null) return `${head}: no moonlight on route`;
+  const day = dayText(date);
+  if (minutes === null) return t('full moon {day}: no moonlight on route', { day });
   const morning = minutes >= DAY_MIN ? ` ${weekday(advanceDay(date, 1))}` : '';
-  return `${head}: start ${hhmm(minutes)}${morning}`;
+  return t('full moon {day}: start {time}', { day, time: `${hhmm(minutes)}${morning}` });
 }
 
 /** The start on the calendar. */

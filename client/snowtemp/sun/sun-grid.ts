@@ -50,6 +50,7 @@ function directBeam(sample: PisteSample, el: number, az: number): number {
 export interface SunOfDay {
   /** Computes at once what is missing of it. */
   readonly grid: SunGrid;
+  readonly isWhole: boolean;
   /** One more step of the day; true once the grid is whole. */
   advance(): boolean;
 }
@@ -87,6 +88,9 @@ export function sunOfDay({ samples, msOf, cloudAt, stepMin = STEP_MIN }: SunGrid
 
   return {
     advance,
+    get isWhole() {
+      return k === nT;
+    },
     get grid() {
       while (!advance());
       return grid;

@@ -38,9 +38,11 @@ export function sunWord(seen: SunReading | null, moonF: number): string {
   if (!seen || Number.isNaN(seen.c)) return '';
   const isCloudy = seen.c > THICK_CLOUD;
   if (seen.el > 0) {
-    if (seen.d <= SUNLIT) return 'shade';
-    return isCloudy ? 'sun behind cloud' : 'sun';
+    if (seen.d <= SUNLIT) return t('shade');
+    return t(isCloudy ? 'sun behind cloud' : 'sun');
   }
-  if (seen.m <= MOON_SEEN) return 'dark';
-  return `moonlit (${Math.round(100 * moonF)} % moon${isCloudy ? ', behind cloud' : ''})`;
+  if (seen.m <= MOON_SEEN) return t('dark');
+  return t(isCloudy ? 'moonlit ({percent} % moon, behind cloud)' : 'moonlit ({percent} % moon)', {
+    percent: Math.round(100 * moonF),
+  });
 }

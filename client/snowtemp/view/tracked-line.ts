@@ -1,4 +1,6 @@
 // A route whose sun somebody else draws.
+import { t } from '../../core/language/i18n.ts';
+import { createSlices } from '../../extras/lines/slices.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { CoveredDay } from '../../weather/clock/covered-days.ts';
 import type { PisteGeometry } from '../line/plan.ts';
@@ -46,12 +48,20 @@ export function trackLine(
   onChange: (snapshot: PisteTempSnapshot) => void,
 ): Tracked {
   let listener = onChange;
-  const tell = () => listener(snapshot());
+  const slices = createSlices(parts.clock, () => true);
+  /** The listener keeps what it has until the day's sun is whole. */
+  const tell = () =>
+    slices.run(function* (isLate) {
+      const day = view.day();
+      const sun = day && view.sunOf(day.date);
+      while (sun && !sun.advance()) if (isLate()) yield;
+      listener(snapshot());
+    }, true);
   const view = createLineView(geometry, api, parts, tell);
 
   function sunNow(): LineSun {
     const { weather, ground, status } = view;
-    if (status === 'error') return { status, text: ground.error, grid: null };
+    if (status === 'error') return { status, text: t(ground.error), grid: null };
     if (status === 'loading') return { status, text: '', grid: null };
     const day = view.day();
     const grid = day && view.sunOf(day.date)?.grid;
@@ -59,8 +69,11 @@ export function trackLine(
     if (!grid) {
       const days = answer && Math.floor(answer.parsed.hours / 24);
       const text = days
-        ? `this day is outside the forecast the weather models cover (about ${days} days around today)`
-        : 'no day shown';
+        ? t(
+            'this day is outside the forecast the weather models cover (about {n} days around today)',
+            { n: days },
+          )
+        : t('no day shown');
       return { status: 'unavailable', text, grid: null };
     }
     const cloud = answer ? 'ok' : state === 'error' || state === 'nospread' ? state : 'loading';
@@ -69,7 +82,7 @@ export function trackLine(
       text: '',
       grid,
       cloud,
-      cloudText: answer ? '' : reason,
+      cloudText: answer ? '' : t(reason),
       stale: answer?.stale ?? false,
       fetchedAt: answer?.fetchedAt ?? 0,
     };
@@ -94,6 +107,7 @@ export function trackLine(
       if (!view.retry()) tell();
     },
     dispose() {
+      slices.cancel();
       view.dispose();
       stopListening?.();
     },

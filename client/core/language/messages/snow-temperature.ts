@@ -203,6 +203,37 @@ export const snowTemperature: Rows = {
   shade: ['Schatten', 'ombre', 'ombra', 'sombra'],
   dark: ['dunkel', 'nuit', 'buio', 'oscuro'],
   moonlit: ['Mondlicht', 'clair de lune', 'luna', 'luna'],
+  sun: ['Sonne', 'soleil', 'sole', 'sol'],
+  'sun behind cloud': [
+    'Sonne hinter Wolken',
+    'soleil derrière les nuages',
+    'sole dietro le nuvole',
+    'sol tras las nubes',
+  ],
+  'moonlit ({percent} % moon)': [
+    'Mondlicht (Mond zu {percent} %)',
+    'clair de lune (lune à {percent} %)',
+    'luce lunare (luna al {percent} %)',
+    'luz de luna (luna al {percent} %)',
+  ],
+  'moonlit ({percent} % moon, behind cloud)': [
+    'Mondlicht (Mond zu {percent} %, hinter Wolken)',
+    'clair de lune (lune à {percent} %, sous nuages)',
+    'luce lunare (luna al {percent} %, dietro nubi)',
+    'luz de luna (luna al {percent} %, tras nubes)',
+  ],
+  'full moon {day}: start {time}': [
+    'Vollmond {day}: Start {time}',
+    'pleine lune {day} : départ {time}',
+    'luna piena {day}: partenza {time}',
+    'luna llena {day}: salida {time}',
+  ],
+  'full moon {day}: no moonlight on route': [
+    'Vollmond {day}: kein Mondlicht auf der Route',
+    'pleine lune {day} : pas de lune sur l’itinéraire',
+    'luna piena {day}: niente luna sull’itinerario',
+    'luna llena {day}: sin luz de luna en la ruta',
+  ],
   'Snow surface, median of {n} members, weather only': [
     'Schneeoberfläche, Median von {n} Läufen, nur Wetter',
     'Surface de la neige, médiane de {n} membres, météo seule',
@@ -269,6 +300,18 @@ export const snowTemperature: Rows = {
     'Ce jour est hors de la prévision des modèles (environ {n} jours autour d’aujourd’hui)',
     'Questo giorno è fuori dalla previsione dei modelli (circa {n} giorni attorno a oggi)',
     'Este día está fuera del pronóstico de los modelos (unos {n} días en torno a hoy)',
+  ],
+  'this day is outside the forecast the weather models cover (about {n} days around today)': [
+    'dieser Tag liegt außerhalb der Prognose der Wettermodelle (etwa {n} Tage um heute)',
+    'ce jour est hors de la prévision des modèles (environ {n} jours autour d’aujourd’hui)',
+    'questo giorno è fuori dalla previsione dei modelli (circa {n} giorni attorno a oggi)',
+    'este día está fuera del pronóstico de los modelos (unos {n} días en torno a hoy)',
+  ],
+  'no day shown': [
+    'kein Tag gezeigt',
+    'aucun jour affiché',
+    'nessun giorno mostrato',
+    'ningún día mostrado',
   ],
   'There is no sun picture for this day': [
     'Für diesen Tag gibt es kein Sonnenbild',
