@@ -7,6 +7,7 @@ import { winterPictures } from './pictures/winter.ts';
 import { pisteFiles } from './pistes/piste-files.ts';
 import { placeFiles } from './places/place-files.ts';
 import { roadFiles } from './roads/road-files.ts';
+import { signFiles } from './signs/sign-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
 import { forecastManifests } from './snow/manifests.ts';
@@ -40,4 +41,5 @@ export const STAGES = [
   pisteFiles,
   tourFiles,
   roadFiles,
+  signFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];

@@ -31,7 +31,7 @@ import { installControls } from './chrome/controls.ts';
 import { createToast } from './chrome/toast.ts';
 import { dateCommand } from './days/date-command.ts';
 import { createDays } from './days/days.ts';
-import { createExtras } from './extras-host.ts';
+import { createExtras, type ExtrasHostParts } from './extras-host.ts';
 import { createForecastFields } from './fields/forecast-fields.ts';
 import { createNewGround } from './fields/new-ground.ts';
 import { createRamps } from './fields/ramps.ts';
@@ -203,10 +203,14 @@ export function startApp(): void {
   followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
   const card = createCardFrame(ctx);
+  const placeWeather: ExtrasHostParts['placeWeather'] = {
+    show: async (box, place) => (await late.promise).weather.placeWeather(box, place),
+    close: async () => (await late.promise).weather.closePlaceWeather(),
+  };
   const placeCard = createPlaceCard(ctx, {
     frame: card,
-    placeWeather: async (...place) => (await late.promise).weather.placeWeather(...place),
-    closePlaceWeather: async () => (await late.promise).weather.closePlaceWeather(),
+    placeWeather: placeWeather.show,
+    closePlaceWeather: placeWeather.close,
   });
   const instants = createSharedInstants(ctx);
   neighbours.timeFor = instants.timeFor;
@@ -217,6 +221,7 @@ export function startApp(): void {
     writeUrl: writeAddress,
     card,
     placeCard,
+    placeWeather,
     snowAlong: lineTemperature,
   });
   add(env, { mapOv: neighbours.mapOv });

@@ -3,6 +3,7 @@ import { legacyLink } from '../core/address/urlstate.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import type { MapLinesApi } from '../extras/map-lines.ts';
+import type { MapSignsApi } from '../extras/map-signs.ts';
 import { createOverlays } from '../extras/overlays.ts';
 import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../look/background-control.ts';
@@ -42,7 +43,16 @@ export interface ExtrasHostParts {
   readonly card: CardFrame;
   readonly placeCard: PlaceCard;
   readonly snowAlong: MapLinesApi['snowAlong'];
+  readonly placeWeather: MapSignsApi['weather'];
 }
+
+const SIGN_CANVASES = {
+  webcams: 'ovCanvas',
+  huts: 'hutCanvas',
+  transit: 'transitCanvas',
+  wc: 'wcCanvas',
+  parking: 'parkCanvas',
+} as const;
 
 function linesApi(
   { S, env, map, neighbours, roots, runtime }: ShellContext,
@@ -81,9 +91,18 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
   const noQuery = new URLSearchParams();
   const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
   const rows = ctx.$('overlayRows');
+  const lines = linesApi(ctx, parts);
   const extras = createOverlays({
     rows,
-    lines: linesApi(ctx, parts),
+    lines,
+    signs: {
+      ...lines,
+      weather: parts.placeWeather,
+      canvasOf: (id) => ctx.$(SIGN_CANVASES[id]),
+      clock: runtime,
+      labels: ctx.env.labels,
+      toast: (text) => ctx.env.toast(text),
+    },
     local,
     query: q,
     isLegacyLink: legacyLink,

@@ -20,6 +20,12 @@ export interface PhotoSites {
   readonly alpenvereinaktiv?: { readonly pictures: readonly string[]; readonly site: string };
 }
 
+/** A list of huts and shelters that others keep, with a page for each. */
+export interface ShelterSite {
+  readonly name: string;
+  readonly site: string;
+}
+
 /** Origins without a final slash; a service without one is not asked. */
 export interface Services {
   /** Aerial pictures by quadkey. */
@@ -35,6 +41,7 @@ export interface Services {
   ensembles?: string;
   encyclopedia?: EncyclopediaSites;
   photos?: PhotoSites;
+  shelters?: ShelterSite;
   /** Driving times by road, and journeys by bus and train. */
   driving?: string;
   transit?: string;

@@ -67,7 +67,10 @@ const REACH = { touch: [26, 20], mouse: [14, 9], hover: [8, 7] } as const;
 /** By then the lines have been laid on ground that has changed. */
 const LAID_MS = 600;
 
-export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi): MapLines {
+export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi): MapLines & {
+  /** They hold more than roads. */
+  readonly roadFiles: RoadsLayer['files'];
+} {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
   pistes.setStatus(api.skiStatus());
@@ -167,6 +170,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
 
   return {
     ...cuts,
+    roadFiles: roads.files,
     clearLine: hover.clear,
 
     setOn(id, on) {

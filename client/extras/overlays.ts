@@ -10,6 +10,7 @@ import {
   type OverlayManager,
 } from '../map/ports/extras.ts';
 import type { MapLines, MapLinesApi } from './map-lines.ts';
+import type { MapSigns, MapSignsApi } from './map-signs.ts';
 import { createRows, type RowId } from './rows.ts';
 import { createSwitches, type SwitchesOptions } from './switches.ts';
 
@@ -19,6 +20,7 @@ type Switched = (on: boolean) => void;
 export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
   readonly lines: MapLinesApi;
+  readonly signs: Omit<MapSignsApi, 'roadFiles'>;
   readonly onWinter?: Switched;
   readonly onSuggest?: Switched;
   readonly onShadows?: Switched;
@@ -33,9 +35,11 @@ export interface OverlaysApi extends SwitchesOptions {
   poke(): void;
 }
 
-const LINES: readonly ExtraRow[] = ['pistes', 'tours', 'traverses', 'roads', 'paths'];
+/** What lines and signs draw. */
+const DRAWN: readonly ExtraId[] = ['pistes', 'tours', 'traverses', 'roads', 'paths', 'huts', 'wc'];
 
 const NO_LINES: MapLines = { ...NO_OVERLAYS, setOn: () => {} };
+const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
 export function createOverlays(api: OverlaysApi): OverlayManager {
   const switches = createSwitches(api);
@@ -53,10 +57,11 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
   };
   const ids = Object.keys(switches.shareState()) as ExtraRow[];
   let lines = NO_LINES;
+  let signs = NO_SIGNS;
   let isLoading = false;
 
   const rows = createRows(api.rows, {
-    has: (id) => LINES.includes(id) || ofPage[id] !== undefined,
+    has: (id) => DRAWN.includes(id as ExtraId) || ofPage[id] !== undefined,
     isOn: switches.isOn,
     pressed(id: RowId) {
       void load(); // again, where it has failed
@@ -70,6 +75,7 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     const on = switches.isOn(id);
     ofPage[id]?.(on);
     lines.setOn(id as ExtraId, on);
+    signs.setOn(id as ExtraId, on);
     api.onChange(id, on, keep);
   }
 
@@ -81,14 +87,20 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     api.poke();
   }
 
-  async function loadLines(): Promise<void> {
-    const [{ createMapLines }, { noteOf }] = await Promise.all([
+  async function loadDrawn(): Promise<void> {
+    const [{ createMapLines }, { createMapSigns }, { noteOf }] = await Promise.all([
       loadModule(() => import('./map-lines.ts')),
+      loadModule(() => import('./map-signs.ts')),
       loadModule(() => import('./row-notes.ts')),
     ]);
     rows.explain(noteOf);
-    lines = createMapLines(api.lines);
-    for (const id of LINES) lines.setOn(id as ExtraId, switches.isOn(id));
+    const mapLines = createMapLines(api.lines);
+    lines = mapLines;
+    signs = createMapSigns({ ...api.signs, roadFiles: mapLines.roadFiles });
+    for (const id of DRAWN) {
+      lines.setOn(id, switches.isOn(id));
+      signs.setOn(id, switches.isOn(id));
+    }
     api.poke();
   }
 
@@ -97,9 +109,9 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     if (isLoading) return;
     isLoading = true;
     try {
-      await loadLines();
+      await loadDrawn();
     } catch (error) {
-      console.warn('the lines of the map could not be loaded', error);
+      console.warn('the extras of the map could not be loaded', error);
       isLoading = false;
       const stop = whenOnline(() => {
         stop();
@@ -125,14 +137,23 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     closeCard: () => api.lines.card.close(),
     panelClosed: api.lines.card.panelClosed,
 
-    pick: (x, y, touch, options) => api.pickLabel(x, y, touch) || lines.pick(x, y, touch, options),
+    pick: (x, y, touch, options) =>
+      signs.pick(x, y, touch) || api.pickLabel(x, y, touch) || lines.pick(x, y, touch, options),
+    hoverHut: (x, y) => signs.hoverHut(x, y),
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),
-    clearHover: () => lines.clearLine(),
+    clearHover() {
+      signs.clearHover();
+      lines.clearLine();
+    },
 
     flyingTo: (lon, lat, dist) => lines.flyingTo(lon, lat, dist),
     frame: (w, h, pixelRatio, exag) => lines.frame(w, h, pixelRatio, exag),
-    relocate: () => lines.relocate(),
+    update: (w, h) => signs.update(w, h),
+    relocate() {
+      lines.relocate();
+      signs.relocate();
+    },
     redrape: () => lines.redrape(),
     cutNow: () => lines.cutNow(),
     cutting: () => lines.cutting(),

@@ -17,6 +17,8 @@ const ROWS = {
   winter: { name: 'Winter imagery' },
   suggest: { name: 'Suggested tours' },
   shadows: { name: 'Cast shadows' },
+  huts: { name: 'Huts' },
+  wc: { name: 'Toilets' },
   roads: { name: 'Roads' },
   paths: { name: 'Hiking paths' },
   stations: { name: 'Stations' },

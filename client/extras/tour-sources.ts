@@ -93,12 +93,14 @@ export function credits(tour: TourSource): SourceCredit[] {
   return CREDITS.filter(([bit]) => bits & bit).map(([, credit]) => credit(tour));
 }
 
-/** The open map's page of one way, by the number after the "w" of its id. */
-export function wayCredit(id: string): SourceCredit {
-  const [, number] = /^w(\d+)$/.exec(id) ?? [];
+const OSM_KINDS: Readonly<Record<string, string>> = { n: 'node', w: 'way', r: 'relation' };
+
+/** The open map's page of one thing: its number, after the first letter of its kind there. */
+export function osmCredit(id = ''): SourceCredit {
+  const [, kind = '', number] = /^([nwr])(\d+)$/.exec(id) ?? [];
   return {
     text: '© OpenStreetMap contributors, ODbL',
-    href: number && `${OSM_BASE}/way/${number}`,
+    href: number && `${OSM_BASE}/${OSM_KINDS[kind]}/${number}`,
   };
 }
 

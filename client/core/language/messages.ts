@@ -15,6 +15,7 @@ import { places } from './messages/places.ts';
 import { profile } from './messages/profile.ts';
 import { roads } from './messages/roads.ts';
 import { COLUMNS, type Rows } from './messages/row.ts';
+import { signs } from './messages/signs.ts';
 import { skiPasses } from './messages/ski-passes.ts';
 import { snowTemperature } from './messages/snow-temperature.ts';
 import { spot } from './messages/spot.ts';
@@ -40,6 +41,7 @@ export const messages: Rows = {
   ...profile,
   ...roads,
   ...skiPasses,
+  ...signs,
   ...snowTemperature,
   ...spot,
   ...stationCard,

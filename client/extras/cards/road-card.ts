@@ -2,7 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { RoadFeature, RoadsLayer } from '../roads/roads-layer.ts';
-import { wayCredit } from '../tour-sources.ts';
+import { osmCredit } from '../tour-sources.ts';
 import type { Teller } from './teller.ts';
 
 function closure({ restricted, noMotor }: RoadFeature): string {
@@ -42,7 +42,7 @@ export function roadTeller(layer: Pick<RoadsLayer, 'labelOf' | 'styleOf'>): Tell
         note: t(
           'Mapped by OpenStreetMap volunteers: a forest road may be closed, gated or unploughed in winter. Heights are read from the terrain model under the line.',
         ),
-        credits: [wayCredit(way.id)],
+        credits: [osmCredit(way.id)],
       };
     },
   };

@@ -1,5 +1,6 @@
-// Which tiles lie around a point. Pure.
+// Which tiles a view wants. Pure.
 import type { GeoBox } from '../../geo/rectangles.ts';
+import type { CountedPose } from '../../map/camera/pose-moved.ts';
 import { boxDistance } from '../../places/tiles/tile-rules.ts';
 
 /** Keys within so many metres, the nearest first. */
@@ -15,3 +16,12 @@ export function tilesAround(
     .sort((a, b) => a.awayM - b.awayM)
     .map(({ key }) => key);
 }
+
+/** Whether a view is so far from that of the last refresh that other tiles may be wanted. */
+export const hasLeft = (
+  last: CountedPose,
+  at: { x: number; z: number },
+  d: number,
+  reachM: number,
+) =>
+  Math.hypot(at.x - last.x, at.z - last.z) > 0.2 * reachM || d > 1.6 * last.d || d < last.d / 1.6;

@@ -15,7 +15,7 @@ import {
   type TileIndex,
   type TileReader,
 } from '../files/tile-files.ts';
-import { tilesAround } from '../files/wanted-tiles.ts';
+import { hasLeft, tilesAround } from '../files/wanted-tiles.ts';
 import { type ChosenLines, LaidLines } from './laid-lines.ts';
 import { factsOf, type LineFacts } from './line-facts.ts';
 import type { DrawnLine } from './line-feature.ts';
@@ -382,7 +382,3 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.api.poke();
   }
 }
-
-/** Whether a view is so far from that of the last refresh that other tiles may be wanted. */
-const hasLeft = (last: CountedPose, at: { x: number; z: number }, d: number, reachM: number) =>
-  Math.hypot(at.x - last.x, at.z - last.z) > 0.2 * reachM || d > 1.6 * last.d || d < last.d / 1.6;

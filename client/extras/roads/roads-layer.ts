@@ -1,19 +1,28 @@
 // Roads and forest tracks, or marked hiking paths. Both come in the same tiles, of which each draws its part.
 import { t } from '../../core/language/i18n.ts';
 import { roadCellBox } from '../../geo/overlay-tiles.ts';
+import type { TileFiles } from '../files/tile-files.ts';
 import type { DrawnLine } from '../lines/line-feature.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
 import { LineOverlay } from '../lines/line-overlay.ts';
 import type { LineStyle } from '../lines/line-style.ts';
 import { type RoadClass, roadClassInfo } from './road-class.ts';
 import { chooseWays, isPath, levelAt, wayStyle } from './road-style.ts';
-import { decodeRoadTile, type RoadRecord } from './road-tile.ts';
+import {
+  decodeParkingTile,
+  decodeRoadTile,
+  type ParkingRecord,
+  type RoadRecord,
+} from './road-tile.ts';
 
 /** Its id is that of the mapped way, after a "w". */
 export interface RoadFeature extends DrawnLine, Omit<RoadRecord, 'id'> {
   readonly type: 'road';
   readonly info: RoadClass;
 }
+
+/** A tile's ways, and the car parks that came with them. */
+export type RoadTile = readonly RoadFeature[] & { readonly parking: readonly ParkingRecord[] };
 
 export interface RoadsLayerOptions {
   readonly api: LineLayerApi;
@@ -27,6 +36,7 @@ const FADE = { d0: 15_000, d1: 23_000 };
 
 export class RoadsLayer extends LineOverlay<RoadFeature> {
   readonly mode: RoadsLayerOptions['mode'];
+  declare readonly files: TileFiles<RoadTile>;
 
   constructor({ api, mode, files }: RoadsLayerOptions) {
     super({
@@ -41,13 +51,16 @@ export class RoadsLayer extends LineOverlay<RoadFeature> {
     this.mode = mode;
   }
 
-  override decodeTile(json: unknown): readonly RoadFeature[] {
-    return decodeRoadTile(json).map((way) => ({
-      ...way,
-      id: `w${way.id}`,
-      type: 'road',
-      info: roadClassInfo(way.cls),
-    }));
+  override decodeTile(json: unknown): RoadTile {
+    const ways = decodeRoadTile(json).map(
+      (way): RoadFeature => ({
+        ...way,
+        id: `w${way.id}`,
+        type: 'road',
+        info: roadClassInfo(way.cls),
+      }),
+    );
+    return Object.assign(ways, { parking: decodeParkingTile(json) });
   }
 
   override reach(d: number): number {

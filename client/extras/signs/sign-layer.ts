@@ -8,9 +8,9 @@ import type { RegionId } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundMark } from '../../ground/readouts/line-of-sight.ts';
 import type { HoverWords } from '../../map/ports/extras.ts';
-import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { LabelEngine } from '../../map/ports/labels.ts';
 import type { CardContent } from '../../places/card/card-frame.ts';
+import type { SignFrame } from './sign-frame.ts';
 
 /** What one sign stands for. Its kind adds what it knows of it. */
 export interface Sign extends GroundMark {
@@ -18,6 +18,8 @@ export interface Sign extends GroundMark {
   readonly lat: number;
   /** Its tile and its place there: unique within a range. */
   readonly _k: string;
+  /** The higher one gets the room. */
+  readonly sc: number;
 }
 
 /** What every layer of signs is handed by the manager of the extras. */
@@ -52,27 +54,34 @@ export interface SignHost {
 }
 
 /** As it was drawn last. Lengths are CSS pixels of the window. */
-export interface PlacedSign<Item extends Sign> {
+export interface PlacedSign<Item extends Sign = Sign> {
   readonly s: Item;
   readonly sx: number;
   readonly sy: number;
   readonly r: number;
+  /** Metres above the sea, exaggerated as the picture is. */
+  readonly y: number;
+  readonly alpha: number;
+  readonly sel: boolean;
 }
 
 export interface SignLayer<Item extends Sign = Sign> {
   readonly on: boolean;
-  /** In the order in which they got their places. */
+  /** In the order in which they got their places; empty while nothing is drawn. */
   readonly placed: readonly PlacedSign<Item>[];
   setOn(on: boolean): void;
   /** Another range: forgets all, and loads what is wanted there. */
   relocate(): void;
-  /** Draws for the frame that was just rendered, clear of the boxes that others have taken. */
-  update(w: number, h: number, occupied?: readonly ScreenBox[]): void;
-  /** The nearest sign whose middle lies closer than `radius`. */
-  pick(x: number, y: number, radius: number): Item | null;
+  /** Draws for the frame that was just rendered, and takes its signs' room there. Null: there is no ground. */
+  update(frame: SignFrame | null): void;
   /** The sign whose card is open: drawn wherever it lies. */
   select(key: string | null): void;
   setHover(key: string | null): void;
+}
+
+export interface SignCard extends Omit<CardContent, 'at'> {
+  /** It stands on the page: what it has to load may start. */
+  readonly opened?: () => void;
 }
 
 /** A kind of signs as the manager knows it. */
@@ -80,6 +89,5 @@ export interface SignKind<Item extends Sign = Sign> {
   readonly layer: SignLayer<Item>;
   /** For the bubble beside the pointer; empty where the map says it already. */
   words(sign: Item): HoverWords;
-  /** What its card tells; `ended` is called when the card goes. */
-  card(sign: Item): Omit<CardContent, 'at'>;
+  card(sign: Item): SignCard;
 }

@@ -1,0 +1,79 @@
+// The mountain huts, bivouacs and shelters of the range.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { readServices } from '../../core/services.ts';
+import { fmtH } from '../../route/line/line-format.ts';
+import { signCard } from '../cards/sign-card.ts';
+import type { LonLat } from '../files/tiles-near.ts';
+import { createSignLayer } from '../signs/create-sign-layer.ts';
+import type { SignHost, SignKind } from '../signs/sign-layer.ts';
+import { createSignTiles } from '../signs/sign-tiles.ts';
+import { hutCard } from './hut-card.ts';
+import { CLASSES, hutFace } from './hut-class.ts';
+import { createHutNames } from './hut-names.ts';
+import { decodeHuts, type Hut, hutReach } from './hut-tile.ts';
+
+export interface HutsOptions {
+  readonly host: SignHost;
+  readonly canvas: HTMLCanvasElement;
+  readonly weather: PlaceWeather;
+}
+
+/** Fills a card's box with the weather of a place. */
+export interface PlaceWeather {
+  show(
+    box: HTMLElement,
+    place: { readonly lon: number; readonly lat: number; readonly ele?: number },
+  ): void;
+  close(): void;
+}
+
+export interface Huts extends SignKind<Hut> {
+  /** Those close to any of the points, whether they are drawn or not. */
+  around(points: readonly LonLat[]): Promise<readonly Hut[]>;
+}
+
+export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
+  const source = createSignTiles<Hut>({
+    host,
+    kind: 'huts',
+    label: 'huts',
+    extra: 'huts',
+    missing: t('huts are unavailable right now'),
+    reach: (d) => Math.min(48_000, Math.max(14_000, 1.7 * d)),
+    decode: decodeHuts,
+  });
+  const names = createHutNames(host.poke);
+  const layer = createSignLayer<Hut>({
+    host,
+    canvas,
+    source,
+    extra: names,
+    areaPx2: 160_000,
+    reachOf: hutReach,
+    radiusOf: ({ k }) => CLASSES[k].r,
+    faceOf: ({ k, w }) => hutFace(k, w === 1),
+  });
+
+  return {
+    layer,
+    around: source.around,
+
+    words(hut) {
+      if (names.isNamed(hut)) return [];
+      const label = t(CLASSES[hut.k].label);
+      const about = [hut.n && label, hut.e && fmtH(hut.e)].filter(Boolean);
+      return [h('b', '', hut.n ?? label), ...about.map((words) => ` · ${words}`)];
+    },
+
+    card(hut) {
+      const groundM = host.ts()?.finestHeightAt(hut.x, hut.z) ?? Number.NaN;
+      const box = h('div', 'ovc-weather');
+      return {
+        ...signCard(hutCard(hut, groundM, readServices()), [box]),
+        opened: () => weather.show(box, { lon: hut.lon, lat: hut.lat, ele: hut.e ?? groundM }),
+        ended: weather.close,
+      };
+    },
+  };
+}

@@ -1,0 +1,106 @@
+// All signs of the map's extras: huts, car parks, toilets. It gives each kind its turn in every frame, finds the
+// sign that is meant, and opens its card.
+import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
+import type { CardFrame } from '../places/card/card-frame.ts';
+import { createCarParks } from './car-parks/car-parks.ts';
+import { createHuts, type PlaceWeather } from './huts/huts.ts';
+import type { RoadsLayer } from './roads/roads-layer.ts';
+import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
+import { signFrame } from './signs/sign-frame.ts';
+import type { SignHost, SignKind } from './signs/sign-layer.ts';
+import { createToilets } from './toilets/toilets.ts';
+
+/** The kinds whose signs stand on a canvas of their own. */
+export type SignId = Extract<ExtraId, 'webcams' | 'huts' | 'transit' | 'wc'> | 'parking';
+
+export interface MapSignsApi extends SignHost {
+  readonly card: CardFrame;
+  canvasOf(id: SignId): HTMLCanvasElement;
+  readonly weather: PlaceWeather;
+  /** Car parks come with the roads. */
+  readonly roadFiles: RoadsLayer['files'];
+}
+
+export interface MapSigns
+  extends Pick<OverlayManager, 'pick' | 'hoverHut' | 'clearHover' | 'update' | 'relocate'> {
+  /** Extras without signs are passed over. */
+  setOn(id: ExtraId, on: boolean): void;
+}
+
+/** CSS pixels around the middle of a sign. */
+const TOUCH_REACH = 28;
+const MOUSE_REACH = 16;
+
+export function createMapSigns(api: MapSignsApi): MapSigns {
+  const { card: frame, weather } = api;
+  const huts = createHuts({ host: api, canvas: api.canvasOf('huts'), weather });
+  const carParks = createCarParks(api, api.canvasOf('parking'), api.roadFiles);
+  /** With the extra that switches each. The first has the first choice of room. */
+  const kinds: readonly (readonly [extra: ExtraId, kind: SignKind])[] = [
+    ['huts', huts],
+    ['wc', createToilets(api, api.canvasOf('wc'))],
+    ['roads', carParks],
+  ];
+  const all = kinds.map(([, kind]) => kind);
+  let open: SignAt | null = null;
+  let hovered: SignAt | null = null;
+
+  function hover(next: SignAt | null): void {
+    if (hovered?.kind !== next?.kind) hovered?.kind.layer.setHover(null);
+    next?.kind.layer.setHover(next.sign._k);
+    hovered = next;
+  }
+
+  function openCard(at: SignAt): void {
+    const { kind, sign } = at;
+    if (open?.sign === sign) return;
+    const { opened, ended, ...content } = kind.card(sign);
+    const height = api.ts()?.finestHeightAt(sign.x, sign.z) ?? Number.NaN;
+    frame.open({
+      ...content,
+      at: [sign.lon, sign.lat, Number.isFinite(height) ? height : undefined],
+      ended() {
+        open = null;
+        kind.layer.select(null);
+        ended?.();
+      },
+    });
+    open = at;
+    kind.layer.select(sign._k);
+    opened?.();
+  }
+
+  return {
+    setOn(id, on) {
+      for (const [extra, kind] of kinds) {
+        if (extra !== id) continue;
+        kind.layer.setOn(on);
+        if (!on && open?.kind === kind) frame.close();
+      }
+    },
+
+    pick(x, y, touch) {
+      const at = nearestSign(all, x, y, touch ? TOUCH_REACH : MOUSE_REACH);
+      if (at) openCard(at);
+      return at !== null;
+    },
+
+    hoverHut(x, y) {
+      const at = nearestSign(all, x, y, MOUSE_REACH);
+      hover(at);
+      return at?.kind.words(at.sign) ?? null;
+    },
+
+    clearHover: () => hover(null),
+
+    update(w, h) {
+      const drawn = signFrame(api, w, h);
+      for (const { layer } of all) layer.update(drawn);
+    },
+
+    relocate() {
+      if (open) frame.close();
+      for (const { layer } of all) layer.relocate();
+    },
+  };
+}

@@ -1,0 +1,147 @@
+// One kind of signs on a canvas of its own: chosen anew and drawn after every frame of the map.
+import { createScreenCanvas } from '../../places/screen-canvas.ts';
+import { SignChooser, type SignRules } from './choose-signs.ts';
+import { faceStamp, type SignFace, type Stamp } from './sign-face.ts';
+import type { SignFrame } from './sign-frame.ts';
+import type { PlacedSign, Sign, SignHost, SignLayer } from './sign-layer.ts';
+
+/** Where a kind's signs come from. */
+export interface SignSource<Item extends Sign> {
+  /** The more important first, which spares sorting. */
+  readonly signs: readonly Item[];
+  /** Reads only while it is on. */
+  setOn(on: boolean): void;
+  relocate(): void;
+  /** The map has moved on, maybe: called with every frame while on. */
+  follow(): void;
+}
+
+/** What a kind draws beside its signs. */
+export interface SignExtra<Item extends Sign> {
+  start?(frame: SignFrame): void;
+  /** A sign has got its place: the extra may take room too. `awayM`: of ground, from the camera. */
+  settled?(sign: PlacedSign<Item>, awayM: number, frame: SignFrame): void;
+  /** Under the sign, and beside it. `ratio`: device pixels a CSS pixel. */
+  drawUnder?(pen: CanvasRenderingContext2D, sign: PlacedSign<Item>, frame: SignFrame): void;
+  drawBeside?(pen: CanvasRenderingContext2D, sign: PlacedSign<Item>, ratio: number): void;
+}
+
+export interface SignLayerOptions<Item extends Sign> extends SignRules<Item> {
+  readonly host: Pick<SignHost, 'poke'>;
+  readonly canvas: HTMLCanvasElement;
+  readonly source: SignSource<Item>;
+  faceOf(sign: Item): SignFace;
+  readonly extra?: SignExtra<Item>;
+}
+
+const HOVER_SCALE = 1.22;
+const HOVER_ALPHA = 0.95;
+
+const isTouch = matchMedia('(pointer: coarse)');
+
+export function createSignLayer<Item extends Sign>(
+  options: SignLayerOptions<Item>,
+): SignLayer<Item> {
+  const { host, source, faceOf, extra } = options;
+  const canvas = createScreenCanvas(options.canvas);
+  const chooser = new SignChooser(options);
+  const placed: PlacedSign<Item>[] = [];
+  const stamps = new Map<string, Stamp>();
+  let ratio = 0;
+  let on = false;
+  let selected: string | null = null;
+  let hovered: string | null = null;
+  let last: SignFrame | null = null;
+
+  function clear(): void {
+    placed.length = 0;
+    canvas.clear();
+  }
+
+  function stampOf(face: SignFace, r: number, isLit: boolean): Stamp {
+    const key = `${face.name} ${r} ${isLit}`;
+    let stamp = stamps.get(key);
+    if (!stamp) {
+      stamp = faceStamp(face, r, isLit, ratio);
+      stamps.set(key, stamp);
+    }
+    return stamp;
+  }
+
+  function draw(frame: SignFrame): void {
+    const { pen } = canvas;
+    const newRatio = canvas.open(frame.w, frame.h);
+    if (newRatio !== ratio) stamps.clear();
+    ratio = newRatio;
+    for (const sign of placed) {
+      const { s, alpha, sx, sy, r, sel } = sign;
+      const isHovered = s._k === hovered;
+      const size = isHovered ? r * HOVER_SCALE : r;
+      const { picture, w, h, anchor } = stampOf(faceOf(s), size, sel || isHovered);
+      pen.globalAlpha = alpha;
+      extra?.drawUnder?.(pen, sign, frame);
+      pen.globalAlpha = isHovered ? Math.max(HOVER_ALPHA, alpha) : alpha;
+      // Between two device pixels it would be blurred.
+      const x = Math.round((sx - anchor) * ratio) / ratio;
+      const y = Math.round((sy - anchor) * ratio) / ratio;
+      pen.drawImage(picture, x, y, w, h);
+      pen.globalAlpha = alpha;
+      extra?.drawBeside?.(pen, sign, ratio);
+    }
+    pen.globalAlpha = 1;
+  }
+
+  return {
+    placed,
+
+    get on() {
+      return on;
+    },
+
+    setOn(next) {
+      if (next === on) return;
+      on = next;
+      source.setOn(on);
+      if (!on) {
+        selected = null;
+        hovered = null;
+        clear();
+      }
+      host.poke();
+    },
+
+    relocate() {
+      selected = null;
+      hovered = null;
+      clear();
+      source.relocate();
+    },
+
+    update(frame) {
+      if (!on) return;
+      last = frame;
+      if (frame) {
+        source.follow();
+        extra?.start?.(frame);
+        chooser.choose(source.signs, frame, selected, isTouch.matches, placed, (sign, awayM) =>
+          extra?.settled?.(sign, awayM, frame),
+        );
+      }
+      if (frame && placed.length) draw(frame);
+      else clear();
+    },
+
+    select(key) {
+      if (key === selected) return;
+      selected = key;
+      host.poke();
+    },
+
+    setHover(key) {
+      if (key === hovered) return;
+      hovered = key;
+      // The map stands still under the pointer, and so do the signs.
+      if (last && placed.length) draw(last);
+    },
+  };
+}

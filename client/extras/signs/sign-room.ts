@@ -1,0 +1,44 @@
+// What of the window is taken while signs get their places, in CSS pixels.
+import type { ScreenBox } from '../../map/ports/glass.ts';
+
+export class SignRoom {
+  /** Left, top, right, bottom, left, … */
+  readonly #taken: number[] = [];
+  /** Names on the map, in the same order. Only lesser signs make way for them. */
+  readonly #names: readonly number[];
+  readonly #top: number;
+  readonly #bottom: number;
+
+  /** `top` and `bottom` bound the free part of the window. */
+  constructor(
+    panels: readonly ScreenBox[],
+    names: readonly number[] = [],
+    top = Number.NEGATIVE_INFINITY,
+    bottom = Number.POSITIVE_INFINITY,
+  ) {
+    for (const box of panels) this.#taken.push(box[0], box[1], box[2], box[3]);
+    this.#names = names;
+    this.#top = top;
+    this.#bottom = bottom;
+  }
+
+  isFree(x0: number, y0: number, x1: number, y1: number, isLesser = false): boolean {
+    return (
+      y0 >= this.#top &&
+      y1 <= this.#bottom &&
+      !isAmong(this.#taken, x0, y0, x1, y1) &&
+      !(isLesser && isAmong(this.#names, x0, y0, x1, y1))
+    );
+  }
+
+  take(x0: number, y0: number, x1: number, y1: number): void {
+    this.#taken.push(x0, y0, x1, y1);
+  }
+}
+
+function isAmong(boxes: readonly number[], x0: number, y0: number, x1: number, y1: number) {
+  for (let i = 0; i < boxes.length; i += 4) {
+    if (x0 < boxes[i + 2] && x1 > boxes[i] && y0 < boxes[i + 3] && y1 > boxes[i + 1]) return true;
+  }
+  return false;
+}

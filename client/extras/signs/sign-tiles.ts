@@ -1,0 +1,181 @@
+// Signs from published tiles: read around the look point while their layer is on, and around any points that
+// somebody asks about.
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { fetchVec } from '../../core/net/downloads.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { type CountedPose, poseMoved } from '../../map/camera/pose-moved.ts';
+import type { ExtraId } from '../../map/ports/extras.ts';
+import {
+  type TileAddresses,
+  TileFiles,
+  type TileIndex,
+  type TileReader,
+} from '../files/tile-files.ts';
+import { isNear, type LonLat, tilesNear } from '../files/tiles-near.ts';
+import { hasLeft, tilesAround } from '../files/wanted-tiles.ts';
+import type { SignSource } from './create-sign-layer.ts';
+import type { Sign, SignHost } from './sign-layer.ts';
+
+/** What a sign gets from its place in a tile. */
+export type SignPlace = Pick<Sign, 'lon' | 'lat' | 'x' | 'z' | '_k'>;
+
+export interface SignTilesOptions<Item extends Sign>
+  extends Pick<TileAddresses, 'boxOf' | 'emptyBytes'> {
+  readonly host: SignHost;
+  /** Their folder. */
+  readonly kind: string;
+  /** What the download indicator calls them. */
+  readonly label: string;
+  readonly extra: ExtraId;
+  /** Told to the reader once in each range where they cannot be had. */
+  readonly missing: string;
+  /** No view from farther away shows any; unless given, none that lies flat. */
+  readonly farthestM?: number;
+  /** Metres around the look point within which tiles are wanted, with the camera `d` metres away. */
+  reach(d: number): number;
+  /** `placeOf` takes a record's number in the tile and its degrees. */
+  decode(
+    json: unknown,
+    placeOf: (at: number, lon: number, lat: number) => SignPlace,
+  ): readonly Item[];
+}
+
+export interface SignTiles<Item extends Sign> extends SignSource<Item> {
+  readonly index: TileIndex | null;
+  /** On or off, and never rejects. */
+  around(points: readonly LonLat[]): Promise<readonly Item[]>;
+}
+
+/** A moving camera is not followed before it rests. */
+const REST_MS = 200;
+const NEAR_DEG = 0.02;
+
+export const byImportance = (a: Sign, b: Sign): number =>
+  b.sc - a.sc || Number(a._k > b._k) - Number(a._k < b._k);
+
+export function createSignTiles<Item extends Sign>(
+  options: SignTilesOptions<Item>,
+): SignTiles<Item> {
+  const { host, kind, label, extra, missing, reach, decode, ...addresses } = options;
+  const { farthestM = host.fade.d1 } = options;
+  const folder = `places/overlays/${kind}`;
+  let signs: readonly Item[] = [];
+  let on = false;
+  let isToldMissing = false;
+  let wanted: ReadonlySet<string> = new Set();
+  /** Where the last refresh looked, and where the camera was when it last moved. */
+  let last: CountedPose | null = null;
+  let counted: CountedPose | null = null;
+  /** What `signs` was made from. */
+  let held = '';
+  let dueMs = Number.POSITIVE_INFINITY;
+  let cancelTimer: (() => void) | undefined;
+
+  const files = new TileFiles<readonly Item[]>({
+    kind,
+    label,
+    extra,
+    root: host.root,
+    clock: host.clock,
+    read: host.read ?? fetchVec,
+    addresses: {
+      indexUrl: (region) => `${folder}/${region}/index.json`,
+      tileUrl: (region, key) => `${folder}/${region}/${key}.json`,
+      ...addresses,
+    },
+    decode(json, key) {
+      const frame = host.frame();
+      if (!frame) return [];
+      return decode(json, (at, lon, lat) => {
+        const [x, z] = frame.toWorld(lon, lat);
+        return { lon, lat, x, z, _k: `${key}:${at}` };
+      });
+    },
+    failed() {
+      if (on && !isToldMissing) host.toast(missing);
+      isToldMissing = true;
+    },
+  });
+
+  const reader: TileReader = {
+    keeps: (key) => on && wanted.has(key),
+    schedule(waitMs = 0) {
+      const atMs = host.clock.ticksMs() + waitMs;
+      if (!on || dueMs <= atMs) return;
+      cancelTimer?.();
+      dueMs = atMs;
+      cancelTimer = host.clock.after(waitMs, () => {
+        dueMs = Number.POSITIVE_INFINITY;
+        void refresh();
+      });
+    },
+  };
+  files.readers.add(reader);
+  whenOnline(() => files.retry());
+  const lookAtRest = afterQuiet(host.clock, REST_MS, () => void refresh());
+
+  function poseNow(): CountedPose {
+    const { x, z } = host.target();
+    return { x, z, d: host.viewDist() };
+  }
+
+  async function refresh(): Promise<void> {
+    const [region, frame, pose] = [host.region(), host.frame(), poseNow()];
+    if (!on || !region || !frame || pose.d >= farthestM) return;
+    last = pose;
+    const index = await files.loadIndex(region);
+    if (!index || !on || region !== host.region()) return;
+    const keys = tilesAround(index.boxes, ...frame.toGeo(pose.x, pose.z), reach(pose.d));
+    wanted = new Set(keys);
+    for (const key of keys) void files.loadTile(region, key, index);
+    collect();
+  }
+
+  function collect(): void {
+    const now = [...files.tiles.keys()].join();
+    if (now === held) return;
+    held = now;
+    signs = [...files.tiles.values()].flat().sort(byImportance);
+    host.poke();
+  }
+
+  return {
+    get signs() {
+      return signs;
+    },
+    get index() {
+      return files.index;
+    },
+
+    setOn(next) {
+      on = next;
+      reader.schedule(0);
+    },
+
+    relocate() {
+      files.relocate();
+      signs = [];
+      held = '';
+      wanted = new Set();
+      last = null;
+      counted = null;
+      isToldMissing = false;
+      reader.schedule(0);
+    },
+
+    follow() {
+      const pose = poseNow();
+      if (last && !hasLeft(last, pose, pose.d, reach(last.d))) return;
+      if (!poseMoved(counted, pose)) return;
+      counted = pose;
+      lookAtRest();
+    },
+
+    async around(points) {
+      const region = host.region();
+      if (!region) return [];
+      const tiles = await tilesNear(files, region, points, NEAR_DEG);
+      return tiles.flat().filter((sign) => isNear(points, sign, NEAR_DEG));
+    },
+  };
+}
