@@ -73,14 +73,15 @@ function put(
 
 const NOTHING = new Float32Array(0);
 
-/** Only the weather that a slice needs: each worker gets a copy, and the page waits for that. */
-function lightened({ job, i0, i1 }: Slice): PisteTempJob {
-  const used = new Set(job.samples.slice(i0, i1).map(({ cluster }) => cluster));
+/** Only the places and the weather that a slice needs: each worker gets a copy, and the page waits for that. */
+function requestOf(id: number, { job, i0, i1 }: Slice): PisteWorkerRequest {
+  const samples = job.samples.slice(i0, i1);
+  const used = new Set(samples.map(({ cluster }) => cluster));
   const clusters = job.clusters.map(({ ele, buf }, i) => ({
     ele,
     buf: used.has(i) ? buf : NOTHING,
   }));
-  return { ...job, clusters };
+  return { id, job: { ...job, clusters, samples }, i0: 0, i1: i1 - i0 };
 }
 
 export function createComputeClient(parts: ComputeParts): ComputeClient {
@@ -157,18 +158,22 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
     return pool.length > 0;
   }
 
-  function start(slice: Slice, worker: SnowWorker | undefined): void {
-    if (!worker) {
-      void compute(slice);
-      return;
-    }
-    const id = ++lastId;
-    waiting.set(id, slice);
-    try {
-      worker.postMessage({ id, job: lightened(slice), i0: slice.i0, i1: slice.i1 });
-    } catch {
-      waiting.delete(id);
-      void compute(slice);
+  /** One slice to each worker, and the page lives on between two. */
+  async function hand(slices: readonly Slice[], workers: readonly SnowWorker[]): Promise<void> {
+    const ids = slices.map((slice) => {
+      waiting.set(++lastId, slice);
+      return lastId;
+    });
+    for (const [w, id] of ids.entries()) {
+      if (w) await yieldTick();
+      const slice = waiting.get(id);
+      if (!slice) continue;
+      try {
+        workers[w]!.postMessage(requestOf(id, slice));
+      } catch {
+        waiting.delete(id);
+        void compute(slice);
+      }
     }
   }
 
@@ -181,16 +186,19 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
       warm();
       const n = job.samples.length;
       const each = Math.max(1, Math.ceil(n / Math.max(1, pool.length)));
-      const workers = [...pool];
-      const slices = Array.from({ length: Math.ceil(n / each) }, (_, w) => {
+      const slices: Slice[] = [];
+      const answers = Array.from({ length: Math.ceil(n / each) }, (_, w) => {
         const [i0, i1] = [w * each, Math.min(n, (w + 1) * each)];
         return new Promise<{ readonly i0: number; readonly part: PisteTempResult }>(
-          (resolve, reject) =>
-            start({ job, i0, i1, resolve: (part) => resolve({ i0, part }), reject }, workers[w]),
+          (resolve, reject) => {
+            slices.push({ job, i0, i1, resolve: (part) => resolve({ i0, part }), reject });
+          },
         );
       });
+      if (pool.length) void hand(slices, [...pool]);
+      else for (const slice of slices) void compute(slice);
       let isCancelled = false;
-      const promise = Promise.all(slices).then((done) => {
+      const promise = Promise.all(answers).then((done) => {
         if (isCancelled) throw new Error('cancelled');
         const result = joined(n * job.hours);
         for (const { i0, part } of done) put(result, part, i0 * job.hours);

@@ -64,6 +64,7 @@ export function createCardView(
   const model = createModelRun({
     compute: parts.compute,
     results: parts.results,
+    yieldTick: parts.yieldTick,
     given() {
       const { plan } = view.ground;
       const { answer } = view.weather;

@@ -1,6 +1,6 @@
 // Computes the snow of one line, case by case, each under the ground and the weather that it was made from.
 import type { ComputeClient, ComputeRun } from '../compute/compute-client.ts';
-import { type PisteTempJob, packCluster } from '../compute/job.ts';
+import { type PackedCluster, type PisteTempJob, packCluster } from '../compute/job.ts';
 import type { ForcingAnswer } from '../forcing/cache.ts';
 import type { PistePlan } from '../line/plan.ts';
 import { SCENARIOS } from '../model/config.ts';
@@ -17,18 +17,27 @@ export interface ModelRun {
 export interface ModelRunParts {
   readonly compute: Pick<ComputeClient, 'run'>;
   readonly results: Results;
+  yieldTick(): Promise<unknown>;
   /** Null while either is missing. */
   given(): { readonly plan: PistePlan; readonly answer: ForcingAnswer } | null;
   /** A case has come, or the run has failed. */
   changed(): void;
 }
 
-function jobOf(plan: PistePlan, { parsed }: ForcingAnswer): Omit<PisteTempJob, 'scenario'> {
+/** Lets the page live after each cluster, of up to half a megabyte. */
+async function jobOf(
+  plan: PistePlan,
+  { parsed }: ForcingAnswer,
+  yieldTick: () => Promise<unknown>,
+): Promise<Omit<PisteTempJob, 'scenario'>> {
   const { t, hours, offset, ids, locations } = parsed;
-  const clusters = locations.map((location, i) => ({
-    ele: Number.isFinite(location.elevation) ? location.elevation : plan.clusters[i]!.ele,
-    buf: packCluster(location, ids),
-  }));
+  const clusters: PackedCluster[] = [];
+  for (const [i, location] of locations.entries()) {
+    await yieldTick();
+    const isKnown = Number.isFinite(location.elevation);
+    const ele = isKnown ? location.elevation : plan.clusters[i]!.ele;
+    clusters.push({ ele, buf: packCluster(location, ids) });
+  }
   return { t, hours, offset, m: ids.length, clusters, samples: plan.samples };
 }
 
@@ -46,8 +55,10 @@ export function createModelRun(parts: ModelRunParts): ModelRun {
 
   async function run(plan: PistePlan, answer: ForcingAnswer): Promise<void> {
     const key = resultKey(plan, answer);
-    const job = jobOf(plan, answer);
     const missing = SCENARIOS.filter(({ id }) => !results.get(key, id));
+    if (!missing.length) return;
+    const job = await jobOf(plan, answer, parts.yieldTick);
+    if (isStopped) return;
     const start = (i: number) => {
       const next = missing[i];
       return next ? [compute.run({ ...job, scenario: next.id })] : [];

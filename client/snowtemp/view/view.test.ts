@@ -227,12 +227,22 @@ test('snow is filed under its own weather, and a newer forecast is computed afte
     })),
   };
   const results = createResults();
-  const run = createModelRun({ compute, results, given: () => given, changed: () => {} });
-  const next = async () => {
-    land.shift()!();
+  const run = createModelRun({
+    compute,
+    results,
+    yieldTick,
+    given: () => given,
+    changed: () => {},
+  });
+  const settle = async () => {
     for (let turn = 0; turn < 6; turn++) await Promise.resolve();
   };
+  const next = async () => {
+    land.shift()!();
+    await settle();
+  };
   run.update();
+  await settle();
   await next();
   given = { plan, answer: forecast(2) };
   run.update();
