@@ -70,22 +70,25 @@ export async function findFile(
   return null;
 }
 
-/** `edit` may change a page before it is sent. */
+/** Pages, and lists of pictures on another port. */
+const EDITED = /\.html$|webcams_\w+\.json$/;
+
+/** `edit` may change a page or such a list before it is sent. */
 export async function readOrigin(
   folders: readonly string[],
   request: Request,
-  edit: (page: string) => string = (page) => page,
+  edit: (text: string) => string = (text) => text,
 ): Promise<Response> {
   const found = await findFile(folders, pathOf(request));
   if (!found) return new Response('no such file', { status: 404 });
   if (request.method !== 'GET' && request.method !== 'HEAD') {
     return new Response('only reading is possible here', { status: 405 });
   }
-  const page = found.file.endsWith('.html')
+  const edited = EDITED.test(found.file)
     ? Buffer.from(edit(await readFile(found.file, 'utf8')))
     : undefined;
-  const bytes = page?.length ?? found.bytes;
-  const etag = page ? `"${createHash('sha256').update(page).digest('hex')}"` : found.etag;
+  const bytes = edited?.length ?? found.bytes;
+  const etag = edited ? `"${createHash('sha256').update(edited).digest('hex')}"` : found.etag;
   const headers = new Headers({
     'content-type': TYPES[extname(found.file)] ?? 'application/octet-stream',
     // Asked again each time, since builds and worlds change under the same names.
@@ -107,8 +110,8 @@ export async function readOrigin(
   if (range) headers.set('content-range', `bytes ${start}-${end}/${bytes}`);
   const status = range ? 206 : 200;
   if (request.method === 'HEAD' || bytes === 0) return new Response(null, { status, headers });
-  const body = page
-    ? page.subarray(start, end + 1)
+  const body = edited
+    ? edited.subarray(start, end + 1)
     : (Readable.toWeb(createReadStream(found.file, { start, end })) as ReadableStream);
   return new Response(body, { status, headers });
 }

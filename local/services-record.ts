@@ -16,13 +16,20 @@ export const servicesAt = (origin: string): Services => ({
     pictures: [origin],
     files: origin,
   },
+  timetables: { swiss: origin, 'south-tyrol': origin },
+  webcams: { root: origin, label: 'Sample webcams' },
 });
 
 const MARKER = '<!-- services -->';
 
-/** Puts the record in the place that the built page keeps for it. */
-export function withServices(page: string, services: Services): string {
+/** Files of the sample world name pictures by whole addresses. */
+const WEBCAMS = '{webcams}';
+
+/** Puts the record in the place that the built page keeps for it, and addresses where files name a service. */
+export function withServices(text: string, services: Services): string {
   const json = JSON.stringify(services).replaceAll('<', '\\u003c');
   const element = `<script type="application/json" id="${SERVICES_ID}">${json}</script>`;
-  return page.replace(MARKER, () => element);
+  return text
+    .replace(MARKER, () => element)
+    .replaceAll(WEBCAMS, () => services.webcams?.root ?? WEBCAMS);
 }

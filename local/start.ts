@@ -10,8 +10,10 @@ import {
 import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
+import { southTyrolTimetable, swissTimetable } from '../sample/services/timetables.ts';
 import { ensemble, forecast } from '../sample/services/weather.ts';
-import { startThreads, type Threads } from '../sample/threads.ts';
+import { webcamPictures } from '../sample/services/webcams.ts';
+import { type Job, startThreads, type Threads } from '../sample/threads.ts';
 import { type Report, writeWorld } from '../sample/write-world.ts';
 import { type Handler, type LocalServer, listen } from './http.ts';
 import { servicesAt } from './services-record.ts';
@@ -66,11 +68,12 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
     servers.push(await listen((request) => answerServices(request), port && port + 1));
     const world = await writeWorld(sample, THREAD, nowMs(), report);
     stopUpkeep = keepOnToday((atMs) => updateWorld(sample, atMs), nowMs);
+    const ask = (job: Job) => {
+      threads ??= startThreads(THREAD, PAINTERS);
+      return threads.ask(job) as Promise<Uint8Array>;
+    };
     const paint = keepPainted(
-      (tile, look) => {
-        threads ??= startThreads(THREAD, PAINTERS);
-        return threads.ask({ kind: 'picture', tile, look, world }) as Promise<Uint8Array>;
-      },
+      (tile, look) => ask({ kind: 'picture', tile, look, world }),
       join(sample, 'pictures'),
     );
     answerServices = createServices([
@@ -80,6 +83,9 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       encyclopediaIds,
       encyclopediaArticles,
       encyclopediaPictures,
+      swissTimetable(nowMs),
+      southTyrolTimetable(nowMs),
+      webcamPictures((picture) => ask({ kind: 'webcam', picture, world }), nowMs),
       ...pictureServices(paint),
     ]);
     answerPage = createSite(

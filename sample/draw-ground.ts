@@ -10,12 +10,12 @@ import { writeStrip } from './ground/bake.ts';
 import { bilinear, METRES_PER_DEGREE, makeGrid } from './ground/grid.ts';
 import { RANGES } from './ground/lines.ts';
 import { openGround, readRelief } from './ground/open-ground.ts';
+import { seeGround } from './pictures/see-ground.ts';
 import type { Ground } from './stage.ts';
 
 const WIDTH = 1440;
 const HEIGHT = 900;
 const FOV_DEG = 46;
-const FARTHEST_M = 120_000;
 
 type Triple = readonly [number, number, number];
 
@@ -110,7 +110,6 @@ function drawMap(paint: Paint, lon: number, lat: number, widthM: number): Uint8A
 
 const asByte = (channel: number) => Math.min(255, channel);
 
-/** Column by column, from near to far: what rises above the ground drawn so far is seen. */
 function drawView(ground: Ground, paint: Paint, [lon, lat, distM, az, tilt]: number[]): Uint8Array {
   const kx = METRES_PER_DEGREE * Math.cos(rad(lat));
   const back = distM * Math.sin(rad(tilt));
@@ -118,34 +117,32 @@ function drawView(ground: Ground, paint: Paint, [lon, lat, distM, az, tilt]: num
     lon: lon - (back * Math.sin(rad(az))) / kx,
     lat: lat - (back * Math.cos(rad(az))) / METRES_PER_DEGREE,
     upM: ground.heightM(lon, lat) + distM * Math.cos(rad(tilt)),
+    azDeg: az,
+    downDeg: 90 - tilt,
   };
-  const focal = HEIGHT / 2 / Math.tan(rad(FOV_DEG / 2));
-  const pitch = rad(90 - tilt);
+  const lens = { width: WIDTH, height: HEIGHT, fovDeg: FOV_DEG, nearestM: 300, growth: 1.0012 };
   const pixels = new Uint8Array(WIDTH * HEIGHT * 3);
-  for (let x = 0; x < WIDTH; x++) {
-    const turn = Math.atan((x - WIDTH / 2) / focal);
-    const bearing = rad(az) + turn;
-    let free = HEIGHT;
-    let before = HAZE;
-    for (let away = 300; away < FARTHEST_M && free > 0; away *= 1.0012) {
-      const atLon = eye.lon + (away * Math.sin(bearing)) / kx;
-      const atLat = eye.lat + (away * Math.cos(bearing)) / METRES_PER_DEGREE;
-      const down = Math.atan2(eye.upM - ground.heightM(atLon, atLat), away * Math.cos(turn));
-      const y = Math.max(0, Math.ceil(HEIGHT / 2 + focal * Math.tan(down - pitch)));
-      if (y >= free) continue;
-      const haze = 1 - Math.exp(-((away / 55_000) ** 1.6));
-      const colour = mix(paint(atLon, atLat, Math.max(12, away / 900)), HAZE, haze);
-      for (let row = y; row < free; row++) {
-        const share = free - y > 12 ? 0 : (row - y) / (free - y);
+  let before = HAZE;
+  seeGround(
+    ground,
+    eye,
+    lens,
+    ({ x, top, foot, lon: atLon, lat: atLat, awayM }) => {
+      const haze = 1 - Math.exp(-((awayM / 55_000) ** 1.6));
+      const colour = mix(paint(atLon, atLat, Math.max(12, awayM / 900)), HAZE, haze);
+      for (let row = top; row < foot; row++) {
+        const share = foot - top > 12 ? 0 : (row - top) / (foot - top);
         pixels.set(mix(colour, before, share).map(asByte), 3 * (row * WIDTH + x));
       }
       before = colour;
-      free = y;
-    }
-    for (let row = 0; row < free; row++) {
-      pixels.set(mix(SKY, HAZE, row / free), 3 * (row * WIDTH + x));
-    }
-  }
+    },
+    (x, rows) => {
+      before = HAZE;
+      for (let row = 0; row < rows; row++) {
+        pixels.set(mix(SKY, HAZE, row / rows), 3 * (row * WIDTH + x));
+      }
+    },
+  );
   return pixels;
 }
 

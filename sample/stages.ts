@@ -20,6 +20,8 @@ import { overviewRelief } from './terrain/overview-relief.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 import { heightTree } from './terrain/tree.ts';
 import { tourFiles } from './tours/tour-files.ts';
+import { transitFiles } from './transit/stop-files.ts';
+import { webcamFiles } from './webcams/webcam-files.ts';
 
 export const STAGES = [
   heightTiles,
@@ -42,4 +44,6 @@ export const STAGES = [
   tourFiles,
   roadFiles,
   signFiles,
+  transitFiles,
+  webcamFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];

@@ -4,13 +4,15 @@ import { Worker } from 'node:worker_threads';
 import type { Tile } from '../client/geo/mercator.ts';
 import type { Strip } from './ground/areas.ts';
 import type { Look } from './pictures/paint.ts';
+import type { WebcamPicture } from './pictures/webcam.ts';
 import type { World } from './stage.ts';
 
 export type Job =
   | { kind: 'bake'; strip: Strip; folder: string }
   /** `index` is the stage's place in the list. */
   | { kind: 'stage'; index: number; task: unknown; world: World }
-  | { kind: 'picture'; tile: Tile; look: Look; world: World };
+  | { kind: 'picture'; tile: Tile; look: Look; world: World }
+  | { kind: 'webcam'; picture: WebcamPicture; world: World };
 
 export interface Threads {
   /** First come, first served. */

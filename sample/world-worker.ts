@@ -3,6 +3,7 @@ import { parentPort } from 'node:worker_threads';
 import { encodePng } from './formats/png.ts';
 import { openGround } from './ground/open-ground.ts';
 import { PICTURE_PX, paintTile } from './pictures/paint.ts';
+import { paintWebcam } from './pictures/webcam.ts';
 import type { Ground } from './stage.ts';
 import { STAGES } from './stages.ts';
 import type { Job } from './threads.ts';
@@ -13,6 +14,10 @@ function answer(job: Job): unknown {
   if (job.kind === 'bake') throw new Error('mountains have a thread of their own');
   ground ??= openGround(job.world.relief);
   if (job.kind === 'stage') return STAGES[job.index].run(job.task, job.world, ground);
+  if (job.kind === 'webcam') {
+    const { picture } = job;
+    return encodePng(paintWebcam(ground, picture), picture.width, picture.height, 3);
+  }
   return encodePng(paintTile(ground, ...job.tile, job.look), PICTURE_PX, PICTURE_PX, 4);
 }
 

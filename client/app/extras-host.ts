@@ -16,6 +16,7 @@ import { NO_SCENE_MAKERS } from '../map/scene/scene-makers.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import type { PlaceCard } from '../places/card/place-card.ts';
 import type { ShellContext } from './shell-context.ts';
+import { matchWebcamView } from './webcam-view.ts';
 
 /** A row's note stays with it. */
 function groupRows(host: HTMLElement): void {
@@ -102,6 +103,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       clock: runtime,
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
+      matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
     },
     local,
     query: q,

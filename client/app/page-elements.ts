@@ -42,7 +42,6 @@ export const PAGE_ELEMENTS = {
     searchTours: 'button',
     readout: 'any',
     ovCard: 'any',
-    ovSize: 'button',
     ovClose: 'button',
     ovBody: 'any',
   },

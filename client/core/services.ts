@@ -26,6 +26,18 @@ export interface ShelterSite {
   readonly site: string;
 }
 
+/** Live timetables of the Swiss railways and buses, and of South Tyrol's. */
+export interface TimetableSites {
+  readonly swiss?: string;
+  readonly 'south-tyrol'?: string;
+}
+
+/** A network of webcams that keeps the pictures of past days, and what it is called. */
+export interface WebcamSite {
+  readonly root: string;
+  readonly label: string;
+}
+
 /** Origins without a final slash; a service without one is not asked. */
 export interface Services {
   /** Aerial pictures by quadkey. */
@@ -47,6 +59,8 @@ export interface Services {
   transit?: string;
   /** What ski resorts say of their lifts and runs, each in a folder of its name. */
   liftStatus?: string;
+  timetables?: TimetableSites;
+  webcams?: WebcamSite;
 }
 
 /** Id of the element that holds the record, as JSON. */

@@ -1,4 +1,4 @@
-// All signs of the map's extras: huts, car parks, toilets. It gives each kind its turn in every frame, finds the
+// All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every frame, finds the
 // sign that is meant, and opens its card.
 import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
@@ -8,12 +8,14 @@ import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
 import { signFrame } from './signs/sign-frame.ts';
 import type { SignHost, SignKind } from './signs/sign-layer.ts';
+import { createStops } from './stops/stops.ts';
 import { createToilets } from './toilets/toilets.ts';
+import { createWebcams, type WebcamsHost } from './webcams/webcams.ts';
 
 /** The kinds whose signs stand on a canvas of their own. */
 export type SignId = Extract<ExtraId, 'webcams' | 'huts' | 'transit' | 'wc'> | 'parking';
 
-export interface MapSignsApi extends SignHost {
+export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView'> {
   readonly card: CardFrame;
   canvasOf(id: SignId): HTMLCanvasElement;
   readonly weather: PlaceWeather;
@@ -22,7 +24,10 @@ export interface MapSignsApi extends SignHost {
 }
 
 export interface MapSigns
-  extends Pick<OverlayManager, 'pick' | 'hoverHut' | 'clearHover' | 'update' | 'relocate'> {
+  extends Pick<
+    OverlayManager,
+    'pick' | 'hoverHut' | 'clearHover' | 'webcams' | 'openWebcam' | 'update' | 'relocate'
+  > {
   /** Extras without signs are passed over. */
   setOn(id: ExtraId, on: boolean): void;
 }
@@ -35,9 +40,12 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
   const { card: frame, weather } = api;
   const huts = createHuts({ host: api, canvas: api.canvasOf('huts'), weather });
   const carParks = createCarParks(api, api.canvasOf('parking'), api.roadFiles);
+  const webcams = createWebcams(api, api.canvasOf('webcams'));
   /** With the extra that switches each. The first has the first choice of room. */
   const kinds: readonly (readonly [extra: ExtraId, kind: SignKind])[] = [
     ['huts', huts],
+    ['transit', createStops(api, api.canvasOf('transit'))],
+    ['webcams', webcams],
     ['wc', createToilets(api, api.canvasOf('wc'))],
     ['roads', carParks],
   ];
@@ -92,6 +100,12 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     },
 
     clearHover: () => hover(null),
+
+    webcams: webcams.list,
+    openWebcam(slug) {
+      const sign = webcams.find(slug);
+      if (sign) openCard({ kind: webcams, sign });
+    },
 
     update(w, h) {
       const drawn = signFrame(api, w, h);

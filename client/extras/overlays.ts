@@ -36,7 +36,17 @@ export interface OverlaysApi extends SwitchesOptions {
 }
 
 /** What lines and signs draw. */
-const DRAWN: readonly ExtraId[] = ['pistes', 'tours', 'traverses', 'roads', 'paths', 'huts', 'wc'];
+const DRAWN: readonly ExtraId[] = [
+  'pistes',
+  'tours',
+  'traverses',
+  'roads',
+  'paths',
+  'webcams',
+  'huts',
+  'transit',
+  'wc',
+];
 
 const NO_LINES: MapLines = { ...NO_OVERLAYS, setOn: () => {} };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
@@ -146,6 +156,9 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
       signs.clearHover();
       lines.clearLine();
     },
+
+    webcams: () => signs.webcams(),
+    openWebcam: (slug) => signs.openWebcam(slug),
 
     flyingTo: (lon, lat, dist) => lines.flyingTo(lon, lat, dist),
     frame: (w, h, pixelRatio, exag) => lines.frame(w, h, pixelRatio, exag),

@@ -12,12 +12,12 @@ import type { StandIn } from './stand-ins.ts';
 export type Painter = (tile: Tile, look: Look) => Promise<Uint8Array>;
 
 /** Readers decode by content, so the names may say JPEG. */
-const picture = (bytes: Uint8Array) =>
+export const picture = (bytes: Uint8Array) =>
   new Response(bytes as Uint8Array<ArrayBuffer>, {
     headers: { 'content-type': 'image/png', 'cache-control': 'max-age=86400' },
   });
 
-const missing = () => new Response('no tile', { status: 404 });
+export const missing = () => new Response('no tile', { status: 404 });
 
 export function keepPainted(paint: Painter, folder: string): Painter {
   const painting = new Map<string, Promise<Uint8Array>>();

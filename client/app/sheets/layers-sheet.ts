@@ -1,8 +1,8 @@
 // The phone's layers sheet: it stops at a peek that leaves half the map in view, and at its full height.
 
+import { followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { followFinger } from './finger-drag.ts';
 import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
 import { settleHeight, sheetHeights } from './sheetsnap.ts';
 

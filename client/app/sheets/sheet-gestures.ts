@@ -1,9 +1,9 @@
 // Sheets that a finger moves: pulled down to close, the menu's drawer swept away, the spot raised and
 // lowered.
 
+import { type FingerDrag, followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { type FingerDrag, followFinger } from './finger-drag.ts';
 import { isLeftPanel } from './sheet-rules.ts';
 import { dragLeft } from './sheetsnap.ts';
 

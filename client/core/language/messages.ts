@@ -21,10 +21,12 @@ import { snowTemperature } from './messages/snow-temperature.ts';
 import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
+import { stops } from './messages/stops.ts';
 import { tours } from './messages/tours.ts';
 import { trust } from './messages/trust.ts';
 import { weather } from './messages/weather.ts';
 import { weatherReading } from './messages/weather-reading.ts';
+import { webcams } from './messages/webcams.ts';
 
 export const messages: Rows = {
   ...accuracy,
@@ -46,10 +48,12 @@ export const messages: Rows = {
   ...spot,
   ...stationCard,
   ...stations,
+  ...stops,
   ...tours,
   ...trust,
   ...weather,
   ...weatherReading,
+  ...webcams,
 };
 
 export const textsIn = (language: Language['code']): Texts => {

@@ -32,6 +32,10 @@ export interface SignRules<Item extends Sign> {
   readonly isLesser?: boolean;
   /** Signs have no importance but that of being near. */
   readonly isNearestFirst?: boolean;
+  /** So many are drawn at most. */
+  readonly most?: number;
+  /** They stand so high over their place, in CSS pixels. */
+  readonly mastPx?: number;
 }
 
 /** Metres over the ground, so that a slope does not cut through a sign. */
@@ -89,7 +93,7 @@ export class SignChooser<Item extends Sign> {
     settled?: (sign: PlacedSign<Item>, awayM: number) => void,
   ): void {
     placed.length = 0;
-    const { isNearestFirst, isLesser, areaPx2, standsAlone } = this.#rules;
+    const { isNearestFirst, isLesser, areaPx2, standsAlone, most = Infinity } = this.#rules;
     const { w, h, eye, exag, ground, room } = frame;
     const layerAlpha = this.#layerAlpha(frame);
     if (layerAlpha <= LEAST_ALPHA) return;
@@ -104,6 +108,7 @@ export class SignChooser<Item extends Sign> {
     [this.#won, this.#lost] = [this.#lost, this.#won];
     this.#won.clear();
     for (const candidate of candidates) {
+      if (placed.length >= most) break;
       const { s, sx, sy, y, sel } = candidate;
       const isAlone = standsAlone?.(s) ?? false;
       if (!sel && !isAlone && spacing && tooNear(anchors, sx, sy, spacing)) continue;
@@ -133,7 +138,7 @@ export class SignChooser<Item extends Sign> {
     selected: string | null,
     layerAlpha: number,
   ): void {
-    const { gates } = this.#rules;
+    const { gates, mastPx = 0 } = this.#rules;
     const { w, h, eye, pv, exag, viewM, ground, revision } = frame;
     const candidates = this.#candidates;
     candidates.length = 0;
@@ -168,7 +173,7 @@ export class SignChooser<Item extends Sign> {
       const candidate = this.#record(candidates.length, s);
       candidate.s = s;
       candidate.sx = ((right + 1) / 2) * w;
-      candidate.sy = ((1 - up) / 2) * h;
+      candidate.sy = ((1 - up) / 2) * h - mastPx;
       candidate.y = y;
       candidate.alpha = alpha;
       candidate.sel = sel;

@@ -23,6 +23,15 @@ export type ExtraRow = ExtraId | `lbl-${LabelGroup}`;
 /** What the bubble beside the pointer says; empty where the map says it already. */
 export type HoverWords = readonly (Node | string)[];
 
+export interface WebcamOnMap {
+  readonly slug: string;
+  readonly title: string;
+  readonly lon: number;
+  readonly lat: number;
+  /** Metres above the sea; NaN where nobody says. */
+  readonly elevation: number;
+}
+
 /** Points are CSS pixels of the window. */
 export interface OverlayManager {
   /** Once, when everything that its switches drive is there. */
@@ -49,6 +58,10 @@ export interface OverlayManager {
   hoverHit(x: number, y: number): boolean;
   clearLine(): void;
   clearHover(): void;
+
+  /** Those of the range, switched on or off; none while they cannot be had. */
+  webcams(): Promise<readonly WebcamOnMap[]>;
+  openWebcam(slug: string): void;
 
   /** Both close the open card, and answer whether there was one. */
   dismiss(): boolean;
@@ -81,6 +94,8 @@ export const NO_OVERLAYS: OverlayManager = {
   hoverHit: () => false,
   clearLine: () => {},
   clearHover: () => {},
+  webcams: async () => [],
+  openWebcam: () => {},
   dismiss: () => false,
   closeCard: () => false,
   panelClosed: () => {},

@@ -24,6 +24,8 @@ export interface CardContent {
   /** On phones it stays while the rest scrolls. */
   readonly head: Node;
   readonly more: readonly Node[];
+  /** Over the map in every layout, since the two are to be compared. */
+  readonly floats?: boolean;
   /** Where the thing lies; without it the map is on its way there. */
   readonly at?: PlaceOnMap;
   /** Told when the card goes. */
@@ -37,6 +39,8 @@ export interface CardFrame {
   close(): boolean;
   /** The panel has closed by itself. */
   panelClosed(): void;
+  /** The map is on its way to something else that the open card tells of. */
+  leavePlace(): void;
 }
 
 interface OpenCard {
@@ -86,9 +90,9 @@ export function createCardFrame(host: CardHost): CardFrame {
   return {
     close,
 
-    open({ heading, head, more, at, ended }) {
+    open({ heading, head, more, floats, at, ended }) {
       const last = card;
-      const isInPanel = !mqPhone.matches;
+      const isInPanel = !mqPhone.matches && !floats;
       if (last && last.isInPanel !== isInPanel) close();
       else last?.ended?.();
       card = { isInPanel, ended };
@@ -111,6 +115,10 @@ export function createCardFrame(host: CardHost): CardFrame {
 
     panelClosed() {
       if (card?.isInPanel) close();
+    },
+
+    leavePlace() {
+      if (card) panelRoom.open(panelOf(card));
     },
   };
 }

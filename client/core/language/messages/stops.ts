@@ -1,0 +1,120 @@
+// What is said of stops, and of what leaves them.
+import type { Rows } from './row.ts';
+
+export const stops: Rows = {
+  'bus & train': ['Bus & Bahn', 'bus et train', 'bus e treno', 'bus y tren'],
+  Stop: ['Haltestelle', 'Arrêt', 'Fermata', 'Parada'],
+  'Railway station': ['Bahnhof', 'Gare', 'Stazione ferroviaria', 'Estación de tren'],
+  'Railway halt': ['Bahnhaltestelle', 'Halte ferroviaire', 'Fermata ferroviaria', 'Apeadero'],
+  'Tram stop': ['Straßenbahnhaltestelle', 'Arrêt de tram', 'Fermata del tram', 'Parada de tranvía'],
+  'Cable car or funicular station': [
+    'Station einer Seilbahn oder Standseilbahn',
+    'Gare de téléphérique ou de funiculaire',
+    'Stazione di funivia o funicolare',
+    'Estación de teleférico o funicular',
+  ],
+  'Public transport': [
+    'Öffentlicher Verkehr',
+    'Transports publics',
+    'Trasporto pubblico',
+    'Transporte público',
+  ],
+  'Name not mapped': [
+    'Name nicht erfasst',
+    'Nom non renseigné',
+    'Nome non rilevato',
+    'Nombre no registrado',
+  ],
+  lines: ['Linien', 'lignes', 'linee', 'líneas'],
+  network: ['Betreiber', 'réseau', 'rete', 'red'],
+  'about {height}': ['rund {height}', 'environ {height}', 'circa {height}', 'unos {height}'],
+  'Check the timetable before you go.': [
+    'Schau in den Fahrplan, bevor du aufbrichst.',
+    'Consultez l’horaire avant de partir.',
+    'Controlla l’orario prima di partire.',
+    'Consulta el horario antes de salir.',
+  ],
+  'Stops are as mapped by volunteers; which lines serve a stop, and how often, changes twice a year, and many valley buses run only a few times a day or not at weekends.':
+    [
+      'Die Haltestellen haben Freiwillige erfasst. Welche Linien wo und wie oft halten, ändert sich zweimal im Jahr, und viele Talbusse fahren nur wenige Male am Tag oder am Wochenende gar nicht.',
+      'Les arrêts sont cartographiés par des bénévoles. Les lignes et leur fréquence changent deux fois par an, et beaucoup de bus de vallée ne passent que quelques fois par jour, ou pas du tout le week-end.',
+      'Le fermate sono mappate da volontari. Linee e frequenze cambiano due volte l’anno, e molti autobus di valle passano poche volte al giorno o per niente nel fine settimana.',
+      'Las paradas las registran voluntarios. Las líneas y su frecuencia cambian dos veces al año, y muchos autobuses de valle pasan pocas veces al día o no circulan el fin de semana.',
+    ],
+  'Loading departures…': [
+    'Abfahrten werden geladen …',
+    'Chargement des départs…',
+    'Caricamento delle partenze…',
+    'Cargando salidas…',
+  ],
+  'No live departures here: the timetable knows more.': [
+    'Hier gibt es keine Abfahrten in Echtzeit: mehr weiß der Fahrplan.',
+    'Pas de départs en direct ici : voyez l’horaire.',
+    'Qui non ci sono partenze in tempo reale: consulta l’orario.',
+    'Aquí no hay salidas en tiempo real: consulta el horario.',
+  ],
+  'The departures could not be loaded right now.': [
+    'Die Abfahrten konnten gerade nicht geladen werden.',
+    'Les départs n’ont pas pu être chargés pour le moment.',
+    'Al momento non è stato possibile caricare le partenze.',
+    'Ahora mismo no se han podido cargar las salidas.',
+  ],
+  'Nothing leaves here for now.': [
+    'Hier fährt vorerst nichts ab.',
+    'Aucun départ pour le moment.',
+    'Per ora non parte nulla da qui.',
+    'Por ahora no sale nada de aquí.',
+  ],
+  'Next departures': [
+    'Nächste Abfahrten',
+    'Prochains départs',
+    'Prossime partenze',
+    'Próximas salidas',
+  ],
+  Service: ['Linie', 'Ligne', 'Linea', 'Línea'],
+  'on time': ['pünktlich', 'à l’heure', 'in orario', 'puntual'],
+  '{delay} min': ['{delay} min', '{delay} min', '{delay} min', '{delay} min'],
+  'Platform {platform}': [
+    'Steig {platform}',
+    'Quai {platform}',
+    'Binario {platform}',
+    'Andén {platform}',
+  ],
+  'ÖBB Scotty timetable': [
+    'Fahrplan ÖBB Scotty',
+    'Horaire ÖBB Scotty',
+    'Orario ÖBB Scotty',
+    'Horario ÖBB Scotty',
+  ],
+  'VVT Tirol timetable': [
+    'Fahrplan VVT Tirol',
+    'Horaire VVT Tirol',
+    'Orario VVT Tirolo',
+    'Horario VVT Tirol',
+  ],
+  'SBB timetable': ['Fahrplan SBB', 'Horaire CFF', 'Orario FFS', 'Horario SBB'],
+  'Find connections to this stop': [
+    'Verbindungen zu dieser Haltestelle',
+    'Trouver un trajet vers cet arrêt',
+    'Cerca collegamenti per questa fermata',
+    'Buscar conexiones a esta parada',
+  ],
+  '© OpenStreetMap contributors, ODbL.': [
+    '© OpenStreetMap-Mitwirkende, ODbL.',
+    '© les contributeurs d’OpenStreetMap, ODbL.',
+    '© i contributori di OpenStreetMap, ODbL.',
+    '© los colaboradores de OpenStreetMap, ODbL.',
+  ],
+  'Stops built {date}.': [
+    'Haltestellen vom {date}.',
+    'Arrêts du {date}.',
+    'Fermate del {date}.',
+    'Paradas del {date}.',
+  ],
+  'bus and train stops are unavailable right now': [
+    'Haltestellen sind gerade nicht verfügbar',
+    'les arrêts de bus et de train sont indisponibles pour le moment',
+    'al momento le fermate non sono disponibili',
+    'las paradas no están disponibles ahora mismo',
+  ],
+};

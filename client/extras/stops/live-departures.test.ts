@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { type Departures, followDepartures, REFRESH_MS } from './live-departures.ts';
+import type { StopRecord } from './stop-record.ts';
+
+const STOP: StopRecord = {
+  ...{ lon: 11.006, lat: 46.965, x: 0, z: 0, _k: 'E0110_N0465:0' },
+  ...{ k: 'B', t: 2, n: 'Sölden Postplatz', r: '', o: 'PostAuto', sc: 0 },
+};
+const FOUND = {
+  stations: [{ id: '1', name: 'Sölden Postplatz', coordinate: { x: 46.965, y: 11.006 } }],
+};
+const BOARD = { stationboard: [{ to: 'Vent', stop: { departure: '2027-01-20T10:05:00+0100' } }] };
+
+function follow(answers: Record<string, () => unknown>, stop = STOP) {
+  const clock = fakeRuntime();
+  const asked: string[] = [];
+  const shown: string[] = [];
+  const end = followDepartures(stop, {
+    clock,
+    sites: { swiss: 'https://swiss.test' },
+    async read(url, _, { signal } = {}) {
+      const [, path = ''] = /\/v1\/(\w+)/.exec(url) ?? [];
+      asked.push(path);
+      const aborted = new Promise((_, reject) =>
+        signal?.addEventListener('abort', () => reject(new Error('aborted'))),
+      );
+      return Promise.race([answers[path](), aborted]);
+    },
+    show: (now: Departures) => shown.push(typeof now === 'string' ? now : `${now.length} rows`),
+  });
+  return { clock, asked, shown, end };
+}
+
+test('a stop is looked up once, and its board again each minute', async () => {
+  const { clock, asked, shown, end } = follow({
+    locations: () => FOUND,
+    stationboard: () => BOARD,
+  });
+  await clock.advance(2 * REFRESH_MS);
+  expect(asked).toEqual(['locations', 'stationboard', 'stationboard', 'stationboard']);
+  expect(shown).toEqual(['loading', '1 rows', '1 rows', '1 rows']);
+  end();
+  expect(clock.waiting()).toBe(0);
+});
+
+test('a stop that the timetable does not know is not asked for again', async () => {
+  const { clock, asked, shown } = follow({ locations: () => ({ stations: [] }) });
+  await clock.advance(10 * REFRESH_MS);
+  expect([asked, shown]).toEqual([['locations'], ['loading', 'uncovered']]);
+  expect(follow({}, { ...STOP, o: 'VVT' }).shown).toEqual(['uncovered']);
+});
+
+test('a service that hangs or fails is told, and asked less and less often until it is back', async () => {
+  let locations = (): unknown => new Promise(() => {});
+  const { clock, asked, shown } = follow({
+    locations: () => locations(),
+    stationboard: () => BOARD,
+  });
+  await clock.advance(REFRESH_MS / 2);
+  expect(shown).toEqual(['loading', 'failed']);
+  locations = () => Promise.reject(new Error('500'));
+  await clock.advance(10 * REFRESH_MS);
+  expect(asked).toHaveLength(3);
+  locations = () => FOUND;
+  await clock.advance(8 * REFRESH_MS);
+  expect(shown.at(-1)).toBe('1 rows');
+});
+
+test('what comes after the card has closed is dropped', async () => {
+  const { clock, shown, end } = follow({ locations: () => FOUND, stationboard: () => BOARD });
+  end();
+  await clock.advance(REFRESH_MS);
+  expect(shown).toEqual(['loading']);
+});

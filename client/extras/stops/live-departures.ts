@@ -1,0 +1,82 @@
+// Keeps asking a live timetable what leaves a stop next, for as long as the stop's card is open.
+import type { fetchJSON } from '../../core/net/fetches.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { TimetableSites } from '../../core/services.ts';
+import type { StopRecord } from './stop-record.ts';
+import {
+  type DepartureRow,
+  departureProvider,
+  locationsUrl,
+  matchStop,
+  parseDepartures,
+  type StopMatch,
+  stationboardUrl,
+} from './timetables.ts';
+
+export const REFRESH_MS = 60_000;
+/** A service in trouble is asked less and less often. */
+const LONGEST_WAIT_MS = 8 * REFRESH_MS;
+const DEADLINE_MS = 12_000;
+
+/** "uncovered": nobody tells for this stop. */
+export type Departures = 'loading' | 'uncovered' | 'failed' | readonly DepartureRow[];
+
+export interface DeparturesHost {
+  readonly clock: Pick<Clock, 'after' | 'nowMs'>;
+  readonly sites: TimetableSites | undefined;
+  readonly read: typeof fetchJSON;
+  show(departures: Departures): void;
+}
+
+/** The answer ends it. */
+export function followDepartures(
+  stop: StopRecord,
+  { clock, sites, read, show }: DeparturesHost,
+): () => void {
+  const provider = departureProvider(stop);
+  const site = provider && sites?.[provider];
+  if (!provider || !site) {
+    show('uncovered');
+    return () => {};
+  }
+  let hasEnded = false;
+  let match: StopMatch | null = null;
+  let waitMs = REFRESH_MS;
+  let request = new AbortController();
+  let cancelNext = () => {};
+
+  async function ask(path: string): Promise<unknown> {
+    const { signal } = request;
+    return read(site + path, '', { credentials: 'omit', silent: true, signal });
+  }
+
+  async function readBoard(): Promise<Departures> {
+    match ??= matchStop(stop, await ask(locationsUrl(stop, provider)));
+    if (!match) return 'uncovered';
+    const board = await ask(stationboardUrl(match.id, provider as 'swiss', clock.nowMs()));
+    return parseDepartures(board, provider as 'swiss');
+  }
+
+  async function refresh(): Promise<void> {
+    request = new AbortController();
+    const cancelDeadline = clock.after(DEADLINE_MS, () => request.abort());
+    const departures = await readBoard().catch((error: unknown): Departures => {
+      if (!hasEnded) console.warn('departures unavailable', error);
+      return 'failed';
+    });
+    cancelDeadline();
+    if (hasEnded) return;
+    show(departures);
+    if (departures === 'uncovered') return;
+    waitMs = departures === 'failed' ? Math.min(LONGEST_WAIT_MS, 2 * waitMs) : REFRESH_MS;
+    cancelNext = clock.after(waitMs, () => void refresh());
+  }
+
+  show('loading');
+  void refresh();
+  return () => {
+    hasEnded = true;
+    cancelNext();
+    request.abort();
+  };
+}

@@ -1,0 +1,109 @@
+// The card of a stop: what stops there, what leaves next, and whose timetable knows more.
+import './stop-card.css';
+import { fmtDate, fmtTime, weekday } from '../../core/days/dates.ts';
+import { isDay, viennaDay } from '../../core/days/vienna-clock.ts';
+import { h } from '../../core/dom.ts';
+import { MINUS, t } from '../../core/language/i18n.ts';
+import { fetchJSON } from '../../core/net/fetches.ts';
+import type { TimetableSites } from '../../core/services.ts';
+import { aboutHeight, outsideLink, said } from '../cards/card-parts.ts';
+import { signCard } from '../cards/sign-card.ts';
+import type { SignCard } from '../signs/sign-layer.ts';
+import { osmCredit } from '../tour-sources.ts';
+import { type Departures, type DeparturesHost, followDepartures } from './live-departures.ts';
+import { plannerLinks } from './planners.ts';
+import { isRail, KINDS } from './stop-kind.ts';
+import type { StopRecord } from './stop-record.ts';
+import type { DepartureRow } from './timetables.ts';
+
+export interface StopCardHost extends Pick<DeparturesHost, 'clock'> {
+  readonly sites: TimetableSites | undefined;
+  /** Height of the ground under the stop; NaN where none is loaded. */
+  readonly groundM: number;
+  /** When the stops were read off their map: a date, or an instant. */
+  readonly built: string;
+}
+
+const LONGEST_LINES = 90;
+
+export function stopCard(
+  stop: StopRecord,
+  { clock, sites, groundM, built }: StopCardHost,
+): SignCard {
+  const { n: name, r: lines, o: operator, k: kind } = stop;
+  const { label, face } = KINDS[kind];
+  const board = h('div', 'stop-board');
+  board.ariaLive = 'polite';
+  let end = () => {};
+  const links = plannerLinks(stop).map(({ href, text }) =>
+    outsideLink(href, t(text), 'ovc-btn btn'),
+  );
+  const view = {
+    heading: t('Stop'),
+    title: name || t(label),
+    subtitle: t(name ? label : isRail(kind) ? 'Public transport' : 'Name not mapped'),
+    face,
+    rows: said([
+      [t('lines'), lines.length > LONGEST_LINES ? `${lines.slice(0, LONGEST_LINES - 2)}…` : lines],
+      [t('network'), operator],
+      [t('elevation'), aboutHeight(groundM)],
+    ]),
+    warning: [[t('Check the timetable before you go.'), t(MAPPED)]] as const,
+    credits: [osmCredit(), ...builtOn(built.slice(0, 10))],
+  };
+  return {
+    ...signCard(view, [board, h('div', 'ovc-buttons', ...links)]),
+    opened() {
+      end = followDepartures(stop, {
+        clock,
+        sites,
+        read: fetchJSON,
+        show: (departures) => board.replaceChildren(...boardOf(departures, clock.nowMs())),
+      });
+    },
+    ended: () => end(),
+  };
+}
+
+const MAPPED =
+  'Stops are as mapped by volunteers; which lines serve a stop, and how often, changes twice a year, and many valley buses run only a few times a day or not at weekends.';
+
+function builtOn(date: string) {
+  if (!isDay(date)) return [];
+  const day = fmtDate(date, { day: 'numeric', month: 'short', year: 'numeric' });
+  return [{ text: t('Stops built {date}.', { date: day }) }];
+}
+
+const NOTES = {
+  loading: 'Loading departures…',
+  uncovered: 'No live departures here: the timetable knows more.',
+  failed: 'The departures could not be loaded right now.',
+  none: 'Nothing leaves here for now.',
+} as const;
+
+function boardOf(departures: Departures, nowMs: number): readonly Node[] {
+  if (typeof departures === 'string') return [h('p', 'ovc-n', t(NOTES[departures]))];
+  if (departures.length === 0) return [h('p', 'ovc-n', t(NOTES.none))];
+  const rows = departures.map((each) => departure(each, nowMs));
+  return [h('h3', '', t('Next departures')), h('ol', '', ...rows)];
+}
+
+function departure(row: DepartureRow, nowMs: number): HTMLElement {
+  const { time, line, direction, platform } = row;
+  const day = viennaDay(Date.parse(time));
+  const facts = [status(row), platform && t('Platform {platform}', { platform })].filter(Boolean);
+  return h(
+    'li',
+    '',
+    h('b', '', day !== viennaDay(nowMs) && h('small', '', weekday(day)), fmtTime(time)),
+    h('span', 'tag', line || t('Service')),
+    h('span', '', direction, facts.length > 0 && h('small', '', facts.join(' · '))),
+  );
+}
+
+function status({ realtime, delay }: DepartureRow): string {
+  if (!realtime || delay === null) return '';
+  const minutes = Math.round(delay);
+  if (minutes === 0) return t('on time');
+  return t('{delay} min', { delay: minutes > 0 ? `+${minutes}` : `${MINUS}${-minutes}` });
+}

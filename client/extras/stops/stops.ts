@@ -1,0 +1,74 @@
+// The stops of the range's trains, buses and cable cars.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { readServices } from '../../core/services.ts';
+import type { LonLat } from '../files/tiles-near.ts';
+import { createSignLayer } from '../signs/create-sign-layer.ts';
+import type { SignHost, SignKind } from '../signs/sign-layer.ts';
+import { createSignTiles } from '../signs/sign-tiles.ts';
+import { stopCard } from './stop-card.ts';
+import { isRail, KINDS } from './stop-kind.ts';
+import { decodeStops, type StopRecord } from './stop-record.ts';
+
+/** Metres of ground between the camera and a stop, up to which it is drawn, by tier from 1. */
+const REACHES_M = [40_000, 20_000, 10_500, 5000];
+const LONGEST_LINES = 40;
+
+export interface NearbyStop {
+  readonly lon: number;
+  readonly lat: number;
+  readonly n: string;
+  readonly kind: 'train' | 'bus';
+}
+
+export interface Stops extends SignKind<StopRecord> {
+  /** Those close to any of the points, whether they are drawn or not. */
+  around(points: readonly LonLat[]): Promise<readonly NearbyStop[]>;
+}
+
+export function createStops(host: SignHost, canvas: HTMLCanvasElement): Stops {
+  const source = createSignTiles<StopRecord>({
+    host,
+    kind: 'transit',
+    label: 'bus & train',
+    extra: 'transit',
+    missing: t('bus and train stops are unavailable right now'),
+    reach: (d) => Math.min(48_000, Math.max(14_000, 1.7 * d)),
+    decode: decodeStops,
+  });
+
+  return {
+    layer: createSignLayer<StopRecord>({
+      host,
+      canvas,
+      source,
+      areaPx2: 160_000,
+      standsAlone: ({ t: tier }) => tier === 1,
+      reachOf: ({ t: tier }) => REACHES_M[tier - 1],
+      radiusOf: ({ k }) => KINDS[k].r,
+      faceOf: ({ k }) => KINDS[k].face,
+    }),
+
+    async around(points) {
+      const found = await source.around(points);
+      return found
+        .filter(({ k, o }) => k !== 'C' || o) // a lift for skiers alone takes nobody to a tour's start
+        .map(({ lon, lat, n, k }) => ({ lon, lat, n, kind: isRail(k) ? 'train' : 'bus' }));
+    },
+
+    words({ n: name, k, r: lines }) {
+      const label = t(KINDS[k].label);
+      const shown = lines.length > LONGEST_LINES ? `${lines.slice(0, LONGEST_LINES - 2)}…` : lines;
+      const about = [name && label, shown].filter(Boolean);
+      return [h('b', '', name || label), ...about.map((words) => ` · ${words}`)];
+    },
+
+    card: (stop) =>
+      stopCard(stop, {
+        clock: host.clock,
+        sites: readServices().timetables,
+        groundM: host.ts()?.finestHeightAt(stop.x, stop.z) ?? Number.NaN,
+        built: String(source.index?.meta.built ?? ''),
+      }),
+  };
+}

@@ -1,0 +1,164 @@
+// The times of a day's pictures in a strip that a finger or the mouse pulls along: whatever comes to lie in its
+// middle shows.
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { hhmm } from '../../core/days/vienna-clock.ts';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { ShownPicture } from './shown-picture.ts';
+import {
+  archiveKey,
+  chipTarget,
+  type DayMinute,
+  isSameTime,
+  localClock,
+  stripSlots,
+} from './webcam-pictures.ts';
+
+/** A time that the strip passes more quickly is not meant. */
+const PAUSE_MS = 110;
+const PULL_PX = 4;
+
+interface Chip {
+  readonly button: HTMLButtonElement;
+  /** Null is the live picture. */
+  readonly time: DayMinute | null;
+}
+
+export interface TimeStrip {
+  readonly element: HTMLElement;
+  paint(shown: ShownPicture): void;
+}
+
+export function createTimeStrip(
+  clock: Pick<Clock, 'after' | 'ticksMs' | 'nowMs'>,
+  pick: (time: DayMinute | null) => void,
+): TimeStrip {
+  const times = h('div', 'cam-times');
+  times.role = 'group';
+  times.ariaLabel = t('pictures from earlier today');
+  const step = (icon: string, name: string, by: number) => {
+    const button = h('button', 'round', h('i', `i ${icon}`));
+    button.type = 'button';
+    button.ariaLabel = t(name);
+    button.addEventListener('click', () => choose(chips[at + by]));
+    return button;
+  };
+  const back = step('i-left', 'one picture earlier', -1);
+  const on = step('i-right', 'one picture later', 1);
+  let chips: readonly Chip[] = [];
+  /** The chip that is lit. */
+  let at = 0;
+  /** The strip moves because somebody pulls it, and not to show what was chosen. */
+  let isPulled = false;
+
+  function makeChips(): void {
+    const now = localClock(clock.nowMs());
+    const slots = stripSlots(now.mins).map((mins) => ({ day: now.day, mins }));
+    const isSame = chips.length === slots.length + 1 && isSameTime(chips[0].time, slots[0] ?? null);
+    if (isSame) return;
+    chips = [...slots, null].map((time) => {
+      const button = h('button', 'chip', time ? hhmm(time.mins) : t('live'));
+      button.type = 'button';
+      return { button, time };
+    });
+    times.replaceChildren(...chips.map(({ button }) => button));
+  }
+
+  function choose(chip: Chip | undefined): void {
+    if (!chip || chip.button.disabled) return;
+    const { time } = chip;
+    pick(time && chipTarget(time.day, time.mins, localClock(clock.nowMs())));
+  }
+
+  const middleOf = ({ offsetLeft, offsetWidth }: HTMLElement) => offsetLeft + offsetWidth / 2;
+
+  /** As smoothly as the styles say, unless told how. */
+  function glideTo({ button }: Chip, behavior?: ScrollBehavior): void {
+    isPulled = false;
+    times.scrollTo({ left: middleOf(button) - times.clientWidth / 2, behavior });
+  }
+
+  function chipInMiddle(): Chip {
+    const middle = times.scrollLeft + times.clientWidth / 2;
+    const awayFrom = ({ button }: Chip) => Math.abs(middleOf(button) - middle);
+    return chips.reduce((best, chip) => (awayFrom(chip) < awayFrom(best) ? chip : best));
+  }
+
+  let middle: Chip | undefined;
+  const whenPaused = afterQuiet(clock, PAUSE_MS, () => {
+    if (isPulled && times.isConnected && middle !== chips[at]) choose(middle);
+  });
+  times.addEventListener('scroll', () => {
+    if (!isPulled) return;
+    const now = chipInMiddle();
+    if (now === middle) return;
+    middle = now;
+    whenPaused();
+  });
+  const pulls = () => {
+    isPulled = true;
+    middle = undefined;
+  };
+  times.addEventListener('touchstart', pulls, { passive: true });
+  times.addEventListener('wheel', pulls, { passive: true });
+  followMouse(times, pulls, () => glideTo(chipInMiddle()));
+  new ResizeObserver(() => glideTo(chips[at], 'instant')).observe(times);
+  times.addEventListener('click', ({ target }) =>
+    choose(chips.find(({ button }) => button === target)),
+  );
+
+  return {
+    element: h(
+      'div',
+      'cam-strip',
+      h('div', 'cam-when', t('Earlier today'), h('small', '', t('Innsbruck time'))),
+      h('div', 'cam-row', back, times, on),
+    ),
+    paint({ sel, miss }) {
+      makeChips();
+      const found = chips.findLastIndex(
+        ({ time }) => time && sel && time.day === sel.day && time.mins <= sel.mins,
+      );
+      at = sel ? Math.max(0, found) : chips.length - 1;
+      for (const [i, { button, time }] of chips.entries()) {
+        button.classList.toggle('on', isSameTime(time, sel));
+        button.ariaPressed = String(isSameTime(time, sel));
+        button.disabled = time !== null && miss.has(archiveKey(time));
+        button.tabIndex = i === at ? 0 : -1;
+      }
+      back.disabled = at === 0;
+      on.disabled = at === chips.length - 1;
+      if (!isPulled || middle !== chips[at]) glideTo(chips[at]);
+    },
+  };
+}
+
+/** Fingers scroll by themselves. While the strip moves by hand or glides, the browser must not snap it. */
+function followMouse(strip: HTMLElement, pulls: () => void, released: () => void): void {
+  let from: { readonly x: number; readonly left: number } | undefined;
+  const isMoving = () => strip.classList.contains('drag');
+  strip.addEventListener('scrollend', () => strip.classList.remove('glides'));
+  strip.addEventListener('pointerdown', ({ pointerType, clientX: x, button }) => {
+    if (pointerType === 'mouse' && button === 0) from = { x, left: strip.scrollLeft };
+  });
+  strip.addEventListener('pointermove', ({ pointerId, clientX }) => {
+    if (!from) return;
+    const dx = clientX - from.x;
+    if (!isMoving()) {
+      if (Math.abs(dx) < PULL_PX) return;
+      strip.classList.add('drag');
+      strip.setPointerCapture(pointerId);
+      pulls();
+    }
+    strip.scrollLeft = from.left - dx;
+  });
+  for (const type of ['pointerup', 'pointercancel'] as const) {
+    strip.addEventListener(type, () => {
+      from = undefined;
+      if (!isMoving()) return;
+      strip.classList.replace('drag', 'glides');
+      released();
+    });
+  }
+}

@@ -1,0 +1,124 @@
+// The card of a webcam: its picture, those of earlier today, and the way to see the map as the camera does.
+import './webcam-card.css';
+import { fmtDate } from '../../core/days/dates.ts';
+import { hhmm } from '../../core/days/vienna-clock.ts';
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { WebcamSite } from '../../core/services.ts';
+import { isSpecificSourceUrl } from '../../core/source-links.ts';
+import { compass8 } from '../../geo/compass.ts';
+import { fmtH } from '../../route/line/line-format.ts';
+import { factRows, outsideLink } from '../cards/card-parts.ts';
+import type { SignCard } from '../signs/sign-layer.ts';
+import { afterFailure, choose, LIVE, type ShownPicture } from './shown-picture.ts';
+import { createTimeStrip } from './time-strip.ts';
+import { camSource, type DayMinute, webcamSrc } from './webcam-pictures.ts';
+import type { WebcamRecord } from './webcam-record.ts';
+import { foldingFacts } from './webcam-sheet.ts';
+
+export interface WebcamCardHost {
+  readonly clock: Pick<Clock, 'after' | 'ticksMs' | 'nowMs'>;
+  readonly network: WebcamSite | undefined;
+  /** Turns the map into what the camera sees. */
+  matchView(cam: WebcamRecord): void;
+  close(): void;
+}
+
+export function webcamCard(
+  cam: WebcamRecord,
+  { clock, network, matchView, close }: WebcamCardHost,
+): SignCard {
+  const source = camSource(cam, network);
+  const label = source.label || t('the webcam operator');
+  const hasSizes = source.root !== '';
+  let shown = LIVE;
+
+  const caption = h('small');
+  caption.ariaLive = 'polite';
+  const image = h('img');
+  image.alt = t('{title}: webcam picture', { title: cam.title });
+  image.decoding = 'async';
+  image.referrerPolicy = 'no-referrer-when-downgrade';
+  const words = h('p');
+  const size = h('button', 'round', h('i', 'i i-full'));
+  size.type = 'button';
+  const figure = h('div', 'cam-picture', image, words, size);
+  const strip = hasSizes ? createTimeStrip(clock, (time) => show(choose(shown, time))) : null;
+
+  const match = h('button', 'btn main', t('Match webcam view'));
+  match.type = 'button';
+  const facts = foldingFacts(
+    [
+      ...factRows([
+        [t('elevation'), fmtH(cam.elevation)],
+        [t('looking'), bearing(cam.azimuth)],
+      ]),
+      h('div', 'ovc-buttons', match, pageLink(cam.url, label)),
+      h('p', 'ovc-src', sourceWords(label, hasSizes)),
+    ],
+    close,
+  );
+
+  function show(next: ShownPicture): void {
+    shown = next;
+    const { sel, big, isGone } = shown;
+    const src = webcamSrc(cam, source, sel, big);
+    // The same picture is never asked for twice in a row.
+    if (!isGone && image.getAttribute('src') !== src) {
+      figure.classList.add('busy');
+      image.src = src;
+    }
+    if (isGone) figure.classList.remove('busy');
+    image.hidden = isGone;
+    words.hidden = !isGone;
+    words.textContent = sel
+      ? t('no picture at {time}', { time: hhmm(sel.mins) })
+      : t('this webcam is offline right now');
+    caption.textContent = sel
+      ? [hhmm(sel.mins), dayOf(sel), t('Innsbruck time')].join(' · ')
+      : t('live now');
+    figure.classList.toggle('big', big);
+    size.ariaPressed = String(big);
+    size.title = t(big ? 'smaller picture' : 'larger picture, higher resolution');
+    size.ariaLabel = size.title;
+    strip?.paint(shown);
+  }
+
+  image.addEventListener('load', () => figure.classList.remove('busy'));
+  image.addEventListener('error', () => show(afterFailure(shown, hasSizes)));
+  size.addEventListener('click', () => show({ ...shown, big: !shown.big }));
+  match.addEventListener('click', () => {
+    show({ ...shown, big: true });
+    facts.fold();
+    matchView(cam);
+  });
+
+  show(LIVE);
+  return {
+    heading: t('Webcam'),
+    floats: true,
+    head: h('div', 'ovc-head cam-head', facts.grab, h('b', '', cam.title), caption),
+    more: [figure, ...(strip ? [strip.element] : []), facts.element],
+  };
+}
+
+const dayOf = ({ day }: DayMinute) =>
+  fmtDate(day.replaceAll('/', '-'), { day: 'numeric', month: 'short' });
+
+function bearing(azimuth: number): string {
+  if (!Number.isFinite(azimuth)) return '–';
+  return `${number(Math.round(azimuth))}° (${t(compass8(azimuth))})`;
+}
+
+const pageLink = (url: string, label: string): HTMLElement | null =>
+  isSpecificSourceUrl(url)
+    ? outsideLink(url, t('Open on {label}', { label }), 'ovc-btn btn')
+    : null;
+
+const sourceWords = (label: string, hasArchive: boolean): string =>
+  hasArchive
+    ? t('Picture: {label}, shown live, or from its own archive (times are Innsbruck time).', {
+        label,
+      })
+    : t('Picture: {label}, shown live.', { label });
