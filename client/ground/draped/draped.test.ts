@@ -196,3 +196,12 @@ test('new ground that lands between two slices is drawn at once', () => {
     expect(new Set(cornerHeights(layer.core))).toEqual(new Set([slice]));
   }
 });
+
+test('whatever is added to a layer later stays under the next layer', () => {
+  const long = east(Array.from({ length: 20_000 }, (_, i) => i));
+  const below = draped([long, long], () => 1);
+  const above = draped([east([0, 100])], () => 1);
+  const orders = [below.core, ...below.core.children].map(({ renderOrder }) => renderOrder);
+  expect(orders).toHaveLength(2);
+  expect(Math.max(...orders)).toBeLessThan(above.core.renderOrder);
+});

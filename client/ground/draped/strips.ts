@@ -69,9 +69,17 @@ export const stripMaterial = (
     side: DoubleSide,
   });
 
-/** Hidden at first. Its vertices move in the shader, where no culling looks. */
+/** So small a part of an order that no other order lies between. */
+const TURN = 1e-6;
+const TURNS = 10_000;
+let added = 0;
+
+/**
+ * Hidden at first. Its vertices move in the shader, where no culling looks. Objects of one order are drawn as they
+ * were added, each with its children, however late those come.
+ */
 export function addHidden<T extends Object3D>(scene: Scene, object: T, order: number): T {
-  object.renderOrder = order;
+  object.renderOrder = order + TURN * (added++ % TURNS);
   object.frustumCulled = false;
   object.visible = false;
   scene.add(object);
