@@ -14,7 +14,7 @@ export const SSE_PX = 4;
 /** The same for the far view, in the drawing buffer's pixels. */
 export const FAR_MAP_TEXEL_PX = 1.5;
 
-const HIGHEST_M = 4800;
+export const HIGHEST_M = 4800;
 
 /** A length of s metres at r metres takes s * K / r pixels of a view that is `viewH` high. */
 export const pxPerM = (camera: Pick<PerspectiveCamera, 'fov'>, viewH: number): number =>

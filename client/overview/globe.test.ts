@@ -39,6 +39,7 @@ test.each([
 ])('with %o the Earth wears what is there', async (how, { earth, near, open: held }) => {
   const { globe, open } = makeGlobe(how);
   expect(await globe.load()).toBe(earth === 1);
+  await new Promise((done) => setTimeout(done)); // the sharper pictures follow
   expect([globe.u.hasEarth.value, globe.u.hasNear.value, open.size]).toEqual([earth, near, held]);
 });
 

@@ -92,28 +92,33 @@ export class EarthGlobe implements Globe {
       () => null,
     );
     if (!index) return false;
-    const [world, near] = await Promise.all([
-      this.#read(index, WORLD),
-      this.#options.coarse ? null : this.#read(index, NEAR),
-    ]);
-    if (!world) {
-      for (const { bitmap } of near ?? []) bitmap.close();
-      return false;
-    }
-    const textures = [...world, ...(near ?? [])].map(({ name, bitmap }) => {
-      const isWorld = name !== 'nearLight' && name !== 'nearShores';
-      const format = name === 'look' ? RGBAFormat : RedFormat;
-      return { name, texture: earthTexture(bitmap, format, isWorld) };
-    });
-    // All in one frame would hold it up. What fails goes with the first drawing.
-    await Promise.all(textures.map(({ texture }) => this.#options.upload(texture, () => true)));
     const { u } = this;
-    for (const { name, texture } of textures) u[name].value = texture;
-    u.nearRect.value.set(...partOfEarth(index.near));
-    u.hasNear.value = Number(near !== null);
+    if (!(await this.#wear(index, WORLD))) return false;
     u.hasEarth.value = 1;
     this.attribution = index.attribution ?? '';
     this.#changed();
+    if (!this.#options.coarse) void this.#sharpen(index);
+    return true;
+  }
+
+  async #sharpen(index: GlobeIndex): Promise<void> {
+    if (!(await this.#wear(index, NEAR))) return;
+    this.u.nearRect.value.set(...partOfEarth(index.near));
+    this.u.hasNear.value = 1;
+    this.#changed();
+  }
+
+  /** False when one of the pictures is missing. */
+  async #wear(index: GlobeIndex, names: typeof WORLD | typeof NEAR): Promise<boolean> {
+    const pictures = await this.#read(index, names);
+    if (!pictures) return false;
+    const textures = pictures.map(({ name, bitmap }) => {
+      const format = name === 'look' ? RGBAFormat : RedFormat;
+      return { name, texture: earthTexture(bitmap, format, names === WORLD) };
+    });
+    // All in one frame would hold it up. What fails goes with the first drawing.
+    await Promise.all(textures.map(({ texture }) => this.#options.upload(texture, () => true)));
+    for (const { name, texture } of textures) this.u[name].value = texture;
     return true;
   }
 

@@ -1,23 +1,16 @@
 // The range from far out as the page draws it: its parts with their reads over the network.
 import { fetchImageBitmap, fetchJSON } from '../core/net/fetches.ts';
-import { LRU } from '../core/net/lru.ts';
 import { nq } from '../core/raster/nq.ts';
 import { browserRuntime } from '../core/runtime.ts';
 import type { OverviewMakers } from '../map/ports/overview.ts';
 import { EarthGlobe } from './globe.ts';
 import { type ImageReads, RangeImage } from './overview-image.ts';
-import { OverviewRelief, type ReliefRaster, type ReliefReads } from './overview-terrain.ts';
-
-/** More than both ranges have: whoever turns from one to the other builds the same relief in another frame. */
-const MOST_NODES = 512;
-const rasters = new LRU<ReliefRaster>(MOST_NODES);
+import { OverviewRelief, type ReliefReads } from './overview-terrain.ts';
 
 const RELIEF: ReliefReads = {
   json: (url) => fetchJSON(url, 'overview terrain index'),
   raster: (url, bytes) =>
-    rasters.load(url, () =>
-      nq.load(url, { out: 'codes', bytes, label: 'overview terrain', tag: { what: 'overview' } }),
-    ),
+    nq.load(url, { out: 'codes', bytes, label: 'overview terrain', tag: { what: 'overview' } }),
 };
 
 const DAYS: ImageReads = {

@@ -63,12 +63,14 @@ export class RangeImage implements OverviewImage {
   texelM = TEXEL_M;
   stats: OverviewImage['stats'] = null;
   onL1: (() => void) | null = null;
+  readonly region: RegionId;
   readonly l1Cap: number;
-  readonly U: ImageUniforms;
-  readonly #store: CellStore;
-  readonly #frame: Frame;
+  U: ImageUniforms;
+  #store: CellStore;
+  #frame: Frame;
+  #isOwn: boolean;
+  #sharp: SharpPictures;
   readonly #options: OverviewImageOptions;
-  readonly #sharp: SharpPictures;
   #root: string | null;
   #picture: DayPicture | null = null;
   #day: DayEntry | null = null;
@@ -81,22 +83,28 @@ export class RangeImage implements OverviewImage {
   #baseGeneration = 0;
 
   constructor(store: CellStore, frame: Frame, options: OverviewImageOptions) {
-    const { l1Cap = 40, own = false } = options;
+    const { region, l1Cap = 40, own = false } = options;
     this.#store = store;
     this.#frame = frame;
     this.#options = options;
     this.#root = options.dataRoot;
+    this.#isOwn = own;
+    this.region = region;
     this.l1Cap = l1Cap;
     this.U = imageUniforms(store.shared, own);
-    this.#sharp = new SharpPictures({
-      store,
-      frame,
-      cap: l1Cap,
+    this.#sharp = this.#makeSharp();
+    if (!own) store.onMaterial = this.#dressNew;
+  }
+
+  #makeSharp(): SharpPictures {
+    return new SharpPictures({
+      store: this.#store,
+      frame: this.#frame,
+      cap: this.l1Cap,
       read: (url, file, isWanted) => this.#read(url, file, 'snow detail', isWanted),
       landed: () => this.onL1?.(),
-      nowMs: options.nowMs,
+      nowMs: this.#options.nowMs,
     });
-    if (!own) store.onMaterial = this.#dressNew;
   }
 
   get ready(): boolean {
@@ -146,6 +154,32 @@ export class RangeImage implements OverviewImage {
 
   l1Pump(): void {
     this.#sharp.pump();
+  }
+
+  moveTo(store: CellStore, frame: Frame, own: boolean): void {
+    this.#sharp.replace(null);
+    this.#store = store;
+    this.#frame = frame;
+    this.#isOwn = own;
+    const U = imageUniforms(store.shared, own);
+    const { ovTex, ovOn, ovDmax, ovTexB, ovOnB, ovDmaxB, ovTexPA, ovPrec } = this.U;
+    U.ovTex.value = ovTex.value;
+    U.ovDmax.value = ovDmax.value;
+    U.ovTexB.value = ovTexB.value;
+    U.ovDmaxB.value = ovDmaxB.value;
+    U.ovTexPA.value = ovTexPA.value;
+    U.ovPrec.value = ovPrec.value;
+    this.U = U;
+    this.#sharp = this.#makeSharp();
+    if (!own) store.onMaterial = this.#dressNew;
+    if (!this.#day) return;
+    U.ovRect.value.set(...worldRect(frame, this.#day.range.bounds));
+    // What was fading in goes on from there.
+    store.animate(U.ovOn, 1, undefined, ovOn.value);
+    const isChangeShown =
+      this.#base?.day === this.#day && this.#baseRequest?.path === this.#base.path;
+    if (isChangeShown) store.animate(U.ovOnB, 1, undefined, ovOnB.value);
+    this.#listSharp(this.#day);
   }
 
   dispose(): void {
@@ -199,16 +233,20 @@ export class RangeImage implements OverviewImage {
       this.#baseRequest = null;
       this.setBase(basePath).catch(() => {});
     }
-    const nodes = !this.#options.own && range.l1?.nodes;
-    this.#sharp.replace(nodes ? { folder, nodes } : null);
     this.U.ovTex.value = picture.texture;
     this.U.ovRect.value.set(...worldRect(this.#frame, range.bounds));
     this.U.ovDmax.value = dmaxOf(index);
     this.#store.animate(this.U.ovOn, 1, undefined, 0);
     previous?.dispose();
     this.#store.changed();
-    if (nodes) this.onL1?.();
+    this.#listSharp(day);
     return true;
+  }
+
+  #listSharp({ folder, range }: DayEntry): void {
+    const nodes = !this.#isOwn && range.l1?.nodes;
+    this.#sharp.replace(nodes ? { folder, nodes } : null);
+    if (nodes) this.onL1?.();
   }
 
   async #showBase(path: string | null): Promise<boolean> {

@@ -1,7 +1,8 @@
 // A coarse relief of the whole range with the sea around it, which takes the place of the terrain scene
 // far out, and lies beneath it nearer by. The other ranges lie beside it, each in snow of its own.
-import { type Frustum, Group, Mesh, type Scene, Vector4 } from 'three';
+import { type Frustum, Group, Mesh, type Scene, Sphere, Vector4 } from 'three';
 import type { Frame } from '../geo/frame.ts';
+import { type BendParams, curve } from '../geo/globe-bend.ts';
 import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
 import type { RegionId } from '../geo/regions.ts';
@@ -10,8 +11,8 @@ import { heightTexture } from '../ground/data-textures.ts';
 import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
-import type { ImageUniforms, OverviewNode, OverviewTerrain } from '../map/ports/overview.ts';
-import { boxOf } from '../merc/screen-size.ts';
+import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
+import { boxOf, HIGHEST_M } from '../merc/screen-size.ts';
 
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
@@ -40,35 +41,31 @@ export interface ReliefReads {
   raster(url: string, bytes: number): Promise<ReliefRaster>;
 }
 
-export interface OverviewTerrainOptions {
+export interface OverviewTerrainOptions extends ReliefRange {
   /** Of the terrain release. */
   readonly root: string;
-  readonly region: RegionId;
-  readonly also?: readonly {
-    readonly region: RegionId;
-    readonly image: { readonly U: ImageUniforms };
-  }[];
   readonly reads: ReliefReads;
 }
 
 interface ReliefNode extends OverviewNode {
+  readonly region: RegionId;
+  rect: WorldRect;
   readonly heights: ArrayLike<number>;
   /** Between the heights along a side. */
   readonly intervals: number;
   readonly mat: OverviewMaterial;
 }
 
-/** A range on the map, with what its nodes wear instead of the shared uniforms. */
+/** A range on the map. */
 interface Part {
   readonly region: RegionId;
   readonly bbox: GeoBox;
   readonly nodes: Readonly<Record<string, NodeFile>>;
-  readonly dress?: Partial<OverviewMaterial['uniforms']>;
 }
 
 interface Job {
   readonly key: string;
-  readonly part: Part;
+  readonly region: RegionId;
   readonly file: NodeFile;
 }
 
@@ -79,26 +76,28 @@ const HALVINGS = 14;
 
 /** So far the globe's bend may move ground into an opening view. */
 const BENT_M = 25_000;
+/** A frame is true at its own latitude alone: so much wider the bend may draw a node elsewhere. */
+const WIDENED = 1.15;
 
 export class OverviewRelief implements OverviewTerrain {
   ready = false;
   bboxes: readonly GeoBox[] = [];
   readonly nodes = new Map<string, ReliefNode>();
   readonly #group = new Group();
-  readonly #store: CellStore;
-  readonly #frame: Frame;
-  readonly #options: Required<OverviewTerrainOptions>;
+  readonly #options: OverviewTerrainOptions;
+  #store: CellStore;
+  #frame: Frame;
+  #range: ReliefRange;
+  #parts: readonly Part[] = [];
+  /** What a range's nodes wear instead of the shared uniforms. */
+  #dress = new Map<RegionId, Partial<OverviewMaterial['uniforms']>>();
   #disposed = false;
 
-  constructor(
-    store: CellStore,
-    scene: Scene,
-    frame: Frame,
-    { also = [], ...options }: OverviewTerrainOptions,
-  ) {
+  constructor(store: CellStore, scene: Scene, frame: Frame, options: OverviewTerrainOptions) {
     this.#store = store;
     this.#frame = frame;
-    this.#options = { also, ...options };
+    this.#range = options;
+    this.#options = options;
     this.#group.visible = false;
     scene.add(this.#group);
   }
@@ -106,25 +105,52 @@ export class OverviewRelief implements OverviewTerrain {
   /** Reads only the nodes that are missing. */
   async load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void> {
     const { reads, root } = this.#options;
-    const parts = this.#parts(
+    const parts = this.#partsOf(
       (await reads.json(`${root}/overview/index.json`)) as OverviewReliefIndex,
     );
+    this.#parts = parts;
     this.bboxes = parts.map(({ bbox }) => bbox);
+    this.#makeDress();
     const jobs = parts.flatMap((part) =>
       Object.entries(part.nodes)
         .filter(([key]) => !this.nodes.has(key) && isOwn(key, part, parts))
         .filter(([key]) => !view || this.#isIn(view, key))
-        .map(([key, file]): Job => ({ key, part, file })),
+        .map(([key, file]): Job => ({ key, region: part.region, file })),
     );
     onBytes(jobs.reduce((sum, { file }) => sum + (file.b ?? 0), 0));
     await Promise.all(jobs.map((job) => this.#read(job)));
     this.ready = !this.#disposed;
   }
 
+  /** The nodes stay where they are on Earth, and go on in the uniforms of the new range. */
+  moveTo(store: CellStore, frame: Frame, range: ReliefRange): void {
+    this.#store = store;
+    this.#frame = frame;
+    this.#range = range;
+    this.#makeDress();
+    for (const node of this.nodes.values()) {
+      node.rect = worldRect(frame, nodeBounds(node.key)!);
+      store.adopt(node.mat, node.rect);
+      Object.assign(node.mat.uniforms, this.#dress.get(node.region));
+    }
+    store.changed();
+  }
+
   setVisible(on: boolean): void {
     if (this.#group.visible === on) return;
     this.#group.visible = on;
     this.#store.changed();
+  }
+
+  cull(view: Frustum, bend: BendParams | null): void {
+    const around = new Sphere();
+    const highestM = HIGHEST_M * this.#store.shared.exag.value;
+    for (const { rect, mesh } of this.nodes.values()) {
+      const [x, z, w, h] = rect;
+      curve(bend, around.center.set(x + w / 2, 0, z + h / 2));
+      around.radius = (WIDENED * Math.hypot(w, h)) / 2 + highestM;
+      mesh.visible = view.intersectsSphere(around);
+    }
   }
 
   heightAt = (x: number, z: number): number => {
@@ -200,31 +226,35 @@ export class OverviewRelief implements OverviewTerrain {
     return view.intersectsBox(box.expandByScalar(BENT_M));
   }
 
-  #parts({ regions }: OverviewReliefIndex): Part[] {
-    const { region, also } = this.#options;
-    const own = regions[region];
-    if (!own) throw new Error(`no overview terrain for ${region}`);
-    const edgeOf = (bbox: GeoBox) => new Vector4(...worldRect(this.#frame, bbox));
-    this.#store.shared.ovEdge.value.copy(edgeOf(own.bbox));
-    const others = also.flatMap(({ region: other, image }): Part[] => {
-      const relief = regions[other];
-      if (!relief) return [];
-      return [
-        { region: other, ...relief, dress: { ...image.U, ovEdge: { value: edgeOf(relief.bbox) } } },
-      ];
+  /** The page's range comes first. */
+  #partsOf({ regions }: OverviewReliefIndex): Part[] {
+    const { region: own, also = [] } = this.#range;
+    if (!regions[own]) throw new Error(`no overview terrain for ${own}`);
+    return [own, ...also.map(({ region }) => region)].flatMap((region) => {
+      const relief = regions[region];
+      return relief ? [{ region, ...relief }] : [];
     });
-    return [{ region, ...own }, ...others];
   }
 
-  async #read({ key, part, file }: Job): Promise<void> {
+  #makeDress(): void {
+    const images = new Map(this.#range.also?.map(({ region, U }) => [region, U]));
+    this.#dress = new Map(
+      this.#parts.map(({ region, bbox }) => {
+        const ovEdge = { value: new Vector4(...worldRect(this.#frame, bbox)) };
+        return [region, { ...images.get(region), ovEdge }];
+      }),
+    );
+  }
+
+  async #read({ key, region, file }: Job): Promise<void> {
     const { reads, root } = this.#options;
     const version = file.v ? `?v=${file.v}` : '';
-    const url = `${root}/overview/${part.region}/${key}.nq.gz${version}`;
+    const url = `${root}/overview/${region}/${key}.nq.gz${version}`;
     const raster = await reads.raster(url, file.b ?? 0);
-    if (!this.#disposed && !this.nodes.has(key)) this.#build(key, part, raster);
+    if (!this.#disposed && !this.nodes.has(key)) this.#build(key, region, raster);
   }
 
-  #build(key: string, { dress }: Part, { w, frames: [heights, water] }: ReliefRaster): void {
+  #build(key: string, region: RegionId, { w, frames: [heights, water] }: ReliefRaster): void {
     const rect: WorldRect = worldRect(this.#frame, nodeBounds(key)!);
     const pairs = new Uint16Array(2 * w * w);
     for (let i = 0; i < w * w; i++) {
@@ -236,11 +266,11 @@ export class OverviewRelief implements OverviewTerrain {
     mat.uniforms.ovTerr.value = 1;
     // Its edge fades into the globe.
     mat.transparent = true;
-    Object.assign(mat.uniforms, dress);
+    Object.assign(mat.uniforms, this.#dress.get(region));
     const mesh = new Mesh(gridGeometry(NODE_SEG), mat);
-    mesh.frustumCulled = false;
+    mesh.frustumCulled = false; // `cull` knows of the bend
     this.#group.add(mesh);
-    this.nodes.set(key, { key, rect, mat, mesh, heights: heights!, intervals: w - 1 });
+    this.nodes.set(key, { key, region, rect, mat, mesh, heights: heights!, intervals: w - 1 });
     this.#store.changed();
   }
 }

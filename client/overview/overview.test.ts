@@ -1,6 +1,8 @@
 import { PerspectiveCamera, Scene, Vector3 } from 'three';
 import { expect, test, vi } from 'vitest';
 import { Frame } from '../geo/frame.ts';
+import { curveParams, globeKDist } from '../geo/globe-bend.ts';
+import { worldRect } from '../geo/overview-geo.ts';
 import type { GeoBox } from '../geo/rectangles.ts';
 import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
@@ -11,9 +13,9 @@ import { OverviewRelief } from './overview-terrain.ts';
 
 const frame = new Frame(REGIONS.alps.frame);
 const clock = { after: () => () => {}, ticksMs: () => 0 };
-function makeStore(fadeMs = 0) {
+function makeStore(fadeMs = 0, frameOfStore = frame) {
   const reads = { raster: vi.fn(), json: vi.fn(), greyPicture: vi.fn() };
-  return new CellStore(frame, { root: '', index: null }, { reads, clock, fadeMs });
+  return new CellStore(frameOfStore, { root: '', index: null }, { reads, clock, fadeMs });
 }
 
 const flush = () => new Promise((done) => setTimeout(done));
@@ -45,7 +47,7 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
   const relief = new OverviewRelief(store, new Scene(), frame, {
     root: 'terrain',
     region: 'alps',
-    also: [{ region: 'pyrenees', image }],
+    also: [image],
     reads: { json: async () => index, raster },
   });
   const bytes = vi.fn();
@@ -92,6 +94,29 @@ test('a view loads the relief that it shows, and the next load all around it', a
   expect([relief.ready, ...relief.nodes.keys()]).toEqual([true, 'E0104_N0464', 'E0112_N0464']);
   await relief.load(() => {});
   expect(relief.nodes.size).toBe(3);
+  relief.dispose();
+});
+
+test('a view draws the squares of relief that it shows, also on a bent map', async () => {
+  const nodes = { E0104_N0464: {}, E0136_N0464: {}, W0024_N0424: {} };
+  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    reads: {
+      json: async () => ({ regions: { alps: { bbox: [-6, 41.6, 18.4, 51.2], nodes } } }),
+      raster: async () => ({ w: 91, frames: [new Uint16Array(91 * 91)] }),
+    },
+  });
+  await relief.load(() => {});
+  const camera = new PerspectiveCamera(46, 1, 5, 9_000_000);
+  const [x, z] = frame.toWorld(10.8, 46.8);
+  const seen = [200_000, 1_600_000, 4_000_000].map((dist) => {
+    camera.position.set(x, dist, z);
+    camera.lookAt(x, 0, z);
+    relief.cull(frustumOf(camera), curveParams(frame, x, z, globeKDist(dist)));
+    return [...relief.nodes].filter(([, { mesh }]) => mesh.visible).map(([key]) => key);
+  });
+  expect(seen).toEqual([['E0104_N0464'], ['E0104_N0464', 'E0136_N0464'], Object.keys(nodes)]);
   relief.dispose();
 });
 
@@ -225,4 +250,45 @@ test('meshes wear the sharper pictures that are kept, the others the range', asy
   image.l1Pump();
   await flush();
   expect([first.ov1On.value, read.length]).toEqual([0, 3]);
+});
+
+test('the ranges go on as they are drawn when the other one takes over', async () => {
+  const { store, image, read, open } = makeImage();
+  const beside = makeImage({ region: 'pyrenees', own: true });
+  const codes = new Uint16Array(91 * 91).fill(10_000);
+  const nodes = { [NODE]: {} };
+  const relief = new OverviewRelief(store, new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    also: [beside.image],
+    reads: {
+      json: async () => ({
+        regions: {
+          alps: { bbox: [2.4, 41.6, 18.4, 51.2], nodes },
+          pyrenees: { bbox: [-6.4, 40, 7.2, 46.4], nodes: { W0008_N0424: {} } },
+        },
+      }),
+      raster: async () => ({ w: 91, frames: [codes] }),
+    },
+  });
+  await relief.load(() => {});
+  await image.setDay(path('a'));
+
+  const there = new Frame(REGIONS.pyrenees.frame);
+  const next = makeStore(0, there);
+  beside.image.moveTo(next, there, false);
+  image.moveTo(next, there, true);
+  relief.moveTo(next, there, { region: 'pyrenees', also: [image] });
+  store.dispose();
+
+  const [x, z] = there.toWorld(10.8, 46.8);
+  expect([relief.ready, relief.heightAt(x, z)]).toEqual([true, 1000]);
+  const { uniforms } = relief.nodes.get(NODE)!.mat;
+  expect([uniforms.exag, uniforms.ovOn]).toEqual([next.shared.exag, image.U.ovOn]);
+  expect([uniforms.ovOn.value, next.shared.ovOn.value]).toEqual([1, 0]);
+  expect(uniforms.ovRect.value.toArray()).toEqual(worldRect(there, bounds));
+  expect(relief.nodes.get('W0008_N0424')!.mat.uniforms.ovOn).toBe(next.shared.ovOn);
+  await image.setDay(path('a'));
+  expect([read, open.size]).toEqual([['data/a/day'], 1]);
+  relief.dispose();
 });

@@ -1,6 +1,7 @@
 // A page that opened on the whole range flies to its user once the ground around them has come, unless
 // somebody has taken the camera by then.
 import type { NearestForecastCell } from '../../geo/forecast-footprint.ts';
+import { framedOverviewPose } from '../../geo/overview-geo.ts';
 import { FIX_TOL_M } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -29,7 +30,9 @@ export function createLanding(ctx: ShellContext): Landing {
       const isFree = () => S.ovLandGen === heldGen && isNewest();
       if (!isFree()) return;
       if (coverage.region !== S.region?.id) {
-        await ctx.switchRegion(coverage.region, { from: { lon, lat, dist: map.viewDistance() } });
+        await ctx.switchRegion(coverage.region, {
+          from: framedOverviewPose(coverage.region, innerWidth / innerHeight),
+        });
         if (!isFree() || !(await env.ovLoad()) || !isFree()) return;
         map.placeOverviewCamera();
       }

@@ -44,7 +44,12 @@ export function createOverviewLoad(ctx: ShellContext): OverviewLoad {
 
   async function loadAll(ov: Overview): Promise<boolean> {
     const isPart = isOpening();
-    const [isReady] = await Promise.all([loadRelief(ov), ovDay(), isPart || loadGlobe()]);
+    const globe = isPart || loadGlobe();
+    // Whoever looks beyond the relief of an opening view sees the Earth there first.
+    const relief = ov.terrain.ready
+      ? Promise.resolve(globe).then(() => loadRelief(ov))
+      : loadRelief(ov);
+    const [isReady] = await Promise.all([relief, ovDay(), globe]);
     ov.failed = !isReady;
     if (!isReady || isPart) ov.loadP = null;
     if (!isReady)

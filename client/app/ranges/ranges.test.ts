@@ -19,6 +19,7 @@ import { createOverviewLoad } from './overview-load.ts';
 import { createRangeSwitch, switchAtRest } from './range-switch.ts';
 
 vi.stubGlobal('innerHeight', 900);
+vi.stubGlobal('innerWidth', 1600);
 
 const ALPS = 'E0111_N0469';
 const PYRENEES = 'E0006_N0426';
@@ -158,7 +159,7 @@ test('a range that is reached from far out reads its overview, and no cells', as
 
 test('a visit that opens on the whole range reads what lies around it after the first picture', async () => {
   const world = setUp();
-  const { ctx, S, env } = world;
+  const { ctx, S, env, runtime } = world;
   env.renderAbout = () => {};
   const { shown, loads } = addOverview(world);
   const beside = { setDay: vi.fn(async () => true), setBase: async () => false };
@@ -171,8 +172,11 @@ test('a visit that opens on the whole range reads what lies around it after the 
   expect([await opening, loads[0].hasView, shown[0]]).toEqual([true, true, ['base', null]]);
   expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([0, 0]);
 
-  S.firstPass = false;
+  Object.assign(S, { firstPass: false });
+  Object.assign(S.ov?.terrain ?? {}, { ready: true });
   const rest = ovLoad();
+  expect([globe.load.mock.calls.length, loads.length]).toEqual([1, 1]);
+  await runtime.advance(0);
   loads[1].resolve();
   expect([await rest, loads[1].hasView]).toEqual([true, false]);
   expect([beside.setDay, globe.load].map((read) => read.mock.calls.length)).toEqual([1, 1]);

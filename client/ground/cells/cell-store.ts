@@ -24,7 +24,12 @@ import { softBorder } from '../pictures/coverage-mask.ts';
 import type { CoverageRaster } from '../pictures/imagery-registry.ts';
 import { EMPTY_F16, EMPTY_R8, EMPTY_RGBA } from '../placeholders.ts';
 import { LAYER_AVALANCHE } from '../shader/layer-codes.ts';
-import { type OverviewMaterial, tileMaterial, WHOLE_MESH } from '../shader/overview-material.ts';
+import {
+  type OverviewMaterial,
+  placeMesh,
+  tileMaterial,
+  WHOLE_MESH,
+} from '../shader/overview-material.ts';
 import { type MeshUniforms, sharedUniforms } from '../shader/terrain-uniforms.ts';
 import { UniformFades } from '../shader/uniform-fades.ts';
 import type { Upload } from '../upload-queue.ts';
@@ -148,13 +153,22 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     return material;
   }
 
+  /** Takes over a material that another range's store has made. */
+  adopt(material: OverviewMaterial, rect: WorldRect): void {
+    placeMesh(Object.assign(material.uniforms, this.shared), rect);
+    this.onMaterial?.(material.uniforms, rect);
+    this._track(material).needsUpdate = true;
+  }
+
   /** Keeps a material's optional samplers in step with what is shown. */
   _track(material: ShaderMaterial, defines: ShaderMaterial['defines'] = {}): ShaderMaterial {
     this.#materials.set(material, defines);
     material.defines = { ...defines, ...this._featDefs() };
-    material.addEventListener('dispose', () => this.#materials.delete(material));
+    material.addEventListener('dispose', this.#forget);
     return material;
   }
+
+  readonly #forget = ({ target }: { target: ShaderMaterial }) => this.#materials.delete(target);
 
   _featDefs(): Partial<Record<ShaderFeature, 1>> {
     const { AVY, CAST_SHADOWS } = this.features;
@@ -378,6 +392,11 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
   /** After the scene. Materials, the avalanche layer and the snow pictures have other owners. */
   dispose(): void {
     this.disposed = true;
+    // Those that live on would keep the whole store.
+    for (const material of this.#materials.keys()) {
+      material.removeEventListener('dispose', this.#forget);
+    }
+    this.#materials.clear();
     for (const tile of this.tiles.values()) tile.dispose();
     this.tiles.clear();
     this.tilesByInt.clear();

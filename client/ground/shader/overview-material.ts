@@ -44,6 +44,11 @@ void main() {
   gl_Position = projectionMatrix * modelViewMatrix * vec4(vCurved, 1.0);
 }`;
 
+export function placeMesh({ rect, texelM, hN }: MeshUniforms, at: WorldRect): void {
+  rect.value.set(...at);
+  texelM.value.set(at[2] / hN.value, at[3] / hN.value);
+}
+
 /** `heights` has `intervals` + 1 samples a side; `frect` is the mesh's part of the snow fields. */
 export function tileMaterial(
   shared: SharedUniforms,
@@ -55,8 +60,7 @@ export function tileMaterial(
   const own = makeUniforms(MESH_UNIFORMS);
   if (heights) own.hmap.value = heights;
   own.hN.value = intervals;
-  own.rect.value.set(...rect);
-  own.texelM.value.set(rect[2] / intervals, rect[3] / intervals);
+  placeMesh(own, rect);
   own.frect.value.set(...frect);
   return new ShaderMaterial({
     glslVersion: GLSL3,

@@ -2,6 +2,7 @@
 // arriving under those, so the view is set onto them until the finest is there.
 import { MathUtils, type Vector3 } from 'three';
 import type { Region } from '../../geo/regions.ts';
+import { CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
 import { deepLinkStep } from '../../ground/readouts/terrain-note.ts';
 import type { MapContext } from '../map-context.ts';
 import { cameraAt } from './camera-pose.ts';
@@ -45,11 +46,11 @@ export function createHomeCamera(
       ctx.letGo();
       ctx.settleRelief(d);
       const [x, z] = S.frame.toWorld(lon ?? home.lon, lat ?? home.lat);
+      // A landscape has its best side, a map has north at its top.
+      const homeAz = d < CAM_FLAT_D1 ? home.az : 0;
       const tiltDeg = clamp(tilt ?? home.tilt, 5, 85);
       controls.target.set(x, (h ?? home.h) * S.exag, z);
-      camera.position.copy(
-        cameraAt(controls.target, d, degToRad(az ?? home.az), degToRad(tiltDeg)),
-      );
+      camera.position.copy(cameraAt(controls.target, d, degToRad(az ?? homeAz), degToRad(tiltDeg)));
       settle();
       const isClose = h === undefined && d < CLOSE_M;
       link = isClose

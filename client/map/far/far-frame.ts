@@ -1,8 +1,9 @@
 // What a drawn frame shows from so far away: the ground near by, the range's overview or the globe, between
 // clipping distances that fit; how dense the ground's mesh is; and whether any sky is in the picture.
-import { type Color, MathUtils, SRGBColorSpace, Vector3 } from 'three';
+import { type Color, Frustum, MathUtils, SRGBColorSpace, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
+import { frustumOf } from '../../merc/screen-size.ts';
 import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import { FAR_D } from '../plan/plan-parameters.ts';
@@ -31,6 +32,7 @@ export function createFarFrame(
   const { S } = env;
   const off = savingsOff(env.q);
   const towards = new Vector3();
+  const view = new Frustum();
   let wasAlone = false;
 
   const ovShowing = (d = ctx.viewDistance()) => d >= OV_SHOW_D && S.ov?.terrain.ready === true;
@@ -74,6 +76,7 @@ export function createFarFrame(
       const isUnder = !isAlone && ov.terrain.ready && d >= FAR_D;
       if (merc) merc.group.visible = !isAlone;
       ov.terrain.setVisible(isAlone || isUnder);
+      if (isAlone || isUnder) ov.terrain.cull(frustumOf(camera, view), S.bend);
       // Its meshes would wear the blurred snow until the camera rests.
       if (isAlone && !wasAlone) ctx.ovL1Pass();
       wasAlone = isAlone;

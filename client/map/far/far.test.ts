@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { nodeBounds, worldRect } from '../../geo/overview-geo.ts';
+import { REGIONS } from '../../geo/regions.ts';
 import { HAZE } from '../../ground/shader/terrain-uniforms.ts';
 import { fakeCameraMap } from '../camera/fake-camera-map.ts';
 import { NO_BACKGROUND_CONTROL } from '../ports/background.ts';
@@ -14,11 +15,13 @@ import { createAtmosphere, SKY } from './atmosphere.ts';
 import { createFarFrame } from './far-frame.ts';
 import { createGlobeFrame } from './globe-frame.ts';
 import { fogReach } from './horizon.ts';
+import { createOverviewCamera } from './overview-camera.ts';
 import { createOverviewDetail } from './overview-detail.ts';
 import { createReliefFade } from './relief-fade.ts';
 import { createSkyClock } from './sky-clock.ts';
 
 vi.stubGlobal('innerHeight', 900);
+vi.stubGlobal('innerWidth', 1600);
 
 function farMap(dist: number, tilt: number) {
   const runtime = fakeRuntime();
@@ -154,7 +157,11 @@ test('the overview lies under the far ground, and then in its place', () => {
   ctx.ovL1Pass = vi.fn();
   const merc = { group: { visible: true } };
   const relief = { ready: true, visible: false, heightAt: () => 1500, bboxes: [] };
-  const terrain = { ...relief, setVisible: (on: boolean) => void (relief.visible = on) };
+  const terrain = {
+    ...relief,
+    cull: () => {},
+    setVisible: (on: boolean) => void (relief.visible = on),
+  };
   S.merc = merc as unknown as typeof S.merc;
   S.ov = { exagMax: 3, terrain } as unknown as Overview;
   const seen = [50_000, 100_000, 400_000].map((d) => {
@@ -176,7 +183,7 @@ test('what an opening view left out of the overview is asked for after the first
   const asked = vi.fn(async () => true);
   ctx.env.ovLoad = asked;
   ctx.ovL1Pass = vi.fn();
-  const terrain = { ready: true, setVisible: () => {}, bboxes: [] };
+  const terrain = { ready: true, setVisible: () => {}, cull: () => {}, bboxes: [] };
   const calls = [
     { firstPass: true, loadP: null },
     { firstPass: false, loadP: null },
@@ -190,6 +197,22 @@ test('what an opening view left out of the overview is asked for after the first
     return asked.mock.calls.length;
   });
   expect(calls).toEqual([0, 1, 0, 0]);
+});
+
+test('the camera goes to the overview once that has come, unless somebody took it meanwhile', async () => {
+  const { ctx, S } = farMap(9000, 60);
+  S.ov = {} as Overview;
+  S.region = REGIONS.alps;
+  ctx.startFly = vi.fn();
+  const { flyToOverview } = createOverviewCamera(ctx);
+  for (const moves of [1, 0]) {
+    ctx.env.ovLoad = async () => {
+      S.ovLandGen += moves;
+      return true;
+    };
+    await flyToOverview();
+    expect(ctx.startFly).toHaveBeenCalledTimes(1 - moves);
+  }
 });
 
 test('sharper pictures are asked for where they show, no more than are kept', () => {

@@ -46,10 +46,13 @@ export function createOverviewCamera(
 
     async flyToOverview() {
       if (!S.ov) return;
+      const { ovLandGen } = S;
       if (!(await env.ovLoad())) {
         env.toast(t('the overview is not available right now'));
         return;
       }
+      // Somebody has taken the camera since.
+      if (S.ovLandGen !== ovLandGen) return;
       const { t1, p1 } = ovPose();
       ctx.startFly(p1, t1);
     },

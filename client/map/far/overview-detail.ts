@@ -10,26 +10,21 @@ import type { MapContext } from '../map-context.ts';
 const L1_PX = 1.25;
 const TEXEL_M = 250;
 
-interface DrawnMesh {
+/** Of the overview, or of the ground near by. */
+interface DrawnNode {
   readonly rect: WorldRect;
-  readonly uniforms: MeshUniforms;
+  readonly mat: { readonly uniforms: MeshUniforms };
+  readonly mesh: { readonly visible: boolean };
 }
-
-const drawn = ({ rect, mat }: { rect: WorldRect; mat: { uniforms: MeshUniforms } }): DrawnMesh => ({
-  rect,
-  uniforms: mat.uniforms,
-});
 
 export function createOverviewDetail(ctx: MapContext): Pick<MapContext, 'ovL1Pass'> {
   const { camera, controls, canvas, env } = ctx;
   const { S } = env;
 
-  function drawnMeshes(): DrawnMesh[] {
-    if (S.ov && ctx.ovShowing()) {
-      return Array.from(S.ov.terrain.nodes.values(), drawn);
-    }
-    const nodes = Array.from(S.merc?.nodes.values() ?? []);
-    return nodes.filter(({ mesh }) => mesh.visible).map(drawn);
+  function drawnNodes(): DrawnNode[] {
+    const shown = S.ov && ctx.ovShowing() ? S.ov.terrain : S.merc;
+    const nodes = Array.from<DrawnNode>(shown?.nodes.values() ?? []);
+    return nodes.filter(({ mesh }) => mesh.visible);
   }
 
   return {
@@ -46,9 +41,9 @@ export function createOverviewDetail(ctx: MapContext): Pick<MapContext, 'ovL1Pas
       const frustum = frustumOf(camera);
       const box = new Box3();
       const { target } = controls;
-      const inView = drawnMeshes()
+      const inView = drawnNodes()
         .filter(({ rect }) => frustum.intersectsBox(boxOf(rect, null, exag, box)))
-        .map(({ rect: [x, z, w, h], uniforms }) => {
+        .map(({ rect: [x, z, w, h], mat: { uniforms } }) => {
           const [cx, cz] = [x + w / 2, z + h / 2];
           const distM = Math.hypot(cx - target.x, cz - target.z);
           return { uniforms, key: nodeKeyOf(frame, cx, cz), distM };

@@ -20,6 +20,12 @@ export interface OverviewNode {
   readonly mesh: Mesh;
 }
 
+/** A range on the screen, with those beside it in the snow that they wear. */
+export interface ReliefRange {
+  readonly region: RegionId;
+  readonly also?: readonly Pick<OverviewImage, 'region' | 'U'>[];
+}
+
 export interface OverviewTerrain {
   /** All that was asked for has been built. */
   readonly ready: boolean;
@@ -31,7 +37,11 @@ export interface OverviewTerrain {
    * that comes with the next load.
    */
   load(onBytes: (bytes: number) => void, view?: Frustum): Promise<void>;
+  /** To the frame and the ground of another range. */
+  moveTo(store: CellStore, frame: Frame, range: ReliefRange): void;
   setVisible(on: boolean): void;
+  /** Draws the nodes that the view shows. */
+  cull(view: Frustum, bend: BendParams | null): void;
   /** Metres above the sea, or NaN. */
   heightAt: HeightFunction;
   intersect(ray: GroundRay, exag: number): GroundHit | null;
@@ -46,6 +56,7 @@ export type ImageUniforms = Pick<
 
 /** A day's snow over a range. Paths are those of the day's row; null draws nothing. */
 export interface OverviewImage {
+  readonly region: RegionId;
   readonly ready: boolean;
   readonly U: ImageUniforms;
   /** Metres a texel. */
@@ -65,6 +76,8 @@ export interface OverviewImage {
   /** Asks for a node's sharper picture on one mesh; the smallest `order` is read first. */
   l1Use(uniforms: MeshUniforms, key: string, order?: number): void;
   l1Pump(): void;
+  /** To the frame and the ground of another range; `own` as when it was made. */
+  moveTo(store: CellStore, frame: Frame, own: boolean): void;
   dispose(): void;
 }
 
@@ -85,9 +98,9 @@ export interface Globe {
 /** A range's overview as the state holds it. */
 export interface Overview {
   readonly terrain: OverviewTerrain;
-  readonly image: OverviewImage;
+  image: OverviewImage;
   /** One for each other range, drawn beside this one. */
-  readonly images2: readonly OverviewImage[];
+  images2: readonly OverviewImage[];
   /** Greatest exaggeration, far out. */
   readonly exagMax: number;
   /** Somebody has asked for it. */
@@ -104,11 +117,7 @@ export interface OverviewMakers {
     store: CellStore,
     scene: Scene,
     frame: Frame,
-    options: {
-      readonly root: string;
-      readonly region: RegionId;
-      readonly also: readonly { readonly region: RegionId; readonly image: OverviewImage }[];
-    },
+    options: ReliefRange & { readonly root: string },
   ): OverviewTerrain;
   /** `own`: beside the range on the screen, with uniforms of its own. */
   image(

@@ -153,49 +153,64 @@ export function createRangeBuild(
     });
   }
 
-  /** Null where the page does without. */
+  /** Null where the page does without. What is there already goes on in the frame of another range. */
   function buildOverview(region: Region, frame: Frame, store: CellStore): Overview | null {
-    S.ov?.terrain.dispose();
-    for (const image of S.ov ? [S.ov.image, ...S.ov.images2] : []) image.dispose();
     const make = env.make.overview;
-    if (!make || !env.ovEnabled()) return null;
-    const { dataRoot } = S;
-    const also = Object.values(REGIONS)
-      .filter((other) => other !== region)
-      .map(({ id }) => ({
-        region: id,
-        image: make.image(store, frame, { dataRoot, region: id, own: true }),
-      }));
-    const isWeak = QUALITY.coarse || env.lowPerf();
-    const image = make.image(store, frame, {
-      dataRoot,
-      region: region.id,
-      l1Cap: isWeak ? 12 : 40,
-    });
-    let cancelPass: (() => void) | undefined;
-    image.onL1 = () => {
-      ctx.poke();
-      cancelPass?.();
-      cancelPass = runtime.after(OVERVIEW_PICTURE_MS, ctx.ovL1Pass);
-    };
-    buildGlobe(make, isWeak);
+    const held = S.ov ? [S.ov.image, ...S.ov.images2] : [];
+    if (!make || !env.ovEnabled()) {
+      S.ov?.terrain.dispose();
+      for (const image of held) image.dispose();
+      return null;
+    }
+    for (const image of held) image.moveTo(store, frame, image.region !== region.id);
+    const images = held.length ? held : makeImages(make, region, frame, store);
+    const image = images.find((each) => each.region === region.id)!;
+    const images2 = images.filter((each) => each !== image);
+    const range = { region: region.id, also: images2 };
+    if (S.ov) {
+      S.ov.terrain.moveTo(store, frame, range);
+      return Object.assign(S.ov, { image, images2 });
+    }
+    buildGlobe(make);
     return {
-      terrain: make.terrain(store, ctx.scene, frame, {
-        root: env.TERRAIN,
-        region: region.id,
-        also,
-      }),
+      terrain: make.terrain(store, ctx.scene, frame, { root: env.TERRAIN, ...range }),
       image,
-      images2: also.map((each) => each.image),
+      images2,
       exagMax: OVERVIEW_EXAG,
       loadP: null,
       dayP: null,
     };
   }
 
-  function buildGlobe(make: OverviewMakers, coarse: boolean): void {
+  const isWeak = () => QUALITY.coarse || env.lowPerf();
+
+  function makeImages(make: OverviewMakers, shown: Region, frame: Frame, store: CellStore) {
+    let cancelPass: (() => void) | undefined;
+    function onL1(): void {
+      ctx.poke();
+      cancelPass?.();
+      cancelPass = runtime.after(OVERVIEW_PICTURE_MS, ctx.ovL1Pass);
+    }
+    return Object.values(REGIONS).map(({ id }) => {
+      const image = make.image(store, frame, {
+        dataRoot: S.dataRoot,
+        region: id,
+        l1Cap: isWeak() ? 12 : 40,
+        own: id !== shown.id,
+      });
+      image.onL1 = onL1;
+      return image;
+    });
+  }
+
+  function buildGlobe(make: OverviewMakers): void {
     if (S.globe || q.get('globe') === '0') return;
-    S.globe = make.globe(ctx.scene, { root: env.TERRAIN, coarse, upload, poke: ctx.poke });
+    S.globe = make.globe(ctx.scene, {
+      root: env.TERRAIN,
+      coarse: isWeak(),
+      upload,
+      poke: ctx.poke,
+    });
     showFootprint();
   }
 
