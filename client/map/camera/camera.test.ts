@@ -244,6 +244,15 @@ test('a view set at once keeps its tilt, and finds the ground when that comes', 
   expect(ctx.target().y).toBeCloseTo(1800, 6);
 });
 
+test('without a bearing a landscape is seen from its best side, a map from the south', async () => {
+  const { ctx, S } = await mapAt({ ...FROM, dist: 12_000, tilt: 60 }, slope);
+  const bearings = [15_000, 2_000_000].map((dist) => {
+    ctx.homeCamera(S.region!, 11, 47, dist);
+    return Math.round(ctx.cameraPose().az + 360) % 360;
+  });
+  expect(bearings).toEqual([REGIONS.alps.home.az, 0]);
+});
+
 test('a view that was kept comes back with its relief, whatever was shown in between', async () => {
   const { ctx, S, run } = await mapAt({ ...FROM, dist: 12_000, tilt: 60 }, slope);
   ctx.camera.position.sub(ctx.controls.target).setLength(23_000).add(ctx.controls.target);
