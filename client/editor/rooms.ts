@@ -6,7 +6,8 @@ import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import type { TourEditorHost } from './host.ts';
-import type { LegDesk, SampledRoute } from './legs/leg-desk.ts';
+import type { SampledRoute } from './legs/leg-desk.ts';
+import type { LegRoom } from './legs/legs.ts';
 import type { EditorState, EditorTool } from './state.ts';
 
 /** A recorded step back. */
@@ -24,12 +25,6 @@ export interface TourHistory {
   undo(): boolean;
   redo(): void;
   saveDraft(): void;
-}
-
-export interface LegRoom {
-  /** Where a person's own legs go: the tour itself. */
-  desk(): LegDesk;
-  sample(leg: TourLeg): SampledRoute;
 }
 
 /** Reads strokes into legs. */

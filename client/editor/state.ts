@@ -1,6 +1,7 @@
 // What the tour editor edits, and how it stands. One record for all of its rooms: each field is written by the
 // room that its comment names, and read by any.
 import type { LonLat } from '../geo/lon-lat.ts';
+import { newRoute } from '../route/document/new-route.ts';
 import type { Brush, TourDocument } from '../route/document/types.ts';
 import type { TourSource } from '../tour/view/tour-record.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
@@ -45,3 +46,21 @@ export interface EditorState {
   /** A stroke or a drag is under way: `input`. */
   handBusy: boolean;
 }
+
+export const newEditorState = (): EditorState => ({
+  active: false,
+  viewing: false,
+  view: 'edit',
+  source: null,
+  doc: newRoute(),
+  start: null,
+  tool: 'paint',
+  brush: 'A',
+  vid: 'main',
+  sel: null,
+  samples: new Map(),
+  gen: 0,
+  touchSeen: false,
+  penSeen: false,
+  handBusy: false,
+});

@@ -1,0 +1,95 @@
+// For tests of the editor's rooms: a mountain of a simple form, the real route search on it, and a page that keeps
+// what it is told. Rooms that a test does not bring do nothing.
+import { PerspectiveCamera, Scene } from 'three';
+import { type FakeRuntime, fakeRuntime } from '../core/fake-runtime.ts';
+import { Frame } from '../geo/frame.ts';
+import type { LonLat } from '../geo/lon-lat.ts';
+import { REGIONS } from '../geo/regions.ts';
+import { noSharedInstant } from '../map/ports/shared-instant.ts';
+import { distM } from '../route/line/distance.ts';
+import { ROUTE_FINDER } from '../route/search/finder.ts';
+import { type HeightAt, raster } from '../route/terrain/made-up-tiles.ts';
+import { createRouteTerrain, type RouteGround } from '../route/terrain/route-terrain.ts';
+import { createRouteClient } from '../route/worker/route-client.ts';
+import type { TourEditorHost } from './host.ts';
+import { createLegs } from './legs/legs.ts';
+import type { EditorContext, EditorRooms } from './rooms.ts';
+import { newEditorState } from './state.ts';
+
+export const SUMMIT: LonLat = [11.05, 46.95];
+const SUMMIT_M = 3000;
+/** Metres of height a metre: 24 degrees on every side. */
+const STEEPNESS = 0.45;
+
+/** A cone around `SUMMIT`. */
+export const cone: HeightAt = (lon, lat) => SUMMIT_M - STEEPNESS * distM(lon, lat, ...SUMMIT);
+
+/** So many metres to the north and the east of the summit. */
+export const beside = (northM: number, eastM = 0): LonLat => [
+  SUMMIT[0] + eastM / (111_320 * Math.cos((SUMMIT[1] * Math.PI) / 180)),
+  SUMMIT[1] + northM / 111_320,
+];
+
+export interface FakeEditor extends EditorContext {
+  readonly runtime: FakeRuntime;
+  /** What the page was told to say. */
+  readonly toasts: string[];
+}
+
+const idle: unknown = new Proxy(() => {}, {
+  get: (_, name) => (name === 'then' ? undefined : idle),
+  apply: () => undefined,
+});
+
+export function fakeEditor({
+  heightAt = cone,
+  host = {},
+  rooms = {},
+}: {
+  readonly heightAt?: HeightAt;
+  readonly host?: Partial<TourEditorHost>;
+  readonly rooms?: Partial<EditorRooms>;
+} = {}): FakeEditor {
+  const runtime = fakeRuntime();
+  const toasts: string[] = [];
+  const frame = new Frame(REGIONS.alps.frame);
+  const ground: RouteGround = {
+    release: {
+      ...{ tree: null, tree10: null, detailTier: () => null },
+      has: (tier) => tier === 'fine',
+      heightsRaw: async (_tier, key) => raster(key, heightAt, 361),
+    },
+    finestHeightAt: () => Number.NaN,
+    finestResAt: () => 30,
+  };
+  const terrain = createRouteTerrain({
+    ts: () => ground,
+    frame: () => frame,
+    after: runtime.after,
+  });
+  const page: Partial<TourEditorHost> = {
+    ...{ runtime, scene: new Scene(), camera: new PerspectiveCamera() },
+    ...{ ts: () => null, frame: () => frame, exag: () => 1, exagUser: () => 1 },
+    toast: (text) => void toasts.push(text),
+    ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1 },
+    ...{ day: () => '2027-01-20', period: () => null, since: () => 3 },
+    ...{ places: () => [], huts: async () => [], stops: async () => [], pistes: () => null },
+    roadsFolder: () => '/places/overlays/roads/alps',
+    time: noSharedInstant(runtime),
+  };
+  const stand: Partial<EditorRooms> = {};
+  const editor: FakeEditor = {
+    runtime,
+    toasts,
+    state: newEditorState(),
+    host: { ...page, ...host } as TourEditorHost,
+    terrain,
+    router: createRouteClient(ROUTE_FINDER, { spawn: null }),
+    rooms: new Proxy(stand, {
+      get: (_, name) => ({ ...stand, ...rooms })[name as keyof EditorRooms] ?? idle,
+    }) as EditorRooms,
+    changed: () => {},
+  };
+  Object.assign(stand, { legs: createLegs(editor) });
+  return editor;
+}

@@ -1,0 +1,61 @@
+// Reads legs along the ground, each once until its line, its mode or what lies on the ground is another.
+import { fnv1a } from '../../core/fnv.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { densify } from '../../route/line/densify.ts';
+import { type LineSource, sampleLine } from '../../route/line/sample-line.ts';
+import { legStats } from '../../route/stats/leg-stats.ts';
+import type { SampledRoute } from './leg-desk.ts';
+
+export const STEP_M = 10;
+const MOST_SAMPLES = 1500;
+
+/** By count, ends, mode and every point: a line bent in the middle is another one. */
+export function geomSig({ geometry, properties }: TourLeg): string {
+  const line = geometry.coordinates;
+  const points = fnv1a(line.map(([lon, lat]) => `${lon},${lat};`).join('')).toString(16);
+  const { mode, back } = properties;
+  return [line.length, line[0], line.at(-1), mode, back ? 1 : 0, points].join('/');
+}
+
+/** A cable doesn't follow the ground, nor does a bus. */
+function straighten(h: Float64Array, s: Float64Array, length: number): void {
+  const first = h[0];
+  const rise = h[h.length - 1] - first;
+  if (h.length < 2 || !Number.isFinite(rise)) return;
+  for (let i = 0; i < h.length; i++) h[i] = first + (rise * s[i]) / (length || 1);
+}
+
+export interface LegSampling {
+  readonly source: LineSource;
+  /** Counts up when the snow or its cover is another. */
+  readonly gen: number;
+  /** Puts in what is known of its avalanche danger. */
+  recall(leg: SampledRoute): void;
+}
+
+export function sampleLeg(
+  leg: TourLeg,
+  kept: Map<string, SampledRoute>,
+  { source, gen, recall }: LegSampling,
+): SampledRoute {
+  const ownSig = geomSig(leg);
+  const sig = `${ownSig}/${gen}`;
+  const known = kept.get(leg.id);
+  if (known?.sig === sig) return known;
+  const { mode, ref, back } = leg.properties;
+  const isRide = mode === 'lift' || mode === 'transit';
+  const line = leg.geometry.coordinates;
+  const dense = densify(
+    line.map(([lon]) => lon),
+    line.map(([, lat]) => lat),
+    STEP_M,
+    MOST_SAMPLES,
+  );
+  const section = sampleLine(dense, source, { ground: !isRide });
+  if (isRide) straighten(section.h, section.s, section.L);
+  const read = { ...section, id: leg.id, geomSig: ownSig, sig, mode, ref, back: Boolean(back) };
+  const sampled: SampledRoute = { ...read, stats: legStats(read) };
+  recall(sampled);
+  kept.set(leg.id, sampled);
+  return sampled;
+}

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import type { LineFeature } from '../../extras/lines/line-feature.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { addLeg, addVariant } from '../../route/document/edit.ts';
+import { byId, legs, nodes, variant } from '../../route/document/read.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { append, endPoint } from './leg-writer.ts';
+import { byCover } from './map-legs.ts';
+import { metresApart } from './polyline.ts';
+import { switchRuns } from './switch-runs.ts';
+
+const line = (type: 'lift' | 'run', coords: readonly LonLat[]) =>
+  ({
+    ...{ id: 'x1', type, name: 'Karbahn', lift: 'chair_lift', difficulty: 'easy' },
+    ...{ sid: 'abc', area: 'Kar', k: 'k1', ref: '', tunnel: false },
+    lon: Float64Array.from(coords, ([lon]) => lon),
+    lat: Float64Array.from(coords, ([, lat]) => lat),
+  }) satisfies LineFeature;
+
+const modes = (all: readonly TourLeg[]) => all.map(({ properties }) => properties.mode);
+
+test('a tour over a summit is skinned up and skied down, and may be bent in between', async () => {
+  const { rooms, state } = fakeEditor();
+  const { addTerrain, desk, sample } = rooms.legs;
+  state.start = beside(-2000);
+  expect(await addTerrain(desk, beside(2000), { via: [SUMMIT] })).toBe(true);
+  const tour = legs(state.doc);
+  expect(modes(tour)).toEqual(['skin', 'ski']);
+  const [up, down] = tour;
+  expect(up.properties.to).toBe(down.properties.from);
+  expect(metresApart(up.geometry.coordinates.at(-1) as LonLat, SUMMIT)).toBeLessThan(20);
+  expect(up.properties.router).toEqual({ profile: 'skin', risk: 1, v: 1 });
+  expect(down.properties.router?.profile).toBe('ski');
+  expect(sample(up).stats.up).toBeGreaterThan(850);
+  expect(sample(up)).toBe(sample(up));
+  const middle = up.geometry.coordinates.length >> 1;
+  up.geometry.coordinates[middle] = beside(-1000, 300);
+  const { length } = sample(down).stats;
+  expect(sample(up).stats.length).toBeGreaterThan(length);
+});
+
+test('where the search fails, the way is drawn straight, and says why', async () => {
+  const { rooms, state, toasts } = fakeEditor({ heightAt: () => Number.NaN });
+  state.start = beside(-2000);
+  await rooms.legs.addTerrain(rooms.legs.desk, beside(-1000));
+  const [leg] = legs(state.doc);
+  expect(leg.properties.router).toBeUndefined();
+  expect(toasts).toHaveLength(1);
+});
+
+test('a lift is ridden from its lower station, to which the route leads', async () => {
+  const { rooms, state } = fakeEditor();
+  state.start = beside(-2500);
+  const cable = line('lift', [beside(-500), beside(-2000)]);
+  await rooms.legs.addLift(rooms.legs.desk, cable);
+  const tour = legs(state.doc);
+  expect(modes(tour)).toEqual(['skin', 'lift']);
+  expect(tour[1].properties.ref).toMatchObject({ kind: 'lift', type: 'chair_lift', k: 'k1' });
+  expect(metresApart(endPoint(rooms.legs.desk)!.at, beside(-500))).toBeLessThan(1);
+});
+
+test('a run is skied down and skinned up, and got onto without a climb', async () => {
+  const { rooms, state } = fakeEditor();
+  const { addRun, desk } = rooms.legs;
+  const run = line('run', [beside(-200), beside(-800), beside(-1400), beside(-2000)]);
+  state.start = beside(-1000, 250);
+  await addRun(desk, run, { to: beside(-2000), from: beside(-400) });
+  const [onto, piste] = legs(state.doc);
+  expect(piste.properties.mode).toBe('piste');
+  const { heightAt } = fakeEditor().terrain;
+  expect(heightAt(...piste.geometry.coordinates[0])).toBeNaN();
+  expect(piste.geometry.coordinates[0][1]).toBeLessThan(beside(-900)[1]);
+  expect(onto.properties.mode).not.toBe('skin');
+  expect(await addRun(desk, run, { to: beside(-1995) })).toBe(false);
+});
+
+test('a road changes with the snow on it, but not for a few metres', () => {
+  const road = [beside(0), beside(1600)];
+  const covered = (bareFrom: number, bareTo: number) =>
+    byCover(road, ([, lat]) => {
+      const metres = (lat - SUMMIT[1]) * 111_320;
+      return metres >= bareFrom && metres < bareTo ? 0.04 : 0.06;
+    }).map(({ isBare, coords }) => [isBare, Math.round(metresApart(coords[0], coords[1]) / 100)]);
+  expect(covered(600, 740)).toEqual([[false, 16]]);
+  expect(covered(0, 800)).toEqual([
+    [true, 8],
+    [false, 8],
+  ]);
+});
+
+test("a variant drawn by hand ends in the main line's node beside it, and leaves it again", () => {
+  const { rooms, state } = fakeEditor();
+  const { doc } = state;
+  const up = addLeg(doc, { coords: [beside(-2000), SUMMIT], mode: 'skin' });
+  const { from, to } = (byId(doc, up) as TourLeg).properties;
+  state.vid = addVariant(doc, { from });
+  append(rooms.legs.desk, [beside(-2000), beside(-1000, 500)], 'skin');
+  append(rooms.legs.desk, [beside(-1000, 500), beside(-60)], 'skin');
+  expect(variant(doc, state.vid)).toMatchObject({ from, to });
+  expect(nodes(doc)).toHaveLength(3);
+  append(rooms.legs.desk, [beside(-60), beside(-500, -500)], 'ski');
+  expect(variant(doc, state.vid)?.to).toBeNull();
+});
+
+test('steep climbs go up in turns, and short gentle parts between them too', () => {
+  const s = Array.from({ length: 31 }, (_, i) => 10 * i);
+  const steep = (m: number) => (m < 100 ? 0.1 : m < 190 || m >= 220 ? 0.5 : 0.1);
+  const h = s.map((_, i) => s.slice(0, i).reduce((sum, m) => sum + 10 * steep(m), 2000));
+  const runs = switchRuns({ s, h });
+  expect(runs.map(({ sw }) => sw)).toContain(true);
+  expect(runs[0]).toMatchObject({ a: 0, sw: false });
+  expect(runs.at(-1)).toMatchObject({ b: 30, sw: true });
+  expect(runs.slice(1).every(({ sw }) => sw)).toBe(true);
+});

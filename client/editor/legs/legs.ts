@@ -1,0 +1,97 @@
+// The room of the tour editor that builds legs, and reads them along the ground.
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { t } from '../../core/language/i18n.ts';
+import { fetchJSON } from '../../core/net/fetches.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import type { LineSource } from '../../route/line/sample-line.ts';
+import type { EditorContext } from '../rooms.ts';
+import type { LegDesk, SampledRoute } from './leg-desk.ts';
+import { sampleLeg } from './leg-samples.ts';
+import { createMapLegs, type MapLegs } from './map-legs.ts';
+import { createTourRoads, type TourRoads } from './roads-near.ts';
+import { type AddTerrain, createTerrainLegs } from './terrain-leg.ts';
+import { createTerrainSearch, type TerrainSearch } from './terrain-search.ts';
+
+export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
+  readonly addTerrain: AddTerrain;
+  /** Where a person's own legs go: the tour itself. */
+  readonly desk: LegDesk;
+  /** Kept with the tour's own samples unless a reading has its own. */
+  sample(leg: TourLeg, kept?: Map<string, SampledRoute>): SampledRoute;
+  /** What lies on the ground is another: every leg is read again. */
+  readAgain(): void;
+  /** Whether one travels it downwards. */
+  isDown(leg: TourLeg): boolean;
+  /** Metres of snow on the shown day; NaN for unknown. */
+  depthAt(at: LonLat): number;
+}
+
+/** Snow and pictures of the ground land in bursts. */
+const LANDED_MS = 250;
+
+export function createLegs(ctx: EditorContext): LegRoom {
+  const { host, rooms, router, state, terrain } = ctx;
+
+  function readAgain(): void {
+    if (!state.active && !state.viewing) return;
+    state.gen++;
+    rooms.panel.render();
+  }
+  const landed = afterQuiet(host.runtime, LANDED_MS, readAgain);
+  const source: LineSource = {
+    heightAt: terrain.heightAt,
+    sampleAt: terrain.sampleAt,
+    valueAt: (lon, lat) => host.snowAt(lon, lat, landed),
+    landcoverAt: (lon, lat) => host.landcoverAt(lon, lat, landed),
+  };
+  const depthAt = ([lon, lat]: LonLat) => host.snowAt(lon, lat, landed)?.depth ?? Number.NaN;
+
+  const desk: LegDesk = {
+    get doc() {
+      return state.doc;
+    },
+    get vid() {
+      return state.vid;
+    },
+    get start() {
+      return state.start;
+    },
+    set start(at) {
+      state.start = at;
+    },
+    samples: state.samples,
+    reading: null,
+    alive: () => {},
+    slice: async () => {},
+    wait: ({ promise }) => promise,
+  };
+  const search = createTerrainSearch(terrain, router);
+  const addTerrain = createTerrainLegs({
+    terrain,
+    search,
+    toast: host.toast,
+    notRouted: t('could not route that'),
+  });
+
+  return {
+    desk,
+    addTerrain,
+    depthAt,
+    readAgain,
+    ...search,
+    ...createMapLegs({ terrain, addTerrain, depthAt }),
+    ...createTourRoads(host.roadsFolder, fetchJSON, whenOnline),
+
+    sample: (leg, kept = state.samples) =>
+      sampleLeg(leg, kept, { source, gen: state.gen, recall: rooms.checks.recall }),
+
+    isDown({ id, geometry }) {
+      const stats = state.samples.get(id)?.stats;
+      if (stats) return stats.down > stats.up;
+      const line = geometry.coordinates;
+      return terrain.heightAt(...line[line.length - 1]) < terrain.heightAt(...line[0]);
+    },
+  };
+}
