@@ -18,6 +18,7 @@ export const servicesAt = (origin: string): Services => ({
   },
   timetables: { swiss: origin, 'south-tyrol': origin },
   webcams: { root: origin, label: 'Sample webcams' },
+  liftStatus: `${origin}/lifts`,
 });
 
 const MARKER = '<!-- services -->';

@@ -7,6 +7,7 @@ import {
   encyclopediaIds,
   encyclopediaPictures,
 } from '../sample/services/encyclopedia.ts';
+import { liftStatus } from '../sample/services/lift-status.ts';
 import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
@@ -86,6 +87,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       swissTimetable(nowMs),
       southTyrolTimetable(nowMs),
       webcamPictures((picture) => ask({ kind: 'webcam', picture, world }), nowMs),
+      liftStatus(nowMs),
       ...pictureServices(paint),
     ]);
     answerPage = createSite(

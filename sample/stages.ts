@@ -3,9 +3,11 @@ import { bulletinFiles } from './bulletins/bulletin-files.ts';
 import { globePictures } from './globe/globe-pictures.ts';
 import { landCover } from './land-cover.ts';
 import { mobileCoverage } from './mobile-coverage.ts';
+import { passFiles } from './passes/pass-files.ts';
 import { winterPictures } from './pictures/winter.ts';
 import { pisteFiles } from './pistes/piste-files.ts';
 import { placeFiles } from './places/place-files.ts';
+import { statusFiles } from './resorts/status-files.ts';
 import { roadFiles } from './roads/road-files.ts';
 import { signFiles } from './signs/sign-files.ts';
 import { displayTiles } from './snow/display-tiles.ts';
@@ -46,4 +48,6 @@ export const STAGES = [
   signFiles,
   transitFiles,
   webcamFiles,
+  passFiles,
+  statusFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];

@@ -90,7 +90,7 @@ function addMap(base: ShellBase) {
 }
 
 /** Names and borders, and the search that finds them. */
-function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void): void {
+function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void) {
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
   neighbours.rangePaint = rangePaint;
@@ -103,10 +103,14 @@ function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void): void 
     poke: map.poke,
     pixelRatio: map.pixelRatio,
   });
-  const places = createPlaces(ctx, { openCard });
+  const places = createPlaces(ctx, {
+    openCard,
+    passOf: ({ sid = '', name }) => neighbours.mapOv.skiStatus(sid, name),
+  });
   neighbours.places = places.places;
   Object.assign(neighbours, createPlaceSearch(ctx, places));
   add(env, { regionPlaces: places.regionPlaces });
+  return places;
 }
 
 /** Days, and the snow of each. */
@@ -187,7 +191,7 @@ export function startApp(): void {
   const { base, splash } = record;
   const { ctx, setLowPerf, frameWatch } = addMap(base);
   const { $, S, q, env, neighbours, map } = ctx;
-  addNames(ctx, (place) => placeCard.open(place));
+  const { applyPassToLabels } = addNames(ctx, (place) => placeCard.open(place));
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
   add(ctx, ranges);
@@ -223,6 +227,7 @@ export function startApp(): void {
     placeCard,
     placeWeather,
     snowAlong: lineTemperature,
+    onPass: applyPassToLabels,
   });
   add(env, { mapOv: neighbours.mapOv });
 

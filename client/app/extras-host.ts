@@ -45,6 +45,8 @@ export interface ExtrasHostParts {
   readonly placeCard: PlaceCard;
   readonly snowAlong: MapLinesApi['snowAlong'];
   readonly placeWeather: MapSignsApi['weather'];
+  /** The names of ski areas follow the chosen pass. */
+  onPass(): void;
 }
 
 const SIGN_CANVASES = {
@@ -105,6 +107,13 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       toast: (text) => ctx.env.toast(text),
       matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
     },
+    skiPass: {
+      passRow: ctx.$('passRow'),
+      runtime,
+      skiPasses: () => neighbours.skiPasses,
+      toast: ctx.env.toast,
+    },
+    onPass: parts.onPass,
     local,
     query: q,
     isLegacyLink: legacyLink,

@@ -16,3 +16,7 @@ export function isSpecificSourceUrl(url: unknown): url is string {
     path.startsWith('/articles/');
   return !isFront && !isRepository && !isFinePrint;
 }
+
+/** Links in files may be anything, such as a script. Undefined for what is no page of the web. */
+export const webLink = (url: string | undefined): string | undefined =>
+  /^https?:\/\//i.test(url ?? '') ? url : undefined;

@@ -4,6 +4,7 @@ import './map-lines.css';
 import { afterQuiet } from '../core/after-quiet.ts';
 import { h } from '../core/dom.ts';
 import { scheduleIdle } from '../core/idle.ts';
+import type { Clock } from '../core/runtime.ts';
 import type { PlaceOnMap } from '../look/panel-room.ts';
 import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
@@ -24,10 +25,12 @@ import { type PisteGeometry, PisteLayer } from './lines/piste-layer.ts';
 import { createSlices } from './lines/slices.ts';
 import { TourLayer } from './lines/tour-layer.ts';
 import { type LineAt, nearestLine } from './nearest-line.ts';
+import type { Pass } from './passes/pass.ts';
 import { RoadsLayer } from './roads/roads-layer.ts';
 import type { SkiStatus } from './status/live-status.ts';
 
 export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
+  readonly clock: LineLayerApi['clock'] & Pick<Clock, 'nowMs'>;
   readonly card: CardFrame;
   /** Sun and snow temperature along a run, in its card. */
   readonly snowAlong: {
@@ -59,6 +62,8 @@ export interface MapLines
   > {
   /** Extras that are no lines are passed over. */
   setOn(id: ExtraId, on: boolean): void;
+  /** The ski pass that pistes and lifts are drawn by. */
+  setPass(pass: Pass | null): void;
 }
 
 /** CSS pixels around a line: what skis use, and roads. */
@@ -73,7 +78,9 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
 } {
   const layerApi: LineLayerApi = { ...api, cutNow: () => cuts.cutNow() };
   const pistes = new PisteLayer(layerApi);
-  pistes.setStatus(api.skiStatus());
+  const skiStatus = api.skiStatus();
+  pistes.setStatus(skiStatus);
+  skiStatus.onChange(() => card?.refresh());
   const tours = new TourLayer({ api: layerApi, ...UNSORTED_TOURS });
   const ribbons = new TourRibbonLayer({ api: layerApi, date: api.date });
   const traverses = new TourLayer({ api: layerApi, set: 'traverses' });
@@ -89,7 +96,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
   };
   const layers = Object.values(ofExtra).flat();
   const tellers = new Map<LineOverlay, Teller>([
-    [pistes, pisteTeller(pistes)],
+    [pistes, pisteTeller(pistes, api.clock.nowMs)],
     [tours, tourTeller(tours)],
     [ribbons, ribbonTeller(ribbons)],
     [traverses, tourTeller(traverses)],
@@ -178,6 +185,11 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
         layer.setOn(on);
         if (!on && card?.line.layer === layer) frame.close();
       }
+    },
+
+    setPass(pass) {
+      pistes.setPass(pass);
+      card?.refresh();
     },
 
     pick(x, y, touch, { yieldPistes } = {}) {

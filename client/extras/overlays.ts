@@ -11,6 +11,7 @@ import {
 } from '../map/ports/extras.ts';
 import type { MapLines, MapLinesApi } from './map-lines.ts';
 import type { MapSigns, MapSignsApi } from './map-signs.ts';
+import type { SkiPass, SkiPassHost } from './passes/ski-pass.ts';
 import { createRows, type RowId } from './rows.ts';
 import { createSwitches, type SwitchesOptions } from './switches.ts';
 
@@ -21,6 +22,9 @@ export interface OverlaysApi extends SwitchesOptions {
   readonly rows: HTMLElement;
   readonly lines: MapLinesApi;
   readonly signs: Omit<MapSignsApi, 'roadFiles'>;
+  readonly skiPass: SkiPassHost;
+  /** Another ski pass holds for the names of ski areas. */
+  onPass(): void;
   readonly onWinter?: Switched;
   readonly onSuggest?: Switched;
   readonly onShadows?: Switched;
@@ -48,7 +52,7 @@ const DRAWN: readonly ExtraId[] = [
   'wc',
 ];
 
-const NO_LINES: MapLines = { ...NO_OVERLAYS, setOn: () => {} };
+const NO_LINES: MapLines = { ...NO_OVERLAYS, setOn: () => {}, setPass: () => {} };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
 export function createOverlays(api: OverlaysApi): OverlayManager {
@@ -68,6 +72,7 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
   const ids = Object.keys(switches.shareState()) as ExtraRow[];
   let lines = NO_LINES;
   let signs = NO_SIGNS;
+  let skiPass: SkiPass | null = null;
   let isLoading = false;
 
   const rows = createRows(api.rows, {
@@ -94,15 +99,18 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     rows.paint();
     if (id === 'pistes') apply('lbl-ski', keep);
     apply(id, keep);
+    if (id === 'pistes') skiPass?.pistesSwitched();
     api.poke();
   }
 
   async function loadDrawn(): Promise<void> {
-    const [{ createMapLines }, { createMapSigns }, { noteOf }] = await Promise.all([
-      loadModule(() => import('./map-lines.ts')),
-      loadModule(() => import('./map-signs.ts')),
-      loadModule(() => import('./row-notes.ts')),
-    ]);
+    const [{ createMapLines }, { createMapSigns }, { createSkiPass }, { noteOf }] =
+      await Promise.all([
+        loadModule(() => import('./map-lines.ts')),
+        loadModule(() => import('./map-signs.ts')),
+        loadModule(() => import('./passes/ski-pass.ts')),
+        loadModule(() => import('./row-notes.ts')),
+      ]);
     rows.explain(noteOf);
     const mapLines = createMapLines(api.lines);
     lines = mapLines;
@@ -111,6 +119,12 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
       lines.setOn(id, switches.isOn(id));
       signs.setOn(id, switches.isOn(id));
     }
+    const arePistesOn = () => switches.isOn('pistes');
+    skiPass = createSkiPass(api.skiPass, arePistesOn, (pass) => {
+      lines.setPass(pass);
+      rows.explain((id) => noteOf(id, pass));
+      api.onPass();
+    });
     api.poke();
   }
 
@@ -137,6 +151,8 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     shareState: switches.shareState,
     syncUrl: switches.syncUrl,
     load,
+    menuOpened: () => skiPass?.menuOpened(),
+    skiStatus: (sid, name) => skiPass?.pass?.status(sid, name) ?? null,
 
     init() {
       for (const id of [...ids, 'lbl-ski' as const]) apply(id, false);

@@ -4,6 +4,7 @@ import { t } from '../core/language/i18n.ts';
 import { NETWORK_SOURCES } from './cards/ribbon-card.ts';
 import { ribbonStyle, SEASON_MAX } from './graph/ribbon-style.ts';
 import { DIFFICULTY, LIFT_COLOR, type LineStyle, TOUR_STYLE } from './lines/line-style.ts';
+import type { Pass } from './passes/pass.ts';
 import { wayStyle } from './roads/road-style.ts';
 import type { RowId } from './rows.ts';
 import { swatch } from './swatch.ts';
@@ -82,10 +83,19 @@ const NOTES: Partial<Record<RowId, Note>> = {
   },
 };
 
-export function noteOf(id: RowId): readonly Node[] {
+/** Of what the chosen pass does not cover. */
+function uncovered({ perLift, short }: Pass): readonly [name: string, style: LineStyle] {
+  const name = perLift
+    ? t('not on the list of lifts without a scanner')
+    : t('not on the {pass}', { pass: short });
+  return [name, { color: 0x8b93a1, wmul: 0.8 }];
+}
+
+export function noteOf(id: RowId, pass: Pass | null = null): readonly Node[] {
   const note = NOTES[id];
   if (!note) return [];
-  const samples = (note.samples ?? []).map(([name, style]) =>
+  const extra = id === 'pistes' && pass ? [uncovered(pass)] : [];
+  const samples = [...(note.samples ?? []), ...extra].map(([name, style]) =>
     h('span', 'ln-sample', swatch(style), t(name)),
   );
   const legend = samples.length ? [h('p', 'ln-samples', ...samples)] : [];

@@ -20,7 +20,7 @@ const LAST = `${FOLDER}/pyrenees/index.json`;
 /** Areas whose lifts and runs are known by a key to those who tell what is open. */
 const TOLD = ['a10000000001', 'a10000000002', 'a10000000003'];
 
-const featureKey = (sid: string, { id }: MappedPiece) => sha256(sid, String(id)).slice(0, 8);
+export const featureKey = (sid: string, { id }: MappedPiece) => sha256(sid, String(id)).slice(0, 8);
 
 /** Full squares come in parts, and full parts in smaller ones. */
 const PARTS: Readonly<Record<string, readonly string[]>> = {

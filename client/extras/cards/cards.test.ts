@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { LineFeature, TourFeature } from '../lines/line-feature.ts';
 import { difficultyStyle, TOUR_STYLE } from '../lines/line-style.ts';
 import type { RouteSlopes } from '../lines/route-slopes.ts';
+import { createPass } from '../passes/pass.ts';
 import { pisteTeller, tourTeller } from './line-card.ts';
 import { keepKnown, type LineReading } from './line-reading.ts';
 
@@ -44,10 +45,14 @@ const read = (top: number, slopes: RouteSlopes | null = null): LineReading => ({
   slopes,
 });
 
-const pistes = pisteTeller({
+const plainPistes = {
   labelOf: () => 'Funicular (in a tunnel)',
-  styleOf: ({ difficulty }) => difficultyStyle(difficulty),
-});
+  styleOf: ({ difficulty }: LineFeature) => difficultyStyle(difficulty),
+  statusOf: () => null,
+  pass: null,
+  passStatus: () => null,
+};
+const pistes = pisteTeller(plainPistes, () => 0);
 const tours = tourTeller({ labelOf: () => 'Ski tour route', styleOf: () => TOUR_STYLE });
 
 test('a run, a lift and a tour each tell what they are', () => {
@@ -85,6 +90,53 @@ test('a run, a lift and a tour each tell what they are', () => {
   expect(
     ['skiroute', 'constructor', ''].map((difficulty) => pistes.words({ ...run, difficulty })[1]),
   ).toEqual(['Ski route', 'Run, difficulty not mapped', 'Run, difficulty not mapped']);
+});
+
+test('a run tells whether it is open, and what the chosen pass says of it', () => {
+  const pass = createPass({
+    id: 'card',
+    name: 'Ötztal Card',
+    season: '2026/27',
+    checked: '2026-12-01',
+    url: 'javascript:alert(1)',
+    areas: [{ osm: ['Sölden'], access: 'limited', days: 3, note: 'on weekdays' }],
+  });
+  const told = pisteTeller(
+    {
+      ...plainPistes,
+      statusOf: () => ({
+        open: false,
+        stale: false,
+        name: 'Sölden lifts',
+        url: 'https://lifts.example',
+        updated: '2027-01-20T09:30',
+        savedAt: 0,
+        fail: null,
+      }),
+      pass,
+      passStatus: pass.featureStatus,
+    },
+    () => Date.parse('2027-01-21T06:00Z'),
+  );
+  expect(told.words(run).slice(2)).toEqual([
+    'closed',
+    'Sölden: Ötztal Card: 3 days per season (on weekdays)',
+  ]);
+  expect(told.view(run, read(2000))).toMatchObject({
+    rows: [
+      ['status', 'closed · updated 20 Jan 09:30'],
+      ['ski area', 'Sölden'],
+    ],
+    pass: { access: 'limited', note: 'on weekdays' },
+    credits: [
+      {},
+      { text: 'Status: Sölden lifts, updated 20 Jan 09:30', href: 'https://lifts.example' },
+      { text: 'Pass list: Ötztal Card 2026/27, checked 1 Dec 2026', href: undefined },
+    ],
+  });
+  expect(told.view({ ...run, area: '' }, read(2000)).pass?.text).toBe(
+    'Ötztal Card: ski area unknown',
+  );
 });
 
 test.each([

@@ -1,12 +1,15 @@
 // What is said of pistes, lifts and mapped ski tours. Pure.
 import { t } from '../../core/language/i18n.ts';
+import { webLink } from '../../core/source-links.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineFeature, TourFeature } from '../lines/line-feature.ts';
 import { difficultyStyle, UNGRADED } from '../lines/line-style.ts';
 import type { PisteLayer } from '../lines/piste-layer.ts';
 import type { RouteSlopes } from '../lines/route-slopes.ts';
 import type { TourLayer } from '../lines/tour-layer.ts';
-import { credits, difficultyLabel, orientationLabel } from '../tour-sources.ts';
+import { dateText, type Pass } from '../passes/pass.ts';
+import { statusCard, statusHover } from '../status/ski-status-text.ts';
+import { credits, difficultyLabel, orientationLabel, type SourceCredit } from '../tour-sources.ts';
 import type { CardView } from './card-view.ts';
 import type { LineReading } from './line-reading.ts';
 import type { Teller } from './teller.ts';
@@ -45,23 +48,64 @@ function runWords(difficulty: string): string {
   return t(difficulty === 'skiroute' ? label : `${label} run`);
 }
 
-export function pisteTeller(layer: Pick<PisteLayer, 'labelOf' | 'styleOf'>): Teller<LineFeature> {
+/** A pass cannot place what lies in no ski area. */
+function verdictOf(line: LineFeature, layer: Pick<PisteLayer, 'pass' | 'passStatus'>) {
+  const { pass } = layer;
+  if (!pass) return null;
+  const note =
+    line.type === 'lift'
+      ? t('OpenStreetMap lists this lift under no ski area.')
+      : t('OpenStreetMap lists this run under no ski area.');
+  const text = t('{pass}: ski area unknown', { pass: pass.short });
+  return layer.passStatus(line) ?? { access: 'unknown', text, note };
+}
+
+function passCredit({ name, season, checked, url }: Pass): SourceCredit {
+  const text = t('Pass list: {pass}, checked {date}', {
+    pass: `${name} ${season}`.trim(),
+    date: dateText(checked),
+  });
+  return { text, href: webLink(url) };
+}
+
+export function pisteTeller(
+  layer: Pick<PisteLayer, 'labelOf' | 'styleOf' | 'statusOf' | 'pass' | 'passStatus'>,
+  nowMs: () => number,
+): Teller<LineFeature> {
   const what = (line: LineFeature) =>
     line.type === 'lift' ? layer.labelOf(line) : runWords(line.difficulty);
   return {
     heading: ({ type }) => t(type === 'lift' ? 'Lift' : 'Run'),
-    words: (line) => [line.name, what(line)],
+
+    words(line) {
+      const { text, note } = layer.passStatus(line) ?? {};
+      const covered = note ? `${text} (${note})` : text;
+      const verdict = [covered && line.area, covered].filter(Boolean).join(': ');
+      return [line.name, what(line), statusHover(layer.statusOf(line)), verdict];
+    },
+
     view(line, reading) {
       const isLift = line.type === 'lift';
+      const { pass } = layer;
+      const live = layer.statusOf(line);
+      const news = live && statusCard(live, nowMs());
       return {
         title: line.name || (isLift ? what(line) : t('Unnamed run')),
         subtitle: what(line),
         style: layer.styleOf(line),
         numbers: heightNumbers(reading, isLift ? OF_LIFT : OF_RUN),
-        rows: line.area ? [[t('ski area'), line.area]] : [],
+        rows: [
+          ...(news ? [news.row] : []),
+          ...(line.area ? [[t('ski area'), line.area] as const] : []),
+        ],
+        pass: verdictOf(line, layer),
         warning: [],
         note: t(line.tunnel ? IN_TUNNEL : ON_GROUND),
-        credits: credits({}),
+        credits: [
+          ...credits({}),
+          ...(news ? [news.credit] : []),
+          ...(pass ? [passCredit(pass)] : []),
+        ],
       };
     },
   };

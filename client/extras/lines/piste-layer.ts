@@ -62,6 +62,10 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return this.#status.of(line);
   }
 
+  get pass(): Pass | null {
+    return this.#pass;
+  }
+
   passStatus(line: LineFeature): PassVerdict | null {
     return this.#pass?.featureStatus(line) ?? null;
   }

@@ -1,4 +1,5 @@
 // The map extras: pistes, tours, roads, huts, stops, webcams and the rest, behind one manager.
+import type { PassVerdict } from './labels.ts';
 
 export type ExtraId =
   | 'pistes'
@@ -43,7 +44,10 @@ export interface OverlayManager {
   set(id: ExtraRow, on: boolean, options?: { keep?: boolean }): void;
   shareState(): Partial<Record<ExtraRow, boolean>>;
   syncUrl(): void;
+  /** The list of ski passes may be read. */
   menuOpened(): void;
+  /** What the chosen ski pass says of a ski area; null without one. */
+  skiStatus(sid: string, name: string): PassVerdict | null;
 
   /** True when the tap was taken. Pistes and lifts that `yieldPistes` names are passed over. */
   pick(
@@ -88,6 +92,7 @@ export const NO_OVERLAYS: OverlayManager = {
   shareState: () => ({}),
   syncUrl: () => {},
   menuOpened: () => {},
+  skiStatus: () => null,
   pick: () => false,
   hoverHut: () => null,
   hoverLine: () => null,

@@ -11,6 +11,7 @@ import type { LabelEngine, PassVerdict } from '../../map/ports/labels.ts';
 import type { PlaceNav } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
 import type { CardFrame } from './card-frame.ts';
+import { passVerdict } from './pass-verdict.ts';
 
 const KINDS: Readonly<Record<string, string>> = {
   peak: 'Peak',
@@ -55,7 +56,7 @@ export function createPlaceCard(host: PlaceCardHost, parts: PlaceCardParts): Pla
       const head = header(place);
       const at = status === undefined ? undefined : nameAt(place);
       if (place.kind === 'ski') {
-        frame.open({ heading, head, more: status ? [verdict(status)] : [], at });
+        frame.open({ heading, head, more: status ? [passVerdict(status)] : [], at });
       } else {
         const weather = h('div', 'ovc-weather');
         const more: Node[] = [weather];
@@ -73,9 +74,6 @@ function header({ name, kind, ele = 0 }: PlaceRow): HTMLElement {
   const about = `${t(KINDS[kind] ?? 'Place')}${metres}`;
   return h('div', 'ovc-head', h('b', '', name), h('small', '', about));
 }
-
-const verdict = ({ access, text, note }: PassVerdict): HTMLElement =>
-  h('div', `ovc-pass ${access}`, h('b', '', text), note ? h('p', '', note) : null);
 
 /** A card that has gone by the time of the answer takes its box along. */
 function encyclopediaBox(wd: string): HTMLElement {

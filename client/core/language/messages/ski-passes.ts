@@ -2,6 +2,122 @@
 import type { Rows } from './row.ts';
 
 export const skiPasses: Rows = {
+  'Search ski passes': [
+    'Skipässe suchen',
+    'Chercher un forfait',
+    'Cerca uno skipass',
+    'Buscar un forfait',
+  ],
+  'Show the list of ski passes': [
+    'Liste der Skipässe zeigen',
+    'Afficher la liste des forfaits',
+    'Mostra l’elenco degli skipass',
+    'Mostrar la lista de forfaits',
+  ],
+  'No ski pass matches “{typed}”': [
+    'Kein Skipass passt zu „{typed}“',
+    'Aucun forfait ne correspond à « {typed} »',
+    'Nessuno skipass corrisponde a «{typed}»',
+    'Ningún forfait coincide con «{typed}»',
+  ],
+  '1 result': ['1 Treffer', '1 résultat', '1 risultato', '1 resultado'],
+  '{n} results': ['{n} Treffer', '{n} résultats', '{n} risultati', '{n} resultados'],
+  'lifts without scanners': [
+    'Lifte ohne Kontrolle',
+    'remontées sans contrôle',
+    'impianti senza controllo',
+    'remontes sin control',
+  ],
+  Other: ['Andere', 'Autres', 'Altri', 'Otros'],
+  'needs Ski areas & pistes': [
+    'braucht „Skigebiete & Pisten“',
+    'nécessite « Domaines skiables et pistes »',
+    'richiede «Comprensori e piste»',
+    'requiere «Estaciones y pistas»',
+  ],
+  'no lifts reported yet': [
+    'noch keine Lifte gemeldet',
+    'aucune remontée signalée',
+    'nessun impianto segnalato',
+    'ningún remonte comunicado',
+  ],
+  'Ski pass list unavailable': [
+    'Die Liste der Skipässe ist nicht verfügbar',
+    'Liste des forfaits indisponible',
+    'Elenco degli skipass non disponibile',
+    'Lista de forfaits no disponible',
+  ],
+  'Loading the pass…': [
+    'Skipass wird geladen …',
+    'Chargement du forfait…',
+    'Caricamento dello skipass…',
+    'Cargando el forfait…',
+  ],
+  'Switch on Ski areas & pistes to see which lifts are drawn normally.': [
+    'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Lifte normal gezeichnet sind.',
+    'Activez « Domaines skiables et pistes » pour voir quelles remontées sont dessinées normalement.',
+    'Attiva «Comprensori e piste» per vedere quali impianti sono disegnati normalmente.',
+    'Active «Estaciones y pistas» para ver qué remontes se dibujan con normalidad.',
+  ],
+  'Switch on Ski areas & pistes to see which ski areas the pass covers.': [
+    'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Skigebiete der Pass abdeckt.',
+    'Activez « Domaines skiables et pistes » pour voir quels domaines le forfait couvre.',
+    'Attiva «Comprensori e piste» per vedere quali comprensori copre lo skipass.',
+    'Active «Estaciones y pistas» para ver qué estaciones cubre el forfait.',
+  ],
+  'Official list': ['Offizielle Liste', 'Liste officielle', 'Elenco ufficiale', 'Lista oficial'],
+  '{pass}: ski areas it does not cover are grey. Official list checked {date}; check with the resort before you buy.':
+    [
+      '{pass}: Skigebiete, die er nicht abdeckt, sind grau. Offizielle Liste geprüft am {date}; frag vor dem Kauf beim Skigebiet nach.',
+      '{pass} : les domaines qu’il ne couvre pas sont gris. Liste officielle vérifiée le {date} ; renseignez-vous auprès de la station avant d’acheter.',
+      '{pass}: i comprensori che non copre sono grigi. Elenco ufficiale verificato il {date}; chiedi alla stazione prima di acquistare.',
+      '{pass}: las estaciones que no cubre aparecen en gris. Lista oficial comprobada el {date}; consulte a la estación antes de comprar.',
+    ],
+  'Kept by hand from what volunteers report, list last reviewed {date}: not an official list, and a lift can start scanning at any time.':
+    [
+      'Von Hand gepflegt nach Meldungen von Freiwilligen, zuletzt durchgesehen am {date}: keine offizielle Liste, und ein Lift kann jederzeit zu kontrollieren beginnen.',
+      'Tenue à la main d’après les signalements de bénévoles, relue le {date} : ce n’est pas une liste officielle, et une remontée peut commencer à contrôler à tout moment.',
+      'Tenuto a mano in base alle segnalazioni di volontari, rivisto il {date}: non è un elenco ufficiale, e un impianto può iniziare a controllare in qualsiasi momento.',
+      'Mantenida a mano con lo que comunican voluntarios, revisada el {date}: no es una lista oficial, y un remonte puede empezar a controlar en cualquier momento.',
+    ],
+  'not on the {pass}': [
+    'nicht im {pass}',
+    'hors du forfait {pass}',
+    'non nello skipass {pass}',
+    'fuera del forfait {pass}',
+  ],
+  'not on the list of lifts without a scanner': [
+    'nicht auf der Liste der Lifte ohne Kontrolle',
+    'absent de la liste des remontées sans contrôle',
+    'non nell’elenco degli impianti senza controllo',
+    'fuera de la lista de remontes sin control',
+  ],
+
+  '{pass}: ski area unknown': [
+    '{pass}: Skigebiet unbekannt',
+    '{pass} : domaine skiable inconnu',
+    '{pass}: comprensorio sconosciuto',
+    '{pass}: estación desconocida',
+  ],
+  'OpenStreetMap lists this lift under no ski area.': [
+    'OpenStreetMap führt diesen Lift unter keinem Skigebiet.',
+    'OpenStreetMap ne rattache cette remontée à aucun domaine skiable.',
+    'OpenStreetMap non assegna questo impianto ad alcun comprensorio.',
+    'OpenStreetMap no asigna este remonte a ninguna estación.',
+  ],
+  'OpenStreetMap lists this run under no ski area.': [
+    'OpenStreetMap führt diese Piste unter keinem Skigebiet.',
+    'OpenStreetMap ne rattache cette piste à aucun domaine skiable.',
+    'OpenStreetMap non assegna questa pista ad alcun comprensorio.',
+    'OpenStreetMap no asigna esta pista a ninguna estación.',
+  ],
+  'Pass list: {pass}, checked {date}': [
+    'Passliste: {pass}, geprüft am {date}',
+    'Liste du forfait : {pass}, vérifiée le {date}',
+    'Elenco dello skipass: {pass}, verificato il {date}',
+    'Lista del forfait: {pass}, comprobada el {date}',
+  ],
+
   'ski pass': ['Skipass', 'forfait de ski', 'skipass', 'forfait de esquí'],
   'ski passes': ['Skipässe', 'forfaits de ski', 'skipass', 'forfaits de esquí'],
 
