@@ -162,6 +162,8 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
     mark(-1);
     news.textContent = '';
     writeChosen();
+    // What is typed next replaces it.
+    if (document.activeElement === input) input.select();
   }
 
   function choose(choice: Choice | undefined): void {
@@ -182,11 +184,7 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
     if (ctrlKey && key === 'Home') return () => mark(0);
     if (ctrlKey && key === 'End') return () => mark(last);
     if (key === 'Enter') return () => choose(shown[active]);
-    if (key !== 'Escape') return null;
-    return () => {
-      close();
-      input.select();
-    };
+    return key === 'Escape' ? close : null;
   }
 
   input.addEventListener('keydown', (event) => {

@@ -31,7 +31,7 @@ export const skiPasses: Rows = {
   Other: ['Andere', 'Autres', 'Altri', 'Otros'],
   'needs Ski areas & pistes': [
     'braucht „Skigebiete & Pisten“',
-    'nécessite « Domaines skiables et pistes »',
+    'nécessite « Domaines et pistes »',
     'richiede «Comprensori e piste»',
     'requiere «Estaciones y pistas»',
   ],
@@ -55,13 +55,13 @@ export const skiPasses: Rows = {
   ],
   'Switch on Ski areas & pistes to see which lifts are drawn normally.': [
     'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Lifte normal gezeichnet sind.',
-    'Activez « Domaines skiables et pistes » pour voir quelles remontées sont dessinées normalement.',
+    'Activez « Domaines et pistes » pour voir quelles remontées sont dessinées normalement.',
     'Attiva «Comprensori e piste» per vedere quali impianti sono disegnati normalmente.',
     'Active «Estaciones y pistas» para ver qué remontes se dibujan con normalidad.',
   ],
   'Switch on Ski areas & pistes to see which ski areas the pass covers.': [
     'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Skigebiete der Pass abdeckt.',
-    'Activez « Domaines skiables et pistes » pour voir quels domaines le forfait couvre.',
+    'Activez « Domaines et pistes » pour voir quels domaines le forfait couvre.',
     'Attiva «Comprensori e piste» per vedere quali comprensori copre lo skipass.',
     'Active «Estaciones y pistas» para ver qué estaciones cubre el forfait.',
   ],
