@@ -158,14 +158,14 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
     return pool.length > 0;
   }
 
-  /** One slice to each worker, and the page lives on between two. */
+  /** One slice to each worker, and the page lives on before each. */
   async function hand(slices: readonly Slice[], workers: readonly SnowWorker[]): Promise<void> {
     const ids = slices.map((slice) => {
       waiting.set(++lastId, slice);
       return lastId;
     });
     for (const [w, id] of ids.entries()) {
-      if (w) await yieldTick();
+      await yieldTick();
       const slice = waiting.get(id);
       if (!slice) continue;
       try {

@@ -50,7 +50,7 @@ const FEWEST_POINTS_A_HORIZON = 4;
 const HORIZONS = 150;
 /** Unknown places around the line that are remembered. */
 const HOLES = 64;
-const SLICE_MS = 6;
+const SLICE_MS = 4;
 
 interface Seen extends Candidate {
   /** Its point of the track. */
@@ -66,6 +66,8 @@ export async function buildPlan(
   ground: Ground,
   parts: { yieldTick(): Promise<unknown>; ticksMs(): number },
 ): Promise<PistePlan> {
+  // Whoever asks has work of its own, and so has whoever gets the plan.
+  await parts.yieldTick();
   const heightAt = (lon: number, lat: number) => ground.heightAt(lon, lat);
   const { segments, ambiguous } =
     geometry.kind === 'piste'
@@ -108,6 +110,7 @@ export async function buildPlan(
     throw new NoTerrain('the terrain under this line is not loaded yet: zoom in and try again');
   }
 
+  await parts.yieldTick();
   const chosen = selectSamples(seen, { maxN: MOST_SAMPLES }).map((at) => seen[at]!);
   const places = chosen.map(({ i, ele }) => ({ ...pts[i]!, ele }));
   const { clusters, of } = clusterSamples(places);
@@ -138,7 +141,7 @@ export async function buildPlan(
       cluster: of[n]!,
     };
   });
-  return {
+  const plan: PistePlan = {
     segments,
     track,
     samples,
@@ -150,4 +153,6 @@ export async function buildPlan(
     groundKey: groundKey(samples),
     hasMoreGround: () => holes.some((at) => Number.isFinite(heightAt(...at))),
   };
+  await parts.yieldTick();
+  return plan;
 }

@@ -109,7 +109,7 @@ export interface ClusterMedians {
   readonly snow: readonly Float32Array[];
 }
 
-/** Lets the page live after each cluster, a millisecond or two. */
+/** Lets the page live after each series, up to a millisecond. */
 export async function clusterMedians(
   { locations, hours }: Pick<EnsembleForcing, 'locations' | 'hours'>,
   yieldTick: () => Promise<unknown>,
@@ -130,8 +130,8 @@ export async function clusterMedians(
         return (sorted[low]! + sorted[high]!) / 2;
       });
       medians[field].push(middle);
+      await yieldTick();
     }
-    await yieldTick();
   }
   return medians;
 }

@@ -154,9 +154,13 @@ test('other ground comes into use with the weather of its own places', async () 
     { clock, yieldTick, forcing, whenOnline: () => () => {} } as never,
     () => {},
   );
+  /** With all the pauses that its reading takes. */
+  const landNext = async () => {
+    land.shift()!();
+    for (let pause = 0; pause < 10; pause++) await clock.advance(0);
+  };
   await clock.advance(0);
-  land.shift()!();
-  await clock.advance(0);
+  await landNext();
   const places = () => [
     view.ground.plan!.clusters.length,
     view.weather.answer!.parsed.locations.length,
@@ -165,8 +169,7 @@ test('other ground comes into use with the weather of its own places', async () 
   relief = 50_000;
   await clock.advance(5000);
   expect(places()).toEqual([before, before]);
-  land.shift()!();
-  await clock.advance(0);
+  await landNext();
   const [after, asked] = places();
   expect(after).toBeGreaterThan(before!);
   expect(asked).toBe(after);
