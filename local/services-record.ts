@@ -19,6 +19,15 @@ export const servicesAt = (origin: string): Services => ({
   timetables: { swiss: origin, 'south-tyrol': origin },
   webcams: { root: origin, label: 'Sample webcams' },
   liftStatus: `${origin}/lifts`,
+  photos: {
+    camptocamp: { pictures: `${origin}/c2c-media`, site: `${origin}/c2c` },
+    alpenvereinaktiv: {
+      pictures: [0, 1, 2, 3].map((host) => `${origin}/img${host}`),
+      site: `${origin}/ava`,
+    },
+  },
+  driving: origin,
+  transit: origin,
 });
 
 const MARKER = '<!-- services -->';

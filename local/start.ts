@@ -12,6 +12,8 @@ import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
 import { southTyrolTimetable, swissTimetable } from '../sample/services/timetables.ts';
+import { routePictures, tourPictures } from '../sample/services/tour-pictures.ts';
+import { drivingTimes, transitReach } from '../sample/services/travel.ts';
 import { ensemble, forecast } from '../sample/services/weather.ts';
 import { webcamPictures } from '../sample/services/webcams.ts';
 import { type Job, startThreads, type Threads } from '../sample/threads.ts';
@@ -88,6 +90,10 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       southTyrolTimetable(nowMs),
       webcamPictures((picture) => ask({ kind: 'webcam', picture, world }), nowMs),
       liftStatus(nowMs),
+      routePictures,
+      tourPictures,
+      drivingTimes,
+      transitReach,
       ...pictureServices(paint),
     ]);
     answerPage = createSite(

@@ -21,6 +21,7 @@ import { heightGrids } from './terrain/grids.ts';
 import { overviewRelief } from './terrain/overview-relief.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 import { heightTree } from './terrain/tree.ts';
+import { routeDetails } from './tours/route-details.ts';
 import { tourFiles } from './tours/tour-files.ts';
 import { transitFiles } from './transit/stop-files.ts';
 import { webcamFiles } from './webcams/webcam-files.ts';
@@ -44,6 +45,7 @@ export const STAGES = [
   skyFile,
   pisteFiles,
   tourFiles,
+  routeDetails,
   roadFiles,
   signFiles,
   transitFiles,

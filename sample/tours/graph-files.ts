@@ -1,127 +1,17 @@
-// The network of ski tours: the places where they start, end and part, and the connections between them.
-import type { LonLat } from '../../client/geo/lon-lat.ts';
+// The files of the tours' network: its connections square by square, and a page for each tour and place.
 import { tileBox } from '../../client/geo/overlay-tiles.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { writeJson } from '../files.ts';
 import { asSteps, squaresOf, touches } from '../overlays/tiles.ts';
-import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
 import type { World } from '../stage.ts';
-import { metresBetween } from '../ways/smooth.ts';
+import { buildNetwork, type Connection, FLAGS, MODES, placeId } from './connections.ts';
 import type { Track } from './skin.ts';
 import { CLUBS, type WalkedTour, writeTourLines } from './tour-lines.ts';
-import { type Leg, STRETCHES, type Stretch, TOUR_PLACES, type TourPlace } from './tour-map.ts';
+import { writeTourPages } from './tour-pages.ts';
 
 const FOLDER = 'places/overlays/tourgraph/tirol';
 /** Tours that start farther out have lines alone. */
 const BBOX: GeoBox = [10.4, 46.5, 11.3, 47.4];
-
-const FLAGS = {
-  caution: 1,
-  lift: 2,
-  foot: 4,
-  piste: 8,
-  season_unknown: 16,
-  multi_line: 32,
-};
-
-interface Connection {
-  readonly from: TourPlace;
-  readonly to: TourPlace;
-  readonly mode: keyof typeof MODES;
-  readonly lines: readonly (readonly LonLat[])[];
-  /** A lift's number in the files of pistes. */
-  readonly ref?: string;
-  /** How many records lead up and down here. */
-  up: number;
-  down: number;
-  readonly tours: Set<WalkedTour>;
-}
-
-const MODES = { ski: 0, lift: FLAGS.lift, piste: FLAGS.piste, foot: FLAGS.foot | FLAGS.caution };
-
-const GEOHASH = '0123456789bcdefghjkmnpqrstuvwxyz';
-
-/** Letters that name a place: each a part of the square that those before it name. */
-function geohash({ lon, lat }: TourPlace, letters = 8): string {
-  const low = [-180, -90];
-  const high = [180, 90];
-  let hash = '';
-  for (let bit = 0, letter = 0; hash.length < letters; bit++) {
-    const axis = bit % 2;
-    const middle = (low[axis] + high[axis]) / 2;
-    const isUpper = [lon, lat][axis] >= middle;
-    (isUpper ? low : high)[axis] = middle;
-    letter = 2 * letter + Number(isUpper);
-    if (bit % 5 < 4) continue;
-    hash += GEOHASH[letter];
-    letter = 0;
-  }
-  return hash;
-}
-
-const FIRST_NODE = 9001;
-const NAMES = [...TOUR_PLACES.keys()];
-
-/** Every file knows a hut, a summit or a car park by it. */
-export const placeId = (place: TourPlace): string =>
-  place.kind === 'fork' || place.kind === 'depot'
-    ? `${place.kind}:${geohash(place)}`
-    : `${place.kind}:n${FIRST_NODE + NAMES.indexOf(place.name)}`;
-
-function liftBetween(from: TourPlace, to: TourPlace): string | undefined {
-  const isAt = (place: TourPlace, station: { lon: number; lat: number }) =>
-    metresBetween([place.lon, place.lat], [station.lon, station.lat]) < 100;
-  const lift = SKI_AREA_MAPS.flatMap(({ lifts }) => lifts)
-    .flatMap(({ pieces }) => pieces)
-    .find(({ stations: [bottom, top] }) => isAt(from, bottom) && isAt(to, top));
-  return lift && String(lift.id);
-}
-
-/** A lift has its piste, and the last steps to a summit are walked: then a stretch is two connections. */
-function connect({ from, to, isLift }: Stretch, { lines, depot }: Track): Connection[] {
-  const link = (
-    start: TourPlace,
-    end: TourPlace,
-    mode: Connection['mode'],
-    ways: Connection['lines'],
-    ref?: string,
-  ) => ({ from: start, to: end, mode, lines: ways, ref, up: 0, down: 0, tours: new Set<never>() });
-  if (isLift) {
-    const cable: LonLat[] = [
-      [from.lon, from.lat],
-      [to.lon, to.lat],
-    ];
-    return [link(from, to, 'lift', [cable], liftBetween(from, to)), link(from, to, 'piste', lines)];
-  }
-  if (depot === undefined) return [link(from, to, 'ski', lines)];
-  const [lon, lat] = lines[0][depot];
-  const skis = { kind: 'depot', name: to.name, lon, lat };
-  return [
-    link(from, skis, 'ski', [lines[0].slice(0, depot + 1)]),
-    link(skis, to, 'foot', [lines[0].slice(depot)]),
-  ];
-}
-
-const recordsOf = ({ id }: WalkedTour) => 2 + ((7 * id) % 17);
-
-function buildGraph(tours: readonly WalkedTour[], tracks: readonly Track[]): Connection[] {
-  const parts = STRETCHES.map((stretch, at) => connect(stretch, tracks[at]));
-  for (const walked of tours) {
-    const { up, down } = walked.tour;
-    const go = (legs: readonly Leg[], way: 'up' | 'down') => {
-      for (const { stretch } of legs) {
-        for (const part of parts[stretch]) {
-          if (part.mode === (way === 'up' ? 'piste' : 'lift')) continue;
-          part[way] += recordsOf(walked);
-          part.tours.add(walked);
-        }
-      }
-    };
-    go(up, 'up');
-    go(down.length ? down : up, 'down');
-  }
-  return parts.flat().filter((part) => part.tours.size);
-}
 
 /** How good each month is, January first, as a digit up to f: high tours come late. */
 const HIGH = 'adffc5000006';
@@ -154,7 +44,7 @@ const FIELDS = [
   'ref',
 ];
 
-function row(connection: Connection, id: number): unknown[] {
+function row({ id, ...connection }: Connection): unknown[] {
   const { from, to, mode, lines, ref, up, down, tours } = connection;
   const all = [...tours];
   // The clubs tell no months.
@@ -180,7 +70,7 @@ function row(connection: Connection, id: number): unknown[] {
   ];
 }
 
-const inside = ([[lon, lat]]: readonly LonLat[]) =>
+const inside = ({ line: [[lon, lat]] }: WalkedTour) =>
   lon >= BBOX[0] && lon <= BBOX[2] && lat >= BBOX[1] && lat <= BBOX[3];
 
 export function writeGraph(
@@ -188,22 +78,22 @@ export function writeGraph(
   tours: readonly WalkedTour[],
   tracks: readonly Track[],
 ): void {
-  const here = tours.filter(({ line }) => inside(line));
-  const connections = buildGraph(
-    here.filter(({ tour }) => tour.isSorted),
-    tracks,
-  );
+  const here = tours.filter(inside);
+  const sorted = here.filter(({ tour }) => tour.isSorted);
+  const network = buildNetwork(sorted, tracks);
+  const { connections } = network;
   const squares = squaresOf(connections.flatMap(({ lines }) => lines));
   for (const key of squares) {
     const box = tileBox(key) as GeoBox;
     const found = connections.filter(({ lines }) => lines.some((line) => touches(line, box)));
-    const rows = found.map((connection) => row(connection, connections.indexOf(connection) + 1));
+    const rows = found.map(row);
     const ends = found.flatMap(({ from, to }) => [from, to]);
     const nodes = Object.fromEntries(
       ends.map((place) => [placeId(place), [place.lon, place.lat, place.kind]]),
     );
     writeJson(world, `${FOLDER}/conn/${key}.json`, { tile: key, fields: FIELDS, rows, nodes });
   }
+  writeTourPages(world, FOLDER, sorted, network);
   const unsorted = here.filter(({ tour }) => !tour.isSorted);
   writeJson(world, `${FOLDER}/index.json`, {
     bbox: BBOX,

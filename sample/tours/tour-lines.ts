@@ -5,13 +5,13 @@ import { asSteps, squaresOf, type TileEntry, touches, writeTiles } from '../over
 import type { World } from '../stage.ts';
 import { thin } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
-import { type MappedTour, STRETCHES } from './tour-map.ts';
+import { MAPPED_TOURS, type MappedTour, STRETCHES } from './tour-map.ts';
 
 /** Where mapped tours come from, as bits of `s`. */
-const VOLUNTEERS = 1;
-const SURVEY = 2;
-const TOUR_SITE = 4;
-const CLUB_SITE = 8;
+export const VOLUNTEERS = 1;
+export const SURVEY = 2;
+export const TOUR_SITE = 4;
+export const CLUB_SITE = 8;
 export const CLUBS = 16;
 const SOURCES = [
   TOUR_SITE,
@@ -23,6 +23,12 @@ const SOURCES = [
   CLUBS,
 ];
 const FIRST_ID = 70_001;
+/** The tour site's own number of a tour. */
+const routeId = (id: number) => 5 * id;
+/** Numbers of the tour site's routes, and their places in the list of tours. */
+export const siteRoutes = MAPPED_TOURS.flatMap((_, at) =>
+  SOURCES[at % SOURCES.length] & TOUR_SITE ? [{ id: routeId(FIRST_ID + at), at }] : [],
+);
 const LABELS = ['L', 'WS', 'ZS', 'S'];
 
 export interface WalkedTour {
@@ -64,7 +70,7 @@ const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, to
   line: asSteps(thin(line, tolM)),
   name: tour.name,
   ...(sources !== VOLUNTEERS && { s: sources }),
-  ...(sources & TOUR_SITE && { c: 5 * id }),
+  ...(sources & TOUR_SITE && { c: routeId(id) }),
   ...(sources & CLUB_SITE && { av: 11 * id }),
   ...(sources & SURVEY && { sw: 1 + (id % 3) }),
   d: grade,
