@@ -24,11 +24,21 @@ export interface LineSource {
   heightAt(lon: number, lat: number): number;
   slopeAt(lon: number, lat: number): number;
   aspectAt(lon: number, lat: number): number;
+  /** All three at once. */
+  sampleAt(lon: number, lat: number): GroundSample;
   /** The map's own snow until the line's has come. */
   valueAt(lon: number, lat: number): LineSnow | null;
   /** WorldCover class, -1 until it has come. */
   landcoverAt(lon: number, lat: number): number;
 }
+
+interface GroundSample {
+  readonly h: number;
+  readonly slope_deg: number;
+  readonly aspect_deg: number;
+}
+
+const NO_GROUND: GroundSample = { h: Number.NaN, slope_deg: Number.NaN, aspect_deg: Number.NaN };
 
 interface CellSnow {
   readonly a: FieldEntry | null;
@@ -103,17 +113,24 @@ export function createLineReader(host: SpotHost) {
     return valueAt(S, { x, z });
   }
 
-  function slopeAt(lon: number, lat: number) {
-    return S.ts && slopeAspectAt(S.ts, ...S.ts.frame.toWorld(lon, lat));
+  function sampleAt(lon: number, lat: number): GroundSample {
+    const { ts } = S;
+    if (!ts) return NO_GROUND;
+    const [x, z] = ts.frame.toWorld(lon, lat);
+    const ground = slopeAspectAt(ts, x, z);
+    const isFacing = ground && ground.slope_deg >= LEAST_FACING_DEG;
+    return {
+      h: ts.finestHeightAt(x, z),
+      slope_deg: ground ? ground.slope_deg : Number.NaN,
+      aspect_deg: isFacing ? ground.aspect_deg : Number.NaN,
+    };
   }
 
   const source: LineSource = {
     heightAt: (lon, lat) => S.ts?.finestHeightAt(...S.ts.frame.toWorld(lon, lat)) ?? Number.NaN,
-    slopeAt: (lon, lat) => slopeAt(lon, lat)?.slope_deg ?? Number.NaN,
-    aspectAt(lon, lat) {
-      const ground = slopeAt(lon, lat);
-      return ground && ground.slope_deg >= LEAST_FACING_DEG ? ground.aspect_deg : Number.NaN;
-    },
+    slopeAt: (lon, lat) => sampleAt(lon, lat).slope_deg,
+    aspectAt: (lon, lat) => sampleAt(lon, lat).aspect_deg,
+    sampleAt,
     valueAt: (lon, lat) => lineSnowAt(lon, lat) ?? tileValueAt(lon, lat),
     landcoverAt: (lon, lat) =>
       S.ts?.landcoverAtAny(...S.ts.frame.toWorld(lon, lat), tellLanded) ?? -1,

@@ -42,12 +42,27 @@ export interface ProfileSection extends DenseLine {
   readonly powder: Float32Array;
 }
 
-/** Without `ground` only heights are read, as under a cable that doesn't follow the slope. */
-export function sampleLine(
+/** Samples between two looks at the clock. */
+const UNCHECKED_SAMPLES = 16;
+
+interface SampleOptions {
+  /** Or only heights are read, as under a cable that doesn't follow the slope. */
+  readonly ground?: boolean;
+}
+
+export const sampleLine = (
   line: DenseLine,
   source: LineSource,
-  { ground = true }: { ground?: boolean } = {},
-): ProfileSection {
+  options?: SampleOptions,
+): ProfileSection => sampleSlowly(line, source, () => false, options).next().value!;
+
+/** The same in slices that end when `isLate`. */
+export function* sampleSlowly(
+  line: DenseLine,
+  source: LineSource,
+  isLate: () => boolean,
+  { ground = true }: SampleOptions = {},
+): Generator<undefined, ProfileSection> {
   const n = line.s.length;
   const unread = () => new Float32Array(n).fill(Number.NaN);
   const section: ProfileSection = {
@@ -60,6 +75,7 @@ export function sampleLine(
     powder: unread(),
   };
   for (let i = 0; i < n; i++) {
+    if (i % UNCHECKED_SAMPLES === 0 && isLate()) yield;
     const lon = line.lon[i]!;
     const lat = line.lat[i]!;
     if (!ground) {

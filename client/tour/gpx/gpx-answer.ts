@@ -1,12 +1,18 @@
-// What the worker that reads tracks answers the page for a file's text.
-import { type ParsedGpx, parseGpx } from '../../route/document/parse-gpx.ts';
+// What the worker that reads tracks answers the page for a file.
+import { parseGpx } from '../../route/document/parse-gpx.ts';
+import { type GpxOutline, outlineOf } from './gpx-outline.ts';
 
-/** `refusal` is a message for the person. */
-export type GpxAnswer = { readonly parsed: ParsedGpx } | { readonly refusal: string };
+/** The worker reads it itself: its text would take the page as long to hand over as to read. */
+export interface TextFile {
+  text(): Promise<string>;
+}
 
-export function answerGpx(text: string): GpxAnswer {
+/** `refusal` is a message for the person; empty for a file that could not even be read. */
+export type GpxAnswer = { readonly outline: GpxOutline } | { readonly refusal: string };
+
+export async function answerGpx(file: TextFile): Promise<GpxAnswer> {
   try {
-    return { parsed: parseGpx(text) };
+    return { outline: outlineOf(parseGpx(await file.text())) };
   } catch (error) {
     return { refusal: (error as Error).message };
   }

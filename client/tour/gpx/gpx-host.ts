@@ -18,7 +18,7 @@ export interface MapGround {
 export interface GpxViewerHost
   extends Required<Pick<StripOptions, 'fmtSnow' | 'since' | 'pending'>> {
   readonly scene: Scene;
-  readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
+  readonly clock: Pick<Clock, 'after' | 'nextFrame' | 'ticksMs'>;
   ground(): MapGround;
   poke(): void;
   toast(text: string, ms?: number): void;

@@ -4,7 +4,7 @@ import { h } from '../../core/dom.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
 import { row } from '../number-row.ts';
-import type { GpxTrack } from './gpx-track.ts';
+import type { GpxOutline } from './gpx-outline.ts';
 
 const HARDLY_ANY = 0.02;
 const NEARLY_ALL = 0.98;
@@ -18,7 +18,8 @@ function noteOf(coverage: number, step: number): string {
 }
 
 export function gpxNumbers(
-  { name, length, fileGain, step }: GpxTrack,
+  { name, length, fileGain }: GpxOutline,
+  step: number,
   stats: LineSummaryRecord,
   fmtSnow: (metres: number) => string,
 ): HTMLElement[] {

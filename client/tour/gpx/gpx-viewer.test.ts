@@ -1,5 +1,6 @@
 import { Scene } from 'three';
 import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { createGpx } from './gpx-viewer.ts';
 
@@ -12,10 +13,12 @@ vi.spyOn(console, 'warn').mockImplementation(() => {});
 
 /** It looks at the Alps. No forecast lies between the 3rd and the 10th meridian. */
 function viewerIn() {
+  const clock = fakeRuntime();
   const calls = { toast: vi.fn(), switchRegion: vi.fn(async () => {}), set: vi.fn() };
   const host = {
     ...calls,
     scene: new Scene(),
+    clock,
     ground: () => ({ ts: null, frame: null }),
     covered: (lon: number) => lon >= 10 || lon < 3,
     regionFor: (lon: number) => (lon < 3 ? 'pyrenees' : 'alps'),
@@ -27,7 +30,7 @@ function viewerIn() {
     routeTemp: async () => ({ invalidate() {} }),
     poke() {},
   };
-  return { ...calls, viewer: createGpx(host as unknown as GpxViewerHost) };
+  return { ...calls, clock, viewer: createGpx(host as unknown as GpxViewerHost) };
 }
 function fileAt(lon: number, name: string, { size = 1000, ready = Promise.resolve() } = {}) {
   const points = [47, 47.01].map((lat) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
@@ -36,8 +39,9 @@ function fileAt(lon: number, name: string, { size = 1000, ready = Promise.resolv
 }
 
 test('keeps the track that is shown when another file is refused', async () => {
-  const { viewer, toast, set } = viewerIn();
+  const { viewer, toast, set, clock } = viewerIn();
   expect(await viewer.load(fileAt(11, 'Ridge'))).toBe(true);
+  await clock.advance(10);
   expect(await viewer.load(fileAt(5, 'Far away'))).toBe(false);
   expect(await viewer.load(fileAt(11, 'Long', { size: 30_000_001 }))).toBe(false);
   expect(toast.mock.calls.map(([text]) => text)).toEqual([
@@ -49,7 +53,7 @@ test('keeps the track that is shown when another file is refused', async () => {
 });
 
 test('shows the newest file, and goes to no range for one that took longer to read', async () => {
-  const { viewer, switchRegion, set } = viewerIn();
+  const { viewer, switchRegion, set, clock } = viewerIn();
   let finish = () => {};
   const ready = new Promise<void>((done) => {
     finish = done;
@@ -59,6 +63,7 @@ test('shows the newest file, and goes to no range for one that took longer to re
   finish();
   expect(await slow).toBe(false);
   expect(switchRegion).not.toHaveBeenCalled();
+  await clock.advance(10);
   expect(set.mock.lastCall?.[1][0].name).toBe('Quick');
 
   expect(await viewer.load(fileAt(1, 'Pyrenees'))).toBe(true);

@@ -2,15 +2,17 @@
 // never leaves the device.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
+import { createSlices, type SlowJob } from '../../extras/lines/slices.ts';
 import { Draped } from '../../ground/draped/draped.ts';
-import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
-import { sampleLine } from '../../route/line/sample-line.ts';
+import { type ProfileSection, sampleSlowly } from '../../route/line/sample-line.ts';
 import type { RouteAction } from '../../snowtemp/route-action.ts';
+import type { TextFile } from './gpx-answer.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { gpxNumbers } from './gpx-numbers.ts';
-import { densified, extentOf, type GpxTrack, makeTrack, probesOf, trackStep } from './gpx-track.ts';
+import type { GpxOutline } from './gpx-outline.ts';
+import { type GpxTrack, makeTrack, trackStep } from './gpx-track.ts';
 import { readGpx } from './read-gpx.ts';
 
 const MAX_BYTES = 30e6;
@@ -33,9 +35,8 @@ const FINER = 0.75;
 /** New snow along the line is read after so much quiet. */
 const SNOW_MS = 1500;
 
-export interface PickedFile {
+export interface PickedFile extends TextFile {
   readonly size: number;
-  text(): Promise<string>;
 }
 
 export interface GpxViewer {
@@ -55,14 +56,17 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     fog: { ts: () => host.ground().ts, ...FADE },
   });
   const actionBox = h('div', 'ginfo-pt');
+  const slices = createSlices(host.clock, () => true);
   let track: GpxTrack | null = null;
   let action: RouteAction | null = null;
   let isActionAsked = false;
+  let isOutdated = false;
   let loads = 0;
 
   const heightAt = (x: number, z: number) => host.ground().ts?.finestHeightAt(x, z) ?? Number.NaN;
 
   function draw({ dense }: GpxTrack): void {
+    slices.cancel(); // of the line before
     const [first, last] = [dense[0]!, dense.at(-1)!];
     line.setData(
       dense.map(({ lon, lat }) => ({ lon, lat })),
@@ -78,26 +82,38 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     if (frame) line.place(frame, heightAt);
   }
 
-  /** Reads the ground and the snow along the track. */
-  function measure(): void {
-    host.info.hidden = !track;
-    host.clearBtn.hidden = !track;
-    actionBox.hidden = !track;
-    if (!track) {
-      host.info.replaceChildren();
-      return;
-    }
-    const { dense, name } = track;
-    const source = host.source();
-    const sections = dense.map((each) => sampleLine(each, source));
+  /** Reads the ground and the snow along a track, and once more when either has changed meanwhile. */
+  const measured = (shown: GpxTrack): SlowJob =>
+    function* (isLate) {
+      do {
+        isOutdated = false;
+        const source = host.source();
+        const sections: ProfileSection[] = [];
+        for (const each of shown.dense) sections.push(yield* sampleSlowly(each, source, isLate));
+        yield;
+        tell(shown, sections);
+        yield;
+        profile(shown, sections);
+      } while (isOutdated);
+    };
+
+  function tell(shown: GpxTrack, sections: readonly ProfileSection[]): void {
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
+    host.info.replaceChildren(...gpxNumbers(shown, shown.step, stats, host.fmtSnow));
+    host.info.hidden = false;
+  }
+
+  function profile({ name }: GpxTrack, sections: readonly ProfileSection[]): void {
     const label = (i: number) => (sections.length > 1 ? `part ${i + 1}` : '');
     host.strip().set(
       OWNER,
       sections.map((section, i) => ({ ...section, label: label(i), name })),
     );
-    host.info.replaceChildren(...gpxNumbers(track, stats, host.fmtSnow));
-    host.poke();
+  }
+
+  function measure(): void {
+    if (slices.isBusy) isOutdated = true;
+    else if (track) slices.run(measured(track), true);
   }
   const measureLater = afterQuiet(host.clock, SNOW_MS, measure);
 
@@ -109,7 +125,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       track && {
         kind: 'route' as const,
         name: track.name || 'GPX tour',
-        segments: track.segs.map(({ lon, lat }) => ({ lon: [...lon], lat: [...lat] })),
+        segments: track.stretches,
       };
     host.routeTemp(actionBox, getGeometry).then(
       (made) => {
@@ -134,13 +150,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     });
   }
 
-  async function read(file: PickedFile): Promise<ParsedGpx> {
-    if (file.size > MAX_BYTES) throw new Error('that file is too large for a tour (30 MB limit)');
-    return readGpx(await file.text());
-  }
-
-  function flyThere({ segs }: GpxTrack): void {
-    const { west, south, east, north } = extentOf(segs);
+  function flyThere({ extent: { west, south, east, north } }: GpxOutline): void {
     const { frame } = host.ground();
     if (!frame) return;
     const [x0, z0] = frame.toWorld(west, south);
@@ -150,32 +160,40 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     host.flyTo((west + east) / 2, (south + north) / 2, { dist });
   }
 
-  async function show(parsed: ParsedGpx, isNewest: () => boolean): Promise<boolean> {
-    const probes = probesOf(parsed.segs);
+  async function show(outline: GpxOutline, isNewest: () => boolean): Promise<boolean> {
+    const { probes, extent, name, length } = outline;
     const inside = probes.filter((at) => host.covered(...at)).length;
     if (!inside) {
       host.toast('that tour is outside the Alps and Pyrenees maps');
       return false;
     }
-    const { west, east } = extentOf(parsed.segs);
-    const region = host.regionFor((west + east) / 2);
+    const region = host.regionFor((extent.west + extent.east) / 2);
     if (region !== host.region()) await host.switchRegion(region);
     if (!isNewest()) return false;
 
-    track = makeTrack(parsed, trackStep(parsed.segs, host.ground()));
+    track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
     draw(track);
     claimStrip();
+    host.clearBtn.hidden = false;
+    actionBox.hidden = false;
     measure();
     offerTemperature();
     flyThere(track);
     const isPartly = (probes.length - inside) / probes.length > PARTLY;
     const partly = isPartly ? ' (partly outside the map)' : '';
-    host.toast(`${track.name || 'tour'}: ${fmtDist(track.length)}${partly}`, TOLD_MS);
+    host.toast(`${name || 'tour'}: ${fmtDist(length)}${partly}`, TOLD_MS);
     return true;
   }
 
-  measure();
+  function hide(): void {
+    host.info.hidden = true;
+    host.info.replaceChildren();
+    host.clearBtn.hidden = true;
+    actionBox.hidden = true;
+  }
+  hide();
+
   return {
     get loaded() {
       return track !== null;
@@ -184,9 +202,12 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     async load(file) {
       if (!file) return false;
       const own = ++loads;
-      let parsed: ParsedGpx;
+      let outline: GpxOutline;
       try {
-        parsed = await read(file);
+        if (file.size > MAX_BYTES) {
+          throw new Error('that file is too large for a tour (30 MB limit)');
+        }
+        outline = await readGpx(file);
       } catch (error) {
         const { message } = error as Error;
         host.toast(message || 'could not read that file');
@@ -194,7 +215,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       }
       if (own !== loads) return false;
       try {
-        return await show(parsed, () => own === loads);
+        return await show(outline, () => own === loads);
       } catch (error) {
         console.warn('the track could not be shown', error);
         host.toast('that did not work');
@@ -207,10 +228,11 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       loads++;
       action?.invalidate();
       track = null;
+      slices.cancel();
       host.strip().release(OWNER);
       host.cursor(null);
       line.clear();
-      measure();
+      hide();
       host.poke();
     },
 
@@ -222,9 +244,9 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
     redrape(groundChanged = true) {
       if (!track) return;
-      const step = groundChanged ? trackStep(track.segs, host.ground()) : track.step;
+      const step = groundChanged ? trackStep(track, host.ground()) : track.step;
       if (step < FINER * track.step) {
-        track = { ...track, step, dense: densified(track, step) };
+        track = makeTrack(track, step);
         draw(track);
         measure();
       } else if (groundChanged && line.redrape(heightAt)) measure();

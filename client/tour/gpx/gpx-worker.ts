@@ -1,6 +1,6 @@
-// Reads a track from a file's text.
+// Reads a track from a file.
 import { answerGpx } from './gpx-answer.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-self.onmessage = ({ data }: MessageEvent<string>) => self.postMessage(answerGpx(data));
+self.onmessage = async ({ data }: MessageEvent<File>) => self.postMessage(await answerGpx(data));

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
-import { answerGpx } from './gpx-answer.ts';
-import { makeTrack, probesOf } from './gpx-track.ts';
+import { answerGpx, type TextFile } from './gpx-answer.ts';
+import { outlineOf } from './gpx-outline.ts';
+import { makeTrack } from './gpx-track.ts';
 import { type GpxWorker, readGpx } from './read-gpx.ts';
 
 /** A walk due north of so many points, each 11.1 m on and 10 m up. */
@@ -15,14 +16,14 @@ function walk(points: number, withHeights = points): ParsedGpx['segs'][number] {
 }
 
 test('tells the gain of a file only when enough of its points have a height', () => {
-  const gainOf = (known: number) => makeTrack({ name: '', segs: [walk(100, known)] }, 10).fileGain;
+  const gainOf = (known: number) => outlineOf({ name: '', segs: [walk(100, known)] }).fileGain;
   expect(gainOf(79)).toBeNull();
   expect(gainOf(80)).toEqual({ up: 790, down: 0 });
 });
 
 test('draws a track of any number of points with some thousands, short parts with enough', () => {
-  const { dense, lens, length } = makeTrack({ name: '', segs: [walk(40_000), walk(3)] }, 10);
-  expect(length).toBeCloseTo(lens[0]! + lens[1]!);
+  const outline = outlineOf({ name: '', segs: [walk(40_000), walk(3)] });
+  const { dense, length } = makeTrack(outline, 10);
   const counts = dense.map(({ lon }) => lon.length);
   expect(counts[0]).toBeGreaterThan(4000);
   expect(counts[0]).toBeLessThanOrEqual(5002);
@@ -31,24 +32,26 @@ test('draws a track of any number of points with some thousands, short parts wit
 });
 
 test('asks about some dozens of places of all parts', () => {
-  expect(probesOf([walk(5), walk(4)])).toHaveLength(9);
-  const probes = probesOf([walk(3000), walk(3000)]);
-  expect(probes).toHaveLength(60);
+  const probesOf = (...segs: ParsedGpx['segs']) => outlineOf({ name: '', segs }).probes;
+  expect(probesOf(walk(5), walk(4))).toHaveLength(9);
+  expect(probesOf(walk(3000), walk(3000))).toHaveLength(60);
 });
 
-const workerThat = (answer: (worker: GpxWorker, text: string) => void) => (): GpxWorker => {
+const workerThat = (answer: (worker: GpxWorker, file: TextFile) => void) => (): GpxWorker => {
   const worker: GpxWorker = {
     onmessage: null,
     onerror: null,
     terminate: () => {},
-    postMessage: (text) => answer(worker, text),
+    postMessage: (file) => answer(worker, file),
   };
   return worker;
 };
 test.each<[string, () => GpxWorker]>([
   [
     'a worker',
-    workerThat((worker, text) => worker.onmessage?.({ data: answerGpx(text) } as MessageEvent)),
+    workerThat(async (worker, file) =>
+      worker.onmessage?.({ data: await answerGpx(file) } as MessageEvent),
+    ),
   ],
   [
     'the page when its worker breaks',
@@ -62,8 +65,9 @@ test.each<[string, () => GpxWorker]>([
   ],
 ])('reads a track with %s, and tells why it refuses one', async (_, spawn) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const file = (text: string) => ({ text: async () => text });
   const text = '<gpx><rte><rtept lon="11" lat="47"/><rtept lon="11" lat="48"/></rte></gpx>';
-  const { segs } = await readGpx(text, spawn);
-  expect(segs.map(({ lat }) => lat)).toEqual([[47, 48]]);
-  await expect(readGpx('<kml/>', spawn)).rejects.toThrow('that file is not a GPX file');
+  const { stretches } = await readGpx(file(text), spawn);
+  expect(stretches.map(({ lat }) => lat)).toEqual([[47, 48]]);
+  await expect(readGpx(file('<kml/>'), spawn)).rejects.toThrow('that file is not a GPX file');
 });

@@ -1,10 +1,10 @@
 // Reads a track in a worker of its own, since a long recording takes seconds. Where none can run, the page reads
 // it itself.
-import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
-import { answerGpx, type GpxAnswer } from './gpx-answer.ts';
+import { answerGpx, type GpxAnswer, type TextFile } from './gpx-answer.ts';
+import type { GpxOutline } from './gpx-outline.ts';
 
 export interface GpxWorker {
-  postMessage(text: string): void;
+  postMessage(file: TextFile): void;
   terminate(): void;
   onmessage: ((event: MessageEvent<GpxAnswer>) => void) | null;
   onerror: ((event: ErrorEvent) => void) | null;
@@ -14,17 +14,17 @@ const spawnWorker = (): GpxWorker =>
   new Worker(new URL('./gpx-worker.ts', import.meta.url), { type: 'module' });
 
 /** Throws with a message for the person. */
-export async function readGpx(text: string, spawn = spawnWorker): Promise<ParsedGpx> {
-  const answer = await askWorker(text, spawn).catch((error: unknown) => {
+export async function readGpx(file: TextFile, spawn = spawnWorker): Promise<GpxOutline> {
+  const answer = await askWorker(file, spawn).catch((error: unknown) => {
     console.warn('the worker for tracks', error);
-    return answerGpx(text);
+    return answerGpx(file);
   });
   if ('refusal' in answer) throw new Error(answer.refusal);
-  return answer.parsed;
+  return answer.outline;
 }
 
 /** Rejects when the worker cannot start or breaks. */
-async function askWorker(text: string, spawn: () => GpxWorker): Promise<GpxAnswer> {
+async function askWorker(file: TextFile, spawn: () => GpxWorker): Promise<GpxAnswer> {
   const worker = spawn();
   try {
     return await new Promise((resolve, reject) => {
@@ -34,7 +34,7 @@ async function askWorker(text: string, spawn: () => GpxWorker): Promise<GpxAnswe
         event.preventDefault();
         reject(new Error(event.message));
       };
-      worker.postMessage(text);
+      worker.postMessage(file);
     });
   } finally {
     worker.terminate();

@@ -1,0 +1,102 @@
+// What the page needs of a track's file, however many points it has. Made by the worker that reads it.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { GpxSegment, ParsedGpx } from '../../route/document/parse-gpx.ts';
+import { densify } from '../../route/line/densify.ts';
+import { lengthM } from '../../route/line/distance.ts';
+import { gainLoss } from '../../route/line/profile-stats.ts';
+
+/** Points of the drawn line over all segments, and at least of each. */
+const MOST_POINTS = 5000;
+const FEWEST_POINTS = 60;
+/** Metres; no ground is finer. */
+const FINEST_STEP_M = 2;
+const PROBES = 60;
+/** Metres of height that a recording trembles by. */
+const NOISE_M = 3;
+/** Share of points with a height from which the file's own gain is told. */
+const ENOUGH_HEIGHTS = 0.8;
+
+export interface GeoExtent {
+  readonly west: number;
+  readonly south: number;
+  readonly east: number;
+  readonly north: number;
+}
+
+export interface GpxStretch {
+  /** Degrees. Points that no drawing would show are left out. */
+  readonly lon: readonly number[];
+  readonly lat: readonly number[];
+  /** How many points its drawn line may have. */
+  readonly most: number;
+}
+
+export interface GpxOutline {
+  readonly name: string;
+  readonly stretches: readonly GpxStretch[];
+  /** Metres along all points. */
+  readonly length: number;
+  readonly extent: GeoExtent;
+  /** Some dozens of places, evenly over all points. */
+  readonly probes: readonly LonLat[];
+  /** By the file's own heights; null when it has too few. */
+  readonly fileGain: { readonly up: number; readonly down: number } | null;
+}
+
+function probesOf(segs: readonly GpxSegment[]): LonLat[] {
+  const total = segs.reduce((sum, { lon }) => sum + lon.length, 0);
+  const every = Math.max(1, Math.floor(total / PROBES));
+  const probes: LonLat[] = [];
+  let at = 0;
+  for (const { lon, lat } of segs) {
+    for (let i = 0; i < lon.length; i++, at++) {
+      if (at % every === 0) probes.push([lon[i]!, lat[i]!]);
+    }
+  }
+  return probes;
+}
+
+function extentOf(segs: readonly GpxSegment[]): GeoExtent {
+  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { lon, lat } of segs) {
+    for (let i = 0; i < lon.length; i++) {
+      west = Math.min(west, lon[i]!);
+      east = Math.max(east, lon[i]!);
+      south = Math.min(south, lat[i]!);
+      north = Math.max(north, lat[i]!);
+    }
+  }
+  return { west, south, east, north };
+}
+
+function fileGainOf(segs: readonly GpxSegment[]): GpxOutline['fileGain'] {
+  let [all, known, up, down] = [0, 0, 0, 0];
+  for (const { ele } of segs) {
+    const gain = gainLoss(ele, NOISE_M);
+    all += ele.length;
+    known += ele.filter(Number.isFinite).length;
+    up += gain.up;
+    down += gain.down;
+  }
+  return all && known / all >= ENOUGH_HEIGHTS ? { up, down } : null;
+}
+
+export function outlineOf({ name, segs }: ParsedGpx): GpxOutline {
+  const lengths = segs.map(lengthM);
+  const length = lengths.reduce((sum, each) => sum + each, 0);
+  const stretches = segs.map(({ lon, lat }, i): GpxStretch => {
+    const share = Math.round((MOST_POINTS * lengths[i]!) / (length || 1));
+    const most = Math.max(FEWEST_POINTS, share + 2);
+    if (lon.length <= most) return { lon, lat, most };
+    const thinned = densify(lon, lat, FINEST_STEP_M, most);
+    return { lon: Array.from(thinned.lon), lat: Array.from(thinned.lat), most };
+  });
+  return {
+    name,
+    stretches,
+    length,
+    extent: extentOf(segs),
+    probes: probesOf(segs),
+    fileGain: fileGainOf(segs),
+  };
+}
