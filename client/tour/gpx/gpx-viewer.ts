@@ -2,7 +2,7 @@
 // never leaves the device.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
-import { createSlices, type SlowJob } from '../../extras/lines/slices.ts';
+import { createSlices, type IsLate, type SlowJob } from '../../extras/lines/slices.ts';
 import { Draped } from '../../ground/draped/draped.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
@@ -66,7 +66,6 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   const heightAt = (x: number, z: number) => host.ground().ts?.finestHeightAt(x, z) ?? Number.NaN;
 
   function draw({ dense }: GpxTrack): void {
-    slices.cancel(); // of the line before
     const [first, last] = [dense[0]!, dense.at(-1)!];
     line.setData(
       dense.map(({ lon, lat }) => ({ lon, lat })),
@@ -82,20 +81,32 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     if (frame) line.place(frame, heightAt);
   }
 
-  /** Reads the ground and the snow along a track, and once more when either has changed meanwhile. */
-  const measured = (shown: GpxTrack): SlowJob =>
-    function* (isLate) {
-      do {
-        isOutdated = false;
-        const source = host.source();
-        const sections: ProfileSection[] = [];
-        for (const each of shown.dense) sections.push(yield* sampleSlowly(each, source, isLate));
-        yield;
-        tell(shown, sections);
-        yield;
-        profile(shown, sections);
-      } while (isOutdated);
+  /** Reads the ground and the snow along the track, and once more when either has changed meanwhile. */
+  function* read(shown: GpxTrack, isLate: IsLate): Generator<undefined, void> {
+    do {
+      isOutdated = false;
+      const source = host.source();
+      const sections: ProfileSection[] = [];
+      for (const each of shown.dense) sections.push(yield* sampleSlowly(each, source, isLate));
+      yield;
+      tell(shown, sections);
+      yield;
+      profile(shown, sections);
+    } while (isOutdated);
+  }
+
+  /** In place of the line before; `isNew` for another file's. */
+  function lay(shown: GpxTrack, isNew: boolean): void {
+    const job: SlowJob = function* (isLate) {
+      draw(shown);
+      yield;
+      if (isNew) claimStrip();
+      yield;
+      yield* read(shown, isLate);
+      offerTemperature();
     };
+    slices.run(job, true);
+  }
 
   function tell(shown: GpxTrack, sections: readonly ProfileSection[]): void {
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
@@ -113,7 +124,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
   function measure(): void {
     if (slices.isBusy) isOutdated = true;
-    else if (track) slices.run(measured(track), true);
+    else if (track) slices.run((isLate) => read(track!, isLate), true);
   }
   const measureLater = afterQuiet(host.clock, SNOW_MS, measure);
 
@@ -173,13 +184,10 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
     track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
-    draw(track);
-    claimStrip();
     host.clearBtn.hidden = false;
     actionBox.hidden = false;
-    measure();
-    offerTemperature();
     flyThere(track);
+    lay(track, true);
     const isPartly = (probes.length - inside) / probes.length > PARTLY;
     const partly = isPartly ? ' (partly outside the map)' : '';
     host.toast(`${name || 'tour'}: ${fmtDist(length)}${partly}`, TOLD_MS);
@@ -247,8 +255,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       const step = groundChanged ? trackStep(track, host.ground()) : track.step;
       if (step < FINER * track.step) {
         track = makeTrack(track, step);
-        draw(track);
-        measure();
+        lay(track, false);
       } else if (groundChanged && line.redrape(heightAt)) measure();
       else measureLater();
     },

@@ -35,42 +35,59 @@ export interface StripLine {
 
 const lengthOf = ({ s }: ProfileSection): number => s[s.length - 1] ?? 0;
 
+const CHANNELS = ['S', 'H', 'LON', 'LAT', 'SL', 'DP', 'TH', 'AS', 'AV', 'AU', 'AD', 'AM'] as const;
+
 /** Null for a line of fewer than two points. */
 export function stripLine(sections: readonly ProfileSection[]): StripLine | null {
-  const places: { readonly leg: number; readonly i: number; readonly s: number }[] = [];
+  const countOf = ({ s, back }: ProfileSection) =>
+    back ? Math.max(0, 2 * s.length - 1) : s.length;
+  const n = sections.reduce((sum, section) => sum + countOf(section), 0);
+  if (n < 2) return null;
+  const channels = Object.fromEntries(
+    CHANNELS.map((name) => [name, new Float64Array(n).fill(Number.NaN)]),
+  ) as Record<(typeof CHANNELS)[number], Float64Array>;
+  const { S, H, LON, LAT, SL, DP, TH, AS, AV, AU, AD, AM } = channels;
+  const LEG = new Int32Array(n);
+  const LOC = new Int32Array(n);
+  const LC = new Float64Array(n).fill(-1);
+  const AB = new Float64Array(n);
   const bounds: number[] = [];
   let start = 0;
-  for (const [leg, section] of sections.entries()) {
-    bounds.push(start);
-    const length = lengthOf(section);
-    for (let i = 0; i < section.s.length; i++) places.push({ leg, i, s: start + section.s[i]! });
-    for (let i = section.s.length - 2; section.back && i >= 0; i--) {
-      places.push({ leg, i, s: start + 2 * length - section.s[i]! });
-    }
-    start += length * (section.back ? 2 : 1);
-  }
-  if (places.length < 2) return null;
+  let to = 0;
 
-  const read = (value: (section: ProfileSection, i: number) => number | undefined) =>
-    Float64Array.from(places, ({ leg, i }) => value(sections[leg]!, i) ?? Number.NaN);
+  function add(leg: number, i: number, s: number): void {
+    const { lon, lat, h, slope, depth, powder, aspect, lc, avy } = sections[leg]!;
+    const at = to++;
+    LEG[at] = leg;
+    LOC[at] = i;
+    S[at] = s;
+    LON[at] = lon[i]!;
+    LAT[at] = lat[i]!;
+    H[at] = h[i]!;
+    SL[at] = slope[i]!;
+    DP[at] = depth[i]!;
+    TH[at] = depth[i]! - powder[i]!;
+    if (aspect) AS[at] = aspect[i]!;
+    if (lc) LC[at] = lc[i]!;
+    if (!avy) return;
+    AV[at] = avy.on[i]!;
+    AU[at] = avy.under[i]!;
+    AD[at] = avy.underDist[i]!;
+    AB[at] = avy.below[i]!;
+    AM[at] = avy.msa[i]!;
+  }
+
+  for (const [leg, section] of sections.entries()) {
+    const { s, back } = section;
+    const length = lengthOf(section);
+    bounds.push(start);
+    for (let i = 0; i < s.length; i++) add(leg, i, start + s[i]!);
+    for (let i = s.length - 2; back && i >= 0; i--) add(leg, i, start + 2 * length - s[i]!);
+    start += length * (back ? 2 : 1);
+  }
   return {
-    S: Float64Array.from(places, ({ s }) => s),
-    LEG: Int32Array.from(places, ({ leg }) => leg),
-    LOC: Int32Array.from(places, ({ i }) => i),
-    H: read(({ h }, i) => h[i]),
-    LON: read(({ lon }, i) => lon[i]),
-    LAT: read(({ lat }, i) => lat[i]),
-    SL: read(({ slope }, i) => slope[i]),
-    DP: read(({ depth }, i) => depth[i]),
-    TH: read(({ depth, powder }, i) => depth[i]! - powder[i]!),
-    AS: read(({ aspect }, i) => aspect?.[i]),
-    LC: read(({ lc }, i) => lc?.[i] ?? -1),
-    AV: read(({ avy }, i) => avy?.on[i]),
-    AU: read(({ avy }, i) => avy?.under[i]),
-    AD: read(({ avy }, i) => avy?.underDist[i]),
-    AB: read(({ avy }, i) => avy?.below[i] ?? 0),
-    AM: read(({ avy }, i) => avy?.msa[i]),
-    bounds,
+    ...channels,
+    ...{ LEG, LOC, LC, AB, bounds },
     legs: sections,
     L: start,
     AEST: sections.some(({ avyEstimated }) => avyEstimated),
