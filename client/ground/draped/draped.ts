@@ -227,16 +227,9 @@ export class Draped {
   redrape(heightAt: HeightFunction, force = false): boolean {
     if (!this.has) return false;
     const moved = this.polys.filter((line) => readGround(line, heightAt));
-    let marksMoved = false;
-    for (const mark of this.marks) {
-      const height = heightAt(mark.x, mark.z);
-      if (!hasMoved(mark.h, height)) continue;
-      mark.h = height;
-      marksMoved = true;
-    }
+    const marksMoved = this.#redrapeMarks(heightAt, force || !this.#isBuilt);
     if (!force && !moved.length && !marksMoved) return false;
     const isAnew = force || !this.#isBuilt;
-    if (isAnew || marksMoved) this.#buildDots();
     if (isAnew) {
       for (const ribbon of this.#ribbons()) ribbon.clear();
       this.#isBuilt = false;
@@ -252,12 +245,12 @@ export class Draped {
   }
 
   /**
-   * The same for lines alone, in slices that end when `isLate`, and only where a glance finds other ground: the
-   * surface cut looks closely. Like the other slow steps it has to run to its end before the next begins, or until
+   * The same in slices that end when `isLate`, with lines only where a glance finds other ground: the surface cut
+   * looks closely. Like the other slow steps it has to run to its end before the next begins, or until
    * `clear`.
    */
   *redrapeSlowly(heightAt: HeightFunction, isLate: () => boolean): Generator<void, boolean> {
-    let isChanged = false;
+    let isChanged = this.#redrapeMarks(heightAt);
     let moved: CutLine[] = [];
     for (const [i, line] of this.polys.entries()) {
       if (hasNewGround(line, heightAt) && readGround(line, heightAt)) moved.push(line);
@@ -505,6 +498,19 @@ export class Draped {
       ribbon.set(lines.filter(isIn), never).next();
       ribbon.change(lines.filter(isIn));
     }
+  }
+
+  #redrapeMarks(heightAt: HeightFunction, force = false): boolean {
+    let isMoved = false;
+    for (const mark of this.marks) {
+      const height = heightAt(mark.x, mark.z);
+      if (!hasMoved(mark.h, height)) continue;
+      mark.h = height;
+      isMoved = true;
+    }
+    if (force || isMoved) this.#buildDots();
+    if (isMoved) this.#show();
+    return isMoved;
   }
 
   #buildDots(): void {

@@ -2,11 +2,9 @@
 // never leaves the device.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
-import { createSlices, type IsLate, type SlowJob } from '../../extras/lines/slices.ts';
-import { Draped } from '../../ground/draped/draped.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
-import { type ProfileSection, sampleSlowly } from '../../route/line/sample-line.ts';
+import type { ProfileSection } from '../../route/line/sample-line.ts';
 import type { RouteAction } from '../../snowtemp/route-action.ts';
 import type { TextFile } from './gpx-answer.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
@@ -14,16 +12,10 @@ import { gpxNumbers } from './gpx-numbers.ts';
 import type { GpxOutline } from './gpx-outline.ts';
 import { type GpxTrack, makeTrack, trackStep } from './gpx-track.ts';
 import { readGpx } from './read-gpx.ts';
+import { createTrackOnGround } from './track-on-ground.ts';
 
 const MAX_BYTES = 30e6;
 const OWNER = 'gpx';
-/** The person's own line stays a little longer than the ground behind it. */
-const LINE = {
-  color: 0x22d3ee,
-  width: 3.4,
-  dots: [0x22d3ee, 0xf472b6],
-} as const;
-const FADE = { near: 1, far: 1.12 };
 const NEAREST_M = 1800;
 const FARTHEST_M = 60_000;
 const ROOM = 1.6;
@@ -51,82 +43,30 @@ export interface GpxViewer {
 }
 
 export function createGpx(host: GpxViewerHost): GpxViewer {
-  const line = new Draped(host.scene, {
-    ...LINE,
-    fog: { ts: () => host.ground().ts, ...FADE },
-  });
   const actionBox = h('div', 'ginfo-pt');
-  const slices = createSlices(host.clock, () => true);
   let track: GpxTrack | null = null;
   let action: RouteAction | null = null;
   let isActionAsked = false;
-  let isOutdated = false;
   let loads = 0;
 
-  const heightAt = (x: number, z: number) => host.ground().ts?.finestHeightAt(x, z) ?? Number.NaN;
+  const line = createTrackOnGround(host, { read: tell, unmoved: () => readLater() });
+  const readLater = afterQuiet(host.clock, SNOW_MS, () => {
+    if (track) line.readAgain(true);
+  });
 
-  function draw({ dense }: GpxTrack): void {
-    const [first, last] = [dense[0]!, dense.at(-1)!];
-    line.setData(
-      dense.map(({ lon, lat }) => ({ lon, lat })),
-      [
-        { lon: first.lon[0]!, lat: first.lat[0]!, kind: 0 },
-        { lon: last.lon.at(-1)!, lat: last.lat.at(-1)!, kind: 1 },
-      ],
-    );
-    place();
-  }
-  function place(): void {
-    const { frame } = host.ground();
-    if (frame) line.place(frame, heightAt);
-  }
-
-  /** Reads the ground and the snow along the track, and once more when either has changed meanwhile. */
-  function* read(shown: GpxTrack, isLate: IsLate): Generator<undefined, void> {
-    do {
-      isOutdated = false;
-      const source = host.source();
-      const sections: ProfileSection[] = [];
-      for (const each of shown.dense) sections.push(yield* sampleSlowly(each, source, isLate));
-      yield;
-      tell(shown, sections);
-      yield;
-      profile(shown, sections);
-    } while (isOutdated);
-  }
-
-  /** In place of the line before; `isNew` for another file's. */
-  function lay(shown: GpxTrack, isNew: boolean): void {
-    const job: SlowJob = function* (isLate) {
-      draw(shown);
-      yield;
-      if (isNew) claimStrip();
-      yield;
-      yield* read(shown, isLate);
-      offerTemperature();
-    };
-    slices.run(job, true);
-  }
-
-  function tell(shown: GpxTrack, sections: readonly ProfileSection[]): void {
+  function* tell(shown: GpxTrack, sections: readonly ProfileSection[]) {
+    const { name, step } = shown;
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
-    host.info.replaceChildren(...gpxNumbers(shown, shown.step, stats, host.fmtSnow));
+    host.info.replaceChildren(...gpxNumbers(shown, step, stats, host.fmtSnow));
     host.info.hidden = false;
-  }
-
-  function profile({ name }: GpxTrack, sections: readonly ProfileSection[]): void {
+    offerTemperature();
+    yield;
     const label = (i: number) => (sections.length > 1 ? `part ${i + 1}` : '');
     host.strip().set(
       OWNER,
       sections.map((section, i) => ({ ...section, label: label(i), name })),
     );
   }
-
-  function measure(): void {
-    if (slices.isBusy) isOutdated = true;
-    else if (track) slices.run((isLate) => read(track!, isLate), true);
-  }
-  const measureLater = afterQuiet(host.clock, SNOW_MS, measure);
 
   function offerTemperature(): void {
     if (isActionAsked) return;
@@ -184,10 +124,11 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
 
     track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
+    line.show(track);
+    claimStrip();
     host.clearBtn.hidden = false;
     actionBox.hidden = false;
     flyThere(track);
-    lay(track, true);
     const isPartly = (probes.length - inside) / probes.length > PARTLY;
     const partly = isPartly ? ' (partly outside the map)' : '';
     host.toast(`${name || 'tour'}: ${fmtDist(length)}${partly}`, TOLD_MS);
@@ -236,18 +177,15 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       loads++;
       action?.invalidate();
       track = null;
-      slices.cancel();
+      line.clear();
       host.strip().release(OWNER);
       host.cursor(null);
-      line.clear();
       hide();
       host.poke();
     },
 
     relocate() {
-      if (!track) return;
-      place();
-      measure();
+      if (track) line.show(track);
     },
 
     redrape(groundChanged = true) {
@@ -255,13 +193,11 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       const step = groundChanged ? trackStep(track, host.ground()) : track.step;
       if (step < FINER * track.step) {
         track = makeTrack(track, step);
-        lay(track, false);
-      } else if (groundChanged && line.redrape(heightAt)) measure();
-      else measureLater();
+        line.refine(track);
+      } else if (groundChanged) line.readAgain(false);
+      else readLater();
     },
 
-    frame(width, height, pixelRatio, exaggeration) {
-      line.frame(width, height, pixelRatio, exaggeration);
-    },
+    frame: line.frame,
   };
 }

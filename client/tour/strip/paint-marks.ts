@@ -175,6 +175,9 @@ export function paintLifts(parts: MarksParts): void {
       ink.stroke();
     }
     const { name } = line.legs[leg]!;
+    const [[s0, s1], [y0, y1]] = [extent, extent.map((s) => yAt(parts, s)) as [number, number]];
+    const isOverCable = (x: number, y: number) =>
+      y <= y0 + ((y1 - y0) * (x - plot.X(s0))) / (plot.X(s1) - plot.X(s0)) - 2;
     const [from, to] = extent.map(plot.X) as [number, number];
     if (!name || to - from < LEAST_LIFT_PX) continue;
     ink.font = NAME_FONT;
@@ -192,7 +195,12 @@ export function paintLifts(parts: MarksParts): void {
       )
       .find(
         (box) =>
-          box.x >= plot.x0 - 2 && box.x + w <= plot.x1 + 8 && box.y >= 3 && !boxes.clash(box),
+          box.x >= plot.x0 - 2 &&
+          box.x + w <= plot.x1 + 8 &&
+          box.y >= 3 &&
+          !boxes.clash(box) &&
+          isOverCable(box.x, box.y + TEXT_H) &&
+          isOverCable(box.x + w, box.y + TEXT_H),
       );
     if (!place) continue;
     boxes.take(place);

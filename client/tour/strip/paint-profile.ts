@@ -2,7 +2,7 @@
 
 import type { Mode } from '../../route/document/types.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
-import { type Plot, runsOf } from './plot.ts';
+import { type Plot, rangeOf, runsOf } from './plot.ts';
 import { OLD_SNOW } from './readout.ts';
 import { snowBands } from './snow-bands.ts';
 import type { StripLine } from './strip-line.ts';
@@ -31,18 +31,30 @@ export const FONT = 'system-ui, sans-serif';
 
 type Point = readonly [x: number, y: number];
 
-function trace(ink: Ink, points: readonly Point[]): void {
-  ink.beginPath();
+/** Points so close to each other cannot be told apart, and a long track has several a pixel. */
+const SEEN_PX = 0.6;
+
+function draw(ink: Ink, points: readonly Point[]): void {
+  let lastX = Number.NaN;
+  let lastY = Number.NaN;
   for (const [i, [x, y]] of points.entries()) {
+    const isSeen = !(Math.abs(x - lastX) < SEEN_PX && Math.abs(y - lastY) < SEEN_PX);
+    if (!isSeen && i < points.length - 1) continue;
+    lastX = x;
+    lastY = y;
     if (i) ink.lineTo(x, y);
     else ink.moveTo(x, y);
   }
 }
 
+function trace(ink: Ink, points: readonly Point[]): void {
+  ink.beginPath();
+  draw(ink, points);
+}
+
 function fillFading(ink: Ink, points: readonly Point[], [top, foot]: readonly [string, string]) {
-  const ys = points.map(([, y]) => y);
-  const bottom = Math.max(...ys);
-  const gradient = ink.createLinearGradient(0, Math.min(bottom - 1, ...ys), 0, bottom);
+  const [high, bottom] = rangeOf(points.map(([, y]) => y));
+  const gradient = ink.createLinearGradient(0, Math.min(bottom - 1, high), 0, bottom);
   gradient.addColorStop(0, top);
   gradient.addColorStop(1, foot);
   ink.fillStyle = gradient;
@@ -101,11 +113,13 @@ export function paintSnow(
     }
   }
   ink.beginPath();
-  let isDown = false;
-  for (let i = 0; i < S.length; i++) {
-    const isKnown = Number.isFinite(DP[i]);
-    if (isKnown) ink[isDown ? 'lineTo' : 'moveTo'](...at(S[i]!, DP[i]!));
-    isDown = isKnown;
+  let today: Point[] = [];
+  for (let i = 0; i <= S.length; i++) {
+    if (Number.isFinite(DP[i])) today.push(at(S[i]!, DP[i]!));
+    else if (today.length) {
+      draw(ink, today);
+      today = [];
+    }
   }
   ink.strokeStyle = '#ffffff';
   ink.lineWidth = 1.4;

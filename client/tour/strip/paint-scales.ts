@@ -3,7 +3,7 @@ import { STEEP_NONE } from '../../route/profile/colours.ts';
 import { BAND_H, elevTicks } from '../../route/profile/scales.ts';
 import type { StripBar } from './bars.ts';
 import { FONT, type Ink } from './paint-profile.ts';
-import { type Plot, runsOf } from './plot.ts';
+import { type Plot, perPixel, runsOf } from './plot.ts';
 import { NOSIG } from './readout.ts';
 import type { StripLine } from './strip-line.ts';
 import type { CoverReading } from './strip-options.ts';
@@ -21,7 +21,10 @@ export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly 
     const y = barY(row);
     ink.fillStyle = STEEP_NONE;
     ink.fillRect(x0, y, x1 - x0, BAND_H);
-    for (const { key, from, to } of runsOf(line, (i) => bar.colour(i) ?? null)) {
+    for (const { key, from, to } of runsOf(
+      line,
+      perPixel(line, plot, (i) => bar.colour(i) ?? null),
+    )) {
       const isJoint = from > 0 && line.LEG[from] !== line.LEG[from - 1];
       const left = X(line.S[isJoint || !from ? from : from - 1]!);
       ink.fillStyle = key;

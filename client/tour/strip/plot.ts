@@ -42,9 +42,18 @@ export interface Plot {
   barY(row: number): number;
 }
 
+/** Of the known values; zeros without any. */
+export function rangeOf(values: ArrayLike<number>): readonly [low: number, high: number] {
+  let [low, high] = [Infinity, -Infinity];
+  for (let i = 0; i < values.length; i++) {
+    if (values[i]! < low) low = values[i]!;
+    if (values[i]! > high) high = values[i]!;
+  }
+  return low <= high ? [low, high] : [0, 0];
+}
+
 function heightRange(H: Float64Array): readonly [number, number] {
-  const known = H.filter(Number.isFinite);
-  let [lo, hi] = known.length ? [Math.min(...known), Math.max(...known)] : [0, 0];
+  let [lo, hi] = rangeOf(H);
   if (!(hi > lo)) [lo, hi] = [lo - 50, lo + 50];
   // The lowest ground stands above the foot, where it can hold snow.
   return [lo - Math.max(30, 0.18 * (hi - lo)), hi];
@@ -118,6 +127,25 @@ export function* runsOf<Key>(
     if (held !== null) yield { key: held, from, to: i - 1 };
     [from, held] = [i, now];
   }
+}
+
+/** Asked once for each pixel of a section: a long track has several points on one. */
+export function perPixel<Value>(
+  { S, LEG }: StripLine,
+  { X }: Plot,
+  read: (i: number) => Value,
+): (i: number) => Value {
+  let [column, leg] = [Number.NaN, -1];
+  let held: Value;
+  return (i) => {
+    const now = Math.round(2 * X(S[i]!));
+    if (now !== column || LEG[i] !== leg) {
+      column = now;
+      leg = LEG[i]!;
+      held = read(i);
+    }
+    return held;
+  };
 }
 
 export const ridesOf = (line: StripLine): number[] =>

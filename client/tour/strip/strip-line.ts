@@ -54,36 +54,41 @@ export function stripLine(sections: readonly ProfileSection[]): StripLine | null
   const bounds: number[] = [];
   let start = 0;
   let to = 0;
-
-  function add(leg: number, i: number, s: number): void {
-    const { lon, lat, h, slope, depth, powder, aspect, lc, avy } = sections[leg]!;
-    const at = to++;
-    LEG[at] = leg;
-    LOC[at] = i;
-    S[at] = s;
-    LON[at] = lon[i]!;
-    LAT[at] = lat[i]!;
-    H[at] = h[i]!;
-    SL[at] = slope[i]!;
-    DP[at] = depth[i]!;
-    TH[at] = depth[i]! - powder[i]!;
-    if (aspect) AS[at] = aspect[i]!;
-    if (lc) LC[at] = lc[i]!;
-    if (!avy) return;
-    AV[at] = avy.on[i]!;
-    AU[at] = avy.under[i]!;
-    AD[at] = avy.underDist[i]!;
-    AB[at] = avy.below[i]!;
-    AM[at] = avy.msa[i]!;
-  }
-
   for (const [leg, section] of sections.entries()) {
-    const { s, back } = section;
+    const { s, back, avy } = section;
+    const count = countOf(section);
     const length = lengthOf(section);
+    /** There, and back without the point of the turn. */
+    const lay = (channel: Float64Array | Int32Array, values: ArrayLike<number> | undefined) => {
+      if (!values) return;
+      channel.set(values, to);
+      for (let i = s.length; i < count; i++) channel[to + i] = values[2 * s.length - 2 - i]!;
+    };
+    lay(S, s);
+    for (let i = 0; i < s.length; i++) LOC[to + i] = i;
+    for (let i = s.length; i < count; i++) {
+      LOC[to + i] = 2 * s.length - 2 - i;
+      S[to + i] = 2 * length - S[to + i]!;
+    }
+    for (let i = to; i < to + count; i++) S[i]! += start;
+    LEG.fill(leg, to, to + count);
+    lay(LON, section.lon);
+    lay(LAT, section.lat);
+    lay(H, section.h);
+    lay(SL, section.slope);
+    lay(DP, section.depth);
+    lay(TH, section.powder);
+    for (let i = to; i < to + count; i++) TH[i] = DP[i]! - TH[i]!;
+    lay(AS, section.aspect);
+    lay(LC, section.lc);
+    lay(AV, avy?.on);
+    lay(AU, avy?.under);
+    lay(AD, avy?.underDist);
+    lay(AB, avy?.below);
+    lay(AM, avy?.msa);
     bounds.push(start);
-    for (let i = 0; i < s.length; i++) add(leg, i, start + s[i]!);
-    for (let i = s.length - 2; back && i >= 0; i--) add(leg, i, start + 2 * length - s[i]!);
     start += length * (back ? 2 : 1);
+    to += count;
   }
   return {
     ...channels,

@@ -2,6 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { createSlices, type IsLate } from '../../extras/lines/slices.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { stripBars } from './bars.ts';
@@ -11,7 +12,7 @@ import { createLineSun, type LineSunlight } from './line-sun.ts';
 import { createLineWalk } from './line-walk.ts';
 import { paintCursor, paintPicked } from './paint-cursor.ts';
 import { paintFlags, paintLifts, paintNotes, paintPlaces } from './paint-marks.ts';
-import { type Ink, paintLine, paintMountain, paintSnow } from './paint-profile.ts';
+import { paintLine, paintMountain, paintSnow } from './paint-profile.ts';
 import { paintAxes, paintBars, paintNoSignal } from './paint-scales.ts';
 import { type Plot, plotOf } from './plot.ts';
 import './profile-strip.css';
@@ -49,8 +50,16 @@ export interface StripView {
   setPicked(leg: number | null | undefined): void;
 }
 
+/** What of a line does not follow the pointer, painted once. */
+interface Picture {
+  readonly surface: OffscreenCanvas;
+  readonly line: StripLine;
+  readonly plot: Plot;
+  readonly bars: ReturnType<typeof stripBars>;
+}
+
 export interface StripViewParts {
-  readonly clock: Pick<Clock, 'nextFrame' | 'after' | 'nowMs'>;
+  readonly clock: Pick<Clock, 'nextFrame' | 'after' | 'nowMs' | 'ticksMs'>;
   yieldTick(): Promise<unknown>;
 }
 
@@ -82,11 +91,13 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   let pointer = -1;
   let bar: number | null = null;
   let picked: number | null = null;
-  let plot: Plot | null = null;
-  let bars: ReturnType<typeof stripBars> = [];
-  let picture: OffscreenCanvas | null = null;
+  let picture: Picture | null = null;
+  /** Painted on while the other one is shown. */
+  let spare: OffscreenCanvas | null = null;
   let isStale = true;
   let isAsked = false;
+
+  const painting = createSlices(clock, () => true);
 
   function redraw(): void {
     if (isAsked) return;
@@ -101,24 +112,44 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     redraw();
   }
 
-  function paint(ink: Ink, shown: StripLine, w: number, height: number): void {
-    bars = stripBars(shown, options, sunlight, snapshot);
-    plot = plotOf(shown, { w, h: height, bars: bars.length, hasFlags: flags.size > 0 });
+  /** A long line takes longer than a frame may: the last picture stays until the new one is whole. */
+  function* paint(width: number, tall: number, isLate: IsLate): Generator<undefined, void> {
+    const canvasOf = (at: OffscreenCanvas | null) =>
+      at?.width === width && at.height === tall ? at : new OffscreenCanvas(width, tall);
+    const surface = canvasOf(spare);
+    const ink = surface.getContext('2d');
+    if (!line || !ink) return;
+    const shown = line;
+    const ratio = devicePixelRatio || 1;
+    const [w, height] = [width / ratio, tall / ratio];
+    const bars = stripBars(shown, options, sunlight, snapshot);
+    const plot = plotOf(shown, { w, h: height, bars: bars.length, hasFlags: flags.size > 0 });
     const boxes = createBoxes(plot);
     if (!head.isShown && !play.hidden) {
       boxes.take({ x: w - CORNER_PX, y: 0, w: CORNER_PX, h: CORNER_PX });
     }
+    ink.reset();
+    ink.scale(ratio, ratio);
     const parts = { ink, line: shown, plot, boxes };
-    paintMountain(ink, shown, plot);
-    paintSnow(ink, shown, plot, options);
-    paintLine(ink, shown, plot, options);
-    if (cover) paintNoSignal(ink, shown, plot, cover);
-    paintBars(ink, shown, plot, bars);
-    paintFlags(parts, flags);
-    paintPlaces(parts);
-    paintLifts(parts);
-    paintNotes(parts, marks);
-    paintAxes(ink, shown, plot);
+    const readings = cover;
+    for (const layer of [
+      () => paintMountain(ink, shown, plot),
+      () => paintSnow(ink, shown, plot, options),
+      () => paintLine(ink, shown, plot, options),
+      () => readings && paintNoSignal(ink, shown, plot, readings),
+      () => paintBars(ink, shown, plot, bars),
+      () => paintFlags(parts, flags),
+      () => paintPlaces(parts),
+      () => paintLifts(parts),
+      () => paintNotes(parts, marks),
+      () => paintAxes(ink, shown, plot),
+    ]) {
+      layer();
+      if (isLate()) yield;
+    }
+    spare = picture?.surface ?? null;
+    picture = { surface, plot, bars, line: shown };
+    redraw();
   }
 
   const cursorAt = (shown: StripLine): number =>
@@ -126,32 +157,26 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
 
   /** The finished picture is copied; only what follows the pointer is drawn anew. */
   function draw(): void {
-    const { clientWidth: w, clientHeight: height } = canvas;
     const ratio = devicePixelRatio || 1;
-    const [width, tall] = [Math.round(w * ratio), Math.round(height * ratio)];
+    const width = Math.round(canvas.clientWidth * ratio);
+    const tall = Math.round(canvas.clientHeight * ratio);
     if (!width || !tall) return;
     if (canvas.width !== width || canvas.height !== tall) {
       [canvas.width, canvas.height] = [width, tall];
       isStale = true;
     }
+    if (!line) picture = null;
+    else if (isStale) painting.run((isLate) => paint(width, tall, isLate), true);
+    isStale = false;
     const ink = canvas.getContext('2d');
     if (!ink) return;
     ink.setTransform(1, 0, 0, 1, 0, 0);
     ink.clearRect(0, 0, width, tall);
-    if (!line) {
-      plot = null;
-      return;
-    }
-    if (isStale || !picture) {
-      picture = new OffscreenCanvas(width, tall);
-      const own = picture.getContext('2d');
-      own?.scale(ratio, ratio);
-      if (own) paint(own, line, w, height);
-      isStale = false;
-    }
-    ink.drawImage(picture, 0, 0);
+    if (!picture) return;
+    ink.drawImage(picture.surface, 0, 0, width, tall);
+    if (picture.line !== line) return;
+    const { plot, bars } = picture;
     ink.scale(ratio, ratio);
-    if (!plot) return;
     if (picked !== null) paintPicked(ink, line, plot, picked);
     const i = cursorAt(line);
     if (i < 0) return;
@@ -191,8 +216,9 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
   });
 
   function pointUnder({ clientX }: MouseEvent): number {
-    if (!line || !plot) return -1;
-    const share = (clientX - canvas.getBoundingClientRect().left - plot.x0) / (plot.x1 - plot.x0);
+    if (!line || !picture) return -1;
+    const { x0, x1 } = picture.plot;
+    const share = (clientX - canvas.getBoundingClientRect().left - x0) / (x1 - x0);
     return pointAt(line, Math.max(0, Math.min(1, share)) * line.L);
   }
   canvas.addEventListener('pointerdown', (event) => {

@@ -1,0 +1,99 @@
+// Runs in the page: the profile strip over a plain mountain colour, with all that a planned tour hands it.
+import '../../client/styles/look.css';
+import '../../client/styles/page.css';
+import { language, speak } from '../../client/core/language/i18n.ts';
+import { textsIn } from '../../client/core/language/messages.ts';
+import type { SharedInstant } from '../../client/map/ports/shared-instant.ts';
+import { sunOfDay } from '../../client/snowtemp/sun/sun-grid.ts';
+import type { PisteTempSnapshot } from '../../client/snowtemp/view/tracked-line.ts';
+import { profileStrip } from '../../client/tour/strip/profile-strip.ts';
+import { madeUpTour } from './made-up-tour.ts';
+
+speak(textsIn(language));
+
+const DAY = '2027-01-20';
+const MIDNIGHT_MS = Date.UTC(2027, 0, 19, 23);
+
+function snapshotOf(sections: ReturnType<typeof madeUpTour>, minutes: number): PisteTempSnapshot {
+  const samples = sections.flatMap(({ lon, lat, h, slope, aspect, mode }, seg) =>
+    mode === 'lift'
+      ? []
+      : Array.from({ length: 8 }, (_, k) => {
+          const i = Math.floor((k / 7) * (h.length - 1));
+          const facing = ((aspect![i]! % 360) * Math.PI) / 180;
+          return {
+            ...{ lon: lon[i]!, lat: lat[i]!, ele: h[i]!, aspect: facing, svf: 0.9 },
+            ...{ slope: (slope[i]! * Math.PI) / 180, horizon: new Float32Array(24).fill(0.16) },
+            ...{ x: 0, s: 0, seg, breakBefore: k === 0 && seg > 0, cluster: 0 },
+          };
+        }),
+  );
+  const { grid } = sunOfDay({
+    samples,
+    msOf: (minute) => MIDNIGHT_MS + 60_000 * minute,
+    cloudAt: (_, ms) => (ms > MIDNIGHT_MS + 14 * 3_600_000 ? 0.8 : 0.1),
+  });
+  return {
+    samples,
+    when: { date: DAY, minutes },
+    days: [{ date: DAY, lo: 0, hi: 1435 }],
+    sun: {
+      ...{ status: 'ok', text: '', grid, cloud: 'ok', cloudText: '', stale: false, fetchedAt: 1 },
+    },
+  };
+}
+
+export function show(size: { widthPx: number; heightPx: number }): void {
+  document.body.style.cssText =
+    'margin:0;min-height:100vh;background:linear-gradient(#9fc3e8,#7d97b4 35%,#e8eef5)';
+  const strip = profileStrip();
+  const sections = madeUpTour();
+  let minutes = 620;
+  const listeners = new Set<() => void>();
+  const time: SharedInstant = {
+    when: () => ({ date: DAY, minutes }),
+    onWhen(changed) {
+      listeners.add(changed);
+      return () => void listeners.delete(changed);
+    },
+    setMinutes(to) {
+      minutes = to ?? 620;
+      strip.setTemp('tour', snapshotOf(sections, minutes));
+    },
+    hasDate: (iso) => iso === DAY,
+    setDate: () => {},
+    hold: () => {},
+    release: () => {},
+  };
+  let variant = 'main';
+  const colours = { main: '#fb923c', north: '#22d3ee' };
+  strip.claim('tour', {
+    ...{ solo: true, modes: true, time, temp: () => {} },
+    since: () => 3,
+    onHover: () => {},
+    onFollow: () => {},
+    cover: (_, lat) => {
+      const none = lat > 47.0067;
+      return { none, nodata: false, text: none ? 'no signal' : '4G from two operators' };
+    },
+    variants: () => [
+      { id: 'main', letter: 'A', text: 'main route', colour: colours.main, on: variant === 'main' },
+      { id: 'north', letter: 'B', text: 'north', colour: colours.north, on: variant === 'north' },
+    ],
+    onVariant(id) {
+      variant = id;
+      strip.set('tour', sections);
+    },
+  });
+  strip.set(
+    'tour',
+    sections,
+    new Map([
+      [1, 'skins on'],
+      [4, 'skins off'],
+    ]),
+    [{ s: 7800, text: 'Crevasses on the left. Rope up before the flat part of the glacier.' }],
+  );
+  strip.setTemp('tour', snapshotOf(sections, minutes));
+  Object.assign(strip.el.style, { width: `${size.widthPx}px`, height: `${size.heightPx}px` });
+}
