@@ -106,6 +106,12 @@ function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void) {
   const places = createPlaces(ctx, {
     openCard,
     passOf: ({ sid = '', name }) => neighbours.mapOv.skiStatus(sid, name),
+    async hutsNear({ lon, lat }) {
+      const { mapOv } = neighbours;
+      const huts = mapOv.isOn('huts') ? await mapOv.hutsAround([[lon, lat]]) : [];
+      return huts.map(({ _k, n = '' }) => ({ key: _k, name: n }));
+    },
+    selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
   neighbours.places = places.places;
   Object.assign(neighbours, createPlaceSearch(ctx, places));

@@ -1,5 +1,5 @@
-// All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every frame, finds the
-// sign that is meant, and opens its card.
+// All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every
+// frame, finds the sign that is meant, and opens its card.
 import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
@@ -26,7 +26,16 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView'> {
 export interface MapSigns
   extends Pick<
     OverlayManager,
-    'pick' | 'hoverHut' | 'clearHover' | 'webcams' | 'openWebcam' | 'update' | 'relocate'
+    | 'webcams'
+    | 'openWebcam'
+    | 'pick'
+    | 'hoverHut'
+    | 'clearHover'
+    | 'hutsAround'
+    | 'parkingAround'
+    | 'selectHut'
+    | 'update'
+    | 'relocate'
   > {
   /** Extras without signs are passed over. */
   setOn(id: ExtraId, on: boolean): void;
@@ -100,6 +109,9 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     },
 
     clearHover: () => hover(null),
+    hutsAround: huts.around,
+    parkingAround: carParks.around,
+    selectHut: huts.layer.select,
 
     webcams: webcams.list,
     openWebcam(slug) {

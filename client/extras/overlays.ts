@@ -74,6 +74,8 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
   let signs = NO_SIGNS;
   let skiPass: SkiPass | null = null;
   let isLoading = false;
+  /** Nobody who asks for huts waits for a lost network. */
+  const tried = Promise.withResolvers<void>();
 
   const rows = createRows(api.rows, {
     has: (id) => DRAWN.includes(id as ExtraId) || ofPage[id] !== undefined,
@@ -142,6 +144,7 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
         void load();
       });
     }
+    tried.resolve();
   }
 
   return {
@@ -165,6 +168,9 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
 
     pick: (x, y, touch, options) =>
       signs.pick(x, y, touch) || api.pickLabel(x, y, touch) || lines.pick(x, y, touch, options),
+    hutsAround: (points) => tried.promise.then(() => signs.hutsAround(points)),
+    parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
+    selectHut: (key) => signs.selectHut(key),
     hoverHut: (x, y) => signs.hoverHut(x, y),
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),

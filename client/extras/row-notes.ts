@@ -1,16 +1,20 @@
-// What stands under a row of the map's extras while it is on: samples of its lines, and where they come from.
+// What stands under a row of the map's extras while it is on: samples of what it draws, and where they come from.
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
+import { PARK_FACE } from './car-parks/car-parks.ts';
 import { NETWORK_SOURCES } from './cards/ribbon-card.ts';
 import { ribbonStyle, SEASON_MAX } from './graph/ribbon-style.ts';
+import { CLASSES, hutFace } from './huts/hut-class.ts';
 import { DIFFICULTY, LIFT_COLOR, type LineStyle, TOUR_STYLE } from './lines/line-style.ts';
 import type { Pass } from './passes/pass.ts';
 import { wayStyle } from './roads/road-style.ts';
 import type { RowId } from './rows.ts';
+import { type SignFace, signPicture } from './signs/sign-face.ts';
 import { swatch } from './swatch.ts';
+import { WC_FACE } from './toilets/toilets.ts';
 
 interface Note {
-  readonly samples?: readonly (readonly [name: string, style: LineStyle])[];
+  readonly samples?: readonly (readonly [name: string, look: LineStyle | SignFace])[];
   readonly texts: readonly string[];
 }
 
@@ -67,6 +71,7 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['forest road', wayStyle('t1', false)],
       ['rough track', wayStyle('t4', false)],
       ['minor road', wayStyle('r0', false)],
+      ['car park', PARK_FACE],
     ],
     texts: ['Shown when zoomed in. From OpenStreetMap: a forest road may be closed or private.'],
   },
@@ -74,6 +79,21 @@ const NOTES: Partial<Record<RowId, Note>> = {
     samples: [['marked path', wayStyle('p1', false)]],
     texts: [
       'Signed hiking paths (with a difficulty grade) from OpenStreetMap, shown when zoomed in. Not every trail is mapped: check the route before you go.',
+    ],
+  },
+  huts: {
+    samples: [
+      ['staffed', CLASSES.s.face],
+      ['self-catering', CLASSES.c.face],
+      ['bivouac', CLASSES.b.face],
+      ['winter room', hutFace('s', true)],
+    ],
+    texts: ['From OpenStreetMap and lists of shelters: check with the hut before you go.'],
+  },
+  wc: {
+    samples: [['public toilets', WC_FACE]],
+    texts: [
+      'From OpenStreetMap, shown when zoomed in. Often closed in winter: check before you go.',
     ],
   },
   stations: {
@@ -95,8 +115,8 @@ export function noteOf(id: RowId, pass: Pass | null = null): readonly Node[] {
   const note = NOTES[id];
   if (!note) return [];
   const extra = id === 'pistes' && pass ? [uncovered(pass)] : [];
-  const samples = [...(note.samples ?? []), ...extra].map(([name, style]) =>
-    h('span', 'ln-sample', swatch(style), t(name)),
+  const samples = [...(note.samples ?? []), ...extra].map(([name, look]) =>
+    h('span', 'ln-sample', 'symbol' in look ? signPicture(look) : swatch(look), t(name)),
   );
   const legend = samples.length ? [h('p', 'ln-samples', ...samples)] : [];
   return [...legend, ...note.texts.map((text) => h('p', '', t(text)))];

@@ -46,8 +46,8 @@ export interface PlaceParts {
   openCard(place: PlaceRow, x: number, y: number): void;
   /** What the chosen ski pass says of an area; null without one. */
   passOf(place: PlaceRow): PassVerdict | null;
-  /** Huts that the extras draw, within so many degrees of a place. */
-  hutsNear(place: PlaceRow, degrees: number): Promise<readonly HutGlyph[]>;
+  /** Huts around a place that the extras draw. */
+  hutsNear(place: PlaceRow): Promise<readonly HutGlyph[]>;
   /** Lights a hut; null lights none. */
   selectHut(key: string | null): void;
 }

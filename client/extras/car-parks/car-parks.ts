@@ -1,7 +1,8 @@
 // Car parks. They come in the files of the roads, and show while the roads do.
 import { h } from '../../core/dom.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { signCard } from '../cards/sign-card.ts';
-import { isNear, type LonLat, tilesNear } from '../files/tiles-near.ts';
+import { isNear, tilesNear } from '../files/tiles-near.ts';
 import type { ParkingRecord } from '../roads/road-tile.ts';
 import type { RoadsLayer, RoadTile } from '../roads/roads-layer.ts';
 import { createSignLayer, type SignSource } from '../signs/create-sign-layer.ts';

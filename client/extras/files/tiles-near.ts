@@ -1,9 +1,8 @@
 // Asks for what was published around some points, whatever the map shows of it.
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { TileFiles } from './tile-files.ts';
-
-export type LonLat = readonly [lon: number, lat: number];
 
 /** Degrees from a point to a box, 0 inside; a degree of longitude counts like one of latitude. */
 function degreesAway([w, s, e, n]: GeoBox, [lon, lat]: LonLat): number {

@@ -2,9 +2,9 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { signCard } from '../cards/sign-card.ts';
-import type { LonLat } from '../files/tiles-near.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';

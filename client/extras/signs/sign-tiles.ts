@@ -3,6 +3,7 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { type CountedPose, poseMoved } from '../../map/camera/pose-moved.ts';
 import type { ExtraId } from '../../map/ports/extras.ts';
 import {
@@ -11,7 +12,7 @@ import {
   type TileIndex,
   type TileReader,
 } from '../files/tile-files.ts';
-import { isNear, type LonLat, tilesNear } from '../files/tiles-near.ts';
+import { isNear, tilesNear } from '../files/tiles-near.ts';
 import { hasLeft, tilesAround } from '../files/wanted-tiles.ts';
 import type { SignSource } from './create-sign-layer.ts';
 import type { Sign, SignHost } from './sign-layer.ts';

@@ -2,7 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
-import type { LonLat } from '../files/tiles-near.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';

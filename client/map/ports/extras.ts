@@ -1,4 +1,6 @@
 // The map extras: pistes, tours, roads, huts, stops, webcams and the rest, behind one manager.
+
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PassVerdict } from './labels.ts';
 
 export type ExtraId =
@@ -31,6 +33,27 @@ export interface WebcamOnMap {
   readonly lat: number;
   /** Metres above the sea; NaN where nobody says. */
   readonly elevation: number;
+}
+
+/** What the extras have close to some points, whether it is drawn or not. */
+export interface NearHut {
+  readonly lon: number;
+  readonly lat: number;
+  /** For `selectHut`. */
+  readonly _k: string;
+  /** Name, and metres above the sea; missing where nobody mapped them. */
+  readonly n?: string;
+  readonly e?: number;
+}
+
+export interface NearCarPark {
+  readonly lon: number;
+  readonly lat: number;
+  /** Empty for unknown. */
+  readonly name: string;
+  /** Spaces, 0 for unknown. */
+  readonly cap: number;
+  readonly flags: number;
 }
 
 /** Points are CSS pixels of the window. */
@@ -66,6 +89,11 @@ export interface OverlayManager {
   /** Those of the range, switched on or off; none while they cannot be had. */
   webcams(): Promise<readonly WebcamOnMap[]>;
   openWebcam(slug: string): void;
+  /** Within 0.02 degrees of any of the points; without what cannot be read. */
+  hutsAround(points: readonly LonLat[]): Promise<readonly NearHut[]>;
+  parkingAround(points: readonly LonLat[]): Promise<readonly NearCarPark[]>;
+  /** Lights a hut's sign; null lights none. */
+  selectHut(key: string | null): void;
 
   /** Both close the open card, and answer whether there was one. */
   dismiss(): boolean;
@@ -101,6 +129,9 @@ export const NO_OVERLAYS: OverlayManager = {
   clearHover: () => {},
   webcams: async () => [],
   openWebcam: () => {},
+  hutsAround: async () => [],
+  parkingAround: async () => [],
+  selectHut: () => {},
   dismiss: () => false,
   closeCard: () => false,
   panelClosed: () => {},

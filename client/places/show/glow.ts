@@ -7,7 +7,6 @@ import type { PlaceParts, PlacesHost } from '../places-host.ts';
 
 /** Two sources may have a place in slightly different spots. */
 const PLACE_HIT_KM = 3;
-const HUT_HIT_DEG = 0.02;
 
 export interface Glow {
   /** Null opens none. */
@@ -78,7 +77,7 @@ export function createGlow(
   async function highlightHut(place: PlaceRow): Promise<void> {
     const key = normalizeSearchText(place.name);
     if (!key) return;
-    const near = await huts.hutsNear(place, HUT_HIT_DEG);
+    const near = await huts.hutsNear(place);
     if (S.highlightPlace !== place || S.highlight) return;
     const hut = near.find(({ name }) => normalizeSearchText(name) === key);
     if (hut) {
