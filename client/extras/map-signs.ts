@@ -122,6 +122,10 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
     update(w, h) {
       const drawn = signFrame(api, w, h);
       for (const { layer } of all) layer.update(drawn);
+      const { labels } = api;
+      labels.signs = drawn?.room.firm ?? [];
+      // The next frame's names would make way, but a map at rest draws none.
+      if (drawn?.room.isCrowded) labels.poke?.();
     },
 
     relocate() {

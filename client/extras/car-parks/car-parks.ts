@@ -73,7 +73,6 @@ export function createCarParks(
       canvas,
       source: carParksIn(host, files),
       areaPx2: 90_000,
-      isLesser: true,
       gates: { farthestM: GATES_M[0], of: ({ t }) => GATES_M[t - 1] },
       reachOf: ({ t }) => REACHES_M[t - 1],
       radiusOf: ({ t }) => (t === 1 ? 8.5 : 7.5),

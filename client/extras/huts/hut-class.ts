@@ -14,6 +14,8 @@ export interface HutClass {
 }
 
 const RING = '#fdba74';
+/** Twelve times round the ring. */
+const DASH = [3.3, (22 * Math.PI) / 12 - 3.3];
 
 function staffed(pen: CanvasRenderingContext2D): void {
   pen.beginPath();
@@ -55,12 +57,12 @@ function bivouac(pen: CanvasRenderingContext2D): void {
 
 function shelter(pen: CanvasRenderingContext2D): void {
   pen.beginPath();
-  pen.moveTo(-5.2, -2.2);
-  pen.lineTo(5.2, -2.2);
-  for (const x of [-4, 4]) {
-    pen.moveTo(x, -2.2);
-    pen.lineTo(x, 4.4);
-  }
+  pen.moveTo(-6.2, -4.6);
+  pen.lineTo(6.2, -1.4);
+  pen.moveTo(-3.8, -4);
+  pen.lineTo(-3.8, 5);
+  pen.moveTo(3.8, -2);
+  pen.lineTo(3.8, 5);
   pen.stroke();
 }
 
@@ -79,7 +81,7 @@ export const CLASSES = {
     nameReachM: 9500,
     r: 10,
     rank: 1,
-    face: { name: 'c', ring: RING, ringPx: 1.7, dash: [3.2, 2.4], symbol: selfCatering },
+    face: { name: 'c', ring: RING, ringPx: 1.7, dash: DASH, symbol: selfCatering },
   },
   b: {
     label: 'Bivouac',

@@ -95,7 +95,7 @@ export function createHutNames(changed: () => void): HutNames {
       const { px } = nameOf(s);
       const [top, bottom] = [sy - HEIGHT / 2, sy + HEIGHT / 2];
       const left = [sx + r + GAP, sx - r - GAP - px].find(
-        (x) => x >= 0 && x + px <= w && room.isFree(x, top, x + px, bottom, true),
+        (x) => x >= 0 && x + px <= w && room.isFree(x, top, x + px, bottom),
       );
       if (left === undefined) return;
       room.take(left, top, left + px, bottom);

@@ -51,6 +51,7 @@ export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
     extra: names,
     areaPx2: 160_000,
     reachOf: hutReach,
+    firmWithin: ({ k }) => CLASSES[k].nameReachM,
     radiusOf: ({ k }) => CLASSES[k].r,
     faceOf: ({ k, w }) => hutFace(k, w === 1),
   });

@@ -28,8 +28,8 @@ export interface SignRules<Item extends Sign> {
   standsAlone?(sign: Item): boolean;
   /** The view distances in metres where signs are gone, each after a fade; else they go as the map lies flat. */
   readonly gates?: { readonly farthestM: number; of(sign: Item): number };
-  /** Makes way for the names on the map. */
-  readonly isLesser?: boolean;
+  /** Metres from the camera within which names make way for a sign, and not the sign for them; 0 unless given. */
+  firmWithin?(sign: Item): number;
   /** Signs have no importance but that of being near. */
   readonly isNearestFirst?: boolean;
   /** So many are drawn at most. */
@@ -93,7 +93,7 @@ export class SignChooser<Item extends Sign> {
     settled?: (sign: PlacedSign<Item>, awayM: number) => void,
   ): void {
     placed.length = 0;
-    const { isNearestFirst, isLesser, areaPx2, standsAlone, most = Infinity } = this.#rules;
+    const { isNearestFirst, firmWithin, areaPx2, standsAlone, most = Infinity } = this.#rules;
     const { w, h, eye, exag, ground, room } = frame;
     const layerAlpha = this.#layerAlpha(frame);
     if (layerAlpha <= LEAST_ALPHA) return;
@@ -109,21 +109,22 @@ export class SignChooser<Item extends Sign> {
     this.#won.clear();
     for (const candidate of candidates) {
       if (placed.length >= most) break;
-      const { s, sx, sy, y, sel } = candidate;
+      const { s, sx, sy, y, sel, awayM } = candidate;
       const isAlone = standsAlone?.(s) ?? false;
       if (!sel && !isAlone && spacing && tooNear(anchors, sx, sy, spacing)) continue;
       const r = this.#rules.radiusOf(s) * (isTouch ? TOUCH_SCALE : 1);
       const side = r + GAP_PX;
+      const isFirm = sel || awayM < (firmWithin?.(s) ?? 0);
       if (!sel) {
-        if (!room.isFree(sx - side, sy - side, sx + side, sy + side, isLesser)) continue;
+        if (!room.isFree(sx - side, sy - side, sx + side, sy + side, isFirm)) continue;
         if (lineBlocked(eye, s.x, y, s.z, exag, ground).blocked) continue;
       }
-      room.take(sx - side, sy - side, sx + side, sy + side);
+      room.take(sx - side, sy - side, sx + side, sy + side, isFirm);
       if (!isAlone || sel) anchors.push(sx, sy);
       this.#won.add(s._k);
       candidate.r = r;
       placed.push(candidate);
-      settled?.(candidate, candidate.awayM);
+      settled?.(candidate, awayM);
     }
   }
 

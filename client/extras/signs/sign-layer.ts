@@ -44,10 +44,10 @@ export interface SignHost {
   readonly fade: { readonly d0: number; readonly d1: number };
   /** A field report has the map for itself. */
   reporting(): boolean;
-  /** Where names and panels leave no room. */
+  /** Where names and panels leave no room, and which signs names keep clear of. */
   readonly labels: Pick<
     LabelEngine,
-    'avoid' | 'avoidGlass' | 'placed' | 'insetTop' | 'insetBottom'
+    'avoid' | 'avoidGlass' | 'placed' | 'insetTop' | 'insetBottom' | 'signs' | 'poke'
   >;
   poke(): void;
   toast(text: string): void;

@@ -4,8 +4,10 @@ import type { ScreenBox } from '../../map/ports/glass.ts';
 export class SignRoom {
   /** Left, top, right, bottom, left, … */
   readonly #taken: number[] = [];
-  /** Names on the map, in the same order. Only lesser signs make way for them. */
+  /** Names on the map, in the same order. They make way for important signs, and all others for them. */
   readonly #names: readonly number[];
+  /** Boxes of the important ones. */
+  readonly firm: ScreenBox[] = [];
   readonly #top: number;
   readonly #bottom: number;
 
@@ -22,17 +24,23 @@ export class SignRoom {
     this.#bottom = bottom;
   }
 
-  isFree(x0: number, y0: number, x1: number, y1: number, isLesser = false): boolean {
+  isFree(x0: number, y0: number, x1: number, y1: number, isFirm = false): boolean {
     return (
       y0 >= this.#top &&
       y1 <= this.#bottom &&
       !isAmong(this.#taken, x0, y0, x1, y1) &&
-      !(isLesser && isAmong(this.#names, x0, y0, x1, y1))
+      (isFirm || !isAmong(this.#names, x0, y0, x1, y1))
     );
   }
 
-  take(x0: number, y0: number, x1: number, y1: number): void {
+  take(x0: number, y0: number, x1: number, y1: number, isFirm = false): void {
     this.#taken.push(x0, y0, x1, y1);
+    if (isFirm) this.firm.push([x0, y0, x1, y1]);
+  }
+
+  /** A name still stands where an important sign does. */
+  get isCrowded(): boolean {
+    return this.firm.some(([x0, y0, x1, y1]) => isAmong(this.#names, x0, y0, x1, y1));
   }
 }
 

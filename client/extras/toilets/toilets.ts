@@ -35,7 +35,6 @@ export function createToilets(host: SignHost, canvas: HTMLCanvasElement): SignKi
       canvas,
       source,
       areaPx2: 90_000,
-      isLesser: true,
       gates: { farthestM: GATES_M[0], of: ({ t: tier }) => GATES_M[tier - 1] },
       reachOf: ({ t: tier }) => REACHES_M[tier - 1],
       radiusOf: ({ t: tier }) => (tier === 1 ? 9 : 8),

@@ -95,6 +95,8 @@ export interface LabelEngine extends LabelView {
   insetBottom: number;
   avoid: readonly ScreenBox[] | null;
   avoidGlass: (() => readonly ScreenBox[] | null) | null;
+  /** What stands on the map and is more than a name. */
+  signs: readonly ScreenBox[];
   /** How many labels of a kind are drawn at most in a window of w x h CSS pixels. */
   kindCap: Record<string, number | ((w: number, h: number) => number)>;
   /** Names have been chosen by hand for the far map. From `curFrom` metres on only they are left. */
@@ -160,6 +162,7 @@ export const noLabels = (heightAt: HeightFunction = () => Number.NaN): LabelEngi
   insetBottom: 0,
   avoid: null,
   avoidGlass: null,
+  signs: [],
   kindCap: {},
   curated: false,
   curFrom: FAR_MAP_D,

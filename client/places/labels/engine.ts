@@ -47,6 +47,7 @@ export class Labels implements LabelEngine {
   insetBottom = 0;
   avoid: LabelEngine['avoid'] = null;
   avoidGlass: LabelEngine['avoidGlass'] = null;
+  signs: LabelEngine['signs'] = [];
   fog: LabelEngine['fog'] = null;
   kindCap: LabelEngine['kindCap'] = {};
   flat = 0;
@@ -288,7 +289,7 @@ export class Labels implements LabelEngine {
         ]),
       ),
       capKey: [zoom, w, h, this.items.length, switches].join(),
-      kept: [...(this.avoid ?? []), ...(this.avoidGlass?.() ?? [])],
+      kept: [...(this.avoid ?? []), ...(this.avoidGlass?.() ?? []), ...this.signs],
       curveOf: (label) => curveFor(label, view, camera.fov, this.measure),
     };
   }
