@@ -69,11 +69,14 @@ export function fakeEditor({
   });
   const page: Partial<TourEditorHost> = {
     ...{ runtime, scene: new Scene(), camera: new PerspectiveCamera() },
+    canvas: { clientWidth: 1000, clientHeight: 700 } as HTMLCanvasElement,
+    pick: () => null,
     ...{ ts: () => null, frame: () => frame, exag: () => 1, exagUser: () => 1 },
     toast: (text) => void toasts.push(text),
     ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1 },
     ...{ day: () => '2027-01-20', period: () => null, since: () => 3 },
     ...{ places: () => [], huts: async () => [], stops: async () => [], pistes: () => null },
+    build: () => 'test',
     roadsFolder: () => '/places/overlays/roads/alps',
     time: noSharedInstant(runtime),
   };

@@ -53,6 +53,8 @@ export interface TourEditorHost {
   huts(points: readonly LonLat[]): Promise<readonly NamedPlace[]>;
   /** Of kind "bus" or "train". */
   stops(points: readonly LonLat[]): Promise<readonly NamedPlace[]>;
+  /** Which build of the page this is, for the tour's own records. */
+  build(): string;
   /** Of the range's roads and paths, without a slash at its end. */
   roadsFolder(): string;
   /** Null until the map's extras are there. */

@@ -53,8 +53,8 @@ export interface RouteOnMap {
   drawWaypoints(): void;
   /** Keeps the present line, with a new stroke, until its reading has come. */
   hold(vid: string, stroke?: readonly LonLat[]): void;
-  /** Moves the held line into the new one. */
-  settle(): void;
+  /** Moves the held line into the new one; with `vid` only that variant's. */
+  settle(vid?: string): void;
   /** Roads and stops that the route has just been put on, by leg and by node. */
   pulse(legs: ReadonlySet<string>, nodes: ReadonlySet<string>): void;
   /** CSS pixels of the window; null where the point can't be on the screen. */

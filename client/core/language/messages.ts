@@ -4,6 +4,7 @@ import type { Language, Texts } from './i18n.ts';
 import { accuracy } from './messages/accuracy.ts';
 import { avalanche } from './messages/avalanche.ts';
 import { bulletins } from './messages/bulletins.ts';
+import { editor } from './messages/editor.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
@@ -32,6 +33,7 @@ export const messages: Rows = {
   ...accuracy,
   ...avalanche,
   ...bulletins,
+  ...editor,
   ...follow,
   ...forecast,
   ...layers,

@@ -39,7 +39,7 @@ export function metresAlong(line: readonly LonLat[]): number[] {
   return metres;
 }
 
-function pointAt(line: readonly LonLat[], metres: readonly number[], s: number): LonLat {
+export function pointAt(line: readonly LonLat[], metres: readonly number[], s: number): LonLat {
   if (s <= 0) return line[0];
   const i = metres.findIndex((m) => m >= s);
   if (i < 1) return line[line.length - 1];

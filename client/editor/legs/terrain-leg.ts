@@ -196,8 +196,12 @@ function extendLast(desk: LegDesk, { mode, coords }: PlannedLeg, anchor: LonLat 
   return true;
 }
 
-/** At a plain node that nothing else touches. */
-export function endsFreely({ doc }: Pick<LegDesk, 'doc'>, leg: TourLeg): boolean {
+/** At a plain node that nothing else touches, but for the leg that goes on there. */
+export function endsFreely(
+  { doc }: Pick<LegDesk, 'doc'>,
+  leg: TourLeg,
+  next: TourLeg | null = null,
+): boolean {
   const { to } = leg.properties;
   const node = nodes(doc).find(({ id }) => id === to);
   const isPlain = node?.properties.kind === 'via' && !node.properties.name;
@@ -205,7 +209,7 @@ export function endsFreely({ doc }: Pick<LegDesk, 'doc'>, leg: TourLeg): boolean
     from === to || end === to;
   return (
     isPlain &&
-    !legs(doc).some((other) => other !== leg && touches(other.properties)) &&
+    !legs(doc).some((other) => other !== leg && other !== next && touches(other.properties)) &&
     !doc.velmora.variants.some(touches)
   );
 }

@@ -1,0 +1,68 @@
+// Which peaks, huts and stops in the paint the route goes to.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { type Objective, objectiveCancelledBy } from '../../route/bends/objectives.ts';
+import { unsnappedObjectives, waypoints } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { distM } from '../../route/line/distance.ts';
+import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { peakPoints } from '../../route/strokes/peaks.ts';
+
+export type ObjectiveKind = 'summit' | 'hut' | 'bus' | 'train';
+
+export interface TourObjective {
+  readonly kind: ObjectiveKind;
+  /** Empty for a stop that nobody named. */
+  readonly name: string;
+  readonly lon: number;
+  readonly lat: number;
+  /** Metres, where known. */
+  readonly ele?: number | null;
+  readonly prom?: number;
+}
+
+/** With the painted sample that is nearest to it. */
+export interface InPaint {
+  readonly place: TourObjective;
+  readonly i: number;
+}
+
+export const placeAt = ({ lon, lat }: Objective): LonLat => [lon, lat];
+
+/** The painted sample, from `i0` to `i1`, that is nearest to a place under the brush; -1 for none. */
+export function sampleNear(
+  { lon, lat, rad, paint }: PaintedCorridor,
+  place: Objective,
+  i0: number,
+  i1: number,
+): number {
+  let [nearest, nearestM] = [-1, Infinity];
+  for (let i = i0; i <= i1; i++) {
+    const metres = paint[i] ? distM(lon[i], lat[i], place.lon, place.lat) : Infinity;
+    if (metres < rad[i] && metres < nearestM) [nearest, nearestM] = [i, metres];
+  }
+  return nearest;
+}
+
+export const isDismissed = (doc: TourDocument, place: TourObjective): boolean =>
+  objectiveCancelledBy(place, waypoints(doc), unsnappedObjectives(doc)) !== null;
+
+export interface PeakRecord {
+  readonly name: string;
+  readonly score: number;
+  readonly down: boolean;
+  readonly bagged: boolean;
+}
+
+/** `hTop`: how high the paint has been since the objective before. */
+export function judgePeak(
+  { place, i }: InPaint,
+  { corridor, h }: { readonly corridor: PaintedCorridor; readonly h: Float64Array },
+  hPeak: number,
+  hTop: number,
+): PeakRecord {
+  const { lon, lat, rad } = corridor;
+  const d = distM(lon[i], lat[i], place.lon, place.lat);
+  const points = peakPoints({ d, r: rad[i], hPeak, hLine: h[i], hTop, prom: place.prom });
+  const { score, down, on } = points;
+  return { name: place.name, score: Math.round(score), down, bagged: on || score > 0 };
+}

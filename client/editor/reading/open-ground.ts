@@ -1,0 +1,255 @@
+// Reads a piece of the paint over open ground: to its objectives, in climbs and descents as it was painted.
+import { t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { AttachedWaypoint } from '../../route/bends/waypoints-in-corridor.ts';
+import { byId, isNode } from '../../route/document/read.ts';
+import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import {
+  type Direction,
+  isSameModeRoute,
+  type StretchPlan,
+  strokeStretchPlan,
+} from '../../route/strokes/stretch.ts';
+import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
+import { cutRouted } from '../legs/cut-line.ts';
+import { type LegDesk, STALE } from '../legs/leg-desk.ts';
+import { endPoint } from '../legs/leg-writer.ts';
+import type { LegRoom } from '../legs/legs.ts';
+import { metresApart } from '../legs/polyline.ts';
+import type { ChainWish } from '../legs/terrain-search.ts';
+import { meanRadius, type PaintPiece } from './claims.ts';
+import {
+  type InPaint,
+  isDismissed,
+  judgePeak,
+  type PeakRecord,
+  placeAt,
+  sampleNear,
+  type TourObjective,
+} from './objectives.ts';
+import type { RoutingBrush } from './routing-brush.ts';
+
+/** Metres of climb within a descent at which the paint is cut. */
+const STROKE_CLIMB_M = 25;
+/** The last metres of paint are the hand coming to rest: at least so many, or two brush radii. */
+const TAIL_M = 150;
+/** The route stands on an objective already: with its name on the node, and without. */
+const THERE = { named: 40, plain: 8 };
+const LEAST_CHAIN_M = 15;
+
+export interface OpenGroundParts {
+  readonly desk: LegDesk;
+  readonly legs: Pick<LegRoom, 'addTerrain' | 'chain'>;
+  readonly terrain: Pick<RouteTerrainStore, 'ensure' | 'heightAt'>;
+  readonly corridor: PaintedCorridor;
+  /** Metres under each sample, and under each point that the bends have moved. */
+  readonly h: Float64Array;
+  readonly bentH: Float64Array;
+  readonly brush: RoutingBrush;
+  readonly peaks: readonly TourObjective[];
+  readonly huts: readonly TourObjective[];
+  /** The stop at which the paint ends. */
+  readonly endStop: InPaint | null;
+  /** A variant's: how high it left the main line. */
+  readonly topH?: number;
+  announce(key: string, text: string): void;
+}
+
+interface Cut {
+  readonly i: number;
+  readonly dir: Direction;
+  readonly place?: TourObjective;
+}
+
+export interface OpenGround {
+  readonly peaks: readonly PeakRecord[];
+  read(piece: PaintPiece, waypoints: readonly AttachedWaypoint[], isLast: boolean): Promise<void>;
+}
+
+export const tailM = (radius: number) => Math.max(TAIL_M, 2 * radius);
+
+export function createOpenGround(parts: OpenGroundParts): OpenGround {
+  const { desk, legs, terrain, corridor, h, bentH, brush, endStop, topH, announce } = parts;
+  const { s } = corridor;
+  const records: PeakRecord[] = [];
+  /** The sample of the last objective. */
+  let lastI: number | null = null;
+
+  function highest(i0: number, i1: number): number {
+    let top = Number.NEGATIVE_INFINITY;
+    for (let i = i0; i <= i1; i++) if (h[i] > top) top = h[i];
+    return top;
+  }
+
+  function inPiece({ i0, i1 }: PaintPiece, isLast: boolean): InPaint[] {
+    const found = [...parts.peaks, ...parts.huts].flatMap((place) => {
+      const i = sampleNear(corridor, place, i0, i1);
+      return i < 0 ? [] : [{ place, i }];
+    });
+    if (isLast && endStop) found.push(endStop);
+    return found.sort((a, b) => a.i - b.i);
+  }
+
+  async function objectivesOf(piece: PaintPiece, isLast: boolean): Promise<InPaint[]> {
+    const candidates = inPiece(piece, isLast);
+    await terrain.ensure(candidates.map(({ place }) => placeAt(place)));
+    desk.alive();
+    let before = piece.i0;
+    const objectives = candidates.filter((candidate) => {
+      const { place, i } = candidate;
+      let hTop = highest(before, i);
+      before = i;
+      if (topH !== undefined) {
+        hTop = Math.max(hTop, highest(lastI ?? 0, i), lastI === null ? topH : hTop);
+      }
+      if (isDismissed(desk.doc, place)) return false;
+      if (place.kind !== 'summit') return true;
+      const record = judgePeak(candidate, parts, terrain.heightAt(place.lon, place.lat), hTop);
+      records.push(record);
+      return record.bagged;
+    });
+    // A stop before another objective was only passed.
+    const kept = objectives.filter(
+      ({ place }, k) => k === objectives.length - 1 || !['bus', 'train'].includes(place.kind),
+    );
+    const last = kept.at(-1);
+    if (last) lastI = Math.max(lastI ?? 0, last.i);
+    while (kept[0] && isThere(kept[0].place)) kept.shift();
+    return kept;
+  }
+
+  function isThere(place: TourObjective): boolean {
+    const end = endPoint(desk);
+    if (!end) return false;
+    const node = end.node ? byId(desk.doc, end.node) : undefined;
+    const isNamed = node && isNode(node) && ['summit', 'hut'].includes(node.properties.kind);
+    return metresApart(end.at, placeAt(place)) <= (isNamed ? THERE.named : THERE.plain);
+  }
+
+  function reached(place: TourObjective): void {
+    const end = endPoint(desk);
+    const node = end?.node ? byId(desk.doc, end.node) : undefined;
+    if (!node || !isNode(node)) return;
+    const { kind, name, ele } = place;
+    const isStop = kind === 'bus' || kind === 'train';
+    const height = !isStop && ele ? ` ${Math.round(ele)} m` : '';
+    node.properties.kind = kind;
+    if (name) node.properties.name = name + height;
+    announce(`${kind}:${name}`, arrivalWords(place));
+  }
+
+  async function ride(
+    from: number,
+    waypoints: readonly AttachedWaypoint[],
+    cuts: readonly Cut[],
+  ): Promise<void> {
+    let at = from;
+    for (const [k, { i, dir, place }] of cuts.entries()) {
+      if (i <= at && k < cuts.length - 1 && !place) continue;
+      desk.alive();
+      const to = place ? placeAt(place) : brush.points[i];
+      const wish = {
+        brush: brush.brushFor(at, Math.max(at, i), to),
+        dir,
+        via: via(waypoints, at, i),
+      };
+      const hasGrown = await legs.addTerrain(desk, to, wish);
+      at = Math.max(at, i);
+      if (hasGrown && place) reached(place);
+    }
+  }
+
+  /** One route for the whole stretch, where it goes the way that was painted. */
+  async function rideInOne(
+    { intent, deliberate }: StretchPlan,
+    from: number,
+    to: number,
+    target: LonLat,
+    points: readonly LonLat[],
+  ): Promise<boolean> {
+    const end = endPoint(desk)?.at;
+    if (!end || metresApart(end, target) < LEAST_CHAIN_M) return false;
+    const paint = brush.brushFor(from, to, target);
+    const wish: ChainWish = {
+      ...{ via: points, brush: paint, isFree: false },
+      profile: intent > 0 ? 'skin' : 'ski',
+    };
+    let hasLeft = false;
+    const chain = await legs
+      .chain(desk, end, target, wish, () => {
+        hasLeft = true;
+      })
+      .catch((error) => {
+        if (error === STALE) throw error;
+        return null;
+      });
+    if (!chain || hasLeft) return false;
+    await terrain.ensure(chain.coords);
+    desk.alive();
+    const { legs: cuts } = cutRouted(chain.coords, points, terrain.heightAt);
+    if (deliberate && !isSameModeRoute(cuts, intent)) return false;
+    return legs.addTerrain(desk, target, {
+      brush: paint,
+      dir: intent,
+      via: points,
+      preRouted: chain,
+    });
+  }
+
+  return {
+    peaks: records,
+
+    async read(piece, waypoints, isLast) {
+      const objectives = await objectivesOf(piece, isLast);
+      const cuts: { i: number; place?: TourObjective }[] = [...objectives];
+      const last = objectives.at(-1);
+      const radius = meanRadius(corridor, piece.i0, piece.i1);
+      const endsThere = last && isLast && s[piece.i1] - s[last.i] < tailM(radius);
+      if (!endsThere) cuts.push({ i: piece.i1 });
+
+      let from = piece.i0;
+      for (const { i, place } of cuts) {
+        desk.alive();
+        const to = Math.max(from, i);
+        const target = place ? placeAt(place) : brush.points[to];
+        const end = endPoint(desk)?.at;
+        await terrain.ensure(end ? [target, end] : [target]);
+        desk.alive();
+        const plan = strokeStretchPlan(bentH.subarray(from, to + 1), {
+          strokeClimbM: STROKE_CLIMB_M,
+          hStart: end ? terrain.heightAt(...end) : Number.NaN,
+          hEnd: terrain.heightAt(...target),
+        });
+        const points = via(waypoints, from, to);
+        const isWhole = plan.stops.length > 1 && plan.tryContinuous;
+        if (isWhole && (await rideInOne(plan, from, to, target, points))) {
+          if (place) reached(place);
+        } else {
+          const turns: Cut[] = plan.stops.map((stop) => ({ i: from + stop.i, dir: stop.dir }));
+          const last = turns.pop();
+          const turned = place?.kind === 'summit' ? 1 : (last?.dir ?? 0);
+          const dir = turns.length ? turned : plan.intent;
+          await ride(from, waypoints, [...turns, { i: to, dir, place }]);
+        }
+        from = to;
+      }
+    },
+  };
+}
+
+/** Where waypoints after one sample, and up to another, lead. */
+const via = (waypoints: readonly AttachedWaypoint[], after: number, to: number): LonLat[] =>
+  waypoints.filter(({ i }) => i > after && i <= to).map(({ wp }) => wp.to);
+
+function arrivalWords({ kind, name }: TourObjective): string {
+  switch (kind) {
+    case 'summit':
+      return t('to the top: {name}', { name });
+    case 'hut':
+      return t('to the hut: {name}', { name });
+    case 'train':
+      return t('to the train stop: {name}', { name: name || t('train station') });
+    default:
+      return t('to the bus stop: {name}', { name: name || t('bus stop') });
+  }
+}

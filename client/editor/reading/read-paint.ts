@@ -1,0 +1,368 @@
+// Reads painted strokes into legs: along the lifts, runs and roads under them, and over open ground between those.
+import { t } from '../../core/language/i18n.ts';
+import type { LineFeature } from '../../extras/lines/line-feature.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
+import { WP } from '../../route/bends/waypoint-rules.ts';
+import { deriveSpan } from '../../route/bends/waypoint-span.ts';
+import {
+  type AttachedWaypoint,
+  attachWaypoints,
+  type WaypointBand,
+  wpBands,
+} from '../../route/bends/waypoints-in-corridor.ts';
+import { byId, isNode, legs as legsOf, unsnappedRoads } from '../../route/document/read.ts';
+import type { ReadPiece, TourDocument, TourWaypoint } from '../../route/document/types.ts';
+import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
+import type { Claim } from '../../route/strokes/narrow-claim.ts';
+import type { TourEditorHost } from '../host.ts';
+import type { LegDesk } from '../legs/leg-desk.ts';
+import { endPoint, SNAP_M } from '../legs/leg-writer.ts';
+import type { LegRoom } from '../legs/legs.ts';
+import type { AlongLine } from '../legs/map-legs.ts';
+import { metresApart } from '../legs/polyline.ts';
+import type { NearRoad } from '../legs/roads-near.ts';
+import {
+  createClaimRules,
+  lowerEnd,
+  meanRadius,
+  type PaintPiece,
+  piecesOf,
+  placeClaims,
+  type ReadPaint,
+} from './claims.ts';
+import {
+  isNearPaint,
+  type Mapped,
+  type MappedLine,
+  measureLine,
+  nameOf,
+  paintBox,
+} from './mapped-line.ts';
+import {
+  type InPaint,
+  isDismissed,
+  type PeakRecord,
+  placeAt,
+  sampleNear,
+  type TourObjective,
+} from './objectives.ts';
+import { createOpenGround, tailM } from './open-ground.ts';
+import { createRoutingBrush, type KeptOff } from './routing-brush.ts';
+
+export interface PaintWish {
+  readonly waypoints?: readonly TourWaypoint[];
+  /** The main line as it was read last, which the waypoints have bent. */
+  readonly standing: TourDocument;
+  /** Of a variant: lifts that it must not ride, the line that it leaves, and how high it left it. */
+  readonly noLifts?: ReadonlySet<unknown>;
+  readonly avoid?: KeptOff;
+  readonly topH?: number;
+  /** It comes back to the main line, and ends at no bus stop. */
+  readonly noEndStop?: boolean;
+}
+
+export interface PaintReading {
+  readonly pieces: readonly ReadPiece[];
+  readonly peaks: readonly PeakRecord[];
+  /** Waypoints without paint under them. */
+  readonly lost: readonly TourWaypoint[];
+  readonly honoured: number;
+}
+
+export interface PaintReaderParts {
+  readonly host: Pick<TourEditorHost, 'pistes' | 'places' | 'huts' | 'stops' | 'toast'>;
+  readonly legs: LegRoom;
+  readonly terrain: Parameters<typeof createOpenGround>[0]['terrain'];
+  announce(key: string, text: string): void;
+}
+
+/** Around the widest brush, in metres. */
+const ROAD_MARGIN_M = 30;
+/** A shorter open piece between others is bridged by the legs beside it. */
+const LEAST_OPEN_M = 40;
+const WAYPOINT_ROAD_M = 150;
+
+const pointsOf = ({ lon, lat }: PaintedCorridor): LonLat[] =>
+  Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+
+export function createPaintReader({ host, legs, terrain, announce }: PaintReaderParts) {
+  const { heightAt } = terrain;
+
+  function liftsAndRuns(): readonly LineFeature[] {
+    const pistes = host.pistes();
+    return pistes?.visible ? pistes.feats : [];
+  }
+
+  async function roadsNear(points: readonly LonLat[], marginM: number): Promise<NearRoad[]> {
+    const roads = await legs.near(points, marginM);
+    return roads.filter(
+      ({ restricted, group, sac }) => !restricted && (group !== 'path' || (sac >= 1 && sac <= 3)),
+    );
+  }
+
+  async function linesNear(
+    desk: LegDesk,
+    corridor: PaintedCorridor,
+    noLifts: ReadonlySet<unknown>,
+  ): Promise<MappedLine[]> {
+    const lines: MappedLine[] = [];
+    const around = paintBox(corridor);
+    for (const feature of liftsAndRuns()) {
+      const { id, type } = feature;
+      if ((type === 'lift' && noLifts.has(id)) || !isNearPaint(feature, corridor, around)) continue;
+      lines.push(measureLine({ type, feature }, corridor));
+      await desk.slice();
+    }
+    const widest = corridor.rad.reduce((most, radius) => Math.max(most, radius), 0);
+    for (const feature of await roadsNear(pointsOf(corridor), widest + ROAD_MARGIN_M)) {
+      lines.push(measureLine({ type: 'road', feature }, corridor));
+      await desk.slice();
+    }
+    return lines;
+  }
+
+  /** Where no band was kept, the bend is worked out once from the route that was dragged, and then kept. */
+  async function bendsOf(
+    waypoints: readonly AttachedWaypoint[],
+    corridor: PaintedCorridor,
+    standing: TourDocument,
+  ): Promise<WaypointBand[]> {
+    let main: RouteProfile | null = null;
+    const bands: WaypointBand[] = [];
+    for (const { wp, i } of waypoints) {
+      const kept = wpBands(wp);
+      if (!kept.length && metresApart(wp.at, wp.to) >= WP.BEND_MIN_M) {
+        if (!main) {
+          await terrain.ensure(
+            legsOf(standing, 'main').flatMap(({ geometry }) => geometry.coordinates),
+          );
+          main = routeProfile(standing, heightAt);
+        }
+        const span = deriveSpan(wp, main, corridor.rad[i]);
+        if (span) wp.span = span;
+        kept.push(...wpBands(wp).slice(0, 1));
+      }
+      bands.push(...kept);
+    }
+    return bands;
+  }
+
+  async function forceLift(
+    { wp, i }: AttachedWaypoint,
+    lines: readonly MappedLine[],
+    corridor: PaintedCorridor,
+  ): Promise<readonly [MappedLine, Claim] | null> {
+    const { id, name } = wp.lift!;
+    const isIt = (feature: { readonly id: unknown }) => String(feature.id) === String(id);
+    const feature = liftsAndRuns().find((each) => each.type === 'lift' && isIt(each));
+    const ft =
+      lines.find(({ f }) => f.type === 'lift' && isIt(f)) ??
+      (feature && measureLine({ type: 'lift', feature }, corridor));
+    if (!ft) {
+      console.warn(`waypoint ${wp.id}: the lift ${name || id} is not on the map: not ridden`);
+      return null;
+    }
+    const [first, last] = [ft.line[0], ft.line[ft.line.length - 1]];
+    await terrain.ensure([first, last]);
+    const base = lowerEnd(ft.line, heightAt);
+    const claim = forcedLiftClaim(corridor, i, base, base === first ? last : first);
+    if (!claim) {
+      const lift = name || t('that lift');
+      announce(
+        `nolift:${wp.id}:${id}`,
+        t('{lift} does not go the way the route does there', { lift }),
+      );
+    }
+    return claim && [ft, claim];
+  }
+
+  async function forceRoad(
+    { wp, i }: AttachedWaypoint,
+    lines: readonly MappedLine[],
+    corridor: PaintedCorridor,
+  ): Promise<readonly [MappedLine, Claim] | null> {
+    const isIt = (feature: { readonly id: unknown }) => feature.id === wp.road!.id;
+    let ft = lines.find(({ f }) => f.type === 'road' && isIt(f));
+    if (!ft) {
+      const feature = (await legs.near([wp.to], WAYPOINT_ROAD_M)).find(isIt);
+      ft = feature && measureLine({ type: 'road', feature }, corridor);
+    }
+    const claim = ft && forcedRoadClaim(corridor, i, ft.line);
+    return ft && claim ? [ft, claim] : null;
+  }
+
+  async function stopsAt(
+    desk: LegDesk,
+    corridor: PaintedCorridor,
+    isBegun: boolean,
+    noEndStop: boolean,
+  ): Promise<{ readonly start: InPaint | null; readonly end: InPaint | null }> {
+    const { n, s, rad } = corridor;
+    const stops = await host.stops(pointsOf(corridor));
+    desk.alive();
+    const inPaint = stops.flatMap(({ kind, name, lon, lat }): InPaint[] => {
+      const place: TourObjective = { kind: kind as 'bus' | 'train', name, lon, lat };
+      const i = sampleNear(corridor, place, 0, n - 1);
+      return i < 0 || isDismissed(desk.doc, place) ? [] : [{ place, i }];
+    });
+    const nearest = (to: number) =>
+      inPaint
+        .filter(({ i }) => Math.abs(s[to] - s[i]) < tailM(rad[to]))
+        .sort((a, b) => Math.abs(a.i - to) - Math.abs(b.i - to))[0] ?? null;
+    return { start: isBegun ? null : nearest(0), end: noEndStop ? null : nearest(n - 1) };
+  }
+
+  async function hutsIn(corridor: PaintedCorridor): Promise<TourObjective[]> {
+    const huts = await host.huts(pointsOf(corridor));
+    return huts.map(({ name, lon, lat, ele }) => ({
+      ...{ kind: 'hut', name: name || t('hut'), lon, lat, ele },
+    }));
+  }
+
+  /** Peaks that nobody has taken the route away from. */
+  function peaksIn(desk: LegDesk, corridor: PaintedCorridor): TourObjective[] {
+    const { west, east, south, north } = paintBox(corridor);
+    return host
+      .places()
+      .filter(
+        ({ kind, lon, lat }) =>
+          kind === 'peak' && lon >= west && lon <= east && lat >= south && lat <= north,
+      )
+      .map(({ name, lon, lat, ele, prom }): TourObjective => {
+        return { kind: 'summit', name, lon, lat, ele, prom };
+      })
+      .filter((peak) => !isDismissed(desk.doc, peak));
+  }
+
+  /** Where the paint rides lifts; `h` is the ground under each sample. */
+  async function liftsUnder(desk: LegDesk, corridor: PaintedCorridor, h: Float64Array) {
+    const lines = await linesNear(desk, corridor, new Set());
+    const read = { corridor, h, heightAt, depthAt: legs.depthAt, peaks: new Set<number>() };
+    return createClaimRules({ ...read, leftRoads: [] }).rides(
+      lines.filter(({ f }) => f.type === 'lift'),
+    );
+  }
+
+  /** Appends the legs at the desk. Throws what the desk throws. */
+  async function readPaint(
+    desk: LegDesk,
+    corridor: PaintedCorridor,
+    { waypoints = [], standing, noLifts = new Set(), avoid, topH, noEndStop = false }: PaintWish,
+  ): Promise<PaintReading> {
+    const { n, s } = corridor;
+    const points = pointsOf(corridor);
+    const isBegun = endPoint(desk) !== null;
+    if (!isBegun) desk.start = points[0];
+    await terrain.ensure(points);
+    desk.alive();
+
+    const lines = await linesNear(desk, corridor, noLifts);
+    await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'run' ? line : [])));
+    desk.alive();
+    const { hit, lost } = attachWaypoints(corridor, waypoints);
+    const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
+    const bands = await bendsOf(bending, corridor, standing);
+    const peaks = peaksIn(desk, corridor);
+    const read: ReadPaint = {
+      ...{ corridor, heightAt, depthAt: legs.depthAt },
+      h: Float64Array.from(points, (at) => heightAt(...at)),
+      peaks: new Set(peaks.map((peak) => sampleNear(corridor, peak, 0, n - 1))),
+      leftRoads: unsnappedRoads(desk.doc),
+    };
+    await desk.slice();
+
+    const labels = Array.from<MappedLine | null>({ length: n }).fill(null);
+    let honoured = bending.length;
+    for (const waypoint of hit) {
+      const { wp } = waypoint;
+      const forced = wp.lift
+        ? await forceLift(waypoint, lines, corridor)
+        : wp.road
+          ? await forceRoad(waypoint, lines, corridor)
+          : null;
+      desk.alive();
+      if (!forced) continue;
+      const [ft, [a, b]] = forced;
+      labels.fill(ft, a, b + 1);
+      honoured++;
+    }
+    const rules = createClaimRules(read);
+    placeClaims(rules.candidates(lines), labels, read, rules);
+    const pieces = piecesOf(labels, read);
+    await desk.slice();
+
+    const stops = await stopsAt(desk, corridor, isBegun, noEndStop);
+    if (stops.start) desk.start = placeAt(stops.start.place);
+    const huts = await hutsIn(corridor);
+    const brush = createRoutingBrush(corridor, bands, avoid);
+    await terrain.ensure(brush.points);
+    desk.alive();
+    const ground = createOpenGround({
+      ...{ desk, legs, terrain, corridor, h: read.h, brush, peaks, huts, topH, announce },
+      bentH: Float64Array.from(brush.points, (at) => heightAt(...at)),
+      endStop: stops.end,
+    });
+    await walk();
+    if (stops.start) markStart(desk, stops.start.place);
+    return {
+      ...{ lost, honoured, peaks: ground.peaks },
+      pieces: pieces.map(({ ft, i0, i1 }) => ({
+        ...(ft ? { kind: ft.f.type, id: ft.f.id, name: nameOf(ft) } : { kind: 'terrain' as const }),
+        ...{ from: Math.round(s[i0]), to: Math.round(s[i1]) },
+      })),
+    };
+
+    async function walk(): Promise<void> {
+      let before: PaintPiece | null = null;
+      for (const [k, piece] of pieces.entries()) {
+        desk.alive();
+        const { ft, i0, i1, base } = piece;
+        const isSliver = !ft && pieces.length > 1 && s[i1] - s[i0] < LEAST_OPEN_M;
+        if (isSliver) continue;
+        const own = bending.filter(({ i }) => i >= i0 && i <= i1);
+        const from = before ? Math.max(0, before.i1 - 2) : 0;
+        const join = (to: LonLat) => brush.brushFor(from, i1, to);
+        const along = {
+          ...{ from: points[i0], to: points[i1], brush: join },
+          joinM: Math.max(SNAP_M, 2.5 * meanRadius(corridor, i0, i1)),
+        };
+        if (ft) await follow(ft.mapped, along);
+        else if (base) await leadTo(base, piece, own);
+        else await ground.read(piece, own, k === pieces.length - 1);
+        before = piece;
+      }
+    }
+
+    async function follow(mapped: Mapped, along: AlongLine): Promise<void> {
+      if (mapped.type === 'road') await legs.addRoad(desk, mapped.feature, along);
+      else if (mapped.type === 'run') await legs.addRun(desk, mapped.feature, along);
+      else await legs.addLift(desk, mapped.feature, along.brush);
+    }
+
+    /** To a lift's lower station, unless the tour stands beside it. */
+    async function leadTo(
+      base: LonLat,
+      { i0, i1 }: PaintPiece,
+      own: readonly AttachedWaypoint[],
+    ): Promise<void> {
+      const end = endPoint(desk)?.at;
+      if (end && !own.length && metresApart(end, base) <= SNAP_M) return;
+      const via = own.map(({ wp }) => wp.to);
+      await legs.addTerrain(desk, base, { brush: brush.brushFor(i0, i1, base), via });
+    }
+  }
+
+  return { readPaint, liftsUnder };
+}
+
+export type PaintReader = ReturnType<typeof createPaintReader>;
+
+function markStart({ doc, vid }: LegDesk, { kind, name }: TourObjective): void {
+  const from = legsOf(doc, vid)[0]?.properties.from;
+  const node = from ? byId(doc, from) : undefined;
+  if (!node || !isNode(node) || node.properties.kind !== 'start') return;
+  node.properties.kind = kind;
+  if (name) node.properties.name = name;
+}

@@ -1,0 +1,212 @@
+// Reads a variant again from all strokes of its brush: where it leaves the main line, its own part, and where it
+// comes back.
+import { t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
+import { pruneNodes } from '../../route/document/edit.ts';
+import { timeStamp } from '../../route/document/new-route.ts';
+import { carryNotes } from '../../route/document/notes.ts';
+import { path } from '../../route/document/path.ts';
+import { byId, isNode, legs } from '../../route/document/read.ts';
+import type { TourDocument, TourVariant } from '../../route/document/types.ts';
+import { isRide } from '../../route/stats/pace.ts';
+import { brushStrokes } from '../../route/strokes/anchors.ts';
+import { linkStrokes, type PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { extendLink, sliceLink } from '../../route/strokes/corridor-part.ts';
+import { cloneWithout } from '../../route/strokes/working-copy.ts';
+import {
+  cutMainAt,
+  healCuts,
+  pruneDecisions,
+  replacedLifts,
+} from '../../route/variants/main-cuts.ts';
+import { joinNear } from '../../route/variants/main-line.ts';
+import { type AttachedVariant, variantPlan } from '../../route/variants/variant-plan.ts';
+import { VAR } from '../../route/variants/variant-rules.ts';
+import { STALE } from '../legs/leg-desk.ts';
+import { endPoint } from '../legs/leg-writer.ts';
+import { metresApart } from '../legs/polyline.ts';
+import type { PaintReading } from './read-paint.ts';
+import type { ReadingTools } from './reading-tools.ts';
+import { clearStrokes, recordStrokes } from './stroke-records.ts';
+import { tidyLegs } from './tidy-legs.ts';
+
+/** The variant's end and the main line are one place. */
+const JOINED_M = 15;
+
+interface OwnPart {
+  readonly corridor: PaintedCorridor;
+  readonly read: PaintReading;
+  readonly from: string | null;
+  readonly to: string | null;
+}
+
+const placeOfNode = (doc: TourDocument, id: string): LonLat => {
+  const node = byId(doc, id);
+  if (!node || !isNode(node)) throw new Error(`no node ${id}`);
+  return node.geometry.coordinates;
+};
+
+export async function readVariant(
+  generation: number,
+  tools: ReadingTools,
+  variant: TourVariant,
+): Promise<void> {
+  const { ctx, openDesk, readPaint, liftsUnder, failed, landed, stamp } = tools;
+  const { host, rooms, state, terrain } = ctx;
+  const { heightAt } = terrain;
+  const { doc } = state;
+  const { id: vid, brush = 'B' } = variant;
+  const startedMs = host.runtime.ticksMs();
+  const strokes = brushStrokes(doc, brush);
+  const isNew = legs(doc, vid).length === 0;
+  const copy = cloneWithout(doc, vid);
+  const others = doc.velmora.variants.filter((other) => other !== variant);
+  healCuts(copy, new Set(others.flatMap(({ from, to }) => [from, to]).filter((id) => id != null)));
+  const desk = openDesk(generation, { doc: copy, vid, after: 0 });
+  for (const stroke of strokes) delete stroke.error;
+
+  const mainLine = (): RouteProfile | null =>
+    legs(copy, 'main').length ? routeProfile(copy, heightAt) : null;
+
+  /** Paint along a lift that the main line doesn't ride is the variant's own, whatever lies beside it. */
+  async function ownSamples(corridor: PaintedCorridor, h: Float64Array): Promise<Uint8Array> {
+    const own = new Uint8Array(corridor.n);
+    const ridden = new Set(
+      legs(copy, 'main').flatMap(({ properties: { ref } }) =>
+        ref?.kind === 'lift' && 'id' in ref ? [String(ref.id)] : [],
+      ),
+    );
+    for (const { ft, i0, i1 } of await liftsUnder(desk, corridor, h)) {
+      if (!ridden.has(String(ft.f.id))) own.fill(1, i0, i1 + 1);
+    }
+    return own;
+  }
+
+  async function readOwnPart(
+    corridor: PaintedCorridor,
+    plan: AttachedVariant,
+    main: RouteProfile | null,
+  ): Promise<OwnPart> {
+    const from = plan.from && (cutMainAt(copy, plan.from.ll, { side: 'from' })?.node ?? null);
+    desk.reading.from = from;
+    const sliced = sliceLink(corridor, plan.i0, plan.i1);
+    const own = plan.to ? extendLink(sliced, plan.to.ll) : sliced;
+    const lines = legs(copy, 'main')
+      .filter(({ properties }) => !isRide(properties))
+      .map(({ geometry }) => geometry.coordinates);
+    const split = from ? placeOfNode(copy, from) : null;
+    const isApart = split && lines.length > 0 && plan.avoidUntil > plan.i0;
+    const read = await readPaint(desk, own, {
+      standing: doc,
+      noEndStop: plan.to !== null,
+      noLifts: main ? replacedLifts(copy, main, plan.from, plan.to) : new Set(),
+      ...(split && { topH: heightAt(...split) }),
+      ...(isApart && {
+        avoid: {
+          lines,
+          free: [
+            [split, VAR.FREE_SPLIT_M] as const,
+            ...(plan.to ? [[plan.to.ll, VAR.FREE_JOIN_M] as const] : []),
+          ],
+          until: plan.to ? plan.avoidUntil - plan.i0 : Infinity,
+        },
+      }),
+    });
+    desk.alive();
+    const to = plan.to && (await join(own, plan.to.ll, plan.from?.s));
+    const [first] = legs(copy, vid);
+    if (!from && first) {
+      const begin = byId(copy, first.properties.from);
+      if (begin && isNode(begin) && begin.properties.kind === 'via')
+        begin.properties.kind = 'start';
+    }
+    return { corridor: own, read, from, to };
+  }
+
+  /** Where the route has arrived rather than where the paint did: the nearest place that needs no climb. */
+  async function join(
+    { n, rad }: PaintedCorridor,
+    planned: LonLat,
+    splitS = Number.NEGATIVE_INFINITY,
+  ): Promise<string | null> {
+    const end = endPoint(desk)?.at;
+    const main = mainLine();
+    if (!end || !main || !legs(copy, vid).length) return null;
+    const reach = Math.max(VAR.JOIN_FACTOR * rad[n - 1], VAR.JOIN_MAX_M);
+    const near = joinNear(main, end, heightAt(...end), splitS + 1, reach)?.ll;
+    const place = near ?? (variant.returns ? planned : null);
+    const node = place && cutMainAt(copy, place, { side: 'to' })?.node;
+    if (!node) return null;
+    const at = placeOfNode(copy, node);
+    if (metresApart(end, at) > JOINED_M) {
+      const brushToIt = { pts: [end, at], radius: rad[n - 1] };
+      await rooms.legs.addTerrain(desk, at, { brush: brushToIt });
+      desk.alive();
+    }
+    const last = legs(copy, vid).at(-1)!;
+    if (!last.properties.back) {
+      last.geometry.coordinates[last.geometry.coordinates.length - 1] = at;
+      last.properties.to = node;
+      pruneNodes(copy);
+    }
+    return node;
+  }
+
+  let plan: ReturnType<typeof variantPlan> | null = null;
+  let part: OwnPart | null = null;
+  try {
+    if (strokes.length) {
+      const corridor = linkStrokes(strokes);
+      const points = Array.from(corridor.lon, (lon, i): LonLat => [lon, corridor.lat[i]]);
+      const main = legs(copy, 'main').flatMap(({ geometry }) => geometry.coordinates);
+      await terrain.ensure([...points, ...main]);
+      desk.alive();
+      const h = Float64Array.from(points, (at) => heightAt(...at));
+      const profile = mainLine();
+      plan = variantPlan(corridor, h, profile, {
+        kind: variant.kindBy === 'hand' ? variant.kind : undefined,
+        split: variant.split?.at,
+        returns: variant.returns,
+        own: await ownSamples(corridor, h),
+      });
+      if (plan.ok) part = await readOwnPart(corridor, plan, profile);
+      const own = new Set(legs(copy, vid));
+      const way = path(copy, vid, { from: part?.from ?? null, to: part?.to ?? null });
+      await terrain.ensure(way.flatMap(({ geometry }) => geometry.coordinates));
+      desk.alive();
+      tidyLegs(desk, way, (leg) => own.has(leg), rooms.legs.sample);
+    }
+  } catch (error) {
+    if (error === STALE) throw error;
+    failed(strokes.at(-1), error);
+    return;
+  }
+
+  const made = legs(copy, vid);
+  for (const { properties } of made) properties.auto = properties.mode;
+  if (part) {
+    recordStrokes(strokes, part.corridor, { pieces: part.read.pieces, legs: made }, stamp(desk));
+  } else clearStrokes(strokes);
+  landed(vid, () => {
+    doc.features = carryNotes(doc, copy.features);
+    Object.assign(variant, { from: part?.from ?? null, to: part?.to ?? null });
+    if (plan?.ok && variant.kindBy !== 'hand') variant.kind = plan.kind;
+    pruneDecisions(doc);
+    variant.rebuilt = {
+      t: timeStamp(host.runtime.nowMs()),
+      strokes: strokes.length,
+      ms: Math.round(host.runtime.ticksMs() - startedMs),
+      pieces: [...(part?.read.pieces ?? [])],
+      guess: plan?.ok ? plan.guess : { why: plan?.why ?? 'no strokes' },
+    };
+  });
+  if (strokes.length && !part) {
+    const name = variant.name;
+    rooms.panel.announce(
+      `onmain:${vid}:${strokes.length}`,
+      t("{name}'s paint lies on route A: paint where it should differ", { name }),
+    );
+  }
+  if (isNew && made.length && !variant.condition) rooms.panel.promptCondition(vid);
+}

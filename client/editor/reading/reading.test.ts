@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import type { LineFeature } from '../../extras/lines/line-feature.ts';
+import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { PlaceRow } from '../../map/ports/places.ts';
+import { legs, nodes, strokes, variant } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { validate } from '../../route/document/validate.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { metresApart } from '../legs/polyline.ts';
+import { createReading } from './reading.ts';
+
+const peak: PlaceRow = {
+  name: 'Karspitze',
+  kind: 'peak',
+  lon: SUMMIT[0],
+  lat: SUMMIT[1],
+  ele: 3000,
+};
+
+const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): LineFeature => ({
+  ...{ id, type, name: id, lift: type === 'lift' ? 'chair_lift' : '', difficulty: 'easy' },
+  ...{ sid: 'abc', area: 'Kar', k: id, ref: '', tunnel: false },
+  lon: Float64Array.from(coords, ([lon]) => lon),
+  lat: Float64Array.from(coords, ([, lat]) => lat),
+});
+
+function openEditor(feats: readonly LineFeature[] = []) {
+  const pistes = { visible: feats.length > 0, feats } as unknown as PisteLayer;
+  const editor = fakeEditor({
+    host: { places: () => [peak], pistes: () => pistes, pick: () => null },
+  });
+  return { ...editor, reading: createReading(editor) };
+}
+
+/** A hand that wavers: metres north and east of the summit. */
+const stroke = (from: readonly [number, number], to: readonly [number, number], wobble = 60) =>
+  Array.from({ length: 21 }, (_, i): LonLat => {
+    const t = i / 20;
+    const side = wobble * Math.sin(2.3 * i);
+    return beside(from[0] + t * (to[0] - from[0]) + side, from[1] + t * (to[1] - from[1]) + side);
+  });
+
+const told = (doc: TourDocument, vid = 'main') =>
+  legs(doc, vid).map(({ properties: { mode, ref } }) => (ref ? `${mode} ${ref.name}` : mode));
+
+test('one stroke up a slope is skinned to the summit that it means, another goes down from there', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  expect(told(state.doc)).toEqual(['skin']);
+  const [up] = legs(state.doc);
+  expect(metresApart(up.geometry.coordinates.at(-1) as LonLat, SUMMIT)).toBeLessThan(2);
+  const top = nodes(state.doc).find(({ id }) => id === up.properties.to);
+  expect(top?.properties).toMatchObject({ kind: 'summit', name: 'Karspitze 3000 m' });
+  expect(strokes(state.doc)[0]).toMatchObject({ legs: [up.id], pieces: [{ kind: 'terrain' }] });
+
+  await reading.paintDone(stroke([100, 0], [2200, 300]), 150);
+  expect(told(state.doc)).toEqual(['skin', 'ski']);
+  expect(validate(state.doc)).toEqual([]);
+  expect(state.doc.velmora.rebuilt).toMatchObject({ strokes: 2, live: 2 });
+});
+
+test('a lift and a piste under the paint are taken as they are', async () => {
+  const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
+  const run = mapped('run', 'Karabfahrt', [
+    beside(-400, 5),
+    beside(-1200, 500),
+    beside(-2000, 600),
+  ]);
+  const { reading, state } = openEditor([lift, run]);
+  await reading.paintDone(stroke([-2050, 0], [-405, 0], 3), 90);
+  await reading.paintDone([beside(-402, 12), beside(-1190, 510), beside(-1950, 590)], 90);
+  expect(told(state.doc)).toEqual(['lift Karbahn', 'piste Karabfahrt']);
+});
+
+test('a newer stroke ends the reading before it, and nothing is half there', async () => {
+  const { reading, state } = openEditor();
+  const first = reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  expect(legs(state.doc)).toHaveLength(0);
+  const second = reading.paintDone(stroke([100, 0], [1500, 0]), 150);
+  await Promise.all([first, second]);
+  expect(told(state.doc)).toEqual(['skin', 'ski']);
+  reading.cancel();
+  await reading.rebuildStale();
+  expect(reading.isRunning).toBe(false);
+});
+
+test('another brush paints a variant that leaves the main line and comes back to it', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
+  state.brush = 'B';
+  const aside = [beside(-2200), beside(-1700, 700), beside(-1000, 700), beside(-500, 20)];
+  await reading.paintDone(aside, 100, 0, 'B');
+  const vid = state.vid;
+  expect(vid).not.toBe('main');
+  expect(told(state.doc, vid)).toEqual(['skin']);
+  const { from, to, kind } = variant(state.doc, vid)!;
+  expect([typeof from, typeof to, kind]).toEqual(['string', 'string', 'approach']);
+  expect(told(state.doc).every((mode) => mode === 'skin')).toBe(true);
+  expect(validate(state.doc)).toEqual([]);
+});
+
+test('the mode that a person chose stays, and the strokes before it are settled', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  legs(state.doc)[0].properties.mode = 'boot';
+  await reading.paintDone(stroke([100, 0], [2200, 300]), 150);
+  expect(told(state.doc)).toEqual(['boot', 'ski']);
+});

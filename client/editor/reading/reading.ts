@@ -1,0 +1,230 @@
+// The room of the tour editor that reads strokes into a route. One reading runs at a time; whatever changes the tour
+// ends it, and the next one reads all strokes anew.
+import { t } from '../../core/language/i18n.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { addVariant } from '../../route/document/edit.ts';
+import { addStroke } from '../../route/document/paint.ts';
+import { brushVariant, byId, legs, variant } from '../../route/document/read.ts';
+import type { Brush, TourStroke } from '../../route/document/types.ts';
+import {
+  anchorCount,
+  brushStrokes,
+  needsRebuild,
+  staleVariants,
+} from '../../route/strokes/anchors.ts';
+import { STALE } from '../legs/leg-desk.ts';
+import type { EditorContext, RouteReading } from '../rooms.ts';
+import { readMain } from './read-main.ts';
+import { createPaintReader } from './read-paint.ts';
+import { readVariant } from './read-variant.ts';
+import { createReadingDesk, Generations } from './reading-desk.ts';
+import type { ReadingTools } from './reading-tools.ts';
+import { newlySnapped, snappedIn } from './snapped.ts';
+
+/** After the network is back; it often goes again at once. */
+const ONLINE_MS = 1500;
+const STAND_IN_MS = 5000;
+const VARIANT_BRUSHES = ['B', 'C'] as const;
+
+export function createReading(ctx: EditorContext): RouteReading {
+  const { host, rooms, router, state, terrain } = ctx;
+  const generations = new Generations();
+  /** What wants reading: "main" and ids of variants. */
+  const wanted = new Set<string>();
+  let isAsked = false;
+  /** Variants that nobody looks at wait, but not when the tour is written. */
+  let readsAll = false;
+  let running: Promise<void> | null = null;
+  /** The route was found on the coarser ground that the map holds. */
+  let isStandIn = false;
+
+  const tools: ReadingTools = {
+    ctx,
+    ...createPaintReader({
+      ...{ host, terrain, legs: rooms.legs },
+      announce: (key, text) => rooms.panel.announce(key, text),
+    }),
+    openDesk: (generation, work) => createReadingDesk(generations, generation, host.runtime, work),
+    stamp: ({ reading }) => ({
+      pistes: host.pistes()?.visible ?? false,
+      build: host.build(),
+      terrain: reading.terrain,
+    }),
+    failed(stroke, error) {
+      const text = (error instanceof Error && error.message) || String(error);
+      if (stroke) stroke.error = text;
+      console.warn('reading the paint failed', error);
+      host.toast(text || t('that did not work'));
+    },
+    landed(vid, commit) {
+      const before = snappedIn(state.doc);
+      commit();
+      if (state.sel && !byId(state.doc, state.sel)) state.sel = null;
+      state.samples.clear();
+      if (!state.handBusy) rooms.route.settle(vid);
+      const snapped = newlySnapped(before, state.doc);
+      if (snapped.legs.size || snapped.nodes.size) {
+        rooms.route.pulse(snapped.legs, snapped.nodes);
+      }
+      ctx.changed();
+    },
+  };
+
+  async function readOnce(generation: number): Promise<void> {
+    const { doc } = state;
+    const todo = new Set(wanted);
+    wanted.clear();
+    try {
+      if (todo.has('main')) {
+        await readMain(generation, tools);
+        todo.delete('main');
+        for (const { id, brush } of doc.velmora.variants.slice(1)) if (brush) todo.add(id);
+      }
+      for (const each of doc.velmora.variants.slice(1)) {
+        if (!each.brush || !todo.has(each.id)) continue;
+        if (each.id === state.vid || readsAll) await readVariant(generation, tools, each);
+        else wanted.add(each.id);
+        todo.delete(each.id);
+      }
+    } catch (error) {
+      for (const id of todo) wanted.add(id);
+      throw error;
+    }
+  }
+
+  async function run(): Promise<void> {
+    while (isAsked) {
+      isAsked = false;
+      try {
+        await readOnce(generations.current);
+      } catch (error) {
+        if (error !== STALE) console.warn('rebuild failed', error);
+      }
+    }
+    running = null;
+    rooms.panel.busy('');
+    if (!state.handBusy) rooms.route.settle();
+    ctx.changed();
+    noteStandIns();
+  }
+
+  function noteStandIns(): void {
+    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    const now = terrain.standIns(points) > 0;
+    if (now && !isStandIn) {
+      host.toast(
+        t(
+          'No connection: the route was found on the terrain the map has loaded (coarser where the map is). It is read again when the signal is back.',
+        ),
+        STAND_IN_MS,
+      );
+    }
+    isStandIn = now;
+  }
+
+  whenOnline(() => {
+    host.runtime.after(ONLINE_MS, () => {
+      if (!isStandIn || !state.active || running) return;
+      isStandIn = false;
+      router.forget();
+      terrain.forget();
+      void rebuild();
+    });
+  });
+
+  function rebuild(what = 'main'): Promise<void> {
+    wanted.add(what);
+    generations.next();
+    isAsked = true;
+    rooms.panel.busy(t('finding the way…'));
+    running ??= run();
+    return running;
+  }
+
+  function cancel(): void {
+    generations.next();
+    isAsked = false;
+    rooms.checks.cancel();
+  }
+
+  /** From where the person looked as they painted. */
+  function viewNow(): TourStroke['view'] {
+    const frame = host.frame();
+    if (!frame) return undefined;
+    const { x, y, z } = host.camera.position;
+    const [lon, lat] = frame.toGeo(x, z);
+    const { clientWidth, clientHeight } = host.canvas;
+    const hit = host.pick(clientWidth / 2, clientHeight / 2);
+    const round = (deg: number) => Math.round(deg * 1e6) / 1e6;
+    const target = hit && frame.toGeo(hit.x, hit.z).map(round);
+    return {
+      ...{ lon: round(lon), lat: round(lat), ele: Math.round(y / (host.exag() || 1)) },
+      ...(target && { target: [target[0], target[1]] as LonLat }),
+    };
+  }
+
+  function paintDone(
+    line: readonly LonLat[],
+    radius: number,
+    guarded = 0,
+    brush: Brush = 'A',
+  ): Promise<void> {
+    if (line.length < 2) return Promise.resolve();
+    rooms.history.record({ isEdit: true });
+    const { doc } = state;
+    const stroke = addStroke(doc, { path: line, radius, view: viewNow(), guarded, brush });
+    rooms.route.drawPaint();
+    if (brush === 'A') {
+      stroke.after = anchorCount(doc);
+      rooms.route.hold('main', line);
+      return rebuild('main');
+    }
+    const vid = brushVariant(doc, brush)?.id ?? addVariant(doc, { brush });
+    if (brush === state.brush && state.vid !== vid) {
+      state.vid = vid;
+      state.sel = null;
+    }
+    rooms.route.hold(vid, line);
+    return rebuild(vid);
+  }
+
+  /** What the strokes say and the legs don't. */
+  function staleParts(): string[] {
+    const { doc } = state;
+    for (const brush of VARIANT_BRUSHES) {
+      if (brushStrokes(doc, brush).length && !brushVariant(doc, brush)) addVariant(doc, { brush });
+    }
+    return [...(needsRebuild(doc) ? ['main'] : []), ...staleVariants(doc)];
+  }
+
+  const deferred = () =>
+    [...wanted].filter((id) => id === 'main' || variant(state.doc, id)?.brush !== undefined);
+
+  return {
+    cancel,
+    paintDone,
+    rebuild,
+
+    get isRunning() {
+      return running !== null;
+    },
+
+    async rebuildStale() {
+      for (const part of staleParts()) void rebuild(part);
+      await running;
+    },
+
+    async finish() {
+      if (running) await running;
+      if (!deferred().length) return;
+      readsAll = true;
+      try {
+        for (const part of deferred()) void rebuild(part);
+        await running;
+      } finally {
+        readsAll = false;
+      }
+    },
+  };
+}
