@@ -244,6 +244,17 @@ test('a view set at once keeps its tilt, and finds the ground when that comes', 
   expect(ctx.target().y).toBeCloseTo(1800, 6);
 });
 
+test('from the overview down to the flat map the camera looks ever more straight down', async () => {
+  const { ctx, run } = await mapAt({ ...FROM, dist: 400_000, tilt: 14 }, slope, 3);
+  const tilts: number[] = [];
+  for (const dist of [400_000, 350_000, 310_000, 270_000, 230_000]) {
+    ctx.camera.position.sub(ctx.controls.target).setLength(dist).add(ctx.controls.target);
+    await run(2000);
+    tilts.push(ctx.cameraPose().tilt);
+  }
+  expect(tilts).toEqual(tilts.toSorted((a, b) => b - a));
+});
+
 test('without a bearing a landscape is seen from its best side, a map from the south', async () => {
   const { ctx, S } = await mapAt({ ...FROM, dist: 12_000, tilt: 60 }, slope);
   const bearings = [15_000, 2_000_000].map((dist) => {

@@ -99,7 +99,7 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     const d = ctx.viewDistance();
     const share = env.REDUCED ? 1 : shareOf(now);
     const ramps = cameraRamps(d);
-    const { far, flat, tiltFree } = ramps;
+    const { near, far, flat, tiltFree } = ramps;
     const tilt = ctx.polarAngle(d);
     const hasNewTilt = lie.isTiltNew && !ctx.fly;
     if (hasNewTilt && !tiltFree && far === 0) {
@@ -108,8 +108,8 @@ export function createCollapse(ctx: MapContext): CollapseShare {
       lie.flat = flatOfTilt(tilt, lie.kept);
     }
     ctx.flatCur = easeTo(ctx.flatCur, flat, share);
-    lie.flat = easeTo(lie.flat, flat, share);
-    const isEasing = ctx.flatCur !== flat || lie.flat !== flat;
+    lie.flat = easeTo(lie.flat, near, share);
+    const isEasing = ctx.flatCur !== flat || lie.flat !== near;
     const hasChanged = raiseTo(exagOf(ctx.flatCur, d), d) || isEasing;
     if (ctx.fly) return hasChanged;
 
@@ -139,10 +139,10 @@ export function createCollapse(ctx: MapContext): CollapseShare {
     },
 
     settleRelief(d) {
-      const { flat, tiltFree } = cameraRamps(d);
+      const { near, flat, tiltFree } = cameraRamps(d);
       ctx.flatCur = flat;
       if (flat === 0) Object.assign(lie, LANDSCAPE);
-      lie.flat = flat;
+      lie.flat = near;
       lie.isTiltNew = tiltFree;
       ctx.lookExag = exagAt(d);
       if (ctx.lookExag !== S.exag) showExag(ctx.lookExag);

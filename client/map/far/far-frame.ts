@@ -58,6 +58,12 @@ export function createFarFrame(
     shared.ovFeather.value = isOn && S.globe.u.hasEarth.value ? FEATHER_M : 0;
   }
 
+  /** Coarse mountains would stand out of the finer ones on them, unless all lie flat or there are no others. */
+  function mayLieUnder(d: number): boolean {
+    const { x, z } = ctx.controls.target;
+    return d >= FAR_D || ctx.flatCur === 1 || Number.isNaN(ctx.cameraGroundAt(x, z));
+  }
+
   const cullPx = () =>
     off.has('mesh') ? CULL_PX.d3 : MathUtils.lerp(CULL_PX.d3, CULL_PX.flat, ctx.flatCur);
 
@@ -73,7 +79,7 @@ export function createFarFrame(
       const isPart = !S.firstPass && !ov.loadP && !ov.failed;
       if (d > PLANES_D1 && (!ov.wanted || isPart)) void env.ovLoad();
       const isAlone = ovShowing(d);
-      const isUnder = !isAlone && ov.terrain.ready && d >= FAR_D;
+      const isUnder = !isAlone && ov.terrain.ready && mayLieUnder(d);
       if (merc) merc.group.visible = !isAlone;
       ov.terrain.setVisible(isAlone || isUnder);
       if (isAlone || isUnder) ov.terrain.cull(frustumOf(camera, view), S.bend);

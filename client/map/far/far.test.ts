@@ -151,7 +151,7 @@ test('the sky follows the day at once and the clock every few seconds', async ()
 });
 
 test('the overview lies under the far ground, and then in its place', () => {
-  const { ctx, S, look } = farMap(50_000, 6);
+  const { ctx, S, look } = farMap(9000, 60);
   const asked = vi.fn(async () => true);
   ctx.env.ovLoad = asked;
   ctx.ovL1Pass = vi.fn();
@@ -164,15 +164,18 @@ test('the overview lies under the far ground, and then in its place', () => {
   };
   S.merc = merc as unknown as typeof S.merc;
   S.ov = { exagMax: 3, terrain } as unknown as Overview;
-  const seen = [50_000, 100_000, 400_000].map((d) => {
+  const seen = [9000, 50_000, 100_000, 400_000, 8000].map((d) => {
     look(d, 10);
+    if (d === 8000) ctx.cameraGroundAt = () => Number.NaN; // off the range
     ctx.ovFrame(ctx.viewDistance());
     return [merc.group.visible, relief.visible, S.ts?.shared.ovDrop.value, ctx.camera.far];
   });
   expect(seen).toEqual([
     [true, false, 0, 900_000],
+    [true, true, expect.closeTo(100, 6), 900_000],
     [true, true, expect.closeTo(200, 6), 900_000],
     [false, true, 0, expect.closeTo(2_400_000, 3)],
+    [true, true, expect.closeTo(16, 6), 900_000],
   ]);
   expect(asked).toHaveBeenCalled();
   expect(ctx.ovL1Pass).toHaveBeenCalledTimes(1);

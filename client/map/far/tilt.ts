@@ -10,7 +10,7 @@ const { clamp, lerp } = MathUtils;
  * camera stands as the user wants it.
  */
 export interface Lie {
-  /** 0 as in a landscape, 1 over the flat map: as flat as that, but where a flight has landed with a tilt. */
+  /** 0 as in a landscape, 1 from the flat map on: as flat as that, but where a flight has landed with a tilt. */
   flat: number;
   /** The tilt to go back to, and the one that was set last: any other is the user's doing. */
   kept: number | null;
