@@ -28,10 +28,14 @@ export function editQuery(change: Record<string, string | null>) {
   return here();
 }
 
-/** The address after each change that is made while it is held, and once it no longer is. */
+/** The address after each change that is made, and read, while it is held, and once it no longer is. */
 export function editHeld(...changes: Record<string, string | null>[]) {
   const write = address.holdAddress();
-  const seen = changes.map(editQuery);
+  const seen = changes.map((change) => {
+    const now = editQuery(change);
+    address.viewQuery();
+    return now;
+  });
   write();
   return [...seen, here()];
 }

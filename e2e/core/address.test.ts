@@ -33,11 +33,11 @@ test('what units write as a query lands in the hash', async ({ lab }) => {
 
 test('an address that is held takes all changes at once when it is let go', async ({ lab }) => {
   const page = load(lab);
-  await page.open('/?sun=0930#slope,v2');
+  await page.open('/habicht?sun=0930#slope,v2');
   expect(await page.editHeld({ sun: null, debug: '1' }, { since: '2' })).toEqual([
-    '/?sun=0930#slope,v2',
-    '/?sun=0930#slope,v2',
-    '/?debug=1#slope,p2,v2',
+    '/habicht?sun=0930#slope,v2',
+    '/habicht?sun=0930#slope,v2',
+    '/habicht?debug=1#slope,p2,v2',
   ]);
 });
 

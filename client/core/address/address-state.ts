@@ -159,7 +159,7 @@ export function createAddressState(page: Window, base: string): AddressState {
   };
 
   function longQuery(): URLSearchParams {
-    const query = restQuery();
+    const query = new URLSearchParams(restQuery());
     for (const [key, value] of view) query.append(key, value);
     return query;
   }
