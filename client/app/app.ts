@@ -59,6 +59,7 @@ import { add, createSharedRecord } from './shared-record.ts';
 import { createSheets } from './sheets/sheets.ts';
 import { shellAlone } from './shell-alone.ts';
 import type { ShellBase, ShellContext } from './shell-context.ts';
+import { createSkiAreaDoor } from './ski-areas.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
@@ -225,7 +226,7 @@ export function startApp(): void {
   const instants = createSharedInstants(ctx);
   neighbours.timeFor = instants.timeFor;
   const lineTemperature = createLineTemperature(ctx, async () => (await late.promise).lines);
-  neighbours.mapOv = createExtras(ctx, {
+  const extras = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,
     onWinter: layers.onWinter,
     writeUrl: writeAddress,
@@ -235,7 +236,12 @@ export function startApp(): void {
     snowAlong: lineTemperature,
     onPass: applyPassToLabels,
   });
-  add(env, { mapOv: neighbours.mapOv });
+  neighbours.mapOv = extras;
+  add(env, { mapOv: extras });
+  neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
+    const { weather } = await late.promise;
+    return { weather, extras };
+  });
 
   // Panels and controls.
   neighbours.layerSelector = createLayerSelector($('layerMenu'), {

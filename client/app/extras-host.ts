@@ -4,17 +4,17 @@ import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import type { MapLinesApi } from '../extras/map-lines.ts';
 import type { MapSignsApi } from '../extras/map-signs.ts';
-import { createOverlays } from '../extras/overlays.ts';
+import { createOverlays, type Overlays } from '../extras/overlays.ts';
 import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../geo/view-ramps.ts';
 import { BG_KEY, OLD_BG_KEY } from '../look/background-control.ts';
 import { legacyWinterPick } from '../look/background-rules.ts';
 import { GOODIE_GROUPS } from '../look/layer-tables.ts';
-import type { OverlayManager } from '../map/ports/extras.ts';
 import { NO_PLACES } from '../map/ports/places.ts';
 import { NO_SUGGESTED_TOURS } from '../map/ports/tours.ts';
 import { NO_SCENE_MAKERS } from '../map/scene/scene-makers.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import type { PlaceCard } from '../places/card/place-card.ts';
+import { mapForExtras } from './map-for-extras.ts';
 import type { ShellContext } from './shell-context.ts';
 import { matchWebcamView } from './webcam-view.ts';
 
@@ -57,27 +57,13 @@ const SIGN_CANVASES = {
   parking: 'parkCanvas',
 } as const;
 
-function linesApi(
-  { S, env, map, neighbours, roots, runtime }: ShellContext,
-  { card, snowAlong }: ExtrasHostParts,
-): MapLinesApi {
+function linesApi(ctx: ShellContext, { card, snowAlong }: ExtrasHostParts): MapLinesApi {
+  const { S, map, neighbours } = ctx;
   return {
+    ...mapForExtras(ctx),
     card,
     snowAlong,
-    scene: map.scene,
-    camera: map.camera,
-    clock: runtime,
-    root: roots.SITE,
-    ts: () => S.ts,
-    frame: () => S.frame,
-    region: () => S.region?.id ?? null,
-    target: map.target,
-    viewDist: map.viewDistance,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
-    poke: map.poke,
-    still: () => !map.camMoving() && S.lodBusy === 0,
-    date: () => env.row()?.date ?? null,
-    reporting: () => env.reportingMap(),
     skiStatus: () => neighbours.skiStatus,
     groundAt(x, y) {
       const hit = map.hitAt(x, y);
@@ -87,7 +73,7 @@ function linesApi(
 }
 
 /** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
-export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): OverlayManager {
+export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlays {
   const { q, neighbours, runtime } = ctx;
   const { local } = runtime;
   const { places, suggestedTours } = neighbours;

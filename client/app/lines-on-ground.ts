@@ -21,6 +21,7 @@ export function createLinesOnGround(
       frameCursor(...view);
       for (const frame of others) frame(...view);
       neighbours.mapOv.frame(...view);
+      neighbours.skiAreas.frame(...view);
       neighbours.tourEd.frame(...view);
     },
   };

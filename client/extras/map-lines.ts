@@ -64,6 +64,8 @@ export interface MapLines
   setOn(id: ExtraId, on: boolean): void;
   /** The ski pass that pistes and lifts are drawn by. */
   setPass(pass: Pass | null): void;
+  /** Pistes whose files are there, also those that lie in two of them. */
+  runs(): readonly LineFeature[];
 }
 
 /** CSS pixels around a line: what skis use, and roads. */
@@ -179,6 +181,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     ...cuts,
     roadFiles: roads.files,
     clearLine: hover.clear,
+    runs: () => [...pistes.files.tiles.values()].flat().filter(({ type }) => type === 'run'),
 
     setOn(id, on) {
       for (const layer of ofExtra[id] ?? []) {

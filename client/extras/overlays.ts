@@ -52,10 +52,17 @@ const DRAWN: readonly ExtraId[] = [
   'wc',
 ];
 
-const NO_LINES: MapLines = { ...NO_OVERLAYS, setOn: () => {}, setPass: () => {} };
+const NO_LINES: MapLines = {
+  ...NO_OVERLAYS,
+  setOn: () => {},
+  setPass: () => {},
+  runs: () => [],
+};
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
-export function createOverlays(api: OverlaysApi): OverlayManager {
+export interface Overlays extends OverlayManager, Pick<MapLines, 'runs'> {}
+
+export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
   const { setLabelGroupOff } = api;
   const ofNames = (group: LabelGroup): Switched | undefined =>
@@ -172,6 +179,7 @@ export function createOverlays(api: OverlaysApi): OverlayManager {
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
     selectHut: (key) => signs.selectHut(key),
     hoverHut: (x, y) => signs.hoverHut(x, y),
+    runs: () => lines.runs(),
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),
     clearHover() {

@@ -21,7 +21,9 @@ export interface WeatherPlace {
   readonly ele?: number;
 }
 
-export interface SpotWeather {
+export interface SpotWeather extends Pick<DepthSeries, 'depthSeries'> {
+  /** A panel of its own, which its owner disposes of; null when its code can't be had. */
+  createPanel(box: HTMLElement, options?: PageWeatherOptions): Promise<WeatherPanel | null>;
   showWeather(hit: GroundHit): void;
   clearWeather(): void;
   /** Fills a card's box; `relayout` is told that the card may have another height. */
@@ -171,6 +173,8 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
   }
 
   return {
+    createPanel,
+    depthSeries,
     snowAt,
     pickDay,
 

@@ -17,6 +17,7 @@ import { profile } from './messages/profile.ts';
 import { roads } from './messages/roads.ts';
 import { COLUMNS, type Rows } from './messages/row.ts';
 import { signs } from './messages/signs.ts';
+import { skiAreas } from './messages/ski-areas.ts';
 import { skiPasses } from './messages/ski-passes.ts';
 import { snowTemperature } from './messages/snow-temperature.ts';
 import { spot } from './messages/spot.ts';
@@ -44,6 +45,7 @@ export const messages: Rows = {
   ...places,
   ...profile,
   ...roads,
+  ...skiAreas,
   ...skiPasses,
   ...signs,
   ...snowTemperature,

@@ -12,6 +12,11 @@ export interface ChosenLines {
   drawn(): void;
 }
 
+export type LaidLinesApi = Pick<
+  LineLayerApi,
+  'clock' | 'ts' | 'frame' | 'viewDist' | 'poke' | 'still' | 'cutNow'
+>;
+
 /** Of the ground as drawn. */
 const revisionOf = ({ surface, drawnRev }: LineGround) => surface?.surfaceRevision ?? drawnRev;
 
@@ -19,7 +24,7 @@ export class LaidLines {
   /** A surface cut is owed. */
   cutWanted = false;
   readonly #line: Draped;
-  readonly #api: LineLayerApi;
+  readonly #api: LaidLinesApi;
   readonly #laid: (ground: LineGround, isLate: IsLate) => Generator<void, void>;
   readonly #slices: Slices;
   /** What the lines were last laid on. */
@@ -35,7 +40,7 @@ export class LaidLines {
   /** `laid`: the lines lie on new ground, and what hangs on them follows. */
   constructor(
     line: Draped,
-    api: LineLayerApi,
+    api: LaidLinesApi,
     laid: (ground: LineGround, isLate: IsLate) => Generator<void, void>,
   ) {
     this.#line = line;

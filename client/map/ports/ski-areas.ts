@@ -24,6 +24,8 @@ export interface SkiAreas {
   hoverAt(x: number, z: number): void;
   readonly hovering: boolean;
   hoverClear(): void;
+  /** Before each drawn frame; the size in CSS pixels. */
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
 }
 
 export const NO_SKI_AREAS: SkiAreas = {
@@ -34,4 +36,5 @@ export const NO_SKI_AREAS: SkiAreas = {
   hoverAt: () => {},
   hovering: false,
   hoverClear: () => {},
+  frame: () => {},
 };

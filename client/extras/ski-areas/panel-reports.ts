@@ -1,0 +1,143 @@
+// What others say of a ski area: its resort, of what is open, and the ski passes, of what they cover.
+import { h } from '../../core/dom.ts';
+import { locale, number, t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { PassVerdict } from '../../map/ports/labels.ts';
+import { ACCESS, type Pass } from '../passes/pass.ts';
+import type { SkiPasses } from '../passes/ski-passes.ts';
+import type { ResortSummary, SkiStatus } from '../status/live-status.ts';
+import { updatedText } from '../status/ski-status-text.ts';
+import type { SkiArea } from './ski-area.ts';
+
+export interface ReportsApi {
+  readonly clock: Pick<Clock, 'nowMs'>;
+  readonly status: Pick<SkiStatus, 'want' | 'info'>;
+  readonly passes: SkiPasses;
+}
+
+const isWebAddress = (url: string) => /^https?:\/\//i.test(url);
+
+function outsideLink(url: string, text: string, cls = ''): HTMLAnchorElement {
+  const link = h('a', cls, text);
+  link.href = url;
+  link.target = '_blank';
+  link.rel = 'noopener noreferrer';
+  return link;
+}
+
+function openCount(label: string, count: { open: number; total: number } | undefined) {
+  if (!count?.total) return null;
+  const value = t('{n} / {total} open', { n: number(count.open), total: number(count.total) });
+  return h('div', '', h('small', '', t(label)), h('b', '', value));
+}
+
+function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HTMLElement {
+  const { name, url, updated, stale, counts } = resort;
+  const when = updatedText(updated, nowMs);
+  const about = [
+    when ? t('updated {when}', { when }) : t('of unknown age'),
+    ...(hasMore ? [t('the resort feed may cover more than this area')] : []),
+  ];
+  return h(
+    'div',
+    'sa-resort',
+    stale
+      ? h('p', '', t('Feed out of date: not shown on the map.'))
+      : h('div', 'nums', openCount('Lifts', counts?.lifts), openCount('Pistes', counts?.pistes)),
+    h('p', 'hint', isWebAddress(url) ? outsideLink(url, name) : name, `, ${about.join(', ')}.`),
+  );
+}
+
+export interface LiveSection {
+  readonly element: HTMLElement;
+  /** The resort has told something new. */
+  refresh(): Promise<void>;
+}
+
+/** Hidden where no resort tells of the area. `actions` gets a link to the first that has a site. */
+export function liveSection(
+  { clock, status }: ReportsApi,
+  { sid, name }: SkiArea,
+  actions: HTMLElement,
+  life: AbortSignal,
+): LiveSection {
+  const element = h('section');
+  element.hidden = true;
+
+  async function refresh(): Promise<void> {
+    const resorts = await status.info(sid);
+    if (life.aborted || !resorts.length) return;
+    const blocks = resorts.map((resort) => {
+      const hasMore = resorts.length > 1 || resort.name !== name;
+      return resortBlock(resort, hasMore, clock.nowMs());
+    });
+    const closed = t('Closed lifts and runs are grey on the map while {row} is on.', {
+      row: t('Ski areas & pistes'),
+    });
+    element.replaceChildren(h('h3', '', t('Live status')), ...blocks, h('p', 'hint', closed));
+    element.hidden = false;
+    const site = resorts.find(({ url }) => isWebAddress(url));
+    if (!site || actions.querySelector('a')) return;
+    actions.prepend(outsideLink(site.url, t('Resort website'), 'btn'));
+  }
+
+  status.want(sid);
+  void refresh();
+  return { element, refresh };
+}
+
+interface Cover {
+  readonly pass: Pass;
+  readonly verdict: PassVerdict;
+}
+
+/** The passes that cover at least a part of an area, the best first. */
+export function covering(passes: readonly Pass[], { sid, name }: SkiArea): Cover[] {
+  const order: readonly string[] = ACCESS;
+  const rank = ({ verdict }: Cover) => order.indexOf(verdict.access) + 1 || order.length + 1;
+  const byName = new Intl.Collator(locale);
+  return passes
+    .flatMap((pass): Cover[] => {
+      const verdict = pass.status(sid, name);
+      return verdict && verdict.access !== 'not_included' ? [{ pass, verdict }] : [];
+    })
+    .sort((a, b) => rank(a) - rank(b) || byName.compare(a.pass.name, b.pass.name));
+}
+
+function coverRow({ pass, verdict: { access, text, note, caution } }: Cover): HTMLElement {
+  const own = text.startsWith(pass.short) ? text.slice(pass.short.length) : text;
+  const words = access === 'included' ? t('Included') : own.replace(/^\s*:\s*/, '');
+  const more = [note, caution].filter(Boolean).join(' · ');
+  return h(
+    'div',
+    `sa-pass ${access}`,
+    h('i', access === 'included' ? 'dot' : 'dot warn'),
+    h('div', '', h('b', '', pass.name), h('small', '', words), more && h('small', '', more)),
+  );
+}
+
+export function passesSection(
+  { passes }: ReportsApi,
+  area: SkiArea,
+  life: AbortSignal,
+): HTMLElement {
+  const rows = h('div', '', h('p', 'hint', t('Loading…')));
+
+  async function fill(): Promise<void> {
+    const listed = await passes.listPasses();
+    const loaded = await Promise.all(listed.map(({ id }) => passes.loadPass(id)));
+    if (life.aborted) return;
+    const known = loaded.filter((pass) => pass !== null);
+    const found = covering(known, area);
+    const none = known.length
+      ? t(
+          'None of the {n} passes in the app’s list covers it (Tirol, Allgäu, South Tyrol, Dolomites, Salzburg).',
+          { n: known.length },
+        )
+      : t('The pass list is unavailable.');
+    rows.replaceChildren(...(found.length ? found.map(coverRow) : [h('p', 'hint', none)]));
+  }
+
+  void fill();
+  return h('section', '', h('h3', '', t('Ski passes')), rows);
+}

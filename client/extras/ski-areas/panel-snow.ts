@@ -1,0 +1,176 @@
+// How high a ski area lies, how much snow the forecast has there, and its weather at the top, middle and base.
+import { fmtDate } from '../../core/days/dates.ts';
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { HeightChip } from '../../weather/panel/layout.ts';
+import type { OwnDepth, WeatherPanel } from '../../weather/panel/weather-panel.ts';
+import { pisteCells, type RunLine } from '../../weather/piste-cells.ts';
+import { median } from '../../weather/series.ts';
+import type { LineFeature } from '../lines/line-feature.ts';
+import { elevRange, samplePoints } from './area-points.ts';
+import { distToAreaKm, featureInArea, type SkiArea } from './ski-area.ts';
+
+export interface SnowApi {
+  readonly clock: Pick<Clock, 'after'>;
+  /** Metres of the finest ground there, NaN for none. */
+  heightAt(lon: number, lat: number): number;
+  /** Metres of snow on the shown day, and what has come since some days ago; null where none is loaded. */
+  snowAt(lon: number, lat: number): { readonly depth: number; readonly change: number } | null;
+  /** The day on the map, YYYY-MM-DD. */
+  date(): string | null;
+  /** Metres of snow in the reader's unit. */
+  fmtSnow(metres: number): string;
+  /** The runs whose files are there. */
+  runs(): readonly LineFeature[];
+  /** Centimetres on each day, over all points. */
+  depthSeries(points: readonly LonLat[], days: readonly string[]): Promise<number[]>;
+  /** Null when it can't be had. */
+  weatherPanel(box: HTMLElement, title: string): Promise<WeatherPanel | null>;
+}
+
+/** After its opening the ground and the runs below a panel may still come. */
+const LOOK_AGAIN_MS = [1600, 6000, 12_000];
+const LEAST_POINTS = 3;
+const LEAST_SHARE = 0.25;
+/** Areas that lie flatter have one weather. */
+const HEIGHTS_M = 150;
+/** A run that bears no id belongs to the area if it starts no farther outside. */
+const STRAY_KM = 0.3;
+
+/** What the forecast has over the area; null while too little of it is loaded. */
+export function areaSnow(area: SkiArea, snowAt: SnowApi['snowAt']) {
+  const points = samplePoints(area);
+  const known = points.flatMap((point) => snowAt(...point) ?? []);
+  const depth = median(known.map((snow) => snow.depth));
+  const isEnough = known.length >= Math.max(LEAST_POINTS, LEAST_SHARE * points.length);
+  if (!isEnough || !Number.isFinite(depth)) return null;
+  return { depth, change: median(known.map((snow) => snow.change)), count: known.length };
+}
+
+/** Where the depth of a day is read: along the runs once they are there, else all over the area. */
+export function depthPoints(area: SkiArea, runs: readonly LineFeature[]) {
+  const mine = runs.filter(
+    (run) =>
+      run.difficulty !== 'freeride' &&
+      featureInArea(run, area) &&
+      (run.sid || distToAreaKm(area, run.lon[0], run.lat[0]) < STRAY_KM),
+  );
+  const lines = mine.map(({ lon, lat }): RunLine => ({ lon: [...lon], lat: [...lat] }));
+  if (!lines.length)
+    return { points: samplePoints(area, 60), what: t('median inside the outline') };
+  const points = pisteCells(lines);
+  return { points, what: t('median over the pistes ({n} cells)', { n: points.length }) };
+}
+
+export function heightChips(range: readonly [number, number] | null): HeightChip[] {
+  if (!range || range[1] - range[0] <= HEIGHTS_M) return [];
+  const [base, top] = range.map(Math.round);
+  return [
+    { label: t('Top'), ele: top },
+    { label: t('Middle'), ele: Math.round((base + top) / 2), on: true },
+    { label: t('Base'), ele: base },
+  ];
+}
+
+export interface SnowSection {
+  readonly elements: readonly HTMLElement[];
+  /** Reads the ground and its snow again. */
+  refresh(): void;
+}
+
+export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): SnowSection {
+  const elevation = h('b', '', '–');
+  const snow = h('b', '', '–');
+  const change = h('small');
+  const note = h('p', 'hint');
+  const weather = h('div', 'sa-weather');
+  let range: ReturnType<typeof elevRange> = null;
+  let panel: WeatherPanel | null = null;
+  /** The heights are no longer waited for. */
+  let isLate = false;
+
+  function paintSnow(): void {
+    const found = areaSnow(area, api.snowAt);
+    if (!found) {
+      snow.textContent = '–';
+      change.textContent = '';
+      note.textContent = t(
+        'No forecast field loaded here yet: zoom in with Snow on, or pick a day.',
+      );
+      return;
+    }
+    snow.textContent = t('{depth} deep', { depth: api.fmtSnow(found.depth) });
+    const fresh = `${found.change < 0 ? '−' : '+'}${api.fmtSnow(Math.abs(found.change))}`;
+    change.textContent = Number.isFinite(found.change) ? t('{change} new', { change: fresh }) : '';
+    const day = api.date();
+    note.textContent = t(
+      'Median over the ski area ({n} points), {day}. The model’s cells are 30–120 m: a quick number, not the snow on a piste.',
+      { n: found.count, day: day ? fmtDate(day) : '–' },
+    );
+  }
+
+  function ours(): OwnDepth {
+    const { points, what } = depthPoints(area, api.runs());
+    return {
+      key: `${area.slug}/${points.length}`,
+      what,
+      depthFor: (days) => api.depthSeries(points, days),
+    };
+  }
+
+  /** Its heights stay as they were first known: each change would ask for another weather. */
+  function showWeather(): void {
+    if (!range && !isLate) return;
+    const [lon, lat] = area.c;
+    const ele = range ? Math.round((range[0] + range[1]) / 2) : Number.NaN;
+    panel?.show({ lat, lon, ele, heights: heightChips(range), ours: ours() });
+  }
+
+  async function makeWeather(): Promise<void> {
+    const made = await api.weatherPanel(weather, t('Weather'));
+    if (life.aborted) {
+      made?.dispose();
+      return;
+    }
+    panel = made;
+    life.addEventListener('abort', () => made?.dispose());
+    showWeather();
+  }
+
+  function refresh(): void {
+    const heights = elevRange(area.ends.map((end) => api.heightAt(...end)));
+    if (heights) {
+      const [low, high] = heights.map((metres) => number(Math.round(metres)));
+      elevation.textContent = `${low} – ${high} m`;
+    }
+    range ??= heights;
+    paintSnow();
+    showWeather();
+  }
+
+  refresh();
+  void makeWeather();
+  for (const waitMs of LOOK_AGAIN_MS) {
+    const cancel = api.clock.after(waitMs, () => {
+      isLate = true;
+      refresh();
+    });
+    life.addEventListener('abort', cancel);
+  }
+
+  return {
+    elements: [
+      h(
+        'div',
+        'nums',
+        h('div', '', h('small', '', t('Elevation')), elevation),
+        h('div', '', h('small', '', t('Forecast')), snow, change),
+      ),
+      note,
+      weather,
+    ],
+    refresh,
+  };
+}
