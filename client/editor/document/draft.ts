@@ -1,0 +1,64 @@
+// The tour that a person is drawing, kept on the device, and the last ones that another took the place of.
+import { isRecord, listOf } from '../../core/foreign-json.ts';
+import type { Runtime } from '../../core/runtime.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { isPosition } from '../../route/document/position.ts';
+import { legs, strokes } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { validate } from '../../route/document/validate.ts';
+
+const DRAFT_KEY = 'velmora.route.draft';
+const KEPT_KEY = 'velmora.route.drafts';
+const MOST_KEPT = 5;
+
+export interface TourDraft {
+  readonly doc: TourDocument;
+  /** Where a tour without legs begins. */
+  readonly start: LonLat | null;
+}
+
+type Device = Pick<Runtime, 'local'>;
+
+function parse(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+/** Null for anything that is no tour: what others left in the storage opens nothing. */
+function draftOf(value: unknown): TourDraft | null {
+  if (!isRecord(value) || !isRecord(value.doc) || validate(value.doc).length) return null;
+  const { doc, start } = value;
+  return { doc: doc as unknown as TourDocument, start: isPosition(start) ? start : null };
+}
+
+export const readDraft = ({ local }: Device): TourDraft | null =>
+  draftOf(parse(local.read(DRAFT_KEY)));
+
+/** The newest first. */
+export const keptDrafts = ({ local }: Device): readonly TourDraft[] =>
+  listOf(parse(local.read(KEPT_KEY)))
+    .map(draftOf)
+    .filter((draft) => draft !== null);
+
+/** Puts the stored draft beside those that were kept, unless it is this very tour. */
+export function keepDraft(device: Device, takenBy: TourDocument): void {
+  const draft = readDraft(device);
+  const id = draft?.doc.velmora.id;
+  if (!draft || id === takenBy.velmora.id) return;
+  if (!legs(draft.doc).length && !strokes(draft.doc).length) return;
+  const others = keptDrafts(device).filter(({ doc }) => doc.velmora.id !== id);
+  let kept = [draft, ...others].slice(0, MOST_KEPT);
+  // A full storage keeps fewer of them rather than none.
+  while (kept.length && !device.local.write(KEPT_KEY, JSON.stringify(kept))) {
+    kept = kept.slice(0, -1);
+  }
+}
+
+/** A draft that another tab has written meanwhile joins the kept ones first. */
+export function writeDraft(device: Device, { doc, start }: TourDraft): boolean {
+  keepDraft(device, doc);
+  return device.local.write(DRAFT_KEY, JSON.stringify({ doc, start }));
+}

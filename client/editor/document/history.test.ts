@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { addLeg } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { legs } from '../../route/document/read.ts';
+import { beside, fakeEditor } from '../fake-editor.ts';
+import { keptDrafts, readDraft, writeDraft } from './draft.ts';
+import { createHistory } from './history.ts';
+
+function openEditor() {
+  const editor = fakeEditor();
+  const history = createHistory(editor);
+  const grow = (metres = 1000) => {
+    history.record({ isEdit: true });
+    addLeg(editor.state.doc, { coords: [beside(0), beside(-metres)], mode: 'ski' });
+  };
+  return { ...editor, history, grow };
+}
+
+test('the way back and forth ends in the very same tour, whatever was done', () => {
+  const { runtime } = openEditor();
+  for (let run = 0; run < 50; run++) {
+    const { history, grow, state } = openEditor();
+    const texts = [JSON.stringify(state.doc)];
+    const steps = 1 + Math.floor(runtime.random() * 60);
+    for (let i = 0; i < steps; i++) {
+      grow(100 + i);
+      texts.push(JSON.stringify(state.doc));
+    }
+    for (let i = steps; i > 0; i--) {
+      expect(history.undo()).toBe(true);
+      expect(JSON.stringify(state.doc)).toBe(texts[i - 1]);
+    }
+    for (let i = 1; i <= steps; i++) {
+      history.redo();
+      expect(JSON.stringify(state.doc)).toBe(texts[i]);
+    }
+  }
+});
+
+test('sixty steps can be taken back, and a new one ends the way forth', () => {
+  const { history, grow, state } = openEditor();
+  for (let i = 0; i < 61; i++) grow();
+  let taken = 0;
+  while (history.undo()) taken++;
+  expect([taken, legs(state.doc).length]).toEqual([60, 1]);
+  grow();
+  history.redo();
+  expect(legs(state.doc)).toHaveLength(2);
+});
+
+test('a press that comes to nothing leaves both ways as they were', () => {
+  const { history, grow, state } = openEditor();
+  for (let i = 0; i < 60; i++) grow();
+  history.undo();
+  grow();
+  history.undo();
+  const step = history.record();
+  history.withdraw(step);
+  history.withdraw(step);
+  history.redo();
+  expect(legs(state.doc)).toHaveLength(60);
+  let taken = 0;
+  while (history.undo()) taken++;
+  expect(taken).toBe(60);
+});
+
+test('a name that was typed outlives the stroke before it', () => {
+  const { history, grow, state } = openEditor();
+  grow();
+  state.doc.velmora.title = 'Sunday';
+  history.undo();
+  expect(state.doc.velmora.title).toBe('Sunday');
+});
+
+test('a draft is kept when another tour takes its place, and rubbish opens nothing', () => {
+  const { runtime, grow, history, state } = openEditor();
+  grow();
+  history.saveDraft();
+  const mine = state.doc.velmora.id;
+  expect(readDraft(runtime)?.doc.velmora.id).toBe(mine);
+  state.view = 'result';
+  state.doc = newRoute();
+  history.saveDraft();
+  expect(readDraft(runtime)?.doc.velmora.id).toBe(mine);
+  writeDraft(runtime, state);
+  expect(keptDrafts(runtime).map(({ doc }) => doc.velmora.id)).toEqual([mine]);
+  for (const text of ['', '{', '{"doc":{}}', '[]', 'null']) {
+    runtime.local.write('velmora.route.draft', text);
+    expect(readDraft(runtime)).toBeNull();
+  }
+});

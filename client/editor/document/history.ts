@@ -1,0 +1,98 @@
+// The steps of a tour's making, back and forth.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { brushVariant } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import type { EditorContext, Step, TourHistory } from '../rooms.ts';
+import type { EditorState } from '../state.ts';
+import { writeDraft } from './draft.ts';
+
+const MOST_STEPS = 60;
+
+/** A tour as it was, as text: no later change can reach it. */
+interface Recorded {
+  readonly text: string;
+  /** What recording it pushed out, for when its change comes to nothing. */
+  readonly lostRedo: readonly Recorded[];
+  readonly dropped: Recorded | null;
+}
+
+interface Snapshot {
+  readonly doc: TourDocument;
+  readonly start: LonLat | null;
+}
+
+export const variantOfBrush = ({ doc, brush }: EditorState): string =>
+  brush === 'A' ? 'main' : (brushVariant(doc, brush)?.id ?? 'main');
+
+export function createHistory({ state, host, rooms, changed }: EditorContext): TourHistory {
+  let back: Recorded[] = [];
+  let forth: Recorded[] = [];
+
+  const now = () => JSON.stringify({ doc: state.doc, start: state.start } satisfies Snapshot);
+  const recorded = (text = now()): Recorded => ({ text, lostRedo: [], dropped: null });
+
+  /** Strokes come and go, but never the name that a person has given. */
+  function restore({ text }: Recorded): void {
+    rooms.reading.cancel();
+    const { doc, start } = JSON.parse(text) as Snapshot;
+    const { id, title, titleAuto } = state.doc.velmora;
+    if (doc.velmora.id === id) {
+      doc.velmora.title = title;
+      if (titleAuto === undefined) delete doc.velmora.titleAuto;
+      else doc.velmora.titleAuto = titleAuto;
+    }
+    Object.assign(state, { doc, start, sel: null });
+    state.samples.clear();
+    state.vid = variantOfBrush(state);
+    rooms.panel.busy('');
+    rooms.route.settle();
+    changed();
+    rooms.route.drawPaint();
+    void rooms.reading.rebuildStale();
+  }
+
+  return {
+    get canUndo() {
+      return back.length > 0;
+    },
+
+    record({ isEdit = false, isNote = false } = {}) {
+      if (!isNote) rooms.reading.cancel();
+      const step: Recorded = {
+        text: now(),
+        lostRedo: forth,
+        dropped: back.length === MOST_STEPS ? back[0] : null,
+      };
+      back = [...back, step].slice(-MOST_STEPS);
+      forth = [];
+      if (isEdit) state.view = 'edit';
+      return step;
+    },
+
+    withdraw(step: Step) {
+      const last = back.at(-1);
+      if (!last || last !== step) return;
+      back = [...(last.dropped ? [last.dropped] : []), ...back.slice(0, -1)];
+      forth = [...last.lostRedo];
+    },
+
+    undo() {
+      const step = back.pop();
+      if (!step) return false;
+      forth.push(recorded());
+      restore(step);
+      return true;
+    },
+
+    redo() {
+      const step = forth.pop();
+      if (!step) return;
+      back.push(recorded());
+      restore(step);
+    },
+
+    saveDraft() {
+      if (state.view === 'edit') writeDraft(host.runtime, state);
+    },
+  };
+}
