@@ -56,14 +56,12 @@ function setUp(areas: readonly SkiAreaRecord[]) {
   /** How much of each outline is to be seen, the grey one first. */
   function outlines(): number[] {
     ski.frame(800, 800, 1, 1);
-    const seen = new Map<ShaderMaterial, boolean>();
+    const seen = new Map<ShaderMaterial['uniforms'], boolean>();
     for (const { material, visible } of map.scene.children as Mesh<never, ShaderMaterial>[]) {
-      if (material.uniforms.usePcol?.value)
-        seen.set(material, visible || seen.get(material) === true);
+      const { uniforms } = material;
+      if (uniforms.usePcol?.value) seen.set(uniforms, visible || seen.get(uniforms) === true);
     }
-    return [...seen].map(([{ uniforms }, isSeen]) =>
-      isSeen ? Number(uniforms.alpha?.value.toFixed(2)) : 0,
-    );
+    return [...seen].map(([{ alpha }, isSeen]) => (isSeen ? Number(alpha?.value.toFixed(2)) : 0));
   }
   return { map, page, did, ski, lookFrom, hitAt, outlines };
 }
