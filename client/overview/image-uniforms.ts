@@ -10,6 +10,7 @@ const NAMES: readonly (keyof ImageUniforms)[] = [
   'ovTex',
   'ovRect',
   'ovOn',
+  'ovNone',
   'ovDmax',
   'ovTexB',
   'ovOnB',

@@ -130,8 +130,15 @@ export class RangeImage implements OverviewImage {
     const promise = this.#showDay(path || null);
     const request = path ? { path, promise } : null;
     this.#dayRequest = request;
-    promise.catch(() => {
+    const generation = this.#dayGeneration;
+    const end = (isThere: boolean) => {
+      if (isThere || generation !== this.#dayGeneration) return;
+      this.U.ovNone.value = 1;
+      this.#store.changed();
+    };
+    promise.then(end, () => {
       if (this.#dayRequest === request) this.#dayRequest = null;
+      end(false);
     });
     return promise;
   }
@@ -205,6 +212,7 @@ export class RangeImage implements OverviewImage {
   /** No day's snow ever stands under another day's name, and a fade that still runs would bring it back. */
   #wipe(): void {
     this.#store.animate(this.U.ovOn, 0, undefined, 0);
+    this.U.ovNone.value = 0;
     this.#day = null;
     this.stats = null;
     this.#store.changed();

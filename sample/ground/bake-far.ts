@@ -24,6 +24,12 @@ const LEVELS = [
   [2, 12],
   [1, 4],
 ] as const;
+/**
+ * On a coarse grid rivers run straight along its rows and columns: a finer one takes them over bent to the
+ * sides, by so much of a coarse step and over so many.
+ */
+const BEND = 1.1;
+const BEND_STEPS = 3;
 /** Where heights differ less than this over 30 km lies plain land, and from the second on mountains. */
 const HILLS_M = 260;
 const MOUNTAINS_M = 700;
@@ -80,7 +86,12 @@ function layOutLand(
         isFixed[at] = 1;
         values[at] = levelM ?? Math.max(2, read(heights, lon, lat, bicubic));
       } else if (before && risesBefore) {
-        values[at] = read(before.grid, lon, lat, bilinear) + 10 * noise(col / 3, row / 3, 5);
+        const { stepLon: wide, stepLat: high } = before.grid;
+        const [x, y] = [lon / wide / BEND_STEPS, lat / high / BEND_STEPS];
+        const bentLon = lon + BEND * wide * noise(x, y, 15);
+        const bentLat = lat + BEND * high * noise(x, y, 16);
+        values[at] =
+          read(before.grid, bentLon, bentLat, bilinear) + 10 * noise(col / 3, row / 3, 5);
         riseM[at] = read(risesBefore, lon, lat, bilinear);
       } else {
         riseM[at] = Math.max(1, read(heights, lon, lat, bicubic));

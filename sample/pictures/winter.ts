@@ -1,5 +1,7 @@
-// The pyramid of winter pictures: all that the first view shows, clear outside a ragged border.
+// The pyramid of winter pictures over the middle of the range. Like pictures from flights they end along no
+// straight line.
 import { key, type Tile, tileBounds } from '../../client/geo/mercator.ts';
+import { between } from '../between.ts';
 import { exists, sha256, writeBytes, writeJson } from '../files.ts';
 import { encodeWebp } from '../formats/webp.ts';
 import { noise } from '../ground/noise.ts';
@@ -16,9 +18,33 @@ interface Block {
 
 const COARSEST = 10;
 const FINEST = 13;
-const PATCH: Block = { x0: 4332, y0: 2876, nx: 24, ny: 16 };
-/** Listed, but not there: in a corner, where the patch is clear. */
+const PATCH: Block = { x0: 4330, y0: 2874, nx: 28, ny: 20 };
+/** Listed, but not there. */
 const LOST = key(FINEST, PATCH.x0, PATCH.y0);
+
+/** In finest tiles: how round the patch's corners are, and over what width its hem thins out. */
+const CORNER = 9;
+const HEM = 0.5;
+
+/** How much of the ground the pictures cover, by its place in finest tiles from the patch's north-west. */
+function coverAt(u: number, v: number): number {
+  const { nx, ny } = PATCH;
+  const aside = [Math.min(u, nx - u), Math.min(v, ny - v)].map((inside) =>
+    Math.max(0, CORNER - inside),
+  );
+  const bays = 3.2 + 4.4 * noise(u / 3.4, v / 3.4, 97) + 0.6 * noise(u * 1.6, v * 1.6, 96);
+  return between(CORNER - Math.hypot(...aside) - bays, 0, HEM);
+}
+
+const PROBES = Array.from({ length: 17 }, (_, i) => i / 16);
+
+/** Tiles without any picture are not there. */
+function isTaken([z, x, y]: Tile): boolean {
+  const side = 2 ** (FINEST - z);
+  const isCovered = (i: number, j: number) =>
+    coverAt((x + i) * side - PATCH.x0, (y + j) * side - PATCH.y0) > 0;
+  return key(z, x, y) === LOST || PROBES.some((i) => PROBES.some((j) => isCovered(i, j)));
+}
 
 /** The tiles of a level that the patch touches. */
 function blockAt(z: number): Block {
@@ -35,26 +61,31 @@ const tilesIn = ({ x0, y0, nx, ny }: Block) =>
 
 const ROOT = 'terrain/winter_flights';
 
-const tiles = () => LEVELS.flatMap((z) => tilesIn(blockAt(z)).map(([x, y]): Tile => [z, x, y]));
+const tiles = () =>
+  LEVELS.flatMap((z) => tilesIn(blockAt(z)).map(([x, y]): Tile => [z, x, y])).filter(isTaken);
 
-/** Opaque inside the patch, clear outside; the border runs across the outer tiles. */
 function cutOut(pixels: Uint8Array, [z, x, y]: Tile): void {
   const side = 2 ** (FINEST - z);
-  const { x0, y0, nx, ny } = PATCH;
+  const { x0, y0 } = PATCH;
   for (let at = 0; at < pixels.length; at += 4) {
     const u = (x + ((at / 4) % PICTURE_PX) / PICTURE_PX) * side - x0;
     const v = (y + Math.floor(at / 4 / PICTURE_PX) / PICTURE_PX) * side - y0;
-    const rim = Math.min(u, nx - u, v, ny - v) - 0.45 + 0.4 * noise(u * 2, v * 2, 95);
-    if (rim < 0) pixels.fill(0, at, at + 4);
+    const cover = coverAt(u, v);
     // Fewer shades make smaller files, and nobody sees the difference in snow.
-    else for (let c = 0; c < 3; c++) pixels[at + c] &= 0xf8;
+    for (let c = 0; c < 3; c++) pixels[at + c] = cover > 0 ? pixels[at + c] & 0xf8 : 0;
+    pixels[at + 3] = 17 * Math.round(15 * cover);
   }
 }
 
-/** All tiles of a block exist: a set bit for each, the first in the highest place. */
-function bitmap({ x0, y0, nx, ny }: Block) {
+const list = (z: number) => tilesIn(blockAt(z)).filter(([x, y]) => isTaken([z, x, y]));
+
+/** A set bit for each tile that is taken, the first in the highest place. */
+function bitmap(z: number) {
+  const { x0, y0, nx, ny } = blockAt(z);
   const bytes = Buffer.alloc(Math.ceil((nx * ny) / 8));
-  for (let i = 0; i < nx * ny; i++) bytes[i >> 3] |= 0x80 >> (i & 7);
+  tilesIn({ x0, y0, nx, ny }).forEach(([x, y], i) => {
+    if (isTaken([z, x, y])) bytes[i >> 3] |= 0x80 >> (i & 7);
+  });
   return { x0, y0, nx, ny, bits: bytes.toString('base64') };
 }
 
@@ -80,9 +111,7 @@ export const winterPictures: Stage<Tile, string> = {
       bbox: [northWest.w, southEast.s, southEast.e, northWest.n],
       version: sha256(...hashes).slice(0, 8),
       // Few tiles are listed, many are bits.
-      tiles: Object.fromEntries(
-        LEVELS.map((z) => [z, z === COARSEST ? tilesIn(blockAt(z)) : bitmap(blockAt(z))]),
-      ),
+      tiles: Object.fromEntries(LEVELS.map((z) => [z, z === COARSEST ? list(z) : bitmap(z)])),
     });
   },
 };

@@ -19,7 +19,7 @@ type Bounds = readonly [w: number, s: number, e: number, n: number];
 /** Every tile that touches a rectangle exists down to the base level. */
 const REGIONS: Readonly<Record<string, Bounds>> = {
   alps: [10.5, 46.55, 11.75, 47.45],
-  pyrenees: [0.6, 42.6, 0.7, 42.8],
+  pyrenees: [0.4, 42.5, 0.9, 42.9],
   meran: [11.13, 46.66, 11.17, 46.69],
 };
 const BASE_Z = 13;

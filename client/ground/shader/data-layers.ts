@@ -117,26 +117,24 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
   c.a *= insideOf(uv);
   return c;
 }
-float chanceAt(vec2 cell) { return fract(sin(dot(cell, vec2(127.1, 311.7))) * 43758.5453); }
-/** Smooth between chances that lie 1 apart. */
-float wavesAt(vec2 at) {
-  vec2 cell = floor(at);
-  vec2 f = at - cell;
-  f = f * f * (3.0 - 2.0 * f);
-  return bilinear(vec4(chanceAt(cell), chanceAt(cell + vec2(1.0, 0.0)),
-    chanceAt(cell + vec2(0.0, 1.0)), chanceAt(cell + 1.0)), f);
-}
-/** 0 at a border and 1 at \`reachM\` inside it: in between along an uneven line, since mountains know no ruler. */
-float softEnd(float insideM, float reachM) {
-  if (insideM <= 0.0 || insideM >= reachM) return step(reachM, insideM);
-  vec2 at = (rect.xy + vLocal) / 3000.0;
-  float waves = smoothstep(0.15, 0.85, 0.7 * wavesAt(at) + 0.3 * wavesAt(3.1 * at));
-  return smoothstep(0.0, 1.0, (insideM / reachM - 0.7 * waves) / 0.3);
-}
 /** Snow colours fade out toward the border of the forecast, and in with a mesh's first field. */
 float forecastCover() {
   float come = hasAP > 0.5 ? 1.0 : fmix;
   return borderOn < 0.5 ? come : come * softEnd(vInside, 3000.0);
+}
+bool isSnow(int m) { return m == LAYER_SNOW || m == LAYER_POWDER; }
+/** Whether the overview's picture has a layer. */
+bool isInOverview(int m) {
+#ifdef AVY
+  return m == LAYER_SNOW;
+#else
+  return m == LAYER_SNOW || (m == LAYER_POWDER && ovOnB > 0.001);
+#endif
+}
+/** Both with straight alpha. */
+vec4 laidOver(vec4 top, vec4 below) {
+  float a = mix(below.a, 1.0, top.a);
+  return vec4(a > 0.0 ? mix(below.rgb * below.a, top.rgb, top.a) / a : top.rgb, a);
 }
 struct Layers {
   float terrA; // cover that hides the ground
@@ -152,41 +150,45 @@ vec3 layersOver(Ground g, vec2 uv, out Layers k) {
   rampRow = litRow(g);
   vec4 lay = layerAt(layerMode, cmap, vrange, fuv);
   float cover = forecastCover();
-  if (layerMode == LAYER_SNOW || layerMode == LAYER_POWDER) lay.a *= cover;
-  bool hasOverview = layerMode == LAYER_SNOW;
-#ifndef AVY
-  hasOverview = hasOverview || (layerMode == LAYER_POWDER && ovOnB > 0.001);
-#endif
+  if (isSnow(layerMode)) lay.a *= cover;
   // Where the node's own snow ends the overview's goes on, but for views so near that it would be a blur.
   float missing = max(1.0 - cover, hasA > 0.5 ? clamp(-depthAt(fuv), 0.0, 1.0) : 1.0);
   float beyond = min(1.0, 3.0 * missing) * smoothstep(14.0, 32.0, topoMpp);
-  float ovK = hasOverview ? ovOn * max(ovTile, beyond) : 0.0;
+  float ovThere = ovOn * max(ovTile, beyond);
+  float ovK = isInOverview(layerMode) ? ovThere : 0.0;
   vec4 ovl = ovK > 0.001 ? overviewAt(vWorld.xz, vrange, cmap, layerMode) : vec4(0.0);
   float ovA = ovl.a * layerOpacity * ovK * arriving;
-  float layA = lay.a * layerOpacity * arriving * (1.0 - (hasOverview ? ovOn * ovTile : 0.0));
-  float dimW = layerMode == LAYER_SNOW || layerMode == LAYER_POWDER ? arriving : 0.0;
+  float layA = lay.a * layerOpacity * arriving * (1.0 - (isInOverview(layerMode) ? ovOn * ovTile : 0.0));
+  float unknown = isSnow(layerMode) ? arriving * (1.0 - ovK) : 0.0;
   k.terrA = layerMode >= LAYER_SLOPE ? layA : 0.0;
-  k.snowA = ovA + (dimW > 0.0 ? layA : 0.0);
+  k.snowA = ovA + (isSnow(layerMode) ? layA : 0.0);
   k.dataK = min(1.0, ovA + layA);
   if (prevMix > 0.0) {
     vec4 lp = layerAt(prevMode, cmapP, vrangeP, fuv);
-    if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) lp.a *= cover;
+    if (isSnow(prevMode)) lp.a *= cover;
+    float ovP = isInOverview(prevMode) ? ovThere : 0.0;
+    if (ovP > 0.001) {
+      lp.a *= 1.0 - ovOn * ovTile;
+      lp = laidOver(lp, overviewAt(vWorld.xz, vrangeP, cmapP, prevMode) * vec4(1.0, 1.0, 1.0, ovP));
+    }
     float pA = lp.a * prevOpacity * prevMix;
     c = mix(c, lp.rgb, pA);
     k.ground = prevMode >= LAYER_SLOPE ? c : k.ground * (1.0 - pA);
     if (prevMode >= LAYER_SLOPE) k.terrA += pA;
-    if (prevMode == LAYER_SNOW || prevMode == LAYER_POWDER) {
+    if (isSnow(prevMode)) {
       k.snowA += pA;
-      dimW += prevMix;
+      unknown += prevMix * (1.0 - ovP);
     }
   }
   c = mix(mix(c, ovl.rgb, ovA), lay.rgb, layA);
   k.ground *= (1.0 - ovA) * (1.0 - layA);
   if (layerMode >= LAYER_SLOPE) k.ground += lay.rgb * layA;
   // Ground without a forecast must not pass for bare ground; lakes have none either.
-  if (dimW > 0.0) {
+  if (unknown > 0.0) {
     vec3 noForecast = vec3(0.07, 0.08, 0.11);
-    float dim = 0.42 * missing * (1.0 - g.water) * dimW * (1.0 - ovK);
+    // Far out it would darken and brighten again with each day whose picture is on its way.
+    float isKnown = mix(1.0, ovNone, ovTerr);
+    float dim = 0.42 * missing * (1.0 - g.water) * unknown * isKnown;
     c = mix(c, noForecast, dim);
     k.ground = mix(k.ground, noForecast, dim);
   }

@@ -32,7 +32,9 @@ float winterCover(vec2 wpos, float photo) {
   if (covOn < 0.5 || any(lessThan(uv, vec2(0.0))) || any(greaterThan(uv, vec2(1.0)))) return 0.0;
   // The raster counts up to its border, where it would end in a straight line.
   vec2 rim = 2.0 * min(uv, 1.0 - uv) * vec2(textureSize(winterCov, 0));
-  return smoothstep(0.12, mix(0.88, 0.25, photo), textureLod(winterCov, uv, 0.0).r * min(1.0, min(rim.x, rim.y)));
+  float cover = textureLod(winterCov, uv, 0.0).r * min(1.0, min(rim.x, rim.y));
+  if (cover > 0.0 && cover < 1.0) cover = mix((cover - 0.5 * strayHere()) / 0.5, cover, photo);
+  return smoothstep(0.12, mix(0.88, 0.25, photo), cover);
 }
 Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   Ground g;

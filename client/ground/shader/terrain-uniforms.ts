@@ -117,6 +117,8 @@ export const SHARED_UNIFORMS = {
   ovTex: sampler(EMPTY_RGBA),
   ovRect: vec4(0, 0, 1, 1),
   ovOn: float(0),
+  /** Flag: the day has no such picture, as far as is known. */
+  ovNone: float(0),
   ovDmax: float(8),
   /** Metres that the overview terrain sinks while nodes lie over it. */
   ovDrop: float(0),

@@ -18,6 +18,7 @@ import {
   LAYER_SNOW,
 } from './layer-codes.ts';
 import { LIGHTING_GLSL } from './lighting.ts';
+import { SOFT_END_GLSL } from './soft-end.ts';
 import { MESH_UNIFORMS, NODE_GLSL, SHARED_UNIFORMS, type UniformRow } from './terrain-uniforms.ts';
 import { groundVaryings } from './varyings.ts';
 
@@ -51,6 +52,7 @@ ${CODES}
 ${groundVaryings('in')}
 out vec4 fragColor;
 ${HEIGHTS_GLSL}
+${SOFT_END_GLSL}
 ${GROUND_COLOUR_GLSL}
 #ifdef AVY
 ${AVALANCHE_GLSL}

@@ -51,7 +51,16 @@ export interface OverviewTerrain {
 /** What the ground wears a range's snow by. */
 export type ImageUniforms = Pick<
   SharedUniforms,
-  'ovTex' | 'ovRect' | 'ovOn' | 'ovDmax' | 'ovTexB' | 'ovOnB' | 'ovDmaxB' | 'ovTexPA' | 'ovPrec'
+  | 'ovTex'
+  | 'ovRect'
+  | 'ovOn'
+  | 'ovNone'
+  | 'ovDmax'
+  | 'ovTexB'
+  | 'ovOnB'
+  | 'ovDmaxB'
+  | 'ovTexPA'
+  | 'ovPrec'
 >;
 
 /** A day's snow over a range. Paths are those of the day's row; null draws nothing. */
