@@ -10,7 +10,7 @@ const block = (columns: [number, number], rows: [number, number]) => {
 };
 
 export const ALPS_CELLS = block([108, 113], [468, 470]);
-export const PYRENEES_CELLS = block([6, 6], [426, 427]);
+export const PYRENEES_CELLS = block([5, 7], [425, 427]);
 /** Cells with a forecast. */
 export const FORECAST_CELLS = [...ALPS_CELLS, ...PYRENEES_CELLS];
 /** Relief only. */
