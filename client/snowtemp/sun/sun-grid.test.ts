@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PisteSample } from '../line/samples.ts';
-import { atPos, sunGrid } from './sun-grid.ts';
+import { atPos, clusterMedians, sunGrid } from './sun-grid.ts';
 
 const open: PisteSample = {
   lat: 47,
@@ -38,4 +38,17 @@ test('each place has its own sun, moon and cloud through the day', () => {
 
 test('a series is read between its hours, the last one too', () => {
   expect([atPos([1, 3, 7], 0.5), atPos([1, 3, 7], 2)]).toEqual([2, 7]);
+});
+
+test.each([
+  [[7, -2, 4], 4],
+  [[7, -2, 4, 5], 4.5],
+])('the middle of the members %j is %d', async (values, middle) => {
+  const members = values.map((value) => {
+    const series = Float32Array.of(0, value);
+    return { id: '', cloud: series, T: series, u10: series, snow: series } as never;
+  });
+  const locations = [{ members } as never];
+  const { T } = await clusterMedians({ locations, hours: 2 }, async () => {});
+  expect(T).toEqual([Float32Array.of(0, middle)]);
 });

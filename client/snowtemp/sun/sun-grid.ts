@@ -109,6 +109,17 @@ export interface ClusterMedians {
   readonly snow: readonly Float32Array[];
 }
 
+/** The members are few enough to be sorted as they come, into `sorted`. */
+function medianAt(series: readonly Float32Array[], h: number, sorted: Float32Array): number {
+  for (let j = 0; j < series.length; j++) {
+    const value = series[j]![h]!;
+    let at = j;
+    for (; at > 0 && sorted[at - 1]! > value; at--) sorted[at] = sorted[at - 1]!;
+    sorted[at] = value;
+  }
+  return (sorted[(series.length - 1) >> 1]! + sorted[series.length >> 1]!) / 2;
+}
+
 /** Lets the page live after each series, up to a millisecond. */
 export async function clusterMedians(
   { locations, hours }: Pick<EnsembleForcing, 'locations' | 'hours'>,
@@ -122,13 +133,10 @@ export async function clusterMedians(
   };
   for (const { members } of locations) {
     const sorted = new Float32Array(members.length);
-    const [low, high] = [(members.length - 1) >> 1, members.length >> 1];
     for (const field of ['cloud', 'T', 'u10', 'snow'] as const) {
-      const middle = Float32Array.from({ length: hours }, (_, h) => {
-        for (const [j, member] of members.entries()) sorted[j] = member[field][h]!;
-        sorted.sort();
-        return (sorted[low]! + sorted[high]!) / 2;
-      });
+      const series = members.map((member) => member[field]);
+      const middle = new Float32Array(hours);
+      for (let h = 0; h < hours; h++) middle[h] = medianAt(series, h, sorted);
       medians[field].push(middle);
       await yieldTick();
     }
