@@ -50,12 +50,11 @@ export interface RouteReading {
 export interface RouteOnMap {
   draw(): void;
   drawPaint(): void;
-  drawWaypoints(): void;
   /** Keeps the present line, with a new stroke, until its reading has come. */
   hold(vid: string, stroke?: readonly LonLat[]): void;
   /** Moves the held line into the new one; with `vid` only that variant's. */
   settle(vid?: string): void;
-  /** Roads and stops that the route has just been put on, by leg and by node. */
+  /** Shows roads and stops that the route has just been put on, by leg and by node. */
   pulse(legs: ReadonlySet<string>, nodes: ReadonlySet<string>): void;
   /** CSS pixels of the window; null where the point can't be on the screen. */
   toScreen(lon: number, lat: number): readonly [x: number, y: number] | null;
@@ -67,7 +66,43 @@ export interface RouteOnMap {
   relocate(): void;
 }
 
+/** Paint on the ground; positions are metres of the range's frame. */
+export interface GroundBrush {
+  /** A stroke is under way. */
+  readonly active: boolean;
+  /** Where the brush touches the ground. */
+  readonly dot: readonly [x: number, z: number] | null;
+  /** False where there is no ground under the point, as all points in CSS pixels of the window. */
+  begin(x: number, y: number, brush?: Brush): boolean;
+  move(x: number, y: number): void;
+  /** Null for a mere dab. */
+  end(): {
+    readonly pts: readonly (readonly [x: number, z: number])[];
+    readonly radius: number;
+    readonly guarded: number;
+    readonly brush: Brush;
+  } | null;
+  hover(x: number, y: number, brush?: Brush): void;
+  setBrush(brush: Brush): void;
+  /** The paint that stays; `key` tells strokes apart. */
+  setTrails(
+    trails: readonly {
+      readonly key: object;
+      readonly pts: readonly (readonly [x: number, z: number])[];
+      readonly radius: number;
+      readonly brush: Brush;
+    }[],
+  ): void;
+  /** Fall lines along the tour, and none under the pointer any more. */
+  setRoute(lines: readonly (readonly (readonly [x: number, z: number])[])[], key: string): void;
+  flowOff(): void;
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
+  redrape(): void;
+}
+
 export interface EditorHand {
+  /** White circles where the route was bent, and on its stops. */
+  drawWaypoints(): void;
   /** Ends what is under way: a stroke, a drag. */
   drop(): void;
   /** A click on the map while the editor is open. */
@@ -145,6 +180,7 @@ export interface EditorRooms {
   readonly history: TourHistory;
   readonly legs: LegRoom;
   readonly reading: RouteReading;
+  readonly brush: GroundBrush;
   readonly route: RouteOnMap;
   readonly checks: DangerChecks;
   readonly title: TourTitle;

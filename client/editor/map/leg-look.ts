@@ -1,0 +1,69 @@
+// How each leg looks on the map: its colour by how one travels, or by what it is to the tour, and its pattern.
+import type { DrapedPoly } from '../../ground/draped-line.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { densify } from '../../route/line/densify.ts';
+import { distM } from '../../route/line/distance.ts';
+import { MODE_COLORS } from '../../route/profile/colours.ts';
+import { isRide } from '../../route/stats/pace.ts';
+import { partColor } from '../../tour/parts/part.ts';
+import type { UpOrDown } from '../../tour/parts/side-by-side.ts';
+
+/** Numbers that the drawn lines' shader knows. */
+const DASH = { solid: 0, dashed: 1, ticks: 2, dots: 4, road: 8, roadDots: 9 };
+
+export type LegPoly = Omit<DrapedPoly, 'offsets'> & Pick<UpOrDown, 'dir' | 'offsets'>;
+
+export const hex = (colour: string): number => Number.parseInt(colour.slice(1), 16);
+
+const isRoad = ({ properties }: TourLeg) => properties.ref?.kind === 'road';
+
+/** `byPart`: a tour on show is drawn by its parts. */
+export function colourOf(leg: TourLeg, isDown: boolean, byPart: boolean): number {
+  const { mode } = leg.properties;
+  if (byPart) return hex(partColor(leg, isDown ? { down: 1 } : { up: 1 }));
+  const onFoot = mode === 'walk' || mode === 'boot';
+  if (isRoad(leg) && (mode === 'ski' || (onFoot && isDown))) return hex(MODE_COLORS.road);
+  return hex(MODE_COLORS[onFoot && isDown ? 'ski' : mode]);
+}
+
+export function dashOf(leg: TourLeg, isOnWay: boolean): number {
+  const { mode } = leg.properties;
+  if (!isOnWay || isRide(leg.properties)) return DASH.dashed;
+  if (mode === 'walk') return isRoad(leg) ? DASH.roadDots : DASH.dots;
+  if (mode === 'boot') return DASH.ticks;
+  return isRoad(leg) ? DASH.road : DASH.solid;
+}
+
+export function dirOf({ properties: { mode } }: TourLeg): UpOrDown['dir'] {
+  if (mode === 'ski' || mode === 'piste') return 'down';
+  return mode === 'skin' || mode === 'boot' || mode === 'walk' ? 'up' : undefined;
+}
+
+const STEP_M = 25;
+const ROAD_STEP_M = 30;
+const MOST_POINTS = 3000;
+
+/** Close enough to lie on the ground. A road keeps every bend that was surveyed. */
+export function pointsOf(leg: TourLeg): Pick<DrapedPoly, 'lon' | 'lat'> {
+  const line = leg.geometry.coordinates;
+  if (!isRoad(leg)) {
+    const lons = line.map(([lon]) => lon);
+    const lats = line.map(([, lat]) => lat);
+    return densify(lons, lats, STEP_M, MOST_POINTS);
+  }
+  const lon = [line[0][0]];
+  const lat = [line[0][1]];
+  for (let i = 1; i < line.length; i++) {
+    const [a, b] = [line[i - 1], line[i]];
+    const parts = Math.max(1, Math.ceil(distM(...a, ...b) / ROAD_STEP_M));
+    for (let k = 1; k <= parts; k++) {
+      lon.push(a[0] + ((b[0] - a[0]) * k) / parts);
+      lat.push(a[1] + ((b[1] - a[1]) * k) / parts);
+    }
+  }
+  return { lon, lat };
+}
+
+/** Towards black. */
+export const dim = (colour: number, share: number): number =>
+  [16, 8, 0].reduce((all, bits) => all | (Math.round(((colour >> bits) & 255) * share) << bits), 0);

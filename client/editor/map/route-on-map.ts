@@ -1,0 +1,309 @@
+// The room of the tour editor that draws the tour on the ground.
+import { Vector3 } from 'three';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { Draped, type DrapedOptions } from '../../ground/draped/draped.ts';
+import type { DrapedMark, DrapedPoly } from '../../ground/draped-line.ts';
+import { lineBlocked } from '../../ground/readouts/line-of-sight.ts';
+import { path } from '../../route/document/path.ts';
+import { byId, isNode, legs, strokes } from '../../route/document/read.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { MODE_COLORS } from '../../route/profile/colours.ts';
+import { isRide } from '../../route/stats/pace.ts';
+import { offsetOverlappingPolys } from '../../tour/parts/side-by-side.ts';
+import { switchbacks } from '../../tour/switchbacks.ts';
+import { lineOf } from '../legs/polyline.ts';
+import { SWITCH_DEG, switchRuns } from '../legs/switch-runs.ts';
+import type { EditorContext, RouteOnMap } from '../rooms.ts';
+import { EASE_MS, easeLine, type HeldLine, holdLine } from './held-line.ts';
+import { colourOf, dashOf, dirOf, hex, type LegPoly, pointsOf } from './leg-look.ts';
+
+const START = 0x34d399;
+const END = 0xef4444;
+const WHITE = 0xffffff;
+/** Above the ground, in metres: over the lifts and runs that legs follow. */
+const LIFT_M = 7;
+/** A skin track is drawn with its turns where they go on for so long. */
+const LEAST_TURNS_M = 80;
+const SWITCH_HALF_M = 15;
+const PULSE_MS = 650;
+const SIGHT_SAMPLES = 40;
+
+interface LayerLook extends DrapedOptions {
+  readonly order: readonly [outline: number, core: number, dots: number];
+  readonly liftM?: number;
+  readonly alpha?: number;
+}
+
+const LOOKS = {
+  glow: { color: 0xfef08a, width: 16, outlineAlpha: 0, order: [8.5, 8.5, 8.5], alpha: 0.26 },
+  road: {
+    color: WHITE,
+    width: 12.5,
+    outlineAlpha: 0,
+    order: [8.4, 8.6, 8.6],
+    liftM: 6.8,
+    alpha: 0.9,
+  },
+  line: { width: 6.5, dots: [START, END], dotSize: 13, order: [9, 10, 11] },
+  forks: { width: 1, dots: [0x22c55e, 0xe879f9], dotSize: 15, order: [9, 10, 12] },
+} as const satisfies Record<string, LayerLook>;
+
+const isReduced = () =>
+  typeof matchMedia === 'function' && matchMedia('(prefers-reduced-motion: reduce)').matches;
+
+export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext): RouteOnMap {
+  const clock = host.runtime;
+  const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
+
+  function makeLayer({ order, liftM = LIFT_M, alpha = 1, ...look }: LayerLook): Draped {
+    const layer = new Draped(host.scene, { ...look, fog: { ts: host.ts, near: 1, far: 1.12 } });
+    const [outline, core, dots] = order;
+    layer.outline.renderOrder = outline;
+    layer.core.renderOrder = core;
+    layer.tunCore.renderOrder = core;
+    layer.dots.renderOrder = dots;
+    layer.shared.liftBase.value = liftM;
+    layer.setAlpha(alpha);
+    return layer;
+  }
+  const layers = {
+    glow: makeLayer(LOOKS.glow),
+    road: makeLayer(LOOKS.road),
+    line: makeLayer(LOOKS.line),
+    forks: makeLayer(LOOKS.forks),
+  };
+  const all = Object.values(layers);
+
+  function show(layer: Draped, polys: readonly DrapedPoly[], marks: readonly DrapedMark[] = []) {
+    if (!polys.length && !marks.length) {
+      layer.clear();
+      return;
+    }
+    layer.setData(polys, marks);
+    const frame = host.frame();
+    if (frame) layer.place(frame, heightAt);
+  }
+
+  const isByPart = () => state.viewing && !state.active;
+  const colour = (leg: TourLeg) => colourOf(leg, rooms.legs.isDown(leg), isByPart());
+  const lookOf = (leg: TourLeg) => ({ color: colour(leg), dash: dashOf(leg, true) });
+
+  /** Turns that were walked over the ground once. */
+  const turns = new WeakMap<object, readonly LegPoly[]>();
+
+  function turnsOf(leg: TourLeg): readonly LegPoly[] {
+    if (leg.properties.mode !== 'skin' || leg.properties.ref?.kind === 'road') return [];
+    const sampled = rooms.legs.sample(leg);
+    const known = turns.get(sampled);
+    if (known) return known;
+    const { lon, lat, s } = sampled;
+    const walked = switchRuns(sampled)
+      .filter(({ a, b, sw }) => sw && s[b] - s[a] >= LEAST_TURNS_M)
+      .map(({ a, b }) => {
+        const straight = lineOf({ lon: lon.slice(a, b + 1), lat: lat.slice(a, b + 1) });
+        const wish = { ideal: SWITCH_DEG, halfWidth: SWITCH_HALF_M, step: 4 };
+        const track = switchbacks(straight, terrain.heightAt, wish);
+        return {
+          lon: track.map(([x]) => x),
+          lat: track.map(([, y]) => y),
+          color: hex(MODE_COLORS.switchbacks),
+        };
+      });
+    turns.set(sampled, walked);
+    return walked;
+  }
+
+  function polysOf(leg: TourLeg, isOnWay: boolean): LegPoly[] {
+    const width = (isOnWay ? 1 : 0.6) * (leg.id === state.sel ? 1.5 : 1);
+    const zigzags = isOnWay ? turnsOf(leg) : [];
+    return [
+      {
+        ...pointsOf(leg),
+        ...{ color: colour(leg), wmul: width, dir: isOnWay ? dirOf(leg) : undefined },
+        dash: zigzags.length ? 0 : dashOf(leg, isOnWay),
+      },
+      ...zigzags.map((track) => ({ ...track, wmul: 0.4 * width })),
+    ];
+  }
+
+  function ends(way: readonly TourLeg[]): DrapedMark[] {
+    const at = (id: string | undefined, kind: 0 | 1): DrapedMark[] => {
+      const node = id ? byId(state.doc, id) : undefined;
+      if (!node || !isNode(node)) return [];
+      const [lon, lat] = node.geometry.coordinates;
+      return [{ lon, lat, kind }];
+    };
+    const from = way[0]?.properties.from;
+    const to = way.at(-1)?.properties.to;
+    const begun = state.start
+      ? [{ lon: state.start[0], lat: state.start[1], kind: 0 as const }]
+      : [];
+    return [...at(from, 0), ...(to === from ? [] : at(to, 1)), ...begun];
+  }
+
+  /** What a reading has just put on roads and stops; grows and shrinks once. */
+  let pulsed: { readonly legs: ReadonlySet<string>; readonly startMs: number } | null = null;
+
+  function drawRoads(way: readonly TourLeg[]): void {
+    const share = pulsed ? Math.min(1, (clock.ticksMs() - pulsed.startMs) / PULSE_MS) : 0;
+    const swell = Math.sin(Math.PI * share);
+    const isShown = state.active || state.viewing;
+    const onRoads = way.filter(({ properties }) => isShown && properties.ref?.kind === 'road');
+    const polys = onRoads.map((leg) => ({
+      ...pointsOf(leg),
+      wmul: (pulsed?.legs.has(leg.id) ? 1 + 0.55 * swell : 1) * (leg.id === state.sel ? 1.35 : 1),
+    }));
+    show(layers.road, polys);
+  }
+
+  function drawForks(): void {
+    const isShown = state.active || state.viewing;
+    const marks = state.doc.velmora.variants.slice(1).flatMap(({ id, brush, from, to }) => {
+      if (!isShown || !legs(state.doc, id).length) return [];
+      return [...new Set([from, to])].flatMap((end): DrapedMark[] => {
+        const node = end ? byId(state.doc, end) : undefined;
+        if (!node || !isNode(node)) return [];
+        const [lon, lat] = node.geometry.coordinates;
+        return [{ lon, lat, kind: brush === 'C' ? 1 : 0 }];
+      });
+    });
+    show(layers.forks, [], marks);
+  }
+
+  let held: HeldLine | null = null;
+  /** The parts of the held line on their way into the new one. */
+  let moving: readonly LegPoly[] | null = null;
+  let endMove: (() => void) | null = null;
+
+  function drop(): void {
+    held = null;
+    moving = null;
+    endMove?.();
+    endMove = null;
+  }
+
+  function draw(): void {
+    const { doc, vid } = state;
+    if (held && held.docId !== doc.velmora.id) drop();
+    const way = path(doc, vid);
+    const onWay = new Set(way);
+    const drawn = legs(doc).filter(({ properties }) => !held || properties.variant !== held.vid);
+    const polys: LegPoly[] = [
+      ...(moving ?? held?.parts ?? []),
+      ...drawn.flatMap((leg) => polysOf(leg, onWay.has(leg))),
+    ];
+    show(layers.line, isByPart() ? offsetOverlappingPolys(polys) : polys, ends(way));
+    const glowing = isByPart() && !held ? way : [];
+    show(
+      layers.glow,
+      glowing.map((leg) => ({
+        ...pointsOf(leg),
+        ...{ color: colour(leg), dash: isRide(leg.properties) ? 1 : 0 },
+      })),
+    );
+    drawRoads(way);
+    drawForks();
+    rooms.hand.drawWaypoints();
+    host.poke();
+  }
+
+  function drawPaint(): void {
+    const frame = host.frame();
+    if (!frame) return;
+    const isShown = state.active && state.view === 'edit';
+    const painted = isShown ? strokes(state.doc).filter(({ path: line }) => line?.length > 1) : [];
+    rooms.brush.setTrails(
+      painted.map((stroke) => ({
+        key: stroke,
+        pts: stroke.path.map(([lon, lat]) => frame.toWorld(lon, lat)),
+        radius: stroke.radius,
+        brush: stroke.brush ?? 'A',
+      })),
+    );
+  }
+
+  const point = new Vector3();
+
+  return {
+    draw,
+    drawPaint,
+    colourOf: colour,
+
+    hold(vid, stroke) {
+      if (held && !moving) return;
+      drop();
+      held = holdLine(state.doc, vid, lookOf, stroke);
+      draw();
+    },
+
+    settle(vid) {
+      if (!held || moving || (vid && vid !== held.vid)) return;
+      const move = isReduced() ? null : easeLine(held, state.doc, lookOf);
+      if (!move) {
+        drop();
+        return;
+      }
+      const startMs = clock.ticksMs();
+      const step = () => {
+        const share = Math.min(1, (clock.ticksMs() - startMs) / EASE_MS);
+        if (share < 1) {
+          moving = move(share);
+          endMove = clock.nextFrame(step);
+        } else drop();
+        draw();
+      };
+      step();
+    },
+
+    pulse(onRoads) {
+      if (isReduced() || !onRoads.size) return;
+      const own = { legs: onRoads, startMs: clock.ticksMs() };
+      pulsed = own;
+      const step = () => {
+        if (pulsed !== own) return;
+        if (clock.ticksMs() - own.startMs >= PULSE_MS) pulsed = null;
+        else clock.nextFrame(step);
+        drawRoads(path(state.doc, state.vid));
+        host.poke();
+      };
+      step();
+    },
+
+    toScreen(lon, lat) {
+      const frame = host.frame();
+      if (!frame) return null;
+      const [x, z] = frame.toWorld(lon, lat);
+      const height = heightAt(x, z);
+      if (!Number.isFinite(height)) return null;
+      point.set(x, height * host.exag(), z).project(host.camera);
+      if (point.z > 1) return null;
+      const { clientWidth, clientHeight } = host.canvas;
+      return [((point.x + 1) / 2) * clientWidth, ((1 - point.y) / 2) * clientHeight];
+    },
+
+    isSeen([lon, lat]: LonLat) {
+      const [frame, ts] = [host.frame(), host.ts()];
+      if (!frame || !ts) return true;
+      const [x, z] = frame.toWorld(lon, lat);
+      const y = heightAt(x, z) * host.exag();
+      if (!Number.isFinite(y)) return true;
+      const { position } = host.camera;
+      return !lineBlocked(position, x, y, z, host.exag(), ts, SIGHT_SAMPLES).blocked;
+    },
+
+    frame(w, h, pixelRatio, exag) {
+      for (const layer of all) layer.frame(w, h, pixelRatio, exag);
+    },
+
+    redrape() {
+      const moved = all.map((layer) => layer.redrape(heightAt));
+      if (moved.includes(true)) host.poke();
+    },
+
+    relocate() {
+      drop();
+      draw();
+      drawPaint();
+    },
+  };
+}
