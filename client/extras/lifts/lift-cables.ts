@@ -128,6 +128,7 @@ export class LiftCables {
       this.#outline.geometry = this.#core.geometry = geometry;
       if (this.#highlight) this.#buildGlow();
     }
+    if (isLate()) yield;
     const signs = [...stations, ...[...lifts.values()].flatMap(signsOf)];
     this.#hasStations = signs.length > 0;
     this.#stations.geometry.dispose();
