@@ -115,6 +115,7 @@ export interface EditorHand {
 
 export interface EditorPanel {
   render(): void;
+  showTitle(): void;
   /** What is being done, in words; empty for nothing. */
   busy(text: string): void;
   /** Once for each tour and key. */
@@ -128,11 +129,12 @@ export interface EditorPanel {
 }
 
 export interface TourTitle {
+  /** Why the tour is named so; empty for a name that a person gave. */
+  readonly tip: string;
   /** Names the tour by its route, unless a person has. */
   apply(): void;
-  /** The same once the places around its ends are there. */
-  renew(): Promise<void>;
-  show(): void;
+  /** The same once the places around its ends are there; `isForced` when nothing but the name has changed. */
+  renew(options?: { readonly isForced?: boolean }): Promise<void>;
 }
 
 export interface TourNotes {
@@ -158,8 +160,6 @@ export interface DangerChecks {
   cancel(): void;
   /** What is known of a leg already is put into its new sample. */
   recall(leg: SampledRoute): void;
-  /** Warnings of a leg, worst first. */
-  chips(leg: SampledRoute): readonly Node[];
   forget(): void;
 }
 

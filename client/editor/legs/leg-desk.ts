@@ -1,5 +1,6 @@
 // Where legs are written. Readings of the paint and the person's own clicks write through the same builders: a
 // reading into a copy of the tour, which it may have to throw away, a click into the tour itself.
+import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
@@ -17,6 +18,9 @@ export interface SampledRoute extends SampledLeg, Omit<ProfileSection, keyof Sam
   /** The same with the generation of what lies on the ground. */
   readonly sig: string;
   stats: LegStatsRecord;
+  /** Once the avalanche danger has been searched; `avyEstimated` where no bulletin was published. */
+  readonly hazards?: RouteHazards;
+  readonly avyEstimated?: boolean;
 }
 
 export interface LegDesk {

@@ -79,4 +79,52 @@ export const editor: Rows = {
     'cerco la via…',
     'buscando el camino…',
   ],
+  'High VUROR ({length})': [
+    'VUROR hoch ({length})',
+    'VUROR élevé ({length})',
+    'VUROR alto ({length})',
+    'VUROR alto ({length})',
+  ],
+  '{length} crosses slopes rated high by VUROR': [
+    '{length} führen über Hänge, die VUROR als hoch einstuft',
+    '{length} traversent des pentes classées élevées par VUROR',
+    '{length} attraversano pendii che VUROR valuta alti',
+    '{length} cruzan laderas que VUROR valora como altas',
+  ],
+  'Under high VUROR ({length})': [
+    'Unter hohem VUROR ({length})',
+    'Sous VUROR élevé ({length})',
+    'Sotto VUROR alto ({length})',
+    'Bajo VUROR alto ({length})',
+  ],
+  '{length} lies under slopes rated high by VUROR': [
+    '{length} liegen unter Hängen, die VUROR als hoch einstuft',
+    '{length} passent sous des pentes classées élevées par VUROR',
+    '{length} stanno sotto pendii che VUROR valuta alti',
+    '{length} quedan bajo laderas que VUROR valora como altas',
+  ],
+  'Under elevated VUROR ({length})': [
+    'Unter erhöhtem VUROR ({length})',
+    'Sous VUROR accru ({length})',
+    'Sotto VUROR elevato ({length})',
+    'Bajo VUROR elevado ({length})',
+  ],
+  '{length} lies under slopes rated elevated by VUROR': [
+    '{length} liegen unter Hängen, die VUROR als erhöht einstuft',
+    '{length} passent sous des pentes au VUROR accru',
+    '{length} stanno sotto pendii che VUROR valuta elevati',
+    '{length} quedan bajo laderas que VUROR valora como elevadas',
+  ],
+  'Cliff below ({metres} m)': [
+    'Absturz darunter ({metres} m)',
+    'Barre en contrebas ({metres} m)',
+    'Salto sottostante ({metres} m)',
+    'Cortado debajo ({metres} m)',
+  ],
+  'Slide risk over cliff drop up to {metres} m': [
+    'Eine Lawine würde bis zu {metres} m über Felsen mitreißen',
+    'Une coulée entraînerait par-dessus une barre de {metres} m au plus',
+    'Una slavina trascinerebbe oltre un salto fino a {metres} m',
+    'Un alud arrastraría por un cortado de hasta {metres} m',
+  ],
 };

@@ -1,0 +1,81 @@
+// What the avalanche checks found on a leg, in a few words each.
+import { number, t } from '../../core/language/i18n.ts';
+import { isRide } from '../../route/stats/pace.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+
+/** Classes from 0 to 1, in thirds: these count as high and as elevated. */
+const HIGH = 0.99;
+const ELEVATED = 0.6;
+/** Metres of a leg that are worth a word. */
+const LEAST = { high: 20, elevated: 50 };
+
+export interface DangerChip {
+  readonly isHigh: boolean;
+  readonly label: string;
+  readonly tip: string;
+}
+
+export function lengthWords(metres: number): string {
+  if (metres >= 1000) {
+    const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
+    return `${number(metres / 1000, digits)} km`;
+  }
+  return `${number(10 * Math.round(metres / 10))} m`;
+}
+
+/** Metres of a leg, by what lies on it, above it and below it. */
+export function dangerMetres({ s, hazards }: Pick<SampledRoute, 's' | 'hazards'>) {
+  const found = { on: 0, underHigh: 0, underElevated: 0, cliff: 0, drop: 0 };
+  if (!hazards) return found;
+  const { on, under, below } = hazards;
+  for (let i = 1; i < s.length; i++) {
+    const step = Math.max(0, s[i] - s[i - 1]);
+    if (below[i] > 0) {
+      found.cliff += step;
+      found.drop = Math.max(found.drop, below[i]);
+    }
+    if (under[i] >= HIGH) found.underHigh += step;
+    else if (under[i] >= ELEVATED) found.underElevated += step;
+    if (on[i] >= HIGH) found.on += step;
+  }
+  return found;
+}
+
+export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
+  if (isRide(leg)) return [];
+  const { on, underHigh, underElevated, cliff, drop } = dangerMetres(leg);
+  const chips: DangerChip[] = [];
+  const add = (isHigh: boolean, label: string, tip: string) => chips.push({ isHigh, label, tip });
+  if (on >= LEAST.high) {
+    const length = lengthWords(on);
+    add(
+      true,
+      t('High VUROR ({length})', { length }),
+      t('{length} crosses slopes rated high by VUROR', { length }),
+    );
+  }
+  if (underHigh >= LEAST.high) {
+    const length = lengthWords(underHigh);
+    add(
+      true,
+      t('Under high VUROR ({length})', { length }),
+      t('{length} lies under slopes rated high by VUROR', { length }),
+    );
+  } else if (underElevated >= LEAST.elevated) {
+    const length = lengthWords(underElevated);
+    add(
+      false,
+      t('Under elevated VUROR ({length})', { length }),
+      t('{length} lies under slopes rated elevated by VUROR', { length }),
+    );
+  }
+  if (cliff >= LEAST.high) {
+    const metres = number(5 * Math.round(drop / 5));
+    add(
+      true,
+      t('Cliff below ({metres} m)', { metres }),
+      t('Slide risk over cliff drop up to {metres} m', { metres }),
+    );
+  }
+  return chips;
+}

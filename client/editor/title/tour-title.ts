@@ -1,0 +1,108 @@
+// Names the tour by its route as it is drawn, until a person gives it a name.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { legs, nodes } from '../../route/document/read.ts';
+import { titleIsAuto } from '../../route/document/title.ts';
+import type { NamedPlace } from '../../tour/name/labels.ts';
+import { legFacts } from '../../tour/name/leg-facts.ts';
+import { nameDoc, type TourNameResult } from '../../tour/name/name-tour.ts';
+import type { EditorContext, TourTitle } from '../rooms.ts';
+
+/** So long a name waits for the huts and stops at the tour's ends. */
+const PATIENCE_MS = 900;
+
+const keyOf = ([lon, lat]: LonLat) => `${lon.toFixed(3)},${lat.toFixed(3)}`;
+const placeKey = ({ kind, name, lon, lat }: NamedPlace) =>
+  `${kind}:${name}:${lon.toFixed(4)},${lat.toFixed(4)}`;
+
+export function createTourTitle({ host, rooms, state }: EditorContext): TourTitle {
+  /** Huts and stops around places that the route has come to. */
+  const around = new Map<string, readonly NamedPlace[]>();
+  let last: { readonly docId: string; readonly name: TourNameResult } | null = null;
+  let named = '';
+  let naming = 0;
+
+  function ends(): readonly LonLat[] {
+    const main = legs(state.doc, 'main');
+    const [first, end] = [main[0], main.at(-1)];
+    if (!first || !end) return [];
+    const line = end.geometry.coordinates;
+    return [
+      first.geometry.coordinates[0],
+      end.properties.back ? line[0] : line[line.length - 1],
+      ...nodes(state.doc).map(({ geometry }) => geometry.coordinates),
+    ];
+  }
+
+  async function look(at: LonLat): Promise<void> {
+    const found = await Promise.all([host.huts([at]), host.stops([at])]);
+    around.set(keyOf(at), found.flat());
+  }
+
+  function places(): readonly NamedPlace[] {
+    const all = [...host.places(), ...ends().flatMap((at) => around.get(keyOf(at)) ?? [])];
+    return [...new Map(all.map((place) => [placeKey(place), place])).values()];
+  }
+
+  /** What names depend on: the legs, and the names of their ends. */
+  function routeKey(): string {
+    const { doc } = state;
+    return JSON.stringify([
+      doc.velmora.id,
+      legs(doc, 'main').map((leg) => [leg.id, rooms.legs.sample(leg).geomSig]),
+      nodes(doc).map(({ properties: { kind, name } }) => [kind, name]),
+    ]);
+  }
+
+  function apply(): void {
+    const { doc } = state;
+    const docId = doc.velmora.id;
+    const facts = legs(doc, 'main').map((leg) => legFacts(rooms.legs.sample(leg)));
+    const prev = last?.docId === docId ? last.name : null;
+    let name: TourNameResult | null;
+    try {
+      name = nameDoc(doc, { facts, places: places(), prev });
+    } catch (error) {
+      console.warn('naming the tour failed', error);
+      return;
+    }
+    if (!name) return;
+    last = { docId, name };
+    rooms.panel.showTitle();
+    rooms.history.saveDraft();
+  }
+
+  return {
+    apply,
+
+    get tip() {
+      return last?.docId === state.doc.velmora.id ? last.name.tip : '';
+    },
+
+    async renew({ isForced = false } = {}) {
+      rooms.panel.showTitle();
+      const { doc } = state;
+      const key = routeKey();
+      if (!titleIsAuto(doc) || (key === named && !isForced)) return;
+      named = key;
+      const own = ++naming;
+      const isLatest = () => own === naming && state.doc.velmora.id === doc.velmora.id;
+      const loading = Promise.all(
+        ends()
+          .filter((at) => !around.has(keyOf(at)))
+          .map(look),
+      );
+      let isLate = true;
+      await Promise.race([
+        loading.then(() => {
+          isLate = false;
+        }),
+        new Promise<void>((resolve) => void host.runtime.after(PATIENCE_MS, resolve)),
+      ]);
+      if (!isLatest()) return;
+      apply();
+      if (!isLate) return;
+      await loading;
+      if (isLatest()) apply();
+    },
+  };
+}
