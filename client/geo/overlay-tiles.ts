@@ -42,16 +42,31 @@ export function roadCellBox(key: string): GeoBox | null {
   return match && !match[5] ? boxOf(match, ROAD_CELL) : null;
 }
 
+export interface PointLists {
+  readonly lon: Float64Array;
+  readonly lat: Float64Array;
+}
+
+/** Hands out the lists of many lines from one buffer: a buffer of its own costs more than the line in it. */
+export function roomFor(points: number): (count: number) => PointLists {
+  const buffer = new ArrayBuffer(16 * points);
+  let at = 0;
+  return (count) => {
+    const lon = new Float64Array(buffer, at, count);
+    const lat = new Float64Array(buffer, at + 8 * count, count);
+    at += 16 * count;
+    return { lon, lat };
+  };
+}
+
 /** Longitude and latitude in turns: the first point, then each point's way from the one before. */
 export function decodeLine(
   steps: ArrayLike<number>,
   start = 0,
   count = (steps.length - start) >> 1,
-): { lon: Float64Array; lat: Float64Array } {
-  // Views of one buffer: a tile makes hundreds at once, and each buffer costs as much as its line.
-  const buffer = new ArrayBuffer(16 * count);
-  const lon = new Float64Array(buffer, 0, count);
-  const lat = new Float64Array(buffer, 8 * count, count);
+  takeRoom = roomFor(count),
+): PointLists {
+  const { lon, lat } = takeRoom(count);
   let x = 0;
   let y = 0;
   for (let i = 0; i < count; i++) {

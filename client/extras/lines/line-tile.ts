@@ -1,5 +1,5 @@
 // Tiles of pistes, lifts and tours.
-import { decodeLine } from '../../geo/overlay-tiles.ts';
+import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { LineFeature, TourFeature } from './line-feature.ts';
 
 interface LineRecord {
@@ -26,7 +26,8 @@ export interface LineTile {
 function featureOf(
   type: LineFeature['type'],
   record: LineRecord,
-  areas: NonNullable<LineTile['ar']>,
+  areas: NonNullable<LineTile['ar']> = [],
+  takeRoom?: ReturnType<typeof roomFor>,
 ): LineFeature | null {
   const { id, line = [], name = '', difficulty = '', type: lift = '', a, k = '', f = '' } = record;
   if (line.length < 4) return null;
@@ -43,19 +44,22 @@ function featureOf(
     k,
     ref: f,
     tunnel: Boolean(record.tunnel),
-    ...decodeLine(line),
+    ...decodeLine(line, 0, undefined, takeRoom),
   };
 }
 
-export function decodePistes({ ar = [], runs = [], lifts = [] }: LineTile): LineFeature[] {
+export function decodePistes({ ar, runs = [], lifts = [] }: LineTile): LineFeature[] {
+  let points = 0;
+  for (const { line = [] } of [...runs, ...lifts]) points += line.length >> 1;
+  const takeRoom = roomFor(points);
   return [
-    ...runs.map((run) => featureOf('run', run, ar)),
-    ...lifts.map((lift) => featureOf('lift', lift, ar)),
+    ...runs.map((run) => featureOf('run', run, ar, takeRoom)),
+    ...lifts.map((lift) => featureOf('lift', lift, ar, takeRoom)),
   ].filter((feature) => feature !== null);
 }
 
 export function decodeTour(record: TourRecord): TourFeature | null {
-  const feature = featureOf('run', record, []);
+  const feature = featureOf('run', record);
   const { s = 0, c = 0, av = 0, d = 0, dl = '', o = 0, h = 0, sw = 0 } = record;
   return feature && { ...feature, s, c, av, d, dl, o, h, sw };
 }
