@@ -98,7 +98,6 @@ test('a run tells whether it is open, and what the chosen pass says of it', () =
     name: 'Ötztal Card',
     season: '2026/27',
     checked: '2026-12-01',
-    url: 'javascript:alert(1)',
     areas: [{ osm: ['Sölden'], access: 'limited', days: 3, note: 'on weekdays' }],
   });
   const told = pisteTeller(
@@ -127,11 +126,10 @@ test('a run tells whether it is open, and what the chosen pass says of it', () =
       ['status', 'closed · updated 20 Jan 09:30'],
       ['ski area', 'Sölden'],
     ],
-    pass: { access: 'limited', note: 'on weekdays' },
+    pass: { note: 'on weekdays', source: 'Pass list: Ötztal Card 2026/27, checked 1 Dec 2026' },
     credits: [
       {},
       { text: 'Status: Sölden lifts, updated 20 Jan 09:30', href: 'https://lifts.example' },
-      { text: 'Pass list: Ötztal Card 2026/27, checked 1 Dec 2026', href: undefined },
     ],
   });
   expect(told.view({ ...run, area: '' }, read(2000)).pass?.text).toBe(

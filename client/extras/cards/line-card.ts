@@ -1,15 +1,13 @@
 // What is said of pistes, lifts and mapped ski tours. Pure.
 import { t } from '../../core/language/i18n.ts';
-import { webLink } from '../../core/source-links.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineFeature, TourFeature } from '../lines/line-feature.ts';
 import { difficultyStyle, UNGRADED } from '../lines/line-style.ts';
 import type { PisteLayer } from '../lines/piste-layer.ts';
 import type { RouteSlopes } from '../lines/route-slopes.ts';
 import type { TourLayer } from '../lines/tour-layer.ts';
-import { dateText, type Pass } from '../passes/pass.ts';
 import { statusCard, statusHover } from '../status/ski-status-text.ts';
-import { credits, difficultyLabel, orientationLabel, type SourceCredit } from '../tour-sources.ts';
+import { credits, difficultyLabel, orientationLabel } from '../tour-sources.ts';
 import type { CardView } from './card-view.ts';
 import type { LineReading } from './line-reading.ts';
 import type { Teller } from './teller.ts';
@@ -60,14 +58,6 @@ function verdictOf(line: LineFeature, layer: Pick<PisteLayer, 'pass' | 'passStat
   return layer.passStatus(line) ?? { access: 'unknown', text, note };
 }
 
-function passCredit({ name, season, checked, url }: Pass): SourceCredit {
-  const text = t('Pass list: {pass}, checked {date}', {
-    pass: `${name} ${season}`.trim(),
-    date: dateText(checked),
-  });
-  return { text, href: webLink(url) };
-}
-
 export function pisteTeller(
   layer: Pick<PisteLayer, 'labelOf' | 'styleOf' | 'statusOf' | 'pass' | 'passStatus'>,
   nowMs: () => number,
@@ -86,7 +76,6 @@ export function pisteTeller(
 
     view(line, reading) {
       const isLift = line.type === 'lift';
-      const { pass } = layer;
       const live = layer.statusOf(line);
       const news = live && statusCard(live, nowMs());
       return {
@@ -101,11 +90,7 @@ export function pisteTeller(
         pass: verdictOf(line, layer),
         warning: [],
         note: t(line.tunnel ? IN_TUNNEL : ON_GROUND),
-        credits: [
-          ...credits({}),
-          ...(news ? [news.credit] : []),
-          ...(pass ? [passCredit(pass)] : []),
-        ],
+        credits: [...credits({}), ...(news ? [news.credit] : [])],
       };
     },
   };

@@ -1,4 +1,5 @@
 // Reads the published lists of what ski passes cover, each once.
+import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import { createPass, type Pass, type PassFile } from './pass.ts';
@@ -12,7 +13,8 @@ export function createPassFiles(root: string, read: typeof fetchJSON): SkiPasses
 
   const loadList = loadOnce(async () => {
     const index = await read(`${root}/${FOLDER}/index.json`, 'ski passes');
-    return (index as { passes?: readonly ListedPass[] }).passes ?? [];
+    if (!isRecord(index)) throw new Error('no list of passes');
+    return listOf(index.passes) as readonly ListedPass[];
   });
 
   async function listPasses(): Promise<readonly ListedPass[]> {
@@ -32,9 +34,11 @@ export function createPassFiles(root: string, read: typeof fetchJSON): SkiPasses
       if (!listed) return null;
       const load =
         passes.get(id) ??
-        loadOnce(async () =>
-          createPass((await read(`${root}/${FOLDER}/${listed.file}`, 'ski pass')) as PassFile),
-        );
+        loadOnce(async () => {
+          const file = await read(`${root}/${FOLDER}/${listed.file}`, 'ski pass');
+          if (!isRecord(file) || !file.name) throw new Error(`${listed.file} is no pass`);
+          return createPass({ ...(file as unknown as PassFile), id });
+        });
       passes.set(id, load);
       try {
         return await load();

@@ -5,7 +5,7 @@ import type { Clock } from '../../core/runtime.ts';
 import { webLink } from '../../core/source-links.ts';
 import { type ChosenPass, NO_PASS } from './chosen-pass.ts';
 import { type Choice, createCombobox } from './combobox.ts';
-import { dateText, type Pass } from './pass.ts';
+import { dateText, type Pass, titleOf } from './pass.ts';
 import type { ListedPass, SkiPasses } from './ski-passes.ts';
 
 export interface PassMenuParts {
@@ -52,7 +52,7 @@ export function passChoices(listed: readonly ListedPass[], chosenId: string): Ch
 
 /** With a link to the official list. */
 function aboutPass(pass: Pass): (Node | string)[] {
-  const { name, season, url, checked, perLift } = pass;
+  const { url, checked, perLift } = pass;
   const date = dateText(checked);
   if (perLift) {
     const upkeep = t(
@@ -63,7 +63,7 @@ function aboutPass(pass: Pass): (Node | string)[] {
   }
   const text = t(
     '{pass}: ski areas it does not cover are grey. Official list checked {date}; check with the resort before you buy.',
-    { pass: `${name} ${season}`.trim(), date },
+    { pass: titleOf(pass), date },
   );
   const href = webLink(url);
   if (!href) return [text];

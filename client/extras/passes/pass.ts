@@ -80,14 +80,28 @@ export function createPass(file: PassFile): Pass {
   const byKey = new Map(lifts.flatMap((lift) => (lift.k ? [[lift.k.toLowerCase(), lift]] : [])));
   const byLift = new Map(lifts.flatMap((lift) => (liftKey(lift) ? [[liftKey(lift), lift]] : [])));
 
+  const source = checked
+    ? t('Pass list: {pass}, checked {date}', { pass: titleOf(file), date: dateText(checked) })
+    : undefined;
+  const uncovered = (text: string): PassVerdict => ({ access: usualAccess, text, source });
+
+  /** Thousands of lines lie in a few dozen areas. */
+  const verdicts = new Map<string, PassVerdict>();
+
   function status(sid: string, area: string): PassVerdict | null {
     if (!sid && !area) return null;
+    const key = `${sid}|${area}`;
+    const verdict = verdicts.get(key) ?? verdictOn(sid, area);
+    verdicts.set(key, verdict);
+    return verdict;
+  }
+
+  function verdictOn(sid: string, area: string): PassVerdict {
     if (perLift) {
-      const text = t('Not a ski-area pass: only the listed lifts are drawn normally');
-      return { access: usualAccess, text };
+      return uncovered(t('Not a ski-area pass: only the listed lifts are drawn normally'));
     }
     const entry = bySid.get(sid) ?? byName.get(normalizeSearchText(area));
-    if (!entry) return { access: usualAccess, text: t('Not part of the {pass}', { pass: short }) };
+    if (!entry) return uncovered(t('Not part of the {pass}', { pass: short }));
     const { access, basis, note } = entry;
     const isConfirmed = !basis || basis === OFFICIAL;
     return {
@@ -97,6 +111,7 @@ export function createPass(file: PassFile): Pass {
       caution: isConfirmed
         ? undefined
         : t('Not confirmed on the official list: check with the resort.'),
+      source,
     };
   }
 
@@ -123,11 +138,11 @@ export function createPass(file: PassFile): Pass {
       if (!perLift) return status(line.sid, line.area);
       const entry = liftEntry(line);
       if (!entry) {
-        const text =
+        return uncovered(
           line.type === 'lift'
             ? t('Not on the list of lifts without a scanner')
-            : t('Not on the list: it lists lifts, not pistes');
-        return { access: usualAccess, text };
+            : t('Not on the list: it lists lifts, not pistes'),
+        );
       }
       return {
         access: 'included',
@@ -136,6 +151,7 @@ export function createPass(file: PassFile): Pass {
         caution: t(
           'Reported by a volunteer, not checked with the lift operator: a lift can start scanning at any time.',
         ),
+        source,
       };
     },
 
@@ -147,6 +163,10 @@ export function createPass(file: PassFile): Pass {
     note: () => (perLift ? listNote(lifts) : ''),
   };
 }
+
+/** With its season. */
+export const titleOf = ({ name, season = '' }: Pick<PassFile, 'name' | 'season'>): string =>
+  `${name} ${season}`.trim();
 
 /** Empty for a lift without a name. */
 function liftKey({ name, area }: LiftEntry): string {

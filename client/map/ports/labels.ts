@@ -12,8 +12,9 @@ export interface PassVerdict {
   readonly access: string;
   readonly text: string;
   readonly note?: string;
-  /** What to be careful about. */
+  /** What to be careful about, and which list says so. */
   readonly caution?: string;
+  readonly source?: string;
 }
 
 /** What whoever adds a name may say of it. Lengths are metres, but for `curvePx`. */

@@ -2,11 +2,12 @@
 import { h } from '../../core/dom.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
 
-export const passVerdict = ({ access, text, note, caution }: PassVerdict): HTMLElement =>
+export const passVerdict = ({ access, text, note, caution, source }: PassVerdict): HTMLElement =>
   h(
     'div',
     `ovc-pass ${access}`,
     h('b', '', text),
     note && h('p', '', note),
     caution && h('p', 'hint', caution),
+    source && h('p', 'hint', source),
   );
