@@ -15,6 +15,15 @@ export function h<Tag extends keyof HTMLElementTagNameMap>(
   return element;
 }
 
+/** Opens beside the map. */
+export function outsideLink(href: string, text: string, cls = ''): HTMLAnchorElement {
+  const link = h('a', cls, text);
+  link.href = href;
+  link.target = '_blank';
+  link.rel = 'noopener noreferrer';
+  return link;
+}
+
 type Attributes = Readonly<Record<string, string | number>>;
 
 export function svg<Tag extends keyof SVGElementTagNameMap>(

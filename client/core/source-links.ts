@@ -17,6 +17,6 @@ export function isSpecificSourceUrl(url: unknown): url is string {
   return !isFront && !isRepository && !isFinePrint;
 }
 
-/** Links in files may be anything, such as a script. Undefined for what is no page of the web. */
-export const webLink = (url: string | undefined): string | undefined =>
-  /^https?:\/\//i.test(url ?? '') ? url : undefined;
+/** Links in files may be anything, such as a script. */
+export const isWebAddress = (url: string | undefined): url is string =>
+  /^https?:\/\//i.test(url ?? '') && URL.canParse(url as string);

@@ -1,5 +1,5 @@
 // What the cards of lines and signs are put together from.
-import { h } from '../../core/dom.ts';
+import { h, outsideLink } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { SourceCredit } from '../tour-sources.ts';
 
@@ -37,14 +37,6 @@ export const warningBox = (warnings: readonly Warning[]): HTMLElement[] =>
     'warnbox',
     warnings.map(([bold, text]) => h('p', '', bold && h('b', '', bold), ` ${text}`)),
   );
-
-export function outsideLink(href: string, text: string, cls = ''): HTMLAnchorElement {
-  const link = h('a', cls, text);
-  link.href = href;
-  link.target = '_blank';
-  link.rel = 'noopener noreferrer';
-  return link;
-}
 
 export const creditLine = (credits: readonly SourceCredit[]): HTMLElement =>
   h(

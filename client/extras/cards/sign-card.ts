@@ -1,5 +1,5 @@
 // How the card of a sign stands on the page.
-import { h } from '../../core/dom.ts';
+import { h, outsideLink } from '../../core/dom.ts';
 import { type SignFace, signPicture } from '../signs/sign-face.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
 import type { SourceCredit } from '../tour-sources.ts';
@@ -8,7 +8,6 @@ import {
   type Fact,
   factRows,
   numberGrid,
-  outsideLink,
   type Warning,
   warningBox,
 } from './card-parts.ts';

@@ -1,6 +1,7 @@
 // What is said of a hut. Pure.
 import { number, t } from '../../core/language/i18n.ts';
 import type { Services } from '../../core/services.ts';
+import { isWebAddress } from '../../core/source-links.ts';
 import { aboutHeight, type Fact, said } from '../cards/card-parts.ts';
 import type { Link, SignCardView } from '../cards/sign-card.ts';
 import { osmCredit, type SourceCredit } from '../tour-sources.ts';
@@ -79,9 +80,6 @@ function contacts({ ph = '', em }: HutRecord): Fact<Link>[] {
     ...(em ? [[t('email'), { text: em, href: `mailto:${em}` }] as const] : []),
   ];
 }
-
-const isWebAddress = (url: string | undefined): url is string =>
-  /^https?:\/\//i.test(url ?? '') && URL.canParse(url as string);
 
 function buttons({ bk, u }: HutRecord): Link[] {
   return [

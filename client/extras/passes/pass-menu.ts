@@ -1,8 +1,8 @@
 // Where a ski pass is chosen, and what is said of the one that is.
-import { h } from '../../core/dom.ts';
+import { outsideLink } from '../../core/dom.ts';
 import { locale, number, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
-import { webLink } from '../../core/source-links.ts';
+import { isWebAddress } from '../../core/source-links.ts';
 import { type ChosenPass, NO_PASS } from './chosen-pass.ts';
 import { type Choice, createCombobox } from './combobox.ts';
 import { dateText, type Pass, titleOf } from './pass.ts';
@@ -65,11 +65,7 @@ function aboutPass(pass: Pass): (Node | string)[] {
     '{pass}: ski areas it does not cover are grey. Official list checked {date}; check with the resort before you buy.',
     { pass: titleOf(pass), date },
   );
-  const href = webLink(url);
-  if (!href) return [text];
-  const link = h('a', '', t('Official list'));
-  Object.assign(link, { href, target: '_blank', rel: 'noopener noreferrer' });
-  return [text, ' ', link];
+  return isWebAddress(url) ? [text, ' ', outsideLink(url, t('Official list'))] : [text];
 }
 
 export function createPassMenu(parts: PassMenuParts): PassMenu {

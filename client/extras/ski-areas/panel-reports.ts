@@ -1,7 +1,8 @@
 // What others say of a ski area: its resort, of what is open, and the ski passes, of what they cover.
-import { h } from '../../core/dom.ts';
+import { h, outsideLink } from '../../core/dom.ts';
 import { locale, number, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
+import { isWebAddress } from '../../core/source-links.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
 import { ACCESS, type Pass } from '../passes/pass.ts';
 import type { SkiPasses } from '../passes/ski-passes.ts';
@@ -13,16 +14,6 @@ export interface ReportsApi {
   readonly clock: Pick<Clock, 'nowMs'>;
   readonly status: Pick<SkiStatus, 'want' | 'info'>;
   readonly passes: SkiPasses;
-}
-
-const isWebAddress = (url: string) => /^https?:\/\//i.test(url);
-
-function outsideLink(url: string, text: string, cls = ''): HTMLAnchorElement {
-  const link = h('a', cls, text);
-  link.href = url;
-  link.target = '_blank';
-  link.rel = 'noopener noreferrer';
-  return link;
 }
 
 function openCount(label: string, count: { open: number; total: number } | undefined) {

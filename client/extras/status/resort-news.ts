@@ -65,11 +65,10 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     return mapping;
   }
 
+  /** Nobody is asked for a feed that cannot be understood. */
   async function readFeed(slug: string): Promise<StatusDocument> {
-    const [mapping, text] = await Promise.all([
-      mappingOf(slug),
-      readText(`${feeds}/${slug}/data?lang=en`, { timeout: TIMEOUT_MS, fetcher }),
-    ]);
+    const mapping = await mappingOf(slug);
+    const text = await readText(`${feeds}/${slug}/data?lang=en`, { timeout: TIMEOUT_MS, fetcher });
     const doc = buildLiveStatus(mapping, JSON.parse(text), clock.nowMs(), text);
     // An error is a fine JSON text too.
     if (!doc.lifts.length && !doc.pistes.length && !doc.routes.length) {

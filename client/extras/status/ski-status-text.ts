@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { hhmm, viennaDay, viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { t } from '../../core/language/i18n.ts';
-import { webLink } from '../../core/source-links.ts';
+import { isWebAddress } from '../../core/source-links.ts';
 import type { SourceCredit } from '../tour-sources.ts';
 import type { LiveStatus } from './live-status.ts';
 import { readStamp } from './status-document.ts';
@@ -46,7 +46,7 @@ export function statusCard(
       text: when
         ? t('Status: {name}, updated {when}', { name, when })
         : t('Status: {name}', { name }),
-      href: webLink(url),
+      href: isWebAddress(url) ? url : undefined,
     },
   };
 }

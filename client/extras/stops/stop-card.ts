@@ -2,11 +2,11 @@
 import './stop-card.css';
 import { fmtDate, fmtTime, weekday } from '../../core/days/dates.ts';
 import { isDay, viennaDay } from '../../core/days/vienna-clock.ts';
-import { h } from '../../core/dom.ts';
+import { h, outsideLink } from '../../core/dom.ts';
 import { MINUS, t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import type { TimetableSites } from '../../core/services.ts';
-import { aboutHeight, outsideLink, said } from '../cards/card-parts.ts';
+import { aboutHeight, said } from '../cards/card-parts.ts';
 import { signCard } from '../cards/sign-card.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
 import { osmCredit } from '../tour-sources.ts';

@@ -2,14 +2,14 @@
 import './webcam-card.css';
 import { fmtDate } from '../../core/days/dates.ts';
 import { hhmm } from '../../core/days/vienna-clock.ts';
-import { h } from '../../core/dom.ts';
+import { h, outsideLink } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { WebcamSite } from '../../core/services.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { fmtH } from '../../route/line/line-format.ts';
-import { factRows, outsideLink } from '../cards/card-parts.ts';
+import { factRows } from '../cards/card-parts.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
 import { afterFailure, choose, LIVE, type ShownPicture } from './shown-picture.ts';
 import { createTimeStrip } from './time-strip.ts';

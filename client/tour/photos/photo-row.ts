@@ -1,6 +1,6 @@
 // Pictures beside a tour, each with its credit and a link to its own page.
 import './photos.css';
-import { h } from '../../core/dom.ts';
+import { h, outsideLink } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { creditOf, type PhotoRecord, type PhotoSize, photoPage, photoUrls } from './photo.ts';
 import type { PhotoSet } from './photo-set.ts';
@@ -10,13 +10,8 @@ const WHY: Readonly<Partial<Record<PhotoSet['why'], string>>> = {
   wiki: 'the place on Wikipedia',
 };
 
-function pageLink(photo: PhotoRecord, page: string): HTMLAnchorElement {
-  const link = h('a', '', t(photo.src === 'wikipedia' ? 'Wikipedia' : 'photo page'));
-  link.href = page;
-  link.target = '_blank';
-  link.rel = 'noopener noreferrer';
-  return link;
-}
+const pageLink = (photo: PhotoRecord, page: string) =>
+  outsideLink(page, t(photo.src === 'wikipedia' ? 'Wikipedia' : 'photo page'));
 
 /** Null for a record that names no picture. */
 export function photoFigure(

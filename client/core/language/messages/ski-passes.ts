@@ -81,7 +81,7 @@ export const skiPasses: Rows = {
       'Mantenida a mano con lo que comunican voluntarios, revisada el {date}: no es una lista oficial, y un remonte puede empezar a controlar en cualquier momento.',
     ],
   'not on the {pass}': [
-    'nicht im {pass}',
+    'nicht mit {pass}',
     'hors du forfait {pass}',
     'non nello skipass {pass}',
     'fuera del forfait {pass}',
@@ -122,7 +122,7 @@ export const skiPasses: Rows = {
   'ski passes': ['Skipässe', 'forfaits de ski', 'skipass', 'forfaits de esquí'],
 
   'Included with the {pass}': [
-    'Im {pass} enthalten',
+    'Mit {pass} inklusive',
     'Inclus dans le forfait {pass}',
     'Compreso nello skipass {pass}',
     'Incluido en el forfait {pass}',
@@ -152,7 +152,7 @@ export const skiPasses: Rows = {
     '{pass}: solo una parte de esta estación',
   ],
   'Not part of the {pass}': [
-    'Nicht im {pass}',
+    'Nicht mit {pass}',
     'Hors du forfait {pass}',
     'Non compreso nello skipass {pass}',
     'No incluido en el forfait {pass}',
