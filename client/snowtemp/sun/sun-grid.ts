@@ -120,7 +120,7 @@ function medianAt(series: readonly Float32Array[], h: number, sorted: Float32Arr
   return (sorted[(series.length - 1) >> 1]! + sorted[series.length >> 1]!) / 2;
 }
 
-/** Lets the page live after each series, up to a millisecond. */
+/** Lets the page live before each series, up to a millisecond. */
 export async function clusterMedians(
   { locations, hours }: Pick<EnsembleForcing, 'locations' | 'hours'>,
   yieldTick: () => Promise<unknown>,
@@ -134,11 +134,11 @@ export async function clusterMedians(
   for (const { members } of locations) {
     const sorted = new Float32Array(members.length);
     for (const field of ['cloud', 'T', 'u10', 'snow'] as const) {
+      await yieldTick();
       const series = members.map((member) => member[field]);
       const middle = new Float32Array(hours);
       for (let h = 0; h < hours; h++) middle[h] = medianAt(series, h, sorted);
       medians[field].push(middle);
-      await yieldTick();
     }
   }
   return medians;
