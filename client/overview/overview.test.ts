@@ -165,11 +165,14 @@ test('a day is worn once it is there, and never under the name of another', asyn
   expect([store.shared.ovOn.value, store.shared.ovDmax.value]).toEqual([1, 6]);
 
   const late = image.setDay(path('b'));
-  expect(store.shared.ovOn.value).toBe(0);
+  const isThereOrMissing = () => [store.shared.ovOn.value, store.shared.ovNone.value];
+  expect(isThereOrMissing()).toEqual([0, 0]);
   const last = image.setDay(path('c'));
   expect(await Promise.all([late, last])).toEqual([false, true]);
   expect([...open]).toEqual(['data/c/day']);
+  expect(isThereOrMissing()).toEqual([1, 0]);
   expect(await image.setDay(null)).toBe(false);
+  expect(isThereOrMissing()).toEqual([0, 1]);
   image.dispose();
   expect(open.size).toBe(0);
 });
