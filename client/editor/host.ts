@@ -43,6 +43,8 @@ export interface TourEditorHost {
   since(): number;
   fmtSnow(metres: number): string;
 
+  /** The part of the map that no panel covers, in CSS pixels of the canvas. */
+  room(): { readonly l: number; readonly t: number; readonly r: number; readonly b: number };
   flyTo(lon: number, lat: number, options: FlyToOptions): void;
   /** Takes the look point there, and keeps the camera's distance and direction. */
   follow(lon: number, lat: number): void;

@@ -8,7 +8,7 @@ import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
-import type { EditorState, EditorTool } from './state.ts';
+import type { EditorState, EditorTool, ViewedSource } from './state.ts';
 
 /** A recorded step back. */
 export type Step = object;
@@ -30,6 +30,8 @@ export interface TourHistory {
 /** Reads strokes into legs. */
 export interface RouteReading {
   readonly isRunning: boolean;
+  /** Paint waits to be read, or is being read. */
+  readonly isBehind: boolean;
   /** A stroke was released. `guarded`: how often the brush was kept from jumping over hidden ground. */
   paintDone(
     path: readonly LonLat[],
@@ -166,7 +168,13 @@ export interface DangerChecks {
 export interface TourFiles {
   open(
     file: Pick<File, 'name' | 'text'>,
-    options?: { readonly result?: boolean; readonly classifyParts?: boolean },
+    options?: {
+      /** Only to look at. */
+      readonly result?: boolean;
+      readonly source?: ViewedSource | null;
+      /** Its parts are told from the ground. */
+      readonly classifyParts?: boolean;
+    },
   ): Promise<void>;
   save(): Promise<void>;
   exportGpx(): Promise<void>;

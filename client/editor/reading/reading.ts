@@ -210,6 +210,10 @@ export function createReading(ctx: EditorContext): RouteReading {
       return running !== null;
     },
 
+    get isBehind() {
+      return running !== null || deferred().length > 0;
+    },
+
     async rebuildStale() {
       for (const part of staleParts()) void rebuild(part);
       await running;

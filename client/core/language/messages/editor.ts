@@ -127,4 +127,22 @@ export const editor: Rows = {
     'Una slavina trascinerebbe oltre un salto fino a {metres} m',
     'Un alud arrastraría por un cortado de hasta {metres} m',
   ],
+  'that file holds no route': [
+    'in dieser Datei ist keine Route',
+    'ce fichier ne contient aucun itinéraire',
+    'questo file non contiene alcun percorso',
+    'ese archivo no contiene ninguna ruta',
+  ],
+  'could not read that file': [
+    'diese Datei ließ sich nicht lesen',
+    'ce fichier n’a pas pu être lu',
+    'impossibile leggere questo file',
+    'no se pudo leer ese archivo',
+  ],
+  'nothing drawn yet': [
+    'noch nichts gezeichnet',
+    'rien n’est encore dessiné',
+    'ancora niente di disegnato',
+    'aún no hay nada dibujado',
+  ],
 };

@@ -1,0 +1,173 @@
+// A tour from a file: as it was saved, or from a track that somebody recorded, cut by the ground under it.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { addLeg, splitLeg } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { readOwnGpx } from '../../route/document/own-gpx.ts';
+import { type GpxSegment, parseGpx } from '../../route/document/parse-gpx.ts';
+import { byId, isNode, legs } from '../../route/document/read.ts';
+import { parse } from '../../route/document/text.ts';
+import { setTitle } from '../../route/document/title.ts';
+import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
+import { validate } from '../../route/document/validate.ts';
+import { densify } from '../../route/line/densify.ts';
+import { autoLegs } from '../../route/stats/auto-legs.ts';
+import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
+import type { NamedPlace } from '../../tour/name/labels.ts';
+import type { TourEditorHost } from '../host.ts';
+import { metresApart, project } from '../legs/polyline.ts';
+
+export interface TourFileParts {
+  readonly host: Pick<TourEditorHost, 'huts' | 'stops' | 'places'>;
+  readonly terrain: Pick<RouteTerrainStore, 'ensure' | 'heightAt'>;
+}
+
+export interface ReadTour {
+  readonly doc: TourDocument;
+  /** A recorded track as it stands in the file. */
+  readonly gpx: readonly GpxSegment[] | null;
+}
+
+/** Ends this near to each other are one place; metres, as all below. */
+const JOINED_M = 20;
+const STEP_M = 10;
+const MOST_SAMPLES = 4000;
+/** A recording goes up or down by so much before it is another leg. */
+const TURN_M = 40;
+/** Nobody's bootpack is guessed from a recording. */
+const NEVER_DEG = 90;
+const HUT_M = 150;
+const STOP_M = 150;
+const PEAK_M = 120;
+const AT_END_M = 25;
+
+/** Rejects with a message for the person. */
+export async function readTourFile(
+  text: string,
+  name: string,
+  parts: TourFileParts,
+): Promise<ReadTour> {
+  const isGpx = /\.gpx$/i.test(name) || /^\s*<(\?xml|gpx)/i.test(text);
+  if (!isGpx) return { doc: parse(text), gpx: null };
+  const { name: title, segs } = parseGpx(text);
+  const doc = newRoute();
+  setTitle(doc, title || name.replace(/\.gpx$/i, ''), false);
+  const own = readOwnGpx(text);
+  if (own) for (const { coords, ...leg } of own) append(doc, coords, leg);
+  else await appendTrack(doc, segs, parts);
+  const [fault] = validate(doc);
+  if (fault) throw new Error(fault);
+  return { doc, gpx: segs };
+}
+
+function endOf(doc: TourDocument): { readonly node: string; readonly at: LonLat } | null {
+  const last = legs(doc, 'main').at(-1);
+  const at = last?.geometry.coordinates.at(-1);
+  return last && at ? { node: last.properties.to, at } : null;
+}
+
+function append(
+  doc: TourDocument,
+  coords: readonly LonLat[],
+  { mode, ref }: { readonly mode: Mode; readonly ref?: string },
+): void {
+  const end = endOf(doc);
+  const isJoined = end !== null && metresApart(end.at, coords[0]) < JOINED_M;
+  const kind = mode === 'lift' ? ('lift' as const) : ('run' as const);
+  addLeg(doc, {
+    coords: isJoined ? [end.at, ...coords.slice(1)] : coords,
+    mode,
+    from: isJoined ? end.node : undefined,
+    brk: end !== null && !isJoined,
+    ...(ref && { ref: { src: 'gpx' as const, kind, name: ref } }),
+  });
+}
+
+async function appendTrack(
+  doc: TourDocument,
+  segs: readonly GpxSegment[],
+  { host, terrain }: TourFileParts,
+): Promise<void> {
+  const lines = segs.map(({ lon, lat }) => lon.map((x, i): LonLat => [x, lat[i]]));
+  const all = lines.flat();
+  const [huts, stops] = await Promise.all([
+    host.huts(all),
+    host.stops([all[0], all[all.length - 1]]),
+  ]);
+  for (const line of lines) {
+    await terrain.ensure(line);
+    const { lon, lat, s } = densify(
+      line.map(([x]) => x),
+      line.map(([, y]) => y),
+      STEP_M,
+      MOST_SAMPLES,
+    );
+    const h = Float64Array.from(s, (_, i) => terrain.heightAt(lon[i], lat[i]));
+    for (const { i0, i1, mode } of autoLegs(s, h, { thr: TURN_M, bootFrom: NEVER_DEG })) {
+      const coords: LonLat[] = [];
+      for (let i = i0; i <= i1; i++) {
+        if (i === i1 || (i - i0) % 2 === 0) coords.push([lon[i], lat[i]]);
+      }
+      append(doc, coords, { mode });
+    }
+  }
+  for (const hut of huts) if (hut.name) nameHut(doc, hut);
+  nameEnds(doc, stops, host.places());
+}
+
+function nameHut(doc: TourDocument, hut: NamedPlace): void {
+  const [near] = legs(doc, 'main')
+    .flatMap((leg) => {
+      const place = project(leg.geometry.coordinates, [hut.lon, hut.lat]);
+      return place && place.d <= HUT_M ? [{ leg, place }] : [];
+    })
+    .sort((a, b) => a.place.d - b.place.d);
+  if (!near) return;
+  const { leg, place } = near;
+  const line = leg.geometry.coordinates;
+  const { from, to } = leg.properties;
+  const isAt = (end: LonLat) => metresApart(place.at, end) <= AT_END_M;
+  let id: string | undefined;
+  if (isAt(line[0])) id = from;
+  else if (isAt(line[line.length - 1])) id = to;
+  else id = splitLeg(doc, leg.id, place.i, place.at)?.node;
+  const node = nodeOf(doc, id);
+  if (node && node.properties.kind !== 'summit') {
+    Object.assign(node.properties, { kind: 'hut', name: hut.name });
+  }
+}
+
+function nodeOf(doc: TourDocument, id?: string): TourNode | undefined {
+  const feature = id ? byId(doc, id) : undefined;
+  return feature && isNode(feature) ? feature : undefined;
+}
+
+function nameEnds(
+  doc: TourDocument,
+  stops: readonly NamedPlace[],
+  places: readonly NamedPlace[],
+): void {
+  const main = legs(doc, 'main');
+  const peaks = places.filter(({ kind }) => kind === 'peak');
+  for (const id of [main[0]?.properties.from, main.at(-1)?.properties.to]) {
+    const node = nodeOf(doc, id);
+    if (!node || node.properties.kind === 'hut') continue;
+    const peak = nearest(peaks, node, PEAK_M);
+    const stop = nearest(stops, node, STOP_M);
+    if (peak) Object.assign(node.properties, { kind: 'summit', name: peak.name });
+    else if (stop && node.properties.kind !== 'summit') {
+      const kind = stop.kind === 'train' ? 'train' : 'bus';
+      Object.assign(node.properties, { kind, name: stop.name });
+    }
+  }
+}
+
+function nearest(
+  places: readonly NamedPlace[],
+  { geometry }: TourNode,
+  withinM: number,
+): NamedPlace | undefined {
+  const away = ({ lon, lat }: NamedPlace) => metresApart([lon, lat], geometry.coordinates);
+  return places
+    .filter((place) => place.name && away(place) <= withinM)
+    .sort((a, b) => away(a) - away(b))[0];
+}

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { FlyToOptions } from '../../map/map-handle.ts';
+import { addLeg } from '../../route/document/edit.ts';
+import { toGpx } from '../../route/document/gpx.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { legs, nodes } from '../../route/document/read.ts';
+import { serialize } from '../../route/document/text.ts';
+import { validate } from '../../route/document/validate.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { readTourFile } from './read-tour-file.ts';
+import { createTourFiles } from './tour-files.ts';
+
+const gpxOf = (line: readonly LonLat[]) =>
+  `<gpx><trk><name>Sunday</name><trkseg>${line
+    .map(([lon, lat]) => `<trkpt lon="${lon}" lat="${lat}"/>`)
+    .join('')}</trkseg></trk></gpx>`;
+
+const [hutLon, hutLat] = beside(-1000, 40);
+const places = {
+  huts: async () => [{ kind: 'hut', name: 'Karhütte', lon: hutLon, lat: hutLat }],
+  stops: async () => [],
+  places: () => [{ kind: 'peak', name: 'Karspitze', lon: SUMMIT[0], lat: SUMMIT[1] }],
+};
+
+test('a recorded track is cut where it turns from climb to descent, and names what it touches', async () => {
+  const editor = fakeEditor({ host: places });
+  const track = gpxOf([beside(-2500), beside(-1200), beside(-600), SUMMIT, beside(1500)]);
+  const { doc } = await readTourFile(track, 'track.gpx', editor);
+  expect(legs(doc).map(({ properties }) => properties.mode)).toEqual(['skin', 'skin', 'ski']);
+  expect(nodes(doc).map(({ properties }) => properties.name)).toContain('Karhütte');
+  expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
+});
+
+test('what the page has written as GPX comes back leg by leg', async () => {
+  const tour = newRoute({ title: 'Own' });
+  const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
+  addLeg(tour, { coords: [beside(-2500), beside(-1500)], mode: 'lift', ref });
+  addLeg(tour, { coords: [beside(-1500), SUMMIT], mode: 'boot' });
+  const { doc } = await readTourFile(toGpx(tour), 'own.gpx', fakeEditor({ host: places }));
+  expect(legs(doc).map(({ properties: { mode, ref: own } }) => [mode, own?.name])).toEqual([
+    ['lift', 'Karbahn'],
+    ['boot', undefined],
+  ]);
+  expect(validate(doc)).toEqual([]);
+});
+
+test('a file that holds no tour leaves the present one untouched, and says why', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const editor = fakeEditor({ host: places });
+  const before = serialize(editor.state.doc);
+  const files = createTourFiles(editor);
+  const broken = ['', '{"type":"FeatureCollection"}', '<gpx/>', serialize(newRoute()), '<html>'];
+  for (const text of broken) await files.open({ name: 'x.tour', text: async () => text });
+  expect(serialize(editor.state.doc)).toBe(before);
+  expect(editor.toasts).toHaveLength(broken.length);
+  expect(editor.toasts.every((text) => text.length > 10)).toBe(true);
+});
+
+test('a tour is framed for the ground near by, also from where the map lies flat', async () => {
+  for (const exag of [0, 1, 3]) {
+    const flyTo = vi.fn<(lon: number, lat: number, options: FlyToOptions) => void>();
+    const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+    const editor = fakeEditor({ host: { flyTo, room, exag: () => exag } });
+    addLeg(editor.state.doc, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+    await editor.terrain.ensure([beside(-2500), SUMMIT]);
+    createTourFiles(editor).fit();
+    const [lon, lat, { dist = 0, y = 0 }] = flyTo.mock.calls[0];
+    expect([lon, lat].every(Number.isFinite)).toBe(true);
+    expect(dist).toBeGreaterThan(2000);
+    expect(dist).toBeLessThan(12_000);
+    expect(y).toBeGreaterThan(1900);
+  }
+});

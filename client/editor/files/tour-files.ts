@@ -1,0 +1,147 @@
+// The room of the tour editor that opens tours from files, writes them, and tells of the one on show.
+import { t } from '../../core/language/i18n.ts';
+import { toGpx } from '../../route/document/gpx.ts';
+import { touch } from '../../route/document/new-route.ts';
+import { notes } from '../../route/document/notes.ts';
+import { path } from '../../route/document/path.ts';
+import { legs } from '../../route/document/read.ts';
+import { serialize } from '../../route/document/text.ts';
+import { fileName, slug } from '../../route/document/title.ts';
+import { MIME, type TourDocument } from '../../route/document/types.ts';
+import { normView } from '../../route/document/view.ts';
+import { fmtDuration } from '../../route/stats/pace.ts';
+import { pathStats } from '../../route/stats/path-stats.ts';
+import { UNTITLED } from '../../tour/name/name-tour.ts';
+import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
+import { partKey } from '../../tour/parts/part.ts';
+import { tourSummary } from '../../tour/summary.ts';
+import type { EditorContext, TourFiles } from '../rooms.ts';
+import { readTourFile } from './read-tour-file.ts';
+import { showWholeTour } from './whole-tour.ts';
+
+const SAID_MS = 4000;
+const LINK_MS = 5000;
+
+/** Told to whoever keeps tours on the device. */
+function tell(reason: 'save' | 'open' | 'link', doc: TourDocument, file: string | null): void {
+  const detail = { reason, file, doc, text: serialize(doc), name: fileName(doc) };
+  dispatchEvent(new CustomEvent('velmora:tour', { detail }));
+}
+
+function download(name: string, text: string, type: string): void {
+  const url = URL.createObjectURL(new Blob([text], { type }));
+  const link = document.createElement('a');
+  link.href = url;
+  link.download = name;
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(url), LINK_MS);
+}
+
+export function createTourFiles(ctx: EditorContext): TourFiles {
+  const { host, rooms, state, terrain } = ctx;
+  let opening = 0;
+  let committed = 0;
+
+  async function open(
+    file: Parameters<TourFiles['open']>[0],
+    { result = false, classifyParts = false, source = null }: Parameters<TourFiles['open']>[1] = {},
+  ): Promise<void> {
+    const own = ++opening;
+    try {
+      const text = await file.text();
+      if (own !== opening) return;
+      const { doc } = await readTourFile(text, file.name, ctx);
+      if (own !== opening) return;
+      if (!legs(doc).length) throw new Error(t('that file holds no route'));
+      rooms.history.record();
+      committed = own;
+      Object.assign(state, { doc, source, view: result ? 'result' : 'edit' });
+      Object.assign(state, { vid: 'main', start: null, sel: null });
+      state.samples.clear();
+      await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
+      if (own !== committed) return;
+      if (classifyParts) state.doc = classifyGraphParts(doc, terrain.heightAt);
+      ctx.changed();
+      showWholeTour(ctx);
+      void rooms.reading.rebuildStale();
+      tell(result ? 'link' : 'open', state.doc, file.name || null);
+    } catch (error) {
+      if (own !== opening) return;
+      console.warn('the tour could not be opened', error);
+      host.toast((error as Error).message || t('could not read that file'), SAID_MS);
+    }
+  }
+
+  /** Nothing to wait for: within the click, or browsers refuse the file. */
+  async function whenRead(write: () => void | Promise<void>): Promise<void> {
+    if (!legs(state.doc).length && !rooms.reading.isRunning) {
+      host.toast(t('nothing drawn yet'));
+      return;
+    }
+    try {
+      if (rooms.reading.isBehind) await rooms.reading.finish();
+      await write();
+    } catch (error) {
+      console.warn('the tour could not be written', error);
+      host.toast(t('that did not work'));
+    }
+  }
+
+  /** As it goes into the world: named, counted, and with the map's look. */
+  function stamp(): TourDocument {
+    const { doc } = state;
+    rooms.title.apply();
+    touch(doc, host.runtime.nowMs());
+    const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+    const view = normView(host.viewState(points));
+    if (view) doc.velmora.view = view;
+    return doc;
+  }
+
+  return {
+    open,
+    fit: () => showWholeTour(ctx),
+
+    save: () =>
+      whenRead(() => {
+        const doc = stamp();
+        tell('save', doc, null);
+        download(fileName(doc), serialize(doc), MIME);
+      }),
+
+    exportGpx: () =>
+      whenRead(() => {
+        rooms.title.apply();
+        const { doc } = state;
+        const gpx = toGpx(doc, terrain.heightAt);
+        download(fileName(doc, '.gpx'), gpx, 'application/gpx+xml');
+      }),
+
+    publish: () =>
+      whenRead(async () => {
+        const doc = stamp();
+        await host.publishTour(slug(doc.velmora.title), doc);
+      }),
+
+    summary() {
+      const { doc, source, vid } = state;
+      const { title, author, created } = doc.velmora;
+      const way = path(doc, vid);
+      const sampled = way.map((leg) => rooms.legs.sample(leg));
+      const sum = tourSummary(sampled, pathStats(sampled.map(({ stats }) => stats)));
+      return {
+        ...{ source, sum, day: host.day(), waiting: false, empty: way.length === 0 },
+        title: title || t(UNTITLED),
+        author: author?.name ?? null,
+        created: source ? null : (created ?? null),
+        timeText: fmtDuration(sum.seconds),
+        parts: state.viewing && !state.active ? partKey(way) : null,
+        avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
+        notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
+        selected: rooms.notes.selected,
+      };
+    },
+  };
+}

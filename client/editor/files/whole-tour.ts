@@ -1,0 +1,70 @@
+// Where the camera sees a whole tour: from below the slope that it climbs, clear of the panels.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { noteShape, notes } from '../../route/document/notes.ts';
+import { legs } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { frameTour } from '../../route/fit/frame-tour.ts';
+import { metresApart } from '../legs/polyline.ts';
+import type { EditorContext } from '../rooms.ts';
+
+/** Long straight parts weigh as much as winding ones. */
+const STEP_M = 40;
+const MOST_BETWEEN = 40;
+/** Degrees between two points beyond which nothing lies between them. */
+const APART_DEG = 0.05;
+const AROUND = { factor: 1.5, leastM: 2500, mostM: 60_000 };
+const RAD = Math.PI / 180;
+
+function pointsOf(doc: TourDocument): LonLat[] {
+  const shapes = notes(doc).flatMap((note) => noteShape(note)?.pts ?? []);
+  const lines = [...legs(doc).flatMap(({ geometry }) => geometry.coordinates), ...shapes];
+  return lines.flatMap((at, i) => {
+    const last = lines[i - 1];
+    const isNear = last?.every((deg, axis) => Math.abs(deg - at[axis]) < APART_DEG);
+    if (!last || !isNear) return [at];
+    const n = Math.min(MOST_BETWEEN, Math.floor(metresApart(last, at) / STEP_M));
+    const between = Array.from({ length: n }, (_, k): LonLat => {
+      const t = (k + 1) / (n + 1);
+      return [last[0] + t * (at[0] - last[0]), last[1] + t * (at[1] - last[1])];
+    });
+    return [...between, at];
+  });
+}
+
+export function showWholeTour({ host, state, terrain }: EditorContext): void {
+  const frame = host.frame();
+  const points = pointsOf(state.doc);
+  if (!points.length) return;
+  // The pose is for the ground as it is drawn near by, however flat it lies where the camera is now.
+  const exag = host.exagUser();
+  const heights: number[] = [];
+  const placed = points.flatMap(([lon, lat]) => {
+    const height = terrain.heightAt(lon, lat);
+    if (!frame || !Number.isFinite(height)) return [];
+    heights.push(height);
+    const [x, z] = frame.toWorld(lon, lat);
+    return [{ x, y: height * exag, z }];
+  });
+  if (!frame || placed.length < 2) {
+    showAround(host, points);
+    return;
+  }
+  const { x, z, dist, az, tilt } = frameTour(placed, {
+    fovDeg: host.camera.fov,
+    W: host.canvas.clientWidth,
+    H: host.canvas.clientHeight,
+    rect: host.room(),
+  });
+  const meanM = heights.reduce((sum, height) => sum + height, 0) / heights.length;
+  host.flyTo(...frame.toGeo(x, z), { dist, az, phi: tilt * RAD, y: meanM });
+}
+
+function showAround({ flyTo }: EditorContext['host'], points: readonly LonLat[]): void {
+  const lons = points.map(([lon]) => lon).sort((a, b) => a - b);
+  const lats = points.map(([, lat]) => lat).sort((a, b) => a - b);
+  const [west, east] = [lons[0], lons[lons.length - 1]];
+  const [south, north] = [lats[0], lats[lats.length - 1]];
+  const across = AROUND.factor * metresApart([west, south], [east, north]);
+  const dist = Math.min(AROUND.mostM, Math.max(AROUND.leastM, across));
+  flyTo((west + east) / 2, (south + north) / 2, { dist });
+}
