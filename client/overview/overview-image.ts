@@ -169,7 +169,8 @@ export class RangeImage implements OverviewImage {
     this.#frame = frame;
     this.#isOwn = own;
     const U = imageUniforms(store.shared, own);
-    const { ovTex, ovOn, ovDmax, ovTexB, ovOnB, ovDmaxB, ovTexPA, ovPrec } = this.U;
+    const { ovTex, ovOn, ovNone, ovDmax, ovTexB, ovOnB, ovDmaxB, ovTexPA, ovPrec } = this.U;
+    U.ovNone.value = ovNone.value;
     U.ovTex.value = ovTex.value;
     U.ovDmax.value = ovDmax.value;
     U.ovTexB.value = ovTexB.value;

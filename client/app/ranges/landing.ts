@@ -30,10 +30,12 @@ export function createLanding(ctx: ShellContext): Landing {
       const isFree = () => S.ovLandGen === heldGen && isNewest();
       if (!isFree()) return;
       if (coverage.region !== S.region?.id) {
+        // One overview shows all ranges: nobody is taken to where nothing is drawn.
+        if (!(await env.ovLoad()) || !isFree()) return;
         await ctx.switchRegion(coverage.region, {
           from: framedOverviewPose(coverage.region, innerWidth / innerHeight),
         });
-        if (!isFree() || !(await env.ovLoad()) || !isFree()) return;
+        if (!isFree()) return;
         map.placeOverviewCamera();
       }
       if (!S.cells.length) return;
