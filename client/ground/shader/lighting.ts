@@ -61,7 +61,9 @@ vec3 waterOver(vec3 c, Ground g, vec3 n, vec3 V, float dayLight, float covA) {
 }
 vec3 litBy(vec3 c, Ground g, Layers k, vec3 n, float dist, float shadeK, float covA) {
   float keep = (1.0 - g.regional) * (1.0 - ovTerr);
-  c = goldenTone(c, n, keep, k.dataK);
+  // A closed cover of clouds lets hardly any of the low sun's warmth through.
+  float clear = 1.0 - 0.8 * skyK * skyCover * skyCover;
+  c = goldenTone(c, n, keep * clear, k.dataK);
   c = castShadow(c, g.wpos, g.photo, keep, k.dataK);
   vec3 V = (cameraPosition - vCurved) / max(dist, 0.001);
   float dayLight = smoothstep(-0.10, 0.12, skySun.y);
