@@ -1,6 +1,7 @@
 // How the rooms of the tour editor call each other. `createTourEditor` makes them in this order; until all are
 // there, none may call another.
 import type { LonLat } from '../geo/lon-lat.ts';
+import type { RouteProfile } from '../route/bends/route-profile.ts';
 import type { Brush, TourLeg } from '../route/document/types.ts';
 import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
@@ -56,6 +57,9 @@ export interface RouteOnMap {
   hold(vid: string, stroke?: readonly LonLat[]): void;
   /** Moves the held line into the new one; with `vid` only that variant's. */
   settle(vid?: string): void;
+  /** Follows a drag, and stays as `hold` does when it ends; or goes back to the tour's own line. */
+  bend(route: RouteProfile): void;
+  unbend(): void;
   /** Shows roads and stops that the route has just been put on, by leg and by node. */
   pulse(legs: ReadonlySet<string>, nodes: ReadonlySet<string>): void;
   /** CSS pixels of the window; null where the point can't be on the screen. */
@@ -105,14 +109,19 @@ export interface GroundBrush {
 export interface EditorHand {
   /** White circles where the route was bent, and on its stops. */
   drawWaypoints(): void;
+  /** One finger paints, and does not move the map. */
+  readonly isBrushOn: boolean;
+  setBrushOn(on: boolean): void;
   /** Ends what is under way: a stroke, a drag. */
   drop(): void;
   /** A click on the map while the editor is open. */
-  consume(event: Pick<MouseEvent, 'clientX' | 'clientY' | 'altKey'>, isMouse: boolean): boolean;
+  consume(event: Pick<MouseEvent, 'clientX' | 'clientY'>, isMouse: boolean): boolean;
+  /** Empty where the tour isn't. */
   hoverInfo(x: number, y: number): readonly (Node | string)[] | null;
   hoverClear(): void;
-  opened(): void;
   closed(): void;
+  frame(w: number, h: number, pixelRatio: number, exag: number): void;
+  redrape(): void;
 }
 
 export interface EditorPanel {
@@ -124,6 +133,10 @@ export interface EditorPanel {
   announce(key: string, text: string): void;
   setTool(tool: EditorTool): void;
   selectBrush(brush: Brush): void;
+  /** Where the selected variant is to leave the main line, or to join it. */
+  splitAt(at: LonLat): void;
+  /** Marks a place on the profile, in metres from the tour's start. */
+  showPlace(metres: number | null): void;
   /** A new variant wants to be told when one takes it. */
   promptCondition(vid: string): void;
   opened(): void;

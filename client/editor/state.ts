@@ -40,10 +40,10 @@ export interface EditorState {
   readonly samples: Map<string, SampledRoute>;
   gen: number;
 
-  /** A finger or a pen has been seen: `input`. */
+  /** A finger or a pen has been seen: `hand`. */
   touchSeen: boolean;
   penSeen: boolean;
-  /** A stroke or a drag is under way: `input`. */
+  /** A waypoint is being dragged: `hand`. */
   handBusy: boolean;
 }
 

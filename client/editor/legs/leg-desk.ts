@@ -11,7 +11,7 @@ import type { RouteRequest } from '../../route/worker/route-client.ts';
 export const STALE = Symbol('stale');
 
 /** A leg read along the ground, every ten metres. */
-export interface SampledRoute extends SampledLeg, Omit<ProfileSection, keyof SampledLeg> {
+export interface SampledRoute extends ProfileSection, Omit<SampledLeg, keyof ProfileSection> {
   readonly id: string;
   /** Changes with the leg's line, its mode and whether it is travelled there and back. */
   readonly geomSig: string;

@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { DrapedPoly } from '../../ground/draped-line.ts';
 import { alignRoutes } from '../../route/bends/align.ts';
-import { routeProfile } from '../../route/bends/route-profile.ts';
+import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
@@ -35,16 +35,8 @@ export function holdLine(
   lookOf: LookOf,
   stroke: readonly LonLat[] = [],
 ): HeldLine {
-  const drawn = legs(doc, vid);
-  const profile = routeProfile(doc, undefined, { vid });
-  const parts: HeldPart[] = profile.legs.map(({ i0, i1 }, k) => {
-    const { color = UNKNOWN, dash } = lookOf(drawn[k]);
-    return {
-      lon: profile.lon.subarray(i0, i1 + 1),
-      lat: profile.lat.subarray(i0, i1 + 1),
-      ...{ color: dim(color, DIMMED), dash },
-    };
-  });
+  const held = holdProfile(doc, vid, lookOf, routeProfile(doc, undefined, { vid }));
+  const parts = [...held.parts];
   if (stroke.length > 1) {
     const raw = densify(
       stroke.map(([lon]) => lon),
@@ -54,6 +46,25 @@ export function holdLine(
     );
     parts.push({ lon: raw.lon, lat: raw.lat, color: dim(UNKNOWN, DIMMED) });
   }
+  return { ...held, parts };
+}
+
+/** The variant's line as something has bent it. */
+export function holdProfile(
+  doc: TourDocument,
+  vid: string,
+  lookOf: LookOf,
+  { legs: profiled, lon, lat }: RouteProfile,
+): HeldLine {
+  const drawn = legs(doc, vid);
+  const parts = profiled.map(({ i0, i1 }, k) => {
+    const { color = UNKNOWN, dash } = lookOf(drawn[k]);
+    const range = [i0, i1 + 1] as const;
+    return {
+      ...{ lon: lon.subarray(...range), lat: lat.subarray(...range), dash },
+      color: dim(color, DIMMED),
+    };
+  });
   return { vid, docId: doc.velmora.id, parts };
 }
 

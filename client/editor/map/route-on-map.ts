@@ -14,7 +14,7 @@ import { switchbacks } from '../../tour/switchbacks.ts';
 import { lineOf } from '../legs/polyline.ts';
 import { SWITCH_DEG, switchRuns } from '../legs/switch-runs.ts';
 import type { EditorContext, RouteOnMap } from '../rooms.ts';
-import { EASE_MS, easeLine, type HeldLine, holdLine } from './held-line.ts';
+import { EASE_MS, easeLine, type HeldLine, holdLine, holdProfile } from './held-line.ts';
 import { colourOf, dashOf, dirOf, hex, type LegPoly, pointsOf } from './leg-look.ts';
 
 const START = 0x34d399;
@@ -233,6 +233,18 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
       if (held && !moving) return;
       drop();
       held = holdLine(state.doc, vid, lookOf, stroke);
+      draw();
+    },
+
+    bend(route) {
+      endMove?.();
+      moving = null;
+      held = holdProfile(state.doc, 'main', lookOf, route);
+      draw();
+    },
+
+    unbend() {
+      drop();
       draw();
     },
 

@@ -1,0 +1,131 @@
+// Which way the ground falls, as thin white streaks: moving under the brush, still along the tour. Pure.
+import type { GroundPoint } from './brush-ground.ts';
+
+export interface FallLine {
+  /** Downhill: x, height and z in turns. */
+  readonly points: readonly number[];
+  /** Metres from point to point. */
+  readonly step: number;
+  /** 0 to 1, the same for the same place. */
+  readonly phase: number;
+  /** Mean rise over run. */
+  readonly steepness: number;
+  /** 1 near the tour, 0 at the edge of its band. */
+  readonly fade: number;
+}
+
+type HeightAt = (x: number, z: number) => number;
+
+/** Flatter ground, about 2 degrees, leads nowhere. */
+const LEVEL = 0.035;
+const LEAST_STEPS = 3;
+
+/** Numbers from 0 to 1 that belong to a square of the ground. */
+function randomOf(i: number, j: number): () => number {
+  let seed = (Math.imul(i, 73_856_093) ^ Math.imul(j, 19_349_663)) >>> 0 || 1;
+  return () => {
+    seed = (Math.imul(seed, 1_664_525) + 1_013_904_223) >>> 0;
+    return seed / 2 ** 32;
+  };
+}
+
+function walkDown(
+  [x0, z0]: GroundPoint,
+  heightAt: HeightAt,
+  { step, steps, reach }: { step: number; steps: number; reach: number },
+): Pick<FallLine, 'points' | 'steepness'> | null {
+  const points: number[] = [];
+  let [x, z, sum] = [x0, z0, 0];
+  for (let k = 0; k <= steps; k++) {
+    const height = heightAt(x, z);
+    const east = (heightAt(x + reach, z) - heightAt(x - reach, z)) / (2 * reach);
+    const south = (heightAt(x, z + reach) - heightAt(x, z - reach)) / (2 * reach);
+    const slope = Math.hypot(east, south);
+    if (!Number.isFinite(height + slope)) break;
+    points.push(x, height, z);
+    if (slope <= LEVEL) break;
+    sum += slope;
+    x -= (step * east) / slope;
+    z -= (step * south) / slope;
+  }
+  const count = points.length / 3 - 1;
+  return count < LEAST_STEPS ? null : { points, steepness: sum / count };
+}
+
+export interface FallBand {
+  readonly cells: readonly (readonly [i: number, j: number, fade: number])[];
+  /** Metres of a cell's side. */
+  readonly grid: number;
+  readonly step: number;
+  readonly steps: number;
+  /** Metres to either side over which the slope is read. */
+  readonly reach: number;
+}
+
+/** One line from each cell, from where the cell itself says. */
+export function fallLines({ cells, grid, ...walk }: FallBand, heightAt: HeightAt): FallLine[] {
+  return cells.flatMap(([i, j, fade]) => {
+    const random = randomOf(i, j);
+    const seed: GroundPoint = [(i + random()) * grid, (j + random()) * grid];
+    const line = walkDown(seed, heightAt, walk);
+    return line ? [{ ...line, step: walk.step, phase: random(), fade }] : [];
+  });
+}
+
+/** Around the brush. */
+export function bandAround([x, z]: GroundPoint, radius: number): FallBand {
+  const reach = 1.5 * radius;
+  const grid = radius / 11;
+  const m = Math.ceil(reach / grid);
+  const [gi, gj] = [Math.round(x / grid), Math.round(z / grid)];
+  const cells: [number, number, number][] = [];
+  for (let i = gi - m; i <= gi + m; i++) {
+    for (let j = gj - m; j <= gj + m; j++) {
+      if (Math.hypot((i + 0.5) * grid - x, (j + 0.5) * grid - z) <= reach) cells.push([i, j, 1]);
+    }
+  }
+  return { cells, grid, step: radius / 40, steps: 11, reach: radius / 16 };
+}
+
+/** Metres: how far from the tour the streaks lie, and how close they stand. */
+const BAND_M = 160;
+const GRID_M = 42;
+const MARK_M = 15;
+const MOST_CELLS = 5000;
+
+/** Along a tour's legs. */
+export function bandAlong(lines: readonly (readonly GroundPoint[])[]): FallBand {
+  const near = new Map<string, [number, number, number]>();
+  const reach = Math.ceil(BAND_M / GRID_M);
+  const mark = (x: number, z: number) => {
+    const [gi, gj] = [Math.floor(x / GRID_M), Math.floor(z / GRID_M)];
+    for (let i = gi - reach; i <= gi + reach; i++) {
+      for (let j = gj - reach; j <= gj + reach; j++) {
+        const d = Math.hypot((i + 0.5) * GRID_M - x, (j + 0.5) * GRID_M - z);
+        if (d > BAND_M) continue;
+        const cell = near.get(`${i},${j}`);
+        if (!cell) near.set(`${i},${j}`, [i, j, d]);
+        else cell[2] = Math.min(cell[2], d);
+      }
+    }
+  };
+  for (const line of lines) {
+    for (const [k, [x, z]] of line.entries()) {
+      mark(x, z);
+      const next = line[k + 1];
+      const parts = next ? Math.floor(Math.hypot(next[0] - x, next[1] - z) / MARK_M) : 0;
+      for (let m = 1; m <= parts; m++) {
+        const t = m / (parts + 1);
+        mark(x + t * (next[0] - x), z + t * (next[1] - z));
+      }
+    }
+  }
+  const every = Math.ceil(near.size / MOST_CELLS);
+  const cells = [...near.values()]
+    .filter((_, k) => k % every === 0)
+    .map(([i, j, d]) => {
+      const faded = (d - 0.6 * BAND_M) / (0.4 * BAND_M);
+      return [i, j, 1 - Math.min(1, Math.max(0, faded))] as const;
+    });
+  return { cells, grid: GRID_M, step: 8, steps: 11, reach: 5 };
+}

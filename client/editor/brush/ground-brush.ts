@@ -1,0 +1,211 @@
+// The brush that paints on the ground: the paint under the hand, the paint that stays, and where the ground falls.
+import { BufferGeometry, Mesh } from 'three';
+import { afterQuiet } from '../../core/after-quiet.ts';
+import type { Brush } from '../../route/document/types.ts';
+import type { TourEditorHost } from '../host.ts';
+import type { GroundBrush } from '../rooms.ts';
+import { createBrushGround, type GroundPoint } from './brush-ground.ts';
+import { type BrushStroke, beginStroke, endStroke, moveStroke } from './brush-walk.ts';
+import { bandAlong, bandAround, fallLines } from './fall-lines.ts';
+import { PaintMask, writeAttribute } from './paint-mask.ts';
+import { BRUSH_HEX, paintMaterial, plainColour } from './paint-material.ts';
+import { Streaks } from './streaks.ts';
+
+const LIVE_OPACITY = 0.42;
+const TRAIL_OPACITY = 0.3;
+const SECTORS = 36;
+/** Around the brush, in its radii, and its bounds in metres. */
+const FLOW = { radii: 10, least: 400, most: 3000 };
+const ROUTE_QUIET_MS = 250;
+const GROUND_QUIET_MS = 900;
+
+export function createGroundBrush(host: TourEditorHost): GroundBrush {
+  const { runtime, scene } = host;
+  const ground = createBrushGround(host);
+  const live = paintMaterial('A', LIVE_OPACITY);
+  const trailOf = {
+    A: paintMaterial('A', TRAIL_OPACITY),
+    B: paintMaterial('B', TRAIL_OPACITY),
+    C: paintMaterial('C', TRAIL_OPACITY),
+  };
+  const trails = new Map<object, PaintMask>();
+  let brush: Brush = 'A';
+  let stroke: BrushStroke | null = null;
+  let mask: PaintMask | null = null;
+
+  const disc = new Mesh(new BufferGeometry(), live);
+  disc.frustumCulled = false;
+  disc.renderOrder = 8;
+  disc.visible = false;
+  scene.add(disc);
+  let shownAt: GroundPoint | null = null;
+
+  function setBrush(next: Brush): void {
+    brush = next;
+    live.uniforms.colour.value = plainColour(BRUSH_HEX[next]);
+  }
+
+  function showDisc(at: GroundPoint, radius: number): void {
+    const [x, z] = at;
+    const middle = ground.heightAt(x, z);
+    shownAt = at;
+    disc.visible = Number.isFinite(middle);
+    if (!disc.visible) return;
+    const rim = (k: number, r: number) => {
+      const angle = (2 * Math.PI * k) / SECTORS;
+      const [px, pz] = [x + r * Math.cos(angle), z + r * Math.sin(angle)];
+      const height = ground.heightAt(px, pz);
+      return [px, Number.isFinite(height) ? height : middle, pz];
+    };
+    const centre = [x, middle, z];
+    const positions = Array.from({ length: SECTORS }, (_, k) => {
+      const [m0, m1] = [rim(k, radius / 2), rim(k + 1, radius / 2)];
+      const [r0, r1] = [rim(k, radius), rim(k + 1, radius)];
+      return [centre, m0, m1, m0, r0, m1, m1, r0, r1].flat();
+    }).flat();
+    writeAttribute(disc.geometry, 'position', positions, 3);
+    writeAttribute(disc.geometry, 'alpha', Array(positions.length / 3).fill(1), 1);
+  }
+
+  const flow = new Streaks(scene, { order: 12, opacity: 0.85, lift: 3.5, width: 1.6 });
+  let traced: { readonly at: GroundPoint; readonly radius: number } | null = null;
+  let flowAt: GroundPoint | null = null;
+  let cancelFrame: (() => void) | null = null;
+
+  /** Traced again only once the brush has moved on: the streaks themselves move in the shader. */
+  function showFlow(at: GroundPoint, brushRadius: number): void {
+    const radius = Math.min(FLOW.most, Math.max(FLOW.least, FLOW.radii * brushRadius));
+    flowAt = at;
+    const isNear =
+      traced &&
+      Math.hypot(at[0] - traced.at[0], at[1] - traced.at[1]) <= 0.5 * traced.radius &&
+      Math.abs(radius - traced.radius) <= 0.25 * traced.radius;
+    if (isNear && flow.isShown) return;
+    traced = { at, radius };
+    flow.show(fallLines(bandAround(at, radius), ground.heightAt));
+  }
+
+  function flowOff(): void {
+    disc.visible = false;
+    shownAt = null;
+    if (!flowAt) return;
+    flowAt = null;
+    traced = null;
+    flow.hide();
+    cancelFrame?.();
+    cancelFrame = null;
+    host.poke();
+  }
+
+  const route = new Streaks(scene, { order: 6, opacity: 0.75, lift: 3, width: 1.4 });
+  let routeLines: Parameters<GroundBrush['setRoute']>[0] = [];
+  let routeKey = '';
+  function traceRoute(): void {
+    if (routeLines.length) route.show(fallLines(bandAlong(routeLines), ground.heightAt));
+    else route.hide();
+    host.poke();
+  }
+  const traceSoon = afterQuiet(runtime, ROUTE_QUIET_MS, traceRoute);
+  const traceLater = afterQuiet(runtime, GROUND_QUIET_MS, traceRoute);
+
+  return {
+    setBrush,
+    flowOff,
+
+    get active() {
+      return stroke !== null;
+    },
+
+    get dot() {
+      return stroke?.dot ?? shownAt;
+    },
+
+    begin(x, y, wanted = brush) {
+      mask?.dispose();
+      disc.visible = false;
+      shownAt = null;
+      const hit = ground.pick(x, y);
+      if (!hit) return false;
+      setBrush(wanted);
+      const { radius } = ground.local(hit);
+      stroke = beginStroke(hit, radius);
+      mask = new PaintMask(scene, live, radius, ground.heightAt);
+      mask.stamp(hit, hit);
+      showFlow(hit, radius);
+      host.poke();
+      return true;
+    },
+
+    move(x, y) {
+      if (!stroke || !mask) return;
+      const painted = mask;
+      moveStroke(stroke, [x, y], ground, (from, to, walked) => painted.stamp(from, to, walked));
+      showFlow(stroke.dot, stroke.radius);
+      host.poke();
+    },
+
+    end() {
+      const ended = stroke;
+      stroke = null;
+      mask?.dispose();
+      mask = null;
+      host.poke();
+      if (!ended || !endStroke(ended)) return null;
+      const { pts, radius, guarded } = ended;
+      return { pts, radius, guarded, brush };
+    },
+
+    hover(x, y, wanted = brush) {
+      const hit = stroke ? null : ground.pick(x, y);
+      if (!hit) return;
+      setBrush(wanted);
+      const { radius } = ground.local(hit);
+      showDisc(hit, radius);
+      showFlow(hit, radius);
+      host.poke();
+    },
+
+    setTrails(wanted) {
+      const keys = new Set(wanted.map(({ key }) => key));
+      for (const [key, trail] of trails) {
+        if (keys.has(key)) continue;
+        trail.dispose();
+        trails.delete(key);
+      }
+      for (const { key, pts, radius, brush: own } of wanted) {
+        if (trails.has(key)) continue;
+        const trail = new PaintMask(scene, trailOf[own], radius, ground.heightAt);
+        trail.path(pts);
+        trails.set(key, trail);
+      }
+      host.poke();
+    },
+
+    setRoute(lines, key) {
+      if (key === routeKey) return;
+      routeLines = lines;
+      routeKey = key;
+      traceSoon();
+    },
+
+    frame(w, h, _pixelRatio, exag) {
+      for (const material of [live, ...Object.values(trailOf)]) material.uniforms.exag.value = exag;
+      mask?.build();
+      for (const trail of trails.values()) trail.build();
+      route.frame(w, h, exag);
+      if (!flowAt || !traced) return;
+      flow.frame(w, h, exag, runtime.ticksMs() / 1000, [flowAt, traced.radius]);
+      cancelFrame ??= runtime.nextFrame(() => {
+        cancelFrame = null;
+        if (flowAt) host.poke();
+      });
+    },
+
+    redrape() {
+      mask?.redrape();
+      for (const trail of trails.values()) trail.redrape();
+      traced = null;
+      if (routeLines.length) traceLater();
+    },
+  };
+}

@@ -1,0 +1,174 @@
+// The paint of one stroke: a fine grid on the ground that knows how near the brush has come to each of its points.
+// Only squares that the last steps touched are built anew.
+import { BufferAttribute, BufferGeometry, Mesh, type Scene, type ShaderMaterial } from 'three';
+import type { GroundPoint } from './brush-ground.ts';
+
+const SQUARE = 16;
+const PAINT_ORDER = 8;
+/** Keys of grid points that lie west or north of the first one. */
+const OFFSET = 32_768;
+const ROW = 65_536;
+
+interface GridPoint {
+  /** Metres to the path. */
+  d: number;
+  /** NaN until read. */
+  h: number;
+  /** How often the brush came back. */
+  layers: number;
+  walked: number;
+}
+
+export class PaintMask {
+  readonly #scene: Scene;
+  readonly #material: ShaderMaterial;
+  readonly #heightAt: (x: number, z: number) => number;
+  readonly #radius: number;
+  /** Metres between grid points. */
+  readonly #step: number;
+  readonly #points = new Map<number, GridPoint>();
+  readonly #squares = new Map<number, Mesh<BufferGeometry, ShaderMaterial>>();
+  readonly #dirty = new Set<number>();
+  #origin: GroundPoint | null = null;
+
+  constructor(
+    scene: Scene,
+    material: ShaderMaterial,
+    radius: number,
+    heightAt: (x: number, z: number) => number,
+  ) {
+    this.#scene = scene;
+    this.#material = material;
+    this.#radius = radius;
+    this.#heightAt = heightAt;
+    this.#step = Math.min(30, Math.max(3, radius / 6));
+  }
+
+  stamp(a: GroundPoint, b: GroundPoint, walked = 0): void {
+    this.#origin ??= a;
+    const [ox, oz] = this.#origin;
+    const step = this.#step;
+    const reach = this.#radius + step;
+    const index = (value: number, origin: number) => (value - origin) / step;
+    const i0 = Math.ceil(index(Math.min(a[0], b[0]) - reach, ox));
+    const i1 = Math.floor(index(Math.max(a[0], b[0]) + reach, ox));
+    const j0 = Math.ceil(index(Math.min(a[1], b[1]) - reach, oz));
+    const j1 = Math.floor(index(Math.max(a[1], b[1]) + reach, oz));
+    const [dx, dz] = [b[0] - a[0], b[1] - a[1]];
+    const length2 = dx * dx + dz * dz || 1;
+    for (let j = j0; j <= j1; j++) {
+      for (let i = i0; i <= i1; i++) {
+        const [x, z] = [ox + i * step - a[0], oz + j * step - a[1]];
+        const t = Math.min(1, Math.max(0, (x * dx + z * dz) / length2));
+        const d = Math.hypot(x - t * dx, z - t * dz);
+        if (d >= reach) continue;
+        const key = keyOf(i, j);
+        const point = this.#points.get(key) ?? { d: Infinity, h: Number.NaN, layers: 0, walked: 0 };
+        this.#points.set(key, point);
+        point.d = Math.min(point.d, d);
+        if (d >= this.#radius) continue;
+        if (!point.layers || walked - point.walked > 2.5 * this.#radius) point.layers++;
+        point.walked = walked;
+      }
+    }
+    // A grid cell reaches to the points after it.
+    const square = (value: number) => Math.floor(value / SQUARE);
+    for (let cj = square(j0 - 1); cj <= square(j1); cj++) {
+      for (let ci = square(i0 - 1); ci <= square(i1); ci++) this.#dirty.add(keyOf(ci, cj));
+    }
+  }
+
+  path(points: readonly GroundPoint[]): void {
+    if (points.length === 1) this.stamp(points[0], points[0]);
+    let walked = 0;
+    for (let i = 1; i < points.length; i++) {
+      const [a, b] = [points[i - 1], points[i]];
+      walked += Math.hypot(b[0] - a[0], b[1] - a[1]);
+      this.stamp(a, b, walked);
+    }
+  }
+
+  /** Once a frame. */
+  build(): void {
+    for (const key of this.#dirty) this.#buildSquare(key);
+    this.#dirty.clear();
+  }
+
+  /** The ground is another: all heights are read again at the next `build`. */
+  redrape(): void {
+    for (const point of this.#points.values()) point.h = Number.NaN;
+    for (const key of this.#squares.keys()) this.#dirty.add(key);
+  }
+
+  dispose(): void {
+    for (const mesh of this.#squares.values()) {
+      this.#scene.remove(mesh);
+      mesh.geometry.dispose();
+    }
+    this.#squares.clear();
+  }
+
+  #alphaOf({ d, layers }: GridPoint): number {
+    const edge = Math.min(1, Math.max(0, (this.#radius - d) / this.#step + 0.5));
+    const opacity = this.#material.uniforms.opacity.value as number;
+    return layers > 1 ? (edge * (1 - (1 - opacity) ** layers)) / opacity : edge;
+  }
+
+  #buildSquare(key: number): void {
+    const [ci, cj] = [Math.floor(key / ROW) - OFFSET, (key % ROW) - OFFSET];
+    const [ox, oz] = this.#origin!;
+    const positions: number[] = [];
+    const alphas: number[] = [];
+    const at = (i: number, j: number) => {
+      const point = this.#points.get(keyOf(i, j));
+      if (!point) return null;
+      const [x, z] = [ox + i * this.#step, oz + j * this.#step];
+      if (Number.isNaN(point.h)) point.h = this.#heightAt(x, z);
+      return Number.isFinite(point.h) ? { x, z, h: point.h, alpha: this.#alphaOf(point) } : null;
+    };
+    for (let j = cj * SQUARE; j < (cj + 1) * SQUARE; j++) {
+      for (let i = ci * SQUARE; i < (ci + 1) * SQUARE; i++) {
+        const corners = [at(i, j), at(i, j + 1), at(i + 1, j), at(i + 1, j + 1)];
+        const [nw, sw, ne, se] = corners;
+        if (!nw || !sw || !ne || !se || nw.alpha + sw.alpha + ne.alpha + se.alpha <= 0) continue;
+        for (const { x, z, h, alpha } of [nw, sw, ne, ne, sw, se]) {
+          positions.push(x, h, z);
+          alphas.push(alpha);
+        }
+      }
+    }
+    this.#write(key, positions, alphas);
+  }
+
+  #write(key: number, positions: readonly number[], alphas: readonly number[]): void {
+    let mesh = this.#squares.get(key);
+    if (!mesh) {
+      if (!positions.length) return;
+      mesh = new Mesh(new BufferGeometry(), this.#material);
+      mesh.frustumCulled = false;
+      mesh.renderOrder = PAINT_ORDER;
+      this.#squares.set(key, mesh);
+      this.#scene.add(mesh);
+    }
+    writeAttribute(mesh.geometry, 'position', positions, 3);
+    writeAttribute(mesh.geometry, 'alpha', alphas, 1);
+    mesh.geometry.setDrawRange(0, alphas.length);
+    mesh.visible = alphas.length > 0;
+  }
+}
+
+const keyOf = (i: number, j: number) => (i + OFFSET) * ROW + (j + OFFSET);
+
+/** In place where it fits: buffers only grow. */
+export function writeAttribute(
+  geometry: BufferGeometry,
+  name: string,
+  values: readonly number[],
+  size: number,
+): void {
+  const held = geometry.getAttribute(name) as BufferAttribute | undefined;
+  if (held && held.array.length >= values.length) {
+    held.array.set(values);
+    held.needsUpdate = true;
+  } else geometry.setAttribute(name, new BufferAttribute(Float32Array.from(values), size));
+}

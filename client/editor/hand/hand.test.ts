@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { isTwoFingerTap, type Press, pointerRole } from './touch-rules.ts';
+
+const finger: Press = {
+  ...{ type: 'touch', buttons: 1, button: 0, isOnDot: false, isOnLine: false },
+  ...{ isBrushOn: false, isPenSeen: false },
+};
+const pen: Press = { ...finger, type: 'pen', isPenSeen: true };
+
+test.each<[string, Press, ReturnType<typeof pointerRole>]>([
+  ['a finger moves the map, and paints once it rests', finger, { now: 'nav', hold: 'paint' }],
+  ['on the route it takes hold', { ...finger, isOnLine: true }, { now: 'nav', hold: 'grab' }],
+  ['with the brush on it paints', { ...finger, isBrushOn: true }, { now: 'paint', hold: null }],
+  [
+    'but never beside a pen',
+    { ...finger, isBrushOn: true, isPenSeen: true },
+    { now: 'nav', hold: 'paint' },
+  ],
+  ['a pen draws', pen, { now: 'paint', hold: null }],
+  [
+    'and bends once it rests on the route',
+    { ...pen, isOnLine: true },
+    { now: 'paint', hold: 'grab' },
+  ],
+  [
+    'its other end takes away',
+    { ...pen, buttons: 32, isOnDot: true },
+    { now: 'erase', hold: null },
+  ],
+  ['its side button moves', { ...pen, buttons: 2 }, { now: 'nav', hold: null }],
+])('%s', (_, press, roles) => {
+  expect(pointerRole(press)).toEqual(roles);
+});
+
+test('two fingers that tap together take a step back, but a pinch or a third finger does not', () => {
+  const tap = { startMs: 0, endMs: 250, movedPx: 10, fingers: 2 };
+  expect(isTwoFingerTap(tap)).toBe(true);
+  for (const other of [{ endMs: 301 }, { movedPx: 17 }, { fingers: 3 }]) {
+    expect(isTwoFingerTap({ ...tap, ...other })).toBe(false);
+  }
+});

@@ -1,0 +1,474 @@
+// The room of the tour editor that reads hands: mouse, fingers, pen and keys. What it doesn't take belongs to the map.
+import { t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { Brush } from '../../route/document/types.ts';
+import type { EditorContext, EditorHand } from '../rooms.ts';
+import { hoverWords, tourAt } from './hover-words.ts';
+import { createRouteHits } from './route-hits.ts';
+import { type Input, isTwoFingerTap, pointerRole, REACH, type Role, TOUCH } from './touch-rules.ts';
+import { createWaypointDots } from './waypoint-dots.ts';
+import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
+
+/** By key code; the hints show the letters. */
+const PAINT_KEYS: Readonly<Record<string, Brush>> = { Space: 'A', KeyA: 'A', KeyB: 'B' };
+const TYPING = 'input, textarea, select, [contenteditable]';
+/** After a press that took hold, the click that it also is does nothing. */
+const AFTER_HOLD_MS = 700;
+const AFTER_SPAWN_MS = 250;
+const MENU_MS = 2000;
+const SAID_MS = 1200;
+
+interface Gesture {
+  readonly id: number;
+  readonly input: Exclude<Input, 'mouse'>;
+  readonly x0: number;
+  readonly y0: number;
+  x: number;
+  y: number;
+  now: Role;
+  readonly hold: Role | null;
+  /** The map pans or pinches with this pointer. */
+  isMaps: boolean;
+  cancelHold?: () => void;
+}
+
+/** Marks events that the editor has made itself, to hand fingers over to the map. */
+const own = new WeakSet<Event>();
+
+export function createHand(ctx: EditorContext): EditorHand {
+  const { host, rooms, state } = ctx;
+  const { canvas, runtime } = host;
+  const { classList } = document.body;
+  const hits = createRouteHits(ctx);
+  const dots = createWaypointDots(ctx, hits);
+
+  let stroke: { readonly pointer: number; readonly input: Input; readonly startMs: number } | null =
+    null;
+  let drag: (WaypointDrag & { readonly pointer: number }) | null = null;
+  let gesture: Gesture | null = null;
+  const fingers = new Map<number, readonly [x: number, y: number]>();
+  let twoFingers: { startMs: number; fingers: number; movedPx: number } | null = null;
+  const held: string[] = [];
+  let isBrushOn = false;
+  let mouse: readonly [x: number, y: number] | null = null;
+  let lastTouchMs = Number.NEGATIVE_INFINITY;
+  let lastHoldMs = Number.NEGATIVE_INFINITY;
+  let lastSpawnMs = Number.NEGATIVE_INFINITY;
+  let cancelHover: (() => void) | null = null;
+
+  const heldBrush = (): Brush | undefined => PAINT_KEYS[held[held.length - 1]];
+  const isOnMap = ({ target }: Event) => target === canvas;
+  const syncBusy = () => {
+    state.handBusy = drag !== null;
+  };
+  const take = (event: Event) => {
+    event.stopPropagation();
+    event.preventDefault();
+  };
+  function capture(event: PointerEvent): void {
+    try {
+      canvas.setPointerCapture(event.pointerId);
+    } catch {
+      // A pointer that has gone already.
+    }
+  }
+
+  function beginStroke(event: PointerEvent, [x, y]: readonly [number, number], input: Input): void {
+    if (!rooms.brush.begin(x, y, heldBrush() ?? state.brush)) return;
+    state.view = 'edit';
+    stroke = { pointer: event.pointerId, input, startMs: runtime.ticksMs() };
+    syncBusy();
+    capture(event);
+  }
+
+  function endStroke(isKept: boolean): void {
+    if (!stroke) return;
+    stroke = null;
+    syncBusy();
+    const painted = rooms.brush.end();
+    const frame = host.frame();
+    if (!heldBrush()) rooms.brush.flowOff();
+    if (!isKept || !painted || !frame) return;
+    const line = painted.pts.map(([x, z]): LonLat => frame.toGeo(x, z));
+    void rooms.reading.paintDone(line, painted.radius, painted.guarded, painted.brush);
+  }
+
+  function beginDrag(
+    event: Pick<PointerEvent, 'pointerId'>,
+    x: number,
+    y: number,
+    input: Input,
+  ): boolean {
+    const started = startDrag(x, y, {
+      ...{ ctx, hits, input },
+      drawn: () => dots.draw(drag),
+      chosen: dots.choose,
+    });
+    if (!started) return false;
+    drag = Object.assign(started, { pointer: event.pointerId });
+    syncBusy();
+    dots.choose({ waypoint: null, stop: null });
+    classList.add('te-grabbing');
+    return true;
+  }
+
+  function endDrag(isKept: boolean): void {
+    const ended = drag;
+    drag = null;
+    syncBusy();
+    classList.remove('te-grabbing');
+    if (!ended) return;
+    if (!isKept) ended.giveUp();
+    else if (!ended.aim && !ended.waypoint && !ended.stop) lastSpawnMs = runtime.ticksMs();
+    if (isKept) void ended.release().then(() => dots.draw());
+    dots.draw();
+  }
+
+  /** Gives the map a finger that the editor had kept from it, or takes it away again. */
+  function tellMap(type: 'pointerdown' | 'pointercancel', { id, x, y }: Gesture): void {
+    const event = new PointerEvent(type, {
+      ...{ pointerId: id, pointerType: 'touch', isPrimary: true, bubbles: true, cancelable: true },
+      ...{ clientX: x, clientY: y, button: 0, buttons: type === 'pointerdown' ? 1 : 0 },
+    });
+    own.add(event);
+    canvas.dispatchEvent(event);
+  }
+
+  function rested(event: PointerEvent): void {
+    const resting = gesture;
+    if (!resting || !state.active) return;
+    const { input, x0, y0, hold } = resting;
+    endStroke(false);
+    if (resting.isMaps) {
+      tellMap('pointercancel', resting);
+      resting.isMaps = false;
+    }
+    if (hold === 'grab') {
+      if (!beginDrag(event, x0, y0, input)) {
+        gesture = null;
+        return;
+      }
+    } else {
+      rooms.panel.setTool('paint');
+      beginStroke(event, [resting.x, resting.y], input);
+    }
+    resting.now = hold ?? 'nav';
+    lastHoldMs = runtime.ticksMs();
+    navigator.vibrate?.(TOUCH.VIBRATE_MS);
+  }
+
+  function endGesture(): void {
+    gesture?.cancelHold?.();
+    gesture = null;
+  }
+
+  /** A second finger has come: both are the map's. */
+  function handOver(): void {
+    const first = gesture;
+    if (!first) return;
+    endGesture();
+    if (stroke?.pointer === first.id) {
+      const isYoung = runtime.ticksMs() - stroke.startMs < TOUCH.HANDOVER_MS;
+      const px = Math.hypot(first.x - first.x0, first.y - first.y0);
+      endStroke(!(isYoung && px < TOUCH.HANDOVER_PX));
+    } else if (drag?.pointer === first.id) endDrag(false);
+    if (!first.isMaps) tellMap('pointerdown', first);
+  }
+
+  function learn(input: Exclude<Input, 'mouse'>): void {
+    const isNews = !state.touchSeen || (input === 'pen' && !state.penSeen);
+    state.touchSeen = true;
+    state.penSeen ||= input === 'pen';
+    if (input === 'pen') isBrushOn = false;
+    if (isNews) rooms.panel.setTool(state.tool);
+  }
+
+  function touchDown(event: PointerEvent, input: Exclude<Input, 'mouse'>): void {
+    const { clientX: x, clientY: y, pointerId: id, buttons, button } = event;
+    learn(input);
+    lastTouchMs = runtime.ticksMs();
+    const isPenAtWork = gesture?.input === 'pen' || stroke?.input === 'pen';
+    if (input === 'touch' && isPenAtWork) {
+      take(event); // the hand that holds the pen
+      return;
+    }
+    if (input === 'touch') {
+      fingers.set(id, [x, y]);
+      if (fingers.size >= 2) {
+        twoFingers ??= { startMs: runtime.ticksMs(), fingers: 2, movedPx: 0 };
+        twoFingers.fingers = Math.max(twoFingers.fingers, fingers.size);
+        if (state.tool === 'note') rooms.notes.leave();
+        handOver();
+        return;
+      }
+    }
+    if (state.tool === 'note') {
+      if (rooms.notes.begin(event)) take(event);
+      return;
+    }
+    if (gesture || stroke || drag) return;
+    const reach = REACH[input];
+    const waypoint = hits.waypointAt(x, y, reach.dot);
+    const stop = waypoint ? null : hits.stopAt(x, y, reach.dot);
+    const isOnDot = Boolean(waypoint || stop);
+    const isOnLine = !isOnDot && hits.bendAt(x, y, reach.line) !== null;
+    const press = { type: input, buttons, button, isOnDot, isOnLine };
+    const { now, hold } = pointerRole({ ...press, isBrushOn, isPenSeen: state.penSeen });
+    if (now === 'erase') {
+      take(event);
+      if (!dots.deleteWaypoint(waypoint)) dots.dismissStop(stop);
+      return;
+    }
+    gesture = { id, input, x0: x, y0: y, x, y, now, hold, isMaps: now === 'nav' };
+    if (now === 'paint') {
+      take(event);
+      rooms.panel.setTool('paint');
+      beginStroke(event, [x, y], input);
+    } else if (now === 'grab') {
+      if (beginDrag(event, x, y, input)) take(event);
+      else {
+        gesture = null;
+        return;
+      }
+    }
+    if (hold) gesture.cancelHold = runtime.after(TOUCH.HOLD_MS, () => rested(event));
+  }
+
+  function mouseDown(event: PointerEvent): void {
+    const { button, clientX: x, clientY: y, ctrlKey, metaKey, shiftKey } = event;
+    if (ctrlKey || metaKey || shiftKey) return;
+    if (state.tool === 'note') {
+      if (button === 0 && rooms.notes.begin(event)) take(event);
+      return;
+    }
+    if (state.tool !== 'paint') return;
+    if (button === 1 || (button === 0 && heldBrush())) {
+      take(event);
+      cancelHover?.();
+      beginStroke(event, [x, y], 'mouse');
+    } else if (button === 0 && beginDrag(event, x, y, 'mouse')) {
+      take(event);
+      capture(event);
+    }
+  }
+
+  function onDown(event: PointerEvent): void {
+    if (own.has(event) || !state.active || !isOnMap(event)) return;
+    const { pointerType: type } = event;
+    if (type === 'touch' || type === 'pen') touchDown(event, type);
+    else mouseDown(event);
+  }
+
+  function onMove(event: PointerEvent): void {
+    if (own.has(event) || !state.active) return;
+    const { clientX: x, clientY: y, pointerId: id, buttons, pointerType } = event;
+    mouse = isOnMap(event) ? [x, y] : null;
+    const landed = fingers.get(id);
+    if (landed && twoFingers) {
+      const px = Math.hypot(x - landed[0], y - landed[1]);
+      twoFingers.movedPx = Math.max(twoFingers.movedPx, px);
+    }
+    if (rooms.notes.move(event)) return;
+    if (gesture?.id === id) {
+      Object.assign(gesture, { x, y });
+      const slop = gesture.input === 'pen' ? TOUCH.PEN_SLOP_PX : TOUCH.SLOP_PX;
+      if (gesture.cancelHold && Math.hypot(x - gesture.x0, y - gesture.y0) > slop) {
+        gesture.cancelHold();
+        gesture.cancelHold = undefined;
+        if (gesture.now === 'nav') gesture = null;
+      }
+    }
+    if (stroke) {
+      if (stroke.pointer === id) rooms.brush.move(x, y);
+    } else if (drag) {
+      if (drag.pointer === id) drag.move(x, y);
+    } else if (!buttons && pointerType !== 'touch') hoverSoon(x, y, pointerType === 'pen');
+  }
+
+  function onUp(event: PointerEvent): void {
+    if (own.has(event)) return;
+    const { pointerId: id, type } = event;
+    fingers.delete(id);
+    if (!fingers.size && twoFingers) {
+      const watched = { ...twoFingers, endMs: runtime.ticksMs() };
+      twoFingers = null;
+      if (state.active && isTwoFingerTap(watched) && rooms.history.undo()) {
+        host.toast(t('undone'), SAID_MS);
+      }
+    }
+    const isLost = type === 'pointercancel';
+    if (gesture?.id === id) endGesture();
+    if (rooms.notes.end(event, isLost)) return;
+    if (stroke?.pointer === id) endStroke(!isLost);
+    else if (drag?.pointer === id) endDrag(!isLost);
+  }
+
+  /** Once a frame, however fast the pointer is. */
+  function hoverSoon(x: number, y: number, isPen: boolean): void {
+    cancelHover?.();
+    cancelHover = runtime.nextFrame(() => {
+      cancelHover = null;
+      if (!state.active || state.tool !== 'paint' || stroke || drag) return;
+      const brush = heldBrush();
+      const reach = REACH[isPen ? 'pen' : 'mouse'];
+      const waypoint = mouse && !brush ? hits.waypointAt(x, y, reach.dot) : null;
+      const stop = mouse && !brush && !waypoint ? hits.stopAt(x, y, reach.dot) : null;
+      if (mouse && (brush || isPen) && !waypoint && !stop) {
+        rooms.brush.hover(x, y, brush);
+        return;
+      }
+      if (!waypoint && !stop && dots.isNearButton(x, y)) return;
+      dots.choose({ waypoint, stop });
+      const isOnDot = Boolean(waypoint || stop);
+      const canBend = mouse !== null && !isOnDot && hits.bendAt(x, y, reach.line) !== null;
+      const isOther = mouse !== null && !isOnDot && !canBend;
+      classList.toggle('te-grab', isOnDot || canBend);
+      classList.toggle('te-var-hover', isOther && hits.otherVariantAt(x, y, reach.line) !== null);
+    });
+  }
+
+  function heldChanged(): void {
+    const brush = heldBrush();
+    classList.toggle('te-space', brush !== undefined);
+    if (stroke) return;
+    if (!brush) rooms.brush.flowOff();
+    else if (mouse && state.active && state.tool === 'paint') rooms.brush.hover(...mouse, brush);
+  }
+
+  function paintKey(event: KeyboardEvent): void {
+    const { code, type } = event;
+    if (type === 'keyup') {
+      const at = held.indexOf(code);
+      if (at < 0) return;
+      held.splice(at, 1);
+      heldChanged();
+      return;
+    }
+    const isLetter = code !== 'Space';
+    const isShortcut = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey;
+    if (!state.active || (isLetter && isShortcut)) return;
+    event.preventDefault();
+    if (isLetter) event.stopPropagation();
+    if (event.repeat || held.includes(code)) return;
+    if (isLetter) rooms.panel.selectBrush(PAINT_KEYS[code]);
+    held.push(code);
+    heldChanged();
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    const isTyping = event.target instanceof Element && event.target.closest(TYPING) !== null;
+    if (event.isComposing) return;
+    if (Object.hasOwn(PAINT_KEYS, event.code) && (event.type === 'keyup' || !isTyping)) {
+      paintKey(event);
+    }
+    if (event.type === 'keyup' || !state.active) return;
+    if (event.key === 'Escape') {
+      const wasNote = rooms.notes.escape();
+      if (!wasNote && state.tool === 'paint') return;
+      take(event);
+      rooms.panel.setTool('paint');
+    } else if ((event.ctrlKey || event.metaKey) && !isTyping) {
+      const key = event.key.toLowerCase();
+      if (key === 'y' || (key === 'z' && event.shiftKey)) rooms.history.redo();
+      else if (key === 'z') rooms.history.undo();
+      else return;
+      take(event);
+    }
+  }
+
+  addEventListener('pointerdown', onDown, { capture: true });
+  addEventListener('pointermove', onMove);
+  addEventListener('pointerup', onUp);
+  addEventListener('pointercancel', onUp);
+  addEventListener('keydown', onKey, { capture: true });
+  addEventListener('keyup', onKey, { capture: true });
+  addEventListener('blur', () => {
+    held.length = 0;
+    heldChanged();
+  });
+  addEventListener(
+    'contextmenu',
+    (event) => {
+      const isRest = state.active && runtime.ticksMs() - lastTouchMs < MENU_MS;
+      if (isRest && isOnMap(event)) take(event);
+    },
+    { capture: true },
+  );
+  canvas.addEventListener(
+    'touchmove',
+    (event) => {
+      if (state.active && (stroke || drag)) event.preventDefault();
+    },
+    { passive: false },
+  );
+
+  return {
+    drawWaypoints: () => dots.draw(drag),
+
+    setBrushOn(on) {
+      isBrushOn = on;
+    },
+
+    get isBrushOn() {
+      return isBrushOn;
+    },
+
+    drop() {
+      endGesture();
+      endStroke(false);
+      endDrag(false);
+    },
+
+    consume({ clientX: x, clientY: y }, isMouse) {
+      if (!state.active) return false;
+      if (state.tool === 'note') return true;
+      if (state.tool === 'split') {
+        const hit = host.pick(x, y);
+        const at = hit && host.frame()?.toGeo(hit.x, hit.z);
+        if (at) rooms.panel.splitAt(at);
+        return true;
+      }
+      const nowMs = runtime.ticksMs();
+      if (!isMouse && nowMs - lastHoldMs < AFTER_HOLD_MS) return true;
+      if (rooms.notes.tap(x, y)) return true;
+      const reach = REACH[isMouse ? 'mouse' : 'touch'];
+      const waypoint = hits.waypointAt(x, y, reach.dot);
+      const stop = waypoint ? null : hits.stopAt(x, y, reach.dot);
+      const isBare = !waypoint && !stop && nowMs - lastSpawnMs > AFTER_SPAWN_MS;
+      const other = isBare ? hits.otherVariantAt(x, y, reach.line) : null;
+      if (other && !(isMouse && hits.bendAt(x, y, reach.line))) rooms.panel.selectBrush(other);
+      else if (!isMouse) dots.choose({ waypoint, stop });
+      return true;
+    },
+
+    hoverInfo(x, y) {
+      if ((!state.active && !state.viewing) || stroke || drag || heldBrush()) return null;
+      rooms.notes.hoverAt(state.tool === 'note' ? null : [x, y]);
+      const found = tourAt(ctx, x, y);
+      rooms.panel.showPlace(found?.s ?? null);
+      return found && hoverWords(ctx, found);
+    },
+
+    hoverClear() {
+      rooms.panel.showPlace(null);
+      rooms.notes.hoverAt(null);
+    },
+
+    closed() {
+      endGesture();
+      endStroke(false);
+      endDrag(false);
+      fingers.clear();
+      twoFingers = null;
+      held.length = 0;
+      cancelHover?.();
+      cancelHover = null;
+      dots.choose({ waypoint: null, stop: null });
+      rooms.brush.flowOff();
+      classList.remove('te-space', 'te-grab', 'te-grabbing', 'te-var-hover');
+    },
+
+    frame: dots.frame,
+    redrape: dots.redrape,
+  };
+}

@@ -1,0 +1,97 @@
+// What the bubble says of the tour under the pointer.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { path } from '../../route/document/path.ts';
+import { byId, isNode } from '../../route/document/read.ts';
+import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { EditorContext } from '../rooms.ts';
+
+const HOVER_PX = 14;
+const EVERY = 3;
+/** A leg that climbs or falls less is level. */
+const LEVEL_M = 5;
+
+export interface OnTour {
+  readonly way: readonly TourLeg[];
+  readonly sampled: readonly SampledRoute[];
+  /** Which leg, and which of its samples. */
+  readonly k: number;
+  readonly i: number;
+  /** Metres from the tour's start, and in all. */
+  readonly s: number;
+  readonly total: number;
+}
+
+export function tourAt({ rooms, state }: EditorContext, x: number, y: number): OnTour | null {
+  const way = path(state.doc, state.vid);
+  const sampled = way.map((leg) => rooms.legs.sample(leg));
+  let [start, bestPx] = [0, HOVER_PX];
+  let best: Omit<OnTour, 'total'> | null = null;
+  for (const [k, { lon, lat, s, L, back }] of sampled.entries()) {
+    for (let i = 0; i < s.length; i += i + EVERY < s.length || i === s.length - 1 ? EVERY : 1) {
+      const at = rooms.route.toScreen(lon[i], lat[i]);
+      const d = at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
+      if (d >= bestPx) continue;
+      bestPx = d;
+      best = { way, sampled, k, i, s: start + s[i] };
+    }
+    start += back ? 2 * L : L;
+  }
+  return best && { ...best, total: start };
+}
+
+const rise = ({ h: heights }: SampledRoute) => heights[heights.length - 1] - heights[0];
+
+/** The next summit or hut on the climb, and metres up to it. */
+function ahead(ctx: EditorContext, { way, sampled, k, i }: OnTour): readonly [number, string] {
+  for (let at = k; at < way.length; at++) {
+    const node = byId(ctx.state.doc, way[at].properties.to);
+    const { kind = '', name = '' } = node && isNode(node) ? node.properties : {};
+    const isGoal = kind === 'summit' || kind === 'hut';
+    const goesOn =
+      !isGoal && !way[at].properties.back && rise(sampled[at + 1] ?? sampled[at]) > LEVEL_M;
+    if (goesOn && at + 1 < way.length) continue;
+    const heights = sampled[at].h;
+    const left = heights[heights.length - 1] - sampled[k].h[i];
+    return [left, (isGoal && name) || t('the top of this climb')];
+  }
+  return [0, ''];
+}
+
+export function hoverWords(ctx: EditorContext, found: OnTour): readonly (Node | string)[] {
+  const { way, sampled, k, i, s, total } = found;
+  const { mode, ref } = way[k].properties;
+  const leg = sampled[k];
+  const name = ref?.name || (ref?.kind === 'road' ? t('road') : '');
+  const height = leg.h[i];
+  const slope = leg.slope[i];
+  const lines: string[] = [
+    t('{done} in · {left} to go', { done: fmtDist(s), left: fmtDist(total - s) }),
+  ];
+  if (Number.isFinite(height) && rise(leg) > LEVEL_M) {
+    const [metres, goal] = ahead(ctx, found);
+    if (metres > 0.5) lines.push(t('{metres} to {goal}', { metres: fmtH(metres), goal }));
+  } else if (Number.isFinite(height) && rise(leg) < -LEVEL_M) {
+    const metres = height - leg.h[leg.h.length - 1];
+    if (metres > 0.5) lines.push(t('{metres} down to go', { metres: fmtH(metres) }));
+  }
+  const ground = [
+    Number.isFinite(height) && fmtH(height),
+    Number.isFinite(slope) && t('terrain {slope}', { slope: fmtDeg(slope) }),
+  ];
+  const snow = [
+    Number.isFinite(leg.depth[i]) && t('snow {depth}', { depth: ctx.host.fmtSnow(leg.depth[i]) }),
+    leg.powder[i] > 0 && t('fresh +{change}', { change: ctx.host.fmtSnow(leg.powder[i]) }),
+  ];
+  for (const parts of [ground, snow]) {
+    const words = parts.filter(Boolean).join(' · ');
+    if (words) lines.push(words);
+  }
+  return [
+    h('b', '', t(MODE_LABEL[mode])),
+    name && ` · ${name}`,
+    ...lines.flatMap((line) => [h('br'), line]),
+  ].filter((part) => part !== '');
+}

@@ -1,0 +1,199 @@
+// What of the tour lies under the pointer: its line, the circles on it, and variants that are not selected.
+import type { LineFeature } from '../../extras/lines/line-feature.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { path } from '../../route/document/path.ts';
+import { byId, isNode, legs, variantBrush, waypoints } from '../../route/document/read.ts';
+import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import { densify } from '../../route/line/densify.ts';
+import { isRide } from '../../route/stats/pace.ts';
+import { anchorCount } from '../../route/strokes/anchors.ts';
+import { metresApart } from '../legs/polyline.ts';
+import type { EditorContext } from '../rooms.ts';
+
+const STEP_M = 40;
+const MOST_POINTS = 3000;
+const STOPS: ReadonlySet<string> = new Set(['summit', 'hut', 'bus', 'train']);
+
+interface ScreenPart {
+  readonly leg: TourLeg;
+  readonly isOnWay: boolean;
+  /** Null where the line can't be seen, which breaks it. */
+  readonly points: readonly (readonly [x: number, y: number] | null)[];
+  readonly at: readonly LonLat[];
+}
+
+export interface RouteHit {
+  readonly leg: TourLeg;
+  readonly at: LonLat;
+  readonly isOnWay: boolean;
+}
+
+export interface RouteHits {
+  routeAt(
+    x: number,
+    y: number,
+    px: number,
+    wanted?: (part: { leg: TourLeg; isOnWay: boolean }) => boolean,
+  ): RouteHit | null;
+  /** A stretch that can be bent: of the main line, read from paint that is read again. */
+  bendAt(x: number, y: number, px: number): RouteHit | null;
+  waypointAt(x: number, y: number, px: number): TourWaypoint | null;
+  stopAt(x: number, y: number, px: number): TourNode | null;
+  /** Summits, huts and bus stops that the shown way was put on. */
+  stops(): readonly TourNode[];
+  /** Lifts end where pistes begin, and are looked for before them. */
+  liftAt(x: number, y: number, px: number): LineFeature | null;
+  /** The brush of a variant that a click would select. */
+  otherVariantAt(x: number, y: number, px: number): Brush | null;
+}
+
+export function createRouteHits({ host, rooms, state }: EditorContext): RouteHits {
+  let key = '';
+  let parts: readonly ScreenPart[] = [];
+
+  const viewKey = () => [
+    [host.canvas.clientWidth, host.canvas.clientHeight, host.exag()],
+    host.camera.matrixWorld.elements.map((value) => value.toFixed(3)),
+    host.camera.projectionMatrix.elements.map((value) => value.toFixed(5)),
+  ];
+
+  /** Projected anew only when the camera or the tour is another. */
+  function onScreen(): readonly ScreenPart[] {
+    const drawn = legs(state.doc);
+    const now = JSON.stringify([
+      ...viewKey(),
+      state.vid,
+      drawn.map(({ id, geometry: { coordinates: line } }) => [id, line.length, line.at(-1)]),
+    ]);
+    if (now === key) return parts;
+    key = now;
+    const way = new Set(path(state.doc, state.vid));
+    parts = drawn.map((leg) => {
+      const line = leg.geometry.coordinates;
+      const { lon, lat } = densify(
+        line.map(([x]) => x),
+        line.map(([, y]) => y),
+        STEP_M,
+        MOST_POINTS,
+      );
+      const at = Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+      const points = at.map((each) => rooms.route.toScreen(...each));
+      return { leg, at, points, isOnWay: way.has(leg) };
+    });
+    return parts;
+  }
+
+  let liftKey = '';
+  let lifts: readonly { readonly lift: LineFeature; readonly points: ScreenPart['points'] }[] = [];
+
+  function liftsOnScreen(): typeof lifts {
+    const pistes = host.pistes();
+    const drawn = pistes?.visible ? pistes.feats.filter(({ type }) => type === 'lift') : [];
+    const now = JSON.stringify([...viewKey(), drawn.length, drawn[0]?.id]);
+    if (now === liftKey) return lifts;
+    liftKey = now;
+    lifts = drawn.map((lift) => ({
+      lift,
+      points: Array.from(lift.lon, (lon, i) => rooms.route.toScreen(lon, lift.lat[i])),
+    }));
+    return lifts;
+  }
+
+  function routeAt(
+    x: number,
+    y: number,
+    px: number,
+    wanted: (part: ScreenPart) => boolean = () => true,
+  ): RouteHit | null {
+    const near: (RouteHit & { readonly d: number })[] = [];
+    for (const part of onScreen()) {
+      if (!wanted(part)) continue;
+      for (let i = 1; i < part.points.length; i++) {
+        const [a, b] = [part.points[i - 1], part.points[i]];
+        if (!a || !b) continue;
+        const { t, d } = toSegment([x, y], a, b);
+        if (d >= px) continue;
+        const [p, q] = [part.at[i - 1], part.at[i]];
+        const at: LonLat = [p[0] + t * (q[0] - p[0]), p[1] + t * (q[1] - p[1])];
+        near.push({ leg: part.leg, isOnWay: part.isOnWay, at, d });
+      }
+    }
+    if (!near.length) return null;
+    // Where the way up and the way down look alike, the ground tells which is meant.
+    const hit = host.pick(x, y);
+    const ground = hit && host.frame()?.toGeo(hit.x, hit.z);
+    const far = ({ at, d }: (typeof near)[number]) => (ground ? metresApart(at, ground) : d);
+    near.sort((a, b) => far(a) - far(b) || a.d - b.d);
+    return near.find(({ at }) => rooms.route.isSeen(at)) ?? null;
+  }
+
+  function canBend({ properties: own }: TourLeg): boolean {
+    const isOwn = own.variant === 'main' && !own.back && !isRide(own);
+    const isOnPiste = own.ref !== undefined && own.ref.kind !== 'road';
+    return isOwn && !isOnPiste && own.by === 'paint' && own.after === anchorCount(state.doc);
+  }
+
+  const isShown = () => state.active && state.view === 'edit';
+
+  function nearest<Thing>(
+    things: readonly Thing[],
+    placeOf: (thing: Thing) => LonLat,
+    [x, y]: readonly [number, number],
+    px: number,
+  ): Thing | null {
+    let [best, bestPx]: [Thing | null, number] = [null, px];
+    for (const thing of things) {
+      const at = rooms.route.toScreen(...placeOf(thing));
+      const d = at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
+      if (d < bestPx) [best, bestPx] = [thing, d];
+    }
+    return best;
+  }
+
+  function stops(): readonly TourNode[] {
+    const ids = new Set(
+      path(state.doc, state.vid).flatMap(({ properties: { from, to } }) => [from, to]),
+    );
+    return [...ids].flatMap((id) => {
+      const node = byId(state.doc, id);
+      return node && isNode(node) && STOPS.has(node.properties.kind) ? [node] : [];
+    });
+  }
+
+  return {
+    routeAt,
+    stops,
+    bendAt: (x, y, px) => routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
+    waypointAt: (x, y, px) =>
+      isShown() ? nearest(waypoints(state.doc), ({ to }) => to, [x, y], px) : null,
+    stopAt: (x, y, px) =>
+      isShown() ? nearest(stops(), ({ geometry }) => geometry.coordinates, [x, y], px) : null,
+
+    liftAt(x, y, px) {
+      let [best, bestPx]: [LineFeature | null, number] = [null, px];
+      for (const { lift, points } of liftsOnScreen()) {
+        for (let i = 1; i < points.length; i++) {
+          const [a, b] = [points[i - 1], points[i]];
+          const d = a && b ? toSegment([x, y], a, b).d : Infinity;
+          if (d < bestPx) [best, bestPx] = [lift, d];
+        }
+      }
+      return best;
+    },
+
+    otherVariantAt(x, y, px) {
+      const hit = routeAt(x, y, px, ({ isOnWay }) => !isOnWay);
+      return hit ? (variantBrush(state.doc, hit.leg.properties.variant) ?? null) : null;
+    },
+  };
+}
+
+type ScreenPoint = readonly [x: number, y: number];
+
+/** How far a point is from a segment, and the share of the segment before the nearest place. */
+function toSegment([x, y]: ScreenPoint, a: ScreenPoint, b: ScreenPoint) {
+  const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
+  const along = ((x - a[0]) * dx + (y - a[1]) * dy) / (dx * dx + dy * dy || 1);
+  const t = Math.min(1, Math.max(0, along));
+  return { t, d: Math.hypot(x - a[0] - t * dx, y - a[1] - t * dy) };
+}

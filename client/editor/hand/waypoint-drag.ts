@@ -1,0 +1,289 @@
+// Takes hold of the route, or of a circle on it, and bends it to where the hand goes.
+import { t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { type BendSpan, bendBand, bendSpan, displaceProfile } from '../../route/bends/bend.ts';
+import {
+  projectOnRoute,
+  type RouteProfile,
+  routeProfile,
+} from '../../route/bends/route-profile.ts';
+import { WP } from '../../route/bends/waypoint-rules.ts';
+import { addBend, strokeRadiusNear, tubeRadius } from '../../route/bends/waypoint-span.ts';
+import { addWaypoint } from '../../route/document/paint.ts';
+import { rounded } from '../../route/document/position.ts';
+import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
+import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
+import { anchorCount, liveStrokes } from '../../route/strokes/anchors.ts';
+import { lineOf, metresApart, project } from '../legs/polyline.ts';
+import type { NearRoad } from '../legs/roads-near.ts';
+import type { EditorContext, Step } from '../rooms.ts';
+import type { RouteHit, RouteHits } from './route-hits.ts';
+import { type Input, REACH } from './touch-rules.ts';
+
+const MOVED_PX = 5;
+const ROAD_SNAP_M = 35;
+const ROADS_M = 600;
+const ON_ROUTE_M = 40;
+const SAME_ROAD_M = 50;
+const LIFT_PX = { mouse: 14, touch: 22, pen: 22 };
+const TOLD_MS = 2200;
+const LOST_LIFT_MS = 2600;
+
+interface Grabbed {
+  readonly waypoint: TourWaypoint | null;
+  readonly stop: TourNode | null;
+  /** Where the route itself, or a road under a circle, was taken hold of. */
+  readonly hit: RouteHit | null;
+}
+
+interface OnMap {
+  readonly id: string | number;
+  readonly name: string;
+}
+
+/** Where the hand points, and what lies there. */
+interface Aim {
+  readonly to: LonLat;
+  readonly lift?: OnMap;
+  readonly road?: OnMap;
+  readonly isOffRoad?: boolean;
+  readonly span: BendSpan | null;
+}
+
+export interface WaypointDrag {
+  readonly waypoint: TourWaypoint | null;
+  readonly stop: TourNode | null;
+  readonly aim: LonLat | null;
+  move(x: number, y: number): void;
+  release(): Promise<void>;
+  /** As if it had never begun. */
+  giveUp(): void;
+}
+
+export interface DragParts {
+  readonly ctx: EditorContext;
+  readonly hits: RouteHits;
+  readonly input: Input;
+  drawn(): void;
+  /** It was a mere press on a circle. */
+  chosen(thing: Pick<Grabbed, 'waypoint' | 'stop'>): void;
+}
+
+const roadOf = (leg?: TourLeg) => {
+  const ref = leg?.properties.ref;
+  return ref?.kind === 'road' ? ref : null;
+};
+
+/** Null where nothing can be taken hold of. */
+export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDrag | null {
+  const { ctx, hits, input } = parts;
+  const { host, rooms, state, terrain } = ctx;
+  const reach = REACH[input];
+  const waypoint = hits.waypointAt(x0, y0, reach.dot);
+  const stop = waypoint ? null : hits.stopAt(x0, y0, reach.dot);
+  const hit = waypoint?.lift || stop ? null : hits.bendAt(x0, y0, reach.line);
+  const begun = waypoint?.to ?? stop?.geometry.coordinates ?? hit?.at;
+  if (!begun) return null;
+  const from: LonLat = begun;
+  const at = waypoint?.at ?? from;
+  const ownRoad = roadOf(hit?.leg);
+  const { doc, view } = state;
+  const wasReading = rooms.reading.isRunning;
+  const step: Step = rooms.history.record();
+  state.handBusy = true;
+
+  let pointer = [x0, y0] as const;
+  let hasMoved = false;
+  let aim: Aim | null = null;
+  let cancelFrame: (() => void) | null = null;
+  let bent: Awaited<ReturnType<typeof prepare>> | null = null;
+  const prepared = prepare().then((ready) => {
+    bent = ready;
+    return ready;
+  });
+
+  async function prepare() {
+    const main = legs(doc, 'main').flatMap(({ geometry }) => geometry.coordinates);
+    const [found] = await Promise.all([
+      rooms.legs.near(main.length ? main : [from], ROADS_M),
+      terrain.ensure(main),
+    ]);
+    const roads = found.filter(
+      ({ restricted, group, sac }) => !restricted && (group !== 'path' || (sac >= 1 && sac <= 3)),
+    );
+    const profile = routeProfile(doc, terrain.heightAt);
+    const ownLeg = hit && profile.legs.find(({ id }) => id === hit.leg.id);
+    const range = ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined;
+    const s0 = projectOnRoute(profile, from, range)?.s ?? 0;
+    const others = waypoints(doc).flatMap((other) => {
+      const place = other === waypoint ? null : projectOnRoute(profile, other.to);
+      return place && place.d <= ON_ROUTE_M
+        ? [{ a: place.s, b: place.s, kind: 'waypoint' as const }]
+        : [];
+    });
+    const own = profile.stops.filter(({ kind, at: place, a, b }) => {
+      if (kind !== 'fixed') return !place || metresApart(place, at) > WP.UNBAG_M;
+      return !(ownRoad && a <= s0 + 1 && b >= s0 - 1);
+    });
+    const radius = strokeRadiusNear(liveStrokes(doc, anchorCount(doc)), at);
+    return { roads, profile, s0, stops: [...own, ...others], radius };
+  }
+
+  /** A waypoint that is dragged again bends at least what it bent before. */
+  function reachOf(profile: RouteProfile, s0: number) {
+    const band = waypoint?.span?.bands.at(-1);
+    const ends = band && [projectOnRoute(profile, band[0]), projectOnRoute(profile, band.at(-1)!)];
+    const [a, b] = ends ?? [];
+    return a && b ? { minBack: Math.max(0, s0 - a.s), minFwd: Math.max(0, b.s - s0) } : {};
+  }
+
+  function nearRoad(roads: readonly NearRoad[], to: LonLat, except?: unknown) {
+    let best: { readonly road: OnMap; readonly to: LonLat; readonly d: number } | null = null;
+    for (const road of roads) {
+      const place = road.id === except ? null : project(lineOf(road), to);
+      if (place && place.d <= ROAD_SNAP_M && place.d < (best?.d ?? Infinity)) {
+        best = { road, to: place.at, d: place.d };
+      }
+    }
+    return best;
+  }
+
+  function aimAt(): Aim | null {
+    const frame = host.frame();
+    const ground = host.pick(...pointer);
+    if (!bent || !frame || !ground) return null;
+    const { roads, profile, s0, stops } = bent;
+    const to = frame.toGeo(ground.x, ground.z);
+    const lift = hits.liftAt(...pointer, LIFT_PX[input]);
+    if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, span: null };
+    const kept = ownRoad && hit && project(hit.leg.geometry.coordinates, to);
+    if (kept && kept.d <= ROAD_SNAP_M) return { to: kept.at, span: null };
+    const road = nearRoad(roads, to, ownRoad?.id);
+    if (road) return { to: road.to, road: road.road, isOffRoad: ownRoad !== null, span: null };
+    const span = bendSpan(profile, s0, to, { stops, ...reachOf(profile, s0) });
+    return { to, isOffRoad: ownRoad !== null, span };
+  }
+
+  function follow(): void {
+    cancelFrame = null;
+    aim = aimAt() ?? aim;
+    if (!aim || !bent) return;
+    rooms.route.bend(displaceProfile(bent.profile, aim.span));
+    parts.drawn();
+  }
+
+  function end(): void {
+    state.handBusy = false;
+    cancelFrame?.();
+    cancelFrame = null;
+  }
+
+  function nothingCameOfIt(): void {
+    rooms.history.withdraw(step);
+    state.view = view;
+    rooms.route.unbend();
+    if (wasReading) void rooms.reading.rebuildStale();
+    parts.drawn();
+  }
+
+  function leaveRoad(target: Aim): void {
+    const { velmora } = doc;
+    const left = unsnappedRoads(doc);
+    if (target.isOffRoad && ownRoad) {
+      const isKnown = left.some(
+        (road) => road.id === ownRoad.id && (!road.at || metresApart(road.at, at) <= SAME_ROAD_M),
+      );
+      if (!isKnown) velmora.unsnappedRoads = [...left, { id: ownRoad.id, at: rounded(at) }];
+    }
+    if (target.road) {
+      const rest = unsnappedRoads(doc).filter(({ id }) => id !== target.road!.id);
+      if (rest.length) velmora.unsnappedRoads = rest;
+      else delete velmora.unsnappedRoads;
+    }
+  }
+
+  function keep(target: Aim, { profile, s0, stops, radius }: NonNullable<typeof bent>): void {
+    const { lift, road, isOffRoad } = target;
+    const to = rounded(target.to);
+    const isFar = metresApart(to, at) >= WP.BEND_MIN_M;
+    const place = projectOnRoute(profile, from)?.ll ?? from;
+    const band =
+      lift || road || !isFar
+        ? null
+        : bendBand(profile, s0, to, {
+            ...{ stops, ...reachOf(profile, s0) },
+            radius: tubeRadius(metresApart(place, to), radius),
+          });
+    const span = isFar && !lift && !road ? addBend(waypoint?.span ?? null, band) : null;
+    const left =
+      isOffRoad && !road && ownRoad ? { offRoad: true as const, roadId: ownRoad.id } : {};
+    if (!waypoint) {
+      addWaypoint(doc, { at, to, lift, road, span, ...left });
+      return;
+    }
+    for (const name of ['lift', 'road', 'span', 'offRoad', 'roadId'] as const)
+      delete waypoint[name];
+    Object.assign(waypoint, { to, ...(span && { span }), ...left });
+    if (lift) waypoint.lift = { id: lift.id, name: lift.name };
+    else if (road) waypoint.road = { id: road.id, name: road.name };
+  }
+
+  return {
+    waypoint,
+    stop,
+
+    get aim() {
+      return hasMoved ? (aim?.to ?? null) : null;
+    },
+
+    move(x, y) {
+      pointer = [x, y];
+      hasMoved ||= Math.hypot(x - x0, y - y0) >= MOVED_PX;
+      if (!hasMoved) return;
+      state.view = 'edit';
+      cancelFrame ??= host.runtime.nextFrame(follow);
+    },
+
+    giveUp() {
+      end();
+      nothingCameOfIt();
+    },
+
+    async release() {
+      end();
+      if (!hasMoved) {
+        if (waypoint || stop || state.tool !== 'paint') {
+          nothingCameOfIt();
+          if (input !== 'mouse') parts.chosen({ waypoint, stop });
+          return;
+        }
+        state.view = 'edit';
+        addWaypoint(doc, { at: rounded(at) });
+        ctx.changed();
+        if (wasReading) void rooms.reading.rebuild();
+        return;
+      }
+      const ready = await prepared;
+      if (state.doc !== doc) return;
+      const target = aimAt() ?? aim;
+      const isBackOnRoad = ownRoad !== null && target?.isOffRoad === undefined && !target?.lift;
+      if (!target || isBackOnRoad) {
+        nothingCameOfIt();
+        return;
+      }
+      if (waypoint?.lift && !target.lift) {
+        nothingCameOfIt();
+        host.toast(t('Drop it on a lift, or delete it with the ×'), LOST_LIFT_MS);
+        return;
+      }
+      leaveRoad(target);
+      keep(target, ready);
+      const { lift, road } = target;
+      if (lift) host.toast(t('Rides {name}', { name: lift.name || t('the lift') }), TOLD_MS);
+      else if (road)
+        host.toast(t('Snaps to {name}', { name: road.name || t('the road') }), TOLD_MS);
+      ctx.changed();
+      void rooms.reading.rebuild();
+    },
+  };
+}
