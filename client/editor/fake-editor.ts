@@ -71,6 +71,7 @@ export function fakeEditor({
     ...{ runtime, scene: new Scene(), camera: new PerspectiveCamera() },
     canvas: { clientWidth: 1000, clientHeight: 700 } as HTMLCanvasElement,
     pick: () => null,
+    cursor: () => {},
     ...{ ts: () => null, frame: () => frame, exag: () => 1, exagUser: () => 1 },
     toast: (text) => void toasts.push(text),
     ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1 },

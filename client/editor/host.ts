@@ -11,8 +11,20 @@ import type { PlaceRow } from '../map/ports/places.ts';
 import type { SharedInstant } from '../map/ports/shared-instant.ts';
 import type { SavedMapView, TourDocument } from '../route/document/types.ts';
 import type { SnowSample } from '../route/line/sample-line.ts';
+import type { PisteGeometry } from '../snowtemp/line/plan.ts';
+import type { PisteTempSnapshot } from '../snowtemp/view/tracked-line.ts';
 import type { NamedPlace } from '../tour/name/labels.ts';
 import type { ProfileStrip } from '../tour/strip/profile-strip.ts';
+
+/** Sun and snow along the tour. */
+export interface RouteSun {
+  /** Tells of it at each step until another one is asked for; rejects where its code does not come. */
+  track(
+    route: Extract<PisteGeometry, { kind: 'route' }>,
+    tell: (snapshot: PisteTempSnapshot) => void,
+  ): Promise<void>;
+  stop(): void;
+}
 
 export interface TourEditorHost {
   readonly runtime: Runtime;
@@ -48,6 +60,8 @@ export interface TourEditorHost {
   flyTo(lon: number, lat: number, options: FlyToOptions): void;
   /** Takes the look point there, and keeps the camera's distance and direction. */
   follow(lon: number, lat: number): void;
+  /** Marks a place on the map; null for none. */
+  cursor(at: LonLat | null): void;
 
   /** Loaded so far. */
   places(): readonly PlaceRow[];
@@ -71,6 +85,7 @@ export interface TourEditorHost {
   readonly strip: ProfileStrip;
   /** The strip's clock. */
   readonly time: SharedInstant;
+  readonly sun?: RouteSun;
   /** The map's look, to go with a saved tour. */
   viewState(points: readonly LonLat[]): SavedMapView;
   /** Answers the tour's public address. */

@@ -58,6 +58,10 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     this.restyle();
   }
 
+  get status(): SkiStatus {
+    return this.#status;
+  }
+
   statusOf(line: LineFeature): LiveStatus | null {
     return this.#status.of(line);
   }
