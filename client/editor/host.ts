@@ -15,6 +15,7 @@ import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { PisteTempSnapshot } from '../snowtemp/view/tracked-line.ts';
 import type { NamedPlace } from '../tour/name/labels.ts';
 import type { ProfileStrip } from '../tour/strip/profile-strip.ts';
+import type { DangerSource } from './checks/danger-checks.ts';
 
 /** Sun and snow along the tour. */
 export interface RouteSun {
@@ -43,14 +44,15 @@ export interface TourEditorHost {
   /** The ground under a point of the window, in CSS pixels. */
   pick(x: number, y: number): GroundHit | null;
 
-  /** Of the shown day; null and -1 until they have come, of which `landed` tells. */
-  snowAt(lon: number, lat: number, landed: () => void): SnowSample | null;
-  landcoverAt(lon: number, lat: number, landed: () => void): number;
+  /** Of the shown day; null and -1 until they have come. */
+  snowAt(lon: number, lat: number): SnowSample | null;
+  landcoverAt(lon: number, lat: number): number;
+  /** Whenever any of it has come. */
+  onLanded(landed: () => void): void;
   linePending(what: 'snow' | 'land'): boolean;
   /** YYYY-MM-DD. */
   day(): string | null;
-  /** Of the bulletin. */
-  period(): string | null;
+  readonly danger: DangerSource;
   /** Days over which snow is compared. */
   since(): number;
   fmtSnow(metres: number): string;
@@ -73,8 +75,8 @@ export interface TourEditorHost {
   build(): string;
   /** Of the range's roads and paths, without a slash at its end. */
   roadsFolder(): string;
-  /** Null until the map's extras are there. */
-  pistes(): PisteLayer | null;
+  /** As they are on the map. */
+  pistes(): Pick<PisteLayer, 'visible' | 'feats'>;
   showPistes(): void;
 
   /** The sheet that the editor fills, and what its close button does. */

@@ -88,7 +88,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
 
   function liftsOnScreen(): typeof lifts {
     const pistes = host.pistes();
-    const drawn = pistes?.visible ? pistes.feats.filter(({ type }) => type === 'lift') : [];
+    const drawn = pistes.visible ? pistes.feats.filter(({ type }) => type === 'lift') : [];
     const now = JSON.stringify([...viewKey(), drawn.length, drawn[0]?.id]);
     if (now === liftKey) return lifts;
     liftKey = now;

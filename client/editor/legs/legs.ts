@@ -39,14 +39,14 @@ export function createLegs(ctx: EditorContext): LegRoom {
     state.gen++;
     rooms.panel.render();
   }
-  const landed = afterQuiet(host.runtime, LANDED_MS, readAgain);
+  host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
   const source: LineSource = {
     heightAt: terrain.heightAt,
     sampleAt: terrain.sampleAt,
-    valueAt: (lon, lat) => host.snowAt(lon, lat, landed),
-    landcoverAt: (lon, lat) => host.landcoverAt(lon, lat, landed),
+    valueAt: host.snowAt,
+    landcoverAt: host.landcoverAt,
   };
-  const depthAt = ([lon, lat]: LonLat) => host.snowAt(lon, lat, landed)?.depth ?? Number.NaN;
+  const depthAt = ([lon, lat]: LonLat) => host.snowAt(lon, lat)?.depth ?? Number.NaN;
 
   const desk: LegDesk = {
     get doc() {

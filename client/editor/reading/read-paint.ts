@@ -92,7 +92,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 
   function liftsAndRuns(): readonly LineFeature[] {
     const pistes = host.pistes();
-    return pistes?.visible ? pistes.feats : [];
+    return pistes.visible ? pistes.feats : [];
   }
 
   async function roadsNear(points: readonly LonLat[], marginM: number): Promise<NearRoad[]> {

@@ -47,7 +47,7 @@ export function createReading(ctx: EditorContext): RouteReading {
     }),
     openDesk: (generation, work) => createReadingDesk(generations, generation, host.runtime, work),
     stamp: ({ reading }) => ({
-      pistes: host.pistes()?.visible ?? false,
+      pistes: host.pistes().visible,
       build: host.build(),
       terrain: reading.terrain,
     }),

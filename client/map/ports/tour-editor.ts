@@ -1,5 +1,6 @@
 // Drawing a ski tour.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { HoverWords } from './extras.ts';
 
 /** Where the map was tapped, in CSS pixels of the window. */
 export type MapTap = Pick<MouseEvent, 'clientX' | 'clientY'>;
@@ -20,7 +21,7 @@ export interface TourEditor {
   consume(event: MapTap, mouse: boolean): boolean;
   viewTap(event: MapTap): boolean;
   /** CSS pixels of the window. */
-  hoverInfo(x: number, y: number): { readonly html: string } | null;
+  hoverInfo(x: number, y: number): HoverWords | null;
   hoverClear(): void;
   /** Day, fields or window of the change are others. */
   refreshSnow(): void;

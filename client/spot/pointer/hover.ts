@@ -120,7 +120,7 @@ export function installHover(
     clearHovers();
     map.setMapCursor('');
     setHovering(true);
-    say(at, [markup(info.html)], 'te-info');
+    say(at, info, 'te-info');
     tickLegend(null, null);
     return true;
   }
