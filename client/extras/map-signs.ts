@@ -32,6 +32,7 @@ export interface MapSigns
     | 'hoverHut'
     | 'clearHover'
     | 'hutsAround'
+    | 'stopsAround'
     | 'parkingAround'
     | 'selectHut'
     | 'update'
@@ -49,11 +50,12 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
   const { card: frame, weather } = api;
   const huts = createHuts({ host: api, canvas: api.canvasOf('huts'), weather });
   const carParks = createCarParks(api, api.canvasOf('parking'), api.roadFiles);
+  const stops = createStops(api, api.canvasOf('transit'));
   const webcams = createWebcams(api, api.canvasOf('webcams'));
   /** With the extra that switches each. The first has the first choice of room. */
   const kinds: readonly (readonly [extra: ExtraId, kind: SignKind])[] = [
     ['huts', huts],
-    ['transit', createStops(api, api.canvasOf('transit'))],
+    ['transit', stops],
     ['webcams', webcams],
     ['wc', createToilets(api, api.canvasOf('wc'))],
     ['roads', carParks],
@@ -110,6 +112,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
 
     clearHover: () => hover(null),
     hutsAround: huts.around,
+    stopsAround: stops.around,
     parkingAround: carParks.around,
     selectHut: huts.layer.select,
 

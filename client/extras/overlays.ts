@@ -173,9 +173,14 @@ export function createOverlays(api: OverlaysApi): Overlays {
     closeCard: () => api.lines.card.close(),
     panelClosed: api.lines.card.panelClosed,
 
+    // A finger on a name means it, and not the sign beside it.
     pick: (x, y, touch, options) =>
-      signs.pick(x, y, touch) || api.pickLabel(x, y, touch) || lines.pick(x, y, touch, options),
+      signs.pick(x, y, false) ||
+      api.pickLabel(x, y, touch) ||
+      signs.pick(x, y, touch) ||
+      lines.pick(x, y, touch, options),
     hutsAround: (points) => tried.promise.then(() => signs.hutsAround(points)),
+    stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
     selectHut: (key) => signs.selectHut(key),
     hoverHut: (x, y) => signs.hoverHut(x, y),

@@ -10,6 +10,7 @@ import type { Pass } from './passes/pass.ts';
 import { wayStyle } from './roads/road-style.ts';
 import type { RowId } from './rows.ts';
 import { type SignFace, signPicture } from './signs/sign-face.ts';
+import { KINDS } from './stops/stop-kind.ts';
 import { swatch } from './swatch.ts';
 import { WC_FACE } from './toilets/toilets.ts';
 
@@ -89,6 +90,14 @@ const NOTES: Partial<Record<RowId, Note>> = {
       ['winter room', hutFace('s', true)],
     ],
     texts: ['From OpenStreetMap and lists of shelters: check with the hut before you go.'],
+  },
+  webcams: { texts: ['The wedge shows where each camera looks.'] },
+  transit: {
+    samples: [
+      ['train', KINDS.R.face],
+      ['bus', KINDS.B.face],
+    ],
+    texts: ['Stations and bus stops from OpenStreetMap. Check the timetable before you go.'],
   },
   wc: {
     samples: [['public toilets', WC_FACE]],

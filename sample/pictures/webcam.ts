@@ -113,14 +113,14 @@ interface Light {
   readonly sightM: number;
 }
 
-/** Cameras open their eye at night, but not all the way. */
+/** At night cameras look long, and snow is bright under the moon. */
 function lightAt({ lon, lat, atMs }: WebcamPicture, upM: number): Light {
   const { az, el } = sunPosition(atMs, lat, lon);
   const isSnowing = newSnowCm(dayNumber(viennaDay(atMs)), upM) > 2;
   const day = between(el, -9, 6);
   const low = 1 - between(el, 0, 16);
   const strength = (isSnowing ? 0.2 : 1) * between(el, -0.5, 7);
-  const bright = 0.045 + 0.955 * day;
+  const bright = 0.2 + 0.8 * day;
   const scale = ([r, g, b]: Triple, by: number): Triple => [r * by, g * by, b * by];
   const dusk: Triple = mix([176, 204, 232], [236, 190, 160], low * between(el, -8, 0));
   return {

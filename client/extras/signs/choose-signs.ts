@@ -13,6 +13,7 @@ import {
   type GlyphCandidate,
   tooNear,
 } from '../../places/labels/glyph-order.ts';
+import { MAST_PX } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
 import type { PlacedSign, Sign } from './sign-layer.ts';
 
@@ -34,8 +35,8 @@ export interface SignRules<Item extends Sign> {
   readonly isNearestFirst?: boolean;
   /** So many are drawn at most. */
   readonly most?: number;
-  /** They stand so high over their place, in CSS pixels. */
-  readonly mastPx?: number;
+  /** Stands over what else is at its place. */
+  readonly hasMast?: true;
 }
 
 /** Metres over the ground, so that a slope does not cut through a sign. */
@@ -139,7 +140,8 @@ export class SignChooser<Item extends Sign> {
     selected: string | null,
     layerAlpha: number,
   ): void {
-    const { gates, mastPx = 0 } = this.#rules;
+    const { gates, hasMast } = this.#rules;
+    const mastPx = hasMast ? MAST_PX : 0;
     const { w, h, eye, pv, exag, viewM, ground, revision } = frame;
     const candidates = this.#candidates;
     candidates.length = 0;

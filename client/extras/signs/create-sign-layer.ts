@@ -1,7 +1,7 @@
 // One kind of signs on a canvas of its own: chosen anew and drawn after every frame of the map.
 import { createScreenCanvas } from '../../places/screen-canvas.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
-import { faceStamp, type SignFace, type Stamp } from './sign-face.ts';
+import { drawMast, faceStamp, type SignFace, type Stamp } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
 import type { PlacedSign, Sign, SignHost, SignLayer } from './sign-layer.ts';
 
@@ -42,7 +42,7 @@ const isTouch = matchMedia('(pointer: coarse)');
 export function createSignLayer<Item extends Sign>(
   options: SignLayerOptions<Item>,
 ): SignLayer<Item> {
-  const { host, source, faceOf, extra } = options;
+  const { host, source, faceOf, extra, hasMast } = options;
   const canvas = createScreenCanvas(options.canvas);
   const chooser = new SignChooser(options);
   const placed: PlacedSign<Item>[] = [];
@@ -79,6 +79,7 @@ export function createSignLayer<Item extends Sign>(
       const size = isHovered ? r * HOVER_SCALE : r;
       const { picture, w, h, anchor } = stampOf(faceOf(s), size, sel || isHovered);
       pen.globalAlpha = alpha;
+      if (hasMast) drawMast(pen, sx, sy);
       extra?.drawUnder?.(pen, sign, frame);
       pen.globalAlpha = isHovered ? Math.max(HOVER_ALPHA, alpha) : alpha;
       // Between two device pixels it would be blurred.

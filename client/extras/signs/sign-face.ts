@@ -86,6 +86,25 @@ export function faceStamp(face: SignFace, r: number, isLit: boolean, ratio: numb
   });
 }
 
+/**
+ * From the ground to the middle of a sign that stands on a mast, in CSS pixels: clear of the hut or of the name at
+ * the same place, also at the size for fingers.
+ */
+export const MAST_PX = 31;
+
+/** Below the middle of its sign. */
+export function drawMast(pen: CanvasRenderingContext2D, x: number, y: number): void {
+  pen.beginPath();
+  pen.moveTo(x, y);
+  pen.lineTo(x, y + MAST_PX);
+  pen.lineWidth = 3.6;
+  pen.strokeStyle = SIGN_DISC;
+  pen.stroke();
+  pen.lineWidth = 1.4;
+  pen.strokeStyle = SIGN_INK;
+  pen.stroke();
+}
+
 /** For words beside it: a legend, the head of a card. */
 export function signPicture(face: SignFace, r = 9): HTMLCanvasElement {
   const half = r + 1;

@@ -91,13 +91,27 @@ function boardOf(departures: Departures, nowMs: number): readonly Node[] {
 function departure(row: DepartureRow, nowMs: number): HTMLElement {
   const { time, line, direction, platform } = row;
   const day = viennaDay(Date.parse(time));
-  const facts = [status(row), platform && t('Platform {platform}', { platform })].filter(Boolean);
+  const punctual = status(row);
+  const where = platform && t('Platform {platform}', { platform });
+  const isLate = punctual !== '' && Math.round(row.delay ?? 0) > 0;
   return h(
     'li',
     '',
     h('b', '', day !== viennaDay(nowMs) && h('small', '', weekday(day)), fmtTime(time)),
     h('span', 'tag', line || t('Service')),
-    h('span', '', direction, facts.length > 0 && h('small', '', facts.join(' · '))),
+    h(
+      'span',
+      '',
+      direction,
+      (punctual || where) &&
+        h(
+          'small',
+          '',
+          h('span', isLate ? 'late' : '', punctual),
+          punctual && where && ' · ',
+          where,
+        ),
+    ),
   );
 }
 

@@ -3,6 +3,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { NearStop } from '../../map/ports/extras.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
@@ -14,16 +15,9 @@ import { decodeStops, type StopRecord } from './stop-record.ts';
 const REACHES_M = [40_000, 20_000, 10_500, 5000];
 const LONGEST_LINES = 40;
 
-export interface NearbyStop {
-  readonly lon: number;
-  readonly lat: number;
-  readonly n: string;
-  readonly kind: 'train' | 'bus';
-}
-
 export interface Stops extends SignKind<StopRecord> {
   /** Those close to any of the points, whether they are drawn or not. */
-  around(points: readonly LonLat[]): Promise<readonly NearbyStop[]>;
+  around(points: readonly LonLat[]): Promise<readonly NearStop[]>;
 }
 
 export function createStops(host: SignHost, canvas: HTMLCanvasElement): Stops {
@@ -43,6 +37,7 @@ export function createStops(host: SignHost, canvas: HTMLCanvasElement): Stops {
       canvas,
       source,
       areaPx2: 160_000,
+      hasMast: true,
       standsAlone: ({ t: tier }) => tier === 1,
       reachOf: ({ t: tier }) => REACHES_M[tier - 1],
       radiusOf: ({ k }) => KINDS[k].r,

@@ -91,6 +91,7 @@ export function webcamCard(
   match.addEventListener('click', () => {
     show({ ...shown, big: true });
     facts.fold();
+    figure.scrollIntoView({ block: 'end' });
     matchView(cam);
   });
 

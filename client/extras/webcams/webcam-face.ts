@@ -1,10 +1,9 @@
-// How a webcam looks on the map: a camera on a mast, so that it stands clear of the hut or lift that it belongs to,
-// with the light of its view.
+// How a webcam looks on the map: a camera, and a light that shows where it looks.
 import type { SignExtra } from '../signs/create-sign-layer.ts';
 import {
+  MAST_PX,
   makeStamp,
   SIGN_DARK,
-  SIGN_DISC,
   SIGN_INK,
   type SignFace,
   type Stamp,
@@ -26,9 +25,6 @@ export const WEBCAM_FACE: SignFace = {
     pen.fill();
   },
 };
-
-/** From the ground to the middle of the sign, in CSS pixels. */
-export const MAST_PX = 27;
 
 const VIEW_PX = 42;
 const HALF_VIEW_RAD = 0.4;
@@ -57,16 +53,6 @@ export function createWebcamView(): SignExtra<WebcamRecord> {
 
   return {
     drawUnder(pen, { s, sx, sy, y }, { pv, w, h }) {
-      pen.beginPath();
-      pen.moveTo(sx, sy);
-      pen.lineTo(sx, sy + MAST_PX);
-      pen.lineWidth = 4;
-      pen.strokeStyle = SIGN_DISC;
-      pen.stroke();
-      pen.lineWidth = 1.6;
-      pen.strokeStyle = SIGN_INK;
-      pen.stroke();
-
       const bearing = (s.azimuth * Math.PI) / 180;
       if (!pv || Number.isNaN(bearing)) return;
       const [x, z] = [s.x + AHEAD_M * Math.sin(bearing), s.z - AHEAD_M * Math.cos(bearing)];

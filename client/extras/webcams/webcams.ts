@@ -9,7 +9,7 @@ import { TileFiles, type TileIndex } from '../files/tile-files.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { webcamCard } from './webcam-card.ts';
-import { createWebcamView, MAST_PX, WEBCAM_FACE } from './webcam-face.ts';
+import { createWebcamView, WEBCAM_FACE } from './webcam-face.ts';
 import { decodeWebcams, type WebcamRecord } from './webcam-record.ts';
 
 const REACH_M = 70_000;
@@ -94,7 +94,7 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
     extra: createWebcamView(),
     isNearestFirst: true,
     most: MOST,
-    mastPx: MAST_PX,
+    hasMast: true,
     reachOf: () => REACH_M,
     radiusOf: () => 11,
     faceOf: () => WEBCAM_FACE,

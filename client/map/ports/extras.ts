@@ -46,6 +46,14 @@ export interface NearHut {
   readonly e?: number;
 }
 
+export interface NearStop {
+  readonly lon: number;
+  readonly lat: number;
+  /** Empty where nobody mapped one. */
+  readonly n: string;
+  readonly kind: 'train' | 'bus';
+}
+
 export interface NearCarPark {
   readonly lon: number;
   readonly lat: number;
@@ -91,6 +99,7 @@ export interface OverlayManager {
   openWebcam(slug: string): void;
   /** Within 0.02 degrees of any of the points; without what cannot be read. */
   hutsAround(points: readonly LonLat[]): Promise<readonly NearHut[]>;
+  stopsAround(points: readonly LonLat[]): Promise<readonly NearStop[]>;
   parkingAround(points: readonly LonLat[]): Promise<readonly NearCarPark[]>;
   /** Lights a hut's sign; null lights none. */
   selectHut(key: string | null): void;
@@ -130,6 +139,7 @@ export const NO_OVERLAYS: OverlayManager = {
   webcams: async () => [],
   openWebcam: () => {},
   hutsAround: async () => [],
+  stopsAround: async () => [],
   parkingAround: async () => [],
   selectHut: () => {},
   dismiss: () => false,
