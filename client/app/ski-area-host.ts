@@ -1,5 +1,6 @@
 // What the shell does for the ski areas and their panel.
-import { commitUrl, compactHref, stateUrl } from '../core/address/urlstate.ts';
+import { slugFromPath } from '../core/address/place-slug.ts';
+import { BASE, commitUrl, compactHref, stateUrl } from '../core/address/urlstate.ts';
 import { afterQuiet } from '../core/after-quiet.ts';
 import { copyText } from '../core/clipboard.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
@@ -81,8 +82,20 @@ export function createSkiAreaHost(
       map.focusLayer('pistes');
       neighbours.mapOv.set('pistes', true);
     },
-    copyLink: () => copyText(compactHref(stateUrl())),
+    copyLink: (area) => copyText(linkTo(area)),
   });
+
+  /** By the path where the search knows the area too. */
+  function linkTo(area: SkiArea): string {
+    const address = stateUrl();
+    const slug = slugFromPath(address.pathname, BASE);
+    const { place } = neighbours.places.resolvePlace(neighbours.search.items, slug ?? '');
+    if (!place || areas.areaOf(place) !== area) {
+      address.pathname = BASE;
+      address.searchParams.set('area', area.slug);
+    }
+    return compactHref(address);
+  }
 
   function openPanel(area: SkiArea): void {
     const { name, c } = area;

@@ -15,8 +15,8 @@ export interface AreaPanelApi extends NearApi, ReportsApi, SnowApi {
   fly(area: SkiArea): void;
   pistesOn(): boolean;
   showPistes(): void;
-  /** Copies the panel's address, and answers whether it could. */
-  copyLink(): Promise<boolean>;
+  /** Answers whether it could. */
+  copyLink(area: SkiArea): Promise<boolean>;
 }
 
 export interface AreaPanel {
@@ -94,7 +94,7 @@ function actionsFor(api: AreaPanelApi, area: SkiArea): HTMLElement {
     actions.append(show);
   }
   const copy = button(t('Copy link'), async (pressed) => {
-    pressed.textContent = t((await api.copyLink()) ? 'Link copied' : 'Copy failed');
+    pressed.textContent = t((await api.copyLink(area)) ? 'Link copied' : 'Copy failed');
   });
   actions.append(copy);
   return actions;

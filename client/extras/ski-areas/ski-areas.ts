@@ -48,8 +48,11 @@ export interface SkiAreaController {
   pickGround(hit: GroundHit): SkiAreaPick | null;
   hoverAt(x: number, z: number): void;
   hoverClear(): void;
+  /** A click would open the panel of the area under the pointer. */
   readonly hovering: boolean;
-  /** By the name on the map, or a found place. False for none. */
+  /** The one that a name on the map or a found place means. */
+  areaOf(place: PlaceRow): SkiArea | null;
+  /** False for none. */
   openLabel(place: PlaceRow): boolean;
   /** By its address, now or as soon as its range is on the map. */
   openBy(options: { readonly slug: string; readonly fly?: boolean }): Promise<boolean>;
@@ -69,6 +72,8 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
   const outlines = createOutlines(api);
   let selected: SkiArea | null = null;
   let hovered: SkiArea | null = null;
+  /** Whether the hovered outline takes taps, as seen from there. */
+  const seen = { from: new Matrix4(), area: hovered, takesTap: false };
   /** Asked for by its address, and in none of the ranges so far. */
   let awaited: string | null = null;
 
@@ -97,20 +102,36 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
     outlines.hover(area);
   }
 
-  /** Onto the ground as it is drawn; `height` where none is loaded. */
-  function projection(height: number): Project {
+  const groundAt = (x: number, z: number) => api.ts()?.finestHeightAt(x, z) ?? Number.NaN;
+
+  function viewNow(): Matrix4 {
     camera.updateMatrixWorld();
-    const view = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
+    return new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
+  }
+
+  /** Onto the ground as it is drawn; `height` where none is loaded. */
+  function projection(view: Matrix4, height: number): Project {
     const point = new Vector4();
     return (lon, lat) => {
       const [x, z] = api.frame()?.toWorld(lon, lat) ?? [Number.NaN, Number.NaN];
-      const ground = api.ts()?.finestHeightAt(x, z) ?? Number.NaN;
+      const ground = groundAt(x, z);
       const metres = Number.isNaN(ground) ? height : ground;
       return point
         .set(x, metres * api.exag(), z, 1)
         .applyMatrix4(view)
         .toArray();
     };
+  }
+
+  /** Asked with each move of the pointer, mostly with nothing changed. */
+  function takesClick(area: SkiArea): boolean {
+    const view = viewNow();
+    if (seen.area !== area || !seen.from.equals(view)) {
+      const { x, z } = api.target();
+      const takesTap = outlineTakesTap(area.rings, projection(view, groundAt(x, z)));
+      Object.assign(seen, { from: view, area, takesTap });
+    }
+    return seen.takesTap;
   }
 
   function open(area: SkiArea, fly = false): void {
@@ -143,7 +164,7 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
       return selected;
     },
     get hovering() {
-      return hovered !== null;
+      return hovered !== null && takesClick(hovered);
     },
 
     frame(w, h, pixelRatio, exag) {
@@ -165,7 +186,7 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
       return (
         area && {
           area,
-          openPanel: outlineTakesTap(area.rings, projection(h)),
+          openPanel: outlineTakesTap(area.rings, projection(viewNow(), h)),
           owns: (feature) => featureInArea(feature as LineFeature, area),
         }
       );
@@ -174,6 +195,8 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
     hoverAt: (x, z) => hover(find(x, z)),
     hoverClear: () => hover(null),
 
+    areaOf: file.byPlace,
+
     openLabel(place) {
       const area = file.byPlace(place);
       if (area) open(area);
@@ -181,7 +204,8 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
     },
 
     async openBy({ slug, fly = true }) {
-      await load();
+      // At once if it can be: others close with the same press, and the panel has to be open by then.
+      if (!file.areas.length) await load();
       const area = file.bySlug(slug);
       if (area) open(area, fly);
       else awaited = slug;

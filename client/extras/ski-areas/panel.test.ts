@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import type { LineFeature } from '../lines/line-feature.ts';
+import { createPass } from '../passes/pass.ts';
+import { sizeWords } from './panel.ts';
+import { covering } from './panel-reports.ts';
+import { areaSnow, depthPoints, heightChips } from './panel-snow.ts';
+import { decodeArea } from './ski-area.ts';
+
+/** About two kilometres wide. */
+const area = decodeArea({
+  sid: 'a1',
+  name: 'Hochtal',
+  c: [11, 47],
+  bb: [10.99, 46.99, 11.01, 47.01],
+  rings: [[109_900, 469_900, 200, 0, 0, 200, -200, 0]],
+});
+
+test.each([
+  [{ runs: { easy: [1, 0] }, lifts: { gondola: 2 } }, 'Ski area · 1 piste · 2 lifts'],
+  [
+    { runs: { easy: [8, 30.2], '': [4, 14.6] }, lifts: { gondola: 1 } },
+    'Ski area · 12 pistes · 45 km · 1 lift',
+  ],
+] as const)('%j reads "%s"', (size, words) => {
+  expect(sizeWords(size)).toBe(words);
+});
+
+test('the snow of an area is told once a quarter of it is loaded', () => {
+  let left = 0;
+  const snowAt = () => (left-- > 0 ? { depth: left / 10, change: 0 } : null);
+  const count = (loaded: number) => {
+    left = loaded;
+    return areaSnow(area, snowAt)?.count;
+  };
+  const all = count(1000) as number;
+  const enough = Math.ceil(all / 4);
+  expect([count(enough - 1), count(enough)]).toEqual([undefined, enough]);
+  left = 1000;
+  expect(areaSnow(area, () => ({ depth: Number.NaN, change: 0 }))).toBeNull();
+});
+
+test('depths are read along the area’s own runs, and all over it until these are there', () => {
+  const run = (more: Partial<LineFeature>, lon = 11) => {
+    const line = { lon: Float64Array.of(lon, lon + 0.001), lat: Float64Array.of(47, 47) };
+    return { sid: 'a1', area: '', difficulty: 'easy', ...line, ...more } as LineFeature;
+  };
+  const count = (...runs: LineFeature[]) => depthPoints(area, runs).points.length;
+  const alone = count(run({}));
+  const foreign = [
+    run({ sid: 'b2' }, 11.001),
+    run({ difficulty: 'freeride' }, 11.002),
+    run({ sid: '' }, 11.1),
+  ];
+  expect(alone).toBeLessThan(5);
+  expect(count(run({}), ...foreign)).toBe(alone);
+  expect(count(run({}), run({ sid: '' }, 11.005))).toBe(2 * alone);
+  expect(count(...foreign)).toBeGreaterThan(40);
+});
+
+test('only areas with some relief have weather at three heights', () => {
+  expect(heightChips([1500, 1650])).toEqual([]);
+  expect(heightChips([1480.4, 2359.6]).map(({ label, ele, on }) => [label, ele, on])).toEqual([
+    ['Top', 2360, undefined],
+    ['Middle', 1920, true],
+    ['Base', 1480, undefined],
+  ]);
+});
+
+test('passes are listed from what covers all to what covers a part', () => {
+  const pass = (name: string, access: string) =>
+    createPass({ id: name, name, areas: [{ sids: ['a1'], access }] });
+  const passes = [
+    pass('Part', 'partial'),
+    pass('Zwei Tage', 'limited'),
+    pass('Alpen', 'limited'),
+    pass('None', 'not_included'),
+    pass('All', 'included'),
+    createPass({ id: 'lifts', name: 'Lifts without scanners', lifts: [] }),
+  ];
+  expect(covering(passes, area).map((cover) => cover.pass.name)).toEqual([
+    'All',
+    'Alpen',
+    'Zwei Tage',
+    'Part',
+  ]);
+});
