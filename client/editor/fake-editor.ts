@@ -2,6 +2,7 @@
 // what it is told. Rooms that a test does not bring do nothing.
 import { PerspectiveCamera, Scene } from 'three';
 import { type FakeRuntime, fakeRuntime } from '../core/fake-runtime.ts';
+import { NO_SKI_STATUS } from '../extras/status/live-status.ts';
 import { Frame } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import { REGIONS } from '../geo/regions.ts';
@@ -72,6 +73,9 @@ export function fakeEditor({
     canvas: { clientWidth: 1000, clientHeight: 700 } as HTMLCanvasElement,
     pick: () => null,
     cursor: () => {},
+    onSummary: () => {},
+    skiStatus: () => NO_SKI_STATUS,
+    passOn: () => null,
     ...{ ts: () => null, frame: () => frame, exag: () => 1, exagUser: () => 1 },
     toast: (text) => void toasts.push(text),
     onLanded: () => {},

@@ -2,11 +2,13 @@
 import type { PerspectiveCamera, Scene } from 'three';
 import type { Runtime } from '../core/runtime.ts';
 import type { PisteLayer } from '../extras/lines/piste-layer.ts';
+import type { SkiStatus } from '../extras/status/live-status.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { FlyToOptions } from '../map/map-handle.ts';
+import type { PassVerdict } from '../map/ports/labels.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
 import type { SharedInstant } from '../map/ports/shared-instant.ts';
 import type { SavedMapView, TourDocument } from '../route/document/types.ts';
@@ -75,6 +77,9 @@ export interface TourEditorHost {
   build(): string;
   /** Of the range's roads and paths, without a slash at its end. */
   roadsFolder(): string;
+  /** Which lifts run, and what the chosen ski pass says of a ski area; null without one. */
+  skiStatus(): SkiStatus;
+  passOn(areaId: string, name: string): PassVerdict | null;
   /** As they are on the map. */
   pistes(): Pick<PisteLayer, 'visible' | 'feats'>;
   showPistes(): void;

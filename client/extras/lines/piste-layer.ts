@@ -58,10 +58,6 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     this.restyle();
   }
 
-  get status(): SkiStatus {
-    return this.#status;
-  }
-
   statusOf(line: LineFeature): LiveStatus | null {
     return this.#status.of(line);
   }
