@@ -3,7 +3,7 @@
 
 import { fakeLineApi } from '../client/extras/lines/fake-line-api.ts';
 import { PisteLayer } from '../client/extras/lines/piste-layer.ts';
-import { levelAlps, levelTile } from '../client/merc/fake-scene.ts';
+import { groundAround } from './lab/humped-ground.ts';
 import { madeUpPistes } from './lab/made-up-pistes.ts';
 import { figuresOf, type Slice, timeSlice, withPauses } from './lab/slices.ts';
 import { LOOK, median, openTurned, settle } from './lab/turned-site.ts';
@@ -16,27 +16,6 @@ const LINES = 3000;
 const RUNS = 10;
 const PICKS = 1000;
 const VIEW = { w: 1024, h: 700 };
-
-/** Ground with humps, so that the lines are cut to it. */
-function humps() {
-  const tile = levelTile(1500);
-  const [heights] = tile.frames;
-  for (let i = 0; i < heights.length; i++) heights[i] += 200 * Math.sin(i / 3) + 200;
-  return tile;
-}
-
-async function groundAround() {
-  const alps = levelAlps({ readRaster: async () => humps() });
-  const [x, z] = alps.frame.toWorld(...MIDDLE);
-  alps.camera.position.set(x, 6500, z + 6000);
-  alps.camera.lookAt(x, 1500, z);
-  alps.camera.updateMatrixWorld();
-  for (let i = 0; i < 200; i++) {
-    alps.draw(false);
-    await alps.runtime.advance(50);
-  }
-  return alps;
-}
 
 /** With the page's own clock, whose every task is timed. */
 function layerOn({ merc, camera }: Awaited<ReturnType<typeof groundAround>>, slices: Slice[]) {
@@ -77,7 +56,7 @@ async function drawn(layer: PisteLayer): Promise<void> {
 }
 
 export async function benchLines(): Promise<{ name: string; value: string }[]> {
-  const ground = await groundAround();
+  const ground = await groundAround(MIDDLE);
   const [{ slices, layer }, pauses] = await withPauses(async () => {
     const all: Slice[] = [];
     for (let run = 1; ; run++) {

@@ -49,6 +49,8 @@ const LEAST_ALPHA = 0.02;
 /** The fade takes this share of a gate. */
 const GATE_FADE = 0.2;
 const FEWEST = 2;
+/** Until the camera has moved by this share of its distance from a sign, what it sees of the sign stays. */
+const SIGHT_STEP = 0.003;
 /** The ground under a sign lies somewhere between, in metres above the sea. */
 const LOWEST_M = -500;
 const HIGHEST_M = 5500;
@@ -65,6 +67,17 @@ interface Candidate<Item extends Sign> extends GlyphCandidate, PlacedSign<Item> 
   awayM: number;
 }
 
+/** Whether a mountain hid the sign from there. */
+interface Sight {
+  x: number;
+  y: number;
+  z: number;
+  /** The sign's own height, which changes as the map lies flat. */
+  signY: number;
+  revision: number;
+  isBlocked: boolean;
+}
+
 const nearestFirst = (a: Candidate<Sign>, b: Candidate<Sign>) => a.awayM - b.awayM;
 
 export class SignChooser<Item extends Sign> {
@@ -74,6 +87,7 @@ export class SignChooser<Item extends Sign> {
   readonly #candidates: Candidate<Item>[] = [];
   /** x, y, x, y, … of those that keep their distance. */
   readonly #anchors: number[] = [];
+  readonly #sights = new WeakMap<Item, Sight>();
   #won = new Set<string>();
   #lost = new Set<string>();
 
@@ -95,7 +109,7 @@ export class SignChooser<Item extends Sign> {
   ): void {
     placed.length = 0;
     const { isNearestFirst, firmWithin, areaPx2, standsAlone, most = Infinity } = this.#rules;
-    const { w, h, eye, exag, ground, room } = frame;
+    const { w, h, room } = frame;
     const layerAlpha = this.#layerAlpha(frame);
     if (layerAlpha <= LEAST_ALPHA) return;
 
@@ -118,7 +132,7 @@ export class SignChooser<Item extends Sign> {
       const isFirm = sel || awayM < (firmWithin?.(s) ?? 0);
       if (!sel) {
         if (!room.isFree(sx - side, sy - side, sx + side, sy + side, isFirm)) continue;
-        if (lineBlocked(eye, s.x, y, s.z, exag, ground).blocked) continue;
+        if (this.#isHidden(s, y, awayM, frame)) continue;
       }
       room.take(sx - side, sy - side, sx + side, sy + side, isFirm);
       if (!isAlone || sel) anchors.push(sx, sy);
@@ -127,6 +141,22 @@ export class SignChooser<Item extends Sign> {
       placed.push(candidate);
       settled?.(candidate, awayM);
     }
+  }
+
+  #isHidden(sign: Item, y: number, awayM: number, frame: SignFrame): boolean {
+    const { eye, exag, ground, revision } = frame;
+    const last = this.#sights.get(sign);
+    if (last?.revision === revision) {
+      const movedM =
+        Math.abs(eye.x - last.x) +
+        Math.abs(eye.y - last.y) +
+        Math.abs(eye.z - last.z) +
+        Math.abs(y - last.signY);
+      if (movedM <= SIGHT_STEP * awayM) return last.isBlocked;
+    }
+    const isBlocked = lineBlocked(eye, sign.x, y, sign.z, exag, ground).blocked;
+    this.#sights.set(sign, { x: eye.x, y: eye.y, z: eye.z, signY: y, revision, isBlocked });
+    return isBlocked;
   }
 
   #layerAlpha({ relief, viewM }: SignFrame): number {
