@@ -77,6 +77,12 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     return doc;
   }
 
+  /** Without its rows, which nobody reads later: settings and drafts share the room. */
+  function saveFeed(slug: string, doc: StatusDocument): void {
+    const brief = { ...doc, lifts: [], pistes: [], routes: [], pois: [] };
+    local.write(SAVED_KEY + slug, JSON.stringify({ doc: brief, at: clock.nowMs() }));
+  }
+
   function savedFeed(slug: string): Copy | null {
     try {
       const copy: unknown = JSON.parse(local.read(SAVED_KEY + slug) ?? '');
@@ -99,7 +105,7 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     if (feeds) {
       try {
         const doc = await readFeed(slug);
-        local.write(SAVED_KEY + slug, JSON.stringify({ doc, at: clock.nowMs() }));
+        saveFeed(slug, doc);
         return fresh(doc, 'live');
       } catch (error) {
         failure = error;

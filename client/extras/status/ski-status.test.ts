@@ -33,27 +33,29 @@ function world() {
     './status/talberg.json': published('c'),
   };
   const page = { hidden: false, addEventListener: () => {} };
-  const status = createSkiStatus({
-    clock: runtime,
-    local: runtime.local,
-    page,
-    root: '.',
-    feeds: 'feeds',
-    async fetcher(url) {
-      const file = files[url];
-      const isThere = file !== undefined;
-      return { ok: isThere, status: isThere ? 200 : 503, text: async () => JSON.stringify(file) };
-    },
-  });
+  const open = () =>
+    createSkiStatus({
+      clock: runtime,
+      local: runtime.local,
+      page,
+      root: '.',
+      feeds: 'feeds',
+      async fetcher(url) {
+        const file = files[url];
+        const isThere = file !== undefined;
+        return { ok: isThere, status: isThere ? 200 : 503, text: async () => JSON.stringify(file) };
+      },
+    });
+  const status = open();
   const pass = async (ms: number) => {
     await runtime.advance(ms);
     for (let turn = 0; turn < 20; turn++) await runtime.advance(0);
   };
-  const card = () => {
-    const now = status.of(LIFT);
+  const card = (source = status) => {
+    const now = source.of(LIFT);
     return now && statusCard(now, runtime.nowMs()).row[1];
   };
-  return { files, feed, published, page, status, pass, card };
+  return { files, feed, published, page, open, status, pass, card };
 }
 
 test('the resort’s own word comes first, then what is published, then what the device kept', async () => {
@@ -74,6 +76,22 @@ test('the resort’s own word comes first, then what is published, then what the
   status.want('abc');
   await pass(0);
   expect(card()).toBe('open · updated 07:00 · last known, saved 10:11 (it could not be read)');
+});
+
+test('without network, a lift that was closed is told with its age, and not drawn grey', async () => {
+  const { files, open, status, pass, card } = world();
+  status.want('abc');
+  await pass(0);
+  files['feeds/talberg/data?lang=en'] = undefined;
+  files['./status/talberg.json'] = undefined;
+  const reopened = open();
+  reopened.want('abc');
+  await pass(25 * 60 * MINUTE_MS);
+  expect([reopened.closed(LIFT), card(reopened), statusHover(reopened.of(LIFT))]).toEqual([
+    false,
+    'closed · updated 20 Jan 09:50 · last known, saved 20 Jan 10:00 (the service is not answering properly)',
+    'closed when last seen',
+  ]);
 });
 
 test.each([
