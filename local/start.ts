@@ -12,10 +12,10 @@ import { keepPainted, pictureServices } from '../sample/services/pictures.ts';
 import { position } from '../sample/services/position.ts';
 import { createServices } from '../sample/services/stand-ins.ts';
 import { southTyrolTimetable, swissTimetable } from '../sample/services/timetables.ts';
-import { routePictures, tourPictures } from '../sample/services/tour-pictures.ts';
+import { tourPictures } from '../sample/services/tour-pictures.ts';
 import { drivingTimes, transitReach } from '../sample/services/travel.ts';
 import { ensemble, forecast } from '../sample/services/weather.ts';
-import { webcamPictures } from '../sample/services/webcams.ts';
+import { type WebcamPainter, webcamPictures } from '../sample/services/webcams.ts';
 import { type Job, startThreads, type Threads } from '../sample/threads.ts';
 import { type Report, writeWorld } from '../sample/write-world.ts';
 import { type Handler, type LocalServer, listen } from './http.ts';
@@ -79,6 +79,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       (tile, look) => ask({ kind: 'picture', tile, look, world }),
       join(sample, 'pictures'),
     );
+    const paintView: WebcamPainter = (picture) => ask({ kind: 'webcam', picture, world });
     answerServices = createServices([
       position,
       forecast,
@@ -88,10 +89,9 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       encyclopediaPictures,
       swissTimetable(nowMs),
       southTyrolTimetable(nowMs),
-      webcamPictures((picture) => ask({ kind: 'webcam', picture, world }), nowMs),
+      webcamPictures(paintView, nowMs),
       liftStatus(nowMs),
-      routePictures,
-      tourPictures,
+      ...tourPictures(paintView),
       drivingTimes,
       transitReach,
       ...pictureServices(paint),

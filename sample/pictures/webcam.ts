@@ -18,6 +18,8 @@ export interface WebcamPicture {
   readonly height: number;
   /** Milliseconds since 1970. */
   readonly atMs: number;
+  /** A person's, without the time on it. */
+  readonly isPhoto?: true;
 }
 
 /** Cameras stand on masts and roofs, and look a little down. */
@@ -158,7 +160,7 @@ export function paintWebcam(ground: Ground, picture: WebcamPicture): Uint8Array 
       pixels[3 * at + c] = Math.min(255, lit + hidden * (haze[c] - lit));
     }
   }
-  writeTime(pixels, width, height, atMs);
+  if (!picture.isPhoto) writeTime(pixels, width, height, atMs);
   return pixels;
 }
 

@@ -1,6 +1,5 @@
 // An encyclopedia of the sample's best-known places: ids, articles in up to three languages, and a drawn
 // picture for some.
-import { viewPicture } from '../pictures/drawn-view.ts';
 import { ENCYCLOPEDIA_IDS } from '../places/gazetteer.ts';
 import type { StandIn } from './stand-ins.ts';
 
@@ -46,6 +45,22 @@ const ENTRIES: Readonly<Record<string, Entry>> = {
 
 const pictureOf = (name: string) =>
   `/wikipedia/commons/thumb/a/ab/${encodeURIComponent(name)}.svg/640px-${encodeURIComponent(name)}.svg`;
+
+/** Three ridges before a morning sky, of other shape for each name. */
+function drawPicture(name: string): string {
+  const seed = [...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0);
+  const ridge = (base: number, height: number, colour: string) => {
+    const points = Array.from({ length: 17 }, (_, i) => {
+      const rise = Math.abs(Math.sin(i * 1.7 + seed * base) + 0.6 * Math.sin(i * 0.6 + seed));
+      return `${40 * i},${Math.round(base - height * rise)}`;
+    });
+    return `<polygon fill="${colour}" points="0,400 ${points.join(' ')} 640,400"/>`;
+  };
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="640" height="400" viewBox="0 0 640 400">
+<defs><linearGradient id="sky" x2="0" y2="1"><stop stop-color="#5d86b8"/><stop offset="1" stop-color="#f3dcc6"/></linearGradient></defs>
+<rect width="640" height="400" fill="url(#sky)"/>
+${ridge(250, 110, '#a9bdd4')}${ridge(310, 90, '#dfe8f1')}${ridge(380, 60, '#46586c')}</svg>`;
+}
 
 const SUMMARY = /^\/(de|it|en)\/api\/rest_v1\/page\/summary\/(.+)$/;
 const PICTURE =
@@ -98,6 +113,6 @@ export const encyclopediaPictures: StandIn = {
   async answer({ pathname }) {
     const [, article, file] = PICTURE.exec(pathname) ?? [];
     const name = decodeURIComponent(article ?? file);
-    return viewPicture(name);
+    return new Response(drawPicture(name), { headers: { 'content-type': 'image/svg+xml' } });
   },
 };

@@ -1,6 +1,7 @@
 // How long it takes to the starts of tours, by road and by bus and train.
 import { kmBetween } from '../../client/places/files/place-table.ts';
 import { positionOf } from '../tours/tour-map.ts';
+import { TRANSIT_STOPS } from '../transit/stop-map.ts';
 import type { StandIn } from './stand-ins.ts';
 
 interface Place {
@@ -16,18 +17,14 @@ const BETWEEN_TRIPS_MIN = 8;
 /** A bus goes so far before one has to change. */
 const TRIP_KM = 30;
 
-const at = (name: string): Place => {
-  const [lon, lat] = positionOf(name);
-  return { lon, lat };
-};
-/** Its road is closed in winter. */
-const CLOSED = at('Timmelsjoch');
+/** A pass whose road is closed in winter. */
+const [lon, lat] = positionOf('Timmelsjoch');
+const CLOSED: Place = { lon, lat };
 const CLOSED_KM = 3;
 
-const STOPS = [
-  ...['Sölden', 'Vent', 'Obergurgl', 'Längenfeld', 'Gries im Sulztal', 'Mittelberg'],
-  ...['Ranalt', 'Mutterbergalm', 'Neustift', 'Gschnitz', 'Obernberg', 'Steinach', 'Gossensaß'],
-].map((name) => ({ ...at(name), name }));
+const STOPS = TRANSIT_STOPS.filter(({ name }) => name).map(({ name, at: [lon, lat] }) => ({
+  ...{ name, lon, lat },
+}));
 
 const TABLE = /^\/table\/v1\/driving\/([\d.,;-]+)$/;
 

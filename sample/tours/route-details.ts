@@ -4,24 +4,24 @@ import { advanceDay } from '../../client/core/days/vienna-clock.ts';
 import { writeJson } from '../files.ts';
 import type { Stage, World } from '../stage.ts';
 import { siteRoutes } from './tour-lines.ts';
-import { MAPPED_TOURS } from './tour-map.ts';
+import { photosOf } from './tour-photos.ts';
 import { TOUR_NOTES } from './tour-texts.ts';
 
 const FOLDER = 'places/overlays/tourdetails/c2c';
 const BUCKETS = 64;
 
-function detailOf(id: number, name: string, { today }: World) {
-  const { text = {}, remarks, photos = [] } = TOUR_NOTES[name] ?? {};
+function detailOf({ tour, id, routeId }: (typeof siteRoutes)[number], { today }: World) {
+  const { text = {}, remarks } = TOUR_NOTES[tour.name] ?? {};
+  const photos = photosOf({ tour, id }).filter(({ name, kind }) => name && kind === 'photo');
   const latest = advanceDay(today, -(3 + (id % 19)));
-  const isShort = id % 2 === 0;
+  const isShort = routeId % 2 === 0;
   return {
     rating: isShort ? 'ZS' : { global: 'AD', ski: '3.2', expo: 'E2' },
     text: text.de ?? '',
     ...(remarks && { remarks }),
-    img: photos.map(([title, author], i) => {
-      const file = `${10 * id + i}_${name}.jpg`;
-      return isShort && i ? { id: 10 * id + i, f: file } : [file, title, author, 10 * id + i];
-    }),
+    img: photos.map(({ name, title, author, id: photoId }, i) =>
+      isShort && i ? { id: photoId, f: name } : [name, title, author, photoId],
+    ),
     outings: isShort
       ? 1 + (id % 12)
       : [
@@ -39,10 +39,10 @@ export const routeDetails: Stage = {
   run: () => {},
   finish(_, world) {
     const buckets = new Map<number, Record<string, object>>();
-    for (const { id, at } of siteRoutes) {
-      const bucket = id % BUCKETS;
-      const detail = detailOf(id, MAPPED_TOURS[at].name, world);
-      buckets.set(bucket, { ...buckets.get(bucket), [id]: detail });
+    for (const route of siteRoutes) {
+      const bucket = route.routeId % BUCKETS;
+      const detail = detailOf(route, world);
+      buckets.set(bucket, { ...buckets.get(bucket), [route.routeId]: detail });
     }
     for (const [bucket, held] of buckets) {
       writeJson(world, `${FOLDER}/${String(bucket).padStart(2, '0')}.json`, held);

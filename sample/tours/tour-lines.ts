@@ -25,9 +25,12 @@ const SOURCES = [
 const FIRST_ID = 70_001;
 /** The tour site's own number of a tour. */
 const routeId = (id: number) => 5 * id;
-/** Numbers of the tour site's routes, and their places in the list of tours. */
-export const siteRoutes = MAPPED_TOURS.flatMap((_, at) =>
-  SOURCES[at % SOURCES.length] & TOUR_SITE ? [{ id: routeId(FIRST_ID + at), at }] : [],
+/** Of all mapped tours in their order, and of those that the tour site has. */
+export const tourNumber = (at: number) => FIRST_ID + at;
+export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
+  SOURCES[at % SOURCES.length] & TOUR_SITE
+    ? [{ tour, id: tourNumber(at), routeId: routeId(tourNumber(at)) }]
+    : [],
 );
 const LABELS = ['L', 'WS', 'ZS', 'S'];
 
@@ -62,7 +65,7 @@ export function walk(tour: MappedTour, at: number, tracks: readonly Track[]): Wa
   }
   const grade = 1 + Number(upM > 1200) + Number(isOnFoot) + Number(upM > 1900);
   const sources = SOURCES[at % SOURCES.length];
-  return { tour, id: FIRST_ID + at, sources, line, upM, highestM, aspects, grade };
+  return { tour, id: tourNumber(at), sources, line, upM, highestM, aspects, grade };
 }
 
 const record = ({ tour, id, sources, line, upM, aspects, grade }: WalkedTour, tolM: number) => ({

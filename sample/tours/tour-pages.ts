@@ -130,8 +130,8 @@ function pageOf(walked: WalkedTour, tours: readonly WalkedTour[], network: Netwo
     via: placesAlong(tour.up.slice(0, -1)).map(placeId),
     up: steps.map(({ connection }) => connection.id),
     up_dir: steps.map(direction),
-    // Where two tracks run side by side, every other tour takes the second.
-    up_line: steps.map(({ connection }) => (id % 2) * (connection.lines.length - 1)),
+    // Where two tracks run side by side, few tours take the second.
+    up_line: steps.map(({ connection }) => (id % 5 ? 0 : connection.lines.length - 1)),
     down: own,
     other_descents: others,
     ...(!own.length && { descent_assumed: true }),

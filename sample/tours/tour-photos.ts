@@ -1,8 +1,10 @@
 // Pictures of the sample's tours, as the sites of two communities tell of them.
 import { placeId } from './connections.ts';
-import type { WalkedTour } from './tour-lines.ts';
-import type { TourPlace } from './tour-map.ts';
+import { tourNumber, type WalkedTour } from './tour-lines.ts';
+import { MAPPED_TOURS, type TourPlace } from './tour-map.ts';
 import { TOUR_NOTES } from './tour-texts.ts';
+
+const MORNING_MS = Date.UTC(2026, 1, 15, 8);
 
 interface PhotoRow {
   readonly kind: 'photo' | 'video';
@@ -17,18 +19,31 @@ interface PhotoRow {
   readonly tourId?: number;
 }
 
+const photoId = (tourId: number, i: number) => 10 * tourId + i;
+
+/** What a picture shows, by its number: a morning from the top of its tour. */
+export function photoView(id: number) {
+  const [tourId, i] = [Math.floor(id / 10), id % 10];
+  const tour = MAPPED_TOURS.find((_, at) => tourNumber(at) === tourId);
+  if (!tour) return null;
+  const { lon, lat } = tour.top;
+  return { lon, lat, azDeg: (137 * id) % 360, atMs: MORNING_MS + 3_600_000 * i };
+}
+
+type Tour = Pick<WalkedTour, 'tour' | 'id'>;
+
 /** Every third picture lies on the second site. The last row of each tour is a film. */
-export function photosOf({ tour, id: tourId }: WalkedTour): PhotoRow[] {
+export function photosOf({ tour, id: tourId }: Tour): PhotoRow[] {
   const photos = TOUR_NOTES[tour.name]?.photos ?? [];
   const rows = photos.map(([title, author], i): PhotoRow => {
-    const id = 10 * tourId + i;
+    const id = photoId(tourId, i);
     const told = { kind: 'photo', id, title, author } as const;
     return i % 3 === 1
       ? { ...told, src: 'alpenvereinaktiv', tourId }
       : { ...told, src: 'camptocamp', name: `${id}_${tour.top.name}.jpg`, imageId: id };
   });
   const [first] = rows;
-  return first ? [...rows, { ...first, kind: 'video', id: first.id + 9 }] : [];
+  return first ? [...rows, { ...first, kind: 'video', id: photoId(tourId, 9) }] : [];
 }
 
 const keyOf = ({ src }: PhotoRow, { id }: WalkedTour) => `${src}|${id}`;

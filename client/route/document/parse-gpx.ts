@@ -25,8 +25,8 @@ export function parseGpx(text: string): ParsedGpx {
   if (!all || !/gpx$/i.test(all[0].name)) throw new Error('that file is not a GPX file');
   const find = (name: string, outer = all[0]) => inside(all, outer, name);
   const lines = (lineName: string, pointName: string) =>
-    find(lineName)
-      .map((line) => segment(find(pointName, line), (point) => find('ele', point)[0]))
+    outermost(find(lineName))
+      .map((line) => segment(outermost(find(pointName, line)), (point) => find('ele', point)[0]))
       .filter(({ lon }) => lon.length > 1);
 
   const tracks = lines('trkseg', 'trkpt');
@@ -36,6 +36,16 @@ export function parseGpx(text: string): ParsedGpx {
   const [line] = [...find('trk'), ...find('rte')];
   const [name] = [...(line ? find('name', line) : []), ...find('name')];
   return { name: cutText(name?.text.trim() ?? '', LONGEST_NAME), segs };
+}
+
+/** Without those inside another: a file of thousands in each other would take minutes. */
+function outermost(found: readonly XmlElement[]): XmlElement[] {
+  let end = 0;
+  return found.filter((element) => {
+    if (element.at < end) return false;
+    end = element.end;
+    return true;
+  });
 }
 
 /** A stop, many points at one place, adds nothing to the line. */

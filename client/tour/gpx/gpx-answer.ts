@@ -14,6 +14,7 @@ export async function answerGpx(file: TextFile): Promise<GpxAnswer> {
   try {
     return { outline: outlineOf(parseGpx(await file.text())) };
   } catch (error) {
-    return { refusal: (error as Error).message };
+    // The reader's own words are for nobody: an element can be too long for it.
+    return { refusal: error instanceof RangeError ? '' : (error as Error).message };
   }
 }

@@ -1,15 +1,17 @@
 // What the page needs of a track's file, however many points it has. Made by the worker that reads it.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GpxSegment, ParsedGpx } from '../../route/document/parse-gpx.ts';
-import { densify } from '../../route/line/densify.ts';
-import { lengthM } from '../../route/line/distance.ts';
+import { distM, lengthM } from '../../route/line/distance.ts';
 import { gainLoss } from '../../route/line/profile-stats.ts';
 
 /** Points of the drawn line over all segments, and at least of each. */
 const MOST_POINTS = 5000;
 const FEWEST_POINTS = 60;
+/** The longest are drawn. */
+const MOST_STRETCHES = 1000;
 /** Metres; no ground is finer. */
 const FINEST_STEP_M = 2;
+const WIDER = 1.3;
 const PROBES = 60;
 /** Metres of height that a recording trembles by. */
 const NOISE_M = 3;
@@ -81,15 +83,41 @@ function fileGainOf(segs: readonly GpxSegment[]): GpxOutline['fileGain'] {
   return all && known / all >= ENOUGH_HEIGHTS ? { up, down } : null;
 }
 
+type Line = Pick<GpxStretch, 'lon' | 'lat'>;
+
+/** Points at least so far from the last one that was kept; both ends stay. */
+function spread({ lon, lat }: Line, leastM: number): Line {
+  const kept: { lon: number[]; lat: number[] } = { lon: [lon[0]!], lat: [lat[0]!] };
+  let last = 0;
+  for (let i = 1; i < lon.length; i++) {
+    const isEnd = i === lon.length - 1;
+    if (!isEnd && distM(lon[last]!, lat[last]!, lon[i]!, lat[i]!) < leastM) continue;
+    kept.lon.push(lon[i]!);
+    kept.lat.push(lat[i]!);
+    last = i;
+  }
+  return kept;
+}
+
+/** Its length tells nothing of how far apart they may be: a receiver at rest walks for kilometres. */
+function thinned(line: Line, most: number): Line {
+  let kept = line;
+  for (let leastM = FINEST_STEP_M / 2; kept.lon.length > most; leastM *= WIDER) {
+    kept = spread(kept, leastM);
+  }
+  return kept;
+}
+
 export function outlineOf({ name, segs }: ParsedGpx): GpxOutline {
-  const lengths = segs.map(lengthM);
-  const length = lengths.reduce((sum, each) => sum + each, 0);
-  const stretches = segs.map(({ lon, lat }, i): GpxStretch => {
-    const share = Math.round((MOST_POINTS * lengths[i]!) / (length || 1));
+  const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
+  const length = measured.reduce((sum, each) => sum + each.lengthM, 0);
+  const shortestM =
+    measured.map((each) => each.lengthM).sort((a, b) => b - a)[MOST_STRETCHES] ?? -1;
+  const drawn = measured.filter((each) => each.lengthM > shortestM);
+  const stretches = drawn.map(({ lon, lat, ...each }): GpxStretch => {
+    const share = Math.round((MOST_POINTS * each.lengthM) / (length || 1));
     const most = Math.max(FEWEST_POINTS, share + 2);
-    if (lon.length <= most) return { lon, lat, most };
-    const thinned = densify(lon, lat, FINEST_STEP_M, most);
-    return { lon: Array.from(thinned.lon), lat: Array.from(thinned.lat), most };
+    return { ...thinned({ lon, lat }, most), most };
   });
   return {
     name,

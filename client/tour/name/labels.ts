@@ -42,6 +42,9 @@ export const placeLabel = ({ kind, name }: Pick<NamedPlace, 'kind' | 'name'>): s
 
 export const shortStop = (label: string): string => label.replace(/ (bus stop|station)$/, '');
 
+/** "Gries" of "Gries im Sulztal", and "St. Leonhard" of "St. Leonhard Gemeindeamt". */
+export const firstName = (label: string): string => /^(?:\S+\. ?)*\S*/.exec(label)![0].trim();
+
 /** A town's name often ends with a full stop, as in "St. Anton a.A. Bahnhof". */
 export function stripTown(label: string): string {
   const words = label.split(' ');
@@ -49,7 +52,9 @@ export function stripTown(label: string): string {
   const end = words
     .slice(0, Math.min(3, words.length - 1))
     .findLastIndex((word) => word.endsWith('.'));
-  return words.slice(Math.max(0, end) + 1).join(' ');
+  const rest = words.slice(Math.max(0, end) + 1).join(' ');
+  // No name begins with "im" or "am".
+  return /^\p{Ll}/u.test(rest) ? label : rest;
 }
 
 /** Ends at a word where that keeps more than half. */

@@ -6,7 +6,7 @@ import { byId } from '../../route/document/read.ts';
 import { setTitle } from '../../route/document/title.ts';
 import type { NodeKind, TourNode } from '../../route/document/types.ts';
 import { bandOf, tourDifficulty } from './difficulty.ts';
-import { cut, eleOf, type NamedPlace, stopLabel, stripTown } from './labels.ts';
+import { cut, eleOf, firstName, type NamedPlace, stopLabel, stripTown } from './labels.ts';
 import type { LegFacts } from './leg-facts.ts';
 import { legFacts, sustained, trackProfile } from './leg-facts.ts';
 import { type NameOptions, nameDoc, nameTour, UNTITLED } from './name-tour.ts';
@@ -85,6 +85,12 @@ test('names are shortened as one would say them', () => {
   ]);
   expect(stripTown('St. Anton a.A. Galzigbahn')).toBe('Galzigbahn');
   expect(stripTown('Neustift Volderau Ort')).toBe('Volderau Ort');
+  expect(stripTown('Gries im Sulztal')).toBe('Gries im Sulztal');
+  expect(['Gries im Sulztal', 'St. Leonhard Gemeindeamt', 'Vent'].map(firstName)).toEqual([
+    'Gries',
+    'St. Leonhard',
+    'Vent',
+  ]);
   expect(cut('Hintere Schwärze über den Marzellferner', 24)).toBe('Hintere Schwärze über…');
   expect([eleOf('Zuckerhütl 3507 m'), eleOf('Camp 12 m')]).toEqual([3507, Number.NaN]);
 });
@@ -184,6 +190,16 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
     tour([[11.4, 47.2]], { mode: 'skin', to: [[11.42, 47.22]], facts: { up: 700 } }),
     [{ name: 'Gschnitz', kind: 'village', lon: 11.43, lat: 47.2, ele: null }],
     'Ski tour near Gschnitz · easy',
+  ],
+  [
+    'a long way that would lose its end',
+    tour(
+      [[10.87, 46.95], 'bus', 'Mittelberg Gletscherexpress'],
+      { mode: 'skin', to: PEAK, facts: { up: 2300 } },
+      { mode: 'ski', to: [VENT[0], 'bus', 'Vent Ortsmitte'], facts: { down: 1870 } },
+    ),
+    [],
+    'Ski tour from Mittelberg to Vent via Wildspitze · moderate',
   ],
   [
     'a peak at its highest point',

@@ -1,6 +1,6 @@
 // A tour's title, made of what is known of its route. One that is too long sheds its least important words.
 import type { DifficultyResult, TourKind } from './difficulty.ts';
-import { cut, isStop, shortStop, stripTown } from './labels.ts';
+import { cut, firstName, isStop, shortStop, stripTown } from './labels.ts';
 
 export const TITLE_MAX = 72;
 const LAST_STEP = 5;
@@ -54,8 +54,14 @@ const KIND_WORD: Readonly<Record<TourKind, string>> = {
   route: 'Route',
 };
 
-/** Sheds at 1 "bus stop" and "station", at 2 the finish, at 3 and 4 long names, at 5 the objective. */
-export function compose(parts: TitleParts, step: number): string {
+/** Those that people call by their first word. */
+const SETTLED: ReadonlySet<string> = new Set(['bus', 'train', 'town', 'village']);
+
+/**
+ * Sheds at 1 "bus stop" and "station", at 2 the finish, at 3 and 4 long names, at 5 the objective. `isBrief`: the
+ * ends by their first words, as in "from Gries".
+ */
+export function compose(parts: TitleParts, step: number, isBrief = false): string {
   const { kind, shape, start, finish, objective, near, at, areas, endsOnObjective, level } = parts;
   const isLoop = shape !== 'oneway';
   const suffix = level ? ` · ${level.word}` : '';
@@ -73,8 +79,10 @@ export function compose(parts: TitleParts, step: number): string {
     return `Piste day across ${across}${suffix}`;
   }
 
-  const from = labelOf(start);
-  const to = (!isLoop && step < 2) || endsOnObjective ? labelOf(finish) : '';
+  const endOf = (end: TourEnd | null) =>
+    isBrief && end && SETTLED.has(end.kind) ? firstName(end.label) : labelOf(end);
+  const from = endOf(start);
+  const to = (!isLoop && step < 2) || endsOnObjective ? endOf(finish) : '';
   const goal = step < LAST_STEP || endsOnObjective ? labelOf(objective) : '';
   const word = kind === 'piste' && isLoop ? 'Piste loop' : KIND_WORD[kind];
   const head = shape === 'loop' && kind !== 'piste' ? `${word} loop` : word;
@@ -99,8 +107,14 @@ export function compose(parts: TitleParts, step: number): string {
 }
 
 export function titleOf(parts: TitleParts): string {
-  for (let step = 0; step < LAST_STEP; step++) {
-    const title = compose(parts, step);
+  const titles = [
+    () => compose(parts, 0),
+    () => compose(parts, 1),
+    () => compose(parts, 1, true),
+    ...[2, 3, 4].map((step) => () => compose(parts, step)),
+  ];
+  for (const make of titles) {
+    const title = make();
     if (title.length <= TITLE_MAX) return title;
   }
   return cut(compose(parts, LAST_STEP), TITLE_MAX);

@@ -1,4 +1,5 @@
 // The thin bars under the profile: their colours along the line, and their words.
+import { t } from '../../core/language/i18n.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { AVY_CLASSES } from '../../shading/avy-classes.ts';
 import { aspectCss, LANDCOVER } from '../../shading/ramps.ts';
@@ -26,12 +27,12 @@ function landBar(line: StripLine, { pending }: StripOptions): StripBar {
   const classAt = (i: number) => (isOnFoot(line, i) ? LANDCOVER[line.LC[i]!] : undefined);
   return {
     id: 'land',
-    label: 'Land',
+    label: t('Land'),
     colour: (i) => classAt(i)?.hex,
-    read: (i) => classAt(i)?.name ?? '',
+    read: (i) => t(classAt(i)?.name ?? ''),
     note() {
       if (line.LC.some((code) => code > 0)) return '';
-      return pending?.('land') ? 'reading …' : 'no land cover here';
+      return t(pending?.('land') ? 'reading …' : 'no land cover here');
     },
   };
 }
@@ -39,17 +40,19 @@ function landBar(line: StripLine, { pending }: StripOptions): StripBar {
 function aspectBar(line: StripLine): StripBar {
   return {
     id: 'aspect',
-    label: 'Aspect',
+    label: t('Aspect'),
     colour: (i) =>
       isOnFoot(line, i) && Number.isFinite(line.AS[i]) ? aspectCss(line.AS[i]!) : undefined,
     read(i) {
       if (!isOnFoot(line, i)) return '';
-      if (Number.isFinite(line.AS[i])) return `faces ${compass8(line.AS[i]!)}`;
-      return Number.isFinite(line.SL[i]) ? 'flat' : '';
+      if (Number.isFinite(line.AS[i])) {
+        return t('faces {asp}', { asp: t(compass8(line.AS[i]!)) });
+      }
+      return Number.isFinite(line.SL[i]) ? t('flat') : '';
     },
     note() {
       if (isKnown(line.AS)) return '';
-      return isKnown(line.SL) ? 'flat: faces nowhere' : 'terrain not loaded';
+      return t(isKnown(line.SL) ? 'flat: faces nowhere' : 'terrain not loaded');
     },
   };
 }
@@ -62,25 +65,31 @@ function sunBar(
   const sun = snapshot?.sun;
   return {
     id: 'sun',
-    label: 'Sun',
+    label: t('Sun'),
     colour: (i) => (isOnFoot(line, i) && colours?.[i]) || undefined,
     note() {
-      if (!sun || sun.status === 'loading') return 'reading the terrain …';
-      if (sun.status !== 'ok') return `unavailable: ${sun.text || 'no sun for this time'}`;
-      if (!colours?.some(Boolean)) return 'no reading here';
-      if (sun.cloud === 'loading') return 'sun from the terrain · reading the cloud forecast …';
+      if (!sun || sun.status === 'loading') return t('reading the terrain …');
+      if (sun.status !== 'ok') {
+        return t('unavailable: {reason}', { reason: sun.text || t('no sun for this time') });
+      }
+      if (!colours?.some(Boolean)) return t('no reading here');
+      if (sun.cloud === 'loading') {
+        return t('sun from the terrain · reading the cloud forecast …');
+      }
       if (sun.cloud === 'ok') return '';
-      return `sun from the terrain alone · no cloud forecast (${sun.cloudText || 'not available'})`;
+      return t('sun from the terrain alone · no cloud forecast ({reason})', {
+        reason: sun.cloudText || t('not available'),
+      });
     },
     read(i) {
       if (!isOnFoot(line, i) || !colours || !weights || sun?.status !== 'ok') return '';
-      const [a, b, t] = [weights.a[i]!, weights.b[i]!, weights.t[i]!];
+      const [a, b, between] = [weights.a[i]!, weights.b[i]!, weights.t[i]!];
       if (a < 0) return '';
       const step = stepOf(sun.grid, snapshot!.when.minutes);
-      const word = sunWord(sunAt(sun.grid, step, a, b, t), sun.grid.moonF[step]!);
-      const now = word && `${word} now · `;
-      const alone = sun.cloud === 'ok' ? '' : ' (terrain only, no cloud)';
-      return now + spansText(sunSpans(sun.grid, a, b, t)) + alone;
+      const word = sunWord(sunAt(sun.grid, step, a, b, between), sun.grid.moonF[step]!);
+      const now = word && `${t('{sun} now', { sun: word })} · `;
+      const alone = sun.cloud === 'ok' ? '' : ` ${t('(terrain only, no cloud)')}`;
+      return now + spansText(sunSpans(sun.grid, a, b, between)) + alone;
     },
   };
 }
@@ -95,11 +104,11 @@ function dangerBar(line: StripLine): StripBar {
       : undefined;
   return {
     id: 'avy',
-    label: `Avalanche${star}`,
+    label: t('Avalanche') + star,
     colour: (i) => classAt(i)?.hex ?? undefined,
     note() {
       if (isKnown(line.AV)) return '';
-      return line.AREAD ? 'no bulletin or estimate here' : 'reading …';
+      return t(line.AREAD ? 'no bulletin or estimate here' : 'reading …');
     },
     read(i) {
       if (!isOnFoot(line, i)) return '';
@@ -107,14 +116,20 @@ function dangerBar(line: StripLine): StripBar {
       const own = classAt(i);
       const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
       if (own) {
-        const around = Number.isFinite(steepest) ? ` (${Math.round(steepest)}° within 40 m)` : '';
-        words.push(own.label + star + around);
+        const around = Number.isFinite(steepest)
+          ? ` ${t('({deg}° within 40 m)', { deg: Math.round(steepest) })}`
+          : '';
+        words.push(t(own.label) + star + around);
       }
       if (above >= 0.6) {
-        const risk = above >= 0.99 ? 'high' : 'elevated';
-        words.push(`${risk}-risk slope ${toNext(line.AD[i]!, 10)} m above`);
+        const isHigh = above >= 0.99;
+        words.push(
+          t(isHigh ? 'high-risk slope {m} m above' : 'elevated-risk slope {m} m above', {
+            m: toNext(line.AD[i]!, 10),
+          }),
+        );
       }
-      if (cliff > 0) words.push(`cliff below (${toNext(cliff, 5)} m drop)`);
+      if (cliff > 0) words.push(t('cliff below ({m} m drop)', { m: toNext(cliff, 5) }));
       return words.join(' · ');
     },
   };

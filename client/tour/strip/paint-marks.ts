@@ -38,18 +38,17 @@ function yAt({ line, plot }: MarksParts, s: number): number {
   return Number.isFinite(height) ? plot.Y(height) : plot.y0;
 }
 
-function writeName(parts: MarksParts, name: string, x: number, bottom: number, halo = false): void {
+/** With a halo, since lines and snow run under it. */
+function writeName(parts: MarksParts, name: string, x: number, bottom: number): void {
   const { ink, boxes } = parts;
   ink.font = NAME_FONT;
   ink.textAlign = 'left';
   ink.textBaseline = 'alphabetic';
   const at = boxes.place(ink.measureText(name).width, x, bottom);
-  if (halo) {
-    ink.strokeStyle = HALO;
-    ink.lineWidth = 3;
-    ink.lineJoin = 'round';
-    ink.strokeText(name, at.x, at.y - 2);
-  }
+  ink.strokeStyle = HALO;
+  ink.lineWidth = 3;
+  ink.lineJoin = 'round';
+  ink.strokeText(name, at.x, at.y - 2);
   ink.fillStyle = WHITE;
   ink.fillText(name, at.x, at.y - 2);
 }
@@ -124,7 +123,7 @@ function paintStop(parts: MarksParts, { kind, name }: NamedStop, s: number): voi
     ink.arc(x + wheel, y - 3, 1.5, 0, 2 * Math.PI);
     ink.fill();
   }
-  if (name) writeName(parts, name, x, y - 16, true);
+  if (name) writeName(parts, name, x, y - 16);
 }
 
 /** Summits first: their names have the first choice of place. */

@@ -1,5 +1,5 @@
 // The mountain, the snow in it and the line over both.
-
+import { t } from '../../core/language/i18n.ts';
 import type { Mode } from '../../route/document/types.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { type Plot, rangeOf, runsOf } from './plot.ts';
@@ -84,14 +84,14 @@ export function paintSnow(
   const { S, DP, TH } = line;
   if (!(kpx > 0)) {
     const hasDepth = DP.some(Number.isFinite);
-    const reason = pending?.('snow')
-      ? 'reading the snow forecast …'
-      : 'no snow forecast on the day shown';
+    const reason = t(
+      pending?.('snow') ? 'reading the snow forecast …' : 'no snow forecast on the day shown',
+    );
     ink.font = `10.5px ${FONT}`;
     ink.fillStyle = 'rgba(255,255,255,.7)';
     ink.textAlign = 'center';
     ink.textBaseline = 'alphabetic';
-    ink.fillText(hasDepth ? 'no snow along this line' : reason, (x0 + x1) / 2, y1 - 3);
+    ink.fillText(hasDepth ? t('no snow along this line') : reason, (x0 + x1) / 2, y1 - 3);
     return;
   }
   const runs = [...runsOf(line, (i) => Number.isFinite(DP[i]) || null)].filter(

@@ -1,4 +1,5 @@
 // The bars under the profile, the rule of missing signal, and both axes.
+import { t } from '../../core/language/i18n.ts';
 import { STEEP_NONE } from '../../route/profile/colours.ts';
 import { BAND_H, elevTicks } from '../../route/profile/scales.ts';
 import type { StripBar } from './bars.ts';
@@ -41,7 +42,7 @@ export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly 
     }
     ink.font = `9.5px ${FONT}`;
     ink.textAlign = 'right';
-    ink.fillText(bar.label, x0 - 5, middle);
+    ink.fillText(bar.label, x0 - 5, middle, x0 - 7);
   }
 }
 
@@ -71,9 +72,10 @@ export function paintNoSignal(
     ink.textBaseline = 'alphabetic';
     ink.strokeStyle = 'rgba(11,18,32,.8)';
     ink.lineWidth = 2.5;
-    ink.strokeText('no signal', from + 2, y1);
+    const words = t('no signal');
+    ink.strokeText(words, from + 2, y1);
     ink.fillStyle = 'rgba(254,202,202,.9)';
-    ink.fillText('no signal', from + 2, y1);
+    ink.fillText(words, from + 2, y1);
   }
 }
 

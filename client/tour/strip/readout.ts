@@ -1,4 +1,5 @@
 // Every value at one point of the line, in words, each with the colour that stands for it on the strip.
+import { t } from '../../core/language/i18n.ts';
 import { MODE_COLORS, steepColor } from '../../route/profile/colours.ts';
 import type { StripBar } from './bars.ts';
 import { isOnFoot, type StripLine } from './strip-line.ts';
@@ -20,14 +21,16 @@ function snowWords(line: StripLine, i: number, options: StripOptions): string {
   const depth = line.DP[i]!;
   const change = depth - line.TH[i]!;
   const fmt = options.fmtSnow ?? ((metres: number) => `${Math.round(100 * metres)} cm`);
-  const today = `snow ${fmt(depth)}`;
+  const today = t('snow {depth}', { depth: fmt(depth) });
   if (!Number.isFinite(change)) return today;
-  if (Math.abs(change) < NO_CHANGE_M) return `${today} · no change`;
+  if (Math.abs(change) < NO_CHANGE_M) return `${today} · ${t('no change')}`;
   const days = options.since?.();
-  const during = days ? ` in ${days} day${days === 1 ? '' : 's'}` : '';
-  return change > 0
-    ? `${today} · +${fmt(change)} accumulation${during}`
-    : `${today} · −${fmt(-change)} ablation${during} (melt and settling)`;
+  const during = days && (days === 1 ? t('in 1 day') : t('in {n} days', { n: days }));
+  const changed =
+    change > 0
+      ? [t('+{change} accumulation', { change: fmt(change) }), during]
+      : [t('−{change} ablation', { change: fmt(-change) }), during, t('(melt and settling)')];
+  return `${today} · ${changed.filter(Boolean).join(' ')}`;
 }
 
 export interface ReadoutParts {
@@ -50,7 +53,7 @@ export function stripReadout(
   ];
   if (options.modes) {
     const isWinding = Boolean(leg.sw?.[line.LOC[i]!]);
-    const travel = isWinding ? 'switchbacks' : (leg.label ?? '');
+    const travel = isWinding ? t('switchbacks') : (leg.label ?? '');
     const text = [travel, leg.name && `(${leg.name})`].filter(Boolean).join(' ');
     if (text) lines.push({ text, swatch: isWinding ? MODE_COLORS.switchbacks : leg.color });
   }
@@ -63,15 +66,15 @@ export function stripReadout(
   }
   if (isOnFoot(line, i) && Number.isFinite(line.SL[i])) {
     const slope = line.SL[i]!;
-    lines.push({ text: `${Math.round(slope)}° steep`, swatch: steepColor(slope) });
+    lines.push({ text: t('{deg}° steep', { deg: Math.round(slope) }), swatch: steepColor(slope) });
   }
   const reading = cover?.[i];
   if (reading) {
-    const text = reading.text + (reading.nodata ? '' : ' (forecast)');
+    const text = reading.text + (reading.nodata ? '' : ` ${t('(forecast)')}`);
     lines.push({ text, swatch: reading.none ? NOSIG : undefined });
   }
   for (const note of notes) {
-    const [first, ...others] = wrapText(`⚠ ${note || 'note'}`);
+    const [first, ...others] = wrapText(`⚠ ${note || t('note')}`);
     lines.push({ text: first!, swatch: NOTE_C }, ...others.map((text) => ({ text })));
   }
   return lines;

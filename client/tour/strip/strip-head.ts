@@ -94,18 +94,24 @@ export function createStripHead(changed: () => void): StripHead {
         const start = best && hhmm(best.minutes);
         clock.best(
           best?.minutes ?? null,
-          `best start ${start}`,
+          t('best start {time}', { time: start }),
           best
-            ? `Start at ${start} to have the most sun on the way down (${percent(best.frac)} % of the descent in sun).`
+            ? t(
+                'Start at {time} to have the most sun on the way down ({n} % of the descent in sun).',
+                { time: start, n: percent(best.frac) },
+              )
             : '',
         );
         const night = moonStartTarget(moon);
         clock.moon(
           night?.minutes ?? null,
           night?.date ?? null,
-          night ? `best moonlight start ${hhmm(night.minutes)}` : '',
+          night ? t('best moonlight start {time}', { time: hhmm(night.minutes) }) : '',
           night
-            ? `${moonChipText(moon!)} — to have the most moonlight on the way down (${percent(moon!.frac)} % of the descent moonlit).`
+            ? `${moonChipText(moon!)} — ${t(
+                'to have the most moonlight on the way down ({n} % of the descent moonlit).',
+                { n: percent(moon!.frac) },
+              )}`
             : '',
         );
       }

@@ -1,7 +1,10 @@
 // Words of the strip.
+import { number } from '../../core/language/i18n.ts';
+
+const ONE_DECIMAL = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
 export const km = (metres: number): string =>
-  metres < 1000 ? `${Math.round(metres)} m` : `${(metres / 1000).toFixed(1)} km`;
+  metres < 1000 ? `${Math.round(metres)} m` : `${number(metres / 1000, ONE_DECIMAL)} km`;
 
 const short = (word: string, n: number) => `${word.slice(0, n - 1)}…`;
 

@@ -51,7 +51,7 @@ function titleOf({ title, author, created, source, generated }: TourViewRecord):
 function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
   if (!sum) return null;
   const texts = [fmtDist(sum.length), ...climbAndDescent(sum), timeText && `≈ ${timeText}`];
-  const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', 'chip', text)));
+  const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', '', text)));
   chips.role = 'group';
   chips.ariaLabel = t('the numbers of this tour');
   return chips;

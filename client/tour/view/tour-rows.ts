@@ -1,6 +1,7 @@
 // The numbers of a tour on show, row by row.
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';
 import type { TourViewRecord } from './tour-record.ts';
@@ -31,7 +32,7 @@ function avalancheRow(
 ): HTMLElement {
   const own = (on ? t(on.label) : '–') + (avyEstimated ? '*' : '');
   const value = read ? `${own} · ${t(under ?? 'none')}` : t('reading …');
-  const qualifier = [t('on the route · above it'), day].filter(Boolean).join(' · ');
+  const qualifier = [t('on the route · above it'), day && dayText(day)].filter(Boolean).join(' · ');
   return row(t('avalanche'), qualifier, value);
 }
 

@@ -57,17 +57,12 @@ export const tours: Rows = {
   'bus / train': ['Bus / Bahn', 'bus / train', 'bus / treno', 'bus / tren'],
   other: ['anderes', 'autre', 'altro', 'otro'],
   'ways down': ['Abfahrten', 'descentes possibles', 'discese possibili', 'bajadas'],
-  'recorded on this tour': [
-    'auf dieser Tour aufgezeichnet',
-    'enregistrée sur cette rando',
-    'registrata su questa gita',
-    'registrada en esta ruta',
-  ],
+  'recorded on this tour': ['von dieser Tour', 'de cette rando', 'di questa gita', 'de esta ruta'],
   'another descent recorded from this objective': [
-    'eine andere Abfahrt, die von diesem Ziel aufgezeichnet ist',
-    'une autre descente enregistrée depuis ce but',
-    'un’altra discesa registrata da questa meta',
-    'otra bajada registrada desde este objetivo',
+    'von einer anderen Tour zum selben Ziel',
+    'd’une autre rando vers le même but',
+    'di un’altra gita alla stessa meta',
+    'de otra ruta al mismo objetivo',
   ],
   'recorded track': [
     'aufgezeichnete Spur',
@@ -140,6 +135,12 @@ export const tours: Rows = {
   ],
   Tour: ['Tour', 'Rando', 'Gita', 'Ruta'],
   'by {name}': ['von {name}', 'par {name}', 'di {name}', 'de {name}'],
+  'ÖAV / DAV / AVS ski touring network': [
+    'Skitourennetz von ÖAV, DAV und AVS',
+    'réseau de ski de randonnée ÖAV / DAV / AVS',
+    'rete scialpinistica ÖAV / DAV / AVS',
+    'red de esquí de montaña ÖAV / DAV / AVS',
+  ],
   distance: ['Strecke', 'distance', 'distanza', 'distancia'],
   'up · down': ['hinauf · hinunter', 'montée · descente', 'salita · discesa', 'subida · bajada'],
   'on your own': [
