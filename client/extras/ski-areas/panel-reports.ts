@@ -4,6 +4,7 @@ import { locale, number, t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { isWebAddress } from '../../core/source-links.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
+import { numberGrid, said } from '../cards/card-parts.ts';
 import { ACCESS, type Pass } from '../passes/pass.ts';
 import type { SkiPasses } from '../passes/ski-passes.ts';
 import type { ResortSummary, SkiStatus } from '../status/live-status.ts';
@@ -16,11 +17,10 @@ export interface ReportsApi {
   readonly passes: SkiPasses;
 }
 
-function openCount(label: string, count: { open: number; total: number } | undefined) {
-  if (!count?.total) return null;
-  const value = t('{n} / {total} open', { n: number(count.open), total: number(count.total) });
-  return h('div', '', h('small', '', t(label)), h('b', '', value));
-}
+const openWords = (count: { readonly open: number; readonly total: number } | undefined) =>
+  count?.total
+    ? t('{n} / {total} open', { n: number(count.open), total: number(count.total) })
+    : '';
 
 function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HTMLElement {
   const { name, url, updated, stale, counts } = resort;
@@ -29,12 +29,14 @@ function resortBlock(resort: ResortSummary, hasMore: boolean, nowMs: number): HT
     when ? t('updated {when}', { when }) : t('of unknown age'),
     ...(hasMore ? [t('the resort feed may cover more than this area')] : []),
   ];
+  const isOpen = said([
+    [t('Lifts'), openWords(counts?.lifts)],
+    [t('Pistes'), openWords(counts?.pistes)],
+  ]);
   return h(
     'div',
     'sa-resort',
-    stale
-      ? h('p', '', t('Feed out of date: not shown on the map.'))
-      : h('div', 'nums', openCount('Lifts', counts?.lifts), openCount('Pistes', counts?.pistes)),
+    ...(stale ? [h('p', '', t('Feed out of date: not shown on the map.'))] : numberGrid(isOpen)),
     h('p', 'hint', isWebAddress(url) ? outsideLink(url, name) : name, `, ${about.join(', ')}.`),
   );
 }
@@ -69,7 +71,7 @@ export function liveSection(
     element.hidden = false;
     const site = resorts.find(({ url }) => isWebAddress(url));
     if (!site || actions.querySelector('a')) return;
-    actions.prepend(outsideLink(site.url, t('Resort website'), 'btn'));
+    actions.prepend(outsideLink(site.url, t('Resort website'), 'ovc-btn btn'));
   }
 
   status.want(sid);

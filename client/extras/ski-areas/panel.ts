@@ -2,6 +2,7 @@
 import './panel.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { factRows } from '../cards/card-parts.ts';
 import { swatch } from '../swatch.ts';
 import { liftRows, pisteRows } from './area-tables.ts';
 import { type NearApi, stationsSection, webcamsSection } from './panel-near.ts';
@@ -69,7 +70,7 @@ const pisteTable = ({ runs }: SkiArea) =>
 const liftTable = ({ lifts }: SkiArea) =>
   table(
     t('Lifts'),
-    liftRows(lifts).rows.map(({ label, n }) => h('div', 'kv', label, h('b', '', number(n)))),
+    factRows(liftRows(lifts).rows.map(({ label, n }) => [label, number(n)])),
     t('No lifts mapped.'),
   );
 

@@ -72,7 +72,7 @@ export const skiAreas: Rows = {
     ],
   Weather: ['Wetter', 'Météo', 'Meteo', 'Tiempo'],
   Middle: ['Mitte', 'Milieu', 'Metà', 'Mitad'],
-  Base: ['Tiefster Punkt', 'Point bas', 'Punto più basso', 'Punto más bajo'],
+  Base: ['Tal', 'Point bas', 'Valle', 'Base'],
   'median over the pistes ({n} cells)': [
     'Median über die Pisten ({n} Zellen)',
     'médiane sur les pistes ({n} cellules)',
