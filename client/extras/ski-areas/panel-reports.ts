@@ -67,7 +67,12 @@ export function liveSection(
     const closed = t('Closed lifts and runs are grey on the map while {row} is on.', {
       row: t('Ski areas & pistes'),
     });
-    element.replaceChildren(h('h3', '', t('Live status')), ...blocks, h('p', 'hint', closed));
+    const isOnMap = resorts.some(({ stale }) => !stale);
+    element.replaceChildren(
+      h('h3', '', t('Live status')),
+      ...blocks,
+      ...(isOnMap ? [h('p', 'hint', closed)] : []),
+    );
     element.hidden = false;
     const site = resorts.find(({ url }) => isWebAddress(url));
     if (!site || actions.querySelector('a')) return;
