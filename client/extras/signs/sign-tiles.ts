@@ -93,8 +93,9 @@ export function createSignTiles<Item extends Sign>(
       });
     },
     failed() {
-      if (on && !isToldMissing) host.toast(missing);
+      if (!on || isToldMissing) return;
       isToldMissing = true;
+      host.toast(missing);
     },
   });
 
