@@ -25,7 +25,9 @@ test('a piste glows, has a card, and goes with its switch, which a link and the 
   const [x = 0, y = 0] = (await pointOf('Eisgratabfahrt')) ?? [];
   await page.mouse.click(x, y);
   const card = page.locator('#sheetPlace.open');
-  await expect.poll(() => card.textContent()).toMatch(/Easy run.*length1\.\d+ km.*Stubaier/);
+  await expect
+    .poll(() => card.textContent())
+    .toMatch(/Easy run.*length1\.\d+ km.*statusopen · updated.*Stubaier/);
 
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-ov=pistes]')?.click());
   await expect.poll(() => card.count()).toBe(0);
