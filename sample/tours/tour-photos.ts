@@ -4,7 +4,8 @@ import { tourNumber, type WalkedTour } from './tour-lines.ts';
 import { MAPPED_TOURS, type TourPlace } from './tour-map.ts';
 import { TOUR_NOTES } from './tour-texts.ts';
 
-const MORNING_MS = Date.UTC(2026, 1, 15, 8);
+/** Of a day without snowfall. */
+const MORNING_MS = Date.UTC(2026, 1, 17, 8);
 
 interface PhotoRow {
   readonly kind: 'photo' | 'video';

@@ -1,5 +1,4 @@
 // Why a tour has the title that it has, for whoever wants to change it.
-import { km } from '../strip/strip-text.ts';
 import type { TitleParts, TourEnd } from './title.ts';
 
 export interface TourTotals {
@@ -42,6 +41,7 @@ const MOST_RUNS = 4;
 
 const thousands = new Intl.NumberFormat('en', { maximumFractionDigits: 0 });
 const metres = (m: number) => `${thousands.format(m)} m`;
+const km = (m: number) => (m < 1000 ? metres(m) : `${(m / 1000).toFixed(1)} km`);
 const percent = (share: number) => `${Math.round(100 * share)} %`;
 
 function kindLine({ kind }: TitleParts, reasons: NameReasons): string {

@@ -1,5 +1,4 @@
 // Driving times from where the reader is to the starts of tours.
-import { statusError } from '../../core/net/fetches.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 
@@ -48,9 +47,10 @@ export async function carTimes(
   for (let i = 0; i < starts.length; i += CAR_BATCH) {
     const batch = starts.slice(i, i + CAR_BATCH);
     const places = [from, ...batch].map(placeText).join(';');
-    const url = `${base}/table/v1/driving/${places}?sources=0&annotations=duration,distance`;
-    const response = await fetch(url);
-    if (!response.ok) throw statusError(response.status, url);
+    const response = await fetch(
+      `${base}/table/v1/driving/${places}?sources=0&annotations=duration,distance`,
+    );
+    if (!response.ok) throw new Error(`OSRM ${response.status}`);
     times.push(...parseCar((await response.json()) as DrivingTable, batch.length));
   }
   return times;

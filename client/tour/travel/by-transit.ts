@@ -1,6 +1,5 @@
 // Journeys by bus and train from where the reader is: one answer tells every stop within reach, and each tour's
 // start takes the best of those around it.
-import { statusError } from '../../core/net/fetches.ts';
 import { readServices } from '../../core/services.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -84,9 +83,8 @@ export async function transitReach(
     `maxTravelTime=${maxMin}`,
     'arriveBy=false',
   ];
-  const url = `${base}/api/v1/one-to-all?${query.join('&')}`;
-  const response = await fetch(url);
-  if (!response.ok) throw statusError(response.status, url);
+  const response = await fetch(`${base}/api/v1/one-to-all?${query.join('&')}`);
+  if (!response.ok) throw new Error(`Transitous ${response.status}`);
   return indexStops((await response.json()) as ReachAnswer);
 }
 

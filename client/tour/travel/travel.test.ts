@@ -27,7 +27,7 @@ test('asks for driving times in turn, 90 starts at once, and knows starts withou
 
   const busy = async () => new Response('', { status: 429 });
   await expect(carTimes(HOME, starts, { fetch: busy, base: 'https://ways.test' })).rejects.toThrow(
-    '429',
+    'OSRM 429',
   );
 });
 

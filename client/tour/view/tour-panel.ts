@@ -1,4 +1,5 @@
 // All that is told about a tour on show: its name and numbers first, then what to do with it, then the rest.
+import '../measure/measure-panel.css';
 import './tour-panel.css';
 import { h } from '../../core/dom.ts';
 import { locale, t } from '../../core/language/i18n.ts';
