@@ -9,6 +9,7 @@ import { dangerChips } from './danger-words.ts';
 
 function openEditor(scan: (samples: number) => number | null = () => 1) {
   let scans = 0;
+  let day = '2027-01-20';
   const hazard = vi.fn<RouteClient['hazard']>(({ xs }) => {
     scans++;
     const under = scan(xs.length);
@@ -25,7 +26,7 @@ function openEditor(scan: (samples: number) => number | null = () => 1) {
   });
   const source: DangerSource = {
     inputsAlong: (lon) => ({ rows: new Float32Array(4 * lon.length), estimated: 0 }),
-    day: () => '2027-01-20',
+    day: () => day,
     period: () => 'morning',
   };
   const editor = fakeEditor();
@@ -38,7 +39,10 @@ function openEditor(scan: (samples: number) => number | null = () => 1) {
     await vi.waitFor(() => expect(scans).toBeGreaterThan(0));
     await new Promise((done) => setTimeout(done, 20));
   };
-  return { ...editor, checks, hazard, run, sampled };
+  const newIssue = () => {
+    day = '2027-01-21';
+  };
+  return { ...editor, checks, hazard, run, sampled, newIssue };
 }
 
 test('one leg that cannot be searched leaves the others their danger', async () => {
@@ -54,7 +58,7 @@ test('one leg that cannot be searched leaves the others their danger', async () 
 });
 
 test('a line bent in its middle is searched anew, an old one is remembered', async () => {
-  const { checks, hazard, run, sampled, state } = openEditor();
+  const { checks, hazard, newIssue, run, sampled, state } = openEditor();
   addLeg(state.doc, { coords: [beside(-2000), beside(-1500), beside(-1000)], mode: 'skin' });
   await run();
   const [leg] = legs(state.doc);
@@ -67,4 +71,9 @@ test('a line bent in its middle is searched anew, an old one is remembered', asy
   const [again] = sampled();
   checks.recall(again);
   expect(again.hazards).toBeDefined();
+  await run();
+  expect(hazard).toHaveBeenCalledTimes(2);
+  newIssue();
+  await run();
+  expect(hazard).toHaveBeenCalledTimes(3);
 });

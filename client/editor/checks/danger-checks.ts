@@ -37,13 +37,16 @@ interface Found {
 export function createDangerChecks(ctx: EditorContext, source: DangerSource): DangerChecks {
   const { host, rooms, router, state, terrain } = ctx;
   const kept = new Map<string, Found>();
+  /** For which line, issue and half of the day each leg has its answer. */
+  const answered = new WeakMap<SampledRoute, string>();
   let generation = 0;
   let cancelWait: (() => void) | undefined;
   let search: RouteRequest<HazardAnswer> | null = null;
 
   const keyOf = ({ geomSig }: SampledRoute) => [geomSig, source.day(), source.period()].join('|');
 
-  function put(leg: SampledRoute, { hazards, isEstimated }: Found): void {
+  function put(leg: SampledRoute, key: string, { hazards, isEstimated }: Found): void {
+    answered.set(leg, key);
     const { on, under } = hazards;
     Object.assign(leg, { hazards, avyOn: on, avyUnder: under, avyEstimated: isEstimated });
     leg.stats = legStats(leg);
@@ -88,13 +91,13 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
     let hasNews = false;
     for (const leg of legs) {
       if (isVoid()) return;
-      if (isRide(leg) || leg.lon.length < 2 || leg.hazards) continue;
+      const key = keyOf(leg);
+      if (isRide(leg) || leg.lon.length < 2 || answered.get(leg) === key) continue;
       try {
-        const key = keyOf(leg);
         const found = kept.get(key) ?? (await scan(leg, isVoid));
         if (!found) continue;
         keep(key, found);
-        put(leg, found);
+        put(leg, key, found);
         hasNews = true;
       } catch (error) {
         if (error === STALE) break;
@@ -123,8 +126,9 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
     },
 
     recall(leg) {
-      const found = kept.get(keyOf(leg));
-      if (found) put(leg, found);
+      const key = keyOf(leg);
+      const found = kept.get(key);
+      if (found) put(leg, key, found);
     },
   };
 }
