@@ -105,8 +105,7 @@ export function createSkiAreaHost(
     neighbours.placeNav.opened({ name, kind: 'ski', lon, lat });
     panel.open(area);
     ctx.openSheet('sheetSkiArea');
-    if (map.fly) panelRoom.open(sheet);
-    else panelRoom.open(sheet, c);
+    panelRoom.open(sheet, c);
   }
 
   ctx.onSheetClosed('sheetSkiArea', () => {

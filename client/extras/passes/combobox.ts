@@ -42,7 +42,7 @@ const CLICK_MS = 400;
 let made = 0;
 
 /** Every word of the query may stand anywhere, also within a word. */
-function matching(choices: readonly Choice[], query: string): readonly Choice[] {
+export function matching(choices: readonly Choice[], query: string): readonly Choice[] {
   const words = normalizeSearchText(query).split(' ');
   return choices.filter(({ label, group, meta, keywords }) => {
     const text = normalizeSearchText([label, group, meta, keywords].join(' '));
@@ -133,9 +133,7 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
       const members = places.map((at) => elements[at]);
       return title ? groupElement(title, members) : members;
     });
-    const none = h('p', 'cb-none', words.none(query));
-    none.role = 'presentation';
-    list.replaceChildren(...(nodes.length ? nodes : [none]));
+    list.replaceChildren(...(nodes.length ? nodes : [h('p', 'cb-none', words.none(query))]));
   }
 
   function open(typed = ''): void {
@@ -145,8 +143,12 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
     isOpen = true;
     list.hidden = false;
     input.ariaExpanded = 'true';
-    const chosenAt = shown.findIndex(({ id }) => id === value);
-    mark(Math.max(0, chosenAt));
+    mark(
+      Math.max(
+        0,
+        shown.findIndex(({ id }) => id === value),
+      ),
+    );
     clock.nextFrame(() => {
       if (isOpen) root.scrollIntoView({ block: 'nearest' });
     });
