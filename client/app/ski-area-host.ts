@@ -105,7 +105,8 @@ export function createSkiAreaHost(
     neighbours.placeNav.opened({ name, kind: 'ski', lon, lat });
     panel.open(area);
     ctx.openSheet('sheetSkiArea');
-    panelRoom.open(sheet, c);
+    if (map.fly) panelRoom.open(sheet);
+    else panelRoom.open(sheet, c);
   }
 
   ctx.onSheetClosed('sheetSkiArea', () => {

@@ -1,6 +1,7 @@
 // The avalanche layer on the page's side: one for the page's life, made when somebody first wants it.
 // It puts together its workers, its rasters and the day's bulletins, as a table that colours regions.
 import { DataTexture, FloatType, RGBAFormat, type Texture } from 'three';
+import { OUTLINES_FILE } from '../bulletins/danger/region-index.ts';
 import { bulletinTable, type TableSummary } from '../bulletins/inputs/bulletin-table.ts';
 import { FLAG } from '../bulletins/inputs-row.ts';
 import { rate } from '../bulletins/issue/rate.ts';
@@ -18,8 +19,6 @@ import type { AvyReply, AvyWorkerPort } from './worker/seat.ts';
 
 /** Outlines that could not be read are asked for again after this long. */
 const OUTLINES_AGAIN_MS = 60_000;
-
-const OUTLINES_FILE = 'regions_v1.json';
 
 /**
  * What ground shows that nobody rates, or not yet: its steepness. Bare ground would pass for the lowest

@@ -1,5 +1,8 @@
 // The warning regions' outlines, prepared for asking which region holds a point.
 
+/** Where they lie beside the bulletins. */
+export const OUTLINES_FILE = 'regions_v1.json';
+
 /** Longitude, latitude, and in some files the height; degrees. */
 type Position = readonly number[];
 type Ring = readonly Position[];

@@ -24,6 +24,8 @@ import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
 import { stops } from './messages/stops.ts';
+import { tourNotes } from './messages/tour-notes.ts';
+import { tourPanel } from './messages/tour-panel.ts';
 import { tours } from './messages/tours.ts';
 import { trust } from './messages/trust.ts';
 import { weather } from './messages/weather.ts';
@@ -53,6 +55,8 @@ export const messages: Rows = {
   ...stationCard,
   ...stations,
   ...stops,
+  ...tourNotes,
+  ...tourPanel,
   ...tours,
   ...trust,
   ...weather,

@@ -143,7 +143,7 @@ export function keysNeeded(
 /** Nothing while the point's tile has not been read. */
 export function byteAt(
   index: CoverageIndex,
-  tiles: ReadonlyMap<string, Uint8Array>,
+  tiles: Pick<ReadonlyMap<string, Uint8Array>, 'get'>,
   lon: number,
   lat: number,
 ): number | undefined {

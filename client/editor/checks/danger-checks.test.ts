@@ -14,7 +14,10 @@ function openEditor(scan: (samples: number) => number | null = () => 1) {
     scans++;
     const under = scan(xs.length);
     const all = (value: number) => Float32Array.from(xs, () => value);
-    const answer = { on: all(0), under: all(under ?? 0), below: all(0), res: '30 m', cells: 9 };
+    const answer = {
+      ...{ on: all(0), under: all(under ?? 0), underDist: all(80), below: all(0) },
+      ...{ res: '30 m', cells: 9 },
+    };
     const promise =
       under === null
         ? Promise.reject(new Error('too far'))

@@ -6,8 +6,8 @@ import type { SampledRoute } from '../legs/leg-desk.ts';
 /** Classes from 0 to 1, in thirds: these count as high and as elevated. */
 const HIGH = 0.99;
 const ELEVATED = 0.6;
-/** Metres of a leg that are worth a word. */
-const LEAST = { high: 20, elevated: 50 };
+/** Metres that are worth a word. */
+export const LEAST_M = { high: 20, elevated: 50 };
 
 export interface DangerChip {
   readonly isHigh: boolean;
@@ -23,19 +23,24 @@ export function lengthWords(metres: number): string {
   return `${number(10 * Math.round(metres / 10))} m`;
 }
 
-/** Metres of a leg, by what lies on it, above it and below it. */
+/** Metres of a leg, by what lies on it, above it and below it; and how near slopes of a high class come. */
 export function dangerMetres({ s, hazards }: Pick<SampledRoute, 's' | 'hazards'>) {
-  const found = { on: 0, underHigh: 0, underElevated: 0, cliff: 0, drop: 0 };
+  const found = {
+    ...{ on: 0, underHigh: 0, underElevated: 0, cliff: 0, drop: 0 },
+    nearestHigh: Number.POSITIVE_INFINITY,
+  };
   if (!hazards) return found;
-  const { on, under, below } = hazards;
+  const { on, under, underDist, below } = hazards;
   for (let i = 1; i < s.length; i++) {
     const step = Math.max(0, s[i] - s[i - 1]);
     if (below[i] > 0) {
       found.cliff += step;
       found.drop = Math.max(found.drop, below[i]);
     }
-    if (under[i] >= HIGH) found.underHigh += step;
-    else if (under[i] >= ELEVATED) found.underElevated += step;
+    if (under[i] >= HIGH) {
+      found.underHigh += step;
+      found.nearestHigh = Math.min(found.nearestHigh, underDist[i]);
+    } else if (under[i] >= ELEVATED) found.underElevated += step;
     if (on[i] >= HIGH) found.on += step;
   }
   return found;
@@ -46,7 +51,7 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
   const { on, underHigh, underElevated, cliff, drop } = dangerMetres(leg);
   const chips: DangerChip[] = [];
   const add = (isHigh: boolean, label: string, tip: string) => chips.push({ isHigh, label, tip });
-  if (on >= LEAST.high) {
+  if (on >= LEAST_M.high) {
     const length = lengthWords(on);
     add(
       true,
@@ -54,14 +59,14 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
       t('{length} crosses slopes rated high by VUROR', { length }),
     );
   }
-  if (underHigh >= LEAST.high) {
+  if (underHigh >= LEAST_M.high) {
     const length = lengthWords(underHigh);
     add(
       true,
       t('Under high VUROR ({length})', { length }),
       t('{length} lies under slopes rated high by VUROR', { length }),
     );
-  } else if (underElevated >= LEAST.elevated) {
+  } else if (underElevated >= LEAST_M.elevated) {
     const length = lengthWords(underElevated);
     add(
       false,
@@ -69,7 +74,7 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
       t('{length} lies under slopes rated elevated by VUROR', { length }),
     );
   }
-  if (cliff >= LEAST.high) {
+  if (cliff >= LEAST_M.high) {
     const metres = number(5 * Math.round(drop / 5));
     add(
       true,

@@ -1,4 +1,5 @@
 // Pistes by difficulty, and lifts. A run that is mapped in pieces is one run.
+import { afterQuiet } from '../../core/after-quiet.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
@@ -29,6 +30,9 @@ interface LaidLift {
   readonly piece: LiftPiece;
 }
 
+/** Resorts answer one by one, and thousands of lines are drawn anew. */
+const ANSWERS_MS = 300;
+
 const CLOSED = { color: 0x8a94a3, halo: false };
 const CLOSED_WIDTH = 0.85;
 const STAR_COLOR = 0xffd24a;
@@ -49,7 +53,14 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   setStatus(status: SkiStatus): void {
     this.#status = status;
     status.follow(() => (this.visible ? sidsOf(this.feats) : []));
-    status.onChange(() => this.schedule(0));
+    let { revision } = status;
+    const settled = afterQuiet(this.api.clock, ANSWERS_MS, () => {
+      // Most news say what the map shows already.
+      if (status.revision === revision) return;
+      revision = status.revision;
+      this.restyle();
+    });
+    status.onChange(() => void settled());
   }
 
   setPass(pass: Pass | null): void {
@@ -72,11 +83,6 @@ export class PisteLayer extends LineOverlay<LineFeature> {
 
   override decodeTile(json: unknown): readonly LineFeature[] {
     return decodePistes(json as LineTile);
-  }
-
-  /** Most news say what the map shows already. */
-  override sigExtra(): string {
-    return String(this.#status.revision);
   }
 
   override select(lines: readonly LineFeature[]): readonly LineFeature[] {

@@ -42,7 +42,7 @@ const CLICK_MS = 400;
 let made = 0;
 
 /** Every word of the query may stand anywhere, also within a word. */
-export function matching(choices: readonly Choice[], query: string): readonly Choice[] {
+function matching(choices: readonly Choice[], query: string): readonly Choice[] {
   const words = normalizeSearchText(query).split(' ');
   return choices.filter(({ label, group, meta, keywords }) => {
     const text = normalizeSearchText([label, group, meta, keywords].join(' '));
@@ -133,7 +133,9 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
       const members = places.map((at) => elements[at]);
       return title ? groupElement(title, members) : members;
     });
-    list.replaceChildren(...(nodes.length ? nodes : [h('p', 'cb-none', words.none(query))]));
+    const none = h('p', 'cb-none', words.none(query));
+    none.role = 'presentation';
+    list.replaceChildren(...(nodes.length ? nodes : [none]));
   }
 
   function open(typed = ''): void {
@@ -143,12 +145,8 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
     isOpen = true;
     list.hidden = false;
     input.ariaExpanded = 'true';
-    mark(
-      Math.max(
-        0,
-        shown.findIndex(({ id }) => id === value),
-      ),
-    );
+    const chosenAt = shown.findIndex(({ id }) => id === value);
+    mark(Math.max(0, chosenAt));
     clock.nextFrame(() => {
       if (isOpen) root.scrollIntoView({ block: 'nearest' });
     });

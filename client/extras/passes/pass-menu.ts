@@ -27,7 +27,7 @@ export interface PassMenu {
 const isListOfLifts = ({ kind }: ListedPass) => kind === 'lifts';
 
 /** Those without a region come last. */
-export function passChoices(listed: readonly ListedPass[], chosenId: string): Choice[] {
+function passChoices(listed: readonly ListedPass[], chosenId: string): Choice[] {
   const countries = new Intl.DisplayNames(locale, { type: 'region' });
   const isMissing = chosenId !== NO_PASS && !listed.some(({ id }) => id === chosenId);
   const passes = isMissing ? [...listed, { id: chosenId, file: '', name: chosenId }] : listed;
@@ -47,7 +47,7 @@ export function passChoices(listed: readonly ListedPass[], chosenId: string): Ch
   choices.sort(
     (a, b) => place(a).localeCompare(place(b), locale) || a.label.localeCompare(b.label, locale),
   );
-  return [{ id: NO_PASS, label: t('Show all') }, ...choices];
+  return [{ id: NO_PASS, label: t('Show all'), keywords: t('no ski pass') }, ...choices];
 }
 
 /** With a link to the official list. */

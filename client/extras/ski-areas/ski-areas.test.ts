@@ -122,7 +122,7 @@ test('the outline under the pointer fades in, gives way to the next, and fades o
 test('the open area keeps its outline without the row, until its panel closes', async () => {
   const { ski, map, page, did, outlines } = setUp([record('Here', 0.02)]);
   expect(await ski.openBy({ slug: 'here' })).toBe(true);
-  expect(did).toEqual(['open Here', 'fly to 4.5 km']);
+  expect(did).toEqual(['fly to 4.5 km', 'open Here']);
   page.wanted = false;
   await map.clock.advance(50);
   expect(outlines()).toEqual([0, 1]);
@@ -154,7 +154,7 @@ test('an area of another range opens as soon as that range is on the map', async
   map.view.region = 'pyrenees';
   ski.relocate();
   await map.clock.advance(0);
-  expect(did[0]).toBe('open Baqueira');
+  expect(did[1]).toBe('open Baqueira');
 });
 
 test('a file that could not be read is left alone for a while', async () => {

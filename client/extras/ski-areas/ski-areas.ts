@@ -136,9 +136,9 @@ export function createSkiAreas(api: SkiAreasApi): SkiAreaController {
 
   function open(area: SkiArea, fly = false): void {
     selected = area;
+    if (fly) flyToArea(area);
     api.openPanel(area);
     outlines.open(area);
-    if (fly) flyToArea(area);
   }
 
   function flyToArea({ c: [lon, lat], bb: [west, south, east, north] }: SkiArea): void {

@@ -20,6 +20,10 @@ export function updatedText(updated: string, nowMs: number): string {
   return stamp ? whenText(stamp.day, stamp.minutes, nowMs) : '';
 }
 
+/** The same of a moment; milliseconds since 1970. */
+export const momentText = (ms: number, nowMs: number): string =>
+  whenText(viennaDay(ms), viennaMinutes(ms), nowMs);
+
 function stateWords({ open, stale }: LiveStatus): string {
   if (stale) return t('unknown (feed out of date)');
   if (open === null) return t('unknown');
@@ -35,9 +39,7 @@ export function statusCard(
   const when = updatedText(updated, nowMs);
   const parts = [stateWords(status), when ? t('updated {when}', { when }) : t('of unknown age')];
   if (savedAt) {
-    const saved = t('last known, saved {when}', {
-      when: whenText(viennaDay(savedAt), viennaMinutes(savedAt), nowMs),
-    });
+    const saved = t('last known, saved {when}', { when: momentText(savedAt, nowMs) });
     parts.push(fail ? `${saved} (${t(fail)})` : saved);
   }
   return {

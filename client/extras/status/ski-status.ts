@@ -39,7 +39,7 @@ interface Asked {
 interface Resort extends Asked {
   news: ResortNews;
   /** What the lines look like by its news. */
-  look: string;
+  shown: string;
 }
 
 export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
@@ -85,14 +85,19 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     });
 
   function askResort({ slug }: Listed): void {
-    const resort = resorts.get(slug) ?? { reading: null, restsUntilMs: 0, news: NO_NEWS, look: '' };
+    const resort = resorts.get(slug) ?? {
+      reading: null,
+      restsUntilMs: 0,
+      news: NO_NEWS,
+      shown: '',
+    };
     resorts.set(slug, resort);
     void ask(resort, async () => {
       resort.news = await readNews(slug, resort.news);
       const { doc, from } = resort.news;
-      const look = doc ? JSON.stringify([doc.f, from === 'saved', isOld(doc)]) : '';
-      if (look !== resort.look) revision++;
-      resort.look = look;
+      const shown = doc ? JSON.stringify([doc.f, from === 'saved', isOld(doc)]) : '';
+      if (shown !== resort.shown) revision++;
+      resort.shown = shown;
       return from === 'live' ? REFRESH_MS : RETRY_MS;
     });
   }
@@ -123,8 +128,8 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   /** The first resort that tells of the line. */
   function toldOf({ sid, k }: ToldLine) {
     for (const { slug } of k ? listed(sid) : []) {
-      const { doc = null, ...news } = resorts.get(slug)?.news ?? {};
-      if (doc && Object.hasOwn(doc.f, k)) return { ...news, doc, state: doc.f[k] };
+      const { doc, from, savedAt, fail } = resorts.get(slug)?.news ?? NO_NEWS;
+      if (doc && Object.hasOwn(doc.f, k)) return { doc, from, savedAt, fail, state: doc.f[k] };
     }
     return null;
   }
@@ -144,7 +149,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     of(line) {
       const told = toldOf(line);
       if (!told) return null;
-      const { doc, state, savedAt = 0, fail = null } = told;
+      const { doc, state, savedAt, fail } = told;
       return {
         open: state === 'o' || (state === 'c' ? false : null),
         stale: isOld(doc),

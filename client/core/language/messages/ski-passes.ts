@@ -2,6 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const skiPasses: Rows = {
+  'no ski pass': ['kein Skipass', 'sans forfait', 'nessuno skipass', 'sin forfait'],
   'Search ski passes': [
     'Skipässe suchen',
     'Chercher un forfait',

@@ -1,0 +1,34 @@
+// What is said of mobile coverage along a tour.
+import { COVERAGE_NOTE, coverageAlong, coverageLines } from '../../core/mobile-coverage/words.ts';
+import type { HazardLine } from './hazard-line.ts';
+import type { HazardStretch } from './hazard-stretch.ts';
+import type { PhoneCoverage } from './phone-coverage.ts';
+
+const SOURCES =
+  "Operators' forecasts as published by RTR (Austria), Bundesnetzagentur (Germany), BAKOM (Switzerland), ARCEP (France) and AGCOM BroadbandMap (Italy, CC BY 4.0). Slovenia, Liechtenstein, Spain and Andorra: a model, not a forecast: line of sight over the terrain to mast positions estimated by OpenCelliD (CC BY-SA 4.0), no antenna, power or forest in it.";
+
+export interface CoverageWords {
+  readonly lines: readonly HazardLine[];
+  /** What they rest on, paragraph by paragraph. */
+  readonly about: readonly string[];
+}
+
+export function coverageWords(phone: PhoneCoverage, stretch: HazardStretch): CoverageWords {
+  const index = phone.index();
+  if (!index) return { lines: [], about: [] };
+  let hasFailed = false;
+  const metres = coverageAlong(stretch, (lon, lat) => {
+    const byte = phone.at(lon, lat) ?? undefined;
+    if (byte === undefined) hasFailed ||= phone.hasFailed(lon, lat);
+    return byte;
+  });
+  const told = coverageLines(metres, stretch.what);
+  const warnings = told.filter(({ tone }) => tone === 'warn');
+  const lines = warnings.map(({ text }): HazardLine => ({ text, isWarning: true }));
+  // Of a line that is known in part only, nobody can say that it has no gap.
+  if (hasFailed) lines.push({ text: 'Part of the coverage data could not be read.' });
+  else if (metres.pending >= metres.total) lines.push({ text: 'Reading coverage data …' });
+  else lines.push(...told.filter(({ tone }) => tone === 'info').map(({ text }) => ({ text })));
+  const dates = index.dateText ? `Data: ${index.dateText}. ` : '';
+  return { lines, about: [COVERAGE_NOTE, dates + SOURCES] };
+}

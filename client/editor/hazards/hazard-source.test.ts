@@ -1,0 +1,130 @@
+import { expect, test, vi } from 'vitest';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { createHazardSource } from './hazard-source.ts';
+
+const square = (id: string, w: number) => {
+  const corners = [0, 0, 1, 0, 1, 1, 0, 1, 0, 0];
+  const ring = [0, 2, 4, 6, 8].map((k) => [w + corners[k], 47 + corners[k + 1]]);
+  return { id, geometry: { type: 'Polygon', coordinates: [ring] } };
+};
+const OUTLINES = { features: [square('split', 10), square('silent', 11), square('bare', 12)] };
+
+/** Hours are UTC, one behind Vienna. */
+const dayFile = (day: string, from: string, to: string): AvalancheDayFile => ({
+  day,
+  bulletins: [
+    {
+      ...{ src: 'A', pub: `${from}:00Z`, from: `${from}:00Z`, to: `${to}:00Z` },
+      danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 3 }] },
+    },
+    { src: 'B', from: `${from}:00Z`, to: `${to}:00Z`, danger: { all_day: [{ lvl: 4 }] } },
+  ],
+  regions: { split: 0, silent: 1 },
+  coverage: { A: { status: 'ok' }, B: { status: 'error' } },
+  estimates: { silent: { dl: 2.7, ce: 2200, asp: ['N'] } },
+});
+
+const TILE = 'coverage/b1/E0105_N0475.bin';
+
+/** Files by address: nothing is a 404, null a server that does not answer. */
+function openSource(files: Record<string, object | null>, startMs = Date.UTC(2027, 0, 20, 8)) {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const runtime = fakeRuntime(startMs);
+  const asked: string[] = [];
+  const read = async (url: string) => {
+    asked.push(url);
+    const file = files[url];
+    if (file) return file;
+    throw Object.assign(new Error('no answer'), file === undefined && { status: 404 });
+  };
+  const source = createHazardSource({
+    ...{ avalanche: 'avalanche', coverage: 'coverage/', nowMs: runtime.nowMs },
+    day: () => null,
+    readJson: async (url) => ({ json: await read(url), savedAt: runtime.nowMs(), cached: false }),
+    readBytes: async (url) => (await read(url)) as Uint8Array,
+  });
+  const landed = vi.fn();
+  source.onLanded(landed);
+  const times = (url: string) => asked.filter((each) => each === url).length;
+  return { ...{ source, runtime, landed, times, files } };
+}
+
+/** A point in each region, and one outside. */
+const LON = [10.5, 11.5, 12.5, 15];
+const LAT = [47.5, 47.5, 47.5, 47.5];
+
+test('gives each sample what its region is rated with, in either half of the day', async () => {
+  const { source, runtime, landed } = openSource({
+    'avalanche/regions_v1.json': OUTLINES,
+    'avalanche/2027-01-20.json': dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00'),
+  });
+  const { bulletins } = source;
+  expect(bulletins.inputsAlong(LON, LAT)).toBeNull();
+  await runtime.advance(0);
+  expect(landed).toHaveBeenCalled();
+  const morning = bulletins.inputsAlong(LON, LAT);
+  const levels = (rows?: Float32Array) => [0, 4, 8, 12].map((i) => rows?.[i]);
+  expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0, 0]);
+  expect([morning?.estimated, bulletins.day(), bulletins.period()]).toEqual([
+    ...[1, '2027-01-20', 'morning'],
+  ]);
+  await runtime.advance(4 * 3_600_000);
+  expect(bulletins.inputsAlong(LON, LAT)).toBeNull();
+  await runtime.advance(0);
+  expect(levels(bulletins.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
+});
+
+test('an issue of the day before holds for its own half, until the day has one', async () => {
+  const { source, runtime, files, times } = openSource({
+    'avalanche/regions_v1.json': OUTLINES,
+    'avalanche/2027-01-19.json': dayFile('2027-01-19', '2027-01-18T16:00', '2027-01-20T11:00'),
+  });
+  const { bulletins } = source;
+  const issue = async () => {
+    bulletins.issue();
+    await runtime.advance(0);
+    return bulletins.issue()?.state;
+  };
+  expect(await issue()).toMatchObject({ kind: 'previous-issue', age: 1 });
+  await runtime.advance(4 * 3_600_000);
+  expect(await issue()).toBeUndefined();
+  const own = 'avalanche/2027-01-20.json';
+  const before = times(own);
+  files[own] = dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00');
+  await runtime.advance(119_000);
+  expect(await issue()).toBeUndefined();
+  expect(times(own)).toBe(before);
+  await runtime.advance(1000);
+  expect(await issue()).toMatchObject({ kind: 'official' });
+});
+
+test('coverage that could not be read comes later, and what is not there is no data', async () => {
+  const { source, runtime, files, times } = openSource({
+    'coverage/index.json': { dir: 'b1', tiles: { 475: [[105, 106]] } },
+    [TILE]: null,
+  });
+  const at = async (lon: number) => {
+    source.coverAt(lon, 47.55);
+    await runtime.advance(0);
+    source.coverAt(lon, 47.55);
+    await runtime.advance(0);
+    return source.coverAt(lon, 47.55);
+  };
+  expect(await at(10.55)).toBeUndefined();
+  expect(source.phone.hasFailed(10.55, 47.55)).toBe(true);
+  expect(await at(10.65)).toMatchObject({ nodata: true });
+  files[TILE] = Uint8Array.of(16, 0);
+  await runtime.advance(119_000);
+  expect(await at(10.55)).toBeUndefined();
+  expect(times(TILE)).toBe(1);
+  await runtime.advance(1000);
+  expect(await at(10.55)).toMatchObject({ none: true });
+});
+
+test('without an index there is no coverage to tell of', async () => {
+  const { source, runtime } = openSource({});
+  expect(source.coverAt(10.5, 47.5)).toBeUndefined();
+  await runtime.advance(0);
+  expect(source.coverAt(10.5, 47.5)).toBeNull();
+});

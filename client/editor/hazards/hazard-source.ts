@@ -1,0 +1,49 @@
+// What the editor reads of the dangers of a tour: avalanche bulletins, and where a phone may find no network.
+import { t } from '../../core/language/i18n.ts';
+import { coverageClass } from '../../core/mobile-coverage/words.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import type { CoverReading } from '../../tour/strip/strip-options.ts';
+import { type BulletinParts, type Bulletins, createBulletins } from './bulletins.ts';
+import { type CoverageParts, createPhoneCoverage, type PhoneCoverage } from './phone-coverage.ts';
+
+export interface HazardSource {
+  readonly bulletins: Bulletins;
+  readonly phone: PhoneCoverage;
+  /** Moves whenever something has come. */
+  readonly revision: number;
+  /** For as long as the page lives. */
+  onLanded(landed: () => void): void;
+  /** For the profile: as `phone.at`, in words. */
+  coverAt(lon: number, lat: number): CoverReading | null | undefined;
+}
+
+/** Nothing is read before somebody asks. */
+export function createHazardSource(parts: BulletinParts & CoverageParts): HazardSource {
+  const listeners: (() => void)[] = [];
+  let revision = 0;
+  function landed(): void {
+    revision++;
+    for (const listener of listeners) listener();
+  }
+  const bulletins = createBulletins(parts, landed);
+  const phone = createPhoneCoverage(parts, landed);
+  whenOnline(() => {
+    bulletins.backOnline();
+    phone.backOnline();
+    landed();
+  });
+
+  return {
+    ...{ bulletins, phone },
+    get revision() {
+      return revision;
+    },
+    onLanded: (listener) => void listeners.push(listener),
+    coverAt(lon, lat) {
+      const byte = phone.at(lon, lat);
+      if (typeof byte !== 'number') return byte;
+      const { none, nodata, text } = coverageClass(byte);
+      return { none, nodata, text: t(text) };
+    },
+  };
+}

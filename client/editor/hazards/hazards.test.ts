@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import type { RouteHazards } from '../../avalanche/route/hazards.ts';
+import { indexRegions } from '../../bulletins/danger/region-index.ts';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { resolve } from '../../bulletins/issue/resolve.ts';
+import { prepareIndex } from '../../core/mobile-coverage/tiles.ts';
+import type { Mode } from '../../route/document/types.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { Bulletins } from './bulletins.ts';
+import { hazardWords } from './hazards.ts';
+import type { PhoneCoverage } from './phone-coverage.ts';
+import { terrainFacts } from './terrain-facts.ts';
+
+const DAILY: AvalancheDayFile = {
+  day: '2027-01-19',
+  regions: { R: 0 },
+  coverage: { A: { status: 'ok', from: '2027-01-18T16:00:00Z', to: '2027-01-20T11:00:00Z' } },
+  bulletins: [
+    {
+      src: 'A',
+      danger: {
+        all_day: [
+          { lvl: 3, lo: 2000 },
+          { lvl: 2, hi: 2000 },
+        ],
+      },
+      problems: [
+        { type: 'wind_slab', asp: ['N'], lo: 2200 },
+        { type: 'wet_snow', per: 'later', asp: ['S'] },
+      ],
+    },
+  ],
+};
+const ring = [
+  [10, 46],
+  [12, 46],
+  [12, 48],
+  [10, 48],
+  [10, 46],
+];
+const REGIONS = indexRegions({
+  features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [ring] } }],
+});
+
+/** 100 m from sample to sample. */
+function leg(mode: Mode, h: readonly number[], aspectDeg: number, lon = 11): SampledRoute {
+  const all = (value: number) => Float64Array.from(h, () => value);
+  const ground = (deg: number) => Float32Array.from(h, () => deg);
+  return {
+    ...{ mode, h: Float64Array.from(h), s: Float64Array.from(h, (_, i) => 100 * i) },
+    ...{ lon: all(lon), lat: all(47), slope: ground(35), aspect: ground(aspectDeg) },
+  } as Partial<SampledRoute> as SampledRoute;
+}
+
+const state = resolve({ want: '2027-01-20', doc: DAILY, now: Date.UTC(2027, 0, 20, 8) });
+const bulletins = {
+  issue: () => ({ state, daily: DAILY, regions: REGIONS, period: 'morning' }),
+} as Partial<Bulletins> as Bulletins;
+
+/** A byte for each longitude; one that is not there could not be read. */
+const phone = (bytes: Readonly<Record<number, number>>): PhoneCoverage => ({
+  index: () => prepareIndex({}),
+  at: (lon) => bytes[lon],
+  hasFailed: (lon) => bytes[lon] === undefined,
+  backOnline: () => {},
+});
+const [NO_NETWORK, TWO_NETWORKS] = [16, 22];
+const textsOf = (legs: readonly SampledRoute[], bytes: Readonly<Record<number, number>>) =>
+  hazardWords({ bulletins, phone: phone(bytes) }, legs).lines.map(({ text }) => text);
+
+test('tells what the bulletin and the phone say of the ascent, not of the way down', () => {
+  const up = leg('skin', [1900, 2100, 2300, 2300], 0);
+  const down = leg('ski', [2300, 1900], 180, 11.5);
+  const { lines } = hazardWords({ bulletins, phone: phone({ 11: TWO_NETWORKS }) }, [up, down]);
+  expect(lines).toEqual([
+    {
+      text: "75 % of the ascent is in level 3 (considerable) terrain (2,100-2,300 m); 25 % is in the bulletin's core zone (N-facing).",
+      small:
+        'Bulletin of 2027-01-19, an earlier issue still valid now (1 day old); the level is for the whole region, not this slope.',
+      colour: '#ff9900',
+    },
+    {
+      text: '50 m of the route lies where the bulletin names this: Wind slab above 2,200 m on N slopes.',
+      colour: '#c8c8c8',
+    },
+    {
+      text: "No gap in the operators' coverage forecast. That does not mean you will have a signal everywhere.",
+    },
+  ]);
+});
+
+test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {
+  const ride = leg('lift', [1500, 2500], 0, 11.5);
+  const texts = textsOf([ride, leg('piste', [1900, 1500], 180)], { 11: TWO_NETWORKS });
+  expect(texts[0]).toMatch(/^100 % of the route is in level 2/);
+  expect(texts[1]).toMatch(/: Danger of wet-snow avalanches on S slopes, in the afternoon\.$/);
+  expect(textsOf([ride], {})).toEqual([]);
+});
+
+test('coverage that is known in part never passes for whole', () => {
+  const up = [leg('skin', [1000, 1100], 0), leg('skin', [1100, 1200], 0, 11.5)];
+  const unread = 'Part of the coverage data could not be read.';
+  expect(textsOf(up, { 11: TWO_NETWORKS }).at(-1)).toBe(unread);
+  expect(textsOf(up, { 11: NO_NETWORK }).slice(-2)).toEqual([
+    "About 100 % of the ascent (100 m) is outside every operator's coverage forecast.",
+    unread,
+  ]);
+});
+
+test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, RegExp[]]>([
+  [{ on: 1 }, 19, []],
+  [{ on: 1 }, 20, [/^20 m of the route crosses slopes .* rates high/, /^Cliffs under about 30 m/]],
+  [
+    { under: 1 },
+    1250,
+    [/^1\.3 km .* under slopes rated high today \(nearest about 80 m/, /^Cliffs/],
+  ],
+  [{ under: 0.667 }, 40, []],
+  [{ under: 0.667, below: 23 }, 50, [/^50 m .* rated elevated/, /largest drop about 25 m/]],
+])('%j for %d m', (found, metres, texts) => {
+  const both = (value = 0) => Float32Array.of(value, value);
+  const hazards = {
+    ...{ on: both(found.on), under: both(found.under), below: both(found.below) },
+    ...{ underDist: both(82), coarse: true },
+  } as Partial<RouteHazards> as RouteHazards;
+  const facts = terrainFacts([{ mode: 'skin', s: Float64Array.of(0, metres), hazards }]);
+  expect(facts).toHaveLength(texts.length);
+  texts.forEach((text, i) => void expect(facts[i]?.text).toMatch(text));
+  expect(terrainFacts([{ mode: 'lift', s: Float64Array.of(0, metres), hazards }])).toEqual([]);
+});

@@ -1,0 +1,81 @@
+// The block "Hazards" under the numbers of a tour: what its bulletin, its terrain and the forecasts of mobile
+// coverage say. It draws itself anew as they come.
+import './hazards.css';
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { h } from '../../core/dom.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import { levelLine, problemLines } from './bulletin-lines.ts';
+import { coverageWords } from './coverage-lines.ts';
+import type { HazardLine } from './hazard-line.ts';
+import type { HazardSource } from './hazard-source.ts';
+import { hazardStretch } from './hazard-stretch.ts';
+import { terrainFacts } from './terrain-facts.ts';
+
+/** A line that is being bent is judged when it rests. */
+const REST_MS = 100;
+
+export interface HazardBlock {
+  readonly el: HTMLElement;
+  update(legs: readonly SampledRoute[]): void;
+}
+
+export interface HazardWords {
+  readonly lines: readonly HazardLine[];
+  readonly about: readonly string[];
+}
+
+export function hazardWords(
+  { bulletins, phone }: Pick<HazardSource, 'bulletins' | 'phone'>,
+  legs: readonly SampledRoute[],
+): HazardWords {
+  const stretch = hazardStretch(legs);
+  if (!stretch) return { lines: [], about: [] };
+  const issue = bulletins.issue();
+  const level = issue && levelLine(issue, stretch);
+  const coverage = coverageWords(phone, stretch);
+  const lines = [
+    ...(level ? [level] : []),
+    ...terrainFacts(legs),
+    ...(issue ? problemLines(issue, stretch) : []),
+    ...coverage.lines,
+  ];
+  return { lines, about: coverage.about };
+}
+
+export function createHazards(
+  source: Pick<HazardSource, 'bulletins' | 'phone' | 'onLanded'>,
+  clock: Pick<Clock, 'after' | 'ticksMs'>,
+): HazardBlock {
+  const list = h('div');
+  const notes = h('div');
+  const about = h('details', '', h('summary', '', 'About the coverage line'), notes);
+  const el = h('section', 'te-hazards', h('h3', '', 'Hazards'), list, about);
+  el.lang = 'en';
+  el.hidden = true;
+  let shown: readonly SampledRoute[] = [];
+
+  function render(): void {
+    const { lines, about: paragraphs } = hazardWords(source, shown);
+    el.hidden = !lines.length;
+    about.hidden = !paragraphs.length;
+    list.replaceChildren(...lines.map(paragraph));
+    notes.replaceChildren(...paragraphs.map((text) => h('p', '', text)));
+  }
+  const renderSoon = afterQuiet(clock, REST_MS, render);
+  source.onLanded(renderSoon);
+
+  return {
+    el,
+    update(legs) {
+      shown = legs;
+      renderSoon();
+    },
+  };
+}
+
+function paragraph({ text, small, colour, isWarning }: HazardLine): HTMLElement {
+  const mark = colour && h('i', 'te-level');
+  if (mark) mark.style.background = colour;
+  return h('p', isWarning ? 'warn' : '', mark, text, small && h('small', '', ` ${small}`));
+}

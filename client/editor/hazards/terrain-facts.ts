@@ -1,0 +1,46 @@
+// What the search for avalanche danger found along a whole tour, in sentences. Pure.
+import { isRide } from '../../route/stats/pace.ts';
+import { dangerMetres, LEAST_M, lengthWords } from '../checks/danger-words.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { HazardLine } from './hazard-line.ts';
+
+export function terrainFacts(
+  legs: readonly Pick<SampledRoute, 'mode' | 's' | 'hazards' | 'avyEstimated'>[],
+): HazardLine[] {
+  const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
+  const found = searched.map(dangerMetres);
+  const sum = (what: 'on' | 'underHigh' | 'underElevated' | 'cliff') =>
+    found.reduce((total, each) => total + each[what], 0);
+  const [on, underHigh, underElevated] = [sum('on'), sum('underHigh'), sum('underElevated')];
+  const nearest = Math.min(...found.map((each) => each.nearestHigh));
+  const drop = Math.max(...found.map((each) => each.drop));
+  const source = searched.some(({ avyEstimated }) => avyEstimated)
+    ? ' (from the Velmora estimate, not an official bulletin)'
+    : '';
+  const texts: string[] = [];
+  if (on >= LEAST_M.high) {
+    texts.push(
+      `${lengthWords(on)} of the route crosses slopes the VUROR model rates high today${source}.`,
+    );
+  }
+  if (underHigh >= LEAST_M.high) {
+    const away = 10 * Math.round(nearest / 10);
+    texts.push(
+      `${lengthWords(underHigh)} of the route lies under slopes rated high today (nearest about ${away} m above)${source}.`,
+    );
+  } else if (underElevated >= LEAST_M.elevated) {
+    texts.push(
+      `${lengthWords(underElevated)} of the route lies under slopes rated elevated today${source}.`,
+    );
+  }
+  const cliff = sum('cliff');
+  if (cliff >= LEAST_M.high) {
+    const metres = 5 * Math.round(drop / 5);
+    texts.push(
+      `On ${lengthWords(cliff)} of the route a slide would go over a cliff (largest drop about ${metres} m).`,
+    );
+  } else if (texts.length && searched.some(({ hazards }) => hazards?.coarse)) {
+    texts.push('Cliffs under about 30 m are not visible in the 30 m terrain model used here.');
+  }
+  return texts.map((text) => ({ text }));
+}

@@ -1,0 +1,50 @@
+// The numbers of the whole way, in the order in which one asks for them. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDuration } from '../../route/stats/pace.ts';
+import type { PathStatsRecord } from '../../route/stats/path-stats.ts';
+import { percent } from './leg-words.ts';
+
+export type DayNumber = readonly [label: string, value: string];
+
+const cm = (metres: number) => `${number(Math.round(100 * metres))} cm`;
+
+/** The time comes first. */
+export function dayNumbers(way: PathStatsRecord): readonly DayNumber[] {
+  const { descentDepth, descentPowder, descentPowderShare } = way;
+  const numbers: readonly (DayNumber | false)[] = [
+    [t('time, about'), fmtDuration(way.seconds)],
+    [t('distance'), fmtDist(way.length)],
+    way.roadLength > 0 && [t('on roads and paths'), fmtDist(way.roadLength)],
+    [t('climbed on your own'), fmtH(way.humanUp, true)],
+    way.liftUp > 0 && [t('climbed by lift'), fmtH(way.liftUp, true)],
+    [t('skied off-piste'), fmtH(-way.offPisteDown, true)],
+    way.pisteDown > 0 && [t('skied on piste'), fmtH(-way.pisteDown, true)],
+    [t('skin transitions'), number(way.transitions)],
+    way.bootpacks > 0 && [t('bootpacks'), number(way.bootpacks)],
+    [t('highest point'), fmtH(way.hmax)],
+    [t('steepest terrain crossed'), fmtDeg(way.steepTerrain)],
+    way.skinLength > 0 && [
+      t('of the skinning in switchbacks'),
+      percent(way.switchbackLength / way.skinLength),
+    ],
+    Number.isFinite(descentDepth) && [t('snow on the descent'), cm(descentDepth)],
+    Number.isFinite(descentPowder) && [
+      t('fresh on the descent'),
+      t('{depth} on {share}', { depth: cm(descentPowder), share: percent(descentPowderShare) }),
+    ],
+  ];
+  return numbers.filter((each) => each !== false);
+}
+
+export type PassWords = (areaId: string, areaName: string) => string | null;
+
+/** Empty for a way without lifts of a known ski area. */
+export function liftTickets({ lifts, areas }: PathStatsRecord, passWords: PassWords): string {
+  const each = areas.map(([id, name]) => {
+    const n = lifts.filter((ref) => 'area' in ref && ref.area?.[0] === id).length;
+    const rides = n === 1 ? t('{n} ride', { n }) : t('{n} rides', { n });
+    return `${name} (${[rides, passWords(id, name)].filter(Boolean).join(', ')})`;
+  });
+  return each.length ? t('Lift tickets: {areas}', { areas: each.join('; ') }) : '';
+}

@@ -1,0 +1,50 @@
+// What the panel says of one leg. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
+import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { fmtDuration } from '../../route/stats/pace.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+
+/** Shares and degrees from which they are worth a word. */
+const WINDING = 0.15;
+const STEEP_DEG = 30;
+
+export interface LegWords {
+  /** How one travels, and the lift, piste or road. */
+  readonly label: string;
+  readonly name: string;
+  readonly detail: string;
+  readonly climb: string;
+  readonly length: string;
+}
+
+function nameOf({ properties: { ref } }: TourLeg): string {
+  if (!ref) return '';
+  if (ref.name || ref.kind !== 'road') return ref.name;
+  return t(ref.group === 'path' ? 'marked path' : 'forest road');
+}
+
+/** What was not found by a search, nor is on the map, was drawn point by point. */
+const isByHand = ({ properties: { mode, router, ref } }: TourLeg) =>
+  (mode === 'skin' || mode === 'ski') && !router && !ref;
+
+export const percent = (share: number): string => `${number(Math.round(100 * share))} %`;
+
+export function legWords(leg: TourLeg, { stats }: Pick<SampledRoute, 'stats'>): LegWords {
+  const { mode, back } = leg.properties;
+  const { up, down, length, seconds, switchbacks, steepTerrain } = stats;
+  const isOnSlope = mode !== 'piste' && mode !== 'lift' && steepTerrain >= STEEP_DEG;
+  const detail = [
+    back && t('there and back'),
+    switchbacks > WINDING && t('switchbacks on {share}', { share: percent(switchbacks) }),
+    isOnSlope && t('terrain to {slope}', { slope: `${Math.round(steepTerrain)}°` }),
+    isByHand(leg) && t('by hand'),
+  ];
+  return {
+    label: t(MODE_LABEL[mode]),
+    name: nameOf(leg),
+    detail: detail.filter(Boolean).join(' · '),
+    climb: fmtH(mode === 'lift' || up >= down ? up : -down, true),
+    length: [fmtDist(length), fmtDuration(seconds)].join(' · '),
+  };
+}

@@ -1,0 +1,112 @@
+// What stands under each lift of the tour: whether it runs, and the way up on skins beside it.
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { SkiStatus } from '../../extras/status/live-status.ts';
+import { brushOf, legs, strokes } from '../../route/document/read.ts';
+import type { LegRef, TourLeg } from '../../route/document/types.ts';
+import { densify } from '../../route/line/densify.ts';
+import { lineOf } from '../legs/polyline.ts';
+import type { EditorContext } from '../rooms.ts';
+import { type LiftWords, liftWords } from './lift-words.ts';
+
+/** News of several ski areas come together. */
+const NEWS_MS = 250;
+const STEP_M = 20;
+const RADIUS_M = 100;
+const BRUSH = 'B';
+
+const ADVICE: Readonly<Record<LiftWords['tone'], string>> = {
+  open: '',
+  closed: 'The skin track beside it is the way up.',
+  unknown: 'Plan the skin track beside it too.',
+};
+
+export interface LiftLines {
+  lineOf(leg: TourLeg): HTMLElement | null;
+  skinBeside(legId: string): void;
+}
+
+export function createLiftLines(
+  { host, rooms, state }: EditorContext,
+  brushes: { isShown(brush: 'B'): boolean; reveal(): void },
+): LiftLines {
+  let followed: SkiStatus | null = null;
+  const isRidden = () =>
+    legs(state.doc, 'main').some(({ properties }) => properties.mode === 'lift');
+  const newsLanded = afterQuiet(host.runtime, NEWS_MS, () => {
+    if (state.active && isRidden()) rooms.panel.render();
+  });
+
+  function wordsOf(ref: LegRef | undefined) {
+    const status = host.skiStatus();
+    const nowMs = host.runtime.nowMs();
+    if (followed !== status) {
+      followed = status;
+      status.onChange(() => {
+        if (followed === status) newsLanded();
+      });
+    }
+    const sid = ref && 'area' in ref ? ref.area?.[0] : undefined;
+    const k = ref && 'k' in ref ? ref.k : undefined;
+    if (!sid) return liftWords(null, null, nowMs);
+    status.want(sid);
+    const own = k ? status.of({ sid, k }) : null;
+    return liftWords(own, status.state(sid), nowMs);
+  }
+
+  /** The brush of a stroke that climbs beside the lift. */
+  const besideOf = (ref: LegRef | undefined) => {
+    const id = ref && 'id' in ref ? ref.id : undefined;
+    const stroke = id !== undefined && strokes(state.doc).find(({ beside }) => beside === id);
+    return stroke ? brushOf(stroke) : null;
+  };
+
+  return {
+    lineOf(leg) {
+      const { ref, variant } = leg.properties;
+      if (!state.active || state.vid !== 'main' || variant !== 'main') return null;
+      const { text, tone } = wordsOf(ref);
+      const beside = besideOf(ref);
+      const line = h('div', `pg-lift ${tone}`, [text, t(ADVICE[tone])].join(' ').trim());
+      if (beside) {
+        line.append(' ', h('b', '', t('{letter} skins up beside it.', { letter: beside })));
+      } else if (!brushes.isShown(BRUSH)) {
+        const words =
+          tone === 'open' ? 'Skin-up alternative ({letter})' : 'Skin up beside it ({letter})';
+        const button = h('button', 'link', t(words, { letter: BRUSH }));
+        button.type = 'button';
+        button.dataset.beside = leg.id;
+        button.title = t('Paint variant {letter} along this lift: the way up on skins beside it', {
+          letter: BRUSH,
+        });
+        line.append(' ', button);
+      }
+      return line;
+    },
+
+    skinBeside(legId) {
+      const leg = legs(state.doc, 'main').find(({ id }) => id === legId);
+      if (!leg || brushes.isShown(BRUSH)) return;
+      const { ref } = leg.properties;
+      const line = leg.geometry.coordinates;
+      const path = lineOf(
+        densify(
+          line.map(([lon]) => lon),
+          line.map(([, lat]) => lat),
+          STEP_M,
+        ),
+      );
+      if (path.length < 2) return;
+      brushes.reveal();
+      void rooms.reading.paintDone(path, RADIUS_M, 0, BRUSH);
+      const stroke = strokes(state.doc).at(-1);
+      if (stroke?.brush === BRUSH && ref && 'id' in ref) stroke.beside = ref.id;
+      const lift = ref?.name || t('the lift');
+      rooms.panel.announce(
+        `beside:${legId}`,
+        t('Variant {letter}: skinning up beside {lift}', { letter: BRUSH, lift }),
+      );
+    },
+  };
+}

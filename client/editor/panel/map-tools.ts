@@ -1,0 +1,126 @@
+// The palette over the map: the brushes, the tool for notes, a step back and a new beginning. On touch screens there
+// is also the button with which one finger paints.
+import './map-tools.css';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { Brush } from '../../route/document/types.ts';
+import type { EditorContext } from '../rooms.ts';
+import { type Brushes, brushColour } from './brushes.ts';
+import { iconButton, textButton, withId } from './panel-frame.ts';
+
+const GAP_PX = 8;
+
+export interface MapTools {
+  render(): void;
+  /** The room under the page's top bar is another. */
+  place(): void;
+}
+
+export interface MapToolActs {
+  undo(): void;
+  clear(): void;
+}
+
+function brushButton(letter: Brush, title: string, label: string): HTMLButtonElement {
+  const made = textButton(letter, title, 'te-brush');
+  made.ariaLabel = label;
+  made.style.setProperty('--c', brushColour(letter));
+  return made;
+}
+
+export function createMapTools(
+  { rooms, state }: EditorContext,
+  brushes: Brushes,
+  acts: MapToolActs,
+): MapTools {
+  const buttons = {
+    A: brushButton(
+      'A',
+      t(
+        'Brush A: the plan, its strokes make the route (hold A, or Space). Drag the route itself to bend it',
+      ),
+      t('brush A'),
+    ),
+    B: brushButton(
+      'B',
+      t(
+        'Brush B: a variant of the plan (hold B). Paint where it differs from A: an alternative descent, or an alternative ascent',
+      ),
+      t('brush B, a variant'),
+    ),
+  };
+  const add = textButton('+B', t('New variant {letter}', { letter: 'B' }), 'te-brush te-add');
+  add.ariaLabel = t('add variant {letter}', { letter: 'B' });
+  add.style.setProperty('--c', brushColour('B'));
+  const note = iconButton('alert', t('annotate: draw a note on the map'), 'te-brush te-note');
+  note.title = t(
+    'Annotate: draw on the map around or along something, then write a note that floats over it',
+  );
+  const undo = textButton(t('Undo'), 'Ctrl+Z', 'te-wide te-undo');
+  const clear = textButton(t('Clear'), '', 'te-wide te-clear');
+  const palette = withId(
+    'teMapTools',
+    h('div', 'g-act', buttons.A, buttons.B, add, note, undo, clear),
+  );
+  palette.role = 'toolbar';
+  palette.ariaLabel = t('drawing tools');
+  palette.hidden = true;
+  const finger = withId('teFab', iconButton('brush', t('paint with one finger'), 'g-ctl'));
+  finger.title = t('Brush: one finger paints (two fingers still move the map)');
+  finger.hidden = true;
+  document.body.append(palette, finger);
+
+  function setFinger(isOn: boolean): void {
+    rooms.hand.setBrushOn(isOn);
+    if (isOn) rooms.panel.setTool('paint');
+    else render();
+  }
+  function choose(brush: Brush): void {
+    rooms.panel.selectBrush(brush);
+    if (state.touchSeen && !state.penSeen) setFinger(true);
+  }
+  buttons.A.addEventListener('click', () => choose('A'));
+  buttons.B.addEventListener('click', () => choose('B'));
+  add.addEventListener('click', () => {
+    brushes.reveal();
+    choose('B');
+  });
+  note.addEventListener('click', () =>
+    rooms.panel.setTool(state.tool === 'note' ? 'paint' : 'note'),
+  );
+  undo.addEventListener('click', () => {
+    undo.blur();
+    acts.undo();
+  });
+  clear.addEventListener('click', () => {
+    clear.blur();
+    acts.clear();
+  });
+  finger.addEventListener('click', () => setFinger(!rooms.hand.isBrushOn));
+
+  function place(): void {
+    const top = document.getElementById('top')?.getBoundingClientRect().bottom ?? 0;
+    if (top > 0) palette.style.setProperty('--teToolsTop', `${Math.round(top + GAP_PX)}px`);
+  }
+
+  function render(): void {
+    const isShown = state.active && !state.viewing;
+    palette.hidden = !isShown;
+    finger.hidden = !isShown || !state.touchSeen || state.penSeen;
+    for (const letter of ['A', 'B'] as const) {
+      buttons[letter].hidden = !brushes.isShown(letter);
+      buttons[letter].ariaPressed = String(state.tool === 'paint' && state.brush === letter);
+    }
+    add.hidden = brushes.isShown('B');
+    note.ariaPressed = String(state.tool === 'note');
+    undo.disabled = !rooms.history.canUndo;
+    finger.ariaPressed = String(rooms.hand.isBrushOn);
+    finger.style.setProperty('--teBrush', brushColour(state.brush));
+  }
+
+  if (typeof ResizeObserver === 'function') {
+    const top = document.getElementById('top');
+    if (top) new ResizeObserver(() => state.active && place()).observe(top);
+  }
+  return { render, place };
+}

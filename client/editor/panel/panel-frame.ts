@@ -1,0 +1,94 @@
+// The editor's panel and the summary under it, built once. On phones the summary stands in the panel.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+
+const MOST_LETTERS = 80;
+
+export const withId = <Made extends HTMLElement>(id: string, made: Made): Made =>
+  Object.assign(made, { id });
+
+export function textButton(text: string, title = '', cls = 'btn'): HTMLButtonElement {
+  const made = h('button', cls, text);
+  made.type = 'button';
+  if (title) made.title = title;
+  return made;
+}
+
+export function iconButton(icon: string, label: string, cls = 'round'): HTMLButtonElement {
+  const made = h('button', cls, h('i', `i i-${icon}`));
+  made.type = 'button';
+  made.ariaLabel = label;
+  return made;
+}
+
+export type PanelFrame = ReturnType<typeof createPanelFrame>;
+
+export function createPanelFrame(panel: HTMLElement, variantRow: HTMLElement) {
+  const close = iconButton('close', t('close the tour editor'), 'x');
+  const undo = iconButton('undo', t('undo'));
+  undo.title = t('Undo (or tap with two fingers)');
+  const line = h('span', 'te-line-sum');
+  const head = h('div', 'sheet-head', h('h2', '', t('Tour editor')), line, undo, close);
+
+  const title = withId('teTitle', h('textarea'));
+  title.rows = 1;
+  title.maxLength = MOST_LETTERS;
+  title.placeholder = t('Untitled tour');
+  title.ariaLabel = t('tour name');
+  title.spellcheck = false;
+  title.autocomplete = 'off';
+  const busyText = h('span');
+  const busy = h('span', 'te-busy', h('i', 'spinner'), busyText);
+  busy.role = 'status';
+  busy.hidden = true;
+  const legs = withId('teLegs', h('div'));
+  const hint = h('p', 'hint');
+  const slot = h('div', 'te-strip');
+  const foot = h('div', 'te-foot', variantRow, hint);
+  const scroll = h(
+    'div',
+    'te-scroll',
+    h('div', 'sheet-body', title, h('h3', '', t('Route'), busy), legs),
+    foot,
+  );
+
+  const totals = withId('teTot', h('div'));
+  const tickets = h('p', 'te-tickets');
+  const hazards = withId('teHaz', h('div'));
+  hazards.hidden = true;
+  const credit = h(
+    'p',
+    'hint',
+    t(
+      'Avalanche bar and lines: experimental, never a substitute for the bulletin or your own judgement. © OpenStreetMap contributors',
+    ),
+  );
+  const open = textButton(t('Open…'), t('open a .tour, or upload a GPX to convert it'));
+  const gpx = textButton(t('Export as GPX'));
+  const save = textButton(t('Download .tour'));
+  const publish = textButton(
+    t('Publish tour'),
+    t('upload this tour to Velmora and copy a shareable link'),
+    'btn main',
+  );
+  const file = h('input');
+  file.type = 'file';
+  file.accept = '.tour,.velmora,.gpx,.json,application/json,application/gpx+xml';
+  file.hidden = true;
+  const summary = h(
+    'div',
+    'te-sum',
+    h('div', 'te-sum-scroll', h('h3', '', t('The day')), totals, tickets, hazards, credit),
+    h('div', 'te-files', open, gpx, save, publish, file),
+  );
+  const docked = withId('tourSum', h('section', 'sheet-like', summary));
+  docked.ariaLabel = t('summary of the tour');
+
+  panel.replaceChildren(head, slot, scroll);
+  document.body.append(docked);
+
+  return {
+    ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
+    ...{ totals, tickets, hazards, credit, open, gpx, save, publish, file, summary, docked },
+  };
+}

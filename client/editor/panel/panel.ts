@@ -1,0 +1,287 @@
+// The room of the tour editor that tells the tour, and holds all of its controls.
+import './travel-icons.css';
+import './panel.css';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { noteShape, notes } from '../../route/document/notes.ts';
+import { path } from '../../route/document/path.ts';
+import { strokes } from '../../route/document/read.ts';
+import { setTitle, titleIsAuto } from '../../route/document/title.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import type { NoteDrawing } from '../../route/profile/notes-along.ts';
+import { fmtDuration } from '../../route/stats/pace.ts';
+import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
+import { variantOfBrush } from '../document/history.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { EditorContext, EditorPanel } from '../rooms.ts';
+import type { EditorTool } from '../state.ts';
+import { createBrushes, cssColour } from './brushes.ts';
+import { dayNumbers, liftTickets } from './day-numbers.ts';
+import { createLiftLines } from './lift-lines.ts';
+import { createMapTools } from './map-tools.ts';
+import { createPanelFrame } from './panel-frame.ts';
+import { createPhoneSheet } from './phone-sheet.ts';
+import { createRouteList } from './route-list.ts';
+import { createSunAlongTour } from './sun-along-tour.ts';
+import { createTourStrip, OWNER } from './tour-strip.ts';
+import { createVariantRow } from './variant-row.ts';
+
+const SAID_MS = 2500;
+const TOOLS: readonly EditorTool[] = ['paint', 'click', 'split', 'note'];
+const OWN = '#sheetTour, #tourSum, #teMapTools';
+const TYPING = 'input, textarea, select, [contenteditable]';
+
+export function createPanel(ctx: EditorContext): EditorPanel {
+  const { host, rooms, state } = ctx;
+  const { classList } = document.body;
+  const brushes = createBrushes(state);
+  const variantRow = createVariantRow(ctx);
+  const frame = createPanelFrame(host.panel, variantRow.el);
+  const lifts = createLiftLines(ctx, brushes);
+  const tools = createMapTools(ctx, brushes, { undo: () => rooms.history.undo(), clear });
+  const sheet = createPhoneSheet(frame, host.strip.el, host.runtime, () => state.active);
+  const sun = createSunAlongTour(ctx);
+  const strip = createTourStrip(ctx, sun.show, sheet.layout);
+  const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
+  const drawList = createRouteList(ctx, {
+    ...{ list: frame.legs, lifts, colourOf },
+    setCondition: variantRow.setCondition,
+  });
+  let busyText = '';
+  /** Said and asked once for each tour. */
+  const said = new Set<string>();
+  const isNews = (what: string) => {
+    const key = `${state.doc.velmora.id}:${what}`;
+    return !said.has(key) && said.add(key) !== undefined;
+  };
+
+  function clear(): void {
+    const { doc, start } = state;
+    if (!doc.features.length && !start && !strokes(doc).length) return;
+    rooms.history.record();
+    Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
+    state.samples.clear();
+    rooms.route.drawPaint();
+    ctx.changed();
+  }
+
+  function hintOf(): string {
+    if (state.tool === 'split') return t('Click on route A at that point (Esc to give up).');
+    if (state.tool === 'note') {
+      return t('Draw around or along what the note is about, then type it (Esc to give up).');
+    }
+    if (state.tool !== 'paint') return '';
+    if (state.penSeen) {
+      return t(
+        'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.',
+      );
+    }
+    if (state.touchSeen) {
+      return t(
+        'Long-press and drag to paint (or turn the brush on); long-press the route to bend it; two-finger tap undoes.',
+      );
+    }
+    return t('Hold Space and drag over where you want to go; drag the route itself to bend it.');
+  }
+
+  function renderTools(): void {
+    const { active, tool } = state;
+    for (const each of TOOLS) classList.toggle(`te-${each}`, active && each === tool);
+    classList.toggle('touring', active);
+    classList.toggle('te-touch', active && state.touchSeen);
+    frame.hint.textContent = hintOf();
+    frame.undo.disabled = !rooms.history.canUndo;
+    tools.render();
+    variantRow.render();
+  }
+
+  function renderLine(way: PathStatsRecord | null): void {
+    const { line } = frame;
+    if (busyText) line.replaceChildren(busyText);
+    else if (way) {
+      const rest = [fmtH(way.humanUp, true), fmtDist(way.length)];
+      line.replaceChildren(h('b', '', fmtDuration(way.seconds)), ` · ${rest.join(' · ')}`);
+    } else {
+      line.replaceChildren(t(state.penSeen ? 'Draw with the pen' : 'Long-press the map and paint'));
+    }
+  }
+
+  let stats: PathStatsRecord | null = null;
+
+  function renderNumbers(sampled: readonly SampledRoute[]): void {
+    stats = sampled.length ? pathStats(sampled.map((leg) => leg.stats)) : null;
+    const numbers = stats ? dayNumbers(stats) : [];
+    const tiles = numbers.map(([label, value], i) =>
+      h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
+    );
+    frame.totals.replaceChildren(...tiles);
+    frame.tickets.textContent = stats
+      ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
+      : '';
+    frame.credit.hidden = !stats;
+    renderLine(stats);
+  }
+
+  function showTitle(): void {
+    const { title } = frame;
+    const isAuto = titleIsAuto(state.doc);
+    if (title !== document.activeElement) title.value = state.doc.velmora.title;
+    title.title = isAuto
+      ? rooms.title.tip || t('Named from the route as you draw it. Type a name to keep your own.')
+      : t('Your own name for this tour. Clear the box and the route names it again.');
+  }
+
+  const drawings = (): NoteDrawing[] =>
+    notes(state.doc).map((note) => ({
+      ...{ id: note.id, text: note.properties.text },
+      ...noteShape(note)!,
+    }));
+
+  function render(): void {
+    if (!state.active && !state.viewing) {
+      strip.release();
+      return;
+    }
+    const way = path(state.doc, state.vid);
+    const sampled = way.map((leg) => rooms.legs.sample(leg));
+    const marks = drawings();
+    if (state.active) {
+      showTitle();
+      renderTools();
+      drawList(way, marks);
+      renderNumbers(sampled);
+    }
+    strip.render({ way, sampled, notes: marks, colourOf });
+    sun.follow([state.vid, ...sampled.map(({ geomSig }) => geomSig)].join('|'));
+    traceFall();
+    rooms.checks.run(sampled);
+    host.onSummary();
+  }
+
+  /** Fall lines beside all that is drawn. */
+  function traceFall(): void {
+    const projection = host.frame();
+    if (!projection) return;
+    const drawn = state.doc.features.filter((feature) => feature.properties?.velmora === 'leg');
+    const all = (drawn as TourLeg[]).map((leg) => rooms.legs.sample(leg));
+    rooms.brush.setRoute(
+      (drawn as TourLeg[]).map(({ geometry }) =>
+        geometry.coordinates.map(([lon, lat]) => projection.toWorld(lon, lat)),
+      ),
+      all.map(({ geomSig }) => geomSig).join('|'),
+    );
+  }
+
+  frame.close.addEventListener('click', () => host.onClose());
+  frame.undo.addEventListener('click', () => rooms.history.undo());
+  frame.title.addEventListener('input', () => {
+    const { title } = frame;
+    setTitle(state.doc, title.value.replace(/[\r\n]+/g, ' '));
+    showTitle();
+    rooms.history.saveDraft();
+  });
+  frame.title.addEventListener('change', () => void rooms.title.renew({ isForced: true }));
+  frame.title.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    frame.title.blur();
+  });
+  frame.open.addEventListener('click', () => frame.file.click());
+  frame.file.addEventListener('change', () => {
+    const [file] = frame.file.files ?? [];
+    frame.file.value = '';
+    if (file) void rooms.files.open(file);
+  });
+  frame.save.addEventListener('click', () => void rooms.files.save());
+  frame.gpx.addEventListener('click', () => void rooms.files.exportGpx());
+  frame.publish.addEventListener('click', async () => {
+    const { publish } = frame;
+    publish.disabled = true;
+    publish.textContent = t('Publishing…');
+    await rooms.files.publish();
+    publish.textContent = t('Publish tour');
+    publish.disabled = false;
+  });
+
+  function setTool(tool: EditorTool): void {
+    state.tool = tool;
+    // Or the space key, which paints, would press it.
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLButtonElement && activeElement.closest(OWN)) {
+      activeElement.blur();
+    }
+    if (tool !== 'paint') rooms.hand.hoverClear();
+    if (tool !== 'note') rooms.notes.leave();
+    renderTools();
+  }
+
+  /** Nobody is at work with the hands, or at the keys. */
+  const canAsk = () =>
+    state.active &&
+    !state.touchSeen &&
+    !state.handBusy &&
+    !rooms.brush.active &&
+    !classList.contains('te-space') &&
+    !document.activeElement?.matches(TYPING);
+
+  return {
+    render,
+    showTitle,
+    setTool,
+
+    busy(text) {
+      busyText = text;
+      frame.busy.hidden = !text;
+      frame.busyText.textContent = text;
+      renderLine(stats);
+    },
+
+    announce(key, text) {
+      if (isNews(key)) host.toast(text, SAID_MS);
+    },
+
+    selectBrush(brush) {
+      state.brush = brush;
+      rooms.brush.setBrush(brush);
+      const vid = variantOfBrush(state);
+      const isOther = vid !== state.vid;
+      if (isOther) Object.assign(state, { vid, sel: null });
+      setTool('paint');
+      if (isOther) ctx.changed();
+      const { isBehind, isRunning } = rooms.reading;
+      if (vid !== 'main' && isBehind && !isRunning) void rooms.reading.rebuild(vid);
+    },
+
+    splitAt: variantRow.splitAt,
+    showPlace: (metres) => host.strip.cursor(OWNER, metres),
+
+    promptCondition(vid) {
+      if (!isNews(`when:${vid}`) || !canAsk()) return;
+      host.runtime.nextFrame(() => {
+        if (!canAsk()) return;
+        const fields = frame.legs.querySelectorAll<HTMLInputElement>('.pg-fork-cond');
+        const own = [...fields].find(({ dataset }) => dataset.var === vid);
+        (own ?? variantRow.condition).focus({ preventScroll: true });
+      });
+    },
+
+    opened() {
+      sheet.setState(state.doc.features.length ? 'peek' : 'line');
+      frame.docked.classList.add('open');
+      sheet.layout();
+      tools.place();
+      setTool(state.tool);
+    },
+
+    closed() {
+      frame.docked.classList.remove('open');
+      if (state.tool === 'note') state.tool = 'paint';
+      rooms.notes.leave();
+      renderTools();
+      sheet.layout();
+      render();
+    },
+  };
+}

@@ -1,0 +1,139 @@
+// On a phone held upright the editor is one sheet over the map with three heights: its row of numbers, the profile,
+// and all of it. On its side the phone keeps the panel, with the summary in it.
+import './phone-sheet.css';
+import type { Clock } from '../../core/runtime.ts';
+import type { PanelFrame } from './panel-frame.ts';
+import {
+  HEAD_PX,
+  type SheetState,
+  STATES,
+  STRIP_PX,
+  sheetHeights,
+  sheetSnap,
+  sheetTap,
+} from './sheet-heights.ts';
+
+const PHONE =
+  '(max-width: 700px), (orientation: landscape) and (max-height: 500px) and (pointer: coarse)';
+const UPRIGHT = '(max-width: 700px) and (orientation: portrait)';
+const TAP_PX = 6;
+const BEYOND_PX = 12;
+/** After such a rest a release is no flick. */
+const REST_MS = 120;
+/** So much over the profile's height, it covers the map's own buttons. */
+const COVERS_PX = 40;
+const CONTROLS = 'button, textarea, input';
+
+export interface PhoneSheet {
+  setState(state: SheetState): void;
+  /** The window, the strip or the editor's own state is another. */
+  layout(): void;
+}
+
+interface Drag {
+  readonly pointer: number;
+  readonly y0: number;
+  readonly from: number;
+  height: number;
+  speed: number;
+  movedPx: number;
+  atMs: number;
+}
+
+export function createPhoneSheet(
+  frame: PanelFrame,
+  strip: HTMLElement,
+  clock: Clock,
+  isOpen: () => boolean,
+): PhoneSheet {
+  const { panel, head, slot, scroll, summary, docked } = frame;
+  const { body } = document;
+  const phone = matchMedia(PHONE);
+  const upright = matchMedia(UPRIGHT);
+  let state: SheetState = 'line';
+  let drag: Drag | null = null;
+
+  const isSheet = () => isOpen() && upright.matches;
+  const extraPx = () => (strip.classList.contains('ts-head-on') ? HEAD_PX : 0);
+  const heights = () => sheetHeights(innerHeight, extraPx());
+
+  function write(height: number, isFull: boolean, ridePx: number): void {
+    panel.style.height = `${height}px`;
+    body.style.setProperty('--teSheetH', `${ridePx}px`);
+    body.classList.toggle('te-sheetfull', isFull);
+  }
+
+  function setState(next: SheetState): void {
+    state = next;
+    if (!isSheet()) return;
+    panel.classList.remove('drag');
+    for (const each of STATES) panel.classList.toggle(`te-${each}`, each === state);
+    const height = heights()[state];
+    write(height, state === 'full', height);
+    if (state !== 'full') scroll.scrollTop = 0;
+  }
+
+  function layout(): void {
+    const isPhone = isOpen() && phone.matches;
+    body.classList.toggle('te-phone', isSheet());
+    const place = isPhone ? scroll : docked;
+    if (summary.parentElement !== place) place.append(summary);
+    if (isSheet()) {
+      if (strip.parentElement !== slot) slot.append(strip);
+      slot.style.height = `${STRIP_PX + extraPx()}px`;
+      setState(state);
+      return;
+    }
+    if (strip.parentElement === slot) body.append(strip);
+    panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
+    panel.style.height = '';
+    body.style.removeProperty('--teSheetH');
+    body.classList.remove('te-sheetfull');
+  }
+
+  head.addEventListener('pointerdown', (event) => {
+    const isControl = event.target instanceof Element && event.target.closest(CONTROLS);
+    if (!isSheet() || isControl) return;
+    const from = panel.getBoundingClientRect().height;
+    drag = {
+      ...{ pointer: event.pointerId, y0: event.clientY, from, height: from },
+      ...{ speed: 0, movedPx: 0, atMs: clock.ticksMs() },
+    };
+    panel.classList.add('drag');
+    head.setPointerCapture(event.pointerId);
+  });
+  head.addEventListener('pointermove', ({ pointerId, clientY }) => {
+    if (drag?.pointer !== pointerId) return;
+    const { line, peek, full } = heights();
+    const wanted = drag.from - (clientY - drag.y0);
+    const height = Math.min(full + BEYOND_PX, Math.max(line - BEYOND_PX, wanted));
+    const nowMs = clock.ticksMs();
+    drag.speed = (height - drag.height) / Math.max(1, nowMs - drag.atMs);
+    drag.movedPx = Math.max(drag.movedPx, Math.abs(clientY - drag.y0));
+    Object.assign(drag, { height, atMs: nowMs });
+    write(height, height > peek + COVERS_PX, Math.min(height, peek));
+  });
+  function release({ pointerId }: PointerEvent): void {
+    if (drag?.pointer !== pointerId) return;
+    const { movedPx, height, speed, atMs } = drag;
+    drag = null;
+    const isRested = clock.ticksMs() - atMs > REST_MS;
+    setState(
+      movedPx < TAP_PX ? sheetTap(state) : sheetSnap(height, isRested ? 0 : speed, heights()),
+    );
+  }
+  head.addEventListener('pointerup', release);
+  head.addEventListener('pointercancel', release);
+  for (const query of [phone, upright]) {
+    query.addEventListener('change', () => {
+      if (isOpen()) layout();
+    });
+  }
+  addEventListener('resize', () => setState(state));
+  // Keys reach what lies under the window's edge.
+  scroll.addEventListener('focusin', () => {
+    if (state !== 'full') setState('full');
+  });
+
+  return { setState, layout };
+}

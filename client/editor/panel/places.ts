@@ -1,0 +1,23 @@
+// The places of a tour that are worth a row, and a sign on its profile.
+import { t } from '../../core/language/i18n.ts';
+import type { NodeKind, TourNode } from '../../route/document/types.ts';
+
+const UNNAMED = {
+  summit: 'summit',
+  hut: 'hut',
+  bus: 'bus stop',
+  train: 'train station',
+} as const satisfies Partial<Record<NodeKind, string>>;
+
+export interface Place {
+  readonly kind: keyof typeof UNNAMED;
+  /** What it is, where it has none. */
+  readonly name: string;
+}
+
+const isPlace = (kind: NodeKind): kind is Place['kind'] => Object.hasOwn(UNNAMED, kind);
+
+/** Null for a mere point of the route. */
+export function placeOfNode({ properties: { kind, name } }: TourNode): Place | null {
+  return isPlace(kind) ? { kind, name: name || t(UNNAMED[kind]) } : null;
+}

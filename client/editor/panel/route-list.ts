@@ -1,0 +1,111 @@
+// Keeps the list of legs in the panel, and does what is pressed in it.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { noteAnchor } from '../../route/document/notes.ts';
+import { byId } from '../../route/document/read.ts';
+import type { Brush, TourLeg } from '../../route/document/types.ts';
+import { legNoteMatches, type NoteDrawing } from '../../route/profile/notes-along.ts';
+import type { EditorContext } from '../rooms.ts';
+import { brushColour } from './brushes.ts';
+import { legList } from './leg-list.ts';
+import type { LiftLines } from './lift-lines.ts';
+import { OWNER } from './tour-strip.ts';
+
+const NOTE_M = 1800;
+const REASON = '.pg-fork-cond';
+
+export interface RouteListParts {
+  readonly list: HTMLElement;
+  readonly lifts: LiftLines;
+  readonly colourOf: (leg: TourLeg) => string;
+  setCondition(vid: string, text: string): void;
+}
+
+/** Answers how to draw it. */
+export function createRouteList(
+  ctx: EditorContext,
+  { list, lifts, colourOf, setCondition }: RouteListParts,
+): (way: readonly TourLeg[], notes: readonly NoteDrawing[]) => void {
+  const { host, rooms, state } = ctx;
+  let shown: readonly TourLeg[] = [];
+  let hovered: TourLeg | undefined;
+
+  const legIn = ({ target }: Event): TourLeg | undefined => {
+    const row = target instanceof Element && target.closest<HTMLElement>('[data-leg]');
+    return row ? shown.find(({ id }) => id === row.dataset.leg) : undefined;
+  };
+
+  function point(leg: TourLeg | undefined): void {
+    if (leg === hovered) return;
+    hovered = leg;
+    const line = leg?.geometry.coordinates;
+    host.strip.highlight(OWNER, leg ? shown.indexOf(leg) : null);
+    host.cursor(line ? line[Math.floor(line.length / 2)] : null);
+  }
+
+  function focusNote(id: string): void {
+    const note = byId(state.doc, id);
+    const at = note && noteAnchor(note);
+    if (!at) return;
+    rooms.notes.select(id);
+    host.flyTo(...at, { dist: NOTE_M });
+  }
+
+  list.addEventListener('click', (event) => {
+    const button = event.target instanceof Element && event.target.closest('button');
+    if (!button) return;
+    const { note, brush, beside, leg } = button.dataset;
+    if (note) focusNote(note);
+    else if (brush) rooms.panel.selectBrush(brush as Brush);
+    else if (beside) lifts.skinBeside(beside);
+    else if (leg) {
+      state.sel = state.sel === leg ? null : leg;
+      ctx.changed();
+    }
+  });
+  list.addEventListener('pointerover', (event) => {
+    if (event.pointerType === 'mouse') point(legIn(event));
+  });
+  list.addEventListener('pointerleave', () => point(undefined));
+  list.addEventListener('input', ({ target }) => {
+    if (target instanceof HTMLInputElement) setCondition(target.dataset.var ?? '', target.value);
+  });
+  list.addEventListener('keydown', ({ key, target }) => {
+    if (key === 'Enter' && target instanceof HTMLInputElement) target.blur();
+  });
+
+  function emptyWords(): string {
+    if (state.vid !== 'main') return t('This variant has no route yet.');
+    if (state.start) return t('Start set. Keep going.');
+    return state.touchSeen
+      ? t('Nothing drawn yet. Long-press the map where you park, and paint.')
+      : t('Nothing drawn yet. Hold Space and paint from where you park.');
+  }
+
+  return (way, notes) => {
+    shown = way;
+    const { activeElement } = document;
+    const isWriting = activeElement?.matches(REASON) && list.contains(activeElement);
+    if (isWriting) return;
+    const rows = way.length
+      ? legList({
+          ...{ doc: state.doc, vid: state.vid, sel: state.sel, way, colourOf, brushColour },
+          notes: legNoteMatches(way, notes),
+          sample: rooms.legs.sample,
+          liftLine: lifts.lineOf,
+        })
+      : [h('p', 'pg-none', emptyWords())];
+    // What reads the same stays, so that no button goes from under the pointer or the keyboard's focus.
+    const isSame =
+      rows.length === list.children.length &&
+      rows.every((row, i) => row.isEqualNode(list.children[i]));
+    if (isSame) return;
+    const focused = list.contains(activeElement) && (activeElement as HTMLElement).dataset.leg;
+    list.replaceChildren(...rows);
+    if (!focused) return;
+    const row = [...list.querySelectorAll<HTMLElement>('[data-leg]')].find(
+      ({ dataset }) => dataset.leg === focused,
+    );
+    row?.focus({ preventScroll: true });
+  };
+}

@@ -1,0 +1,32 @@
+// The three heights of the editor's sheet on a phone that is held upright. Pure; CSS pixels.
+export const STATES = ['line', 'peek', 'full'] as const;
+export type SheetState = (typeof STATES)[number];
+export type SheetHeights = Readonly<Record<SheetState, number>>;
+
+const LINE_PX = 62;
+const PEEK_PX = 350;
+const FULL_SHARE = 0.78;
+const LEAST_STEP_PX = 40;
+const FLICK_PX_MS = 0.6;
+/** The profile in the sheet, and what its row of variants and clock adds. */
+export const STRIP_PX = 272;
+export const HEAD_PX = 34;
+
+export function sheetHeights(windowPx: number, extraPx = 0): SheetHeights {
+  const least = PEEK_PX + extraPx;
+  const full = Math.max(least + LEAST_STEP_PX, Math.round(FULL_SHARE * windowPx));
+  return { line: LINE_PX, peek: Math.min(least, full), full };
+}
+
+/** Where a released sheet goes. The speed is in pixels a millisecond, positive while it grows. */
+export function sheetSnap(height: number, speed: number, heights: SheetHeights): SheetState {
+  if (Math.abs(speed) < FLICK_PX_MS) {
+    const away = (state: SheetState) => Math.abs(heights[state] - height);
+    return STATES.reduce((best, state) => (away(state) < away(best) ? state : best));
+  }
+  return speed > 0
+    ? (STATES.find((state) => heights[state] > height + 1) ?? 'full')
+    : (STATES.findLast((state) => heights[state] < height - 1) ?? 'line');
+}
+
+export const sheetTap = (state: SheetState): SheetState => (state === 'peek' ? 'line' : 'peek');

@@ -1,0 +1,97 @@
+// Sun and snow along the shown way, for as long as its profile shows: begun anew when the way is another.
+import { t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { path } from '../../route/document/path.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import type { LineSun, PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { metresApart } from '../legs/polyline.ts';
+import type { EditorContext } from '../rooms.ts';
+import { OWNER } from './tour-strip.ts';
+
+/** Several changes in a row begin one reading. */
+const SETTLED_MS = 450;
+const JOINED_M = 30;
+
+/** Stretches without a gap. A leg that goes there and back is on its way back when the next one begins. */
+export function stretches(way: readonly TourLeg[]): readonly (readonly LonLat[])[] {
+  const all: LonLat[][] = [];
+  for (const { geometry, properties } of way) {
+    const line = properties.back ? geometry.coordinates.toReversed() : geometry.coordinates;
+    const last = all.at(-1);
+    const end = last?.at(-1);
+    if (last && end && metresApart(end, line[0]) <= JOINED_M) last.push(...line.slice(1));
+    else all.push([...line]);
+  }
+  return all.filter(({ length }) => length > 1);
+}
+
+export interface SunAlongTour {
+  /** The profile shows the tour, or something else. */
+  show(isShown: boolean): void;
+  /** `key` tells ways apart. */
+  follow(key: string): void;
+}
+
+export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour {
+  const { runtime, strip, sun, time } = host;
+  let isOn = false;
+  let shownKey = '';
+  let runs = 0;
+  let cancelWait: (() => void) | undefined;
+
+  const without = (told: Extract<LineSun, { grid: null }>): PisteTempSnapshot => ({
+    ...{ samples: [], when: time.when(), days: [] },
+    sun: told,
+  });
+  const clear = () => strip.setTemp(OWNER, without({ status: 'loading', text: '', grid: null }));
+
+  async function run(): Promise<void> {
+    const own = ++runs;
+    const isCurrent = () => own === runs && isOn;
+    const segments = stretches(path(state.doc, state.vid)).map((line) => ({
+      lon: line.map(([lon]) => lon),
+      lat: line.map(([, lat]) => lat),
+    }));
+    if (!segments.length) {
+      strip.setTemp(OWNER, null);
+      return;
+    }
+    const name = state.doc.velmora.title || 'Tour';
+    try {
+      await sun?.track({ kind: 'route', name, segments }, (snapshot) => {
+        if (isCurrent()) strip.setTemp(OWNER, snapshot);
+      });
+    } catch (error) {
+      console.warn('sun along the route', error);
+      if (!isCurrent()) return;
+      const text = t('the weather module could not be loaded');
+      strip.setTemp(OWNER, without({ status: 'error', text, grid: null }));
+    }
+  }
+
+  return {
+    show(isShown) {
+      if (isShown) {
+        if (!isOn) clear();
+        isOn = true;
+        void run();
+      } else if (isOn) {
+        isOn = false;
+        runs++;
+        cancelWait?.();
+        strip.setTemp(OWNER, null);
+        sun?.stop();
+      }
+    },
+
+    follow(key) {
+      if (key === shownKey) return;
+      shownKey = key;
+      if (!isOn) return;
+      runs++;
+      cancelWait?.();
+      clear();
+      cancelWait = runtime.after(SETTLED_MS, () => void run());
+    },
+  };
+}

@@ -1,0 +1,61 @@
+// The shown way as the profile strip wants it. Pure.
+import { t } from '../../core/language/i18n.ts';
+import { byId, isNode } from '../../route/document/read.ts';
+import type { TourDocument, TourLeg } from '../../route/document/types.ts';
+import { SKI_DOWN } from '../../route/stats/pace.ts';
+import { legStarts } from '../../route/stats/path-stats.ts';
+import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import { switchRuns } from '../legs/switch-runs.ts';
+import { legWords } from './leg-words.ts';
+import { type Place, placeOfNode } from './places.ts';
+
+/** One for each sample where skis go up in turns. A road has its own. */
+function winding(leg: SampledRoute): Uint8Array | undefined {
+  if (leg.mode !== 'skin' || leg.ref?.kind === 'road') return undefined;
+  const mask = new Uint8Array(leg.s.length);
+  for (const { a, b, sw } of switchRuns(leg)) if (sw) mask.fill(1, a, b + 1);
+  return mask;
+}
+
+const masks = new WeakMap<SampledRoute, Uint8Array | undefined>();
+function turnsOf(leg: SampledRoute): Uint8Array | undefined {
+  if (!masks.has(leg)) masks.set(leg, winding(leg));
+  return masks.get(leg);
+}
+
+const stopOf = (place: Place | null): NamedStop | null =>
+  place?.kind === 'bus' || place?.kind === 'train' ? { kind: place.kind, name: place.name } : null;
+
+export function tourSections(
+  doc: TourDocument,
+  way: readonly TourLeg[],
+  sampled: readonly SampledRoute[],
+  colourOf: (leg: TourLeg) => string,
+): readonly ProfileSection[] {
+  const starts = legStarts(sampled.map(({ stats }) => stats));
+  const placeAt = (id: string) => {
+    const node = byId(doc, id);
+    return node && isNode(node) ? placeOfNode(node) : null;
+  };
+  return way.map((leg, i) => {
+    const { from, to, mode } = leg.properties;
+    const read = sampled[i];
+    const end = placeAt(to);
+    return {
+      ...read,
+      ...{ at: starts[i], descent: SKI_DOWN.has(mode), mode, color: colourOf(leg) },
+      ...{ sw: turnsOf(read), ...wordsOf(leg, read) },
+      summit: end?.kind === 'summit' ? end.name : '',
+      hut: end?.kind === 'hut' ? end.name : '',
+      stop: stopOf(end),
+      stopFrom: i === 0 ? stopOf(placeAt(from)) : null,
+    };
+  });
+}
+
+function wordsOf(leg: TourLeg, read: SampledRoute) {
+  const { label, name } = legWords(leg, read);
+  const { ref } = leg.properties;
+  return { label, name: ref?.kind === 'road' && !ref.name ? t('road') : name };
+}

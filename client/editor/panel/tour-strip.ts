@@ -1,0 +1,97 @@
+// Shows the tour in the page's profile strip, in edit and in view alike.
+import { t } from '../../core/language/i18n.ts';
+import { legs } from '../../route/document/read.ts';
+import type { Brush, TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
+import { type NoteDrawing, noteMarks } from '../../route/profile/notes-along.ts';
+import type { StripOptions, VariantChoice } from '../../tour/strip/strip-options.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { EditorContext } from '../rooms.ts';
+import { brushColour } from './brushes.ts';
+import { skinChanges } from './skin-changes.ts';
+import { tourSections } from './tour-sections.ts';
+
+/** Who holds the strip. */
+export const OWNER = 'tour';
+const GO_M = 2600;
+
+function wordsOf(doc: TourDocument, { id, kind }: TourVariant): string {
+  const name = legs(doc, id).find(({ properties }) => properties.ref?.name)?.properties.ref?.name;
+  const isAscent = kind === 'approach';
+  if (!name) return t(isAscent ? 'alternative ascent' : 'alternative descent');
+  return t(isAscent ? 'alternative ascent via {name}' : 'alternative descent via {name}', { name });
+}
+
+export function variantChoices(doc: TourDocument, vid: string): readonly VariantChoice[] {
+  return doc.velmora.variants.flatMap((each, i) => {
+    const letter: Brush | undefined = i ? each.brush : 'A';
+    if (!letter || (i && !legs(doc, each.id).length)) return [];
+    const text = i ? wordsOf(doc, each) : t('main route');
+    return [{ id: letter, letter, text, colour: brushColour(letter), on: each.id === vid }];
+  });
+}
+
+export interface StripContents {
+  readonly way: readonly TourLeg[];
+  readonly sampled: readonly SampledRoute[];
+  readonly notes: readonly NoteDrawing[];
+  colourOf(leg: TourLeg): string;
+}
+
+export interface TourStrip {
+  /** Only what is new is drawn. */
+  render(contents: StripContents): void;
+  release(): void;
+}
+
+export function createTourStrip(
+  { host, rooms, state }: EditorContext,
+  /** The tour's profile shows, or another line's. */
+  shown: (isShown: boolean) => void,
+  /** The strip needs another height. */
+  resized: () => void,
+): TourStrip {
+  const { strip } = host;
+  const options: StripOptions = {
+    ...{ solo: true, dock: true, modes: true },
+    empty: t('The profile of your route appears here as you draw it.'),
+    ...{ fmtSnow: host.fmtSnow, since: host.since, pending: host.linePending, time: host.time },
+    onHover: host.cursor,
+    onGo: ([lon, lat]) => host.flyTo(lon, lat, { dist: GO_M }),
+    onFollow(at) {
+      host.follow(...at);
+      host.cursor(at);
+    },
+    temp: host.sun && shown,
+    variants: () => variantChoices(state.doc, state.vid),
+    onVariant: (id) => rooms.panel.selectBrush(id as Brush),
+    onLayout: resized,
+  };
+  let written = '';
+
+  return {
+    render({ way, sampled, notes, colourOf }) {
+      if (!strip.holds(OWNER)) {
+        written = '';
+        strip.claim(OWNER, options);
+      }
+      const sections = tourSections(state.doc, way, sampled, colourOf);
+      const now = JSON.stringify([
+        variantChoices(state.doc, state.vid),
+        notes,
+        sections.map(({ at, color, name, summit, hut, stop, stopFrom }, i) => [
+          sampled[i].sig,
+          Boolean(sampled[i].hazards),
+          [at, color, name, summit, hut, stop, stopFrom],
+        ]),
+      ]);
+      if (now === written) return;
+      written = now;
+      strip.set(OWNER, sections, skinChanges(way), noteMarks(sections, notes));
+    },
+
+    release() {
+      strip.release(OWNER);
+      host.cursor(null);
+    },
+  };
+}
