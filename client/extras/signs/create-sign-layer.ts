@@ -22,7 +22,12 @@ export interface SignExtra<Item extends Sign> {
   /** A sign has got its place: the extra may take room too. `awayM`: of ground, from the camera. */
   settled?(sign: PlacedSign<Item>, awayM: number, frame: SignFrame): void;
   /** Under the sign, and beside it. `ratio`: device pixels a CSS pixel. */
-  drawUnder?(pen: CanvasRenderingContext2D, sign: PlacedSign<Item>, frame: SignFrame): void;
+  drawUnder?(
+    pen: CanvasRenderingContext2D,
+    sign: PlacedSign<Item>,
+    ratio: number,
+    frame: SignFrame,
+  ): void;
   drawBeside?(pen: CanvasRenderingContext2D, sign: PlacedSign<Item>, ratio: number): void;
 }
 
@@ -80,7 +85,7 @@ export function createSignLayer<Item extends Sign>(
       const { picture, w, h, anchor } = stampOf(faceOf(s), size, sel || isHovered);
       pen.globalAlpha = alpha;
       if (hasMast) drawMast(pen, sx, sy);
-      extra?.drawUnder?.(pen, sign, frame);
+      extra?.drawUnder?.(pen, sign, ratio, frame);
       pen.globalAlpha = isHovered ? Math.max(HOVER_ALPHA, alpha) : alpha;
       // Between two device pixels it would be blurred.
       const x = Math.round((sx - anchor) * ratio) / ratio;

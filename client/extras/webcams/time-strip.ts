@@ -17,6 +17,8 @@ import {
 
 /** A time that the strip passes more quickly is not meant. */
 const PAUSE_MS = 110;
+/** By then a flick has run out. */
+const STILL_MS = 240;
 const PULL_PX = 4;
 
 interface Chip {
@@ -49,8 +51,9 @@ export function createTimeStrip(
   let chips: readonly Chip[] = [];
   /** The chip that is lit. */
   let at = 0;
-  /** The strip moves because somebody pulls it, and not to show what was chosen. */
+  /** Somebody moves the strip, and nothing else may; and a hand still holds it. */
   let isPulled = false;
+  let isHeld = false;
 
   function makeChips(): void {
     const now = localClock(clock.nowMs());
@@ -68,16 +71,15 @@ export function createTimeStrip(
   function choose(chip: Chip | undefined): void {
     if (!chip || chip.button.disabled) return;
     const { time } = chip;
-    pick(time && chipTarget(time.day, time.mins, localClock(clock.nowMs())));
+    const target = time && chipTarget(time.day, time.mins, localClock(clock.nowMs()));
+    if (target || !time) pick(target);
   }
 
   const middleOf = ({ offsetLeft, offsetWidth }: HTMLElement) => offsetLeft + offsetWidth / 2;
 
   /** As smoothly as the styles say, unless told how. */
-  function glideTo({ button }: Chip, behavior?: ScrollBehavior): void {
-    isPulled = false;
+  const glideTo = ({ button }: Chip, behavior?: ScrollBehavior) =>
     times.scrollTo({ left: middleOf(button) - times.clientWidth / 2, behavior });
-  }
 
   function chipInMiddle(): Chip {
     const middle = times.scrollLeft + times.clientWidth / 2;
@@ -85,28 +87,57 @@ export function createTimeStrip(
     return chips.reduce((best, chip) => (awayFrom(chip) < awayFrom(best) ? chip : best));
   }
 
-  let middle: Chip | undefined;
+  function chooseMiddle(): void {
+    const middle = chipInMiddle();
+    if (middle !== chips[at]) choose(middle);
+  }
+
+  function settle(): void {
+    if (!isPulled || isHeld || !times.isConnected) return;
+    chooseMiddle();
+    isPulled = false;
+    glideTo(chips[at]);
+  }
+
   const whenPaused = afterQuiet(clock, PAUSE_MS, () => {
-    if (isPulled && times.isConnected && middle !== chips[at]) choose(middle);
+    if (isPulled && times.isConnected) chooseMiddle();
   });
+  const whenStill = afterQuiet(clock, STILL_MS, settle);
+  function holds(): void {
+    isPulled = true;
+    isHeld = true;
+  }
+  function letsGo(): void {
+    isHeld = false;
+    whenStill();
+  }
+  let middle: Chip | undefined;
   times.addEventListener('scroll', () => {
     if (!isPulled) return;
+    whenStill();
     const now = chipInMiddle();
-    if (now === middle) return;
+    if (now !== middle) whenPaused();
     middle = now;
-    whenPaused();
   });
-  const pulls = () => {
-    isPulled = true;
-    middle = undefined;
-  };
-  times.addEventListener('touchstart', pulls, { passive: true });
-  times.addEventListener('wheel', pulls, { passive: true });
-  followMouse(times, pulls, () => glideTo(chipInMiddle()));
-  new ResizeObserver(() => glideTo(chips[at], 'instant')).observe(times);
-  times.addEventListener('click', ({ target }) =>
-    choose(chips.find(({ button }) => button === target)),
+  times.addEventListener('touchstart', holds, { passive: true });
+  times.addEventListener('touchend', letsGo);
+  times.addEventListener('touchcancel', letsGo);
+  times.addEventListener(
+    'wheel',
+    () => {
+      isPulled = true;
+    },
+    { passive: true },
   );
+  followMouse(times, holds, () => {
+    isHeld = false;
+    settle();
+  });
+  new ResizeObserver(() => glideTo(chips[at], 'instant')).observe(times);
+  times.addEventListener('click', ({ target }) => {
+    isPulled = false;
+    choose(chips.find(({ button }) => button === target));
+  });
 
   return {
     element: h(
@@ -129,27 +160,28 @@ export function createTimeStrip(
       }
       back.disabled = at === 0;
       on.disabled = at === chips.length - 1;
-      if (!isPulled || middle !== chips[at]) glideTo(chips[at]);
+      if (!isPulled) glideTo(chips[at]);
     },
   };
 }
 
 /** Fingers scroll by themselves. While the strip moves by hand or glides, the browser must not snap it. */
-function followMouse(strip: HTMLElement, pulls: () => void, released: () => void): void {
+function followMouse(strip: HTMLElement, holds: () => void, letsGo: () => void): void {
   let from: { readonly x: number; readonly left: number } | undefined;
   const isMoving = () => strip.classList.contains('drag');
   strip.addEventListener('scrollend', () => strip.classList.remove('glides'));
   strip.addEventListener('pointerdown', ({ pointerType, clientX: x, button }) => {
     if (pointerType === 'mouse' && button === 0) from = { x, left: strip.scrollLeft };
   });
-  strip.addEventListener('pointermove', ({ pointerId, clientX }) => {
+  strip.addEventListener('pointermove', ({ pointerId, clientX, buttons }) => {
+    if (!buttons) from = undefined; // let go elsewhere
     if (!from) return;
     const dx = clientX - from.x;
     if (!isMoving()) {
       if (Math.abs(dx) < PULL_PX) return;
       strip.classList.add('drag');
       strip.setPointerCapture(pointerId);
-      pulls();
+      holds();
     }
     strip.scrollLeft = from.left - dx;
   });
@@ -158,7 +190,7 @@ function followMouse(strip: HTMLElement, pulls: () => void, released: () => void
       from = undefined;
       if (!isMoving()) return;
       strip.classList.replace('drag', 'glides');
-      released();
+      letsGo();
     });
   }
 }

@@ -43,7 +43,7 @@ export function webcamCard(
   const words = h('p');
   const size = h('button', 'round', h('i', 'i i-full'));
   size.type = 'button';
-  const figure = h('div', 'cam-picture', image, words, size);
+  const figure = h('div', 'cam-picture', image, h('i', 'spinner'), words, size);
   const strip = hasSizes ? createTimeStrip(clock, (time) => show(choose(shown, time))) : null;
 
   const match = h('button', 'btn main', t('Match webcam view'));

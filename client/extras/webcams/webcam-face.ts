@@ -52,7 +52,7 @@ export function createWebcamView(): SignExtra<WebcamRecord> {
   let viewRatio = 0;
 
   return {
-    drawUnder(pen, { s, sx, sy, y }, { pv, w, h }) {
+    drawUnder(pen, { s, sx, sy, y }, ratio, { pv, w, h }) {
       const bearing = (s.azimuth * Math.PI) / 180;
       if (!pv || Number.isNaN(bearing)) return;
       const [x, z] = [s.x + AHEAD_M * Math.sin(bearing), s.z - AHEAD_M * Math.cos(bearing)];
@@ -62,7 +62,6 @@ export function createWebcamView(): SignExtra<WebcamRecord> {
       const down =
         (1 - (pv[1] * x + pv[5] * y + pv[9] * z + pv[13]) / depth) * 0.5 * h - sy - MAST_PX;
       if (Math.hypot(right, down) <= LEAST_PX) return;
-      const ratio = pen.getTransform().a;
       if (!view || ratio !== viewRatio) {
         view = paintView(ratio);
         viewRatio = ratio;
