@@ -68,6 +68,7 @@ export function createSkiAreaDoor(
   }
   const linked = ctx.q.get('area');
   if (linked) void openLinked(linked);
+  if (ctx.q.has('debug')) Object.assign(globalThis, { __skiArea: () => areas });
 
   return {
     skiAreaLabelTap(place, isNewest) {

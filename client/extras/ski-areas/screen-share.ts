@@ -57,26 +57,31 @@ function sizeOf(polygon: readonly ScreenPoint[]): number {
   return Math.abs(twice) / 2;
 }
 
-/** Where a level line runs through a polygon, from the left. */
-function spansAt(polygon: readonly ScreenPoint[], y: number): ScreenPoint[] {
-  const crossings: number[] = [];
-  let [x0, y0] = polygon.at(-1) as ScreenPoint;
-  for (const [x1, y1] of polygon) {
-    if (y0 > y !== y1 > y) crossings.push(x0 + ((y - y0) / (y1 - y0)) * (x1 - x0));
-    [x0, y0] = [x1, y1];
+/** Where the middle of each row runs through a polygon, from the left. */
+function spansOf(polygon: readonly ScreenPoint[], rows: number): ScreenPoint[][] {
+  const crossings = Array.from({ length: rows }, (): number[] => []);
+  const firstRowAbove = (y: number) => Math.ceil(((y + 1) * rows) / 2 - 0.5);
+  let from = polygon.at(-1) as ScreenPoint;
+  for (const to of polygon) {
+    const [[x0, y0], [x1, y1]] = from[1] < to[1] ? [from, to] : [to, from];
+    const end = Math.min(rows, firstRowAbove(y1));
+    for (let row = Math.max(0, firstRowAbove(y0)); row < end; row++) {
+      const y = -1 + ((row + 0.5) * 2) / rows;
+      crossings[row].push(x0 + ((y - y0) / (y1 - y0)) * (x1 - x0));
+    }
+    from = to;
   }
-  crossings.sort((a, b) => a - b);
-  const spans: ScreenPoint[] = [];
-  for (let i = 1; i < crossings.length; i += 2) spans.push([crossings[i - 1], crossings[i]]);
-  return spans;
+  return crossings.map((row) => {
+    row.sort((a, b) => a - b);
+    return row.flatMap((x, i) => (i % 2 ? [[row[i - 1], x] satisfies ScreenPoint] : []));
+  });
 }
 
 /** Rings may lie over each other on a tilted screen, and count once there. */
-function widthAt(polygons: readonly (readonly ScreenPoint[])[], y: number): number {
-  const spans = polygons.flatMap((polygon) => spansAt(polygon, y)).sort(([a], [b]) => a - b);
+function widthOf(spans: ScreenPoint[]): number {
   let width = 0;
   let reach = Number.NEGATIVE_INFINITY;
-  for (const [left, right] of spans) {
+  for (const [left, right] of spans.sort(([a], [b]) => a - b)) {
     if (right <= reach) continue;
     width += right - Math.max(left, reach);
     reach = right;
@@ -93,9 +98,10 @@ export function screenAreaFraction(rings: readonly Ring[], project: Project, row
     const seen = clip(points);
     if (seen.length) polygons.push(seen.map(([x, y, , w]): ScreenPoint => [x / w, y / w]));
   }
+  const spans = polygons.map((polygon) => spansOf(polygon, rows));
   let covered = 0;
   for (let row = 0; row < rows; row++) {
-    covered += (widthAt(polygons, -1 + ((row + 0.5) * 2) / rows) * 2) / rows;
+    covered += (widthOf(spans.flatMap((ofRing) => ofRing[row])) * 2) / rows;
   }
   if (covered) return Math.min(1, covered / SCREEN);
   const sizes = polygons.reduce((sum, polygon) => sum + sizeOf(polygon), 0);

@@ -78,23 +78,33 @@ function ringKm2({ lon, lat }: Ring): number {
   return (Math.abs(twice) / 2) * KM_PER_DEGREE ** 2 * cosOf(lat[0]);
 }
 
+/** A range has more than a thousand, and few are ever looked at: outlines are decoded when they are. */
 export function decodeArea(record: SkiAreaRecord): SkiArea {
   const { id, sid, name, c, bb, runs = {}, lifts = {}, ends = [] } = record;
-  const rings = record.rings.map(decodeRing);
+  let rings: readonly Ring[] | null = null;
+  let areaKm2 = Number.NaN;
   return {
     id: id ?? sid,
     sid,
     name,
     c,
     bb,
-    rings,
-    areaKm2: rings.reduce((sum, ring) => sum + ringKm2(ring), 0),
+    get rings() {
+      rings ??= record.rings.map(decodeRing);
+      return rings;
+    },
+    get areaKm2() {
+      if (Number.isNaN(areaKm2)) areaKm2 = this.rings.reduce((sum, ring) => sum + ringKm2(ring), 0);
+      return areaKm2;
+    },
     runs,
     lifts,
-    ends: Array.from({ length: Math.floor(ends.length / 2) }, (_, i) => [
-      ends[2 * i] / UNITS,
-      ends[2 * i + 1] / UNITS,
-    ]),
+    get ends() {
+      return Array.from(
+        { length: Math.floor(ends.length / 2) },
+        (_, i): LonLat => [ends[2 * i] / UNITS, ends[2 * i + 1] / UNITS],
+      );
+    },
     slug: '',
   };
 }
@@ -128,7 +138,7 @@ export function inArea(
 export function areaAt(areas: readonly SkiArea[], lon: number, lat: number): SkiArea | null {
   let found: SkiArea | null = null;
   for (const area of areas) {
-    if ((!found || area.areaKm2 < found.areaKm2) && inArea(area, lon, lat)) found = area;
+    if (inArea(area, lon, lat) && !(found && found.areaKm2 <= area.areaKm2)) found = area;
   }
   return found;
 }
