@@ -6,7 +6,7 @@ import { t } from '../../core/language/i18n.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { strokes } from '../../route/document/read.ts';
+import { legs, strokes } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
@@ -142,36 +142,36 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   function render(): void {
     if (!state.active && !state.viewing) {
       strip.release();
+      rooms.brush.setRoute([], '');
       return;
     }
-    const way = path(state.doc, state.vid);
-    const sampled = way.map((leg) => rooms.legs.sample(leg));
+    const { doc, vid } = state;
+    const read = new Map(legs(doc).map((leg) => [leg, rooms.legs.sample(leg)]));
+    const way = path(doc, vid);
+    const sampled = way.map((leg) => read.get(leg)!);
     const marks = drawings();
     if (state.active) {
       showTitle();
       renderTools();
-      drawList(way, marks);
+      drawList(way, marks, (leg) => read.get(leg)!);
       renderNumbers(sampled);
     }
     strip.render({ way, sampled, notes: marks, colourOf });
-    sun.follow([state.vid, ...sampled.map(({ geomSig }) => geomSig)].join('|'));
-    traceFall();
+    sun.follow([vid, ...sampled.map(({ geomSig }) => geomSig)].join('|'));
+    traceFall(read);
     rooms.checks.run(sampled);
     host.onSummary();
   }
 
   /** Fall lines beside all that is drawn. */
-  function traceFall(): void {
+  function traceFall(drawn: ReadonlyMap<TourLeg, SampledRoute>): void {
     const projection = host.frame();
     if (!projection) return;
-    const drawn = state.doc.features.filter((feature) => feature.properties?.velmora === 'leg');
-    const all = (drawn as TourLeg[]).map((leg) => rooms.legs.sample(leg));
-    rooms.brush.setRoute(
-      (drawn as TourLeg[]).map(({ geometry }) =>
-        geometry.coordinates.map(([lon, lat]) => projection.toWorld(lon, lat)),
-      ),
-      all.map(({ geomSig }) => geomSig).join('|'),
+    const key = [...drawn.values()].map(({ geomSig }) => geomSig).join('|');
+    const lines = [...drawn.keys()].map(({ geometry }) =>
+      geometry.coordinates.map(([lon, lat]) => projection.toWorld(lon, lat)),
     );
+    rooms.brush.setRoute(lines, key);
   }
 
   frame.close.addEventListener('click', () => host.onClose());

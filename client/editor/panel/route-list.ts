@@ -5,6 +5,7 @@ import { noteAnchor } from '../../route/document/notes.ts';
 import { byId } from '../../route/document/read.ts';
 import type { Brush, TourLeg } from '../../route/document/types.ts';
 import { legNoteMatches, type NoteDrawing } from '../../route/profile/notes-along.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext } from '../rooms.ts';
 import { brushColour } from './brushes.ts';
 import { legList } from './leg-list.ts';
@@ -21,11 +22,16 @@ export interface RouteListParts {
   setCondition(vid: string, text: string): void;
 }
 
-/** Answers how to draw it. */
+export type DrawList = (
+  way: readonly TourLeg[],
+  notes: readonly NoteDrawing[],
+  sample: (leg: TourLeg) => SampledRoute,
+) => void;
+
 export function createRouteList(
   ctx: EditorContext,
   { list, lifts, colourOf, setCondition }: RouteListParts,
-): (way: readonly TourLeg[], notes: readonly NoteDrawing[]) => void {
+): DrawList {
   const { host, rooms, state } = ctx;
   let shown: readonly TourLeg[] = [];
   let hovered: TourLeg | undefined;
@@ -82,7 +88,7 @@ export function createRouteList(
       : t('Nothing drawn yet. Hold Space and paint from where you park.');
   }
 
-  return (way, notes) => {
+  return (way, notes, sample) => {
     shown = way;
     const { activeElement } = document;
     const isWriting = activeElement?.matches(REASON) && list.contains(activeElement);
@@ -91,7 +97,7 @@ export function createRouteList(
       ? legList({
           ...{ doc: state.doc, vid: state.vid, sel: state.sel, way, colourOf, brushColour },
           notes: legNoteMatches(way, notes),
-          sample: rooms.legs.sample,
+          sample,
           liftLine: lifts.lineOf,
         })
       : [h('p', 'pg-none', emptyWords())];

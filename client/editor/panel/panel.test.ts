@@ -1,0 +1,148 @@
+import { expect, test } from 'vitest';
+import type { AreaStatus, LiveStatus } from '../../extras/status/live-status.ts';
+import { addLeg, addVariant } from '../../route/document/edit.ts';
+import { exampleTour } from '../../route/document/example-tour.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import { addStroke } from '../../route/document/paint.ts';
+import { path } from '../../route/document/path.ts';
+import { byId, legs, variant } from '../../route/document/read.ts';
+import type { TourLeg } from '../../route/document/types.ts';
+import { pathStats } from '../../route/stats/path-stats.ts';
+import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { dayNumbers, liftTickets } from './day-numbers.ts';
+import { legWords } from './leg-words.ts';
+import { liftWords } from './lift-words.ts';
+import { sheetHeights, sheetSnap } from './sheet-heights.ts';
+import { stretches } from './sun-along-tour.ts';
+import { tourSections } from './tour-sections.ts';
+import { variantChoices } from './tour-strip.ts';
+import { variantWords } from './variant-words.ts';
+
+test('a leg is told by how one travels, what it follows and what it takes', async () => {
+  const { rooms, state } = fakeEditor();
+  state.start = beside(-2000);
+  await rooms.legs.addTerrain(rooms.legs.desk, beside(1500), { via: [SUMMIT] });
+  const words = legs(state.doc).map((leg) => legWords(leg, rooms.legs.sample(leg)));
+  expect(words.map(({ label, climb }) => [label, climb[0]])).toEqual([
+    ['Skin up', '+'],
+    ['Ski down', '−'],
+  ]);
+  expect(words[0].detail).toMatch(/^switchbacks on \d+ %$/);
+
+  const [up] = legs(state.doc);
+  const ref = { src: 'osm', kind: 'road', id: 7, name: '', cls: 'track', group: 'track' } as const;
+  const road: TourLeg = { ...up, properties: { ...up.properties, ref, back: true } };
+  expect(legWords(road, rooms.legs.sample(up))).toMatchObject({
+    name: 'forest road',
+    detail: expect.stringContaining('there and back · '),
+  });
+});
+
+test('the day is summed up, with a ticket for each ski area', () => {
+  const { rooms } = fakeEditor();
+  const way = path(exampleTour(), 'main');
+  const sums = pathStats(way.map((leg) => rooms.legs.sample(leg).stats));
+  const numbers = new Map(dayNumbers(sums));
+  expect([...numbers.keys()].slice(0, 3)).toEqual([
+    'time, about',
+    'distance',
+    'climbed on your own',
+  ]);
+  expect(numbers.has('skied on piste')).toBe(false);
+  expect(liftTickets(sums, () => null)).toBe('Lift tickets: Ice (1 ride)');
+  expect(liftTickets(sums, () => 'included')).toBe('Lift tickets: Ice (1 ride, included)');
+});
+
+const LIVE: LiveStatus = {
+  ...{ open: true, stale: false, name: 'Kar', url: '', updated: '', savedAt: 0, fail: null },
+};
+const QUIET: AreaStatus = { mapped: true, loading: false, fail: null };
+test.each<[Partial<LiveStatus> | null, Partial<AreaStatus>, string, string]>([
+  [{}, {}, 'open', 'Open.'],
+  [{ open: false }, {}, 'closed', 'Closed.'],
+  // A copy may have been open days ago: nobody relies on it, but a closed lift is worth a plan.
+  [{ savedAt: 1 }, {}, 'unknown', 'Open when last seen'],
+  [{ savedAt: 1, open: false, fail: 'no connection' }, {}, 'closed', 'now no connection'],
+  [{ stale: true }, {}, 'unknown', 'out of date'],
+  [null, { loading: true }, 'unknown', 'Reading'],
+  [null, { fail: 'no connection' }, 'unknown', 'no connection'],
+  [null, { mapped: false }, 'unknown', 'no live status'],
+  [{ open: null }, {}, 'unknown', 'not known.'],
+])('a lift with %o in an area with %o is told as %s: %s', (status, area, tone, text) => {
+  const words = liftWords(status && { ...LIVE, ...status }, { ...QUIET, ...area }, 2);
+  expect(words).toEqual({ tone, text: expect.stringContaining(text) });
+});
+
+test('the profile knows where a tour starts, what it reaches and how it goes on as a variant', () => {
+  const { rooms } = fakeEditor();
+  const doc = exampleTour();
+  Object.assign(byId(doc, 'n1')!.properties!, { kind: 'bus' });
+  const way = path(doc, 'v1');
+  const sections = tourSections(
+    doc,
+    way,
+    way.map((leg) => rooms.legs.sample(leg)),
+    () => '#fff',
+  );
+  expect(sections.map(({ summit, stopFrom, descent }) => [summit, stopFrom, descent])).toEqual([
+    ['Rotspitz', { kind: 'bus', name: 'bus stop' }, false],
+    ['', null, true],
+  ]);
+  expect(sections[1].at).toBeGreaterThan(sections[0].stats!.seconds); // the skins come off
+  expect(variantChoices(doc, 'v1').map(({ letter, on }) => [letter, on])).toEqual([
+    ['A', false],
+    ['B', true],
+    ['C', false],
+  ]);
+});
+
+test('stretches of a way meet, and a leg there and back ends where it began', () => {
+  const doc = newRoute();
+  const [a, b, c, d] = [beside(0), beside(500), beside(1000), beside(4000)];
+  addLeg(doc, { coords: [a, b] });
+  addLeg(doc, { coords: [b, c], back: true });
+  addLeg(doc, { coords: [b, a] });
+  addLeg(doc, { coords: [d, c] });
+  expect(stretches(legs(doc)).map((line) => line.length)).toEqual([2, 3, 2]);
+});
+
+test('a variant is explained from its paint on', () => {
+  const doc = exampleTour();
+  const tell = (letter: 'B' | 'C', id: string) =>
+    variantWords(doc, letter, variant(doc, id), { heightAt: () => 2344, isReading: false });
+  expect(tell('B', 'v1')).toBe(
+    'B is an alternative descent · leaves A at Rotspitz, back on A at 2,340 m. Guessed from the paint.',
+  );
+  variant(doc, 'v1')!.returns = true;
+  expect(tell('B', 'v1')).toContain('Set by you.');
+  expect(tell('C', 'v2')).toContain('Nothing painted with C yet');
+
+  const empty = newRoute();
+  const id = addVariant(empty, { brush: 'B' });
+  addStroke(empty, { path: [beside(0), beside(9)], radius: 80, brush: 'B' });
+  const now = () =>
+    variantWords(empty, 'B', variant(empty, id), { heightAt: () => 0, isReading: true });
+  expect(now()).toBe('Finding the way…');
+  const guess = { why: 'on-main' };
+  variant(empty, id)!.rebuilt = { t: '', strokes: 1, ms: 1, pieces: [], guess };
+  expect(now()).toContain('lies on route A all the way');
+});
+
+test.each([
+  [800, 0, { line: 62, peek: 350, full: 624 }],
+  [800, 34, { line: 62, peek: 384, full: 624 }],
+  [400, 0, { line: 62, peek: 350, full: 390 }],
+])('in a window of %d px the sheet has three heights', (windowPx, extraPx, heights) => {
+  expect(sheetHeights(windowPx, extraPx)).toEqual(heights);
+});
+
+test.each([
+  [206, 0, 'line'], // halfway: the lower one
+  [300, 0.1, 'peek'],
+  [100, 0.6, 'peek'],
+  [640, 0.6, 'full'],
+  [400, -0.6, 'peek'],
+  [55, -0.9, 'line'],
+])('a sheet released at %d px with %d px/ms goes to "%s"', (height, speed, state) => {
+  expect(sheetSnap(height, speed, sheetHeights(800))).toBe(state);
+});
