@@ -4,6 +4,7 @@ import { exists, writeJson } from '../files.ts';
 import type { Stage } from '../stage.ts';
 import { lengthM } from '../ways/smooth.ts';
 import { writeGraph } from './graph-files.ts';
+import { writePublishedTours } from './published-tours.ts';
 import { skin, type Track } from './skin.ts';
 import { type WalkedTour, walk, writeTourLines } from './tour-lines.ts';
 import { MAPPED_TOURS, STRETCHES } from './tour-map.ts';
@@ -44,6 +45,7 @@ export const tourFiles: Stage<number, Track> = {
       tours.filter((tour) => !isLong(tour)),
       tracks,
     );
+    writePublishedTours(world, tracks);
     const wrong = misdrawn(tours);
     const isAlpine = ({ tour }: WalkedTour) => tour.range === 'alps';
     const alps = [...tours.filter(isAlpine), wrong];
