@@ -205,6 +205,37 @@ export const tours: Rows = {
     'Chiudi l’editor per vedere un’altra gita',
     'Cierra el editor para ver otra ruta',
   ],
+  'tour not found': [
+    'Tour nicht gefunden',
+    'rando introuvable',
+    'gita non trovata',
+    'ruta no encontrada',
+  ],
+  'Published — link copied: {url}': [
+    'Geteilt, Link kopiert: {url}',
+    'Publiée, lien copié : {url}',
+    'Pubblicata, link copiato: {url}',
+    'Publicada, enlace copiado: {url}',
+  ],
+  'Published: {url}': [
+    'Geteilt: {url}',
+    'Publiée : {url}',
+    'Pubblicata: {url}',
+    'Publicada: {url}',
+  ],
+  'Publish failed: {reason}': [
+    'Teilen ist fehlgeschlagen: {reason}',
+    'La publication a échoué : {reason}',
+    'Pubblicazione non riuscita: {reason}',
+    'No se pudo publicar: {reason}',
+  ],
+  'tour payload empty or exceeds 2 MB': [
+    'Die Tour ist größer als 2 MB',
+    'la rando dépasse 2 Mo',
+    'la gita supera i 2 MB',
+    'la ruta supera los 2 MB',
+  ],
+  'shared tours': ['geteilte Touren', 'randos partagées', 'gite condivise', 'rutas compartidas'],
   'could not open that tour': [
     'diese Tour ließ sich nicht öffnen',
     'impossible d’ouvrir cette rando',

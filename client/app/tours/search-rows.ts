@@ -1,0 +1,48 @@
+// Tours as the search lists them: those that people have shared, and the reader's own. Pure.
+import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import type { SearchTourRow } from '../../places/search/tour-rows.ts';
+import { legs } from '../../route/document/read.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+
+export type TourRow = Omit<SearchTourRow, 'kind'>;
+
+/** Where a tour stands in the list whose start nobody noted: above Innsbruck. */
+const SOMEWHERE = { lon: 11.39, lat: 47.26 };
+
+const isNumber = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isFinite(value);
+
+/** Null for what is no list. */
+export function publishedRows(list: unknown): readonly TourRow[] | null {
+  if (!Array.isArray(list)) return null;
+  return listOf(list).flatMap((entry) => {
+    const { slug, name, lon, lat } = isRecord(entry) ? entry : {};
+    if (!asText(slug) || !asText(name)) return [];
+    const words = asText(slug).replace(/[-_]+/g, ' ');
+    const at = isNumber(lon) && isNumber(lat) ? { lon, lat } : SOMEWHERE;
+    return {
+      ...at,
+      slug: asText(slug),
+      name: asText(name),
+      terms: normalizeSearchText(`${asText(name)} ${words} published tour`),
+      region: regionOfLon(at.lon),
+      published: true,
+    };
+  });
+}
+
+/** Those with a name and a way; of copies the first. */
+export function ownRows(tours: readonly TourDocument[]): readonly TourRow[] {
+  const seen = new Set<string>();
+  return tours.flatMap((tour) => {
+    const { id, title } = tour.velmora;
+    const name = asText(title).trim();
+    const start = legs(tour)[0]?.geometry.coordinates[0];
+    if (!name || !start || seen.has(id)) return [];
+    seen.add(id);
+    const [lon, lat] = start;
+    return { id, name, terms: normalizeSearchText(name), lon, lat, region: regionOfLon(lon) };
+  });
+}
