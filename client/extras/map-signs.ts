@@ -1,5 +1,6 @@
 // All signs of the map's extras: huts, stops, webcams, car parks, toilets. It gives each kind its turn in every
 // frame, finds the sign that is meant, and opens its card.
+import './map-signs.css';
 import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { createCarParks } from './car-parks/car-parks.ts';

@@ -1,5 +1,6 @@
 // The huts, bivouacs and shelters of the sample. Where they stand is true; beds, phones and the rest fit them, and
 // are nobody's.
+import { normalizeSearchText } from '../../client/core/search-text.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 
 export interface SampleHut {
@@ -66,7 +67,7 @@ function readHut(row: string, i: number): SampleHut {
   const [k, lon, lat, e, b, winter, club, ...words] = row.split(' ');
   const n = words.join(' ') || undefined;
   const isStaffed = k === 's';
-  const page = n?.toLowerCase().replace(/[^a-z]+/g, '-');
+  const page = n && normalizeSearchText(n).replaceAll(' ', '-');
   return {
     at: [Number(lon), Number(lat)],
     record: {

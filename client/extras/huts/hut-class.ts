@@ -57,12 +57,15 @@ function bivouac(pen: CanvasRenderingContext2D): void {
 
 function shelter(pen: CanvasRenderingContext2D): void {
   pen.beginPath();
-  pen.moveTo(-6.2, -4.6);
-  pen.lineTo(6.2, -1.4);
-  pen.moveTo(-3.8, -4);
-  pen.lineTo(-3.8, 5);
-  pen.moveTo(3.8, -2);
-  pen.lineTo(3.8, 5);
+  pen.moveTo(-6.2, -1.2);
+  pen.lineTo(0, -5.6);
+  pen.lineTo(6.2, -1.2);
+  pen.closePath();
+  pen.fill();
+  for (const x of [-3.8, 3.8]) {
+    pen.moveTo(x, -1.2);
+    pen.lineTo(x, 5);
+  }
   pen.stroke();
 }
 

@@ -9,7 +9,7 @@ export const letterFace = (letters: string, ring: string): SignFace => ({
   ring,
   ringPx: 1.5,
   symbol(pen) {
-    pen.font = `700 ${SIZES[letters.length - 1]}px "IBM Plex Sans", system-ui, sans-serif`;
+    pen.font = `600 ${SIZES[letters.length - 1]}px "IBM Plex Sans", system-ui, sans-serif`;
     pen.textAlign = 'center';
     // Capitals stand in the middle by their own height, not by that of the whole font.
     const { actualBoundingBoxAscent: height } = pen.measureText(letters);

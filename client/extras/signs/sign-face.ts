@@ -105,9 +105,9 @@ export function drawMast(pen: CanvasRenderingContext2D, x: number, y: number): v
   pen.stroke();
 }
 
-/** For words beside it: a legend, the head of a card. */
+/** For words beside it: a legend, the head of a card. `r`: CSS pixels. */
 export function signPicture(face: SignFace, r = 9): HTMLCanvasElement {
-  const half = r + 1;
+  const half = 1.25 * r; // a symbol may reach over the ring
   const { picture } = makeStamp(2 * half, 2 * half, half, 2, (pen) =>
     paintFace(pen, face, r, false),
   );
