@@ -3,6 +3,7 @@ import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
+import type { RouteSun } from '../editor/host.ts';
 import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { RouteAction, RouteActionOptions } from '../snowtemp/route-action.ts';
 import type { PisteTempController } from '../snowtemp/view/piste-temp.ts';
@@ -11,6 +12,8 @@ import type { TileReader } from '../spot/line-source.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export interface LineTemperature {
+  /** Along a route that somebody else draws. */
+  readonly sun: RouteSun;
   /** Nothing happens when the host has left the page by the time that the code is there. */
   show(host: HTMLElement, geometry: PisteGeometry, layout?: () => void): Promise<void>;
   hide(): void;
@@ -60,8 +63,23 @@ export function createLineTemperature(
     if (host.isConnected) pt.show(host, geometry, layout);
   }
 
+  /** The last route that was asked for. */
+  let tracked: object | null = null;
+  const sun: RouteSun = {
+    async track(route, tell) {
+      tracked = route;
+      const pt = await getPt();
+      if (tracked === route) pt.track(route, tell);
+    },
+    stop() {
+      tracked = null;
+      controller?.untrack();
+    },
+  };
+
   return {
     show,
+    sun,
     hide: () => controller?.hide(),
 
     async routeAction(host, getGeometry) {

@@ -197,16 +197,18 @@ export function createHand(ctx: EditorContext): EditorHand {
       if (fingers.size >= 2) {
         twoFingers ??= { startMs: runtime.ticksMs(), fingers: 2, movedPx: 0 };
         twoFingers.fingers = Math.max(twoFingers.fingers, fingers.size);
-        if (state.tool === 'note') rooms.notes.leave();
+        rooms.notes.end(undefined, true);
         handOver();
         return;
       }
     }
+    if (gesture || stroke || drag) return;
     if (state.tool === 'note') {
-      if (rooms.notes.begin(event)) take(event);
+      if (!rooms.notes.begin(event)) return;
+      take(event);
+      gesture = { id, input, x0: x, y0: y, x, y, now: 'paint', hold: null, isMaps: false };
       return;
     }
-    if (gesture || stroke || drag) return;
     const reach = REACH[input];
     const waypoint = hits.waypointAt(x, y, reach.dot);
     const stop = waypoint ? null : hits.stopAt(x, y, reach.dot);
@@ -268,7 +270,6 @@ export function createHand(ctx: EditorContext): EditorHand {
       const px = Math.hypot(x - landed[0], y - landed[1]);
       twoFingers.movedPx = Math.max(twoFingers.movedPx, px);
     }
-    if (rooms.notes.move(event)) return;
     if (gesture?.id === id) {
       Object.assign(gesture, { x, y });
       const slop = gesture.input === 'pen' ? TOUCH.PEN_SLOP_PX : TOUCH.SLOP_PX;
@@ -278,6 +279,7 @@ export function createHand(ctx: EditorContext): EditorHand {
         if (gesture.now === 'nav') gesture = null;
       }
     }
+    if (rooms.notes.move(event)) return;
     if (stroke) {
       if (stroke.pointer === id) rooms.brush.move(x, y);
     } else if (drag) {
