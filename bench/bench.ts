@@ -1,4 +1,5 @@
-// Runs every measurement of this folder: each module exports functions that tell their figures.
+// Runs every measurement of this folder, or with a name those of one file, as in "npm run bench -- track". Each
+// module exports functions that tell their figures.
 
 type Measure = () => Promise<{ name: string; value: string }[]>;
 
@@ -9,8 +10,13 @@ const modules = import.meta.glob<Record<string, Measure>>(
   },
 );
 
+const [, , wanted] = process.argv;
+const chosen = Object.keys(modules).filter((path) => !wanted || path === `./${wanted}.ts`);
+
 const figures = [];
-for (const measure of Object.values(modules).flatMap((module) => Object.values(module))) {
+for (const measure of chosen
+  .map((path) => modules[path])
+  .flatMap((module) => Object.values(module))) {
   figures.push(...(await measure()));
 }
 const width = Math.max(...figures.map(({ name }) => name.length));

@@ -17,6 +17,9 @@ export interface TrackFileParts {
   readonly lineTemperature: Pick<LineTemperature, 'routeAction'>;
 }
 
+/** Until the picture has begun to slide. */
+const ROOM_MS = 500;
+
 /** A track that fits a wide window is looked at from farther away in a tall one. */
 const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
 
@@ -25,14 +28,16 @@ export function createTrackFile(
   lines: TileReader & LineCursor,
   { coverage, lineTemperature }: TrackFileParts,
 ): { frameTrack: OverlayManager['frame'] } {
-  const { $, S, env, map, news, mqPhone, runtime } = ctx;
+  const { $, S, env, map, news, mqPhone, panelRoom, runtime } = ctx;
   let viewer: GpxViewer | null = null;
+  let profile: HTMLElement | null = null;
 
   const getViewer = loadOnce(async (): Promise<GpxViewer> => {
     const [{ createGpx }, { profileStrip }] = await Promise.all([
       loadModule(() => import('../tour/gpx/gpx-viewer.ts')),
       loadModule(() => import('../tour/strip/profile-strip.ts')),
     ]);
+    profile = profileStrip().el;
     return createGpx({
       scene: map.scene,
       clock: runtime,
@@ -65,7 +70,11 @@ export function createTrackFile(
       env.toast(t('A part of this page could not be loaded'));
       return;
     }
-    if (await viewer.load(file)) ctx.syncMenuBtn();
+    if (!(await viewer.load(file))) return;
+    ctx.syncMenuBtn();
+    // The track comes to lie above its profile. The measure tool may take that elsewhere, and the picture stays.
+    panelRoom.open(profile!);
+    runtime.after(ROOM_MS, () => panelRoom.hold(profile!));
   }
 
   function paintRow(): void {
@@ -92,6 +101,7 @@ export function createTrackFile(
   });
   $('mGpxClear').addEventListener('click', () => {
     viewer?.clear();
+    if (profile) panelRoom.close(profile);
     env.toast(t('tour cleared'));
   });
 

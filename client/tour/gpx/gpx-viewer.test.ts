@@ -1,6 +1,7 @@
 import { Scene } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { Frame } from '../../geo/frame.ts';
 import type { GpxViewerHost } from './gpx-host.ts';
 import { createGpx } from './gpx-viewer.ts';
 
@@ -11,26 +12,31 @@ function element() {
 vi.stubGlobal('document', { createElement: element });
 vi.spyOn(console, 'warn').mockImplementation(() => {});
 
+const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
+
 /** It looks at the Alps. No forecast lies between the 3rd and the 10th meridian. */
 function viewerIn() {
   const clock = fakeRuntime();
+  const land = { heightM: Number.NaN, resM: Number.NaN };
+  const ts = { finestHeightAt: () => land.heightM, finestResAt: () => land.resM, shared: {} };
   const calls = { toast: vi.fn(), switchRegion: vi.fn(async () => {}), set: vi.fn() };
   const host = {
     ...calls,
     scene: new Scene(),
     clock,
-    ground: () => ({ ts: null, frame: null }),
+    ground: () => ({ ts, frame }),
     covered: (lon: number) => lon >= 10 || lon < 3,
     regionFor: (lon: number) => (lon < 3 ? 'pyrenees' : 'alps'),
     region: () => 'alps',
-    source: () => ({ heightAt: () => 2000 }),
+    source: () => ({ heightAt: () => land.heightM }),
     info: element(),
     clearBtn: element(),
     strip: () => ({ claim() {}, set: calls.set }),
     routeTemp: async () => ({ invalidate() {} }),
     poke() {},
+    flyTo() {},
   };
-  return { ...calls, clock, viewer: createGpx(host as unknown as GpxViewerHost) };
+  return { ...calls, clock, land, viewer: createGpx(host as unknown as GpxViewerHost) };
 }
 function fileAt(lon: number, name: string, { size = 1000, ready = Promise.resolve() } = {}) {
   const points = [47, 47.01].map((lat) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
@@ -68,4 +74,30 @@ test('shows the newest file, and goes to no range for one that took longer to re
 
   expect(await viewer.load(fileAt(1, 'Pyrenees'))).toBe(true);
   expect(switchRegion).toHaveBeenCalledWith('pyrenees');
+});
+
+test('reads a track again on ground that loads or grows finer under it, and leaves still ground alone', async () => {
+  const { viewer, land, clock, set } = viewerIn();
+  await viewer.load(fileAt(11, 'Ridge'));
+  await clock.advance(100);
+  const shown = () => {
+    const [{ h }] = set.mock.lastCall![1];
+    return [h.length, h[0]];
+  };
+  expect(shown()).toEqual([113, Number.NaN]);
+  Object.assign(land, { heightM: 2000, resM: 10 });
+  viewer.redrape();
+  await clock.advance(100);
+  expect(shown()).toEqual([113, 2000]);
+  land.resM = 5;
+  viewer.redrape();
+  await clock.advance(100);
+  expect(shown()).toEqual([224, 2000]);
+
+  const reads = set.mock.calls.length;
+  viewer.redrape();
+  await clock.advance(1000);
+  expect(set).toHaveBeenCalledTimes(reads);
+  await clock.advance(1000);
+  expect(set).toHaveBeenCalledTimes(reads + 1); // the snow may be new
 });

@@ -47,6 +47,8 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   let track: GpxTrack | null = null;
   let action: RouteAction | null = null;
   let isActionAsked = false;
+  /** The strip is the track's, as soon as there is a profile to show. */
+  let isProfiled = false;
   let loads = 0;
 
   const line = createTrackOnGround(host, { read: tell, unmoved: () => readLater() });
@@ -61,6 +63,11 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     host.info.hidden = false;
     offerTemperature();
     yield;
+    if (!isProfiled) {
+      isProfiled = true;
+      claimStrip();
+      yield;
+    }
     const label = (i: number) => (sections.length > 1 ? `part ${i + 1}` : '');
     host.strip().set(
       OWNER,
@@ -125,7 +132,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     track = makeTrack(outline, trackStep(outline, host.ground()));
     action?.invalidate();
     line.show(track);
-    claimStrip();
+    isProfiled = false;
     host.clearBtn.hidden = false;
     actionBox.hidden = false;
     flyThere(track);
