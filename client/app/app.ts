@@ -62,6 +62,7 @@ import type { ShellBase, ShellContext } from './shell-context.ts';
 import { createSkiAreaDoor } from './ski-areas.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
+import { createTourDoor } from './tours/tour-door.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
 
 function writeAddress(change: (address: URL) => void): void {
@@ -238,6 +239,9 @@ export function startApp(): void {
   });
   neighbours.mapOv = extras;
   add(env, { mapOv: extras });
+  const tours = createTourDoor(ctx, { extras, lines: async () => (await late.promise).lines });
+  neighbours.tourEd = tours;
+  $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
     const { weather } = await late.promise;
     return { weather, extras };

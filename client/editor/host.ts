@@ -67,6 +67,8 @@ export interface TourEditorHost {
   /** Marks a place on the map; null for none. */
   cursor(at: LonLat | null): void;
 
+  /** Shows a place of the profile on the map; null takes it off. */
+  cursor(at: LonLat | null): void;
   /** Loaded so far. */
   places(): readonly PlaceRow[];
   /** Within some two kilometres of any of the points. Neither rejects. */

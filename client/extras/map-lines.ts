@@ -66,6 +66,8 @@ export interface MapLines
   setPass(pass: Pass | null): void;
   /** Pistes whose files are there, also those that lie in two of them. */
   runs(): readonly LineFeature[];
+  /** Lifts and runs as they are drawn now. */
+  pistes(): Pick<PisteLayer, 'visible' | 'feats'>;
 }
 
 /** CSS pixels around a line: what skis use, and roads. */
@@ -181,6 +183,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     ...cuts,
     roadFiles: roads.files,
     clearLine: hover.clear,
+    pistes: () => pistes,
     runs: () => [...pistes.files.tiles.values()].flat().filter(({ type }) => type === 'run'),
 
     setOn(id, on) {

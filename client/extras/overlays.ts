@@ -57,10 +57,11 @@ const NO_LINES: MapLines = {
   setOn: () => {},
   setPass: () => {},
   runs: () => [],
+  pistes: () => ({ visible: false, feats: [] }),
 };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
-export interface Overlays extends OverlayManager, Pick<MapLines, 'runs'> {}
+export interface Overlays extends OverlayManager, Pick<MapLines, 'runs' | 'pistes'> {}
 
 export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
@@ -185,6 +186,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     selectHut: (key) => signs.selectHut(key),
     hoverHut: (x, y) => signs.hoverHut(x, y),
     runs: () => lines.runs(),
+    pistes: () => lines.pistes(),
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),
     clearHover() {

@@ -43,11 +43,12 @@ export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
     reach: (d) => Math.min(48_000, Math.max(14_000, 1.7 * d)),
     decode: decodeHuts,
   });
+  const names = createHutNames(host.poke);
   const layer = createSignLayer<Hut>({
     host,
     canvas,
     source,
-    extra: createHutNames(host.poke),
+    extra: names,
     areaPx2: 160_000,
     reachOf: hutReach,
     firmWithin: ({ k }) => CLASSES[k].nameReachM,
@@ -60,7 +61,7 @@ export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
     around: source.around,
 
     words(hut) {
-      if (layer.placed.find(({ s }) => s === hut)?.caption) return [];
+      if (names.isNamed(hut)) return [];
       const label = t(CLASSES[hut.k].label);
       const about = [hut.n && label, hut.e && fmtH(hut.e)].filter(Boolean);
       return [h('b', '', hut.n ?? label), ...about.map((words) => ` · ${words}`)];

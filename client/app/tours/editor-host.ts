@@ -1,0 +1,95 @@
+// What the shell does for the tour editor.
+
+import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
+import type { Overlays } from '../../extras/overlays.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { fmtSnow } from '../../spot/snow-text.ts';
+import { profileStrip } from '../../tour/strip/profile-strip.ts';
+import { dockPx } from '../chrome/dock.ts';
+import type { LateParts } from '../late-parts.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { mapLookNow } from './map-look.ts';
+
+export interface EditorParts {
+  readonly lines: LateParts['lines'];
+  readonly extras: Pick<Overlays, 'pistes'>;
+  /** Its close button, and new numbers of the tour on show. */
+  onClose(): void;
+  onSummary(): void;
+}
+
+/** Above the bar that floats over the map's lower edge. */
+const BAR_PX = 80;
+const LEAST = { width: 200, height: 150 };
+
+export function createEditorHost(
+  ctx: ShellContext,
+  { lines, extras, onClose, onSummary }: EditorParts,
+): OpenTourEditor {
+  const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
+  const { mapOv } = neighbours;
+
+  function room() {
+    const { clientWidth: width, clientHeight: height } = map.canvas;
+    const panel = $('sheetTour');
+    const isSheet = mqPhone.matches && panel.offsetWidth > 0.7 * width;
+    const taken = isSheet ? panel.offsetHeight : dockPx('--tqB') + BAR_PX;
+    const l = isSheet || !panel.classList.contains('open') ? 0 : dockPx('--tqL');
+    const t = $('top').getBoundingClientRect().bottom;
+    return {
+      l: width - l < LEAST.width ? 0 : l,
+      ...{ t: height - taken - t < LEAST.height ? 0 : t, r: width },
+      b: height - taken < LEAST.height ? height : height - taken,
+    };
+  }
+
+  return createTourEditor({
+    ...{ runtime, scene: map.scene, camera: map.camera, canvas: map.canvas },
+    ...{ onClose, onSummary, room, fmtSnow },
+    ts: () => S.ts,
+    frame: () => S.frame,
+    exag: () => S.exag,
+    exagUser: () => S.exagUser,
+    poke: map.poke,
+    toast: env.toast,
+    pick: map.hitAt,
+
+    snowAt: (lon, lat) => lines.lineSource().valueAt(lon, lat),
+    landcoverAt: (lon, lat) => lines.lineSource().landcoverAt(lon, lat),
+    onLanded: (landed) => void lines.onLineLanded(landed),
+    linePending: lines.linePending,
+    day: () => env.row()?.date ?? null,
+    since: () => S.since,
+    danger: { inputsAlong: () => null, day: () => '', period: () => '' },
+
+    flyTo: (lon, lat, options) => map.flyTo(lon, lat, options),
+    follow: lines.followPoint,
+    cursor: lines.lineCursor,
+
+    places: () => S.places ?? [],
+    huts: async (points) =>
+      (await mapOv.hutsAround(points)).map(({ n = '', lon, lat, e }) => ({
+        ...{ kind: 'hut', name: n, lon, lat, ele: e },
+      })),
+    stops: async (points) =>
+      (await mapOv.stopsAround(points)).map(({ n, kind, lon, lat }) => ({
+        ...{ kind, name: n, lon, lat },
+      })),
+    build: () => $('buildStamp').textContent ?? '',
+    roadsFolder: () => `${ctx.roots.SITE}/places/overlays/roads/${S.region?.id ?? 'alps'}`,
+    skiStatus: () => neighbours.skiStatus,
+    passOn: mapOv.skiStatus,
+    pistes: extras.pistes,
+    showPistes() {
+      if (mapOv.isOn('pistes')) return;
+      map.focusLayer('pistes');
+      mapOv.set('pistes', true);
+    },
+
+    panel: $('sheetTour'),
+    strip: profileStrip(),
+    time: neighbours.timeFor('strip'),
+    viewState: (points: readonly LonLat[]) => mapLookNow(ctx, points),
+    publishTour: async () => '',
+  });
+}

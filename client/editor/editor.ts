@@ -1,0 +1,221 @@
+// The tour editor: puts its rooms together, and is what the page opens, closes and asks.
+import type { LonLat } from '../geo/lon-lat.ts';
+import type { TourEditor } from '../map/ports/tour-editor.ts';
+import { newRoute } from '../route/document/new-route.ts';
+import { noteAnchor } from '../route/document/notes.ts';
+import { byId, legs } from '../route/document/read.ts';
+import type { TourDocument } from '../route/document/types.ts';
+import { ROUTE_FINDER } from '../route/search/finder.ts';
+import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
+import { createRouteClient } from '../route/worker/route-client.ts';
+import type { TourViewRecord } from '../tour/view/tour-record.ts';
+import { createGroundBrush } from './brush/ground-brush.ts';
+import { createDangerChecks } from './checks/danger-checks.ts';
+import { keepDraft, readDraft } from './document/draft.ts';
+import { createHistory, variantOfBrush } from './document/history.ts';
+import { createTourFiles } from './files/tour-files.ts';
+import { createHand } from './hand/hand.ts';
+import type { TourEditorHost } from './host.ts';
+import { createLegs } from './legs/legs.ts';
+import { createRouteOnMap } from './map/route-on-map.ts';
+import { createNotes } from './notes/notes.ts';
+import { createPanel } from './panel/panel.ts';
+import { createReading } from './reading/reading.ts';
+import type { EditorContext, EditorRooms, TourFiles } from './rooms.ts';
+import { newEditorState } from './state.ts';
+import { createTourTitle } from './title/tour-title.ts';
+
+export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
+  readonly doc: TourDocument;
+  /** Settles when the ground under the tour is there. */
+  open(): Promise<void>;
+  /** A new tour from there, and on to a first target. */
+  startAt(lon: number, lat: number, to?: LonLat): Promise<void>;
+  readonly openFile: TourFiles['open'];
+  readonly files: Pick<TourFiles, 'save' | 'exportGpx' | 'fit'>;
+  /** Shows the tour without its panels, and ends that. */
+  viewMode(on: boolean): void;
+  /** Lets go of a tour that was only looked at. */
+  clearView(): void;
+  summary(): TourViewRecord;
+  /** False for a note that is not there. */
+  showNote(id: string): boolean;
+}
+
+const NOTE_M = 1800;
+
+export function createTourEditor(host: TourEditorHost): OpenTourEditor {
+  const state = newEditorState();
+  const rooms: { -readonly [Room in keyof EditorRooms]?: EditorRooms[Room] } = {};
+  const ctx: EditorContext = {
+    ...{ host, state, rooms: rooms as EditorRooms },
+    terrain: createRouteTerrain({ ts: host.ts, frame: host.frame, after: host.runtime.after }),
+    router: createRouteClient(ROUTE_FINDER),
+    changed,
+  };
+  const { router, terrain } = ctx;
+  const made = ctx.rooms;
+  rooms.brush = createGroundBrush(host);
+  rooms.history = createHistory(ctx);
+  rooms.legs = createLegs(ctx);
+  rooms.reading = createReading(ctx);
+  rooms.checks = createDangerChecks(ctx, host.danger);
+  rooms.title = createTourTitle(ctx);
+  rooms.notes = createNotes(ctx);
+  rooms.hand = createHand(ctx);
+  rooms.route = createRouteOnMap(ctx);
+  rooms.panel = createPanel(ctx);
+  rooms.files = createTourFiles(ctx);
+
+  function drawAll(): void {
+    made.route.draw();
+    made.route.drawPaint();
+    made.notes.draw();
+    made.panel.render();
+  }
+
+  function changed(): void {
+    if (!state.active && !state.viewing) return;
+    state.vid = variantOfBrush(state);
+    made.route.draw();
+    made.notes.draw();
+    made.panel.render();
+    void made.title.renew();
+    made.history.saveDraft();
+    host.onSummary();
+  }
+
+  async function open(): Promise<void> {
+    if (state.active) return;
+    // A tour that was looked at becomes the person's own: theirs steps aside, and is kept.
+    if (state.view === 'result') keepDraft(host.runtime, state.doc);
+    Object.assign(state, { active: true, view: 'edit', source: null });
+    router.warm();
+    host.showPistes();
+    state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
+    const draft = legs(state.doc).length || state.start ? null : readDraft(host.runtime);
+    if (draft) Object.assign(state, draft);
+    state.vid = variantOfBrush(state);
+    made.panel.opened();
+    drawAll();
+    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    if (points.length) {
+      await terrain.ensure(points);
+      state.samples.clear();
+      changed();
+    }
+    if (state.active) void made.reading.rebuildStale();
+  }
+
+  return {
+    open,
+    openFile: made.files.open,
+    files: made.files,
+    summary: made.files.summary,
+
+    get active() {
+      return state.active;
+    },
+    get viewing() {
+      return state.viewing;
+    },
+    get tool() {
+      return state.tool;
+    },
+    get canUndo() {
+      return made.history.canUndo;
+    },
+    get touchUsed() {
+      return state.touchSeen;
+    },
+    get doc() {
+      return state.doc;
+    },
+
+    close() {
+      if (!state.active) return;
+      state.active = false;
+      made.checks.cancel();
+      made.notes.leave();
+      made.hand.closed();
+      made.panel.closed();
+      made.route.draw();
+      made.route.drawPaint();
+    },
+
+    async startAt(lon, lat, to) {
+      await open();
+      made.history.record({ isEdit: true });
+      Object.assign(state, { doc: newRoute(), vid: 'main', sel: null, start: [lon, lat] });
+      state.samples.clear();
+      changed();
+      if (!to) return;
+      made.panel.busy('…');
+      await made.legs.addTerrain(made.legs.desk, to);
+      made.panel.busy('');
+      changed();
+    },
+
+    viewMode(on) {
+      if (on === state.viewing) return;
+      state.viewing = on;
+      if (on && !state.active) state.view = 'result';
+      if (!on) made.notes.leave();
+      drawAll();
+    },
+
+    clearView() {
+      if (state.active || state.viewing || !state.source) return;
+      Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
+      Object.assign(state, { source: null, view: 'edit' });
+      state.samples.clear();
+      drawAll();
+    },
+
+    showNote(id) {
+      const note = byId(state.doc, id);
+      const at = note && noteAnchor(note);
+      if (!at) return false;
+      made.notes.select(id);
+      host.flyTo(...at, { dist: NOTE_M });
+      return true;
+    },
+
+    undo() {
+      made.hand.drop();
+      return made.history.undo();
+    },
+
+    consume: made.hand.consume,
+    viewTap: ({ clientX, clientY }) =>
+      state.viewing && !state.active && made.notes.tap(clientX, clientY),
+    hoverInfo: made.hand.hoverInfo,
+    hoverClear: made.hand.hoverClear,
+    refreshSnow: made.legs.readAgain,
+
+    relocate() {
+      made.reading.cancel();
+      made.checks.forget();
+      router.forget();
+      terrain.forget();
+      state.samples.clear();
+      made.route.relocate();
+      made.notes.relocate();
+    },
+
+    redrape(groundChanged = true) {
+      if (!groundChanged) return;
+      made.route.redrape();
+      made.notes.redrape();
+      made.hand.redrape();
+      made.brush.redrape();
+    },
+
+    frame(...view) {
+      made.route.frame(...view);
+      made.notes.frame(...view);
+      made.hand.frame(...view);
+      made.brush.frame(...view);
+    },
+  };
+}
