@@ -12,6 +12,7 @@ import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { type HeightAt, raster } from '../route/terrain/made-up-tiles.ts';
 import { createRouteTerrain, type RouteGround } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
+import { createHazardSource } from './hazards/hazard-source.ts';
 import type { TourEditorHost } from './host.ts';
 import { createLegs } from './legs/legs.ts';
 import type { EditorContext, EditorRooms } from './rooms.ts';
@@ -36,6 +37,8 @@ export interface FakeEditor extends EditorContext {
   /** What the page was told to say. */
   readonly toasts: string[];
 }
+
+const unanswered = () => new Promise<never>(() => {});
 
 const idle: unknown = new Proxy(() => {}, {
   get: (_, name) => (name === 'then' ? undefined : idle),
@@ -81,6 +84,10 @@ export function fakeEditor({
     onLanded: () => {},
     ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1 },
     ...{ day: () => '2027-01-20', since: () => 3 },
+    danger: createHazardSource({
+      ...{ avalanche: '', coverage: null, day: () => null, nowMs: runtime.nowMs },
+      ...{ readJson: unanswered, readBytes: unanswered },
+    }),
     ...{
       places: () => [],
       huts: async () => [],

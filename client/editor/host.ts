@@ -17,7 +17,7 @@ import type { PisteGeometry } from '../snowtemp/line/plan.ts';
 import type { PisteTempSnapshot } from '../snowtemp/view/tracked-line.ts';
 import type { NamedPlace } from '../tour/name/labels.ts';
 import type { ProfileStrip } from '../tour/strip/profile-strip.ts';
-import type { DangerSource } from './checks/danger-checks.ts';
+import type { HazardSource } from './hazards/hazard-source.ts';
 
 /** Sun and snow along the tour. */
 export interface RouteSun {
@@ -54,7 +54,7 @@ export interface TourEditorHost {
   linePending(what: 'snow' | 'land'): boolean;
   /** YYYY-MM-DD. */
   day(): string | null;
-  readonly danger: DangerSource;
+  readonly danger: HazardSource;
   /** Days over which snow is compared. */
   since(): number;
   fmtSnow(metres: number): string;

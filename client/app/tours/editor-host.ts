@@ -9,6 +9,7 @@ import { dockPx } from '../chrome/dock.ts';
 import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { mapLookNow } from './map-look.ts';
+import { tourHazards } from './tour-hazards.ts';
 
 export interface EditorParts {
   readonly lines: LateParts['lines'];
@@ -60,7 +61,7 @@ export function createEditorHost(
     linePending: lines.linePending,
     day: () => env.row()?.date ?? null,
     since: () => S.since,
-    danger: { inputsAlong: () => null, day: () => '', period: () => '' },
+    danger: tourHazards(ctx),
 
     flyTo: (lon, lat, options) => map.flyTo(lon, lat, options),
     follow: lines.followPoint,

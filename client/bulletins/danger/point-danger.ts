@@ -148,9 +148,9 @@ export function dangerAt(
 ): PointDanger {
   const region = regionAt(index, at.lon, at.lat);
   if (!region) return { region: null, status: 'outside', level: null };
-  const name = regionName(region, lang);
+  const named = { region: region.id, name: regionName(region, lang) };
   const bulletin = ratingBulletin(daily, region.id);
-  if (!bulletin) return { region: region.id, name, status: 'no-bulletin', level: null };
+  if (!bulletin) return { ...named, status: 'no-bulletin', level: null };
 
   const treelineM = finite(treeline) ?? finite(region.props.tl) ?? TREELINE;
   const zM = at.elev ?? at.h ?? Number.NaN;
@@ -166,10 +166,8 @@ export function dangerAt(
     });
   const links = daily?.sources?.[bulletin.src]?.links;
   const { src, max, outlook, pub, from, to } = bulletin;
-  // Asked for each sample of a line, so nothing is spread: that takes a hundred times as long.
   return {
-    region: region.id,
-    name,
+    ...named,
     status: found.level === null ? 'need-elev' : 'ok',
     level: found.level,
     sub: band?.sub ?? null,

@@ -26,8 +26,7 @@ function openEditor(scan: (samples: number) => number | null = () => 1) {
   });
   const source: DangerSource = {
     inputsAlong: (lon) => ({ rows: new Float32Array(4 * lon.length), estimated: 0 }),
-    day: () => day,
-    period: () => 'morning',
+    issueKey: () => day,
   };
   const editor = fakeEditor();
   editor.state.active = true;

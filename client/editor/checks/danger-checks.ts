@@ -19,9 +19,8 @@ export interface DangerInputs {
 export interface DangerSource {
   /** Null while no bulletin of the day has been read, or none holds. */
   inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): DangerInputs | null;
-  /** Of the issue that holds, and its half of the day. */
-  day(): string;
-  period(): string;
+  /** Another text for another issue, and for its other half of the day. */
+  issueKey(): string;
 }
 
 const SETTLED_MS = 600;
@@ -37,18 +36,16 @@ interface Found {
 export function createDangerChecks(ctx: EditorContext, source: DangerSource): DangerChecks {
   const { host, rooms, router, state, terrain } = ctx;
   const kept = new Map<string, Found>();
-  /** For which line, issue and half of the day each leg has its answer. */
-  const answered = new WeakMap<SampledRoute, string>();
   let generation = 0;
   let cancelWait: (() => void) | undefined;
   let search: RouteRequest<HazardAnswer> | null = null;
 
-  const keyOf = ({ geomSig }: SampledRoute) => [geomSig, source.day(), source.period()].join('|');
+  const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
 
   function put(leg: SampledRoute, key: string, { hazards, isEstimated }: Found): void {
-    answered.set(leg, key);
     const { on, under } = hazards;
-    Object.assign(leg, { hazards, avyOn: on, avyUnder: under, avyEstimated: isEstimated });
+    Object.assign(leg, { hazards, avyOn: on, avyUnder: under });
+    Object.assign(leg, { avyKey: key, avyEstimated: isEstimated });
     leg.stats = legStats(leg);
   }
 
@@ -92,7 +89,7 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
     for (const leg of legs) {
       if (isVoid()) return;
       const key = keyOf(leg);
-      if (isRide(leg) || leg.lon.length < 2 || answered.get(leg) === key) continue;
+      if (isRide(leg) || leg.lon.length < 2 || leg.avyKey === key) continue;
       try {
         const found = kept.get(key) ?? (await scan(leg, isVoid));
         if (!found) continue;

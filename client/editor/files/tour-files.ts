@@ -139,6 +139,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         timeText: fmtDuration(sum.seconds),
         parts: state.viewing && !state.active ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
+        isUnrated: host.danger.issue() === null,
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };

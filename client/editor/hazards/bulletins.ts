@@ -42,8 +42,8 @@ export interface IssueInForce {
 }
 
 export interface Bulletins extends DangerSource {
-  /** Null while it is being read, and where none holds. */
-  issue(): IssueInForce | null;
+  /** Undefined while it is being read, null where none holds. */
+  issue(): IssueInForce | null | undefined;
   backOnline(): void;
 }
 
@@ -67,7 +67,7 @@ export function createBulletins(parts: BulletinParts, landed: () => void): Bulle
   const wantedDay = () => parts.day() ?? innsbruckToday(nowMs());
   const period = () => periodOf({ period: parts.period, day: wantedDay(), now: nowMs() });
 
-  function issue(): IssueInForce | null {
+  function issue(): IssueInForce | null | undefined {
     const [want, half] = [wantedDay(), period()];
     const regions = outlines.get('', readOutlines);
     // An earlier day's issue may hold for one half of the day and not for the other.
@@ -77,14 +77,16 @@ export function createBulletins(parts: BulletinParts, landed: () => void): Bulle
         isCurrent: () => true,
       }),
     );
-    if (!regions || !found?.daily) return null;
-    return { state: found.state, daily: found.daily, regions, period: half };
+    if (!regions || !found) return undefined;
+    return found.daily && { state: found.state, daily: found.daily, regions, period: half };
   }
 
   return {
     issue,
-    period,
-    day: () => issue()?.state.day ?? '',
+    issueKey() {
+      const { state, period: half } = issue() ?? {};
+      return state ? [state.day, state.publication, half].join(' ') : '';
+    },
 
     inputsAlong(lon, lat) {
       const held = issue();

@@ -59,20 +59,19 @@ test('gives each sample what its region is rated with, in either half of the day
     'avalanche/regions_v1.json': OUTLINES,
     'avalanche/2027-01-20.json': dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00'),
   });
-  const { bulletins } = source;
-  expect(bulletins.inputsAlong(LON, LAT)).toBeNull();
+  expect(source.inputsAlong(LON, LAT)).toBeNull();
   await runtime.advance(0);
   expect(landed).toHaveBeenCalled();
-  const morning = bulletins.inputsAlong(LON, LAT);
+  const morning = source.inputsAlong(LON, LAT);
   const levels = (rows?: Float32Array) => [0, 4, 8, 12].map((i) => rows?.[i]);
   expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0, 0]);
-  expect([morning?.estimated, bulletins.day(), bulletins.period()]).toEqual([
-    ...[1, '2027-01-20', 'morning'],
-  ]);
+  expect(morning?.estimated).toBe(1);
+  const key = source.issueKey();
   await runtime.advance(4 * 3_600_000);
-  expect(bulletins.inputsAlong(LON, LAT)).toBeNull();
+  expect(source.inputsAlong(LON, LAT)).toBeNull();
   await runtime.advance(0);
-  expect(levels(bulletins.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
+  expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
+  expect(source.issueKey()).not.toBe(key);
 });
 
 test('an issue of the day before holds for its own half, until the day has one', async () => {
@@ -80,11 +79,10 @@ test('an issue of the day before holds for its own half, until the day has one',
     'avalanche/regions_v1.json': OUTLINES,
     'avalanche/2027-01-19.json': dayFile('2027-01-19', '2027-01-18T16:00', '2027-01-20T11:00'),
   });
-  const { bulletins } = source;
   const issue = async () => {
-    bulletins.issue();
+    source.issue();
     await runtime.advance(0);
-    return bulletins.issue()?.state;
+    return source.issue()?.state;
   };
   expect(await issue()).toMatchObject({ kind: 'previous-issue', age: 1 });
   await runtime.advance(4 * 3_600_000);

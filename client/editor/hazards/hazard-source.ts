@@ -6,8 +6,7 @@ import type { CoverReading } from '../../tour/strip/strip-options.ts';
 import { type BulletinParts, type Bulletins, createBulletins } from './bulletins.ts';
 import { type CoverageParts, createPhoneCoverage, type PhoneCoverage } from './phone-coverage.ts';
 
-export interface HazardSource {
-  readonly bulletins: Bulletins;
+export interface HazardSource extends Omit<Bulletins, 'backOnline'> {
   readonly phone: PhoneCoverage;
   /** Moves whenever something has come. */
   readonly revision: number;
@@ -34,7 +33,7 @@ export function createHazardSource(parts: BulletinParts & CoverageParts): Hazard
   });
 
   return {
-    ...{ bulletins, phone },
+    ...{ ...bulletins, phone },
     get revision() {
       return revision;
     },

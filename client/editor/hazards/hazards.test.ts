@@ -6,7 +6,7 @@ import { resolve } from '../../bulletins/issue/resolve.ts';
 import { prepareIndex } from '../../core/mobile-coverage/tiles.ts';
 import type { Mode } from '../../route/document/types.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
-import type { Bulletins } from './bulletins.ts';
+import type { IssueInForce } from './bulletins.ts';
 import { hazardWords } from './hazards.ts';
 import type { PhoneCoverage } from './phone-coverage.ts';
 import { terrainFacts } from './terrain-facts.ts';
@@ -53,9 +53,7 @@ function leg(mode: Mode, h: readonly number[], aspectDeg: number, lon = 11): Sam
 }
 
 const state = resolve({ want: '2027-01-20', doc: DAILY, now: Date.UTC(2027, 0, 20, 8) });
-const bulletins = {
-  issue: () => ({ state, daily: DAILY, regions: REGIONS, period: 'morning' }),
-} as Partial<Bulletins> as Bulletins;
+const issue = (): IssueInForce => ({ state, daily: DAILY, regions: REGIONS, period: 'morning' });
 
 /** A byte for each longitude; one that is not there could not be read. */
 const phone = (bytes: Readonly<Record<number, number>>): PhoneCoverage => ({
@@ -66,12 +64,12 @@ const phone = (bytes: Readonly<Record<number, number>>): PhoneCoverage => ({
 });
 const [NO_NETWORK, TWO_NETWORKS] = [16, 22];
 const textsOf = (legs: readonly SampledRoute[], bytes: Readonly<Record<number, number>>) =>
-  hazardWords({ bulletins, phone: phone(bytes) }, legs).lines.map(({ text }) => text);
+  hazardWords({ issue, phone: phone(bytes) }, legs).lines.map(({ text }) => text);
 
 test('tells what the bulletin and the phone say of the ascent, not of the way down', () => {
   const up = leg('skin', [1900, 2100, 2300, 2300], 0);
   const down = leg('ski', [2300, 1900], 180, 11.5);
-  const { lines } = hazardWords({ bulletins, phone: phone({ 11: TWO_NETWORKS }) }, [up, down]);
+  const { lines } = hazardWords({ issue, phone: phone({ 11: TWO_NETWORKS }) }, [up, down]);
   expect(lines).toEqual([
     {
       text: "75 % of the ascent is in level 3 (considerable) terrain (2,100-2,300 m); 25 % is in the bulletin's core zone (N-facing).",

@@ -1,5 +1,5 @@
 // The block "Hazards" under the numbers of a tour: what its bulletin, its terrain and the forecasts of mobile
-// coverage say. It draws itself anew as they come.
+// coverage say.
 import './hazards.css';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
@@ -26,25 +26,25 @@ export interface HazardWords {
 }
 
 export function hazardWords(
-  { bulletins, phone }: Pick<HazardSource, 'bulletins' | 'phone'>,
+  { issue, phone }: Pick<HazardSource, 'issue' | 'phone'>,
   legs: readonly SampledRoute[],
 ): HazardWords {
   const stretch = hazardStretch(legs);
   if (!stretch) return { lines: [], about: [] };
-  const issue = bulletins.issue();
-  const level = issue && levelLine(issue, stretch);
+  const held = issue();
+  const level = held && levelLine(held, stretch);
   const coverage = coverageWords(phone, stretch);
   const lines = [
     ...(level ? [level] : []),
     ...terrainFacts(legs),
-    ...(issue ? problemLines(issue, stretch) : []),
+    ...(held ? problemLines(held, stretch) : []),
     ...coverage.lines,
   ];
   return { lines, about: coverage.about };
 }
 
 export function createHazards(
-  source: Pick<HazardSource, 'bulletins' | 'phone' | 'onLanded'>,
+  source: Pick<HazardSource, 'issue' | 'phone'>,
   clock: Pick<Clock, 'after' | 'ticksMs'>,
 ): HazardBlock {
   const list = h('div');
@@ -63,7 +63,6 @@ export function createHazards(
     notes.replaceChildren(...paragraphs.map((text) => h('p', '', text)));
   }
   const renderSoon = afterQuiet(clock, REST_MS, render);
-  source.onLanded(renderSoon);
 
   return {
     el,

@@ -23,7 +23,11 @@ export function iconButton(icon: string, label: string, cls = 'round'): HTMLButt
 
 export type PanelFrame = ReturnType<typeof createPanelFrame>;
 
-export function createPanelFrame(panel: HTMLElement, variantRow: HTMLElement) {
+export function createPanelFrame(
+  panel: HTMLElement,
+  variantRow: HTMLElement,
+  hazards: HTMLElement,
+) {
   const close = iconButton('close', t('close the tour editor'), 'x');
   const undo = iconButton('undo', t('undo'));
   undo.title = t('Undo (or tap with two fingers)');
@@ -54,8 +58,6 @@ export function createPanelFrame(panel: HTMLElement, variantRow: HTMLElement) {
 
   const totals = withId('teTot', h('div'));
   const tickets = h('p', 'te-tickets');
-  const hazards = withId('teHaz', h('div'));
-  hazards.hidden = true;
   const credit = h(
     'p',
     'hint',
@@ -89,6 +91,6 @@ export function createPanelFrame(panel: HTMLElement, variantRow: HTMLElement) {
 
   return {
     ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
-    ...{ totals, tickets, hazards, credit, open, gpx, save, publish, file, summary, docked },
+    ...{ totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
   };
 }

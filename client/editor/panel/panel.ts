@@ -14,6 +14,7 @@ import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
 import { variantOfBrush } from '../document/history.ts';
+import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
@@ -38,7 +39,8 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   const { classList } = document.body;
   const brushes = createBrushes(state);
   const variantRow = createVariantRow(ctx);
-  const frame = createPanelFrame(host.panel, variantRow.el);
+  const hazards = createHazards(host.danger, host.runtime);
+  const frame = createPanelFrame(host.panel, variantRow.el, hazards.el);
   const lifts = createLiftLines(ctx, brushes);
   const tools = createMapTools(ctx, brushes, { undo: () => rooms.history.undo(), clear });
   const sheet = createPhoneSheet(frame, host.strip.el, host.runtime, () => state.active);
@@ -155,6 +157,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderTools();
       drawList(way, marks, (leg) => read.get(leg)!);
       renderNumbers(sampled);
+      hazards.update(sampled);
     }
     strip.render({ way, sampled, notes: marks, colourOf });
     sun.follow([vid, ...sampled.map(({ geomSig }) => geomSig)].join('|'));
@@ -174,6 +177,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     rooms.brush.setRoute(lines, key);
   }
 
+  host.danger.onLanded(render);
   frame.close.addEventListener('click', () => host.onClose());
   frame.undo.addEventListener('click', () => rooms.history.undo());
   frame.title.addEventListener('input', () => {

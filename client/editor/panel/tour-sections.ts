@@ -2,7 +2,7 @@
 import { t } from '../../core/language/i18n.ts';
 import { byId, isNode } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
-import { SKI_DOWN } from '../../route/stats/pace.ts';
+import { isRide, SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
 import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -31,7 +31,14 @@ export function tourSections(
   doc: TourDocument,
   way: readonly TourLeg[],
   sampled: readonly SampledRoute[],
-  colourOf: (leg: TourLeg) => string,
+  {
+    colourOf,
+    isRated,
+  }: {
+    colourOf(leg: TourLeg): string;
+    /** A bulletin holds on the shown day, or may yet come. */
+    readonly isRated: boolean;
+  },
 ): readonly ProfileSection[] {
   const starts = legStarts(sampled.map(({ stats }) => stats));
   const placeAt = (id: string) => {
@@ -45,6 +52,7 @@ export function tourSections(
     return {
       ...read,
       ...{ at: starts[i], descent: SKI_DOWN.has(mode), mode, color: colourOf(leg) },
+      avy: isRated && !isRide(read) ? (read.hazards ?? null) : undefined,
       ...{ sw: turnsOf(read), ...wordsOf(leg, read) },
       summit: end?.kind === 'summit' ? end.name : '',
       hut: end?.kind === 'hut' ? end.name : '',

@@ -55,6 +55,7 @@ export function createTourStrip(
     ...{ solo: true, dock: true, modes: true },
     empty: t('The profile of your route appears here as you draw it.'),
     ...{ fmtSnow: host.fmtSnow, since: host.since, pending: host.linePending, time: host.time },
+    cover: host.danger.coverAt,
     onHover: host.cursor,
     onGo: ([lon, lat]) => host.flyTo(lon, lat, { dist: GO_M }),
     onFollow(at) {
@@ -74,13 +75,15 @@ export function createTourStrip(
         written = '';
         strip.claim(OWNER, options);
       }
-      const sections = tourSections(state.doc, way, sampled, colourOf);
+      const isRated = host.danger.issue() !== null;
+      const sections = tourSections(state.doc, way, sampled, { colourOf, isRated });
       const now = JSON.stringify([
         variantChoices(state.doc, state.vid),
+        host.danger.revision,
         notes,
         sections.map(({ at, color, name, summit, hut, stop, stopFrom }, i) => [
           sampled[i].sig,
-          Boolean(sampled[i].hazards),
+          sampled[i].avyKey,
           [at, color, name, summit, hut, stop, stopFrom],
         ]),
       ]);

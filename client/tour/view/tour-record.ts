@@ -40,6 +40,8 @@ export interface TourViewRecord {
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
   /** The day has no bulletin. */
   readonly avyEstimated: boolean;
+  /** Nor an estimate: nothing of the danger will come. */
+  readonly isUnrated?: boolean;
   readonly notes: readonly { readonly id: string; readonly text: string }[];
   /** Id of the picked note. */
   readonly selected?: string | null;

@@ -28,10 +28,11 @@ const percent = (share = Number.NaN) =>
 
 function avalancheRow(
   { avy: { on, under, read } }: TourSummaryRecord,
-  { avyEstimated, day }: TourViewRecord,
+  { avyEstimated, day, isUnrated }: TourViewRecord,
 ): HTMLElement {
   const own = (on ? t(on.label) : '–') + (avyEstimated ? '*' : '');
-  const value = read ? `${own} · ${t(under ?? 'none')}` : t('reading …');
+  const unread = t(isUnrated ? 'no bulletin or estimate here' : 'reading …');
+  const value = read ? `${own} · ${t(under ?? 'none')}` : unread;
   const qualifier = [t('on the route · above it'), day && dayText(day)].filter(Boolean).join(' · ');
   return row(t('avalanche'), qualifier, value);
 }
