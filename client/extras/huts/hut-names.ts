@@ -16,10 +16,6 @@ const NUMBER_GAP = 5;
 const FONT = '600 12px "IBM Plex Sans", system-ui, sans-serif';
 const NUMBER_FONT = '400 11px "IBM Plex Mono", ui-monospace, monospace';
 
-export interface HutNames extends SignExtra<Hut> {
-  isNamed(hut: Hut): boolean;
-}
-
 interface Name {
   readonly text: string;
   /** Its height, empty for unknown. */
@@ -31,11 +27,9 @@ interface Name {
 }
 
 /** `changed`: the letters have other shapes, since their font has come. */
-export function createHutNames(changed: () => void): HutNames {
+export function createHutNames(changed: () => void): SignExtra<Hut> {
   let names = new WeakMap<Hut, Name>();
-  /** Left ends of those in the last frame. */
-  const lefts = new Map<Hut, number>();
-  /** Their signs: x, y, x, y, … */
+  /** Signs that have one in this frame: x, y, x, y, … */
   const anchors: number[] = [];
   let spacing = 0;
   const ruler = document.createElement('canvas').getContext('2d');
@@ -82,15 +76,12 @@ export function createHutNames(changed: () => void): HutNames {
   }
 
   return {
-    isNamed: (hut) => lefts.has(hut),
-
     start({ w, h }) {
-      lefts.clear();
       anchors.length = 0;
       spacing = capSpacing(w, h, Math.round((w * h) / AREA_PX2));
     },
 
-    settled({ s, sx, sy, r, sel }, awayM, { w, room }) {
+    captionOf({ s, sx, sy, r, sel }, awayM, { w, room }) {
       if (!sel && (awayM > CLASSES[s.k].nameReachM || tooNear(anchors, sx, sy, spacing))) return;
       const { px } = nameOf(s);
       const [top, bottom] = [sy - HEIGHT / 2, sy + HEIGHT / 2];
@@ -100,20 +91,19 @@ export function createHutNames(changed: () => void): HutNames {
       if (left === undefined) return;
       room.take(left, top, left + px, bottom);
       anchors.push(sx, sy);
-      lefts.set(s, left);
+      return [left, top, left + px, bottom];
     },
 
-    drawBeside(pen, { s, sy }, ratio) {
-      const left = lefts.get(s);
-      if (left === undefined) return;
+    drawBeside(pen, { s, caption }, ratio) {
+      if (!caption) return;
       const name = nameOf(s);
       if (!name.stamp || name.ratio !== ratio) {
         name.stamp = makeStamp(name.px, HEIGHT, 0, ratio, (own) => paint(own, s, name));
         name.ratio = ratio;
       }
       const { picture, w, h } = name.stamp;
-      const x = Math.round(left * ratio) / ratio;
-      pen.drawImage(picture, x, Math.round((sy - HEIGHT / 2) * ratio) / ratio, w, h);
+      const [x, y] = [caption[0], caption[1]].map((px) => Math.round(px * ratio) / ratio);
+      pen.drawImage(picture, x, y, w, h);
     },
   };
 }

@@ -43,12 +43,11 @@ export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
     reach: (d) => Math.min(48_000, Math.max(14_000, 1.7 * d)),
     decode: decodeHuts,
   });
-  const names = createHutNames(host.poke);
   const layer = createSignLayer<Hut>({
     host,
     canvas,
     source,
-    extra: names,
+    extra: createHutNames(host.poke),
     areaPx2: 160_000,
     reachOf: hutReach,
     firmWithin: ({ k }) => CLASSES[k].nameReachM,
@@ -61,7 +60,7 @@ export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
     around: source.around,
 
     words(hut) {
-      if (names.isNamed(hut)) return [];
+      if (layer.placed.find(({ s }) => s === hut)?.caption) return [];
       const label = t(CLASSES[hut.k].label);
       const about = [hut.n && label, hut.e && fmtH(hut.e)].filter(Boolean);
       return [h('b', '', hut.n ?? label), ...about.map((words) => ` · ${words}`)];

@@ -6,6 +6,7 @@ import {
   inViewBand,
   lineBlocked,
 } from '../../ground/readouts/line-of-sight.ts';
+import type { ScreenBox } from '../../map/ports/glass.ts';
 import {
   capSpacing,
   compareStable,
@@ -65,6 +66,7 @@ interface Candidate<Item extends Sign> extends GlyphCandidate, PlacedSign<Item> 
   sel: boolean;
   won: boolean;
   awayM: number;
+  caption?: ScreenBox;
 }
 
 /** Whether a mountain hid the sign from there. */
@@ -96,8 +98,8 @@ export class SignChooser<Item extends Sign> {
   }
 
   /**
-   * Replaces what `placed` lists, and takes the room. The records are good until the next frame. `settled` is told
-   * of each as soon as it has its place.
+   * Replaces what `placed` lists, and takes the room. The records are good until the next frame. `captionOf` may
+   * take room for a sign's name as soon as the sign has its place.
    */
   choose(
     signs: readonly Item[],
@@ -105,7 +107,7 @@ export class SignChooser<Item extends Sign> {
     selected: string | null,
     isTouch: boolean,
     placed: PlacedSign<Item>[],
-    settled?: (sign: PlacedSign<Item>, awayM: number) => void,
+    captionOf?: (sign: PlacedSign<Item>, awayM: number) => ScreenBox | undefined,
   ): void {
     placed.length = 0;
     const { isNearestFirst, firmWithin, areaPx2, standsAlone, most = Infinity } = this.#rules;
@@ -139,7 +141,7 @@ export class SignChooser<Item extends Sign> {
       this.#won.add(s._k);
       candidate.r = r;
       placed.push(candidate);
-      settled?.(candidate, awayM);
+      candidate.caption = captionOf?.(candidate, awayM);
     }
   }
 

@@ -1,4 +1,5 @@
 // One kind of signs on a canvas of its own: chosen anew and drawn after every frame of the map.
+import type { ScreenBox } from '../../map/ports/glass.ts';
 import { createScreenCanvas } from '../../places/screen-canvas.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
 import { drawMast, faceStamp, type SignFace, type Stamp } from './sign-face.ts';
@@ -19,8 +20,8 @@ export interface SignSource<Item extends Sign> {
 /** What a kind draws beside its signs. */
 export interface SignExtra<Item extends Sign> {
   start?(frame: SignFrame): void;
-  /** A sign has got its place: the extra may take room too. `awayM`: of ground, from the camera. */
-  settled?(sign: PlacedSign<Item>, awayM: number, frame: SignFrame): void;
+  /** A sign has got its place: takes room for its name, if there is any. `awayM`: of ground, from the camera. */
+  captionOf?(sign: PlacedSign<Item>, awayM: number, frame: SignFrame): ScreenBox | undefined;
   /** Under the sign, and beside it. `ratio`: device pixels a CSS pixel. */
   drawUnder?(
     pen: CanvasRenderingContext2D,
@@ -130,7 +131,7 @@ export function createSignLayer<Item extends Sign>(
         source.follow();
         extra?.start?.(frame);
         chooser.choose(source.signs, frame, selected, isTouch.matches, placed, (sign, awayM) =>
-          extra?.settled?.(sign, awayM, frame),
+          extra?.captionOf?.(sign, awayM, frame),
         );
       }
       if (frame && placed.length) draw(frame);

@@ -6,6 +6,13 @@ export interface SignAt {
   readonly sign: Sign;
 }
 
+/** 0 on its name too. */
+function pixelsAway({ sx, sy, caption }: PlacedSign, x: number, y: number): number {
+  const isOnName =
+    caption && x >= caption[0] && y >= caption[1] && x <= caption[2] && y <= caption[3];
+  return isOnName ? 0 : Math.hypot(sx - x, sy - y);
+}
+
 /** Its middle lies closer than `radius` CSS pixels. Of two as near, that of the kind that stands first. */
 export function nearestSign(
   kinds: readonly SignKind[],
@@ -16,11 +23,11 @@ export function nearestSign(
   let nearest: SignAt | null = null;
   let nearestPx = radius;
   for (const kind of kinds) {
-    for (const { s, sx, sy } of kind.layer.placed as readonly PlacedSign[]) {
-      const awayPx = Math.hypot(sx - x, sy - y);
+    for (const placed of kind.layer.placed as readonly PlacedSign[]) {
+      const awayPx = pixelsAway(placed, x, y);
       if (awayPx >= nearestPx) continue;
       nearestPx = awayPx;
-      nearest = { kind, sign: s };
+      nearest = { kind, sign: placed.s };
     }
   }
   return nearest;

@@ -8,6 +8,7 @@ import type { RegionId } from '../../geo/regions.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { GroundMark } from '../../ground/readouts/line-of-sight.ts';
 import type { HoverWords } from '../../map/ports/extras.ts';
+import type { ScreenBox } from '../../map/ports/glass.ts';
 import type { LabelEngine } from '../../map/ports/labels.ts';
 import type { CardContent } from '../../places/card/card-frame.ts';
 import type { SignFrame } from './sign-frame.ts';
@@ -63,6 +64,8 @@ export interface PlacedSign<Item extends Sign = Sign> {
   readonly y: number;
   readonly alpha: number;
   readonly sel: boolean;
+  /** Where its name stands beside it. */
+  readonly caption?: ScreenBox;
 }
 
 export interface SignLayer<Item extends Sign = Sign> {
