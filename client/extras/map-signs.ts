@@ -31,6 +31,7 @@ export interface MapSigns
     | 'openWebcam'
     | 'pick'
     | 'hoverHut'
+    | 'hoverHit'
     | 'clearHover'
     | 'hutsAround'
     | 'stopsAround'
@@ -111,6 +112,7 @@ export function createMapSigns(api: MapSignsApi): MapSigns {
       return at?.kind.words(at.sign) ?? null;
     },
 
+    hoverHit: (x, y) => nearestSign(all, x, y, MOUSE_REACH) !== null,
     clearHover: () => hover(null),
     hutsAround: huts.around,
     stopsAround: stops.around,

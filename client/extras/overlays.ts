@@ -185,6 +185,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
     selectHut: (key) => signs.selectHut(key),
     hoverHut: (x, y) => signs.hoverHut(x, y),
+    hoverHit: (x, y) => signs.hoverHit(x, y),
     runs: () => lines.runs(),
     pistes: () => lines.pistes(),
     hoverLine: (x, y) => lines.hoverLine(x, y),

@@ -81,7 +81,14 @@ const NOTES = {
   none: 'Nothing leaves here for now.',
 } as const;
 
+/** The board keeps about its size when it comes. */
+const LOADING_ROWS = 5;
+
 function boardOf(departures: Departures, nowMs: number): readonly Node[] {
+  if (departures === 'loading') {
+    const rows = Array.from({ length: LOADING_ROWS }, () => h('li', '', h('i', 'wait')));
+    return [h('p', 'ovc-n', t(NOTES.loading)), h('ol', '', ...rows)];
+  }
   if (typeof departures === 'string') return [h('p', 'ovc-n', t(NOTES[departures]))];
   if (departures.length === 0) return [h('p', 'ovc-n', t(NOTES.none))];
   const rows = departures.map((each) => departure(each, nowMs));

@@ -18,10 +18,10 @@ export interface StopRecord extends Sign {
 const RAIL_SCORE = 10_000;
 const TIER_SCORE = [0, RAIL_SCORE, 300, 150, 0];
 
-export const lineCount = ({ r }: Pick<StopRecord, 'r'>): number =>
+const lineCount = ({ r }: Pick<StopRecord, 'r'>): number =>
   r.split(',').filter((line) => line.trim()).length;
 
-export function stopScore(stop: Pick<StopRecord, 't' | 'r'> & { readonly sc?: unknown }): number {
+function stopScore(stop: Pick<StopRecord, 't' | 'r'> & { readonly sc?: unknown }): number {
   if (Number.isFinite(stop.sc)) return stop.sc as number;
   return (TIER_SCORE[stop.t] ?? 0) + 5 * Math.min(lineCount(stop), 12);
 }
