@@ -272,7 +272,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     },
 
     opened() {
-      sheet.setState(state.doc.features.length ? 'peek' : 'line');
+      sheet.setState(legs(state.doc).length ? 'peek' : 'line');
       frame.docked.classList.add('open');
       sheet.layout();
       tools.place();

@@ -41,12 +41,15 @@ export function createRouteList(
     return row ? shown.find(({ id }) => id === row.dataset.leg) : undefined;
   };
 
-  function point(leg: TourLeg | undefined): void {
-    if (leg === hovered) return;
-    hovered = leg;
+  function mark(leg: TourLeg | undefined): void {
     const line = leg?.geometry.coordinates;
     host.strip.highlight(OWNER, leg ? shown.indexOf(leg) : null);
     host.cursor(line ? line[Math.floor(line.length / 2)] : null);
+  }
+  function point(leg: TourLeg | undefined): void {
+    if (leg === hovered) return;
+    hovered = leg;
+    mark(leg);
   }
 
   function focusNote(id: string): void {
@@ -67,6 +70,7 @@ export function createRouteList(
     else if (leg) {
       state.sel = state.sel === leg ? null : leg;
       ctx.changed();
+      mark(shown.find(({ id }) => id === state.sel));
     }
   });
   list.addEventListener('pointerover', (event) => {
