@@ -1,6 +1,7 @@
 // What the page does for the tour editor.
 import type { PerspectiveCamera, Scene } from 'three';
 import type { Runtime } from '../core/runtime.ts';
+import type { TourGraph } from '../extras/graph/ribbon-layer.ts';
 import type { PisteLayer } from '../extras/lines/piste-layer.ts';
 import type { SkiStatus } from '../extras/status/live-status.ts';
 import type { Frame } from '../geo/frame.ts';
@@ -85,6 +86,8 @@ export interface TourEditorHost {
   /** As they are on the map. */
   pistes(): Pick<PisteLayer, 'visible' | 'feats'>;
   showPistes(): void;
+  /** What has been read of the tours' network; null for nothing. */
+  tourGraph(): TourGraph | null;
 
   /** The sheet that the editor fills, and what its close button does. */
   readonly panel: HTMLElement;

@@ -14,7 +14,7 @@ import { ribbonTeller } from './cards/ribbon-card.ts';
 import { roadTeller } from './cards/road-card.ts';
 import type { Teller } from './cards/teller.ts';
 import { createCutSchedule } from './cut-schedule.ts';
-import { TourRibbonLayer } from './graph/ribbon-layer.ts';
+import { type TourGraph, TourRibbonLayer } from './graph/ribbon-layer.ts';
 import { UNSORTED_TOURS } from './graph/unsorted-tours.ts';
 import { createLineGlow, indexOf } from './line-glow.ts';
 import { createLineHover } from './line-hover.ts';
@@ -68,6 +68,8 @@ export interface MapLines
   runs(): readonly LineFeature[];
   /** Lifts and runs as they are drawn now. */
   pistes(): Pick<PisteLayer, 'visible' | 'feats'>;
+  /** The tours' network, as far as it has been read; null for nothing. */
+  tourGraph(): TourGraph | null;
 }
 
 /** CSS pixels around a line: what skis use, and roads. */
@@ -184,6 +186,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     roadFiles: roads.files,
     clearLine: hover.clear,
     pistes: () => pistes,
+    tourGraph: () => ribbons.graph(),
     runs: () => [...pistes.files.tiles.values()].flat().filter(({ type }) => type === 'run'),
 
     setOn(id, on) {

@@ -58,10 +58,11 @@ const NO_LINES: MapLines = {
   setPass: () => {},
   runs: () => [],
   pistes: () => ({ visible: false, feats: [] }),
+  tourGraph: () => null,
 };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
-export interface Overlays extends OverlayManager, Pick<MapLines, 'runs' | 'pistes'> {}
+export interface Overlays extends OverlayManager, Pick<MapLines, 'runs' | 'pistes' | 'tourGraph'> {}
 
 export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
@@ -188,6 +189,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     hoverHit: (x, y) => signs.hoverHit(x, y),
     runs: () => lines.runs(),
     pistes: () => lines.pistes(),
+    tourGraph: () => lines.tourGraph(),
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),
     clearHover() {

@@ -94,6 +94,12 @@ export function writeGraph(
     writeJson(world, `${FOLDER}/conn/${key}.json`, { tile: key, fields: FIELDS, rows, nodes });
   }
   writeTourPages(world, FOLDER, sorted, network);
+  writeJson(world, `${FOLDER}/rules.json`, {
+    build: `sample-${world.today}`,
+    node_snap_m: 1,
+    node_radius_m: { stop_or_parking: 150, hut: 150, summit: 120, pass: 200, village: 800 },
+    leg_match: { within_m: 60, share: 0.6, step_m: 10 },
+  });
   const unsorted = here.filter(({ tour }) => !tour.isSorted);
   writeJson(world, `${FOLDER}/index.json`, {
     bbox: BBOX,

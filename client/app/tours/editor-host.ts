@@ -13,7 +13,7 @@ import { tourHazards } from './tour-hazards.ts';
 
 export interface EditorParts {
   readonly lines: LateParts['lines'];
-  readonly extras: Pick<Overlays, 'pistes'>;
+  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
   /** Its close button, and new numbers of the tour on show. */
   onClose(): void;
   onSummary(): void;
@@ -81,6 +81,7 @@ export function createEditorHost(
     skiStatus: () => neighbours.skiStatus,
     passOn: mapOv.skiStatus,
     pistes: extras.pistes,
+    tourGraph: extras.tourGraph,
     showPistes() {
       if (mapOv.isOn('pistes')) return;
       map.focusLayer('pistes');

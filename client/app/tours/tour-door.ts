@@ -10,7 +10,7 @@ import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 export interface TourDoorParts {
-  readonly extras: Pick<Overlays, 'pistes'>;
+  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
   /** There after the first picture. */
   lines(): Promise<LateParts['lines']>;
 }

@@ -15,6 +15,8 @@ import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { tourSummary } from '../../tour/summary.ts';
+import { rulesFrom } from '../network/network-rules.ts';
+import { tagRoute } from '../network/tag-route.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
 import { readTourFile } from './read-tour-file.ts';
 import { showWholeTour } from './whole-tour.ts';
@@ -100,13 +102,27 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     return doc;
   }
 
+  /** With the places and connections of the tours' network that it runs over. */
+  function tagged(doc: TourDocument): TourDocument {
+    const graph = host.tourGraph();
+    if (!graph) return doc;
+    const { connections, places, rules } = graph;
+    const network = { connections: [...connections.values()], places: [...places.values()] };
+    try {
+      return tagRoute(doc, network, rulesFrom(rules));
+    } catch (error) {
+      console.warn('the tour is written without its places in the network', error);
+      return doc;
+    }
+  }
+
   return {
     open,
     fit: () => showWholeTour(ctx),
 
     save: () =>
       whenRead(() => {
-        const doc = stamp();
+        const doc = tagged(stamp());
         tell('save', doc, null);
         download(fileName(doc), serialize(doc), MIME);
       }),
@@ -121,7 +137,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
     publish: () =>
       whenRead(async () => {
-        const doc = stamp();
+        const doc = tagged(stamp());
         await host.publishTour(slug(doc.velmora.title), doc);
       }),
 

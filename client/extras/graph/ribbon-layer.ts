@@ -1,5 +1,6 @@
 // The network of ski tours on the ground: a ribbon for each connection, as bright as its season in the month shown.
 import { t } from '../../core/language/i18n.ts';
+import { fetchVec } from '../../core/net/downloads.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { TileIndex } from '../files/tile-files.ts';
 import type { LineLayerApi } from '../lines/line-layer-api.ts';
@@ -24,14 +25,14 @@ export interface TourGraph {
   readonly folder: string;
   readonly connections: ReadonlyMap<ConnectionId, ConnectionRecord>;
   readonly places: ReadonlyMap<string, GraphPlace>;
+  /** By which a tour is told by them, as published; undefined for the usual ones. */
+  readonly rules?: unknown;
 }
 
 export interface RibbonLayerOptions {
   readonly api: LineLayerApi;
   /** The day on the map, YYYY-MM-DD; null for none. */
   date(): string | null;
-  /** A folder's network has grown. */
-  grown?(graph: TourGraph): void;
 }
 
 /** On the thinnest ribbons a rim as dark as other lines have would be most of what is seen. */
@@ -42,6 +43,7 @@ interface FolderGraph extends TourGraph {
   readonly places: Map<string, GraphPlace>;
   /** Tiles that are in neither yet, by key: they wait until somebody asks. */
   readonly unread: Map<string, unknown>;
+  rules?: unknown;
 }
 
 export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
@@ -92,9 +94,24 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
       places: new Map(),
       unread: new Map(),
     };
+    if (!this.#graphs.has(folder)) void this.#readRules(graph);
     this.#graphs.set(folder, graph);
     graph.unread.set(key, json);
-    if (this.#options.grown) this.#options.grown(readAll(graph));
+  }
+
+  async #readRules(graph: FolderGraph): Promise<void> {
+    const { read = fetchVec, root } = this.api;
+    try {
+      graph.rules = await read(`${root}/${TG_ROOT}/${graph.folder}/rules.json`, 'ski tour graph');
+    } catch {
+      // Few networks have any.
+    }
+  }
+
+  /** What has been read of the shown range's network. */
+  graph(): TourGraph | null {
+    const graph = this.#graphs.get(tourgraphRegion(this.api.region()) ?? '');
+    return graph ? readAll(graph) : null;
   }
 
   override sigExtra(): string {
@@ -117,10 +134,9 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
 
   /** With all its lines, and the folder that its ids belong to. */
   connectionOf({ conn }: RibbonFeature): { conn: ConnectionRecord; region: string } | null {
-    const region = tourgraphRegion(this.api.region());
-    const graph = region ? this.#graphs.get(region) : undefined;
-    const found = graph && readAll(graph).connections.get(conn);
-    return region && found ? { conn: found, region } : null;
+    const graph = this.graph();
+    const found = graph?.connections.get(conn);
+    return graph && found ? { conn: found, region: graph.folder } : null;
   }
 }
 
