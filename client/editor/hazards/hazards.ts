@@ -73,8 +73,17 @@ export function createHazards(
   };
 }
 
+/** A date or a range of heights stays on one line. */
+const unbroken = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '\u2011');
+
 function paragraph({ text, small, colour, isWarning }: HazardLine): HTMLElement {
   const mark = colour && h('i', 'te-level');
   if (mark) mark.style.background = colour;
-  return h('p', isWarning ? 'warn' : '', mark, text, small && h('small', '', ` ${small}`));
+  return h(
+    'p',
+    isWarning ? 'warn' : '',
+    mark,
+    unbroken(text),
+    small && h('small', '', ` ${unbroken(small)}`),
+  );
 }

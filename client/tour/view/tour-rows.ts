@@ -31,8 +31,9 @@ function avalancheRow(
   { avyEstimated, day, isUnrated }: TourViewRecord,
 ): HTMLElement {
   const own = (on ? t(on.label) : '–') + (avyEstimated ? '*' : '');
-  const unread = t(isUnrated ? 'no bulletin or estimate here' : 'reading …');
-  const value = read ? `${own} · ${t(under ?? 'none')}` : unread;
+  const unknown = t(read || isUnrated ? 'no bulletin or estimate here' : 'reading …');
+  // Where nobody rates the route itself, none above it would pass for safe.
+  const value = on || under ? `${own} · ${t(under ?? 'none')}` : unknown;
   const qualifier = [t('on the route · above it'), day && dayText(day)].filter(Boolean).join(' · ');
   return row(t('avalanche'), qualifier, value);
 }
