@@ -158,7 +158,7 @@ function noGap(r: CoverageMetres, known: number, hasHoles: boolean): CoverageLin
 const shareText = (share: number) =>
   share > 0 && share < 0.01 ? 'under 1 %' : `${Math.round(100 * share)} %`;
 
-const lengthText = (metres: number) =>
+export const lengthText = (metres: number) =>
   metres < 1000 ? `${10 * Math.round(metres / 10)} m` : `${(metres / 1000).toFixed(1)} km`;
 
 export const COVERAGE_NOTE =

@@ -1,6 +1,7 @@
 // What the search for avalanche danger found along a whole tour, in sentences. Pure.
+import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
-import { dangerMetres, LEAST_M, lengthWords } from '../checks/danger-words.ts';
+import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
 
@@ -20,24 +21,24 @@ export function terrainFacts(
   const texts: string[] = [];
   if (on >= LEAST_M.high) {
     texts.push(
-      `${lengthWords(on)} of the route crosses slopes the VUROR model rates high today${source}.`,
+      `${lengthText(on)} of the route crosses slopes the VUROR model rates high today${source}.`,
     );
   }
   if (underHigh >= LEAST_M.high) {
     const away = 10 * Math.round(nearest / 10);
     texts.push(
-      `${lengthWords(underHigh)} of the route lies under slopes rated high today (nearest about ${away} m above)${source}.`,
+      `${lengthText(underHigh)} of the route lies under slopes rated high today (nearest about ${away} m above)${source}.`,
     );
   } else if (underElevated >= LEAST_M.elevated) {
     texts.push(
-      `${lengthWords(underElevated)} of the route lies under slopes rated elevated today${source}.`,
+      `${lengthText(underElevated)} of the route lies under slopes rated elevated today${source}.`,
     );
   }
   const cliff = sum('cliff');
   if (cliff >= LEAST_M.high) {
     const metres = 5 * Math.round(drop / 5);
     texts.push(
-      `On ${lengthWords(cliff)} of the route a slide would go over a cliff (largest drop about ${metres} m).`,
+      `On ${lengthText(cliff)} of the route a slide would go over a cliff (largest drop about ${metres} m).`,
     );
   } else if (texts.length && searched.some(({ hazards }) => hazards?.coarse)) {
     texts.push('Cliffs under about 30 m are not visible in the 30 m terrain model used here.');
