@@ -3,12 +3,17 @@ import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { inLab } from './lab/in-lab.ts';
 import { openSite } from './lab/turned-site.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
 const POINTS = 20_000;
 const STEPS = 60;
 const SLICE_MS = 10;
+
+interface Lab {
+  callModule(call: readonly [url: string, name: string, values: readonly unknown[]]): unknown;
+}
 
 /** A winding track over the sample's mountains, with the tremble of a receiver. */
 function recording(): string {
@@ -49,6 +54,8 @@ async function tasksOf(page: Page, work: () => Promise<unknown>): Promise<number
     .map(({ tdur = 0 }) => tdur / 1000);
 }
 
+const sum = (all: readonly number[]) => all.reduce((total, ms) => total + ms, 0);
+
 /** The map draws nothing meanwhile, and has loaded all: only the track is left to work on. */
 export async function benchTrack(): Promise<{ name: string; value: string }[]> {
   const file = join(tmpdir(), 'recording.gpx');
@@ -64,16 +71,12 @@ export async function benchTrack(): Promise<{ name: string; value: string }[]> {
       await page.locator('#gpxInfo > .kv').first().waitFor({ state: 'attached' });
       await page.waitForTimeout(300); // the profile follows
     };
+    const rest = () => page.evaluate(() => brelkan.view.settled({ timeoutMs: 20_000 }));
     await open(); // its code loads, and is compiled
+    await rest(); // the next track lies in the same place, so that no flight is counted
     await page.locator('#mGpxClear').dispatchEvent('click');
+    await rest();
     const loading = await tasksOf(page, open);
-    const box = (await page.locator('#profileStrip canvas').boundingBox())!;
-    const moving = await tasksOf(page, async () => {
-      for (let i = 0; i < STEPS; i++) {
-        await page.mouse.move(box.x + 80 + (i * (box.width - 100)) / STEPS, box.y + 50);
-      }
-    });
-    const sum = (all: readonly number[]) => all.reduce((total, ms) => total + ms, 0);
     const over = loading.filter((ms) => ms > SLICE_MS);
     return [
       { name: `Opening a track of ${POINTS} points`, value: `${sum(loading).toFixed(0)} ms` },
@@ -81,7 +84,34 @@ export async function benchTrack(): Promise<{ name: string; value: string }[]> {
         name: '  Longest task',
         value: `${Math.max(...loading).toFixed(1)} ms; ${over.length} over ${SLICE_MS} ms`,
       },
-      { name: 'A step along its profile', value: `${(sum(moving) / STEPS).toFixed(2)} ms` },
     ];
+  });
+}
+
+/** A frame a step. */
+async function moveAlong([steps, isMoving]: readonly [steps: number, isMoving: boolean]) {
+  const canvas = document.querySelector('#profileStrip canvas')!;
+  const { left, top, width } = canvas.getBoundingClientRect();
+  for (let i = 0; i < steps; i++) {
+    const at = { clientX: left + 80 + (i * (width - 100)) / steps, clientY: top + 50 };
+    if (isMoving) canvas.dispatchEvent(new PointerEvent('pointermove', at));
+    await new Promise((next) => requestAnimationFrame(next));
+  }
+}
+
+export async function benchProfile(): Promise<{ name: string; value: string }[]> {
+  return inLab(async (page) => {
+    const size = { widthPx: 1100, heightPx: 270 };
+    await page.evaluate((call) => (window as unknown as Lab).callModule(call), [
+      '/e2e/tour/strip.page.ts',
+      'show',
+      [size],
+    ] as const);
+    await page.locator('.dc-moon').waitFor();
+    await page.evaluate(moveAlong, [STEPS, true] as const); // its code is compiled
+    const still = await tasksOf(page, () => page.evaluate(moveAlong, [STEPS, false] as const));
+    const moving = await tasksOf(page, () => page.evaluate(moveAlong, [STEPS, true] as const));
+    const stepMs = (sum(moving) - sum(still)) / STEPS;
+    return [{ name: 'A step of the pointer along a profile', value: `${stepMs.toFixed(2)} ms` }];
   });
 }

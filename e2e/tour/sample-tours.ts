@@ -71,15 +71,19 @@ export function openSampleTours(folder: string) {
     return { legs, sum, named };
   }
 
+  async function chainOf(page: TourPage) {
+    const index = (await fetchJSON(`${base}index.json`)) as { conn_tiles: string[] };
+    return loadTourChain(page, { fetchJSON, base, index });
+  }
+
   return {
     pages,
     base,
     fetchJSON,
     heightAt: ground.heightM,
-    /** The way down by its key, or else the usual one. */
-    async open(page: TourPage, downKey?: string) {
-      const index = (await fetchJSON(`${base}index.json`)) as { conn_tiles: string[] };
-      const chain = await loadTourChain(page, { fetchJSON, base, index, downKey });
+    chainOf,
+    async open(page: TourPage) {
+      const chain = await chainOf(page);
       const document = chainDoc(page, chain)!;
       return { chain, document, ...measure(document) };
     },

@@ -44,6 +44,14 @@ test.for(WINDOWS)(
   },
 );
 
+test('the connections of all published tours are there, but for one that was lost', async () => {
+  await siteUrl(); // by then the world is written
+  const { pages, chainOf } = openSampleTours(TEST_SAMPLE);
+  const chains = await Promise.all(pages.map(chainOf));
+  expect(chains.flatMap(({ missing }) => missing)).toEqual(['9999']);
+  expect(chains.filter(({ up, down }) => !up.length || !down.length)).toEqual([]);
+});
+
 test('the cursor of a profile goes as it came', async ({ lab }) => {
   await lab.page.setViewportSize({ width: 1000, height: 300 });
   const { show } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
