@@ -2,7 +2,7 @@
 import type { ScreenBox } from '../../map/ports/glass.ts';
 import { createScreenCanvas } from '../../places/screen-canvas.ts';
 import { SignChooser, type SignRules } from './choose-signs.ts';
-import { drawMast, faceStamp, type SignFace, type Stamp } from './sign-face.ts';
+import { faceStamp, type SignFace, type Stamp } from './sign-face.ts';
 import type { SignFrame } from './sign-frame.ts';
 import type { PlacedSign, Sign, SignHost, SignLayer } from './sign-layer.ts';
 
@@ -68,7 +68,7 @@ export function createSignLayer<Item extends Sign>(
     const key = `${face.name} ${r} ${isLit}`;
     let stamp = stamps.get(key);
     if (!stamp) {
-      stamp = faceStamp(face, r, isLit, ratio);
+      stamp = faceStamp(face, r, isLit, ratio, hasMast);
       stamps.set(key, stamp);
     }
     return stamp;
@@ -85,7 +85,6 @@ export function createSignLayer<Item extends Sign>(
       const size = isHovered ? r * HOVER_SCALE : r;
       const { picture, w, h, anchor } = stampOf(faceOf(s), size, sel || isHovered);
       pen.globalAlpha = alpha;
-      if (hasMast) drawMast(pen, sx, sy);
       extra?.drawUnder?.(pen, sign, ratio, frame);
       pen.globalAlpha = isHovered ? Math.max(HOVER_ALPHA, alpha) : alpha;
       // Between two device pixels it would be blurred.

@@ -76,33 +76,41 @@ export function makeStamp(
   return { picture, w: picture.width / ratio, h: picture.height / ratio, anchor };
 }
 
-export function faceStamp(face: SignFace, r: number, isLit: boolean, ratio: number): Stamp {
-  const half = Math.ceil(r + LIT_PX / 2 + 2 * SHADOW_PX);
-  return makeStamp(2 * half, 2 * half, half, ratio, (pen) => {
-    pen.shadowColor = SHADOW;
-    pen.shadowBlur = SHADOW_PX * ratio;
-    pen.shadowOffsetY = ratio;
-    paintFace(pen, face, r, isLit);
-  });
-}
-
 /**
  * From the ground to the middle of a sign that stands on a mast, in CSS pixels: clear of the hut or of the name at
  * the same place, also at the size for fingers.
  */
 export const MAST_PX = 31;
 
-/** Below the middle of its sign. */
-export function drawMast(pen: CanvasRenderingContext2D, x: number, y: number): void {
+/** From the middle of its sign down to the ground. */
+function paintMast(pen: CanvasRenderingContext2D): void {
   pen.beginPath();
-  pen.moveTo(x, y);
-  pen.lineTo(x, y + MAST_PX);
+  pen.moveTo(0, 0);
+  pen.lineTo(0, MAST_PX);
   pen.lineWidth = 3.6;
   pen.strokeStyle = SIGN_DISC;
   pen.stroke();
   pen.lineWidth = 1.4;
   pen.strokeStyle = SIGN_INK;
   pen.stroke();
+}
+
+export function faceStamp(
+  face: SignFace,
+  r: number,
+  isLit: boolean,
+  ratio: number,
+  hasMast = false,
+): Stamp {
+  const half = Math.ceil(r + LIT_PX / 2 + 2 * SHADOW_PX);
+  const below = hasMast ? Math.max(half, MAST_PX) : half;
+  return makeStamp(2 * half, half + below, half, ratio, (pen) => {
+    if (hasMast) paintMast(pen);
+    pen.shadowColor = SHADOW;
+    pen.shadowBlur = SHADOW_PX * ratio;
+    pen.shadowOffsetY = ratio;
+    paintFace(pen, face, r, isLit);
+  });
 }
 
 /** For words beside it: a legend, the head of a card. `r`: CSS pixels. */
