@@ -239,7 +239,11 @@ export function startApp(): void {
   });
   neighbours.mapOv = extras;
   add(env, { mapOv: extras });
-  const tours = createTourDoor(ctx, { extras, lines: async () => (await late.promise).lines });
+  const tours = createTourDoor(ctx, {
+    extras,
+    sun: lineTemperature.sun,
+    lines: async () => (await late.promise).lines,
+  });
   neighbours.tourEd = tours;
   $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {

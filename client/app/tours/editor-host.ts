@@ -1,6 +1,7 @@
 // What the shell does for the tour editor.
 
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
+import type { RouteSun } from '../../editor/host.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';
@@ -14,6 +15,7 @@ import { tourHazards } from './tour-hazards.ts';
 export interface EditorParts {
   readonly lines: LateParts['lines'];
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
+  readonly sun: RouteSun;
   /** Its close button, and new numbers of the tour on show. */
   onClose(): void;
   onSummary(): void;
@@ -25,7 +27,7 @@ const LEAST = { width: 200, height: 150 };
 
 export function createEditorHost(
   ctx: ShellContext,
-  { lines, extras, onClose, onSummary }: EditorParts,
+  { lines, extras, sun, onClose, onSummary }: EditorParts,
 ): OpenTourEditor {
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
@@ -46,7 +48,7 @@ export function createEditorHost(
 
   return createTourEditor({
     ...{ runtime, scene: map.scene, camera: map.camera, canvas: map.canvas },
-    ...{ onClose, onSummary, room, fmtSnow },
+    ...{ onClose, onSummary, room, fmtSnow, sun },
     ts: () => S.ts,
     frame: () => S.frame,
     exag: () => S.exag,

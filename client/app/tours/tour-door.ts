@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
+import type { RouteSun } from '../../editor/host.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { AppState } from '../../map/app-state.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
@@ -11,6 +12,7 @@ import type { ShellContext } from '../shell-context.ts';
 
 export interface TourDoorParts {
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
+  readonly sun: RouteSun;
   /** There after the first picture. */
   lines(): Promise<LateParts['lines']>;
 }
@@ -30,7 +32,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     const lines = await parts.lines();
     const { createEditorHost } = await loadModule(() => import('./editor-host.ts'));
     editor = createEditorHost(ctx, {
-      ...{ lines, extras: parts.extras },
+      ...{ lines, extras: parts.extras, sun: parts.sun },
       onClose: () => ctx.closeSheet('sheetTour'),
       onSummary: () => neighbours.tourView.renderTourView(),
     });
