@@ -62,7 +62,7 @@ import type { ShellBase, ShellContext } from './shell-context.ts';
 import { createSkiAreaDoor } from './ski-areas.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
-import { createTourDoor } from './tours/tour-door.ts';
+import { createTourDoor, type TourDoor } from './tours/tour-door.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
 
 function writeAddress(change: (address: URL) => void): void {
@@ -92,7 +92,11 @@ function addMap(base: ShellBase) {
 }
 
 /** Names and borders, and the search that finds them. */
-function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void) {
+function addNames(
+  ctx: ShellContext,
+  openCard: (place: PlaceRow) => void,
+  loadTours: TourDoor['published'],
+) {
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
   neighbours.rangePaint = rangePaint;
@@ -116,7 +120,7 @@ function addNames(ctx: ShellContext, openCard: (place: PlaceRow) => void) {
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
   neighbours.places = places.places;
-  Object.assign(neighbours, createPlaceSearch(ctx, places));
+  Object.assign(neighbours, createPlaceSearch(ctx, places, loadTours));
   add(env, { regionPlaces: places.regionPlaces });
   return places;
 }
@@ -189,6 +193,7 @@ function addLayers(ctx: ShellContext) {
     trust,
     pulse,
     onWinter: background.onWinter,
+    preferImagery: background.preferImagery,
     holdDepthScale: look.holdDepthScale,
   };
 }
@@ -199,7 +204,11 @@ export function startApp(): void {
   const { base, splash } = record;
   const { ctx, setLowPerf, frameWatch } = addMap(base);
   const { $, S, q, env, neighbours, map } = ctx;
-  const { applyPassToLabels } = addNames(ctx, (place) => placeCard.open(place));
+  const { applyPassToLabels } = addNames(
+    ctx,
+    (place) => placeCard.open(place),
+    () => tours.published(),
+  );
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);
   add(ctx, ranges);
@@ -243,6 +252,7 @@ export function startApp(): void {
     extras,
     sun: lineTemperature.sun,
     lines: async () => (await late.promise).lines,
+    preferImagery: layers.preferImagery,
   });
   neighbours.tourEd = tours;
   $('mTour').addEventListener('click', () => void tours.open());

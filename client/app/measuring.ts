@@ -2,6 +2,7 @@
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
+import { isOpen } from '../core/panel-focus.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { MeasureTool } from '../map/ports/measure.ts';
@@ -27,6 +28,11 @@ export function createMeasuring(
   addEventListener('pointerdown', noteTouch, { capture: true, passive: true });
 
   function drawTour(): void {
+    const { tv, editTour } = neighbours.tourView;
+    if (tv.link) {
+      editTour();
+      return;
+    }
     const { a, b } = tool!.ends();
     if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
   }
@@ -60,8 +66,13 @@ export function createMeasuring(
         fmtSnow,
         onAgain: () => tool?.start(),
         onTour: neighbours.tourEd === NO_TOUR_EDITOR ? undefined : drawTour,
+        isTourShown: () => neighbours.tourView.tv.link,
       }),
-      onEnd: () => ctx.closeSheet('sheetMeasure'),
+      onEnd() {
+        const { tv, renderTourView } = neighbours.tourView;
+        if (tv.on && isOpen($('sheetMeasure'))) renderTourView();
+        else ctx.closeSheet('sheetMeasure');
+      },
     });
   });
 

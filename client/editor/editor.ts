@@ -11,7 +11,7 @@ import { createRouteClient } from '../route/worker/route-client.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
-import { keepDraft, readDraft } from './document/draft.ts';
+import { keepDraft, readDraft, type TourDraft } from './document/draft.ts';
 import { createHistory, variantOfBrush } from './document/history.ts';
 import { createTourFiles } from './files/tour-files.ts';
 import { createHand } from './hand/hand.ts';
@@ -27,8 +27,8 @@ import { createTourTitle } from './title/tour-title.ts';
 
 export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
   readonly doc: TourDocument;
-  /** Settles when the ground under the tour is there. */
-  open(): Promise<void>;
+  /** With that tour, or with its own. Settles when the ground under it is there. */
+  open(tour?: TourDraft): Promise<void>;
   /** A new tour from there, and on to a first target. */
   startAt(lon: number, lat: number, to?: LonLat): Promise<void>;
   readonly openFile: TourFiles['open'];
@@ -85,8 +85,12 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     host.onSummary();
   }
 
-  async function open(): Promise<void> {
+  async function open(tour?: TourDraft): Promise<void> {
     if (state.active) return;
+    if (tour && tour.doc.velmora.id !== state.doc.velmora.id) {
+      Object.assign(state, tour, { sel: null });
+      state.samples.clear();
+    }
     // A tour that was looked at becomes the person's own: theirs steps aside, and is kept.
     if (state.view === 'result') keepDraft(host.runtime, state.doc);
     Object.assign(state, { active: true, view: 'edit', source: null });

@@ -100,6 +100,6 @@ export interface TourEditorHost {
   readonly sun?: RouteSun;
   /** The map's look, to go with a saved tour. */
   viewState(points: readonly LonLat[]): SavedMapView;
-  /** Answers the tour's public address. */
-  publishTour(slug: string, doc: TourDocument): Promise<string>;
+  /** Tells the person how it went. */
+  publishTour(slug: string, doc: TourDocument): Promise<void>;
 }

@@ -82,6 +82,7 @@ export function createImagerySources(
 
     /** For a visit: the stored choice and its switches stay, and come back with the next press. */
     async preferImagery(id: string): Promise<void> {
+      if (id === PRIMARY && !loading) return;
       await loadImageryProviders();
       if (id === PRIMARY) draw(new Set());
       else if (S.imagery.extra.some((source) => source.id === id)) draw(new Set([id]));

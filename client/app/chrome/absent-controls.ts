@@ -5,7 +5,6 @@ import { NO_MEASURE_TOOL } from '../../map/ports/measure.ts';
 import { NO_SEARCH } from '../../map/ports/place-navigation.ts';
 import { NO_REPORTS } from '../../map/ports/reports.ts';
 import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
-import { NO_TOUR_VIEW } from '../../map/ports/tours.ts';
 import type { Neighbours } from '../neighbours.ts';
 
 const STAND_INS = [
@@ -18,7 +17,6 @@ const STAND_INS = [
   ],
   ['measure', NO_MEASURE_TOOL, '#spotMeasure'],
   ['tourEd', NO_TOUR_EDITOR, '#mTour, #spotTour'],
-  ['tourView', NO_TOUR_VIEW, '#mFind'],
   ['reportsCtl', NO_REPORTS, '#spotReport'],
 ] as const satisfies readonly (readonly [keyof Neighbours, object, string])[];
 

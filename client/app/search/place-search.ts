@@ -10,6 +10,7 @@ import { createSearchBox, type SearchBox } from '../../places/search/search-box.
 import { isTour } from '../../places/search/tour-rows.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
+import type { PublishedTours } from '../tours/published-tours.ts';
 import '../../places/search/search.css';
 
 function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
@@ -31,14 +32,16 @@ function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
   });
 }
 
-/** `neighbours.places` must be in place. */
+/** `neighbours.places` must be in place. The code for tours comes when the search first lists them. */
 export function createPlaceSearch(
   ctx: ShellContext,
   { goToPlace, highlightPlace, showNothingFound }: PlacesShare,
+  loadTours: () => Promise<PublishedTours>,
 ) {
   const { $, env, neighbours, overlays } = ctx;
   const { places } = neighbours;
   const readAll = () => places.loadSearchIndex({ all: true });
+  let tours: PublishedTours | null = null;
 
   const search = createSearchBox(
     {
@@ -62,8 +65,14 @@ export function createPlaceSearch(
         document.body.classList.remove('search-open');
       },
       onPick(row) {
-        if (!isTour(row)) goToPlace(row);
+        if (isTour(row)) void tours?.openTour(row);
+        else goToPlace(row);
       },
+      async onNeedTours() {
+        tours = await loadTours();
+        await tours.loadPublishedTours(search.setPublishedTours);
+      },
+      ownTours: () => tours?.ownTours() ?? [],
       onNeedAll: readAll,
       isComplete: places.isIndexComplete,
       missingWords: places.missingWords,

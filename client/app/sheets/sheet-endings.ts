@@ -10,7 +10,7 @@ export function installSheetEndings(
   ctx: ShellContext,
   layersSheet: Pick<LayersSheet, 'reset'>,
 ): void {
-  const { $, S, neighbours, runtime, onSheetClosed } = ctx;
+  const { $, S, neighbours, onSheetClosed } = ctx;
 
   onSheetClosed('sheetStation', () => {
     S.selectedStation = null;
@@ -33,11 +33,7 @@ export function installSheetEndings(
   });
   onSheetClosed('sheetPlace', () => neighbours.mapOv.panelClosed());
   onSheetClosed('sheetTour', () => {
-    const { tourEd, tourView } = neighbours;
-    tourEd.close();
-    if (tourView.tv.switching) return;
-    tourView.syncTourWords();
-    tourView.leaveTourLink();
-    runtime.after(AFTER_BACK_MS, tourView.leaveTourLink);
+    neighbours.tourEd.close();
+    if (!neighbours.tourView.tv.switching) neighbours.tourView.endTourView();
   });
 }

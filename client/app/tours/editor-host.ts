@@ -1,7 +1,7 @@
 // What the shell does for the tour editor.
 
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
-import type { RouteSun } from '../../editor/host.ts';
+import type { RouteSun, TourEditorHost } from '../../editor/host.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { fmtSnow } from '../../spot/snow-text.ts';
@@ -19,6 +19,7 @@ export interface EditorParts {
   /** Its close button, and new numbers of the tour on show. */
   onClose(): void;
   onSummary(): void;
+  readonly publishTour: TourEditorHost['publishTour'];
 }
 
 /** Above the bar that floats over the map's lower edge. */
@@ -27,7 +28,7 @@ const LEAST = { width: 200, height: 150 };
 
 export function createEditorHost(
   ctx: ShellContext,
-  { lines, extras, sun, onClose, onSummary }: EditorParts,
+  { lines, extras, sun, onClose, onSummary, publishTour }: EditorParts,
 ): OpenTourEditor {
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
@@ -48,7 +49,7 @@ export function createEditorHost(
 
   return createTourEditor({
     ...{ runtime, scene: map.scene, camera: map.camera, canvas: map.canvas },
-    ...{ onClose, onSummary, room, fmtSnow, sun },
+    ...{ onClose, onSummary, publishTour, room, fmtSnow, sun },
     ts: () => S.ts,
     frame: () => S.frame,
     exag: () => S.exag,
@@ -94,6 +95,5 @@ export function createEditorHost(
     strip: profileStrip(),
     time: neighbours.timeFor('strip'),
     viewState: (points: readonly LonLat[]) => mapLookNow(ctx, points),
-    publishTour: async () => '',
   });
 }

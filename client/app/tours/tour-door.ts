@@ -1,7 +1,11 @@
 // Drawing tours. The editor's code comes when somebody first draws or opens one.
+import { tourSlugFromPath } from '../../core/address/place-slug.ts';
+import { BASE } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
+import type { TourDraft } from '../../editor/document/draft.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun } from '../../editor/host.ts';
 import type { Overlays } from '../../extras/overlays.ts';
@@ -9,8 +13,11 @@ import type { AppState } from '../../map/app-state.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
 import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
+import type { PublishedTours } from './published-tours.ts';
 
 export interface TourDoorParts {
+  /** Lets one source draw the aerial pictures, for this visit. */
+  preferImagery(id: string): Promise<void>;
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
   readonly sun: RouteSun;
   /** There after the first picture. */
@@ -18,12 +25,18 @@ export interface TourDoorParts {
 }
 
 export interface TourDoor extends TourEditor {
-  /** Opens on the tour that it holds: the last draft at first. */
-  open(): Promise<void>;
+  /** Opens on that tour, or on the one that it holds: the last draft at first. */
+  open(tour?: TourDraft): Promise<void>;
+  /** Null while nobody has asked for it. */
+  readonly editor: OpenTourEditor | null;
+  /** Null where it can't be had, which the reader is told. */
+  load(): Promise<OpenTourEditor | null>;
+  /** Those that people have shared on the site, and what shows one of them. */
+  published(): Promise<PublishedTours>;
 }
 
 export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoor {
-  const { S, env, neighbours } = ctx;
+  const { S, env, neighbours, runtime } = ctx;
   let editor: OpenTourEditor | null = null;
   /** What the map showed before the editor put the slopes on it. */
   let before: Pick<AppState, 'primary' | 'layer' | 'terrain'> | null = null;
@@ -33,11 +46,23 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     const { createEditorHost } = await loadModule(() => import('./editor-host.ts'));
     editor = createEditorHost(ctx, {
       ...{ lines, extras: parts.extras, sun: parts.sun },
-      onClose: () => ctx.closeSheet('sheetTour'),
+      onClose() {
+        const { tv, editDone } = neighbours.tourView;
+        if (tv.link) editDone();
+        else ctx.closeSheet('sheetTour');
+      },
       onSummary: () => neighbours.tourView.renderTourView(),
+      publishTour: async (slug, tour) => (await published()).publishTourToR2(slug, tour),
     });
     return editor;
   });
+
+  const published = loadOnce(async () => {
+    const module = await loadModule(() => import('./published-tours.ts'));
+    return module.createPublishedTours(ctx, door, parts.preferImagery);
+  });
+
+  const tellMissing = () => env.toast(t('A part of this page could not be loaded'));
 
   /** Null when there is no ground yet, or the code does not come. */
   async function get(): Promise<OpenTourEditor | null> {
@@ -46,7 +71,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       return await load();
     } catch (error) {
       console.warn('the tour editor', error);
-      env.toast(t('A part of this page could not be loaded'));
+      tellMissing();
       return null;
     }
   }
@@ -82,8 +107,13 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   const now = (): Omit<TourEditor, 'startTourAt'> => editor ?? NO_TOUR_EDITOR;
 
-  return {
-    open: () => begin((loaded) => loaded.open()),
+  const door: TourDoor = {
+    load: get,
+    published,
+    get editor() {
+      return editor;
+    },
+    open: (tour) => begin((loaded) => loaded.open(tour)),
     startTourAt: (lon, lat, to) => begin((loaded) => loaded.startAt(lon, lat, to)),
 
     get active() {
@@ -117,4 +147,16 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     redrape: (groundChanged) => now().redrape(groundChanged),
     frame: (...view) => now().frame(...view),
   };
+
+  const linked = tourSlugFromPath(location.pathname, BASE);
+  if (linked) void openLinked(linked);
+
+  /** The map comes first. */
+  async function openLinked(slug: string): Promise<void> {
+    await parts.lines();
+    const tours = await untilAnswered(published, { clock: runtime, failed: tellMissing });
+    await tours?.openPublishedTour(slug);
+  }
+
+  return door;
 }

@@ -178,7 +178,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   }
 
   host.danger.onLanded(render);
-  frame.close.addEventListener('click', () => host.onClose());
+  frame.close.addEventListener('click', (event) => {
+    event.stopPropagation(); // any other close button closes all sheets
+    host.onClose();
+  });
   frame.undo.addEventListener('click', () => rooms.history.undo());
   frame.title.addEventListener('input', () => {
     const { title } = frame;

@@ -13,9 +13,6 @@ export interface TourView {
   editTour(): void;
   /** Back from the editor to the tour on show. */
   editDone(): void;
-  /** Takes the tour out of the address. */
-  leaveTourLink(): void;
-  syncTourWords(): void;
 }
 
 export const NO_TOUR_VIEW: TourView = {
@@ -24,8 +21,6 @@ export const NO_TOUR_VIEW: TourView = {
   endTourView: () => {},
   editTour: () => {},
   editDone: () => {},
-  leaveTourLink: () => {},
-  syncTourWords: () => {},
 };
 
 export interface SuggestedTours {

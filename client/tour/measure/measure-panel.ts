@@ -29,8 +29,9 @@ export interface MeasurePanelOptions {
   readonly head: HTMLElement;
   fmtSnow(metres: number): string;
   onAgain(): void;
-  /** Draws a tour along the line, where tours can be drawn. */
+  /** Draws a tour along the line, where tours can be drawn, or edits the one on show. */
   readonly onTour?: () => void;
+  isTourShown?(): boolean;
 }
 
 function hintOf({ state, live, hasEnd, phone }: MeasureView): string {
@@ -84,14 +85,15 @@ function button(text: string, run: () => void): HTMLButtonElement {
 }
 
 export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
-  const { body, head, fmtSnow, onAgain, onTour } = options;
+  const { body, head, fmtSnow, onAgain, onTour, isTourShown = () => false } = options;
+  const tourWords = () => t(isTourShown() ? 'Edit this tour' : 'Start drawing a tour from here');
 
   const actions = (phone: boolean) =>
     h(
       'div',
       'actions',
       button(t('Measure again from here'), onAgain),
-      onTour && !phone && button(t('Start drawing a tour from here'), onTour),
+      onTour && !phone && button(tourWords(), onTour),
     );
 
   return {

@@ -96,5 +96,5 @@ test('stays as it is while it would read the same, and tells only the name of a 
   panel.renderTour({ ...view });
   expect(body.children[0]).toBe(shown);
   panel.renderTour({ ...view, sum: null, notes: [], avyEstimated: false, waiting: true });
-  expect(body.texts()).toEqual(['Ridge']);
+  expect(body.texts()).toEqual(['Ridge', 'reading …']);
 });

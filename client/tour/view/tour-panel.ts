@@ -30,10 +30,12 @@ function dateText(created: string | null | undefined): string {
   return date.toLocaleDateString(locale, { day: 'numeric', month: 'short', year: 'numeric' });
 }
 
-function titleOf({ title, author, created, source, generated }: TourViewRecord): HTMLElement {
-  const name = h('b', '', title);
+function titleOf(view: TourViewRecord): HTMLElement {
+  const { title, author, created, source, generated, waiting } = view;
+  const name = title && h('b', '', title);
   if (!source) {
-    const made = joined(author && t('by {name}', { name: author }), dateText(created));
+    const about = joined(author && t('by {name}', { name: author }), dateText(created));
+    const made = waiting ? t('reading …') : about;
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');

@@ -1,0 +1,127 @@
+// A tour on show: the panel that tells of it at the map's foot, and the ways into the editor and back.
+import { tourSlugFromPath } from '../../core/address/place-slug.ts';
+import { BASE, pathFor, pushPath } from '../../core/address/urlstate.ts';
+import { t } from '../../core/language/i18n.ts';
+import { isOpen } from '../../core/panel-focus.ts';
+import type { TourView } from '../../map/ports/tours.ts';
+import { profileStrip } from '../../tour/strip/profile-strip.ts';
+import { createTourPanel } from '../../tour/view/tour-panel.ts';
+import type { TourViewRecord } from '../../tour/view/tour-record.ts';
+import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { TourDoor } from './tour-door.ts';
+
+export interface OpenTourView extends TourView {
+  /** The tour that the editor holds; a name stands for one that is still on its way. */
+  showTourView(awaited?: string): void;
+}
+
+const onItsWay = (title: string): TourViewRecord => ({
+  ...{ title, empty: true, waiting: true },
+  ...{ timeText: '', avyEstimated: false, notes: [] },
+});
+
+/** Takes a shared tour out of the address. */
+function leaveTourLink(): void {
+  if (!tourSlugFromPath(location.pathname, BASE)) return;
+  pushPath(pathFor(null), history.state, { replace: true, keepCamera: true });
+}
+
+export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
+  const { $, mqPhone, neighbours, runtime } = ctx;
+  const tv = { on: false, link: false, switching: false };
+  let awaited: string | null = null;
+  const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
+  const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
+  const panel = createTourPanel($('measureBody'), head, {
+    edit: editTour,
+    download: (kind) => void door.editor?.files[kind === 'gpx' ? 'exportGpx' : 'save'](),
+    note(id) {
+      if (door.editor?.showNote(id)) renderTourView();
+    },
+    way: () => {},
+  });
+
+  function set(next: Partial<typeof tv>): void {
+    Object.assign(tv, next);
+    document.body.classList.toggle('tourview', tv.on);
+    $('spotTour').textContent = t(tv.link ? 'Edit this tour' : 'Draw a tour');
+    $('sheetMeasure').ariaLabel = t(tv.on ? 'Tour' : 'Measure distance');
+    closeButton.ariaLabel = t(tv.on ? 'close' : 'end measuring');
+  }
+
+  /** A phone's sheet has no room for the profile. */
+  function dockStrip(isWanted: boolean): void {
+    const slot = $('measureProfile');
+    const { el } = profileStrip();
+    if (isWanted && !mqPhone.matches) {
+      if (el.parentElement !== slot) slot.append(el);
+    } else if (el.parentElement === slot) document.body.append(el);
+  }
+
+  /** A measurement has the panel for itself. */
+  function renderTourView(): void {
+    if (!tv.on || neighbours.measure.state !== 'idle') return;
+    if (awaited !== null) panel.renderTour(onItsWay(awaited));
+    else if (door.editor) panel.renderTour(door.editor.summary());
+    dockStrip(true);
+  }
+
+  function showTourView(name?: string): void {
+    awaited = name ?? null;
+    set({ on: true, link: true });
+    if (!isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
+    if (awaited === null) door.editor?.viewMode(true);
+    renderTourView();
+  }
+
+  function endView(): void {
+    set({ on: false });
+    awaited = null;
+    door.editor?.viewMode(false);
+    dockStrip(false);
+  }
+
+  /** The panels change places, and neither's closing is the tour's end. */
+  function swap(run: () => void): void {
+    tv.switching = true;
+    try {
+      run();
+    } finally {
+      tv.switching = false;
+    }
+  }
+
+  function editTour(): void {
+    if (!door.editor || awaited !== null) return;
+    swap(() => {
+      endView();
+      ctx.openSheet('sheetTour');
+    });
+    void door.open();
+  }
+
+  // What stood there last would be read until a measurement has numbers of its own.
+  ctx.onSheetOpening('sheetMeasure', () => {
+    if (!tv.on) $('measureBody').replaceChildren();
+  });
+
+  return {
+    tv,
+    renderTourView,
+    showTourView,
+    editTour,
+    editDone: () => swap(showTourView),
+
+    endTourView() {
+      if (!tv.on && !tv.link) return;
+      endView();
+      set({ link: false });
+      // Closing the panel steps back to an entry that may still name the tour.
+      leaveTourLink();
+      runtime.after(AFTER_BACK_MS, () => {
+        if (!tv.link) leaveTourLink();
+      });
+    },
+  };
+}
