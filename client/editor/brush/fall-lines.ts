@@ -62,14 +62,39 @@ export interface FallBand {
   readonly reach: number;
 }
 
-/** One line from each cell, from where the cell itself says. */
-export function fallLines({ cells, grid, ...walk }: FallBand, heightAt: HeightAt): FallLine[] {
-  return cells.flatMap(([i, j, fade]) => {
+/** One line from each cell, from where the cell itself says; those from `from` to before `to`. */
+export function fallLines(
+  { cells, grid, ...walk }: FallBand,
+  heightAt: HeightAt,
+  from = 0,
+  to = cells.length,
+): FallLine[] {
+  return cells.slice(from, to).flatMap(([i, j, fade]) => {
     const random = randomOf(i, j);
     const seed: GroundPoint = [(i + random()) * grid, (j + random()) * grid];
     const line = walkDown(seed, heightAt, walk);
     return line ? [{ ...line, step: walk.step, phase: random(), fade }] : [];
   });
+}
+
+/** Heights around a place, each read once: the streaks ask for tens of thousands. */
+export function heightsAround([x, z]: GroundPoint, radius: number, heightAt: HeightAt): HeightAt {
+  const step = radius / 16;
+  const half = Math.ceil((1.5 * radius) / step) + 2;
+  const [i0, j0] = [Math.round(x / step) - half, Math.round(z / step) - half];
+  const size = 2 * half + 1;
+  const heights = Float64Array.from({ length: size * size }, (_, k) =>
+    heightAt((i0 + (k % size)) * step, (j0 + Math.floor(k / size)) * step),
+  );
+  return (px, pz) => {
+    const [u, v] = [px / step - i0, pz / step - j0];
+    const [i, j] = [Math.floor(u), Math.floor(v)];
+    if (i < 0 || j < 0 || i >= size - 1 || j >= size - 1) return Number.NaN;
+    const at = j * size + i;
+    const north = heights[at] + (u - i) * (heights[at + 1] - heights[at]);
+    const south = heights[at + size] + (u - i) * (heights[at + size + 1] - heights[at + size]);
+    return north + (v - j) * (south - north);
+  };
 }
 
 /** Around the brush. */

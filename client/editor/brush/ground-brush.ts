@@ -1,12 +1,13 @@
 // The brush that paints on the ground: the paint under the hand, the paint that stays, and where the ground falls.
 import { BufferGeometry, Mesh } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { TourEditorHost } from '../host.ts';
 import type { GroundBrush } from '../rooms.ts';
 import { createBrushGround, type GroundPoint } from './brush-ground.ts';
 import { type BrushStroke, beginStroke, endStroke, moveStroke } from './brush-walk.ts';
-import { bandAlong, bandAround, fallLines } from './fall-lines.ts';
+import { bandAlong, bandAround, type FallLine, fallLines, heightsAround } from './fall-lines.ts';
 import { PaintMask, writeAttribute } from './paint-mask.ts';
 import { BRUSH_HEX, paintMaterial, plainColour } from './paint-material.ts';
 import { Streaks } from './streaks.ts';
@@ -18,6 +19,8 @@ const SECTORS = 36;
 const FLOW = { radii: 10, least: 400, most: 3000 };
 const ROUTE_QUIET_MS = 250;
 const GROUND_QUIET_MS = 900;
+/** Cells of the ground that are traced without a pause. */
+const ROUTE_SLICE = 60;
 
 export function createGroundBrush(host: TourEditorHost): GroundBrush {
   const { runtime, scene } = host;
@@ -82,7 +85,8 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       Math.abs(radius - traced.radius) <= 0.25 * traced.radius;
     if (isNear && flow.isShown) return;
     traced = { at, radius };
-    flow.show(fallLines(bandAround(at, radius), ground.heightAt));
+    const heightAt = heightsAround(at, radius, ground.heightAt);
+    flow.show(fallLines(bandAround(at, radius), heightAt));
   }
 
   function flowOff(): void {
@@ -100,13 +104,22 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   const route = new Streaks(scene, { order: 6, opacity: 0.75, lift: 3, width: 1.4 });
   let routeLines: Parameters<GroundBrush['setRoute']>[0] = [];
   let routeKey = '';
-  function traceRoute(): void {
-    if (routeLines.length) route.show(fallLines(bandAlong(routeLines), ground.heightAt));
+  /** A few at a time: a long tour has thousands. */
+  async function traceRoute(): Promise<void> {
+    const traced = routeLines;
+    const band = bandAlong(traced);
+    const found: FallLine[] = [];
+    for (let from = 0; from < band.cells.length; from += ROUTE_SLICE) {
+      found.push(...fallLines(band, ground.heightAt, from, from + ROUTE_SLICE));
+      await yieldTick();
+      if (traced !== routeLines) return;
+    }
+    if (found.length) route.show(found);
     else route.hide();
     host.poke();
   }
-  const traceSoon = afterQuiet(runtime, ROUTE_QUIET_MS, traceRoute);
-  const traceLater = afterQuiet(runtime, GROUND_QUIET_MS, traceRoute);
+  const traceSoon = afterQuiet(runtime, ROUTE_QUIET_MS, () => void traceRoute());
+  const traceLater = afterQuiet(runtime, GROUND_QUIET_MS, () => void traceRoute());
 
   return {
     setBrush,
@@ -204,7 +217,8 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
     redrape() {
       mask?.redrape();
       for (const trail of trails.values()) trail.redrape();
-      traced = null;
+      // While ground comes in, the streaks under the hand stay until the brush has moved on.
+      if (!stroke) traced = null;
       if (routeLines.length) traceLater();
     },
   };
