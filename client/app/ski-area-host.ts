@@ -36,7 +36,6 @@ export function createSkiAreaHost(
 ): SkiAreaController {
   const { $, S, map, neighbours, news, panelRoom, runtime } = ctx;
   const sheet = $('sheetSkiArea');
-
   const onMap = mapForExtras(ctx);
 
   const areas = createSkiAreas({
@@ -124,5 +123,6 @@ export function createSkiAreaHost(
   news.range.on('skiArea', areas.relocate);
   onUnits(panel.refresh);
   neighbours.skiStatus.onChange(panel.refreshStatus);
+  neighbours.skiStatus.follow(() => (areas.selected ? [areas.selected.sid] : []));
   return areas;
 }
