@@ -19,6 +19,8 @@ export interface MapTools {
 export interface MapToolActs {
   undo(): void;
   clear(): void;
+  /** There is nothing to clear. */
+  isEmpty(): boolean;
 }
 
 function brushButton(letter: Brush, title: string, label: string): HTMLButtonElement {
@@ -52,7 +54,9 @@ export function createMapTools(
   const add = textButton('+B', t('New variant {letter}', { letter: 'B' }), 'te-brush te-add');
   add.ariaLabel = t('add variant {letter}', { letter: 'B' });
   add.style.setProperty('--c', brushColour('B'));
-  const note = iconButton('alert', t('annotate: draw a note on the map'), 'te-brush te-note');
+  const note = textButton('', '', 'te-wide te-note');
+  note.append(h('i', 'i i-alert'), t('Note'));
+  note.ariaLabel = t('annotate: draw a note on the map');
   note.title = t(
     'Annotate: draw on the map around or along something, then write a note that floats over it',
   );
@@ -114,6 +118,7 @@ export function createMapTools(
     add.hidden = brushes.isShown('B');
     note.ariaPressed = String(state.tool === 'note');
     undo.disabled = !rooms.history.canUndo;
+    clear.disabled = acts.isEmpty();
     finger.ariaPressed = String(rooms.hand.isBrushOn);
     finger.style.setProperty('--teBrush', brushColour(state.brush));
   }

@@ -57,6 +57,7 @@ export function createPanelFrame(
   );
 
   const totals = withId('teTot', h('div'));
+  const day = h('h3', '', t('The day'));
   const tickets = h('p', 'te-tickets');
   const credit = h(
     'p',
@@ -80,7 +81,7 @@ export function createPanelFrame(
   const summary = h(
     'div',
     'te-sum',
-    h('div', 'te-sum-scroll', h('h3', '', t('The day')), totals, tickets, hazards, credit),
+    h('div', 'te-sum-scroll', day, totals, tickets, hazards, credit),
     h('div', 'te-files', open, gpx, save, publish, file),
   );
   const docked = withId('tourSum', h('section', 'sheet-like', summary));
@@ -91,6 +92,6 @@ export function createPanelFrame(
 
   return {
     ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
-    ...{ totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
+    ...{ day, totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
   };
 }

@@ -42,7 +42,12 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   const hazards = createHazards(host.danger, host.runtime);
   const frame = createPanelFrame(host.panel, variantRow.el, hazards.el);
   const lifts = createLiftLines(ctx, brushes);
-  const tools = createMapTools(ctx, brushes, { undo: () => rooms.history.undo(), clear });
+  const isEmpty = () => !state.doc.features.length && !state.start && !strokes(state.doc).length;
+  const tools = createMapTools(ctx, brushes, {
+    undo: () => rooms.history.undo(),
+    clear,
+    isEmpty,
+  });
   const sheet = createPhoneSheet(frame, host.strip.el, host.runtime, () => state.active);
   const sun = createSunAlongTour(ctx);
   const strip = createTourStrip(ctx, sun.show, sheet.layout);
@@ -52,6 +57,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     setCondition: variantRow.setCondition,
   });
   let busyText = '';
+  let publishing: HTMLButtonElement | null = null;
   /** Said and asked once for each tour. */
   const said = new Set<string>();
   const isNews = (what: string) => {
@@ -60,8 +66,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   };
 
   function clear(): void {
-    const { doc, start } = state;
-    if (!doc.features.length && !start && !strokes(doc).length) return;
+    if (isEmpty()) return;
     rooms.history.record();
     Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
     state.samples.clear();
@@ -122,8 +127,17 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     frame.tickets.textContent = stats
       ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
       : '';
+    frame.day.hidden = !stats;
     frame.credit.hidden = !stats;
     renderLine(stats);
+  }
+
+  /** What is still being read can be written once it is there. */
+  function renderFiles(): void {
+    const isNothing = !legs(state.doc).length && !rooms.reading.isRunning;
+    for (const button of [frame.gpx, frame.save, frame.publish]) {
+      button.disabled = isNothing || button === publishing;
+    }
   }
 
   function showTitle(): void {
@@ -157,6 +171,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       renderTools();
       drawList(way, marks, (leg) => read.get(leg)!);
       renderNumbers(sampled);
+      renderFiles();
       hazards.update(sampled);
     }
     strip.render({ way, sampled, notes: marks, colourOf });
@@ -205,11 +220,13 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   frame.gpx.addEventListener('click', () => void rooms.files.exportGpx());
   frame.publish.addEventListener('click', async () => {
     const { publish } = frame;
-    publish.disabled = true;
+    publishing = publish;
     publish.textContent = t('Publishing…');
+    renderFiles();
     await rooms.files.publish();
+    publishing = null;
     publish.textContent = t('Publish tour');
-    publish.disabled = false;
+    renderFiles();
   });
 
   function setTool(tool: EditorTool): void {
@@ -243,6 +260,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       frame.busy.hidden = !text;
       frame.busyText.textContent = text;
       renderLine(stats);
+      renderFiles();
     },
 
     announce(key, text) {

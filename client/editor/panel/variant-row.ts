@@ -63,8 +63,8 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
   const el = h(
     'div',
     'te-var',
-    h('div', 'te-var-head', is, reset),
-    h('div', 'te-var-kind', descent, approach),
+    is,
+    h('div', 'te-var-kind', descent, approach, reset),
     condition,
     split,
     returnsLabel,
@@ -145,6 +145,9 @@ export function createVariantRow({ host, rooms, state, terrain }: EditorContext)
       kind.disabled = !hasLegs;
     }
     reset.hidden = !chosen || !isByHand(chosen);
+    // The list has a field for it where the variant forks, and the words below say what it is.
+    condition.hidden = hasLegs;
+    is.hidden = hasLegs;
     condition.disabled = !chosen;
     condition.placeholder = t(
       'When to take {letter}? e.g. from bus stop, or avoid sharky couloir',
