@@ -17,9 +17,6 @@ export interface TrackFileParts {
   readonly lineTemperature: Pick<LineTemperature, 'routeAction'>;
 }
 
-/** Until the picture has begun to slide. */
-const ROOM_MS = 500;
-
 /** A track that fits a wide window is looked at from farther away in a tall one. */
 const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
 
@@ -72,9 +69,7 @@ export function createTrackFile(
     }
     if (!(await viewer.load(file))) return;
     ctx.syncMenuBtn();
-    // The track comes to lie above its profile. The measure tool may take that elsewhere, and the picture stays.
-    panelRoom.open(profile!);
-    runtime.after(ROOM_MS, () => panelRoom.hold(profile!));
+    panelRoom.open(profile!); // the track comes to lie above it
   }
 
   function paintRow(): void {

@@ -66,9 +66,14 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
     step();
   }
 
-  /** Where the panel will rest, not where its slide is now. */
-  function restOf({ offsetLeft: left, offsetTop: top, offsetWidth, offsetHeight }: HTMLElement) {
-    return { left, top, right: left + offsetWidth, bottom: top + offsetHeight };
+  /** Where the panel will rest, not where its slide is now. It may lie in another one. */
+  function restOf(over: HTMLElement): Box {
+    let [left, top] = [0, 0];
+    for (let at: HTMLElement | null = over; at; at = at.offsetParent as HTMLElement | null) {
+      left += at.offsetLeft;
+      top += at.offsetTop;
+    }
+    return { left, top, right: left + over.offsetWidth, bottom: top + over.offsetHeight };
   }
 
   function overMap(): Box[] {
