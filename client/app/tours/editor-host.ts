@@ -35,10 +35,11 @@ export function createEditorHost(
 
   function room() {
     const { clientWidth: width, clientHeight: height } = map.canvas;
-    const panel = $('sheetTour');
+    const isOnShow = neighbours.tourView.tv.on;
+    const panel = $(isOnShow ? 'sheetMeasure' : 'sheetTour');
     const isSheet = mqPhone.matches && panel.offsetWidth > 0.7 * width;
     const taken = isSheet ? panel.offsetHeight : dockPx('--tqB') + BAR_PX;
-    const l = isSheet || !panel.classList.contains('open') ? 0 : dockPx('--tqL');
+    const l = isOnShow || isSheet || !panel.classList.contains('open') ? 0 : dockPx('--tqL');
     const t = $('top').getBoundingClientRect().bottom;
     return {
       l: width - l < LEAST.width ? 0 : l,

@@ -134,6 +134,7 @@ export function createPublishedTours(
       if (!isWanted()) return false;
       if (editor.doc.velmora.id !== tour.velmora.id) throw new Error('the editor refused it');
       view.showTourView();
+      editor.files.fit(); // above the panel, which is higher by now
       if (pushUrl) nameInAddress(slug);
       return true;
     } catch (error) {
