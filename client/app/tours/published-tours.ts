@@ -96,6 +96,12 @@ export function createPublishedTours(
     pushPath(`${BASE}tour/${slug}`, history.state, { replace: overlays.entry, keepCamera: true });
   }
 
+  function showRange(tour: TourDocument): void {
+    const [[lon]] = legs(tour)[0].geometry.coordinates;
+    const range = regionOfLon(lon);
+    if (range !== S.region?.id) void ctx.switchRegion(range);
+  }
+
   /** Ground seen from far out has no covers: whoever comes from there gets the tour's on the way. */
   async function showLook({ velmora }: TourDocument, isWanted: () => boolean): Promise<void> {
     while (map.ovShowing() && isWanted()) {
@@ -125,8 +131,7 @@ export function createPublishedTours(
     try {
       const [tour, editor] = await Promise.all([readTour(slug, isWanted), getEditor(isWanted)]);
       if (!editor || !isWanted()) return false;
-      const range = regionOfLon(legs(tour)[0].geometry.coordinates[0][0]);
-      if (range !== S.region?.id) void ctx.switchRegion(range);
+      showRange(tour);
       showLook(tour, isWanted).catch((error) => console.warn("the tour's map", error));
       editor.viewMode(true);
       const file = { name: `${slug}.tour`, text: async () => serialize(tour) };
@@ -158,6 +163,8 @@ export function createPublishedTours(
         return;
       }
       const draft = ownDrafts().find(({ doc }) => doc.velmora.id === id);
+      if (!draft) return;
+      showRange(draft.doc);
       await door.open(draft);
       door.editor?.files.fit();
     },

@@ -1,0 +1,55 @@
+import { addLeg } from '../../client/route/document/edit.ts';
+import { newRoute } from '../../client/route/document/new-route.ts';
+import { answering, expect, siteUrl, test } from '../harness.ts';
+
+const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
+
+test('a shared tour is found, edited and left again, and the reader’s own drawing outlives it', async ({
+  site,
+}) => {
+  const own = newRoute({ title: 'Eigener Grat' });
+  addLeg(own, {
+    coords: [
+      [11.15, 47.0],
+      [11.16, 47.01],
+    ],
+    mode: 'skin',
+  });
+  const { origin } = new URL(await siteUrl());
+  const draft = JSON.stringify({ doc: own, start: null });
+  const localStorage = [{ name: 'velmora.route.draft', value: draft }];
+  const page = await site('?lon=11.2&lat=47&d=9000&tilt=60', {
+    viewport: { width: 1280, height: 800 },
+    storageState: { cookies: [], origins: [{ origin, localStorage }] },
+  });
+  await answering(page);
+  // Pictures take seconds each without a graphics card, and nobody looks at the map here.
+  await page.evaluate(() => {
+    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
+  });
+
+  const path = () => new URL(page.url()).pathname;
+  const rows = page.locator('#searchResults .sr');
+  const search = async (text: string) => {
+    await page.locator('#searchBtn').click();
+    await page.locator('#searchInput').fill(text);
+  };
+  await search('hinaus nach ranalt');
+  await rows.first().click();
+  const edit = page.locator('#sheetMeasure .tv-acts .main');
+  await edit.waitFor();
+  expect(await page.locator('#sheetMeasure').innerText()).toContain('by Lena');
+  await expect.poll(path).toBe(`/tour/${SHARED}`);
+
+  await edit.click();
+  await page.locator('#sheetTour.open .x').click();
+  await page.locator('#sheetMeasure.open').waitFor();
+  expect(path()).toBe(`/tour/${SHARED}`);
+  await page.goBack();
+  await page.locator('#sheetMeasure.open').waitFor({ state: 'detached' });
+  expect(path()).toBe('/');
+
+  await search('eigener grat');
+  await rows.first().click();
+  await expect.poll(() => page.locator('#teTitle').inputValue()).toBe('Eigener Grat');
+}, 240_000);
