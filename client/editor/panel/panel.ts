@@ -241,6 +241,12 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     renderTools();
   }
 
+  /** Beside a variant's own row the list has little room. A phone's sheet stays as it is. */
+  function showFork(): void {
+    if (classList.contains('te-phone')) return;
+    frame.legs.querySelector('.pg-fork')?.scrollIntoView({ block: 'center' });
+  }
+
   /** Nobody is at work with the hands, or at the keys. */
   const canAsk = () =>
     state.active &&
@@ -274,7 +280,10 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       const isOther = vid !== state.vid;
       if (isOther) Object.assign(state, { vid, sel: null });
       setTool('paint');
-      if (isOther) ctx.changed();
+      if (isOther) {
+        ctx.changed();
+        showFork();
+      }
       const { isBehind, isRunning } = rooms.reading;
       if (vid !== 'main' && isBehind && !isRunning) void rooms.reading.rebuild(vid);
     },

@@ -1,0 +1,96 @@
+// What the editor tells and asks over the map, on every kind of screen. To look at it oneself:
+// PICTURES=folder npm run page -- e2e/editor/panel
+import { join } from 'node:path';
+import { expect, labIn, test } from '../harness.ts';
+
+const { PICTURES } = process.env;
+const GROUND = 'linear-gradient(#7aa7d8, #e8eef6 40%, #fff)';
+const phone = { isMobile: true, hasTouch: true };
+const WINDOWS = [
+  { size: '1280x800', locale: 'en' },
+  { size: '768x1024', locale: 'de', hasTouch: true },
+  { size: '390x844', locale: 'fr', ...phone },
+  { size: '844x390', locale: 'en', ...phone },
+];
+
+test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, { open }) => {
+  const [width = 0, height = 0] = window.size.split('x').map(Number);
+  const page = await open({ ...window, viewport: { width, height }, reducedMotion: 'reduce' });
+  const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
+    'e2e/editor/panel.page.ts',
+  );
+  const shot = async (name: string) => {
+    if (!PICTURES) return;
+    await page.waitForTimeout(1000);
+    await page.screenshot({ path: join(PICTURES, `${name}-${window.size}.png`) });
+  };
+  const isTouch = 'hasTouch' in window;
+  const covered = () =>
+    page.evaluate(() => {
+      const apart =
+        '#top > button, #top .status, #bar, #mapctl, #ctlNorth, #teMapTools, #teFab, #sheetTour, #tourSum, #profileStrip';
+      const boxes = [...document.querySelectorAll(apart)]
+        .filter((each) => each.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
+        .filter((each) => !each.matches('.te-strip > *, .menu-open #menuBtn'))
+        .map((each) => ({ id: each.id, ...each.getBoundingClientRect().toJSON() }));
+      return boxes.flatMap((a, at) =>
+        boxes
+          .slice(at + 1)
+          .filter(
+            (b) =>
+              a.left < b.right - 1 &&
+              b.left < a.right - 1 &&
+              a.top < b.bottom - 1 &&
+              b.top < a.bottom - 1,
+          )
+          .map((b) => `${a.id} lies on ${b.id}`),
+      );
+    });
+
+  await editor.open(GROUND, 'tour', isTouch);
+  await page.locator('.pg-leg').first().waitFor({ state: 'attached' });
+  await shot('tour');
+  expect(await covered()).toEqual([]);
+
+  if (isTouch && width < 700) {
+    const { x, y } = (await page.locator('#sheetTour > .sheet-head').boundingBox())!;
+    await page.mouse.move(x + 100, y + 20);
+    await page.mouse.down();
+    await page.mouse.move(x + 100, y - 240, { steps: 3 });
+    await page.mouse.up();
+    await expect.poll(() => page.locator('#sheetTour').getAttribute('class')).toContain('te-full');
+    await shot('full');
+    expect(await covered()).toEqual([]);
+  }
+  await editor.select('B');
+  await editor.busy('finding the way…');
+  await shot('variant');
+  expect(await covered()).toEqual([]);
+  if (PICTURES) {
+    await editor.open(GROUND, 'empty', isTouch);
+    await shot('empty');
+  }
+});
+
+test('a note is drawn, written, found again and taken back', async ({ open }) => {
+  const page = await open({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
+  const editor = (await labIn(page)).load<typeof import('./panel.page.ts')>(
+    'e2e/editor/panel.page.ts',
+  );
+  await editor.open(GROUND, 'tour');
+  const before = await editor.notesNow();
+  await editor.circle();
+  await page.locator('#teNoteT').fill('Crevasses');
+  if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note-box.png') });
+  await page.locator('#teNoteT').press('Enter');
+  expect(await editor.notesNow()).toEqual([...before, ['Polygon', 'Crevasses']]);
+  expect(await page.locator('#teNoteBox').isHidden()).toBe(true);
+
+  expect(await editor.tap()).toBe(true);
+  await page.locator('.te-nl.on > .te-nl-text', { hasText: 'Crevasses' }).waitFor();
+  if (PICTURES) await page.screenshot({ path: join(PICTURES, 'note.png') });
+  await page.locator('.te-nl.on .link').click();
+  await editor.undo();
+  expect(await editor.notesNow()).toEqual(before);
+  expect(await page.locator('#teNoteBox').isHidden()).toBe(true);
+});
