@@ -297,7 +297,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
         if (!canAsk()) return;
         const fields = frame.legs.querySelectorAll<HTMLInputElement>('.pg-fork-cond');
         const own = [...fields].find(({ dataset }) => dataset.var === vid);
-        (own ?? variantRow.condition).focus({ preventScroll: true });
+        (own ?? variantRow.condition).focus();
       });
     },
 
@@ -311,7 +311,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
     closed() {
       frame.docked.classList.remove('open');
-      if (state.tool === 'note') state.tool = 'paint';
+      state.tool = 'paint';
       rooms.notes.leave();
       renderTools();
       sheet.layout();
