@@ -54,7 +54,7 @@ export function createMapTools(
   const add = textButton('+B', t('New variant {letter}', { letter: 'B' }), 'te-brush te-add');
   add.ariaLabel = t('add variant {letter}', { letter: 'B' });
   add.style.setProperty('--c', brushColour('B'));
-  const note = textButton('', '', 'te-wide te-note');
+  const note = textButton('', '', 'te-wide te-annotate');
   note.append(h('i', 'i i-alert'), t('Note'));
   note.ariaLabel = t('annotate: draw a note on the map');
   note.title = t(
