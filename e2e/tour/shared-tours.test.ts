@@ -36,7 +36,7 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   };
   await search('hinaus nach ranalt');
   await rows.first().click();
-  const edit = page.locator('#sheetMeasure .tv-acts .main');
+  const edit = page.locator('#sheetMeasure.open .tv-acts .main');
   await edit.waitFor();
   expect(await page.locator('#sheetMeasure').innerText()).toContain('by Lena');
   await expect.poll(path).toBe(`/tour/${SHARED}`);
@@ -48,6 +48,10 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await page.goBack();
   await page.locator('#sheetMeasure.open').waitFor({ state: 'detached' });
   expect(path()).toBe('/');
+  await page.goForward();
+  await edit.waitFor();
+  await page.locator('#sheetMeasure .x').click();
+  await expect.poll(path).toBe('/');
 
   await search('eigener grat');
   await rows.first().click();

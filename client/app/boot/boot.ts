@@ -26,6 +26,7 @@ import { fetchLiveCurrent, type ManifestChoice, readManifest } from './manifest.
 import { openOnOverview } from './overview-landing.ts';
 import { regionFromIP } from './range-by-ip.ts';
 import { loadTerrainIndex } from './terrain-index-load.ts';
+import { tourBase } from './tour-folder.ts';
 
 export interface BootParts {
   readonly splash: Splash;
@@ -228,7 +229,8 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       },
       showPlaces,
       () => {
-        if (!declared() && camera.lon === undefined && !q.get('place')) openModal();
+        const isLinked = camera.lon !== undefined || tourBase(location.pathname) !== undefined;
+        if (!declared() && !isLinked && !q.get('place')) openModal();
       },
       () => parts.locate(onOverview),
       async () => {

@@ -1,5 +1,6 @@
 // What the shell does for the tour editor.
 
+import { isOpen } from '../../core/panel-focus.ts';
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun, TourEditorHost } from '../../editor/host.ts';
 import type { Overlays } from '../../extras/overlays.ts';
@@ -37,13 +38,18 @@ export function createEditorHost(
     const { clientWidth: width, clientHeight: height } = map.canvas;
     const isOnShow = neighbours.tourView.tv.on;
     const panel = $(isOnShow ? 'sheetMeasure' : 'sheetTour');
-    const isSheet = mqPhone.matches && panel.offsetWidth > 0.7 * width;
-    const taken = isSheet ? panel.offsetHeight : dockPx('--tqB') + BAR_PX;
-    const l = isOnShow || isSheet || !panel.classList.contains('open') ? 0 : dockPx('--tqL');
+    const isPhone = mqPhone.matches;
+    const isSheet = isPhone && panel.offsetWidth > 0.7 * width;
+    const dockedPx = isPhone ? 0 : dockPx('--tqB');
+    const taken = isSheet ? panel.offsetHeight : dockedPx + BAR_PX;
+    const isBeside = !isSheet && isOpen(panel);
+    const l = isBeside && !isPhone && !isOnShow ? dockPx('--tqL') : 0;
     const t = $('top').getBoundingClientRect().bottom;
     return {
       l: width - l < LEAST.width ? 0 : l,
-      ...{ t: height - taken - t < LEAST.height ? 0 : t, r: width },
+      t: height - taken - t < LEAST.height ? 0 : t,
+      // A phone on its side has the panel at the right.
+      r: isBeside && isPhone ? panel.offsetLeft : width,
       b: height - taken < LEAST.height ? height : height - taken,
     };
   }

@@ -43,7 +43,7 @@ export function createPublishedTours(
   preferImagery: (id: string) => Promise<void>,
 ): PublishedTours {
   const { S, env, map, neighbours, overlays, runtime } = ctx;
-  const view = createTourView(ctx, door);
+  const view = createTourView(ctx, door, (slug) => void openPublishedTour(slug));
   neighbours.tourView = view;
   let picks = 0;
   let showList: (rows: readonly TourRow[]) => void = () => {};

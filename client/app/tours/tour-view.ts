@@ -27,9 +27,16 @@ function leaveTourLink(): void {
   pushPath(pathFor(null), history.state, { replace: true, keepCamera: true });
 }
 
-export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView {
+export function createTourView(
+  ctx: ShellContext,
+  door: TourDoor,
+  /** A step through the history has reached a shared tour. */
+  onLink: (slug: string) => void,
+): OpenTourView {
   const { $, mqPhone, neighbours, runtime } = ctx;
   const tv = { on: false, link: false, switching: false };
+  /** Its panel has closed, and the step back that this causes may land on an entry that still names the tour. */
+  let isLeaving = false;
   let awaited: string | null = null;
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
@@ -101,6 +108,15 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
     void door.open();
   }
 
+  window.addEventListener('popstate', () => {
+    const slug = tourSlugFromPath(location.pathname, BASE);
+    const wasLeaving = isLeaving;
+    isLeaving = false;
+    if (!slug || tv.link) return;
+    if (wasLeaving) leaveTourLink();
+    else onLink(slug);
+  });
+
   // What stood there last would be read until a measurement has numbers of its own.
   ctx.onSheetOpening('sheetMeasure', () => {
     if (!tv.on) $('measureBody').replaceChildren();
@@ -117,10 +133,10 @@ export function createTourView(ctx: ShellContext, door: TourDoor): OpenTourView 
       if (!tv.on && !tv.link) return;
       endView();
       set({ link: false });
-      // Closing the panel steps back to an entry that may still name the tour.
       leaveTourLink();
+      isLeaving = true;
       runtime.after(AFTER_BACK_MS, () => {
-        if (!tv.link) leaveTourLink();
+        isLeaving = false;
       });
     },
   };
