@@ -66,6 +66,23 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   await editor.busy('finding the way…');
   await shot('variant');
   expect(await covered()).toEqual([]);
+
+  // Escape leaves the text, and nothing else hears of it.
+  const reason = page.locator('.pg-fork-cond');
+  await reason.focus();
+  const isLeft = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        addEventListener('keydown', (event) => resolve(event.defaultPrevented), { once: true });
+        document.activeElement?.dispatchEvent(
+          new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }),
+        );
+      }),
+  );
+  expect([isLeft, await reason.evaluate((field) => field === document.activeElement)]).toEqual([
+    true,
+    false,
+  ]);
   if (PICTURES) {
     await editor.open(GROUND, 'empty', isTouch);
     await shot('empty');

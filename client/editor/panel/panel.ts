@@ -197,6 +197,13 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     event.stopPropagation(); // any other close button closes all sheets
     host.onClose();
   });
+  // Out of a text first, and only then out of the editor.
+  host.panel.addEventListener('keydown', (event) => {
+    const { key, target } = event;
+    if (key !== 'Escape' || !(target instanceof HTMLElement) || !target.matches(TYPING)) return;
+    event.preventDefault();
+    target.blur();
+  });
   frame.undo.addEventListener('click', () => rooms.history.undo());
   frame.title.addEventListener('input', () => {
     const { title } = frame;
