@@ -1,9 +1,11 @@
 // The tour editor: puts its rooms together, and is what the page opens, closes and asks.
+import { t } from '../core/language/i18n.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
+import { regionOfLon } from '../geo/regions.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { byId, legs } from '../route/document/read.ts';
+import { byId, legs, strokes } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -74,15 +76,23 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     made.panel.render();
   }
 
+  /** Also when the editor was closed while the last stroke was being read. */
   function changed(): void {
-    if (!state.active && !state.viewing) return;
     state.vid = variantOfBrush(state);
     made.route.draw();
+    made.history.saveDraft();
+    if (!state.active && !state.viewing) return;
     made.notes.draw();
     made.panel.render();
     void made.title.renew();
-    made.history.saveDraft();
     host.onSummary();
+  }
+
+  /** The range on the map is the tour's own. */
+  function isTourHere(): boolean {
+    const [middle] = host.frame()?.toGeo(0, 0) ?? [];
+    const [lon] = strokes(state.doc)[0]?.path[0] ?? [];
+    return middle !== undefined && lon !== undefined && regionOfLon(lon) === regionOfLon(middle);
   }
 
   async function open(tour?: TourDraft): Promise<void> {
@@ -154,7 +164,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       state.samples.clear();
       changed();
       if (!to) return;
-      made.panel.busy('…');
+      made.panel.busy(t('finding the way…'));
       await made.legs.addTerrain(made.legs.desk, to);
       made.panel.busy('');
       changed();
@@ -205,6 +215,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       state.samples.clear();
       made.route.relocate();
       made.notes.relocate();
+      if (made.reading.isBehind && isTourHere()) void made.reading.rebuild();
     },
 
     redrape(groundChanged = true) {
