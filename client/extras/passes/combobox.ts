@@ -254,8 +254,14 @@ export function createCombobox({ root, clock, words, onSelect }: ComboboxOptions
       choices = given;
       value = chosen;
       if (isOpen) {
+        // Choices that come late move the others: Enter still takes the one that was marked.
+        const marked = shown[active]?.id;
         render();
-        mark(Math.min(active, shown.length - 1), { scroll: false });
+        const at = Math.max(
+          0,
+          shown.findIndex(({ id }) => id === marked),
+        );
+        mark(shown.length ? at : -1, { scroll: at !== active });
       } else writeChosen();
     },
   };

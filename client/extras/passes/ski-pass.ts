@@ -64,10 +64,13 @@ export function createSkiPass(
     tryAgain();
   }
 
+  const isMenuOpen = () => row.checkVisibility({ visibilityProperty: true });
+
   profile.on(follow);
-  whenOnline(tryAgain);
+  // An open menu may still lack its list.
+  whenOnline(() => (isMenuOpen() ? menuOpened() : tryAgain()));
   follow();
-  if (row.checkVisibility({ visibilityProperty: true })) menuOpened();
+  if (isMenuOpen()) menuOpened();
   return {
     get pass() {
       return used;
