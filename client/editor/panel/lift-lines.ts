@@ -22,6 +22,10 @@ const ADVICE: Readonly<Record<LiftWords['tone'], string>> = {
   unknown: 'Plan the skin track beside it too.',
 };
 
+/** The short id of its ski area, if it lies in one. */
+const areaOf = (ref: LegRef | undefined): string[] =>
+  ref && 'area' in ref && ref.area ? [ref.area[0]] : [];
+
 export interface LiftLines {
   lineOf(leg: TourLeg): HTMLElement | null;
   skinBeside(legId: string): void;
@@ -32,10 +36,12 @@ export function createLiftLines(
   brushes: { isShown(brush: 'B'): boolean; reveal(): void },
 ): LiftLines {
   let followed: SkiStatus | null = null;
-  const isRidden = () =>
-    legs(state.doc, 'main').some(({ properties }) => properties.mode === 'lift');
+  const ridden = () =>
+    state.active
+      ? legs(state.doc, 'main').filter(({ properties }) => properties.mode === 'lift')
+      : [];
   const newsLanded = afterQuiet(host.runtime, NEWS_MS, () => {
-    if (state.active && isRidden()) rooms.panel.render();
+    if (ridden().length) rooms.panel.render();
   });
 
   function wordsOf(ref: LegRef | undefined) {
@@ -46,8 +52,10 @@ export function createLiftLines(
       status.onChange(() => {
         if (followed === status) newsLanded();
       });
+      // The map may not show the lifts of the tour.
+      status.follow(() => new Set(ridden().flatMap(({ properties }) => areaOf(properties.ref))));
     }
-    const sid = ref && 'area' in ref ? ref.area?.[0] : undefined;
+    const [sid] = areaOf(ref);
     const k = ref && 'k' in ref ? ref.k : undefined;
     if (!sid) return liftWords(null, null, nowMs);
     status.want(sid);
