@@ -68,11 +68,15 @@ export function liveSection(
       row: t('Ski areas & pistes'),
     });
     const isOnMap = resorts.some(({ stale }) => !stale);
-    element.replaceChildren(
+    const news = h(
+      'section',
+      '',
       h('h3', '', t('Live status')),
       ...blocks,
       ...(isOnMap ? [h('p', 'hint', closed)] : []),
     );
+    // Every resort in view calls here: a reader's place stays while this one says nothing new.
+    if (news.innerHTML !== element.innerHTML) element.replaceChildren(...news.childNodes);
     element.hidden = false;
     const site = resorts.find(({ url }) => isWebAddress(url));
     if (!site || actions.querySelector('a')) return;
