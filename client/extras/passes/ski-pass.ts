@@ -52,7 +52,11 @@ export function createSkiPass(
     passes,
     chosen,
     arePistesOn,
-    choose: (id) => profile.set('skiPass', id),
+    choose(id) {
+      profile.set('skiPass', id);
+      // The same choice again is no change.
+      tryAgain();
+    },
   });
   const follow = () => void chosen.follow();
   const tryAgain = () => {
