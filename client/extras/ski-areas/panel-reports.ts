@@ -67,7 +67,7 @@ export function liveSection(
     const closed = t('Closed lifts and runs are grey on the map while {row} is on.', {
       row: t('Ski areas & pistes'),
     });
-    const isOnMap = resorts.some(({ stale }) => !stale);
+    const isOnMap = resorts.some(({ stale, isSaved }) => !stale && !isSaved);
     const news = h(
       'section',
       '',

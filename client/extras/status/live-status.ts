@@ -28,6 +28,8 @@ export interface ResortSummary {
   readonly url: string;
   readonly updated: string;
   readonly stale: boolean;
+  /** Only the device's copy is left, which greys nothing on the map. */
+  readonly isSaved: boolean;
   readonly counts: StatusCounts | null;
 }
 

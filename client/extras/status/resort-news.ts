@@ -47,6 +47,9 @@ const SAVED_KEY = 'velmora.liftstatus.';
 
 export const wordsOf = (error: unknown) => (error as ReadFailure)?.words ?? failWords(error);
 
+const isNewer = (a: StatusDocument | null, b: StatusDocument) =>
+  (a?.updated ?? '') > (b.updated ?? '');
+
 /** The answer reads the news of a resort, given those that are known. It never rejects. */
 export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSources) {
   const mappings = new Map<string, Promise<LiveStatusMapping>>();
@@ -115,6 +118,10 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     try {
       const { json, cached, savedAt, error } = await read(`status/${slug}.json`);
       const doc = asStatusDocument(json);
+      // A feed that fails for a moment must not open the lifts that it has closed since the morning.
+      if (doc && known.from === 'live' && isNewer(known.doc, doc)) {
+        return { ...known, fail: wordsOf(failure) };
+      }
       if (doc && !cached) return fresh(doc, 'published');
       published = doc && { doc, at: savedAt };
       failure ??= error;

@@ -69,13 +69,22 @@ test('the resort’s own word comes first, then what is published, then what the
   await pass(11 * MINUTE_MS);
   status.want('abc');
   await pass(0);
-  expect([status.closed(LIFT), card()]).toEqual([false, 'open · updated 07:00']);
+  expect([status.closed(LIFT), card()], 'what is published is older').toEqual([
+    true,
+    'closed · updated 09:50',
+  ]);
+
+  files['./status/talberg.json'] = published('o', { updated: '2027-01-20T10:05:00' });
+  await pass(6 * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  expect([status.closed(LIFT), card()]).toEqual([false, 'open · updated 10:05']);
 
   files['./status/talberg.json'] = {};
   await pass(6 * MINUTE_MS);
   status.want('abc');
   await pass(0);
-  expect(card()).toBe('open · updated 07:00 · last known, saved 10:11 (it could not be read)');
+  expect(card()).toBe('open · updated 10:05 · last known, saved 10:17 (it could not be read)');
 });
 
 test('without network, a lift that was closed is told with its age, and not drawn grey', async () => {

@@ -94,11 +94,11 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
     resorts.set(slug, resort);
     void ask(resort, async () => {
       resort.news = await readNews(slug, resort.news);
-      const { doc, from } = resort.news;
+      const { doc, from, fail } = resort.news;
       const shown = doc ? JSON.stringify([doc.f, from === 'saved', isOld(doc)]) : '';
       if (shown !== resort.shown) revision++;
       resort.shown = shown;
-      return from === 'live' ? REFRESH_MS : RETRY_MS;
+      return from === 'live' && !fail ? REFRESH_MS : RETRY_MS;
     });
   }
 
@@ -121,7 +121,9 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
   page.addEventListener('visibilitychange', look);
   whenOnline(() => {
     if (index.fail) wake(index);
-    for (const resort of resorts.values()) if (resort.news.from !== 'live') wake(resort);
+    for (const resort of resorts.values()) {
+      if (resort.news.from !== 'live' || resort.news.fail) wake(resort);
+    }
     look();
   });
 
@@ -177,6 +179,7 @@ export function createSkiStatus(options: SkiStatusOptions): SkiStatus {
           url: newest.credit?.url ?? entry.credit?.url ?? '',
           updated: newest.updated ?? '',
           stale: isOld(newest),
+          isSaved: from === 'saved',
           counts: newest.counts ?? null,
         };
       });
