@@ -32,10 +32,12 @@ test('places and tours start the same page, and ask for nothing in a folder of t
   expect(root.asked).toContain('/data/current.json');
   expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
   const firstFiles = (asked: string[]) => [...new Set(asked.filter(isFirstFile))].sort();
-  for (const path of ['serles', 'tour/some-tour']) {
+  const own = { serles: [], 'tour/some-tour': ['/tour/some-tour.tour'] };
+  for (const [path, files] of Object.entries(own)) {
     const { asked } = await requestsAt(await open(), path);
-    expect(firstFiles(asked)).toEqual(firstFiles(root.asked));
-    expect(asked.filter((each) => /^\/(serles|tour)/.test(each))).toEqual([`/${path}`]);
+    // A tour brings the code that shows it as well.
+    expect(firstFiles(asked)).toEqual(expect.arrayContaining(firstFiles(root.asked)));
+    expect(asked.filter((each) => /^\/(serles|tour)/.test(each))).toEqual([`/${path}`, ...files]);
   }
 });
 

@@ -4,25 +4,33 @@ test('a piste glows, has a card, and goes with its switch, which a link and the 
   site,
 }) => {
   const viewport = { width: 800, height: 500 };
-  const page = await site('#off,@46.9963_11.1195,d9k,t55,-stations,v2', { viewport });
+  // From farther away a tap means the whole ski area.
+  const page = await site('#off,@46.9963_11.1195,d2k,t55,-stations,v2', { viewport });
   await page.waitForFunction(() => globalThis.brelkan?.S.frame, null, { timeout: 100_000 });
   // Lines are found by where they would be drawn.
   await page.evaluate(() => {
     brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
   });
+  // In its middle: at its edge, finer ground soon moves it away.
   const pointOf = (name: string) =>
     page.evaluate((wanted) => {
+      const hits: [number, number][] = [];
       for (let y = 100; y < 400; y += 4) {
         for (let x = 420; x < 740; x += 4) {
           const isFree = document.elementFromPoint(x, y)?.tagName === 'CANVAS';
           const [words] = (isFree && brelkan.mapOv.hoverLine(x, y)) || [];
-          if ((words as HTMLElement | undefined)?.textContent === wanted) return [x, y];
+          if ((words as HTMLElement | undefined)?.textContent === wanted) hits.push([x, y]);
         }
       }
-      return null;
+      return hits[hits.length >> 1] ?? null;
     }, name);
-  await expect.poll(() => pointOf('Eisgratabfahrt'), { timeout: 100_000 }).not.toBeNull();
-  const [x = 0, y = 0] = (await pointOf('Eisgratabfahrt')) ?? [];
+  let [x, y] = [0, 0];
+  const isAtRest = async () => {
+    const [oldX, oldY] = [x, y];
+    [x, y] = (await pointOf('Eisgratabfahrt')) ?? [0, 0];
+    return x > 0 && x === oldX && y === oldY;
+  };
+  await expect.poll(isAtRest, { timeout: 100_000, interval: 2000 }).toBe(true);
   await page.mouse.click(x, y);
   const card = page.locator('#sheetPlace.open');
   await expect
