@@ -3,9 +3,9 @@ import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
 import { messages } from '../../client/core/language/messages.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
 
-/** The code, and the data that every start begins with. */
+/** The code, and the data that every start begins with. Resorts are asked once their lifts are in view. */
 const isFirstFile = (path: string) =>
-  /^\/js\/.*\.js$|^\/[\w-]+\/(current|index|ingest)\.json$/.test(path);
+  /^\/js\/.*\.js$|^\/(?!status)[\w-]+\/(current|index|ingest)\.json$/.test(path);
 
 /** Every address that a page asked for while it started, and first files that failed. */
 async function requestsAt(page: Page, path: string) {

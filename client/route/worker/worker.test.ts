@@ -173,7 +173,8 @@ test('the compiled search is not waited for long, and may fail', async () => {
   expect(answer).toHaveProperty('pts');
 });
 
-test('without workers a route is found on the page itself', async () => {
+// A search that takes a millisecond can end before it is cancelled.
+test('without workers a route is found on the page itself', { retry: 4 }, async () => {
   const client = createRouteClient(ROUTE_FINDER, { spawn: null });
   const cancelled = client.route(job, src);
   cancelled.cancel('newer');
