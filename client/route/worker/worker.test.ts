@@ -120,6 +120,14 @@ test('a cancel ends the job at once, and its worker goes on', async () => {
   expect(ports[0]!.terminate).not.toHaveBeenCalled();
 });
 
+/** Still searched for when it is cancelled. */
+const longJob = (): RouteSearchJob => ({
+  ...job,
+  prof: 'ski',
+  box: planBox(30, [[11.05, 46.95]], 3000, 111_320, 111_320)!,
+  b: [190 * 30, 190 * 30],
+});
+
 test('a search is cancelled between its slices', async () => {
   let ticks = 0;
   const asked = makeWorkers({
@@ -129,9 +137,7 @@ test('a search is cancelled between its slices', async () => {
     },
   });
   const client = createRouteClient(ROUTE_FINDER, { spawn: asked.spawn });
-  const hard = { ...job, prof: 'ski', b: [41 * 30, 30] } satisfies RouteSearchJob;
-  const big = planBox(30, [[11.05, 46.95]], 3000, 111_320, 111_320)!;
-  const running = client.route({ ...hard, box: big, b: [190 * 30, 190 * 30] }, src);
+  const running = client.route(longJob(), src);
   await expect(running.promise).rejects.toBe('newer');
   await vi.waitFor(() => expect(asked.replies).toEqual([{ id: 1, ms: 0, cancelled: true }]));
   expect(ticks).toBe(1);
@@ -173,14 +179,13 @@ test('the compiled search is not waited for long, and may fail', async () => {
   expect(answer).toHaveProperty('pts');
 });
 
-// A search that takes a millisecond can end before it is cancelled.
-test('without workers a route is found on the page itself', { retry: 4 }, async () => {
+test('without workers a route is found on the page itself', async () => {
   const client = createRouteClient(ROUTE_FINDER, { spawn: null });
   const cancelled = client.route(job, src);
   cancelled.cancel('newer');
   await expect(cancelled.promise).rejects.toBe('newer');
   expect(await client.route(job, src).promise).toHaveProperty('pts');
-  const begun = client.route(job, src);
+  const begun = client.route(longJob(), src);
   await vi.waitFor(() => expect(client.stats().local).toBe(2), { interval: 0 });
   begun.cancel('newer');
   await expect(begun.promise).rejects.toBe('newer');
