@@ -3,7 +3,8 @@ import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import { legs, nodes, strokes, variant } from '../../route/document/read.ts';
+import { addWaypoint } from '../../route/document/paint.ts';
+import { brushVariant, legs, nodes, strokes, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
@@ -98,6 +99,32 @@ test('another brush paints a variant that leaves the main line and comes back to
   expect([typeof from, typeof to, kind]).toEqual(['string', 'string', 'approach']);
   expect(told(state.doc).every((mode) => mode === 'skin')).toBe(true);
   expect(validate(state.doc)).toEqual([]);
+});
+
+test('a variant that is painted while the main line is chosen is read at once', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 100);
+  const aside = [beside(-2200), beside(-1700, 700), beside(-1000, 700), beside(-500, 20)];
+  await reading.paintDone(aside, 100, 0, 'B');
+  expect(state.vid).toBe('main');
+  expect(told(state.doc, brushVariant(state.doc, 'B')?.id)).toEqual(['skin']);
+  expect(reading.isBehind).toBe(false);
+});
+
+test('a bend whose reading was given up is read when the tour is taken up again', async () => {
+  const { reading, state } = openEditor();
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  addWaypoint(state.doc, { at: beside(-1500), to: beside(-1500, 300) });
+  void reading.rebuild();
+  reading.cancel();
+  state.doc = JSON.parse(JSON.stringify(state.doc));
+  expect(reading.isBehind).toBe(true);
+  await reading.rebuildStale();
+  const awayM = legs(state.doc)[0].geometry.coordinates.map((at) =>
+    metresApart(at, beside(-1500, 300)),
+  );
+  expect(Math.min(...awayM)).toBeLessThan(20);
+  expect(reading.isBehind).toBe(false);
 });
 
 test('the mode that a person chose stays, and the strokes before it are settled', async () => {

@@ -30,7 +30,7 @@ const VARIANT_BRUSHES = ['B', 'C'] as const;
 export function createReading(ctx: EditorContext): RouteReading {
   const { host, rooms, router, state, terrain } = ctx;
   const generations = new Generations();
-  /** What wants reading: "main" and ids of variants. */
+  /** What the next pass reads: "main" and ids of variants. What a tour lacks beyond that, its own records tell. */
   const wanted = new Set<string>();
   let isAsked = false;
   /** Variants that nobody looks at wait, but not when the tour is written. */
@@ -79,16 +79,19 @@ export function createReading(ctx: EditorContext): RouteReading {
       if (todo.has('main')) {
         await readMain(generation, tools);
         todo.delete('main');
-        for (const { id, brush } of doc.velmora.variants.slice(1)) if (brush) todo.add(id);
+        for (const each of doc.velmora.variants.slice(1)) {
+          if (!each.brush) continue;
+          delete each.rebuilt;
+          if (each.id === state.vid || readsAll) todo.add(each.id);
+        }
       }
       for (const each of doc.velmora.variants.slice(1)) {
         if (!each.brush || !todo.has(each.id)) continue;
-        if (each.id === state.vid || readsAll) await readVariant(generation, tools, each);
-        else wanted.add(each.id);
+        await readVariant(generation, tools, each);
         todo.delete(each.id);
       }
     } catch (error) {
-      for (const id of todo) wanted.add(id);
+      if (state.doc === doc) for (const id of todo) wanted.add(id);
       throw error;
     }
   }
@@ -135,6 +138,9 @@ export function createReading(ctx: EditorContext): RouteReading {
 
   function rebuild(what = 'main'): Promise<void> {
     wanted.add(what);
+    // Without the record of its last reading, a part is read again after an undo or a reload in the meantime.
+    const { velmora } = state.doc;
+    delete (what === 'main' ? velmora : variant(state.doc, what))?.rebuilt;
     generations.next();
     isAsked = true;
     rooms.panel.busy(t('finding the way…'));
@@ -198,8 +204,12 @@ export function createReading(ctx: EditorContext): RouteReading {
     return [...(needsRebuild(doc) ? ['main'] : []), ...staleVariants(doc)];
   }
 
-  const deferred = () =>
-    [...wanted].filter((id) => id === 'main' || variant(state.doc, id)?.brush !== undefined);
+  async function rebuildStale(): Promise<void> {
+    for (const part of staleParts()) void rebuild(part);
+    await running;
+  }
+
+  const isStale = () => needsRebuild(state.doc) || staleVariants(state.doc).length > 0;
 
   return {
     cancel,
@@ -211,21 +221,17 @@ export function createReading(ctx: EditorContext): RouteReading {
     },
 
     get isBehind() {
-      return running !== null || deferred().length > 0;
+      return running !== null || isStale();
     },
 
-    async rebuildStale() {
-      for (const part of staleParts()) void rebuild(part);
-      await running;
-    },
+    rebuildStale,
 
     async finish() {
       if (running) await running;
-      if (!deferred().length) return;
+      if (!isStale()) return;
       readsAll = true;
       try {
-        for (const part of deferred()) void rebuild(part);
-        await running;
+        await rebuildStale();
       } finally {
         readsAll = false;
       }
