@@ -1,5 +1,5 @@
 // Reads legs along the ground, each once until its line, its mode or what lies on the ground is another.
-import { fnv1a } from '../../core/fnv.ts';
+import { FNV_START, fnvStep } from '../../core/fnv.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
 import { type LineSource, sampleLine } from '../../route/line/sample-line.ts';
@@ -9,10 +9,16 @@ import type { SampledRoute } from './leg-desk.ts';
 export const STEP_M = 10;
 const MOST_SAMPLES = 1500;
 
-/** By count, ends, mode and every point: a line bent in the middle is another one. */
+/** Degrees, as whole numbers that tell a centimetre. */
+const UNITS = 1e7;
+
+/** By count, ends, mode and every point: a line bent in the middle is another one. Made at each pointer move. */
 export function geomSig({ geometry, properties }: TourLeg): string {
   const line = geometry.coordinates;
-  const points = fnv1a(line.map(([lon, lat]) => `${lon},${lat};`).join('')).toString(16);
+  let points = FNV_START;
+  for (const [lon, lat] of line) {
+    points = fnvStep(fnvStep(points, Math.round(UNITS * lon)), Math.round(UNITS * lat));
+  }
   const { mode, back } = properties;
   return [line.length, line[0], line.at(-1), mode, back ? 1 : 0, points].join('/');
 }
