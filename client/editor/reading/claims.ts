@@ -10,9 +10,8 @@ import {
 } from '../../route/strokes/claim-run.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { freeClaim, trimLiftClaim, trimToPaint } from '../../route/strokes/narrow-claim.ts';
-import { SNAP_M } from '../legs/leg-writer.ts';
 import { metresApart, project } from '../legs/polyline.ts';
-import { type MappedLine, placeOf } from './mapped-line.ts';
+import { type MappedLine, placeOf, reachM } from './mapped-line.ts';
 
 /** The paint as a reading knows it. */
 export interface ReadPaint {
@@ -166,8 +165,7 @@ export function createClaimRules(read: ReadPaint) {
     let j = i0 - 1;
     while (j >= 0 && !paint[j]) j--;
     if (j < 0) return;
-    const reach = Math.max(SNAP_M, 2.5 * meanRadius(corridor, i0, i1));
-    const isBeside = (project(ft.line, [lon[j], lat[j]])?.d ?? Infinity) <= reach;
+    const isBeside = ft.d[j] <= reachM(meanRadius(corridor, i0, i1));
     if (isBeside && h[j] > h[i0] - 5) claim.i0 = j;
   }
 

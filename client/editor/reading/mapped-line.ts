@@ -4,6 +4,7 @@ import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { ClaimedLine } from '../../route/strokes/claim-run.ts';
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
+import { SNAP_M } from '../legs/leg-writer.ts';
 import { lineOf, metresAlong, pointAt } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 
@@ -78,8 +79,8 @@ export function isNearPaint(
 
 export const paintBox = (corridor: PaintedCorridor) => boxAround(corridor, NEAR.lon, NEAR.lat);
 
-/** How many brush radii beside the paint a line is still measured. */
-const FAR = 2;
+/** So many metres beside the paint, by the brush's radius, the route still gets onto a line. */
+export const reachM = (radius: number) => Math.max(SNAP_M, 2.5 * radius);
 
 export function measureLine(mapped: Mapped, corridor: PaintedCorridor): MappedLine {
   const { feature } = mapped;
@@ -96,7 +97,7 @@ export function measureLine(mapped: Mapped, corridor: PaintedCorridor): MappedLi
   for (let i = 0; i < n; i++) {
     const px = lon[i] * eastM;
     const py = lat[i] * METRES_PER_DEGREE;
-    const reach = FAR * rad[i];
+    const reach = reachM(rad[i]);
     const isFar =
       px < box.west - reach ||
       px > box.east + reach ||

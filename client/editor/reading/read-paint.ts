@@ -39,6 +39,7 @@ import {
   measureLine,
   nameOf,
   paintBox,
+  reachM,
 } from './mapped-line.ts';
 import {
   type InPaint,
@@ -108,16 +109,20 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     noLifts: ReadonlySet<unknown>,
   ): Promise<MappedLine[]> {
     const lines: MappedLine[] = [];
+    const add = (mapped: Mapped) => {
+      const line = measureLine(mapped, corridor);
+      if (line.d.some(Number.isFinite)) lines.push(line);
+    };
     const around = paintBox(corridor);
     for (const feature of liftsAndRuns()) {
       const { id, type } = feature;
       if ((type === 'lift' && noLifts.has(id)) || !isNearPaint(feature, corridor, around)) continue;
-      lines.push(measureLine({ type, feature }, corridor));
+      add({ type, feature });
       await desk.slice();
     }
     const widest = corridor.rad.reduce((most, radius) => Math.max(most, radius), 0);
     for (const feature of await roadsNear(pointsOf(corridor), widest + ROAD_MARGIN_M)) {
-      lines.push(measureLine({ type: 'road', feature }, corridor));
+      add({ type: 'road', feature });
       await desk.slice();
     }
     return lines;
@@ -259,7 +264,8 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     desk.alive();
 
     const lines = await linesNear(desk, corridor, noLifts);
-    await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'run' ? line : [])));
+    // Which way runs lead, and which end of a lift is the lower one.
+    await terrain.ensure(lines.flatMap(({ f, line }) => (f.type === 'road' ? [] : line)));
     desk.alive();
     const { hit, lost } = attachWaypoints(corridor, waypoints);
     const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
@@ -326,7 +332,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
         const join = (to: LonLat) => brush.brushFor(from, i1, to);
         const along = {
           ...{ from: points[i0], to: points[i1], brush: join },
-          joinM: Math.max(SNAP_M, 2.5 * meanRadius(corridor, i0, i1)),
+          joinM: reachM(meanRadius(corridor, i0, i1)),
         };
         if (ft) await follow(ft.mapped, along);
         else if (base) await leadTo(base, piece, own);

@@ -74,6 +74,16 @@ test('a lift and a piste under the paint are taken as they are', async () => {
   expect(told(state.doc)).toEqual(['lift Karbahn', 'piste Karabfahrt']);
 });
 
+test('a lift is reached at its lower station, also where its upper one lies on ground not read yet', async () => {
+  const [top, bottom] = [beside(0, 3300), beside(0, 4600)];
+  const { reading, state } = openEditor([mapped('lift', 'Karbahn', [top, bottom])]);
+  await reading.paintDone([beside(-600, 4900), beside(0, 4650), beside(0, 3830)], 60);
+  const [way, ride] = legs(state.doc);
+  expect(told(state.doc)).toEqual(['skin', 'lift Karbahn']);
+  expect(metresApart(way.geometry.coordinates.at(-1) as LonLat, bottom)).toBeLessThan(2);
+  expect(metresApart(ride.geometry.coordinates.at(-1) as LonLat, top)).toBeLessThan(2);
+});
+
 test('a newer stroke ends the reading before it, and nothing is half there', async () => {
   const { reading, state } = openEditor();
   const first = reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
