@@ -92,7 +92,7 @@ export function fakeEditor({
       places: () => [],
       huts: async () => [],
       stops: async () => [],
-      pistes: () => ({ visible: false, feats: [] }),
+      pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
     },
     ...{ build: () => 'test', tourGraph: () => null },
     roadsFolder: () => '/places/overlays/roads/alps',

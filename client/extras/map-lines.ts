@@ -67,7 +67,7 @@ export interface MapLines
   /** Pistes whose files are there, also those that lie in two of them. */
   runs(): readonly LineFeature[];
   /** Lifts and runs as they are drawn now. */
-  pistes(): Pick<PisteLayer, 'visible' | 'feats'>;
+  pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt'>;
   /** The tours' network, as far as it has been read; null for nothing. */
   tourGraph(): TourGraph | null;
 }

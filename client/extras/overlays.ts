@@ -57,7 +57,7 @@ const NO_LINES: MapLines = {
   setOn: () => {},
   setPass: () => {},
   runs: () => [],
-  pistes: () => ({ visible: false, feats: [] }),
+  pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
   tourGraph: () => null,
 };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };

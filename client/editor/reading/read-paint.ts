@@ -79,6 +79,8 @@ export interface PaintReaderParts {
   announce(key: string, text: string): void;
 }
 
+/** The first stroke may be faster than the map's lifts and runs. */
+const LINES_MS = 3000;
 /** Around the widest brush, in metres. */
 const ROAD_MARGIN_M = 30;
 /** A shorter open piece between others is bridged by the legs beside it. */
@@ -114,14 +116,17 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       if (line.d.some(Number.isFinite)) lines.push(line);
     };
     const around = paintBox(corridor);
-    for (const feature of liftsAndRuns()) {
+    const points = pointsOf(corridor);
+    const drawn = await host.pistes().linesAt(points, LINES_MS);
+    desk.alive();
+    for (const feature of drawn) {
       const { id, type } = feature;
       if ((type === 'lift' && noLifts.has(id)) || !isNearPaint(feature, corridor, around)) continue;
       add({ type, feature });
       await desk.slice();
     }
     const widest = corridor.rad.reduce((most, radius) => Math.max(most, radius), 0);
-    for (const feature of await roadsNear(pointsOf(corridor), widest + ROAD_MARGIN_M)) {
+    for (const feature of await roadsNear(points, widest + ROAD_MARGIN_M)) {
       add({ type: 'road', feature });
       await desk.slice();
     }

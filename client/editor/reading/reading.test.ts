@@ -27,7 +27,7 @@ const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): Li
 });
 
 function openEditor(feats: readonly LineFeature[] = []) {
-  const pistes = { visible: feats.length > 0, feats } as unknown as PisteLayer;
+  const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const editor = fakeEditor({
     host: { places: () => [peak], pistes: () => pistes, pick: () => null },
   });

@@ -48,6 +48,22 @@ test('tiles come from around the look point, the nearest first, and a run in two
   expect(api.asked).toHaveLength(3);
 });
 
+test('whoever needs the lines of a place has them before they are drawn, but does not wait for ever', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  publish(api, { E0110_N0470: [run(1, 11.1, 47.2)], E0130_N0470: [run(2, 13.1, 47.2)] });
+  const layer = new PisteLayer(api);
+  expect(await layer.linesAt([[11.1, 47.2]], 1000)).toEqual([]);
+  layer.setOn(true);
+  const namesAt = async (lon: number) => {
+    const lines = layer.linesAt([[lon, 47.2]], 1000);
+    await api.clock.advance(1000);
+    return (await lines).map(({ name }) => name);
+  };
+  expect(await namesAt(11.1)).toEqual(['Run 1']);
+  api.files.set(`${FOLDER}/E0130_N0470.json`, new Promise(() => {}));
+  expect(await namesAt(13.1)).toEqual([]);
+});
+
 test('lines follow the view, and other ground under them', async () => {
   const api = fakeLineApi([11.1, 47.2]);
   publish(api, { E0110_N0470: [run(1, 11.1, 47.2)], E0130_N0470: [run(2, 13.1, 47.2)] });

@@ -3,6 +3,8 @@
 // other members up to `ropeOf`. The manager of the extras calls the rest.
 import { fetchVec } from '../../core/net/downloads.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { GeoBox } from '../../geo/rectangles.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { smoothstep } from '../../geo/smoothstep.ts';
 import { Draped } from '../../ground/draped/draped.ts';
@@ -253,6 +255,32 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
         return !ground || !isHidden(line, ropeOf(index), view, ground);
       });
     return hit ? { ...hit, feat: this.feats[hit.index] as Line } : null;
+  }
+
+  /**
+   * Each line of the tiles under the points, drawn already or not; none while the layer is not to be seen. Waits
+   * for tiles that are being read, but not longer than that.
+   */
+  async linesAt(points: readonly LonLat[], waitMs: number): Promise<readonly Line[]> {
+    const region = this.api.region();
+    if (!this.on || !region || this.alpha <= VISIBLE_ALPHA) return [];
+    let keys: readonly string[] = [];
+    const read = async () => {
+      const index = await this.loadIndex(region);
+      if (!index) return;
+      const isUnder = ([west, south, east, north]: GeoBox) =>
+        points.some(([lon, lat]) => lon >= west && lon <= east && lat >= south && lat <= north);
+      keys = [...index.boxes].flatMap(([key, box]) => (isUnder(box) ? [key] : []));
+      await Promise.all(keys.map((key) => this.files.loadTile(region, key, index)));
+    };
+    let giveUp = () => {};
+    const late = new Promise<void>((resolve) => {
+      giveUp = this.api.clock.after(waitMs, resolve);
+    });
+    await Promise.race([read(), late]);
+    giveUp();
+    const lines = keys.flatMap((key) => this.files.tiles.get(key) ?? []);
+    return [...new Map(lines.map((line) => [line.id, line])).values()];
   }
 
   /** By its place in `feats`; null for none there. */
