@@ -5,12 +5,13 @@ export type FlatPoint = readonly [east: number, north: number];
 const METRES_PER_LON = 111_320;
 const METRES_PER_LAT = 110_574;
 
-export const flatAt =
-  (lat0: number) =>
-  ([lon, lat]: readonly [lon: number, lat: number]): FlatPoint => [
-    lon * METRES_PER_LON * Math.cos((lat0 * Math.PI) / 180),
+export function flatAt(lat0: number) {
+  const perLon = METRES_PER_LON * Math.cos((lat0 * Math.PI) / 180);
+  return ([lon, lat]: readonly [lon: number, lat: number]): FlatPoint => [
+    lon * perLon,
     lat * METRES_PER_LAT,
   ];
+}
 
 export const apart = (a: FlatPoint, b: FlatPoint) => Math.hypot(a[0] - b[0], a[1] - b[1]);
 
@@ -47,18 +48,27 @@ export const shareNear = (
   withinM: number,
 ) => points.filter((point) => isNear(point, line, withinM)).length / points.length;
 
-function extent(line: readonly FlatPoint[], axis: 0 | 1): readonly [low: number, high: number] {
-  let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  for (const point of line) {
-    low = Math.min(low, point[axis]);
-    high = Math.max(high, point[axis]);
+interface FlatBox {
+  readonly west: number;
+  readonly south: number;
+  readonly east: number;
+  readonly north: number;
+}
+
+export function boxOf(line: readonly FlatPoint[]): FlatBox {
+  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const [x, y] of line) {
+    west = Math.min(west, x);
+    south = Math.min(south, y);
+    east = Math.max(east, x);
+    north = Math.max(north, y);
   }
-  return [low, high];
+  return { west, south, east, north };
 }
 
 /** Whether the boxes around two lines come as near as that. */
-export const mayMeet = (a: readonly FlatPoint[], b: readonly FlatPoint[], withinM: number) =>
-  ([0, 1] as const).every((axis) => {
-    const [[lowA, highA], [lowB, highB]] = [extent(a, axis), extent(b, axis)];
-    return lowA <= highB + withinM && lowB <= highA + withinM;
-  });
+export const mayMeet = (a: FlatBox, b: FlatBox, withinM: number) =>
+  a.west <= b.east + withinM &&
+  b.west <= a.east + withinM &&
+  a.south <= b.north + withinM &&
+  b.south <= a.north + withinM;

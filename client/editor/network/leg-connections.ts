@@ -1,7 +1,7 @@
 // Which connections of the tours' network a leg runs over. Pure.
 import type { ConnectionRecord } from '../../extras/graph/graph-files.ts';
 import type { TourLeg } from '../../route/document/types.ts';
-import { apart, densify, type FlatPoint, isNear, mayMeet, shareNear } from './flat-lines.ts';
+import { apart, boxOf, densify, type FlatPoint, isNear, mayMeet, shareNear } from './flat-lines.ts';
 import type { NetworkRules } from './network-rules.ts';
 
 /** A connection with its lines on the plane of the tour. */
@@ -57,8 +57,9 @@ export function connectionsOf(
   if (known) return [told({ connection: known, line: 0 })];
 
   const samples = densify(leg.line, step_m);
+  const around = boxOf(leg.line);
   const near = connections.filter(({ lines }) =>
-    lines.some((line) => mayMeet(line, leg.line, within_m)),
+    lines.some((line) => mayMeet(boxOf(line), around, within_m)),
   );
   const between = near
     .filter(({ a, b }) => leg.from && leg.to && isPair([a, b], [leg.from, leg.to]))

@@ -9,7 +9,7 @@ import type {
   TourLeg,
   TourNode,
 } from '../../route/document/types.ts';
-import { apart, type FlatPoint, flatAt, mayMeet } from './flat-lines.ts';
+import { apart, boxOf, type FlatPoint, flatAt, mayMeet } from './flat-lines.ts';
 import { connectionsOf, type FlatConnection } from './leg-connections.ts';
 import type { NetworkRules } from './network-rules.ts';
 
@@ -100,13 +100,18 @@ export function tagRoute(
   ];
   const flat = flatAt(lats.reduce((sum, lat) => sum + lat, 0) / (lats.length || 1));
   const flatPlaces = places.map((place) => ({ place, at: flat([place.lon, place.lat]) }));
-  const route = legs(doc).flatMap(({ geometry }) => geometry.coordinates.map(flat));
+  const route = boxOf(legs(doc).flatMap(({ geometry }) => geometry.coordinates.map(flat)));
   const { within_m } = rules.leg_match;
+  /** Little of a network lies near one tour; only that is laid on its plane. */
+  const isNear = (line: ConnectionRecord['lines'][number]) => {
+    const { west, south, east, north } = boxOf(line);
+    return mayMeet(boxOf([flat([west, south]), flat([east, north])]), route, within_m);
+  };
   const flatConnections = connections
+    .filter(({ ref, lines }) => ref || lines.some(isNear))
     .map(({ id, a, b, ref, lines }): FlatConnection => {
       return { id, a, b, ref, lines: lines.map((line) => line.map(flat)) };
-    })
-    .filter(({ ref, lines }) => ref || lines.some((line) => mayMeet(line, route, within_m)));
+    });
 
   /** By node. */
   const placeIds = new Map<string, string>();
