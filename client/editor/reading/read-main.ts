@@ -35,7 +35,8 @@ export async function readMain(generation: number, tools: ReadingTools): Promise
       const way = legs(desk.doc, 'main');
       await ctx.terrain.ensure(way.flatMap(({ geometry }) => geometry.coordinates));
       desk.alive();
-      tidyLegs(desk, way, (leg) => made.has(leg), rooms.legs.sample);
+      await tidyLegs(desk, way, (leg) => made.has(leg), rooms.legs.sample);
+      desk.alive();
     }
   } catch (error) {
     if (error === STALE) throw error;

@@ -175,7 +175,8 @@ export async function readVariant(
       const way = path(copy, vid, { from: part?.from ?? null, to: part?.to ?? null });
       await terrain.ensure(way.flatMap(({ geometry }) => geometry.coordinates));
       desk.alive();
-      tidyLegs(desk, way, (leg) => own.has(leg), rooms.legs.sample);
+      await tidyLegs(desk, way, (leg) => own.has(leg), rooms.legs.sample);
+      desk.alive();
     }
   } catch (error) {
     if (error === STALE) throw error;

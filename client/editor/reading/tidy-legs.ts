@@ -2,6 +2,7 @@
 import { joinLegs } from '../../route/document/edit.ts';
 import { legs } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import type { ModeLeg } from '../../route/stats/auto-legs.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { decideModes } from '../../route/strokes/modes.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
@@ -9,23 +10,25 @@ import type { LegRoom } from '../legs/legs.ts';
 import { endsFreely } from '../legs/terrain-leg.ts';
 
 /** `way`: legs in order of travel, of which those that `isLive` names may change. */
-export function tidyLegs(
-  { doc, samples }: LegDesk,
+export async function tidyLegs(
+  { doc, samples, slice }: LegDesk,
   way: readonly TourLeg[],
   isLive: (leg: TourLeg) => boolean,
   sample: LegRoom['sample'],
-): void {
+): Promise<void> {
   if (way.length < 2) return;
   const isFree = (leg: TourLeg) => {
     const { ref, back } = leg.properties;
     return isLive(leg) && !ref && !back && !isRide(leg.properties);
   };
-  const read = way.map((leg) => {
+  const read: ModeLeg[] = [];
+  for (const leg of way) {
     const { mode, ref } = leg.properties;
     const { up, down, length } = sample(leg, samples).stats;
     const isRoad = ref?.kind === 'road' && isLive(leg);
-    return { mode, free: isFree(leg) || isRoad, up, down, length };
-  });
+    read.push({ mode, free: isFree(leg) || isRoad, up, down, length });
+    await slice();
+  }
   for (const [i, mode] of decideModes(read).entries()) way[i].properties.mode = mode;
 
   for (let i = way.length - 1; i > 0; i--) {
