@@ -1,10 +1,6 @@
 // The ground as the brush meets it: where the pointer touches it, how large the brush is there, and what hides it.
-import { Vector3 } from 'three';
 import type { TourEditorHost } from '../host.ts';
-
-/** Metres of the range's frame. */
-export type GroundPoint = readonly [x: number, z: number];
-export type ScreenPoint = readonly [x: number, y: number];
+import { createDrawnGround, type DrawnGround, type GroundPoint } from '../map/drawn-ground.ts';
 
 /** The brush's radius in CSS pixels, and its bounds on the ground in metres. */
 const BRUSH_PX = 62;
@@ -15,10 +11,8 @@ const NEAR_M = 8;
 const LOOKS_M = [12, 30, 70, 150, 320, 700];
 const HIDING_M = 3;
 
-export interface BrushGround {
-  heightAt(x: number, z: number): number;
+export interface BrushGround extends DrawnGround {
   pick(x: number, y: number): GroundPoint | null;
-  toScreen(at: GroundPoint): ScreenPoint | null;
   /** The brush's radius in metres there, and how a move on the screen shows on the ground. */
   local(at: GroundPoint): {
     readonly radius: number;
@@ -31,17 +25,7 @@ export interface BrushGround {
 export function createBrushGround(
   host: Pick<TourEditorHost, 'camera' | 'canvas' | 'exag' | 'pick' | 'ts'>,
 ): BrushGround {
-  const point = new Vector3();
-  const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
-
-  function toScreen([x, z]: GroundPoint): ScreenPoint | null {
-    const height = heightAt(x, z);
-    if (!Number.isFinite(height)) return null;
-    point.set(x, height * host.exag(), z).project(host.camera);
-    if (point.z > 1) return null;
-    const { clientWidth, clientHeight } = host.canvas;
-    return [((point.x + 1) / 2) * clientWidth, ((1 - point.y) / 2) * clientHeight];
-  }
+  const { heightAt, toScreen } = createDrawnGround(host);
 
   return {
     heightAt,

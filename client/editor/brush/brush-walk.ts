@@ -1,6 +1,7 @@
 // Leads the brush over the ground after the pointer. Where the pointer has slipped over a crest, onto ground far
 // behind it, the brush does not jump there: it walks on over what can be seen. Pure, given the ground.
-import type { BrushGround, GroundPoint } from './brush-ground.ts';
+import type { GroundPoint } from '../map/drawn-ground.ts';
+import type { BrushGround } from './brush-ground.ts';
 
 export interface BrushStroke {
   /** Metres, the same for the whole stroke. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { BrushGround, GroundPoint } from './brush-ground.ts';
+import type { GroundPoint } from '../map/drawn-ground.ts';
+import type { BrushGround } from './brush-ground.ts';
 import { beginStroke, endStroke, moveStroke } from './brush-walk.ts';
 import { bandAlong, fallLines } from './fall-lines.ts';
 

@@ -1,5 +1,5 @@
 // Which way the ground falls, as thin white streaks: moving under the brush, still along the tour. Pure.
-import type { GroundPoint } from './brush-ground.ts';
+import type { GroundPoint } from '../map/drawn-ground.ts';
 
 export interface FallLine {
   /** Downhill: x, height and z in turns. */

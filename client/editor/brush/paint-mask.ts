@@ -1,7 +1,7 @@
 // The paint of one stroke: a fine grid on the ground that knows how near the brush has come to each of its points.
 // Only squares that the last steps touched are built anew.
 import { BufferAttribute, BufferGeometry, Mesh, type Scene, type ShaderMaterial } from 'three';
-import type { GroundPoint } from './brush-ground.ts';
+import type { GroundPoint } from '../map/drawn-ground.ts';
 
 const SQUARE = 16;
 const PAINT_ORDER = 8;

@@ -1,6 +1,6 @@
 // Draws fall lines as ribbons of some pixels.
 import { BufferGeometry, DoubleSide, Mesh, type Scene, ShaderMaterial, Vector2 } from 'three';
-import type { GroundPoint } from './brush-ground.ts';
+import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { FallLine } from './fall-lines.ts';
 import { writeAttribute } from './paint-mask.ts';
 

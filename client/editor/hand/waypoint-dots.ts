@@ -9,6 +9,7 @@ import { rounded } from '../../route/document/position.ts';
 import { unsnappedObjectives, waypoints } from '../../route/document/read.ts';
 import type { TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { metresApart } from '../legs/polyline.ts';
+import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
 import type { RouteHits } from './route-hits.ts';
 import type { WaypointDrag } from './waypoint-drag.ts';
@@ -39,7 +40,7 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
   const { host, rooms, state } = ctx;
   const layer = new Draped(host.scene, { width: 1, dots: [0xffffff, 0x38bdf8], dotSize: 16 });
   layer.dots.renderOrder = 13;
-  const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
+  const { heightAt } = createDrawnGround(host);
   const button = h('button', 'te-x', '×');
   button.type = 'button';
   button.hidden = true;

@@ -1,5 +1,4 @@
 // The room of the tour editor that draws the tour on the ground.
-import { Vector3 } from 'three';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped, type DrapedOptions } from '../../ground/draped/draped.ts';
 import type { DrapedMark, DrapedPoly } from '../../ground/draped-line.ts';
@@ -14,6 +13,7 @@ import { switchbacks } from '../../tour/switchbacks.ts';
 import { lineOf } from '../legs/polyline.ts';
 import { SWITCH_DEG, switchRuns } from '../legs/switch-runs.ts';
 import type { EditorContext, RouteOnMap } from '../rooms.ts';
+import { createDrawnGround } from './drawn-ground.ts';
 import { EASE_MS, easeLine, type HeldLine, holdLine, holdProfile } from './held-line.ts';
 import { colourOf, dashOf, dirOf, hex, type LegPoly, pointsOf } from './leg-look.ts';
 
@@ -53,7 +53,8 @@ const isReduced = () =>
 
 export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext): RouteOnMap {
   const clock = host.runtime;
-  const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
+  const ground = createDrawnGround(host);
+  const { heightAt } = ground;
 
   function makeLayer({ order, liftM = LIFT_M, alpha = 1, ...look }: LayerLook): Draped {
     const layer = new Draped(host.scene, { ...look, fog: { ts: host.ts, near: 1, far: 1.12 } });
@@ -222,8 +223,6 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     );
   }
 
-  const point = new Vector3();
-
   return {
     draw,
     drawPaint,
@@ -283,14 +282,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
 
     toScreen(lon, lat) {
       const frame = host.frame();
-      if (!frame) return null;
-      const [x, z] = frame.toWorld(lon, lat);
-      const height = heightAt(x, z);
-      if (!Number.isFinite(height)) return null;
-      point.set(x, height * host.exag(), z).project(host.camera);
-      if (point.z > 1) return null;
-      const { clientWidth, clientHeight } = host.canvas;
-      return [((point.x + 1) / 2) * clientWidth, ((1 - point.y) / 2) * clientHeight];
+      return frame && ground.toScreen(frame.toWorld(lon, lat));
     },
 
     isSeen([lon, lat]: LonLat) {

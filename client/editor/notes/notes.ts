@@ -14,6 +14,7 @@ import {
 } from '../../route/document/notes.ts';
 import { byId } from '../../route/document/read.ts';
 import type { TourNote } from '../../route/document/types.ts';
+import { createDrawnGround } from '../map/drawn-ground.ts';
 import type { EditorContext, TourNotes } from '../rooms.ts';
 import { createNoteBox } from './note-box.ts';
 import { createNoteLabels } from './note-labels.ts';
@@ -58,7 +59,7 @@ const polyOf = (pts: readonly LonLat[], isLit: boolean): DrapedPoly => ({
 
 export function createNotes(ctx: EditorContext): TourNotes {
   const { host, rooms, state } = ctx;
-  const heightAt = (x: number, z: number) => host.ts()?.finestHeightAt(x, z) ?? Number.NaN;
+  const { heightAt } = createDrawnGround(host);
 
   function makeLayer(): Draped {
     const layer = new Draped(host.scene, { ...LOOK, fog: { ts: host.ts, near: 1, far: 1.12 } });
