@@ -181,8 +181,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   function nothingCameOfIt(): void {
     rooms.history.withdraw(step);
     state.view = view;
-    rooms.route.unbend();
-    if (wasReading) void rooms.reading.rebuildStale();
+    if (hasMoved) rooms.route.unbend();
+    if (wasReading) void rooms.reading.rebuild();
     parts.drawn();
   }
 
