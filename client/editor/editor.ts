@@ -124,6 +124,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   return {
     open,
     openFile: made.files.open,
+    undo: made.history.undo,
     files: made.files,
     summary: made.files.summary,
 
@@ -193,11 +194,6 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       made.notes.select(id);
       host.flyTo(...at, { dist: NOTE_M });
       return true;
-    },
-
-    undo() {
-      made.hand.drop();
-      return made.history.undo();
     },
 
     consume: made.hand.consume,

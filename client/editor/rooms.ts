@@ -23,6 +23,7 @@ export interface TourHistory {
   record(kind?: { readonly isEdit?: boolean; readonly isNote?: boolean }): Step;
   /** The change came to nothing: as if the step had never been, unless there is a newer one. */
   withdraw(step: Step): void;
+  /** Both end what a hand is doing, as if it had never begun. */
   undo(): boolean;
   redo(): void;
   saveDraft(): void;

@@ -64,6 +64,26 @@ test('a press that comes to nothing leaves both ways as they were', () => {
   expect(taken).toBe(60);
 });
 
+test('a step that was taken while the tour was being read is read again', () => {
+  const asked: string[] = [];
+  const reading = {
+    isRunning: false,
+    cancel: () => {},
+    rebuild: async () => void asked.push('all'),
+    rebuildStale: async () => {},
+  };
+  const editor = fakeEditor({ rooms: { reading: reading as never } });
+  const history = createHistory(editor);
+  history.record();
+  reading.isRunning = true;
+  history.record();
+  reading.isRunning = false;
+  history.undo();
+  expect(asked).toEqual(['all']);
+  history.undo();
+  expect(asked).toEqual(['all']);
+});
+
 test('a name that was typed outlives the stroke before it', () => {
   const { history, grow, state } = openEditor();
   grow();

@@ -11,6 +11,8 @@ const MOST_STEPS = 60;
 /** A tour as it was, as text: no later change can reach it. */
 interface Recorded {
   readonly text: string;
+  /** A reading was under way: the legs lack what the tour had just gained. */
+  readonly isUnread: boolean;
   /** What recording it pushed out, for when its change comes to nothing. */
   readonly lostRedo: readonly Recorded[];
   readonly dropped: Recorded | null;
@@ -29,10 +31,13 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
   let forth: Recorded[] = [];
 
   const now = () => JSON.stringify({ doc: state.doc, start: state.start } satisfies Snapshot);
-  const recorded = (text = now()): Recorded => ({ text, lostRedo: [], dropped: null });
+  const recorded = (
+    lostRedo: Recorded['lostRedo'] = [],
+    dropped: Recorded['dropped'] = null,
+  ): Recorded => ({ text: now(), isUnread: rooms.reading.isRunning, lostRedo, dropped });
 
   /** Strokes come and go, but never the name that a person has given. */
-  function restore({ text }: Recorded): void {
+  function restore({ text, isUnread }: Recorded): void {
     rooms.reading.cancel();
     const { doc, start } = JSON.parse(text) as Snapshot;
     const { id, title, titleAuto } = state.doc.velmora;
@@ -48,6 +53,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     rooms.route.settle();
     changed();
     rooms.route.drawPaint();
+    if (isUnread) void rooms.reading.rebuild();
     void rooms.reading.rebuildStale();
   }
 
@@ -57,12 +63,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     record({ isEdit = false, isNote = false } = {}) {
+      const step = recorded(forth, back.length === MOST_STEPS ? back[0] : null);
       if (!isNote) rooms.reading.cancel();
-      const step: Recorded = {
-        text: now(),
-        lostRedo: forth,
-        dropped: back.length === MOST_STEPS ? back[0] : null,
-      };
       back = [...back, step].slice(-MOST_STEPS);
       forth = [];
       if (isEdit) state.view = 'edit';
@@ -77,6 +79,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     undo() {
+      rooms.hand.drop();
       const step = back.pop();
       if (!step) return false;
       forth.push(recorded());
@@ -85,6 +88,7 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     redo() {
+      rooms.hand.drop();
       const step = forth.pop();
       if (!step) return;
       back.push(recorded());
