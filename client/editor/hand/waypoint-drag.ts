@@ -221,8 +221,9 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       addWaypoint(doc, { at, to, lift, road, span, ...left });
       return;
     }
-    for (const name of ['lift', 'road', 'span', 'offRoad', 'roadId'] as const)
-      delete waypoint[name];
+    for (const name of ['lift', 'road', 'span'] as const) delete waypoint[name];
+    // On open ground it still holds the route off the road that it once left.
+    if (lift || road) for (const name of ['offRoad', 'roadId'] as const) delete waypoint[name];
     Object.assign(waypoint, { to, ...(span && { span }), ...left });
     if (lift) waypoint.lift = { id: lift.id, name: lift.name };
     else if (road) waypoint.road = { id: road.id, name: road.name };
