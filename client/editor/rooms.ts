@@ -1,6 +1,7 @@
 // How the rooms of the tour editor call each other. `createTourEditor` makes them in this order; until all are
 // there, none may call another.
 import type { LonLat } from '../geo/lon-lat.ts';
+import type { DrapedPoly } from '../ground/draped-line.ts';
 import type { RouteProfile } from '../route/bends/route-profile.ts';
 import type { Brush, TourLeg } from '../route/document/types.ts';
 import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
@@ -50,6 +51,9 @@ export interface RouteReading {
   cancel(): void;
 }
 
+/** Degrees, of equal length. */
+export type MapLine = Pick<DrapedPoly, 'lon' | 'lat'>;
+
 /** The tour as it is drawn on the map. */
 export interface RouteOnMap {
   draw(): void;
@@ -58,8 +62,11 @@ export interface RouteOnMap {
   hold(vid: string, stroke?: readonly LonLat[]): void;
   /** Moves the held line into the new one; with `vid` only that variant's. */
   settle(vid?: string): void;
-  /** Follows a drag, and stays as `hold` does when it ends; or goes back to the tour's own line. */
-  bend(route: RouteProfile): void;
+  /**
+   * Follows a drag, and stays as `hold` does when it ends; or goes back to the tour's own line. `lit` is what the
+   * route would be put on.
+   */
+  bend(route: RouteProfile, lit?: MapLine): void;
   unbend(): void;
   /** Shows roads and stops that the route has just been put on, by leg and by node. */
   pulse(legs: ReadonlySet<string>, nodes: ReadonlySet<string>): void;

@@ -16,7 +16,7 @@ import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types
 import { anchorCount, liveStrokes } from '../../route/strokes/anchors.ts';
 import { lineOf, metresApart, project } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
-import type { EditorContext, Step } from '../rooms.ts';
+import type { EditorContext, MapLine, Step } from '../rooms.ts';
 import type { RouteHit, RouteHits } from './route-hits.ts';
 import { type Input, REACH } from './touch-rules.ts';
 
@@ -47,6 +47,8 @@ interface Aim {
   readonly lift?: OnMap;
   readonly road?: OnMap;
   readonly isOffRoad?: boolean;
+  /** The lift or the road that it would follow. */
+  readonly lit?: MapLine;
   readonly span: BendSpan | null;
 }
 
@@ -73,6 +75,11 @@ const roadOf = (leg?: TourLeg) => {
   const ref = leg?.properties.ref;
   return ref?.kind === 'road' ? ref : null;
 };
+
+const mapLine = (line: readonly LonLat[]): MapLine => ({
+  lon: line.map(([lon]) => lon),
+  lat: line.map(([, lat]) => lat),
+});
 
 /** Null where nothing can be taken hold of. */
 export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDrag | null {
@@ -138,7 +145,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   }
 
   function nearRoad(roads: readonly NearRoad[], to: LonLat, except?: unknown) {
-    let best: { readonly road: OnMap; readonly to: LonLat; readonly d: number } | null = null;
+    let best: { readonly road: NearRoad; readonly to: LonLat; readonly d: number } | null = null;
     for (const road of roads) {
       const place = road.id === except ? null : project(lineOf(road), to);
       if (place && place.d <= ROAD_SNAP_M && place.d < (best?.d ?? Infinity)) {
@@ -155,11 +162,16 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const { roads, profile, s0, stops } = bent;
     const to = frame.toGeo(ground.x, ground.z);
     const lift = hits.liftAt(...pointer, LIFT_PX[input]);
-    if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, span: null };
+    if (lift) return { to: project(lineOf(lift), to)?.at ?? to, lift, lit: lift, span: null };
     const kept = ownRoad && hit && project(hit.leg.geometry.coordinates, to);
-    if (kept && kept.d <= ROAD_SNAP_M) return { to: kept.at, span: null };
-    const road = nearRoad(roads, to, ownRoad?.id);
-    if (road) return { to: road.to, road: road.road, isOffRoad: ownRoad !== null, span: null };
+    if (kept && kept.d <= ROAD_SNAP_M) {
+      return { to: kept.at, lit: mapLine(hit.leg.geometry.coordinates), span: null };
+    }
+    const near = nearRoad(roads, to, ownRoad?.id);
+    if (near) {
+      const { road } = near;
+      return { to: near.to, road, lit: road, isOffRoad: ownRoad !== null, span: null };
+    }
     const span = bendSpan(profile, s0, to, { stops, ...reachOf(profile, s0) });
     return { to, isOffRoad: ownRoad !== null, span };
   }
@@ -168,7 +180,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     cancelFrame = null;
     aim = aimAt() ?? aim;
     if (!aim || !bent) return;
-    rooms.route.bend(displaceProfile(bent.profile, aim.span));
+    rooms.route.bend(displaceProfile(bent.profile, aim.span), aim.lit);
     parts.drawn();
   }
 

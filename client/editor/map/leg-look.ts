@@ -7,6 +7,7 @@ import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { partColor } from '../../tour/parts/part.ts';
 import type { UpOrDown } from '../../tour/parts/side-by-side.ts';
+import type { MapLine } from '../rooms.ts';
 
 /** Numbers that the drawn lines' shader knows. */
 const DASH = { solid: 0, dashed: 1, ticks: 2, dots: 4, road: 8, roadDots: 9 };
@@ -63,6 +64,12 @@ export function pointsOf(leg: TourLeg): Pick<DrapedPoly, 'lon' | 'lat'> {
   }
   return { lon, lat };
 }
+
+/** What a drag would put the route on: wide, white and with a light rim. */
+export const litLine = ({ lon, lat }: MapLine): LegPoly => ({
+  ...densify(lon, lat, STEP_M, MOST_POINTS),
+  ...{ color: 0xffffff, wmul: 1.7, halo: true },
+});
 
 /** Towards black. */
 export const dim = (colour: number, share: number): number =>

@@ -15,7 +15,7 @@ import { SWITCH_DEG, switchRuns } from '../legs/switch-runs.ts';
 import type { EditorContext, RouteOnMap } from '../rooms.ts';
 import { createDrawnGround } from './drawn-ground.ts';
 import { EASE_MS, easeLine, type HeldLine, holdLine, holdProfile } from './held-line.ts';
-import { colourOf, dashOf, dirOf, hex, type LegPoly, pointsOf } from './leg-look.ts';
+import { colourOf, dashOf, dirOf, hex, type LegPoly, litLine, pointsOf } from './leg-look.ts';
 
 const START = 0x34d399;
 const END = 0xef4444;
@@ -175,10 +175,13 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
   /** The parts of the held line on their way into the new one. */
   let moving: readonly LegPoly[] | null = null;
   let endMove: (() => void) | null = null;
+  /** The lift or the road that the held line was bent to, under it. */
+  let lit: LegPoly | null = null;
 
   function drop(): void {
     held = null;
     moving = null;
+    lit = null;
     endMove?.();
     endMove = null;
   }
@@ -190,6 +193,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     const onWay = new Set(way);
     const drawn = legs(doc).filter(({ properties }) => !held || properties.variant !== held.vid);
     const polys: LegPoly[] = [
+      ...(lit && !moving ? [lit] : []),
       ...(moving ?? held?.parts ?? []),
       ...drawn.flatMap((leg) => polysOf(leg, onWay.has(leg))),
     ];
@@ -235,9 +239,10 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
       draw();
     },
 
-    bend(route) {
+    bend(route, target) {
       endMove?.();
       moving = null;
+      lit = target ? litLine(target) : null;
       held = holdProfile(state.doc, 'main', lookOf, route);
       draw();
     },
