@@ -7,8 +7,10 @@ import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext } from '../rooms.ts';
+import { toSegment } from './route-hits.ts';
 
 const HOVER_PX = 14;
+/** Of so many samples one is looked for on the screen first, and the line between two of them counts. */
 const EVERY = 3;
 /** A leg that climbs or falls less is level. */
 const LEVEL_M = 5;
@@ -27,19 +29,30 @@ export interface OnTour {
 export function tourAt({ rooms, state }: EditorContext, x: number, y: number): OnTour | null {
   const way = path(state.doc, state.vid);
   const sampled = way.map((leg) => rooms.legs.sample(leg));
-  let [start, bestPx] = [0, HOVER_PX];
-  let best: Omit<OnTour, 'total'> | null = null;
-  for (const [k, { lon, lat, s, L, back }] of sampled.entries()) {
-    for (let i = 0; i < s.length; i += i + EVERY < s.length || i === s.length - 1 ? EVERY : 1) {
-      const at = rooms.route.toScreen(lon[i], lat[i]);
-      const d = at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
-      if (d >= bestPx) continue;
-      bestPx = d;
-      best = { way, sampled, k, i, s: start + s[i] };
+  const onScreen = (k: number, i: number) =>
+    rooms.route.toScreen(sampled[k].lon[i], sampled[k].lat[i]);
+  let [total, bestPx] = [0, HOVER_PX];
+  let best: { readonly k: number; readonly first: number; readonly start: number } | null = null;
+  for (const [k, { s, L, back }] of sampled.entries()) {
+    let from = onScreen(k, 0);
+    for (let first = 0; first < s.length - 1; first += EVERY) {
+      const to = onScreen(k, Math.min(first + EVERY, s.length - 1));
+      const d = from && to ? toSegment([x, y], from, to).d : Infinity;
+      if (d < bestPx) [best, bestPx] = [{ k, first, start: total }, d];
+      from = to;
     }
-    start += back ? 2 * L : L;
+    total += back ? 2 * L : L;
   }
-  return best && { ...best, total: start };
+  if (!best) return null;
+  const { k, first, start } = best;
+  const { s } = sampled[k];
+  let [i, nearestPx] = [first, Infinity];
+  for (let each = first; each <= Math.min(first + EVERY, s.length - 1); each++) {
+    const at = onScreen(k, each);
+    const px = at ? Math.hypot(at[0] - x, at[1] - y) : Infinity;
+    if (px < nearestPx) [i, nearestPx] = [each, px];
+  }
+  return { way, sampled, k, i, s: start + s[i], total };
 }
 
 const rise = ({ h: heights }: SampledRoute) => heights[heights.length - 1] - heights[0];

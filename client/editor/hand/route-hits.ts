@@ -8,6 +8,7 @@ import { densify } from '../../route/line/densify.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { anchorCount } from '../../route/strokes/anchors.ts';
 import { metresApart } from '../legs/polyline.ts';
+import type { ScreenPoint } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
 
 const STEP_M = 40;
@@ -188,10 +189,8 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
   };
 }
 
-type ScreenPoint = readonly [x: number, y: number];
-
 /** How far a point is from a segment, and the share of the segment before the nearest place. */
-function toSegment([x, y]: ScreenPoint, a: ScreenPoint, b: ScreenPoint) {
+export function toSegment([x, y]: ScreenPoint, a: ScreenPoint, b: ScreenPoint) {
   const [dx, dy] = [b[0] - a[0], b[1] - a[1]];
   const along = ((x - a[0]) * dx + (y - a[1]) * dy) / (dx * dx + dy * dy || 1);
   const t = Math.min(1, Math.max(0, along));
