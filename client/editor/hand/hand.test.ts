@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { brushOfKey } from './paint-keys.ts';
 import { isTwoFingerTap, type Press, pointerRole } from './touch-rules.ts';
 
 const finger: Press = {
@@ -38,4 +39,14 @@ test('two fingers that tap together take a step back, but a pinch or a third fin
   for (const other of [{ endMs: 301 }, { movedPx: 17 }, { fingers: 3 }]) {
     expect(isTwoFingerTap({ ...tap, ...other })).toBe(false);
   }
+});
+
+test.each([
+  ['Space', ' ', 'A'],
+  ['KeyQ', 'a', 'A'], // French
+  ['KeyA', 'q', null],
+  ['KeyB', 'B', 'B'],
+  ['KeyA', 'ф', 'A'],
+])('the key %s that bears "%s" paints with %s', (code, key, brush) => {
+  expect(brushOfKey({ code, key })).toBe(brush);
 });

@@ -4,13 +4,12 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
+import { brushOfKey } from './paint-keys.ts';
 import { createRouteHits } from './route-hits.ts';
 import { type Input, isTwoFingerTap, pointerRole, REACH, type Role, TOUCH } from './touch-rules.ts';
 import { createWaypointDots } from './waypoint-dots.ts';
 import { startDrag, type WaypointDrag } from './waypoint-drag.ts';
 
-/** By key code; the hints show the letters. */
-const PAINT_KEYS: Readonly<Record<string, Brush>> = { Space: 'A', KeyA: 'A', KeyB: 'B' };
 const TYPING = 'input, textarea, select, [contenteditable]';
 /** After a press that took hold, the click that it also is does nothing. */
 const AFTER_HOLD_MS = 700;
@@ -48,7 +47,8 @@ export function createHand(ctx: EditorContext): EditorHand {
   let gesture: Gesture | null = null;
   const fingers = new Map<number, readonly [x: number, y: number]>();
   let twoFingers: { startMs: number; fingers: number; movedPx: number } | null = null;
-  const held: string[] = [];
+  /** Paint keys that are down, by their places, the last one last. */
+  const held = new Map<string, Brush>();
   let isBrushOn = false;
   let mouse: readonly [x: number, y: number] | null = null;
   let lastTouchMs = Number.NEGATIVE_INFINITY;
@@ -56,7 +56,7 @@ export function createHand(ctx: EditorContext): EditorHand {
   let lastSpawnMs = Number.NEGATIVE_INFINITY;
   let cancelHover: (() => void) | null = null;
 
-  const heldBrush = (): Brush | undefined => PAINT_KEYS[held[held.length - 1]];
+  const heldBrush = () => [...held.values()].at(-1);
   const isOnMap = ({ target }: Event) => target === canvas;
   const syncBusy = () => {
     state.handBusy = drag !== null;
@@ -337,33 +337,29 @@ export function createHand(ctx: EditorContext): EditorHand {
     else if (mouse && state.active && state.tool === 'paint') rooms.brush.hover(...mouse, brush);
   }
 
-  function paintKey(event: KeyboardEvent): void {
-    const { code, type } = event;
-    if (type === 'keyup') {
-      const at = held.indexOf(code);
-      if (at < 0) return;
-      held.splice(at, 1);
-      heldChanged();
-      return;
-    }
+  function paintKey(event: KeyboardEvent, brush: Brush): void {
+    const { code } = event;
     const isLetter = code !== 'Space';
     const isShortcut = event.ctrlKey || event.metaKey || event.altKey || event.shiftKey;
     if (!state.active || (isLetter && isShortcut)) return;
     event.preventDefault();
     if (isLetter) event.stopPropagation();
-    if (event.repeat || held.includes(code)) return;
-    if (isLetter) rooms.panel.selectBrush(PAINT_KEYS[code]);
-    held.push(code);
+    if (event.repeat || held.has(code)) return;
+    if (isLetter) rooms.panel.selectBrush(brush);
+    held.set(code, brush);
     heldChanged();
   }
 
   function onKey(event: KeyboardEvent): void {
-    const isTyping = event.target instanceof Element && event.target.closest(TYPING) !== null;
     if (event.isComposing) return;
-    if (Object.hasOwn(PAINT_KEYS, event.code) && (event.type === 'keyup' || !isTyping)) {
-      paintKey(event);
+    if (event.type === 'keyup') {
+      if (held.delete(event.code)) heldChanged();
+      return;
     }
-    if (event.type === 'keyup' || !state.active) return;
+    const isTyping = event.target instanceof Element && event.target.closest(TYPING) !== null;
+    const brush = isTyping ? null : brushOfKey(event);
+    if (brush) paintKey(event, brush);
+    if (!state.active) return;
     if (event.key === 'Escape') {
       const wasNote = rooms.notes.escape();
       if (!wasNote && state.tool === 'paint') return;
@@ -385,7 +381,7 @@ export function createHand(ctx: EditorContext): EditorHand {
   addEventListener('keydown', onKey, { capture: true });
   addEventListener('keyup', onKey, { capture: true });
   addEventListener('blur', () => {
-    held.length = 0;
+    held.clear();
     heldChanged();
   });
   addEventListener(
@@ -462,7 +458,7 @@ export function createHand(ctx: EditorContext): EditorHand {
       endDrag(false);
       fingers.clear();
       twoFingers = null;
-      held.length = 0;
+      held.clear();
       cancelHover?.();
       cancelHover = null;
       dots.choose({ waypoint: null, stop: null });
