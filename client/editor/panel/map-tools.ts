@@ -85,10 +85,7 @@ export function createMapTools(
   }
   buttons.A.addEventListener('click', () => choose('A'));
   buttons.B.addEventListener('click', () => choose('B'));
-  add.addEventListener('click', () => {
-    brushes.reveal();
-    choose('B');
-  });
+  add.addEventListener('click', () => choose('B'));
   note.addEventListener('click', () =>
     rooms.panel.setTool(state.tool === 'note' ? 'paint' : 'note'),
   );

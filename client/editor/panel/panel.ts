@@ -282,6 +282,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
 
     selectBrush(brush) {
       state.brush = brush;
+      if (brush === 'B') brushes.reveal();
       rooms.brush.setBrush(brush);
       const vid = variantOfBrush(state);
       const isOther = vid !== state.vid;
