@@ -329,9 +329,19 @@ export function createHand(ctx: EditorContext): EditorHand {
     });
   }
 
+  /** Else the brush would go on showing, and moving, where nobody points any more. */
+  function onLeave(): void {
+    mouse = null;
+    cancelHover?.();
+    cancelHover = null;
+    classList.remove('te-grab', 'te-var-hover');
+    if (!stroke) rooms.brush.flowOff();
+  }
+
   function heldChanged(): void {
     const brush = heldBrush();
     classList.toggle('te-space', brush !== undefined);
+    if (brush) classList.remove('te-grab', 'te-var-hover');
     if (stroke) return;
     if (!brush) rooms.brush.flowOff();
     else if (mouse && state.active && state.tool === 'paint') rooms.brush.hover(...mouse, brush);
@@ -378,6 +388,7 @@ export function createHand(ctx: EditorContext): EditorHand {
   addEventListener('pointermove', onMove);
   addEventListener('pointerup', onUp);
   addEventListener('pointercancel', onUp);
+  canvas.addEventListener('pointerleave', onLeave);
   addEventListener('keydown', onKey, { capture: true });
   addEventListener('keyup', onKey, { capture: true });
   addEventListener('blur', () => {
