@@ -478,6 +478,10 @@ export function createHand(ctx: EditorContext): EditorHand {
     },
 
     frame: dots.frame,
-    redrape: dots.redrape,
+
+    redrape() {
+      hits.forget();
+      dots.redrape();
+    },
   };
 }

@@ -46,6 +46,8 @@ export interface RouteHits {
   liftAt(x: number, y: number, px: number): LineFeature | null;
   /** The brush of a variant that a click would select. */
   otherVariantAt(x: number, y: number, px: number): Brush | null;
+  /** The ground is another, and all places on the screen with it. */
+  forget(): void;
 }
 
 export function createRouteHits({ host, rooms, state }: EditorContext): RouteHits {
@@ -180,6 +182,11 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
         }
       }
       return best;
+    },
+
+    forget() {
+      key = '';
+      liftKey = '';
     },
 
     otherVariantAt(x, y, px) {
