@@ -312,6 +312,9 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     relocate() {
       drop();
       draw();
+      // What lies on the ground has its place in the old range's metres.
+      rooms.brush.setTrails([]);
+      rooms.brush.setRoute([], '');
       drawPaint();
     },
   };
