@@ -2,8 +2,8 @@
 // button turns the view about it, two fingers do more, and a finger that lets go in motion leaves the map
 // gliding.
 //
-// Three listeners share a press, and their order matters: one that starts a turn never reaches the
-// canvas; any other ends all motion there before anybody else hears of it.
+// Two listeners share a press, and their order matters: the first ends all motion before anybody else hears of
+// the press, and keeps one that starts a turn from the canvas. Others keep presses from it too.
 import { Vector3 } from 'three';
 import { shift, tilt, turnAbout } from '../gestures/camera-moves.ts';
 import type { Hand } from '../gestures/hand.ts';
@@ -200,15 +200,15 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
   window.addEventListener(
     'pointerdown',
     (event) => {
-      if (!ctx.isMapTarget(event.target) || !isTurnPress(event)) return;
+      if (!ctx.isMapTarget(event.target)) return;
+      endMotion(); // or the view would turn about what lay under the pointer then, from where it lands
+      if (!isTurnPress(event)) return;
       event.stopPropagation();
       event.preventDefault();
-      endMotion(); // or the view would turn about what lay under the pointer then, from where it lands
       startOrbit(event);
     },
     { capture: true },
   );
-  canvas.addEventListener('pointerdown', endMotion, { capture: true });
   canvas.addEventListener('pointerdown', (event) => {
     if (event.pointerType === 'touch') onTouch(event);
     else if (event.button === 0) startPan(event.pointerId, { x: event.clientX, y: event.clientY });
