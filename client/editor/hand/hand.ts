@@ -16,6 +16,8 @@ const AFTER_HOLD_MS = 700;
 const AFTER_SPAWN_MS = 250;
 const MENU_MS = 2000;
 const SAID_MS = 1200;
+/** Of a pen's move, its end included. */
+const PEN_POINTS = 3;
 
 interface Gesture {
   readonly id: number;
@@ -261,6 +263,13 @@ export function createHand(ctx: EditorContext): EditorHand {
     else mouseDown(event);
   }
 
+  /** A pen draws finer than frames come; each point is a look at the ground, so that only the last ones count. */
+  function paintTo(event: PointerEvent): void {
+    const isPen = event.pointerType === 'pen';
+    const before = isPen ? event.getCoalescedEvents().slice(-PEN_POINTS, -1) : [];
+    for (const { clientX, clientY } of [...before, event]) rooms.brush.move(clientX, clientY);
+  }
+
   function onMove(event: PointerEvent): void {
     if (own.has(event) || !state.active) return;
     const { clientX: x, clientY: y, pointerId: id, buttons, pointerType } = event;
@@ -281,10 +290,13 @@ export function createHand(ctx: EditorContext): EditorHand {
     }
     if (rooms.notes.move(event)) return;
     if (stroke) {
-      if (stroke.pointer === id) rooms.brush.move(x, y);
+      if (stroke.pointer === id) paintTo(event);
     } else if (drag) {
       if (drag.pointer === id) drag.move(x, y);
-    } else if (!buttons && pointerType !== 'touch') hoverSoon(x, y, pointerType === 'pen');
+    } else if (!buttons && pointerType !== 'touch') {
+      if (mouse && pointerType === 'pen') learn('pen');
+      hoverSoon(x, y, pointerType === 'pen');
+    }
   }
 
   function onUp(event: PointerEvent): void {
@@ -301,7 +313,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     const isLost = type === 'pointercancel';
     if (gesture?.id === id) endGesture();
     if (rooms.notes.end(event, isLost)) return;
-    if (stroke?.pointer === id) endStroke(!isLost);
+    if (stroke?.pointer === id) endStroke(!isLost || stroke.input === 'mouse');
     else if (drag?.pointer === id) endDrag(!isLost);
   }
 
@@ -451,9 +463,9 @@ export function createHand(ctx: EditorContext): EditorHand {
     },
 
     hoverInfo(x, y) {
-      if ((!state.active && !state.viewing) || stroke || drag || heldBrush()) return null;
-      rooms.notes.hoverAt(state.tool === 'note' ? null : [x, y]);
-      const found = tourAt(ctx, x, y);
+      const isFree = (state.active || state.viewing) && !stroke && !drag && !heldBrush();
+      rooms.notes.hoverAt(isFree && state.tool !== 'note' ? [x, y] : null);
+      const found = isFree ? tourAt(ctx, x, y) : null;
       rooms.panel.showPlace(found?.s ?? null);
       return found && hoverWords(ctx, found);
     },
