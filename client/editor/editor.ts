@@ -18,6 +18,7 @@ import { createHistory, variantOfBrush } from './document/history.ts';
 import { createTourFiles } from './files/tour-files.ts';
 import { createHand } from './hand/hand.ts';
 import type { TourEditorHost } from './host.ts';
+import { STALE } from './legs/leg-desk.ts';
 import { createLegs } from './legs/legs.ts';
 import { createRouteOnMap } from './map/route-on-map.ts';
 import { createNotes } from './notes/notes.ts';
@@ -159,14 +160,20 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     },
 
     async startAt(lon, lat, to) {
-      await open();
+      void open(); // the ground that it waits for is another tour's
       made.history.record({ isEdit: true });
       Object.assign(state, { doc: newRoute(), vid: 'main', sel: null, start: [lon, lat] });
       state.samples.clear();
+      made.route.drawPaint();
       changed();
       if (!to) return;
       made.panel.busy(t('finding the way…'));
-      await made.legs.addTerrain(made.legs.desk, to);
+      try {
+        await made.legs.addTerrain(made.legs.desk, to);
+      } catch (error) {
+        if (error === STALE) return;
+        host.toast((error as Error).message || t('that did not work'));
+      }
       made.panel.busy('');
       changed();
     },

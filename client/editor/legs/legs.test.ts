@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addVariant } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
 import { byId, legs, nodes, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { STALE } from './leg-desk.ts';
 import { append, endPoint } from './leg-writer.ts';
 import { byCover } from './map-legs.ts';
 import { metresApart } from './polyline.ts';
@@ -47,6 +49,15 @@ test('where the search fails, the way is drawn straight, and says why', async ()
   const [leg] = legs(state.doc);
   expect(leg.properties.router).toBeUndefined();
   expect(toasts).toHaveLength(1);
+});
+
+test('a way that is found once the tour has gone is laid into no other', async () => {
+  const { rooms, state } = fakeEditor();
+  state.start = beside(-2000);
+  const search = rooms.legs.addTerrain(rooms.legs.desk, beside(-1000));
+  state.doc = newRoute();
+  await expect(search).rejects.toBe(STALE);
+  expect(legs(state.doc)).toEqual([]);
 });
 
 test('a lift is ridden from its lower station, to which the route leads', async () => {

@@ -7,7 +7,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
 import type { EditorContext } from '../rooms.ts';
-import type { LegDesk, SampledRoute } from './leg-desk.ts';
+import { type LegDesk, type SampledRoute, STALE } from './leg-desk.ts';
 import { sampleLeg } from './leg-samples.ts';
 import { createMapLegs, type MapLegs } from './map-legs.ts';
 import { createTourRoads, type TourRoads } from './roads-near.ts';
@@ -16,7 +16,7 @@ import { createTerrainSearch, type TerrainSearch } from './terrain-search.ts';
 
 export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
   readonly addTerrain: AddTerrain;
-  /** Where a person's own legs go: the tour itself. */
+  /** Where a person's own legs go: the tour itself, for as long as the editor holds it. */
   readonly desk: LegDesk;
   /** Kept with the tour's own samples unless a reading has its own. */
   sample(leg: TourLeg, kept?: Map<string, SampledRoute>): SampledRoute;
@@ -48,25 +48,23 @@ export function createLegs(ctx: EditorContext): LegRoom {
   };
   const depthAt = ([lon, lat]: LonLat) => host.snowAt(lon, lat)?.depth ?? Number.NaN;
 
-  const desk: LegDesk = {
-    get doc() {
-      return state.doc;
-    },
-    get vid() {
-      return state.vid;
-    },
-    get start() {
-      return state.start;
-    },
-    set start(at) {
-      state.start = at;
-    },
-    samples: state.samples,
-    reading: null,
-    alive: () => {},
-    slice: async () => {},
-    wait: ({ promise }) => promise,
-  };
+  function openDesk(): LegDesk {
+    const { doc, vid, samples } = state;
+    return {
+      ...{ doc, vid, samples, reading: null },
+      get start() {
+        return state.start;
+      },
+      set start(at) {
+        state.start = at;
+      },
+      alive() {
+        if (state.doc !== doc) throw STALE;
+      },
+      slice: async () => {},
+      wait: ({ promise }) => promise,
+    };
+  }
   const search = createTerrainSearch(terrain, router);
   const addTerrain = createTerrainLegs({
     terrain,
@@ -76,7 +74,9 @@ export function createLegs(ctx: EditorContext): LegRoom {
   });
 
   return {
-    desk,
+    get desk() {
+      return openDesk();
+    },
     addTerrain,
     depthAt,
     readAgain,

@@ -160,6 +160,7 @@ export function createTerrainLegs({
     const plans = chain
       ? await plan(desk, { ...chain, coords }, via, brush, profile)
       : straightLegs(coords);
+    desk.alive();
     for (const [i, leg] of plans.entries()) {
       const router = leg.profile && { profile: leg.profile, risk: STEEP_RISK, v: 1 as const };
       if (i === 0 && brush && extendLast(desk, leg, router ? to : null)) continue;
