@@ -4,8 +4,6 @@ import type { GroundPoint } from '../map/drawn-ground.ts';
 export interface FallLine {
   /** Downhill: x, height and z in turns. */
   readonly points: readonly number[];
-  /** Metres from point to point. */
-  readonly step: number;
   /** 0 to 1, the same for the same place. */
   readonly phase: number;
   /** Mean rise over run. */
@@ -73,7 +71,7 @@ export function fallLines(
     const random = randomOf(i, j);
     const seed: GroundPoint = [(i + random()) * grid, (j + random()) * grid];
     const line = walkDown(seed, heightAt, walk);
-    return line ? [{ ...line, step: walk.step, phase: random(), fade }] : [];
+    return line ? [{ ...line, phase: random(), fade }] : [];
   });
 }
 
@@ -117,10 +115,12 @@ const BAND_M = 160;
 const GRID_M = 42;
 const MARK_M = 15;
 const MOST_CELLS = 5000;
+/** More cells than a range is wide. */
+const ROW = 1e5;
 
 /** Along a tour's legs. */
 export function bandAlong(lines: readonly (readonly GroundPoint[])[]): FallBand {
-  const near = new Map<string, [number, number, number]>();
+  const near = new Map<number, [number, number, number]>();
   const reach = Math.ceil(BAND_M / GRID_M);
   const mark = (x: number, z: number) => {
     const [gi, gj] = [Math.floor(x / GRID_M), Math.floor(z / GRID_M)];
@@ -128,8 +128,9 @@ export function bandAlong(lines: readonly (readonly GroundPoint[])[]): FallBand 
       for (let j = gj - reach; j <= gj + reach; j++) {
         const d = Math.hypot((i + 0.5) * GRID_M - x, (j + 0.5) * GRID_M - z);
         if (d > BAND_M) continue;
-        const cell = near.get(`${i},${j}`);
-        if (!cell) near.set(`${i},${j}`, [i, j, d]);
+        const key = i * ROW + j;
+        const cell = near.get(key);
+        if (!cell) near.set(key, [i, j, d]);
         else cell[2] = Math.min(cell[2], d);
       }
     }

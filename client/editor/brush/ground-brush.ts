@@ -8,7 +8,14 @@ import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { GroundBrush } from '../rooms.ts';
 import { createBrushGround } from './brush-ground.ts';
 import { type BrushStroke, beginStroke, endStroke, moveStroke } from './brush-walk.ts';
-import { bandAlong, bandAround, type FallLine, fallLines, heightsAround } from './fall-lines.ts';
+import {
+  bandAlong,
+  bandAround,
+  type FallBand,
+  type FallLine,
+  fallLines,
+  heightsAround,
+} from './fall-lines.ts';
 import { PaintMask, writeAttribute } from './paint-mask.ts';
 import { BRUSH_HEX, paintMaterial, plainColour } from './paint-material.ts';
 import { Streaks } from './streaks.ts';
@@ -105,15 +112,16 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   const route = new Streaks(scene, { order: 6, opacity: 0.75, lift: 3, width: 1.4 });
   let routeLines: Parameters<GroundBrush['setRoute']>[0] = [];
   let routeKey = '';
+  let band: FallBand | null = null;
   /** A few at a time: a long tour has thousands. */
   async function traceRoute(): Promise<void> {
-    const traced = routeLines;
-    const band = bandAlong(traced);
+    band ??= bandAlong(routeLines);
+    const own = band;
     const found: FallLine[] = [];
-    for (let from = 0; from < band.cells.length; from += ROUTE_SLICE) {
-      found.push(...fallLines(band, ground.heightAt, from, from + ROUTE_SLICE));
+    for (let from = 0; from < own.cells.length; from += ROUTE_SLICE) {
+      found.push(...fallLines(own, ground.heightAt, from, from + ROUTE_SLICE));
       await yieldTick();
-      if (traced !== routeLines) return;
+      if (own !== band) return;
     }
     if (found.length) route.show(found);
     else route.hide();
@@ -199,6 +207,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       if (key === routeKey) return;
       routeLines = lines;
       routeKey = key;
+      band = null;
       traceSoon();
     },
 

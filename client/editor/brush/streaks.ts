@@ -1,15 +1,25 @@
 // Draws fall lines as ribbons of some pixels.
-import { BufferGeometry, DoubleSide, Mesh, type Scene, ShaderMaterial, Vector2 } from 'three';
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  InstancedBufferAttribute,
+  InstancedBufferGeometry,
+  Mesh,
+  type Scene,
+  ShaderMaterial,
+  Vector2,
+} from 'three';
 import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { FallLine } from './fall-lines.ts';
-import { writeAttribute } from './paint-mask.ts';
 
-/** `shape`: metres of the line, its phase, turns a second and fade. */
+/** One ribbon a segment: `corner` is which end and which side, `along` each end's share of the line, `shape` the
+    line's phase, turns a second and fade. */
 const VERTEX = /* glsl */ `
-attribute vec3 other;
-attribute float side;
-attribute float along;
-attribute vec4 shape;
+attribute vec2 corner;
+attribute vec3 end;
+attribute vec2 along;
+attribute vec3 shape;
 uniform float exag;
 uniform float lift;
 uniform float width;
@@ -22,25 +32,25 @@ vec4 place(vec3 at, float metres) {
   return projectionMatrix * viewMatrix * vec4(at.x, at.y * exag + metres, at.z, 1.0);
 }
 void main() {
-  vec3 own = vec3(position.x, position.y * exag, position.z);
-  float metres = lift + 0.003 * distance(own, cameraPosition);
+  vec3 own = mix(position, end, corner.x);
+  float metres = lift + 0.003 * distance(vec3(own.x, own.y * exag, own.z), cameraPosition);
   vec4 a = place(position, metres);
-  vec4 b = place(other, metres);
+  vec4 b = place(end, metres);
   vec2 way = (b.xy / b.w - a.xy / a.w) * size;
   vec2 dir = length(way) > 1e-4 ? normalize(way) : vec2(1.0, 0.0);
-  a.xy += vec2(-dir.y, dir.x) * side * width / size * a.w;
-  gl_Position = a;
-  float u = along / shape.x;
+  gl_Position = corner.x < 0.5 ? a : b;
+  gl_Position.xy += vec2(-dir.y, dir.x) * corner.y * width / size * gl_Position.w;
+  float u = mix(along.x, along.y, corner.x);
   if (brush.z > 0.0) {
-    float f = fract(0.75 * u - seconds * shape.z + shape.y);
+    float f = fract(0.75 * u - seconds * shape.y + shape.x);
     float ends = smoothstep(0.0, 0.12, u) * (1.0 - smoothstep(0.85, 1.0, u));
-    float edge = 1.0 - smoothstep(0.6 * brush.z, brush.z, distance(position.xz, brush.xy));
+    float edge = 1.0 - smoothstep(0.6 * brush.z, brush.z, distance(own.xz, brush.xy));
     vAlpha = f * f * f * ends * edge;
   } else {
     float ends = smoothstep(0.0, 0.1, u) * (1.0 - smoothstep(0.86, 1.0, u));
-    vAlpha = ends * (0.25 + 0.75 * u) * shape.w;
+    vAlpha = ends * (0.25 + 0.75 * u) * shape.z;
   }
-  vAcross = side;
+  vAcross = corner.y;
 }`;
 
 const FRAGMENT = /* glsl */ `
@@ -91,42 +101,34 @@ export class Streaks {
 
   /** Around the brush they move; along a tour they are still. */
   show(lines: readonly FallLine[]): void {
-    const at: number[] = [];
-    const other: number[] = [];
-    const side: number[] = [];
-    const along: number[] = [];
-    const shape: number[] = [];
-    for (const { points, step, phase, steepness, fade } of lines) {
-      const count = points.length / 3 - 1;
+    const count = lines.reduce((sum, { points }) => sum + points.length / 3 - 1, 0);
+    const [from, to] = [new Float32Array(3 * count), new Float32Array(3 * count)];
+    const [along, shape] = [new Float32Array(2 * count), new Float32Array(3 * count)];
+    let i = 0;
+    for (const { points, phase, steepness, fade } of lines) {
+      const own = points.length / 3 - 1;
       const turns = 0.35 + Math.min(0.5, 0.5 * steepness);
-      for (let k = 0; k < count; k++) {
-        const a = points.slice(3 * k, 3 * k + 3);
-        const b = points.slice(3 * k + 3, 3 * k + 6);
-        // Seen from its other end, a point's sides are swapped.
-        for (const [isEnd, own] of [
-          [0, -1],
-          [0, 1],
-          [1, 1],
-          [1, 1],
-          [0, 1],
-          [1, -1],
-        ] as const) {
-          at.push(...(isEnd ? b : a));
-          other.push(...(isEnd ? a : b));
-          side.push(own);
-          along.push((k + isEnd) * step);
-          shape.push(count * step, phase, turns, fade);
-        }
+      from.set(points.slice(0, -3), 3 * i);
+      to.set(points.slice(3), 3 * i);
+      for (let k = 0; k < own; k++, i++) {
+        along.set([k / own, (k + 1) / own], 2 * i);
+        shape.set([phase, turns, fade], 3 * i);
       }
     }
-    const { geometry } = this.#mesh;
-    writeAttribute(geometry, 'position', at, 3);
-    writeAttribute(geometry, 'other', other, 3);
-    writeAttribute(geometry, 'side', side, 1);
-    writeAttribute(geometry, 'along', along, 1);
-    writeAttribute(geometry, 'shape', shape, 4);
-    geometry.setDrawRange(0, side.length);
-    this.#mesh.visible = side.length > 0;
+    const geometry = new InstancedBufferGeometry();
+    geometry.setIndex([0, 1, 2, 2, 1, 3]);
+    geometry.setAttribute(
+      'corner',
+      new BufferAttribute(Float32Array.of(0, -1, 0, 1, 1, -1, 1, 1), 2),
+    );
+    geometry.setAttribute('position', new InstancedBufferAttribute(from, 3));
+    geometry.setAttribute('end', new InstancedBufferAttribute(to, 3));
+    geometry.setAttribute('along', new InstancedBufferAttribute(along, 2));
+    geometry.setAttribute('shape', new InstancedBufferAttribute(shape, 3));
+    geometry.instanceCount = count;
+    this.#mesh.geometry.dispose();
+    this.#mesh.geometry = geometry;
+    this.#mesh.visible = count > 0;
   }
 
   /** `brush`: its place, and metres around it; for streaks that move. */
