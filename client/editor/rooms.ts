@@ -117,6 +117,8 @@ export interface GroundBrush {
 export interface EditorHand {
   /** White circles where the route was bent, and on its stops. */
   drawWaypoints(): void;
+  /** From 0 to 1. */
+  swellStops(share: number): void;
   /** One finger paints, and does not move the map. */
   readonly isBrushOn: boolean;
   setBrushOn(on: boolean): void;

@@ -425,6 +425,7 @@ export function createHand(ctx: EditorContext): EditorHand {
 
   return {
     drawWaypoints: () => dots.draw(drag),
+    swellStops: dots.swell,
 
     setBrushOn(on) {
       isBrushOn = on;

@@ -17,6 +17,7 @@ import type { WaypointDrag } from './waypoint-drag.ts';
 /** From a circle's middle to its button's, to the right and up. */
 const BUTTON_PX = { mouse: 20, touch: 32 };
 const KEEP_PX = 24;
+const DOT_PX = { usual: 16, swollen: 22 };
 const SAME_M = 5;
 const MOVED_M = 1;
 
@@ -24,6 +25,8 @@ export interface WaypointDots {
   readonly chosen: { readonly waypoint: TourWaypoint | null; readonly stop: TourNode | null };
   choose(thing: WaypointDots['chosen']): void;
   draw(drag?: WaypointDrag | null): void;
+  /** From 0 to 1. */
+  swell(share: number): void;
   /** The camera may have moved. */
   place(): void;
   isNearButton(x: number, y: number): boolean;
@@ -38,7 +41,11 @@ const NOTHING: WaypointDots['chosen'] = { waypoint: null, stop: null };
 
 export function createWaypointDots(ctx: EditorContext, hits: RouteHits): WaypointDots {
   const { host, rooms, state } = ctx;
-  const layer = new Draped(host.scene, { width: 1, dots: [0xffffff, 0x38bdf8], dotSize: 16 });
+  const layer = new Draped(host.scene, {
+    width: 1,
+    dots: [0xffffff, 0x38bdf8],
+    dotSize: DOT_PX.usual,
+  });
   layer.dots.renderOrder = 13;
   const { heightAt } = createDrawnGround(host);
   const button = h('button', 'te-x', '×');
@@ -140,6 +147,12 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
   return {
     draw,
     place,
+
+    swell(share) {
+      const { usual, swollen } = DOT_PX;
+      layer.dotMat.uniforms.size.value = usual + (swollen - usual) * share;
+    },
+
     deleteWaypoint,
     dismissStop,
 

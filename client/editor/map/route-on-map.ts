@@ -145,9 +145,11 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
   /** What a reading has just put on roads and stops; grows and shrinks once. */
   let pulsed: { readonly legs: ReadonlySet<string>; readonly startMs: number } | null = null;
 
+  const swellNow = () =>
+    pulsed ? Math.sin(Math.PI * Math.min(1, (clock.ticksMs() - pulsed.startMs) / PULSE_MS)) : 0;
+
   function drawRoads(way: readonly TourLeg[]): void {
-    const share = pulsed ? Math.min(1, (clock.ticksMs() - pulsed.startMs) / PULSE_MS) : 0;
-    const swell = Math.sin(Math.PI * share);
+    const swell = swellNow();
     const isShown = state.active || state.viewing;
     const onRoads = way.filter(({ properties }) => isShown && properties.ref?.kind === 'road');
     const polys = onRoads.map((leg) => ({
@@ -271,8 +273,8 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
       step();
     },
 
-    pulse(onRoads) {
-      if (isReduced() || !onRoads.size) return;
+    pulse(onRoads, stops) {
+      if (isReduced()) return;
       const own = { legs: onRoads, startMs: clock.ticksMs() };
       pulsed = own;
       const step = () => {
@@ -280,6 +282,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
         if (clock.ticksMs() - own.startMs >= PULSE_MS) pulsed = null;
         else clock.nextFrame(step);
         drawRoads(path(state.doc, state.vid));
+        rooms.hand.swellStops(stops.size ? swellNow() : 0);
         host.poke();
       };
       step();
