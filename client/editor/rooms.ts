@@ -84,8 +84,6 @@ export interface RouteOnMap {
 export interface GroundBrush {
   /** A stroke is under way. */
   readonly active: boolean;
-  /** Where the brush touches the ground. */
-  readonly dot: readonly [x: number, z: number] | null;
   /** False where there is no ground under the point, as all points in CSS pixels of the window. */
   begin(x: number, y: number, brush?: Brush): boolean;
   move(x: number, y: number): void;

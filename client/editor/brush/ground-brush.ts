@@ -49,7 +49,6 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   disc.renderOrder = 8;
   disc.visible = false;
   scene.add(disc);
-  let shownAt: GroundPoint | null = null;
 
   function setBrush(next: Brush): void {
     brush = next;
@@ -59,7 +58,6 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   function showDisc(at: GroundPoint, radius: number): void {
     const [x, z] = at;
     const middle = ground.heightAt(x, z);
-    shownAt = at;
     disc.visible = Number.isFinite(middle);
     if (!disc.visible) return;
     const rim = (k: number, r: number) => {
@@ -99,7 +97,6 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
 
   function flowOff(): void {
     disc.visible = false;
-    shownAt = null;
     if (!flowAt) return;
     flowAt = null;
     traced = null;
@@ -138,14 +135,9 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       return stroke !== null;
     },
 
-    get dot() {
-      return stroke?.dot ?? shownAt;
-    },
-
     begin(x, y, wanted = brush) {
       mask?.dispose();
       disc.visible = false;
-      shownAt = null;
       const hit = ground.pick(x, y);
       if (!hit) return false;
       setBrush(wanted);

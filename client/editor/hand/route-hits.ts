@@ -30,12 +30,6 @@ export interface RouteHit {
 }
 
 export interface RouteHits {
-  routeAt(
-    x: number,
-    y: number,
-    px: number,
-    wanted?: (part: { leg: TourLeg; isOnWay: boolean }) => boolean,
-  ): RouteHit | null;
   /** A stretch that can be bent: of the main line, read from paint that is read again. */
   bendAt(x: number, y: number, px: number): RouteHit | null;
   waypointAt(x: number, y: number, px: number): TourWaypoint | null;
@@ -164,7 +158,6 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
   }
 
   return {
-    routeAt,
     stops,
     bendAt: (x, y, px) => routeAt(x, y, px, ({ leg, isOnWay }) => isOnWay && canBend(leg)),
     waypointAt: (x, y, px) =>

@@ -21,14 +21,16 @@ const DOT_PX = { usual: 16, swollen: 22 };
 const SAME_M = 5;
 const MOVED_M = 1;
 
+interface Chosen {
+  readonly waypoint: TourWaypoint | null;
+  readonly stop: TourNode | null;
+}
+
 export interface WaypointDots {
-  readonly chosen: { readonly waypoint: TourWaypoint | null; readonly stop: TourNode | null };
-  choose(thing: WaypointDots['chosen']): void;
+  choose(thing: Chosen): void;
   draw(drag?: WaypointDrag | null): void;
   /** From 0 to 1. */
   swell(share: number): void;
-  /** The camera may have moved. */
-  place(): void;
   isNearButton(x: number, y: number): boolean;
   /** Both answer whether there was one. */
   deleteWaypoint(waypoint: TourWaypoint | null): boolean;
@@ -37,7 +39,7 @@ export interface WaypointDots {
   redrape(): void;
 }
 
-const NOTHING: WaypointDots['chosen'] = { waypoint: null, stop: null };
+const NOTHING: Chosen = { waypoint: null, stop: null };
 
 export function createWaypointDots(ctx: EditorContext, hits: RouteHits): WaypointDots {
   const { host, rooms, state } = ctx;
@@ -146,7 +148,6 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
 
   return {
     draw,
-    place,
 
     swell(share) {
       const { usual, swollen } = DOT_PX;
@@ -155,10 +156,6 @@ export function createWaypointDots(ctx: EditorContext, hits: RouteHits): Waypoin
 
     deleteWaypoint,
     dismissStop,
-
-    get chosen() {
-      return chosen;
-    },
 
     choose(thing) {
       if (thing.waypoint === chosen.waypoint && thing.stop?.id === chosen.stop?.id) return;
