@@ -6,7 +6,7 @@ import { byId, isNode, legs, variantBrush, waypoints } from '../../route/documen
 import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
 import { isRide } from '../../route/stats/pace.ts';
-import { anchorCount } from '../../route/strokes/anchors.ts';
+import { ownCount } from '../../route/strokes/anchors.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { ScreenPoint } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -127,7 +127,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
   function canBend({ properties: own }: TourLeg): boolean {
     const isOwn = own.variant === 'main' && !own.back && !isRide(own);
     const isOnPiste = own.ref !== undefined && own.ref.kind !== 'road';
-    return isOwn && !isOnPiste && own.by === 'paint' && own.after === anchorCount(state.doc);
+    return isOwn && !isOnPiste && own.by === 'paint' && own.after === ownCount(state.doc);
   }
 
   const isShown = () => state.active && state.view === 'edit';

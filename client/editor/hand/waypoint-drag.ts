@@ -13,7 +13,7 @@ import { addWaypoint } from '../../route/document/paint.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, unsnappedRoads, waypoints } from '../../route/document/read.ts';
 import type { TourLeg, TourNode, TourWaypoint } from '../../route/document/types.ts';
-import { anchorCount, liveStrokes } from '../../route/strokes/anchors.ts';
+import { liveStrokes, ownCount } from '../../route/strokes/anchors.ts';
 import { lineOf, metresApart, project } from '../legs/polyline.ts';
 import type { NearRoad } from '../legs/roads-near.ts';
 import type { EditorContext, MapLine, Step } from '../rooms.ts';
@@ -132,7 +132,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
       if (kind !== 'fixed') return !place || metresApart(place, at) > WP.UNBAG_M;
       return !(ownRoad && a <= s0 + 1 && b >= s0 - 1);
     });
-    const radius = strokeRadiusNear(liveStrokes(doc, anchorCount(doc)), at);
+    const radius = strokeRadiusNear(liveStrokes(doc, ownCount(doc)), at);
     return { roads, profile, s0, stops: [...own, ...others], radius };
   }
 

@@ -5,18 +5,23 @@ import type { Brush, TourDocument, TourLeg, TourStroke } from '../document/types
 
 export const isPaint = ({ properties }: TourLeg): boolean => properties.by === 'paint';
 
-/** The number of the person's own legs. Painted legs that were changed by hand become own ones first. */
+const isChangedPaint = (leg: TourLeg): boolean => {
+  const { back, auto, mode } = leg.properties;
+  return isPaint(leg) && Boolean(back || (auto && auto !== mode));
+};
+
+/** The number of the person's own legs, with the painted ones that were changed by hand. */
+export const ownCount = (document: TourDocument, variantId = 'main'): number =>
+  legs(document, variantId).filter(
+    (leg) => isChangedPaint(leg) || !(isPaint(leg) || leg.properties.cut),
+  ).length;
+
+/** The same, and painted legs that were changed by hand are own ones from then on. */
 export function anchorCount(document: TourDocument, variantId = 'main'): number {
-  const all = legs(document, variantId);
-  for (const leg of all) {
-    const { back, auto, mode } = leg.properties;
-    if (!isPaint(leg) || !(back || (auto && auto !== mode))) continue;
-    delete leg.properties.by;
-    delete leg.properties.after;
-    delete leg.properties.auto;
-    delete leg.properties.cut;
+  for (const leg of legs(document, variantId).filter(isChangedPaint)) {
+    for (const name of ['by', 'after', 'auto', 'cut'] as const) delete leg.properties[name];
   }
-  return all.filter((leg) => !isPaint(leg) && !leg.properties.cut).length;
+  return ownCount(document, variantId);
 }
 
 const paintedWith = (document: TourDocument, brush: Brush): TourStroke[] =>
