@@ -122,7 +122,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     if (!ended) return;
     if (!isKept) ended.giveUp();
     else if (!ended.aim && !ended.waypoint && !ended.stop) lastSpawnMs = runtime.ticksMs();
-    if (isKept) void ended.release().then(() => dots.draw());
+    if (isKept) void ended.release().then(() => dots.draw(drag));
     dots.draw();
   }
 
