@@ -57,8 +57,13 @@ export function keepDraft(device: Device, takenBy: TourDocument): void {
   }
 }
 
+/** What this page wrote last. While it stands there no draft is lost, and none needs to be read. */
+let written = { id: '', text: '' };
+
 /** A draft that another tab has written meanwhile joins the kept ones first. */
 export function writeDraft(device: Device, { doc, start }: TourDraft): boolean {
-  keepDraft(device, doc);
-  return device.local.write(DRAFT_KEY, JSON.stringify({ doc, start }));
+  const { id } = doc.velmora;
+  if (id !== written.id || device.local.read(DRAFT_KEY) !== written.text) keepDraft(device, doc);
+  written = { id, text: JSON.stringify({ doc, start }) };
+  return device.local.write(DRAFT_KEY, written.text);
 }
