@@ -1,8 +1,11 @@
+import { Scene } from 'three';
 import { expect, test } from 'vitest';
 import type { GroundPoint } from '../map/drawn-ground.ts';
 import type { BrushGround } from './brush-ground.ts';
 import { beginStroke, endStroke, moveStroke } from './brush-walk.ts';
 import { bandAlong, fallLines } from './fall-lines.ts';
+import { PaintMask } from './paint-mask.ts';
+import { paintMaterial } from './paint-material.ts';
 
 /** Seen straight from above, a metre a pixel; `heightAt` is a ridge along z = 0. */
 const ridge: BrushGround = {
@@ -34,6 +37,28 @@ test('where the pointer slips over a crest, the brush stays on the side that it 
   expect(stroke.guarded).toBeGreaterThan(0);
   expect(stroke.pts.every(([, z]: GroundPoint) => z >= 0)).toBe(true);
   expect(stroke.dot[1]).toBeLessThan(20);
+});
+
+test('paint over ground that has yet to come is there once it has', () => {
+  const scene = new Scene();
+  let heightM = Number.NaN;
+  const mask = new PaintMask(scene, paintMaterial('A', 0.3), 50, () => heightM);
+  const drawn = () => scene.children.filter(({ visible }) => visible).length;
+  mask.path([
+    [0, 0],
+    [400, 0],
+  ]);
+  mask.build();
+  expect(drawn()).toBe(0);
+  heightM = 2000;
+  mask.redrape();
+  expect(mask.build(() => true)).toBe(true);
+  const all = drawn();
+  expect(all).toBeGreaterThan(0);
+  mask.redrape();
+  expect(mask.build(() => true)).toBe(false);
+  expect(mask.build()).toBe(true);
+  expect(drawn()).toBe(all);
 });
 
 test('streaks run downhill, and stay where they were when the tour grows', () => {

@@ -27,6 +27,8 @@ const SECTORS = 36;
 const FLOW = { radii: 10, least: 400, most: 3000 };
 const ROUTE_QUIET_MS = 250;
 const GROUND_QUIET_MS = 900;
+/** Of a frame, for paint whose ground has changed. */
+const TRAILS_MS = 4;
 /** Cells of the ground that are traced without a pause. */
 const ROUTE_SLICE = 60;
 
@@ -206,7 +208,10 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
     frame(w, h, _pixelRatio, exag) {
       for (const material of [live, ...Object.values(trailOf)]) material.uniforms.exag.value = exag;
       mask?.build();
-      for (const trail of trails.values()) trail.build();
+      const lateMs = runtime.ticksMs() + TRAILS_MS;
+      const isLate = () => runtime.ticksMs() > lateMs;
+      const built = [...trails.values()].map((trail) => trail.build(isLate));
+      if (built.includes(false)) runtime.nextFrame(() => host.poke());
       route.frame(w, h, exag);
       if (!flowAt || !traced) return;
       flow.frame(w, h, exag, runtime.ticksMs() / 1000, [flowAt, traced.radius]);

@@ -27,7 +27,8 @@ export class PaintMask {
   /** Metres between grid points. */
   readonly #step: number;
   readonly #points = new Map<number, GridPoint>();
-  readonly #squares = new Map<number, Mesh<BufferGeometry, ShaderMaterial>>();
+  /** Null for one without ground so far. */
+  readonly #squares = new Map<number, Mesh<BufferGeometry, ShaderMaterial> | null>();
   readonly #dirty = new Set<number>();
   #origin: GroundPoint | null = null;
 
@@ -88,10 +89,14 @@ export class PaintMask {
     }
   }
 
-  /** Once a frame. */
-  build(): void {
-    for (const key of this.#dirty) this.#buildSquare(key);
-    this.#dirty.clear();
+  /** Once a frame. False while squares that are drawn already wait, since it is late. */
+  build(isLate: () => boolean = () => false): boolean {
+    for (const key of this.#dirty) {
+      if (this.#squares.get(key) && isLate()) continue;
+      this.#buildSquare(key);
+      this.#dirty.delete(key);
+    }
+    return !this.#dirty.size;
   }
 
   /** The ground is another: all heights are read again at the next `build`. */
@@ -102,6 +107,7 @@ export class PaintMask {
 
   dispose(): void {
     for (const mesh of this.#squares.values()) {
+      if (!mesh) continue;
       this.#scene.remove(mesh);
       mesh.geometry.dispose();
     }
@@ -143,6 +149,7 @@ export class PaintMask {
   #write(key: number, positions: readonly number[], alphas: readonly number[]): void {
     let mesh = this.#squares.get(key);
     if (!mesh) {
+      this.#squares.set(key, null);
       if (!positions.length) return;
       mesh = new Mesh(new BufferGeometry(), this.#material);
       mesh.frustumCulled = false;
