@@ -80,6 +80,8 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
 
   const flow = new Streaks(scene, { order: 12, opacity: 0.85, lift: 3.5, width: 1.6 });
   let traced: { readonly at: GroundPoint; readonly radius: number } | null = null;
+  /** The ground has changed since. */
+  let isStale = false;
   let flowAt: GroundPoint | null = null;
   let cancelFrame: (() => void) | null = null;
 
@@ -91,8 +93,9 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       traced &&
       Math.hypot(at[0] - traced.at[0], at[1] - traced.at[1]) <= 0.5 * traced.radius &&
       Math.abs(radius - traced.radius) <= 0.25 * traced.radius;
-    if (isNear && flow.isShown) return;
+    if (isNear && flow.isShown && !isStale) return;
     traced = { at, radius };
+    isStale = false;
     const heightAt = heightsAround(at, radius, ground.heightAt);
     flow.show(fallLines(bandAround(at, radius), heightAt));
   }
@@ -225,7 +228,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       mask?.redrape();
       for (const trail of trails.values()) trail.redrape();
       // While ground comes in, the streaks under the hand stay until the brush has moved on.
-      if (!stroke) traced = null;
+      if (!stroke) isStale = true;
       if (routeLines.length) traceLater();
     },
   };
