@@ -26,6 +26,8 @@ const ROADS_M = 600;
 const ON_ROUTE_M = 40;
 const SAME_ROAD_M = 50;
 const LIFT_PX = { mouse: 14, touch: 22, pen: 22 };
+/** After so long a drag does without the roads around it, and without heights. */
+const PATIENCE_MS = 1200;
 const TOLD_MS = 2200;
 const LOST_LIFT_MS = 2600;
 
@@ -111,10 +113,12 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
 
   async function prepare() {
     const main = legs(doc, 'main').flatMap(({ geometry }) => geometry.coordinates);
-    const [found] = await Promise.all([
-      rooms.legs.near(main.length ? main : [from], ROADS_M),
-      terrain.ensure(main),
-    ]);
+    let found: readonly NearRoad[] = [];
+    const near = rooms.legs.near(main.length ? main : [from], ROADS_M).then((roads) => {
+      found = roads;
+    });
+    const patience = new Promise<void>((resolve) => host.runtime.after(PATIENCE_MS, resolve));
+    await Promise.race([Promise.all([near, terrain.ensure(main)]), patience]);
     const roads = found.filter(
       ({ restricted, group, sac }) => !restricted && (group !== 'path' || (sac >= 1 && sac <= 3)),
     );
