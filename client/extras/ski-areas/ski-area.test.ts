@@ -52,6 +52,14 @@ test('the small area in a large one is the one that is meant', () => {
   expect(areaAt([large, small], 11.06, 47)).toBeNull();
 });
 
+test('outlines elsewhere are not even decoded', () => {
+  const elsewhere = Object.defineProperty(square(100, { bb: [6, 45, 6.1, 45.1] }), 'rings', {
+    get: () => expect.unreachable(),
+  });
+  const here = square(50);
+  expect(areaAt([elsewhere, here], 11, 47)).toBe(here);
+});
+
 test.each([
   ['its own id', { sid: 'a1', area: 'Other' }, true],
   ['its name in other letters', { sid: 'b2', area: 'SQUÄRE!' }, true],

@@ -121,17 +121,15 @@ export function pointInRing(lon: number, lat: number, ring: Ring): boolean {
   return isInside;
 }
 
-export function inArea(
-  { bb: [west, south, east, north], rings }: SkiArea,
-  lon: number,
-  lat: number,
-) {
+export function inArea(area: SkiArea, lon: number, lat: number): boolean {
+  const [west, south, east, north] = area.bb;
   const isNear =
     lon >= west - BOX_MARGIN &&
     lon <= east + BOX_MARGIN &&
     lat >= south - BOX_MARGIN &&
     lat <= north + BOX_MARGIN;
-  return isNear && rings.some((ring) => pointInRing(lon, lat, ring));
+  // The first look at its rings decodes them.
+  return isNear && area.rings.some((ring) => pointInRing(lon, lat, ring));
 }
 
 /** The smallest area there, since a small one may lie in a large one. */
