@@ -19,8 +19,10 @@ test('a question along a very long way is answered in full, and only from its ow
       url === './index'
         ? { tiles: Object.fromEntries(listed.map((key) => [key, { bytes: 99 }])) }
         : url.slice(2),
-    decode: String,
+    decode: (name) => [name], // some tiles are lists of their own
   });
-  expect(await tilesNear(files, 'alps', [...way, [Number.NaN, 0]], 0.02)).toEqual(keys);
+  expect(await tilesNear(files, 'alps', [...way, [Number.NaN, 0]], 0.02)).toEqual(
+    keys.map((key) => [key]),
+  );
   expect(await tilesNear(files, 'alps', [[Number.NaN, 0]], 0.02)).toEqual([]);
 });

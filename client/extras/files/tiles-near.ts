@@ -36,5 +36,5 @@ export async function tilesNear<Tile>(
   files.readers.add(question);
   await Promise.all(wanted.map((key) => files.loadTile(region, key, index)));
   files.readers.delete(question);
-  return wanted.flatMap((key) => files.tiles.get(key) ?? []);
+  return wanted.map((key) => files.tiles.get(key)).filter((tile) => tile !== undefined);
 }
