@@ -2,7 +2,7 @@
 import { h } from '../../core/dom.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { signCard } from '../cards/sign-card.ts';
-import { isNear, tilesNear } from '../files/tiles-near.ts';
+import { closeTo, tilesNear } from '../files/tiles-near.ts';
 import type { ParkingRecord } from '../roads/road-tile.ts';
 import type { RoadsLayer, RoadTile } from '../roads/roads-layer.ts';
 import { createSignLayer, type SignSource } from '../signs/create-sign-layer.ts';
@@ -93,9 +93,7 @@ export function createCarParks(
       const region = host.region();
       if (!region) return [];
       const tiles = await tilesNear(files, region, points, NEAR_DEG);
-      return tiles.flatMap(({ parking }) =>
-        parking.filter((park) => isNear(points, park, NEAR_DEG)),
-      );
+      return tiles.flatMap(({ parking }) => parking).filter(closeTo(points, NEAR_DEG));
     },
   };
 }

@@ -11,11 +11,28 @@ function degreesAway([w, s, e, n]: GeoBox, [lon, lat]: LonLat): number {
   return Math.hypot(east, north);
 }
 
-export const isNear = (
+/**
+ * Tells whether a place lies so close to any of the points. A drawn tour has thousands of them, and its tiles
+ * thousands of places, most of which lie off the box around them all.
+ */
+export function closeTo(
   points: readonly LonLat[],
-  { lon, lat }: { readonly lon: number; readonly lat: number },
   degrees: number,
-): boolean => points.some(([x, y]) => Math.hypot(lon - x, lat - y) <= degrees);
+): (place: { readonly lon: number; readonly lat: number }) => boolean {
+  let [west, south, east, north] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const [lon, lat] of points) {
+    if (lon < west) west = lon;
+    if (lon > east) east = lon;
+    if (lat < south) south = lat;
+    if (lat > north) north = lat;
+  }
+  return ({ lon, lat }) =>
+    lon >= west - degrees &&
+    lon <= east + degrees &&
+    lat >= south - degrees &&
+    lat <= north + degrees &&
+    points.some(([x, y]) => Math.hypot(lon - x, lat - y) <= degrees);
+}
 
 /** Without those that could not be had. Never rejects. */
 export async function tilesNear<Tile>(

@@ -12,7 +12,7 @@ import {
   type TileIndex,
   type TileReader,
 } from '../files/tile-files.ts';
-import { isNear, tilesNear } from '../files/tiles-near.ts';
+import { closeTo, tilesNear } from '../files/tiles-near.ts';
 import { hasLeft, tilesAround } from '../files/wanted-tiles.ts';
 import type { SignSource } from './create-sign-layer.ts';
 import type { Sign, SignHost } from './sign-layer.ts';
@@ -177,7 +177,7 @@ export function createSignTiles<Item extends Sign>(
       const region = host.region();
       if (!region) return [];
       const tiles = await tilesNear(files, region, points, NEAR_DEG);
-      return tiles.flat().filter((sign) => isNear(points, sign, NEAR_DEG));
+      return tiles.flat().filter(closeTo(points, NEAR_DEG));
     },
   };
 }
