@@ -43,7 +43,8 @@ export async function tilesNear<Tile>(
 ): Promise<Tile[]> {
   const places = points.filter((point) => point.every(Number.isFinite));
   const index = places.length ? await files.loadIndex(region) : null;
-  if (!index) return [];
+  // Another range may have come by now, whose files are not to go for this one's.
+  if (!index || index !== files.index) return [];
   const wanted = [...index.boxes]
     .filter(([, box]) => places.some((point) => degreesAway(box, point) <= degrees))
     .map(([key]) => key);
