@@ -77,7 +77,11 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
       },
       setOn(next) {
         on = next;
-        if (on) void list();
+        if (!on) return;
+        // Whoever switches them on waits for no pause, and is told when that fails too.
+        isToldMissing = false;
+        files.retry();
+        void list();
       },
       relocate() {
         files.relocate();
