@@ -34,7 +34,7 @@ export function createSkiAreaHost(
   ctx: ShellContext,
   { weather, extras }: SkiAreaParts,
 ): SkiAreaController {
-  const { $, S, map, neighbours, news, panelRoom, runtime } = ctx;
+  const { $, S, map, mqPhone, neighbours, news, panelRoom, runtime } = ctx;
   const sheet = $('sheetSkiArea');
   const onMap = mapForExtras(ctx);
 
@@ -67,8 +67,8 @@ export function createSkiAreaHost(
 
     webcams: extras.webcams,
     openWebcam(slug) {
-      // On phones its card would open under the panel.
-      ctx.closeSheet('sheetSkiArea');
+      // On phones its card would open under the panel. Elsewhere it stands beside it, and the next is a click away.
+      if (mqPhone.matches) ctx.closeSheet('sheetSkiArea');
       extras.openWebcam(slug);
     },
     stations: () => S.stations?.stations ?? [],
