@@ -40,7 +40,7 @@ export function toiletCard(toilet: WcRecord, face: SignFace, groundM: number): S
       [t('fee'), feeOf(flags, t('not mapped'))],
       [t('wheelchair'), wheelchair(flags)],
       [t('operator'), op],
-      [t('ski area'), ski],
+      [t('ski area'), ski || (flags & WC.SKI ? t('yes') : '')],
       [t('elevation'), aboutHeight(groundM)],
     ]),
     warning: [

@@ -37,5 +37,7 @@ test('toilets stand a step from the one before, and those in ski areas come firs
       ['ski area', 'Sölden'],
     ],
   });
+  const unnamed = toiletCard({ ...toilets[0]!, ski: '' }, letterFace('WC', '#fff'), Number.NaN);
+  expect(unnamed.rows).toContainEqual(['ski area', 'yes']);
   expect(decodeWcTile(null, place)).toEqual([]);
 });
