@@ -90,6 +90,8 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
   let panel: WeatherPanel | null = null;
   /** The heights are no longer waited for. */
   let isLate = false;
+  /** What the weather was last shown for. */
+  let shownFor = '';
 
   function paintSnow(): void {
     const found = areaSnow(area, api.snowAt);
@@ -120,12 +122,19 @@ export function snowSection(api: SnowApi, area: SkiArea, life: AbortSignal): Sno
     };
   }
 
-  /** Its heights stay as they were first known: each change would ask for another weather. */
+  /**
+   * Its heights stay as they were first known: each change would ask for another weather. So would the same once
+   * more, where the service has failed.
+   */
   function showWeather(): void {
-    if (!range && !isLate) return;
+    if (!panel || (!range && !isLate)) return;
     const [lon, lat] = area.c;
     const ele = range ? Math.round((range[0] + range[1]) / 2) : Number.NaN;
-    panel?.show({ lat, lon, ele, heights: heightChips(range), ours: ours() });
+    const depth = ours();
+    const now = `${ele} ${depth.key}`;
+    if (now === shownFor) return;
+    shownFor = now;
+    panel.show({ lat, lon, ele, heights: heightChips(range), ours: depth });
   }
 
   async function makeWeather(): Promise<void> {

@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
 import { createPass } from '../passes/pass.ts';
 import { sizeWords } from './panel.ts';
 import { covering } from './panel-reports.ts';
-import { areaSnow, depthPoints, heightChips } from './panel-snow.ts';
+import { areaSnow, depthPoints, heightChips, snowSection } from './panel-snow.ts';
 import { decodeArea } from './ski-area.ts';
 
 /** About two kilometres wide. */
@@ -64,6 +65,35 @@ test('only areas with some relief have weather at three heights', () => {
     ['Middle', 1920, true],
     ['Base', 1480, undefined],
   ]);
+});
+
+test('a weather service in trouble is not asked again with every move of the map', async () => {
+  vi.stubGlobal('document', { createElement: () => ({ append() {} }) });
+  const clock = fakeRuntime();
+  const show = vi.fn();
+  const runs: LineFeature[] = [];
+  const { refresh } = snowSection(
+    {
+      clock,
+      heightAt: () => 2000,
+      snowAt: () => null,
+      date: () => null,
+      fmtSnow: String,
+      runs: () => runs,
+      depthSeries: async () => [],
+      weatherPanel: async () => ({ show, clear() {}, repaint() {}, key: '', dispose() {} }),
+    },
+    area,
+    new AbortController().signal,
+  );
+  await clock.advance(20_000);
+  refresh();
+  expect(show).toHaveBeenCalledTimes(1);
+  const line = { lon: Float64Array.of(11, 11.001), lat: Float64Array.of(47, 47) };
+  runs.push({ sid: 'a1', area: '', difficulty: 'easy', ...line } as LineFeature);
+  refresh();
+  refresh();
+  expect(show).toHaveBeenCalledTimes(2);
 });
 
 test('passes are listed from what covers all to what covers a part', () => {
