@@ -58,7 +58,11 @@ export function stopCard(
         clock,
         sites,
         read: fetchJSON,
-        show: (departures) => board.replaceChildren(...boardOf(departures, clock.nowMs())),
+        show(departures) {
+          const next = h('div', '', ...boardOf(departures, clock.nowMs()));
+          // Screen readers read out whatever is put there.
+          if (next.innerHTML !== board.innerHTML) board.replaceChildren(...next.childNodes);
+        },
       });
     },
     ended: () => end(),
