@@ -2,16 +2,19 @@ import { expect, labIn, test } from '../harness.ts';
 
 const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
 
+const widthOf = (picture: HTMLElement | SVGElement) => (picture as HTMLImageElement).naturalWidth;
+
 test('the times of a webcam are pulled along, and its sheet down until it closes', async ({
   open,
 }) => {
   const page = await open({ viewport: { width: 390, height: 844 }, hasTouch: true });
   const asked: string[] = [];
+  let isOffline = true;
   // It writes once an hour.
   await page.route('**/webcam/**', (route) => {
     const [, name = ''] = /eisgrat\/(.+)\.jpg$/.exec(route.request().url()) ?? [];
     asked.push(name);
-    const isThere = !/30_/.test(name);
+    const isThere = !isOffline && !/30_/.test(name);
     return route.fulfill(
       isThere ? { contentType: 'image/gif', body: PIXEL } : { status: 404, body: '' },
     );
@@ -20,6 +23,13 @@ test('the times of a webcam are pulled along, and its sheet down until it closes
   await lab.load<typeof import('./webcam-card.page.ts')>('e2e/extras/webcam-card.page.ts').open();
   const caption = page.locator('.cam-head small');
   expect(await caption.textContent()).toBe('live now');
+  const offline = page.getByText('this webcam is offline right now');
+  await offline.waitFor();
+  isOffline = false;
+  await page.getByText('live', { exact: true }).click();
+  await expect.poll(() => page.locator('.cam-picture img').evaluate(widthOf)).toBe(1);
+  expect(await offline.isVisible()).toBe(false);
+  expect(asked.splice(0)).toEqual(['current/400', 'current/400']);
 
   const times = await page.locator('.cam-times').boundingBox();
   if (!times) throw new Error('no strip');
@@ -34,7 +44,7 @@ test('the times of a webcam are pulled along, and its sheet down until it closes
   await expect
     .poll(() => page.locator('.cam-times :disabled').allTextContents())
     .toEqual(['11:30']);
-  expect(asked).toEqual(['current/400', '2027/01/20/1130_la', '2027/01/20/1100_la']);
+  expect(asked).toEqual(['2027/01/20/1130_la', '2027/01/20/1100_la']);
 
   const card = page.locator('#ovCard');
   const heightPx = async () => (await card.boundingBox())?.height ?? 0;

@@ -64,12 +64,14 @@ export function webcamCard(
     shown = next;
     const { sel, big, isGone } = shown;
     const src = webcamSrc(cam, source, sel, big);
-    // The same picture is never asked for twice in a row.
-    if (!isGone && image.getAttribute('src') !== src) {
+    if (isGone) {
+      figure.classList.remove('busy');
+      image.removeAttribute('src'); // whoever chooses it again asks again
+    } else if (image.getAttribute('src') !== src) {
+      // The same picture is never asked for twice in a row.
       figure.classList.add('busy');
       image.src = src;
     }
-    if (isGone) figure.classList.remove('busy');
     image.hidden = isGone;
     words.hidden = !isGone;
     words.textContent = sel
