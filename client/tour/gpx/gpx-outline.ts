@@ -111,9 +111,9 @@ function thinned(line: Line, most: number): Line {
 export function outlineOf({ name, segs }: ParsedGpx): GpxOutline {
   const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
   const length = measured.reduce((sum, each) => sum + each.lengthM, 0);
-  const shortestM =
-    measured.map((each) => each.lengthM).sort((a, b) => b - a)[MOST_STRETCHES] ?? -1;
-  const drawn = measured.filter((each) => each.lengthM > shortestM);
+  const longestFirst = measured.toSorted((a, b) => b.lengthM - a.lengthM);
+  const longest = new Set(longestFirst.slice(0, MOST_STRETCHES));
+  const drawn = measured.filter((each) => longest.has(each));
   const stretches = drawn.map(({ lon, lat, ...each }): GpxStretch => {
     const share = Math.round((MOST_POINTS * each.lengthM) / (length || 1));
     const most = Math.max(FEWEST_POINTS, share + 2);

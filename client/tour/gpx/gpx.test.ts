@@ -31,6 +31,12 @@ test('draws a track of any number of points with some thousands, short parts wit
   expect(dense[0]!.L / length).toBeCloseTo(1, 2);
 });
 
+test('draws the longest of very many parts, also when all are as long', () => {
+  const segs = [...Array.from({ length: 1200 }, () => walk(2)), walk(5)];
+  const { stretches } = outlineOf({ name: '', segs });
+  expect([stretches.length, stretches.at(-1)!.lat.length]).toEqual([1000, 5]);
+});
+
 test('asks about some dozens of places of all parts', () => {
   const probesOf = (...segs: ParsedGpx['segs']) => outlineOf({ name: '', segs }).probes;
   expect(probesOf(walk(5), walk(4))).toHaveLength(9);
