@@ -37,6 +37,13 @@ export function createMeasuring(
     if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
   }
 
+  /** A tour that is on show has the panel again. */
+  function leavePanel(): void {
+    const { tv, renderTourView } = neighbours.tourView;
+    if (tv.on && isOpen($('sheetMeasure'))) renderTourView();
+    else ctx.closeSheet('sheetMeasure');
+  }
+
   const getTool = loadOnce(async (): Promise<Measure> => {
     const [{ createMeasure }, { createMeasurePanel }, { profileStrip }] = await Promise.all([
       loadModule(() => import('../tour/measure/measure-tool.ts')),
@@ -68,11 +75,7 @@ export function createMeasuring(
         onTour: neighbours.tourEd === NO_TOUR_EDITOR ? undefined : drawTour,
         isTourShown: () => neighbours.tourView.tv.link,
       }),
-      onEnd() {
-        const { tv, renderTourView } = neighbours.tourView;
-        if (tv.on && isOpen($('sheetMeasure'))) renderTourView();
-        else ctx.closeSheet('sheetMeasure');
-      },
+      onEnd: leavePanel,
     });
   });
 
@@ -82,8 +85,7 @@ export function createMeasuring(
       tool ??= await getTool();
     } catch (error) {
       console.warn('the measure tool', error);
-      wanted = null;
-      ctx.closeSheet('sheetMeasure');
+      end();
       env.toast(t('A part of this page could not be loaded'));
       return;
     }
@@ -93,12 +95,13 @@ export function createMeasuring(
   }
 
   function end(): boolean {
-    const wasWanted = wanted !== null;
+    if (!wanted) return tool?.end() ?? false;
     wanted = null;
-    return tool?.end() || wasWanted;
+    leavePanel();
+    return true;
   }
 
-  news.range.on('measure', () => tool?.relocate());
+  news.range.on('measure', end); // its places are metres in the range's frame
   news.ground.on('measure', ({ hasMoved }) => tool?.redrape(hasMoved));
   lines.onLineLanded(() => tool?.redrape(false));
   $('spotMeasure').hidden = false; // it was while nothing could measure

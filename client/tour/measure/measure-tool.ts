@@ -64,7 +64,6 @@ export interface Measure extends Omit<MeasureTool, 'start'> {
   start(hit?: Hit | null): boolean;
   /** Where it starts, and the end that has been chosen. */
   ends(): { readonly a: MeasurePoint | null; readonly b: MeasurePoint | null };
-  relocate(): void;
   /** The ground under the line has changed, or only the snow on it. */
   redrape(groundChanged?: boolean): void;
   frame(width: number, height: number, pixelRatio: number, exaggeration: number): void;
@@ -245,7 +244,6 @@ export function createMeasure(host: MeasureHost): Measure {
 
     end,
     escape: end,
-    relocate: () => void end(),
 
     redrape(groundChanged = true) {
       if (state === 'idle' || !line.has) return;
