@@ -93,7 +93,7 @@ export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
       'div',
       'actions',
       button(t('Measure again from here'), onAgain),
-      onTour && !phone && button(tourWords(), onTour),
+      onTour && (isTourShown() || !phone) && button(tourWords(), onTour),
     );
 
   return {
