@@ -9,17 +9,17 @@ import type { GpxOutline } from './gpx-outline.ts';
 const HARDLY_ANY = 0.02;
 const NEARLY_ALL = 0.98;
 
-function noteOf(coverage: number, step: number): string {
+function noteOf(coverage: number, spacingM: number): string {
   if (coverage < HARDLY_ANY) return 'The terrain along the tour is not loaded yet.';
   if (coverage < NEARLY_ALL) {
     return `The terrain is loaded under ${Math.round(100 * coverage)} % of the tour; fly along it and the numbers fill in.`;
   }
-  return `From the terrain under the tour, a sample about every ${Math.round(step)} m; the file's own elevations are only shown for comparison.`;
+  return `From the terrain under the tour, a sample about every ${Math.round(spacingM)} m; the file's own elevations are only shown for comparison.`;
 }
 
 export function gpxNumbers(
   { name, length, fileGain }: GpxOutline,
-  step: number,
+  spacingM: number,
   stats: LineSummaryRecord,
   fmtSnow: (metres: number) => string,
 ): HTMLElement[] {
@@ -43,6 +43,6 @@ export function gpxNumbers(
   return [
     h('div', 'ginfo-h', name || 'GPX tour'),
     ...rows,
-    h('p', 'tl-note', noteOf(stats.coverage, step)),
+    h('p', 'tl-note', noteOf(stats.coverage, spacingM)),
   ];
 }

@@ -27,6 +27,12 @@ const FINER = 0.75;
 /** New snow along the line is read after so much quiet. */
 const SNOW_MS = 1500;
 
+/** Metres between two samples: on a long track more than its ground would allow. */
+function spacingOf(sections: readonly ProfileSection[]): number {
+  const metres = sections.reduce((sum, { L }) => sum + L, 0);
+  return metres / sections.reduce((sum, { s }) => sum + s.length - 1, 0);
+}
+
 export interface PickedFile extends TextFile {
   readonly size: number;
 }
@@ -57,9 +63,9 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
   });
 
   function* tell(shown: GpxTrack, sections: readonly ProfileSection[]) {
-    const { name, step } = shown;
+    const { name } = shown;
     const stats = lineSummary(sections, { winM: 20, thr: 1.5 });
-    host.info.replaceChildren(...gpxNumbers(shown, step, stats, host.fmtSnow));
+    host.info.replaceChildren(...gpxNumbers(shown, spacingOf(sections), stats, host.fmtSnow));
     host.info.hidden = false;
     offerTemperature();
     yield;
