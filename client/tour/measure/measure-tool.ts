@@ -22,7 +22,7 @@ import {
 const OWNER = 'measure';
 /** Least time between two ends that a pointer or the crosshair moves. */
 const LIVE_MS = 60;
-/** New snow along a finished line is read after so much quiet. */
+/** New snow along the line is read after so much quiet. */
 const SNOW_MS = 1200;
 /** Metres within which the crosshair points where it did: a still camera causes no frame. */
 const SAME_M = 0.05;
@@ -120,7 +120,7 @@ export function createMeasure(host: MeasureHost): Measure {
     render();
   }
   const measureLater = afterQuiet(clock, SNOW_MS, () => {
-    if (state === 'done') measure();
+    if (b) measure();
   });
 
   function setStale(on: boolean): void {
@@ -250,7 +250,7 @@ export function createMeasure(host: MeasureHost): Measure {
       if (groundChanged && line.redrape(heightAt)) {
         if (b) measure();
         host.poke();
-      } else if (state === 'done') measureLater();
+      } else if (b) measureLater();
     },
 
     frame(width, height, pixelRatio, exaggeration) {

@@ -1,5 +1,10 @@
-import { expect, test } from 'vitest';
+import { Scene } from 'three';
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { Frame } from '../../geo/frame.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
+import type { MeasurePanel } from './measure-panel.ts';
+import { createMeasure, type MeasureHost } from './measure-tool.ts';
 import { measureLine, slopePieces } from './measured-line.ts';
 
 const point = (lon: number, x: number) => ({ lon, lat: 47, x, z: 0 });
@@ -36,4 +41,27 @@ test('colours a line by its slopes: white, then the violet of a wall, joined wit
   expect(pieces.map(({ color }) => color)).toEqual([0xffffff, 0xb04dff]);
   const [gentle, wall] = pieces;
   expect(Array.from(gentle!.lon).at(-1)).toBe(Array.from(wall!.lon)[0]);
+});
+
+test('tells the snow of a line that still follows the pointer once it has come', async () => {
+  const clock = fakeRuntime();
+  const frame = new Frame({ lon0: 11, lat0: 47, latRef: 46.5 });
+  const ground = { frame, ts: { ...ts, finestHeightAt: () => 2000, shared: {} } };
+  const canvas = { addEventListener: vi.fn() };
+  const render = vi.fn<MeasurePanel['render']>();
+  let depth = Number.NaN;
+  const host = {
+    ...{ scene: new Scene(), canvas, clock, ground: () => ground, panel: { render } },
+    ...{ phone: () => true, touched: () => false, poke() {}, pick: () => ({ x: 760, z: 0 }) },
+    source: () => ({ heightAt: () => 2000, valueAt: () => ({ depth, change: 0 }) }),
+  };
+  const tool = createMeasure(host as unknown as MeasureHost);
+  tool.start({ x: 0, z: 0 });
+  canvas.addEventListener.mock.lastCall![1]({ pointerType: 'mouse' });
+  const told = () => render.mock.lastCall![0].res?.sum.depthMax;
+  expect(told()).toBeNaN();
+  depth = 1.5;
+  tool.redrape(false);
+  await clock.advance(1500);
+  expect(told()).toBe(1.5);
 });
