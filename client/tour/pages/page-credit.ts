@@ -1,5 +1,5 @@
 // Who told of a published tour, with links to where they did.
-import { h } from '../../core/dom.ts';
+import { outsideLink } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { TourPage } from './tour-page.ts';
@@ -29,13 +29,7 @@ export function pageCredit({ records }: Pick<TourPage, 'records'>): DocumentFrag
   for (const record of each.values()) {
     if (credit.childNodes.length) credit.append(' · ');
     const name = nameOf(record);
-    if (isSpecificSourceUrl(record.url)) {
-      const link = h('a', '', name);
-      link.href = record.url;
-      link.target = '_blank';
-      link.rel = 'noopener noreferrer';
-      credit.append(link);
-    } else credit.append(name);
+    credit.append(isSpecificSourceUrl(record.url) ? outsideLink(record.url, name) : name);
     const about = [record.author, record.licence].filter(Boolean).join(', ');
     if (about) credit.append(` (${about})`);
   }
