@@ -1,5 +1,5 @@
 // The best start by moonlight for the descents of the strip's line. It is looked for after the sun's mark has been
-// drawn, once for a line and its samples.
+// drawn, once for a way and its samples.
 import type { Clock } from '../../core/runtime.ts';
 import { type MoonStart, moonBest } from '../../snowtemp/sun/moon-start.ts';
 import type { SunWeights } from '../../snowtemp/sun/sun-colour.ts';
@@ -22,19 +22,19 @@ export function createLineMoon(parts: {
 }): LineMoon {
   const { clock, yieldTick, found } = parts;
   let search: {
-    readonly line: StripLine;
+    readonly way: object;
     readonly samples: PisteTempSnapshot['samples'];
     start: MoonStart | null;
   } | null = null;
 
   return {
-    startOf: (line) => (search?.line === line ? search.start : null),
+    startOf: (line) => (line && search?.way === line.way ? search.start : null),
 
     look(line, samples, weights) {
-      if (search?.line === line && search.samples === samples) return;
+      if (search?.way === line.way && search.samples === samples) return;
       const descent = descentOf(line, weights);
       if (!descent) return;
-      const own = { line, samples, start: null as MoonStart | null };
+      const own = { way: line.way, samples, start: null as MoonStart | null };
       search = own;
       clock.after(AFTER_SUN_MS, async () => {
         try {

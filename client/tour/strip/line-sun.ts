@@ -43,24 +43,25 @@ export function createLineSun(): (
   line: StripLine,
   snapshot: PisteTempSnapshot | null,
 ) => LineSunlight {
-  let weighed: { readonly line: StripLine; readonly samples: object; readonly weights: SunWeights };
-  let judged: { readonly line: StripLine; readonly grid: SunGrid; readonly best: BestStart | null };
+  let weighed: { readonly way: object; readonly samples: object; readonly weights: SunWeights };
+  let judged: { readonly way: object; readonly grid: SunGrid; readonly best: BestStart | null };
 
   return (line, snapshot) => {
+    const { way } = line;
     const samples = snapshot?.samples;
     if (!samples?.length) return { weights: null, colours: null, best: null };
-    if (weighed?.line !== line || weighed.samples !== samples) {
-      weighed = { line, samples, weights: stretchWeights(samples, line.LON, line.LAT) };
+    if (weighed?.way !== way || weighed.samples !== samples) {
+      weighed = { way, samples, weights: stretchWeights(samples, line.LON, line.LAT) };
     }
     const { weights } = weighed;
     const { grid } = snapshot!.sun ?? {};
     const { date, minutes } = snapshot!.when ?? {};
     const day = dayOf(snapshot!.days ?? [], date ?? null);
     if (!grid || minutes === undefined) return { weights, colours: null, best: null };
-    if (judged?.line !== line || judged.grid !== grid) {
+    if (judged?.way !== way || judged.grid !== grid) {
       const descent = day ? descentOf(line, weights) : null;
       const best = descent && day ? bestStart(grid, descent, day).best : null;
-      judged = { line, grid, best };
+      judged = { way, grid, best };
     }
     return { weights, colours: sunColours(grid, weights, minutes), best: judged.best };
   };

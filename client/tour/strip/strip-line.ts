@@ -28,6 +28,8 @@ export interface StripLine {
   readonly bounds: readonly number[];
   readonly legs: readonly ProfileSection[];
   readonly L: number;
+  /** Stays the same object while the line leads the same way at the same times, whatever else is new. */
+  readonly way: object;
   /** Some danger is an estimate; some was read at all. */
   readonly AEST: boolean;
   readonly AREAD: boolean;
@@ -37,8 +39,24 @@ const lengthOf = ({ s }: ProfileSection): number => s[s.length - 1] ?? 0;
 
 const CHANNELS = ['S', 'H', 'LON', 'LAT', 'SL', 'DP', 'TH', 'AS', 'AV', 'AU', 'AD', 'AM'] as const;
 
-/** Null for a line of fewer than two points. */
-export function stripLine(sections: readonly ProfileSection[]): StripLine | null {
+type Way = Pick<StripLine, 'S' | 'LON' | 'LAT' | 'legs'>;
+
+const timesOf = ({ legs }: Way): string =>
+  JSON.stringify(legs.map(({ at, stats, descent }) => [at, stats?.seconds, descent]));
+
+function isSameWay(a: Way, b: Way): boolean {
+  const isSame = (x: Float64Array, y: Float64Array) =>
+    x.length === y.length && x.every((value, i) => value === y[i]);
+  return (
+    isSame(a.S, b.S) && isSame(a.LON, b.LON) && isSame(a.LAT, b.LAT) && timesOf(a) === timesOf(b)
+  );
+}
+
+/** Null for a line of fewer than two points. `before` is the one that it replaces. */
+export function stripLine(
+  sections: readonly ProfileSection[],
+  before: StripLine | null = null,
+): StripLine | null {
   const countOf = ({ s, back }: ProfileSection) =>
     back ? Math.max(0, 2 * s.length - 1) : s.length;
   const n = sections.reduce((sum, section) => sum + countOf(section), 0);
@@ -95,6 +113,7 @@ export function stripLine(sections: readonly ProfileSection[]): StripLine | null
     ...{ LEG, LOC, LC, AB, bounds },
     legs: sections,
     L: start,
+    way: before && isSameWay(before, { ...channels, legs: sections }) ? before.way : {},
     AEST: sections.some(({ avyEstimated }) => avyEstimated),
     AREAD: sections.some(({ avy }) => avy),
   };

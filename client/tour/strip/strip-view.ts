@@ -257,7 +257,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
 
   function setLine(content: StripContent, isSameHolder = true): void {
     const before = line;
-    line = stripLine(content.sections);
+    line = stripLine(content.sections, before);
     flags = content.flags;
     marks = content.marks.filter(({ s }) => line && s >= 0 && s <= line.L);
     const isSame = isSameHolder && before && line && Math.abs(line.L - before.L) <= SAME_M;

@@ -154,7 +154,7 @@ test('sun follows the line, and its best start follows the tour', () => {
   expect(sunOn(line, { samples: [] } as unknown as PisteTempSnapshot).colours).toBeNull();
 });
 
-test('the best start by moonlight is looked for once, and told of its own line only', async () => {
+test('the best start by moonlight is looked for once for a way and its times, whatever else is new', async () => {
   const flatGround = { ele: 2000, slope: 0, aspect: 0, svf: 1, horizon: new Float32Array(24) };
   const place = { ...flatGround, x: 0, s: 0, seg: 0, breakBefore: false, cluster: 0 };
   const samples = [47, 47.001].map((lat) => ({ ...place, lon: 11, lat }));
@@ -168,11 +168,13 @@ test('the best start by moonlight is looked for once, and told of its own line o
   const line = lineOf({ descent: true, mode: 'ski' });
   const weights = stretchWeights(samples, line.LON, line.LAT);
   moon.look(line, samples, weights);
-  moon.look(line, samples, weights);
+  const inNewSnow = stripLine([section({ descent: true, mode: 'ski', depth: flat(2) })], line)!;
+  moon.look(inNewSnow, samples, weights);
   await vi.waitFor(() => expect(found).toHaveBeenCalled());
   expect(after).toHaveBeenCalledTimes(1);
-  expect(moon.startOf(line)?.date).toBe('2027-01-22');
-  expect(moon.startOf(lineOf({}))).toBeNull();
+  expect(moon.startOf(inNewSnow)?.date).toBe('2027-01-22');
+  const later = stripLine([section({ descent: true, mode: 'ski', at: 600 })], line);
+  expect([moon.startOf(later), moon.startOf(null)]).toEqual([null, null]);
 });
 
 test('the line before comes back when the one on top lets go', () => {
