@@ -1,0 +1,45 @@
+// What the forecast says of one tour on one day, in one shape for all published rankings.
+
+export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
+
+/** A value is null where its file knows none, and absent where that kind of file never has it. */
+export interface TourDayRecord {
+  readonly score: number;
+  readonly listed: boolean;
+  /** The ranking's reason word; empty for a listed tour. */
+  readonly why: string;
+  /** Danger level, 1 to 5. */
+  readonly l?: number | null;
+  /** Metres of the line at 30° or more inside the bulletin's problem zones. */
+  readonly cm?: number | null;
+  readonly src: AvalancheSource;
+  readonly note?: string;
+  /** New snow of the last 1, 3 and 5 days, in cm. */
+  readonly new1?: number | null;
+  readonly new3?: number | null;
+  readonly new5?: number | null;
+  /** Mean snow depth along the tour, in cm. */
+  readonly dmean?: number | null;
+  /** How far the skis are carried from the start, in metres. */
+  readonly carry?: number | null;
+  /** Snow along the descent against the regional average, in cm. */
+  readonly vs?: number | null;
+  /** From a file that knows tours by their lasting id. */
+  readonly graph?: boolean;
+  /** The day's file exists and doesn't hold the tour. */
+  readonly absent?: boolean;
+  readonly loss3?: number | null;
+  readonly loss5?: number | null;
+  readonly base?: unknown;
+  readonly ge30?: unknown;
+  readonly sm?: unknown;
+  /** 0 to 1. */
+  readonly sun?: number | null;
+  readonly t?: unknown;
+  readonly wx?: unknown;
+  readonly sg?: unknown;
+  readonly wayDown?: unknown;
+}
+
+/** null: the whole day is known, and it doesn't score the tour. undefined: not known yet, ask after the next load. */
+export type TourDayAnswer = TourDayRecord | null | undefined;
