@@ -1,0 +1,61 @@
+// What a tour's day says in a few words. It tells what the check against the avalanche bulletin found, and never
+// calls a tour safe. Pure.
+import { t } from '../../core/language/i18n.ts';
+import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
+
+/** From calm to alarming, with `mid` for what was not told in full. */
+export type AvyClass = 'ok' | 'mid' | 'warn' | 'bad';
+
+export interface AvyBadge {
+  readonly cls: AvyClass;
+  readonly text: string;
+}
+
+/** Highest danger level that may look calm. */
+const CALM_LEVEL = 2;
+
+function sourceWord({ src, l }: TourDayRecord): string {
+  if (src === 'bulletin') return l ? t('level {n}', { n: l }) : t('bulletin');
+  if (src === 'estimate') return l ? t('estimate {n}', { n: l }) : t('estimate');
+  return t('no bulletin');
+}
+
+export function avyBadge(record: TourDayAnswer): AvyBadge | null {
+  if (!record) return null;
+  const { listed, why, src, l, cm } = record;
+  if (!listed && why === 'avalanche') {
+    const text = t("filtered: steep slopes in today's avalanche problem zones");
+    return { cls: 'bad', text };
+  }
+  const word = sourceWord(record);
+  if (cm == null) return { cls: 'mid', text: word };
+  if (cm > 0) {
+    return { cls: 'warn', text: `${word} · ${t('{n} m of 30°+ in the problem zones', { n: cm })}` };
+  }
+  const isCalm = src === 'bulletin' && l != null && l <= CALM_LEVEL;
+  return { cls: isCalm ? 'ok' : 'mid', text: `${word} · ${t('no 30°+ in the problem zones')}` };
+}
+
+function snowWords({ new1, new3 }: TourDayRecord): string {
+  if ((new3 ?? 0) >= 5) return t('{n} cm new in 3 days', { n: Math.round(new3!) });
+  if ((new1 ?? 0) >= 2) return t('{n} cm new', { n: Math.round(new1!) });
+  return t('no new snow');
+}
+
+/** One line for a result row. A near-identical line of a listed tour has none: its twin says it all. */
+export function dayLine(record: TourDayAnswer): string {
+  if (!record) return '';
+  const { listed, why, score, dmean } = record;
+  if (!listed) {
+    if (why.startsWith('near-duplicate')) return '';
+    return t('Today: not listed ({why})', { why: t(why || 'no forecast') });
+  }
+  return [
+    t('Today: score {n}', { n: Math.round(score) }),
+    snowWords(record),
+    dmean && t('{n} cm base', { n: Math.round(dmean) }),
+    avyBadge(record)?.text,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,126 @@
+// Which tours answer the reader's question. A value that nobody knows hides a tour only where the question is about
+// the day, or about something that the tour must have. Pure.
+import { normalizeSearchText } from '../../core/search-text.ts';
+import { aspectMatch, hasChoice } from './aspects.ts';
+import type { FinderFilter, FinderPlace, ShapeChoice } from './finder-filter.ts';
+import type { FinderTour } from './finder-tour.ts';
+import { km } from './order.ts';
+import type { TourDayAnswer } from './tour-day.ts';
+import { hasTourPhotos, hasTourText, isHiddenTraverse, isLiftTour } from './tour-kinds.ts';
+
+/** The choices of a tour's shape, with their English names. */
+export const SHAPES: Readonly<Record<ShapeChoice, string>> = {
+  out_back: 'Summit and back',
+  traverse: 'Day traverse',
+  loop: 'Loop',
+};
+
+/** The choice that a published shape falls under; others fall under none. */
+export const SHAPE_GROUP: Readonly<Record<string, ShapeChoice>> = {
+  out_back: 'out_back',
+  out_and_back: 'out_back',
+  summit: 'out_back',
+  traverse: 'traverse',
+  day_traverse: 'traverse',
+  loop: 'loop',
+};
+
+const DAY_MS = 86_400_000;
+const RECENT_DAYS = 14;
+/** Of a well-known tour; a quiet one has fewer of both. */
+const CLASSIC_SOURCES = 2;
+const CLASSIC_REPORTS = 5;
+
+type Range = readonly [lo: number, hi: number];
+type Value = number | null | undefined;
+type Test = (tour: FinderTour) => boolean;
+
+const isWithin = (value: Value, [lo, hi]: Range) => value == null || (value >= lo && value <= hi);
+
+/** How much of the skiing lies between two heights, 0 to 1. Null where nobody knows at which heights it lies. */
+export function bandShare(
+  { fun_lo, fun_hi }: Pick<FinderTour, 'fun_lo' | 'fun_hi'>,
+  lo: number,
+  hi: number,
+): number | null {
+  if (fun_lo == null || fun_hi == null || fun_hi < fun_lo) return null;
+  if (fun_hi === fun_lo) return fun_lo >= lo && fun_lo <= hi ? 1 : 0;
+  return Math.max(0, Math.min(fun_hi, hi) - Math.max(fun_lo, lo)) / (fun_hi - fun_lo);
+}
+
+/** Whether a tour starts at a place, passes it or leads there, as the place's kind has it. */
+export function inPlace(
+  { area, start, hut, dest, via }: Pick<FinderTour, 'area' | 'start' | 'hut' | 'dest' | 'via'>,
+  place: FinderPlace | null | undefined,
+): boolean {
+  if (!place) return true;
+  const { kind, id } = place;
+  if (kind === 'area') return area === id;
+  if (kind === 'start') return start === id;
+  if (kind === 'dest') return dest === id;
+  return hut === id || dest === id || start === id || via.includes(id);
+}
+
+function isRecent(last: string | null | undefined, today: string | undefined): boolean {
+  return Boolean(last && today) && Date.parse(today!) - Date.parse(last!) <= RECENT_DAYS * DAY_MS;
+}
+
+/** Cheap ones that hide many go first. */
+function* ownTests(filter: FinderFilter, today: string | undefined): Generator<Test> {
+  const { near, place, vert, band, rose, grade, effort, noFlat, smax, shape, access } = filter;
+  if (!filter.traverses) yield (tour) => !isHiddenTraverse(tour);
+  if (near) yield ({ lon, lat }) => km(near.lon, near.lat, lon, lat) <= near.km;
+  if (place) yield (tour) => inPlace(tour, place);
+  if (vert) yield ({ asc }) => isWithin(asc, vert);
+  if (band) yield (tour) => (bandShare(tour, band.lo, band.hi) ?? 1) >= band.min;
+  if (rose && hasChoice(rose.states)) {
+    const match = aspectMatch(rose.states);
+    yield ({ fun_asp }) => (match(fun_asp) ?? 1) >= rose.min;
+  }
+  if (grade) yield ({ d }) => isWithin(d || null, grade);
+  if (effort) yield ({ effort_h }) => isWithin(effort_h, effort);
+  if (noFlat) yield ({ slog_km }) => (slog_km ?? 0) <= noFlat;
+  if (filter.noBoot) yield ({ boot_m }) => (boot_m ?? 0) <= 0;
+  if (smax) yield (tour) => (tour.smax ?? 0) <= smax;
+  if (shape?.size) {
+    const isChosen = (word: string | undefined) => shape.has(word as ShapeChoice);
+    yield (tour) => !tour.shape || isChosen(tour.shape) || isChosen(SHAPE_GROUP[tour.shape]);
+  }
+  if (access) yield (tour) => isLiftTour(tour) === (access === 'lift');
+  if (filter.content?.has('text')) yield hasTourText;
+  if (filter.content?.has('photos')) yield hasTourPhotos;
+  if (filter.content?.has('reports')) yield ({ rep }) => (rep ?? 0) > 0;
+  if (filter.content?.has('recent')) yield ({ last }) => isRecent(last, today);
+  if (filter.classic === 'classic') {
+    yield ({ nsrc, rep }) => (nsrc ?? 0) >= CLASSIC_SOURCES && (rep ?? 0) >= CLASSIC_REPORTS;
+  }
+  if (filter.classic === 'quiet') {
+    yield ({ nsrc, rep }) => (nsrc ?? 0) < CLASSIC_SOURCES && (rep ?? 0) < CLASSIC_REPORTS;
+  }
+  for (const word of normalizeSearchText(filter.text).split(' ')) {
+    if (word) yield ({ terms }) => terms.includes(word);
+  }
+}
+
+function dayPasses(day: TourDayAnswer, filter: FinderFilter): boolean {
+  const { avy = 'pass', newSnow = 0, snowDays, carryMax } = filter;
+  if (avy === 'pass' && day && !day.listed && day.why === 'avalanche') return false;
+  if (newSnow > 0) {
+    const fresh = snowDays === 3 ? day?.new3 : day?.new5;
+    if (!((fresh ?? Number.NaN) >= newSnow)) return false;
+  }
+  return !Number.isFinite(carryMax) || (day?.carry ?? Infinity) <= carryMax!;
+}
+
+/** `today` is the shown day, YYYY-MM-DD. The day is asked only for tours that pass all else. */
+export function filterGraph(
+  tours: readonly FinderTour[],
+  filter: FinderFilter,
+  day?: (tour: FinderTour) => TourDayAnswer,
+  today?: string,
+): FinderTour[] {
+  const tests = [...ownTests(filter, today)];
+  return tours.filter(
+    (tour) => tests.every((test) => test(tour)) && dayPasses(day?.(tour), filter),
+  );
+}

@@ -1,0 +1,126 @@
+// The orders in which tours are listed. Pure.
+
+import { greatCircleM } from '../../geo/great-circle.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { aspectMatch } from './aspects.ts';
+import type { AspectStates } from './finder-filter.ts';
+import type { FinderTour } from './finder-tour.ts';
+import type { TourDayAnswer } from './tour-day.ts';
+import { FLAG } from './tour-kinds.ts';
+
+/** As they are offered, with their English names. */
+export const GRAPH_SORTS = {
+  best: 'Best conditions',
+  aspect: 'Best aspect match',
+  fun: 'Most skiing',
+  effort: 'Least effort',
+  powder: 'Most new snow',
+  asc: 'Most climbing',
+  near: 'Nearest',
+  car: 'Shortest drive',
+  transit: 'Shortest by bus & train',
+} as const;
+
+export type SortMode = keyof typeof GRAPH_SORTS;
+
+export interface OrderContext {
+  readonly day?: (tour: FinderTour) => TourDayAnswer;
+  /** Where the reader is. */
+  readonly from?: LonLat | null;
+  /** Minutes to the start. */
+  readonly travel?: (tour: FinderTour) => number | null | undefined;
+  readonly rose?: AspectStates;
+}
+
+/** Smaller goes first. */
+type Key = (tour: FinderTour, day: TourDayAnswer) => number;
+
+const LAST = 1e9;
+const UNLISTED = 500;
+const FRAGMENT = 100;
+
+export const km = (lon1: number, lat1: number, lon2: number, lat2: number): number =>
+  greatCircleM(lon1, lat1, lon2, lat2) / 1000;
+
+function bitCount(mask: number): number {
+  let count = 0;
+  for (let left = mask; left; left &= left - 1) count++;
+  return count;
+}
+
+/** Where the day says nothing: whole tours before fragments, then the better known. Lower goes first. */
+export function staticRank({ s, asc, len, flags, name }: FinderTour): number {
+  const isWhole = (asc ?? 0) >= 250 && (len ?? 0) >= 400;
+  const isDescribed = typeof flags === 'number' && (flags & FLAG.text) > 0;
+  return (isWhole ? 0 : FRAGMENT) - bitCount(s || 1) - (isDescribed ? 2 : 0) - (name ? 1 : 0);
+}
+
+function sortBy(
+  tours: readonly FinderTour[],
+  day: OrderContext['day'],
+  keyOf: Key,
+  scoreOf: (day: TourDayAnswer) => number,
+): FinderTour[] {
+  const keyed = tours.map((tour) => {
+    const record = day?.(tour);
+    return {
+      tour,
+      key: keyOf(tour, record),
+      score: scoreOf(record),
+      rank: staticRank(tour),
+    };
+  });
+  keyed.sort(
+    (a, b) =>
+      a.key - b.key ||
+      b.score - a.score ||
+      a.rank - b.rank ||
+      Number(a.tour.title > b.tour.title) - Number(a.tour.title < b.tour.title),
+  );
+  return keyed.map(({ tour }) => tour);
+}
+
+function dayScore(day: TourDayAnswer): number {
+  if (!day) return -LAST;
+  return day.listed ? day.score : day.score - UNLISTED;
+}
+
+function powderKey(day: TourDayAnswer): number {
+  if (!day?.listed) return LAST;
+  return -(10 * (day.new3 || day.new5 || 0) + (day.new1 || 0));
+}
+
+/** By what the day, the way there or the climb say; any other mode is the day's. */
+export function sortTours(
+  tours: readonly FinderTour[],
+  mode: string,
+  { day, from, travel }: OrderContext = {},
+): FinderTour[] {
+  const travelKey: Key = (tour) => travel?.(tour) ?? LAST;
+  const keys: Readonly<Record<string, Key>> = {
+    powder: (_, record) => powderKey(record),
+    near: ({ lon, lat }) => (from ? km(from[0], from[1], lon, lat) : 0),
+    car: travelKey,
+    transit: travelKey,
+    asc: ({ asc }) => -(asc ?? 0),
+  };
+  return sortBy(tours, day, keys[mode] ?? ((_, record) => -dayScore(record)), dayScore);
+}
+
+/** Among tours that match alike, all that aren't listed today come after those that are, whatever their score. */
+const listedScore = (day: TourDayAnswer) => (day && !day.listed ? -UNLISTED : dayScore(day));
+
+export function sortGraph(
+  tours: readonly FinderTour[],
+  mode: SortMode,
+  context: OrderContext = {},
+): FinderTour[] {
+  const match = aspectMatch(context.rose ?? []);
+  const keys: Partial<Record<SortMode, Key>> = {
+    aspect: ({ fun_asp }) => -(match(fun_asp) ?? -1),
+    fun: ({ fun_m }) => -(fun_m ?? -1),
+    effort: ({ effort_h }) => effort_h ?? LAST,
+  };
+  const key = keys[mode];
+  return key ? sortBy(tours, context.day, key, listedScore) : sortTours(tours, mode, context);
+}

@@ -1,0 +1,41 @@
+// The places that tours start from, pass or lead to, for the finder's search. Pure.
+import { normalizeSearchText } from '../../core/search-text.ts';
+import type { FinderPlace, PlaceKind } from './finder-filter.ts';
+import type { FinderTour } from './finder-tour.ts';
+
+/** With their English names. */
+export const PLACE_KINDS: Readonly<Record<PlaceKind, string>> = {
+  area: 'Start area',
+  start: 'Access point',
+  hut: 'Hut',
+  dest: 'Objective',
+};
+
+export interface IndexedPlace extends FinderPlace {
+  /** The name as it is searched. */
+  readonly folded: string;
+  /** How many tours name it. */
+  readonly n: number;
+}
+
+const KINDS = Object.keys(PLACE_KINDS) as readonly PlaceKind[];
+
+/** The most visited first. */
+export function placeIndex(tours: readonly FinderTour[]): IndexedPlace[] {
+  const places = new Map<string, FinderPlace & { n: number }>();
+  for (const tour of tours) {
+    for (const kind of KINDS) {
+      const id = tour[kind];
+      const name = tour[`${kind}_n`];
+      if (!id || !name) continue;
+      const key = `${kind}:${id}`;
+      const known = places.get(key);
+      if (known) known.n++;
+      else places.set(key, { kind, id, name, n: 1 });
+    }
+  }
+  return Array.from(places.values(), (place) => ({
+    ...place,
+    folded: normalizeSearchText(place.name),
+  })).sort((a, b) => b.n - a.n || Number(a.name > b.name) - Number(a.name < b.name));
+}

@@ -1,0 +1,122 @@
+// Reads the published tables of tours, newer and older ones, into the one shape that the finder lists. Pure.
+import { normalizeSearchText } from '../../core/search-text.ts';
+import type { FinderTour, TourId } from './finder-tour.ts';
+import { tourTitle } from './texts.ts';
+import { FLAG } from './tour-kinds.ts';
+
+/** A row for each tour, its values in the order of `fields`. */
+export interface FinderTable {
+  readonly fields: readonly string[];
+  readonly items: readonly (readonly unknown[])[];
+  readonly region?: string;
+}
+
+/** An older table's tour: its columns, with what makes it findable. */
+export interface LegacyTour {
+  readonly r: 'a' | 'p';
+  readonly region: string;
+  readonly key: string;
+  readonly title: string;
+  readonly terms: string;
+  readonly n: string;
+  readonly id: TourId;
+  readonly name: string;
+  readonly from: string | null;
+  readonly to: string | null;
+  readonly g: TourId;
+  readonly v: TourId;
+  readonly lon: number;
+  readonly lat: number;
+  readonly asc: number | null;
+  readonly len: number | null;
+  readonly flags?: number | null;
+}
+
+type Columns = Record<string, unknown>;
+
+const DEFAULT_REGION = 'alps';
+
+/** Columns in which an empty text says that nobody knows. */
+const EMPTY_IS_UNKNOWN: readonly string[] = ['via', 'fun_asp', 'climb_cls', 'season12'];
+
+const letterOf = (region: string) => (region === 'pyrenees' ? 'p' : 'a');
+
+const termsOf = (...names: readonly unknown[]) => normalizeSearchText(names.join(' '));
+
+export function parseTable(
+  { fields, items, region: own }: FinderTable,
+  region = own ?? DEFAULT_REGION,
+): FinderTour[] {
+  const r = letterOf(region);
+  const columns = fields.map((name) => ({ name, isTextless: EMPTY_IS_UNKNOWN.includes(name) }));
+  return items.map((row) => {
+    const tour: Columns = { r, region, graph: true };
+    columns.forEach(({ name, isTextless }, at) => {
+      tour[name] = isTextless ? row[at] || null : (row[at] ?? null);
+    });
+    const { name, sname, area_n, dest_n, hut_n } = tour as Readonly<Record<string, string | null>>;
+    return Object.assign(tour, {
+      tid: tour.id,
+      id: Number.isFinite(tour.old) ? tour.old : tour.id,
+      key: `${r}${tour.id}`,
+      via: tour.via ?? [],
+      title: tourTitle({ name, from: area_n, to: dest_n }),
+      terms: termsOf(name, sname, area_n, dest_n, hut_n),
+      g: tour.area || 0,
+      v: tour.dest || 0,
+      from: area_n,
+      to: dest_n,
+    }) as unknown as FinderTour;
+  });
+}
+
+export function parseIndex({ fields, items, region = DEFAULT_REGION }: FinderTable): LegacyTour[] {
+  const r = letterOf(region);
+  return items.map((row) => {
+    const tour: Columns = { r, region };
+    fields.forEach((name, at) => {
+      tour[name] = row[at];
+    });
+    const { name, from, to } = tour as Readonly<Record<string, string | null>>;
+    return Object.assign(tour, {
+      key: `${r}${tour.id}`,
+      n: name,
+      g: `${r}${tour.g}`,
+      v: `${r}${tour.v}`,
+      title: tourTitle({ name, from, to }),
+      terms: termsOf(name, from, to),
+    }) as unknown as LegacyTour;
+  });
+}
+
+/** What the older table doesn't say stays unknown, so that no filter hides a tour for it. */
+export function adaptLegacy(tours: readonly LegacyTour[]): FinderTour[] {
+  return tours.map((tour) => {
+    const has = (bit: number) => ((tour.flags ?? 0) & bit) > 0;
+    return {
+      ...tour,
+      graph: false,
+      tid: tour.key,
+      sname: '',
+      area: tour.g,
+      area_n: tour.from,
+      dest: tour.v,
+      dest_n: tour.to,
+      hut: 0,
+      hut_n: '',
+      via: [],
+      main: '',
+      shape: has(FLAG.traverse) ? 'traverse' : null,
+      ntext: has(FLAG.text) ? 1 : null,
+      nphoto: has(FLAG.photos) ? 1 : null,
+      nsrc: null,
+      fun_asp: null,
+      fun_m: null,
+      fun_lo: null,
+      fun_hi: null,
+      effort_h: null,
+      slog_km: null,
+      boot_m: null,
+    };
+  });
+}

@@ -1,0 +1,79 @@
+// The texts of a listed tour that stand the same wherever they are shown. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import { SRC } from '../../extras/tour-sources.ts';
+import { fmt } from '../../look/format.ts';
+import { fmtDuration } from '../../route/stats/pace.ts';
+import type { FinderTour } from './finder-tour.ts';
+import type { TourDayAnswer } from './tour-day.ts';
+
+/** English, by grade. */
+export const GRADES = ['', 'easy', 'moderate', 'difficult', 'very difficult'] as const;
+
+/** By a tour's source bits, as they are named in a row. */
+export const SOURCE_NAMES: readonly (readonly [bit: number, name: string])[] = [
+  [SRC.camptocamp, 'Camptocamp'],
+  [SRC.alpenvereinaktiv, 'alpenvereinaktiv'],
+  [SRC.avNet, 'ÖAV / DAV / AVS'],
+  [SRC.swisstopo, 'swisstopo'],
+  [SRC.petzl, 'Skitourenguru'],
+  [SRC.osm, 'OpenStreetMap'],
+];
+
+type Value = number | null | undefined;
+
+/** Empty where the table doesn't say. */
+export interface RowCells {
+  readonly climb: string;
+  readonly fun: string;
+  /** The heights between which most of the skiing lies. */
+  readonly band: string;
+  readonly effort: string;
+  /** Hours on road and flat, on skins and on foot. */
+  readonly effortParts: readonly [flat: number, skin: number, boot: number] | null;
+  readonly fresh: string;
+  readonly sources: string;
+  readonly photos: string;
+}
+
+export interface NamedTour {
+  readonly name?: string | null;
+  readonly from?: string | null;
+  readonly to?: string | null;
+}
+
+export function tourTitle({ name, from, to }: NamedTour): string {
+  if (name) return name;
+  if (from && to && from !== to) return `${from} – ${to}`;
+  return to || (from ? t('From {name}', { name: from }) : t('Unnamed ski tour'));
+}
+
+/** A tour of unknown origin comes from the open map. */
+export const sourceNames = (bits: Value): string[] =>
+  SOURCE_NAMES.filter(([bit]) => (bits || SRC.osm) & bit).map(([, name]) => name);
+
+const isKnown = (value: Value): value is number => Number.isFinite(value);
+
+const above0 = (value: Value, unit = '') =>
+  isKnown(value) && value > 0 ? number(value) + unit : '';
+
+export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
+  const { asc, fun_m, fun_lo, fun_hi, effort_h, nsrc, nphoto } = tour;
+  const parts = [tour.effort_flat_h, tour.effort_skin_h, tour.effort_boot_h];
+  const fresh = day && !day.absent ? (day.new3 ?? day.new1 ?? day.new5) : null;
+  return {
+    climb: above0(asc, ' m'),
+    fun: above0(fun_m, ' m'),
+    band: isKnown(fun_lo) && isKnown(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
+    effort: isKnown(effort_h) ? fmt(effort_h, 1, ' h') : '',
+    effortParts: parts.every(isKnown) ? (parts as [number, number, number]) : null,
+    fresh: isKnown(fresh) ? `${number(Math.round(fresh))} cm` : '',
+    sources: above0(nsrc),
+    photos: above0(nphoto),
+  };
+}
+
+export const fmtKm = (metres: Value): string =>
+  isKnown(metres) ? fmt(metres / 1000, metres < 10_000 ? 1 : 0, ' km') : '';
+
+export const fmtDur = (minutes: Value): string =>
+  isKnown(minutes) ? fmtDuration(60 * minutes) : '';
