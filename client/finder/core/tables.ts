@@ -43,19 +43,55 @@ const letterOf = (region: string) => (region === 'pyrenees' ? 'p' : 'a');
 
 const termsOf = (...names: readonly unknown[]) => normalizeSearchText(names.join(' '));
 
+/** What a tour has beside its columns. */
+const OWN = [
+  'r',
+  'region',
+  'graph',
+  'tid',
+  'id',
+  'key',
+  'via',
+  'title',
+  'terms',
+  'g',
+  'v',
+  'n',
+  'from',
+  'to',
+];
+
+/**
+ * Every tour starts as a copy of one record that has all members: tours that grew column by column would take six
+ * times the room, and the filters far longer.
+ */
+function readRows(
+  { fields, items }: FinderTable,
+  isUnknown: (value: unknown, name: string) => boolean,
+) {
+  const blank: Columns = Object.fromEntries([...OWN, ...fields].map((name) => [name, null]));
+  return items.map((row) => {
+    const tour = { ...blank };
+    fields.forEach((name, at) => {
+      if (!isUnknown(row[at], name)) tour[name] = row[at];
+    });
+    return tour;
+  });
+}
+
 export function parseTable(
-  { fields, items, region: own }: FinderTable,
-  region = own ?? DEFAULT_REGION,
+  table: FinderTable,
+  region = table.region ?? DEFAULT_REGION,
 ): FinderTour[] {
   const r = letterOf(region);
-  const columns = fields.map((name) => ({ name, isTextless: EMPTY_IS_UNKNOWN.includes(name) }));
-  return items.map((row) => {
-    const tour: Columns = { r, region, graph: true };
-    columns.forEach(({ name, isTextless }, at) => {
-      tour[name] = isTextless ? row[at] || null : (row[at] ?? null);
-    });
+  const isUnknown = (value: unknown, name: string) =>
+    value === undefined || (value === '' && EMPTY_IS_UNKNOWN.includes(name));
+  return readRows(table, isUnknown).map((tour) => {
     const { name, sname, area_n, dest_n, hut_n } = tour as Readonly<Record<string, string | null>>;
     return Object.assign(tour, {
+      r,
+      region,
+      graph: true,
       tid: tour.id,
       id: Number.isFinite(tour.old) ? tour.old : tour.id,
       key: `${r}${tour.id}`,
@@ -70,15 +106,14 @@ export function parseTable(
   });
 }
 
-export function parseIndex({ fields, items, region = DEFAULT_REGION }: FinderTable): LegacyTour[] {
+export function parseIndex(table: FinderTable): LegacyTour[] {
+  const { region = DEFAULT_REGION } = table;
   const r = letterOf(region);
-  return items.map((row) => {
-    const tour: Columns = { r, region };
-    fields.forEach((name, at) => {
-      tour[name] = row[at];
-    });
+  return readRows(table, (value) => value === undefined).map((tour) => {
     const { name, from, to } = tour as Readonly<Record<string, string | null>>;
     return Object.assign(tour, {
+      r,
+      region,
       key: `${r}${tour.id}`,
       n: name,
       g: `${r}${tour.g}`,
