@@ -5,6 +5,7 @@ import { accuracy } from './messages/accuracy.ts';
 import { avalanche } from './messages/avalanche.ts';
 import { bulletins } from './messages/bulletins.ts';
 import { editor } from './messages/editor.ts';
+import { finderDay } from './messages/finder-day.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
@@ -37,6 +38,7 @@ export const messages: Rows = {
   ...avalanche,
   ...bulletins,
   ...editor,
+  ...finderDay,
   ...follow,
   ...forecast,
   ...layers,

@@ -92,14 +92,14 @@ export function createTourDay({
   const days = new Map<string, KnownDay>();
 
   /** What cannot be read is missing for now. */
-  async function read(date: string, file: string): Promise<unknown> {
-    return keptRead(`${root}${date}/${file}`).catch(() => null);
+  async function fileOf(date: string, name: string): Promise<unknown> {
+    return keptRead(`${root}${date}/${name}`).catch(() => null);
   }
 
   async function load(date: string): Promise<KnownDay | null> {
-    const index = (await read(date, 'index.json')) as RankDayIndex | null;
+    const index = (await fileOf(date, 'index.json')) as RankDayIndex | null;
     if (!isRecord(index)) return null;
-    const table = index.all ? await read(date, tableFile(index)) : null;
+    const table = index.all ? await fileOf(date, tableFile(index)) : null;
     const all = isRecord(table) && Array.isArray(table.fields);
     const known = days.get(date);
     if (known && (known.all || !all)) return known;
@@ -110,7 +110,7 @@ export function createTourDay({
   }
 
   async function readTile(date: string, day: KnownDay, key: string): Promise<void> {
-    const list = (await read(date, `${key}.json`)) as TileList | null;
+    const list = (await fileOf(date, `${key}.json`)) as TileList | null;
     if (!list || day.tiles.has(key)) return;
     const tours = listOf(list.tours) as readonly TileDayEntry[];
     for (const tour of tours) day.records.set(`${tour.r}${tour.id}`, dayFromTile(tour));

@@ -1,0 +1,79 @@
+// What the finder says of tours and their day.
+import type { Rows } from './row.ts';
+
+export const finderDay: Rows = {
+  'level {n}': ['Stufe {n}', 'niveau {n}', 'grado {n}', 'nivel {n}'],
+  'estimate {n}': ['Schätzung {n}', 'estimation {n}', 'stima {n}', 'estimación {n}'],
+  "filtered: steep slopes in today's avalanche problem zones": [
+    'ausgefiltert: Steilhänge in den heutigen Lawinenproblemzonen',
+    'écartée : pentes raides dans les zones à problème avalancheux du jour',
+    'esclusa: pendii ripidi nelle zone con problemi valanghivi di oggi',
+    'descartada: laderas empinadas en las zonas de hoy con problemas de aludes',
+  ],
+  '{n} m of 30°+ in the problem zones': [
+    '{n} m mit 30°+ in den Problemzonen',
+    '{n} m à 30° et plus dans les zones à problème',
+    '{n} m a 30° e oltre nelle zone problematiche',
+    '{n} m de 30° o más en las zonas problemáticas',
+  ],
+  'no 30°+ in the problem zones': [
+    'keine 30°+ in den Problemzonen',
+    'rien à 30° ou plus dans les zones à problème',
+    'niente a 30° o più nelle zone problematiche',
+    'nada de 30° o más en las zonas problemáticas',
+  ],
+  '{n} cm new in 3 days': [
+    '{n} cm Neuschnee in 3 Tagen',
+    '{n} cm de neige fraîche en 3 jours',
+    '{n} cm di neve fresca in 3 giorni',
+    '{n} cm de nieve nueva en 3 días',
+  ],
+  '{n} cm new': [
+    '{n} cm Neuschnee',
+    '{n} cm de neige fraîche',
+    '{n} cm di neve fresca',
+    '{n} cm de nieve nueva',
+  ],
+  'no new snow': [
+    'kein Neuschnee',
+    'pas de neige fraîche',
+    'niente neve fresca',
+    'sin nieve nueva',
+  ],
+  '{n} cm base': ['{n} cm Unterlage', '{n} cm de fond', '{n} cm di fondo', '{n} cm de base'],
+  'Today: score {n}': [
+    'Heute: {n} Punkte',
+    'Aujourd’hui : {n} points',
+    'Oggi: {n} punti',
+    'Hoy: {n} puntos',
+  ],
+  'Today: not listed ({why})': [
+    'Heute: nicht auf der Liste ({why})',
+    'Aujourd’hui : hors liste ({why})',
+    'Oggi: non in elenco ({why})',
+    'Hoy: fuera de la lista ({why})',
+  ],
+  'no forecast': ['keine Vorhersage', 'pas de prévision', 'nessuna previsione', 'sin previsión'],
+  'not listed': ['nicht gelistet', 'non listée', 'non elencata', 'no incluida'],
+  "not on today's list": [
+    'nicht auf der heutigen Liste',
+    'absente de la liste du jour',
+    'non nell’elenco di oggi',
+    'no está en la lista de hoy',
+  ],
+  'Access point': ['Ausgangspunkt', 'Point d’accès', 'Punto di accesso', 'Punto de acceso'],
+  'Tours through no hut': [
+    'Touren ohne Hütte',
+    'Randos sans refuge',
+    'Gite senza rifugio',
+    'Rutas sin refugio',
+  ],
+  Elsewhere: ['Anderswo', 'Ailleurs', 'Altrove', 'En otra parte'],
+  'Other objectives': ['Andere Ziele', 'Autres objectifs', 'Altre mete', 'Otros objetivos'],
+  'Unnamed ski tour': [
+    'Skitour ohne Namen',
+    'Rando à ski sans nom',
+    'Gita scialpinistica senza nome',
+    'Ruta de esquí sin nombre',
+  ],
+};
