@@ -1,0 +1,81 @@
+// What the forecast says of all tours of a region on one day: the newest ranking's table, and over it the network's
+// own file of the day. Pure.
+import { isRecord } from '../../core/foreign-json.ts';
+
+/** In the names of the published files. What a file does not know is null or absent. */
+export interface GraphDayEntry {
+  readonly score?: number | null;
+  readonly listed?: boolean;
+  /** Why it isn't listed. */
+  readonly why?: string | null;
+  /** New snow of one and of five days, and the mean depth along the tour. */
+  readonly new_cm?: number | null;
+  readonly new5_cm?: number | null;
+  readonly depth_cm?: number | null;
+  /** How far the skis are carried from the start. */
+  readonly carry_m?: number | null;
+  /** Snow along the descent against the regional average. */
+  readonly vs_region_cm?: number | null;
+  readonly avy_level?: number | null;
+  readonly avy_src?: string | null;
+}
+
+/** By the tour's id in the network. */
+export type DayTable = ReadonlyMap<string, GraphDayEntry>;
+
+const finite = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : null;
+
+/** Null for what is no ranking. */
+export function parseV3Day(file: unknown): DayTable | null {
+  const { fields, tours } = isRecord(file) ? file : {};
+  if (!Array.isArray(fields) || !isRecord(tours)) return null;
+  const table = new Map<string, GraphDayEntry>();
+  for (const [id, row] of Object.entries(tours)) {
+    if (!Array.isArray(row)) continue;
+    const cell = (name: string): unknown => row[fields.indexOf(name)];
+    const state = cell('st');
+    const listed = state === 'listed';
+    table.set(id, {
+      listed,
+      score: listed ? finite(cell('score')) : null,
+      why: listed || typeof state !== 'string' ? null : state,
+      new_cm: finite(cell('new1_cm')),
+      new5_cm: finite(cell('new5_cm')),
+      depth_cm: finite(cell('depth_cm')),
+      carry_m: finite(cell('carry_m')),
+      vs_region_cm: finite(cell('vs_region_cm')),
+      avy_level: finite(cell('avy_lvl')),
+      avy_src: String(cell('avy_src') ?? 'none'),
+    });
+  }
+  return table;
+}
+
+/** Null when neither file holds a table. */
+export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
+  const ranked = parseV3Day(ranking);
+  if (!isRecord(graphDay)) return ranked;
+  const table = new Map(ranked);
+  for (const [id, entry] of Object.entries(graphDay)) {
+    if (isRecord(entry)) table.set(id, { ...table.get(id), ...entry });
+  }
+  return table;
+}
+
+/** Of a row of tours, what the best one of them has; null when the day knows none. */
+export function bestEntry(
+  tours: readonly { readonly id: string }[],
+  day: DayTable | null,
+): GraphDayEntry | null {
+  let best: GraphDayEntry | null = null;
+  for (const { id } of tours) {
+    const entry = day?.get(id);
+    if (entry && (!best || scoreOf(entry) > scoreOf(best))) best = entry;
+  }
+  return best;
+}
+
+/** Those without a score come last. */
+export const scoreOf = (entry: GraphDayEntry | null): number =>
+  finite(entry?.score) ?? Number.NEGATIVE_INFINITY;
