@@ -32,7 +32,7 @@ export function tilesCovering([west, south, east, north]: GeoBox, z = HAZARD_Z):
 }
 
 /** Each polygon is a list of rings, the outer one first. */
-function polygonsOf(geometry: unknown): readonly unknown[] {
+export function polygonsOf(geometry: unknown): readonly unknown[] {
   if (!isRecord(geometry)) return [];
   if (geometry.type === 'Polygon') return [geometry.coordinates];
   return geometry.type === 'MultiPolygon' ? listOf(geometry.coordinates) : [];

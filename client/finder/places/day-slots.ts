@@ -1,0 +1,90 @@
+// A tour's day beside its name: its score, the new snow, the avalanche danger. What is not known is a dash that says so.
+import './day-slots.css';
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { fmtDist } from '../../route/line/line-format.ts';
+import type { GraphDayEntry } from './day-table.ts';
+
+export interface DaySlot {
+  readonly value: string;
+  readonly label: string;
+  /** Why there is no value. */
+  readonly why: string;
+}
+
+const isGiven = (value: unknown): value is number => Number.isFinite(value);
+
+export function daySlots(entry: GraphDayEntry | null | undefined): DaySlot[] {
+  const { score, new_cm: newest, new5_cm: new5, avy_level: level } = entry ?? {};
+  const fresh = isGiven(newest) ? newest : new5;
+  return [
+    {
+      value: isGiven(score) ? number(Math.round(score)) : '',
+      label: t('score'),
+      why: t("Today's score is not available for this tour yet"),
+    },
+    {
+      value: isGiven(fresh) ? `${number(Math.round(fresh))} cm` : '',
+      label: t('new snow'),
+      why: t('New snow for this tour is not in the daily table yet'),
+    },
+    {
+      value: isGiven(level) ? t('avalanche {n}', { n: level }) : '',
+      label: '',
+      why: t("Today's avalanche check is not available for this tour yet"),
+    },
+  ];
+}
+
+function dash(why: string): HTMLElement {
+  const sign = h('span', 'tg-none', '–');
+  sign.title = why;
+  sign.role = 'img';
+  sign.ariaLabel = why;
+  return sign;
+}
+
+export function slotsHTML(entry: GraphDayEntry | null | undefined): HTMLElement {
+  const slots = daySlots(entry).map(({ value, label, why }) =>
+    value ? h('span', '', h('b', '', value), label && ` ${label}`) : dash(why),
+  );
+  return h('span', 'tg-slots', ...slots);
+}
+
+function newSnow({ new_cm: newest, new5_cm: new5 }: GraphDayEntry): string {
+  if (isGiven(new5) && new5 > 0) {
+    return `${t('{n} cm new snow', { n: number(Math.round(new5)) })} (5d)`;
+  }
+  if (!isGiven(newest) && !isGiven(new5)) return '';
+  return t('{n} cm new snow', { n: number(Math.round(Math.max(0, newest ?? 0))) });
+}
+
+function danger({ avy_level: level, listed, why }: GraphDayEntry): string {
+  const isFlagged = listed === false && why === 'avalanche';
+  if (isFlagged)
+    return `${isGiven(level) ? t('avalanche {n}', { n: level }) : t('avalanche')} (${t('flagged')})`;
+  return isGiven(level) ? t('avalanche {n}', { n: level }) : '';
+}
+
+/** The snow on a way, in one line; empty when nothing is known. */
+export function waySnow(entry: GraphDayEntry | null | undefined): string {
+  if (!entry) return '';
+  const { depth_cm: depth, carry_m: carry } = entry;
+  return [
+    isGiven(depth) && `${number(Math.round(depth))} cm ${t('base')}`,
+    newSnow(entry),
+    isGiven(carry) && (carry > 0 ? t('{d} carry', { d: fmtDist(carry) }) : t('ski from start')),
+    danger(entry),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+export function waySnowHTML(entry: GraphDayEntry | null | undefined): HTMLElement {
+  const words = waySnow(entry);
+  return h(
+    'span',
+    'tg-way',
+    words || dash(t("Today's snow on this way is not in the daily table yet")),
+  );
+}

@@ -1,0 +1,57 @@
+// The photos on a place's page: a strip for each group, and a credit under each picture.
+import { h, outsideLink } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { isSpecificSourceUrl } from '../../core/source-links.ts';
+import { photoPage, photoUrls } from '../../tour/photos/photo.ts';
+import type { PageModel, PhotoSection } from './place-model.ts';
+import { type PlacePhoto, photoCaption } from './place-photos.ts';
+
+const isSecure = (url: unknown): url is string =>
+  typeof url === 'string' && url.startsWith('https://');
+
+function sourceOf(photo: PlacePhoto, name: string): HTMLElement | string {
+  const page = photoPage(photo) ?? (isSpecificSourceUrl(photo.url) ? photo.url : null);
+  return page ? outsideLink(page, name || t('source')) : name;
+}
+
+/** Null for a photo that names no picture. */
+function figure(photo: PlacePhoto): HTMLElement | null {
+  const others = [...photoUrls(photo), photo.thumb_url, photo.url].filter(isSecure);
+  const address = others.shift();
+  if (!address) return null;
+  const picture = h('img', '');
+  picture.loading = 'lazy';
+  picture.decoding = 'async';
+  picture.alt = photo.title ?? '';
+  picture.src = address;
+  const { who, src, lic } = photoCaption(photo);
+  const parts = [who, sourceOf(photo, src), t(lic)].filter(Boolean);
+  const caption = parts.flatMap((part, i) => (i ? [' · ', part] : [part]));
+  const shown = h('figure', 'tg-photo', picture, h('figcaption', '', ...caption));
+  picture.addEventListener('error', () => {
+    const next = others.shift();
+    if (next) picture.src = next;
+    else shown.hidden = true;
+  });
+  return shown;
+}
+
+function withoutPhotos({ kind, wd }: Pick<PageModel, 'kind' | 'wd'>): string {
+  if (kind === 'connection') return t('No photo along this stretch in the tour graph yet.');
+  return wd
+    ? t(
+        'No photo of this place in the tour graph yet. The place picture from Wikipedia is shown at the top.',
+      )
+    : t('No photo of this place in the tour graph yet.');
+}
+
+export function photosHTML(
+  { groups }: PhotoSection,
+  model: Pick<PageModel, 'kind' | 'wd'>,
+): HTMLElement[] {
+  if (groups.length === 0) return [h('p', 'hint', withoutPhotos(model))];
+  return groups.flatMap(({ title, photos }) => [
+    h('h4', '', t(title)),
+    h('div', 'tg-photos', ...photos.map(figure)),
+  ]);
+}

@@ -1,0 +1,158 @@
+// The rows of a place's page: buttons that lead to tours and to other places. All texts come from files and go in
+// as text.
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { slotsHTML, waySnowHTML } from './day-slots.ts';
+import { bestEntry, type DayTable, type GraphDayEntry } from './day-table.ts';
+import { kindLabel } from './place-kind.ts';
+import type {
+  DescentRow,
+  Direction,
+  ObjectiveRow,
+  PlaceReference,
+  ReachRow,
+  RowSection,
+  TourReference,
+} from './place-model.ts';
+
+/** The graph build's words for how a tour runs. */
+const SHAPE_WORD: Readonly<Record<string, string>> = {
+  summit: 'Summit',
+  out_and_back: 'Summit and back',
+  out_back: 'Summit and back',
+  day_traverse: 'Day traverse',
+  loop: 'Loop',
+  traverse: 'traverse',
+  multi_day: 'Multi-day traverse',
+  descent_only: 'Descent only',
+};
+
+/** Undefined where the page stands for no day: its rows have no day slots. */
+export type PageDay = DayTable | null | undefined;
+
+const entryOf = ({ id }: TourReference, day: PageDay): GraphDayEntry | null => day?.get(id) ?? null;
+
+function row(
+  data: Readonly<Record<string, string>>,
+  name: string,
+  parts: readonly (string | false | undefined)[],
+  day?: Node | false,
+): HTMLButtonElement {
+  const about = parts.filter(Boolean).join(' · ');
+  const button = h(
+    'button',
+    'lrow tg-row',
+    h('span', '', h('b', '', name), about && h('small', '', about), day),
+  );
+  button.type = 'button';
+  Object.assign(button.dataset, data);
+  return button;
+}
+
+const MISSING = 'Tour not in this region index';
+const climb = (metres: number) => metres > 0 && `${fmtH(metres)} ${t('up')}`;
+const length = (metres: number) => metres > 0 && fmtDist(metres);
+
+function shapeOf({ traverse, shape }: TourReference): string {
+  const word = Object.hasOwn(SHAPE_WORD, shape) ? t(SHAPE_WORD[shape] as string) : shape;
+  return traverse && word !== t('traverse')
+    ? [t('traverse'), word].filter(Boolean).join(' · ')
+    : word;
+}
+
+export function tourRowHTML(
+  tour: TourReference,
+  day: PageDay,
+  attrs: { readonly dir?: Direction } = {},
+): HTMLButtonElement {
+  const { id, name, missing, len, asc } = tour;
+  return row(
+    { tour: id, ...attrs },
+    name,
+    [missing && t(MISSING), length(len), climb(asc), shapeOf(tour)],
+    day !== undefined && slotsHTML(entryOf(tour, day)),
+  );
+}
+
+function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLButtonElement {
+  return row(
+    { tour: tour.id, way },
+    tour.name,
+    [
+      tour.missing && t(MISSING),
+      length(len || tour.len),
+      climb(asc || tour.asc),
+      nsrc > 0 && (nsrc === 1 ? `1 ${t('source')}` : t('{n} sources', { n: nsrc })),
+      way === 'lift_descent' && t('by lift & descent'),
+    ],
+    day !== undefined && waySnowHTML(entryOf(tour, day)),
+  );
+}
+
+const countTours = (n: number) => (n === 1 ? `1 ${t('tour')}` : t('{n} tours', { n: number(n) }));
+
+function objectiveRow({ dest, name, ele, asc, tours }: ObjectiveRow, day: PageDay) {
+  return row(
+    { place: dest },
+    name,
+    [ele > 0 && fmtH(ele), countTours(tours.length), climb(asc)],
+    day !== undefined && waySnowHTML(bestEntry(tours, day)),
+  );
+}
+
+const descentRow = ({ to, name, records, evidence }: DescentRow) =>
+  row({ place: to }, name, [
+    t('descent recorded'),
+    records > 0 && `${number(records)} ${t('records')}`,
+    evidence !== 'recorded' && evidence && t(evidence),
+  ]);
+
+const placeRow = ({ id, kind, name }: PlaceReference) =>
+  row({ place: id }, name, [t(kindLabel(kind || 'place'))]);
+
+/** Beside each row, what stands above it: the starts around a place are told by area and point. */
+export interface PageRow {
+  readonly row: HTMLElement;
+  readonly area?: string;
+  readonly point?: string;
+}
+
+function reachRows(rows: readonly ReachRow[], day: PageDay): PageRow[] {
+  return rows.map((reach, i) => {
+    const { area, areaId, point } = reach;
+    const last = rows[i - 1];
+    const isNewArea = last?.areaId !== areaId || last.area !== area;
+    const isNewPoint = isNewArea || last?.point.id !== point.id;
+    const here = rows.filter((other) => other.areaId === areaId && other.point.id === point.id);
+    const kind = t(kindLabel(point.kind));
+    return {
+      row: reachRow(reach, day),
+      area: isNewArea ? area : '',
+      point: isNewPoint && point.name ? `${point.name} ${kind} · ${countTours(here.length)}` : '',
+    };
+  });
+}
+
+export function sectionRows(section: RowSection, day: PageDay): PageRow[] {
+  const plain = <Row>(rows: readonly Row[], make: (row: Row) => HTMLElement): PageRow[] =>
+    rows.map((each) => ({ row: make(each) }));
+  switch (section.key) {
+    case 'reach':
+    case 'ways':
+      return reachRows(section.rows, day);
+    case 'onward':
+    case 'starts':
+      return plain(section.rows, (objective) => objectiveRow(objective, day));
+    case 'descents':
+      return plain(section.rows, descentRow);
+    case 'from':
+    case 'to':
+    case 'also':
+      return plain(section.rows, placeRow);
+    case 'caution':
+      return plain(section.rows, ({ text }) => h('p', 'warnbox', t(text)));
+    default:
+      return plain(section.rows, (tour) => tourRowHTML(tour, day, tour.dir && { dir: tour.dir }));
+  }
+}

@@ -1,0 +1,123 @@
+// Reads the published files of the tours' networks, each once for all who ask: a region's table of places and tours,
+// what is known of one place or connection, and the tours' days.
+import { isRecord } from '../../core/foreign-json.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { pageBucket } from '../../tour/pages/tour-page.ts';
+import { type DayTable, dayTable, type GraphDayEntry } from './day-table.ts';
+import { type GraphRows, graphRows } from './graph-rows.ts';
+import type { GraphPlaceEntry } from './place-model.ts';
+
+export interface PlaceDataParts {
+  /** The folder that holds a folder for each region's network, and the one of the daily rankings. */
+  readonly graphs: string;
+  readonly ranking: string;
+  /** Rejects with the `status` of an answer that is no file. */
+  readonly read: (url: string) => Promise<unknown>;
+  readonly nowMs: () => number;
+}
+
+/** `folder` names a region's network. What is null may be missing, or not be readable for now. */
+export interface PlaceData {
+  loadGraphRows(folder: string): Promise<GraphRows | null>;
+  loadPlace(folder: string, id: string): Promise<GraphPlaceEntry | null>;
+  /** The tours over a connection, by their direction. */
+  loadConnTours(folder: string, id: string | number): Promise<unknown>;
+  /** What references to photos stand for. */
+  loadPhotos(folder: string): Promise<Readonly<Record<string, unknown>> | undefined>;
+  /** A tile of connections. */
+  loadConnections(folder: string, tile: string): Promise<unknown>;
+  /** Whether any file of a network could not be read, though it may be there. */
+  hasFailed(folder: string): boolean;
+
+  /** Null without a date, and for a day that neither file knows. */
+  loadDay(folder: string, date: string | null): Promise<DayTable | null>;
+  /** What is there by now. `onDay` hears once of a table that was still to come. */
+  requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
+  dayRecord(folder: string, date: string | null, tourId: string): GraphDayEntry | null;
+}
+
+export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts): PlaceData {
+  const files = createKeptFiles({ read, nowMs });
+  const tables = createKeptFiles({ read: async (url) => graphRows(await read(url)), nowMs });
+  /** Of files that are kept anyway: made once for each pair of them. */
+  const days = new Map<
+    string,
+    { readonly from: readonly unknown[]; readonly table: DayTable | null }
+  >();
+  const awaited = new Set<string>();
+
+  const pathOf = (folder: string, file: string) => `${graphs}${folder}/${file}.json`;
+  const searchOf = (folder: string) => pathOf(folder, 'search');
+  const asked = new Map<string, Set<string>>();
+
+  function load(folder: string, file: string): Promise<unknown> {
+    const url = pathOf(folder, file);
+    const own = asked.get(folder) ?? new Set();
+    asked.set(folder, own.add(url));
+    return files.load(url);
+  }
+
+  async function member(folder: string, kind: string, id: string | number): Promise<unknown> {
+    const bucket = await load(folder, `${kind}/${pageBucket(id)}`);
+    return isRecord(bucket) && Object.hasOwn(bucket, id) ? bucket[id] : null;
+  }
+
+  const dayFiles = (folder: string, date: string) => [
+    `${ranking}${date}/all.json`,
+    pathOf(folder, `day/${date}`),
+  ];
+
+  function dayNow(folder: string, date: string | null): DayTable | null {
+    if (!folder || !date) return null;
+    const from = dayFiles(folder, date).map(files.get);
+    const key = `${folder}|${date}`;
+    const known = days.get(key);
+    if (known?.from.every((file, i) => file === from[i])) return known.table;
+    const table = dayTable(from[0], from[1]);
+    days.set(key, { from, table });
+    return table;
+  }
+
+  async function loadDay(folder: string, date: string | null): Promise<DayTable | null> {
+    if (!folder || !date) return null;
+    await Promise.all(dayFiles(folder, date).map(files.load));
+    return dayNow(folder, date);
+  }
+
+  return {
+    loadDay,
+    loadGraphRows: (folder) => tables.load(searchOf(folder)),
+
+    async loadPlace(folder, id) {
+      const entry = await member(folder, 'place', id);
+      return isRecord(entry) ? { ...entry, id } : null;
+    },
+
+    loadConnTours: (folder, id) => member(folder, 'conn_tours', id),
+    loadConnections: (folder, tile) => load(folder, `conn/${tile}`),
+
+    async loadPhotos(folder) {
+      const table = await load(folder, 'media');
+      return isRecord(table) ? table : undefined;
+    },
+
+    hasFailed: (folder) =>
+      tables.hasFailed(searchOf(folder)) || [...(asked.get(folder) ?? [])].some(files.hasFailed),
+
+    requireDay(folder, date, onDay) {
+      const key = `${folder}|${date}`;
+      const isThere = !folder || !date || dayFiles(folder, date).every((url) => files.get(url));
+      if (!isThere && !awaited.has(key)) {
+        const before = dayNow(folder, date);
+        awaited.add(key);
+        void loadDay(folder, date).then((table) => {
+          awaited.delete(key);
+          if (table !== before) onDay();
+        });
+      }
+      return dayNow(folder, date);
+    },
+
+    dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
+  };
+}

@@ -1,0 +1,133 @@
+// Draws the page of a place or connection: what it is, a picture, and sections that fold.
+import './place-page.css';
+import { h, outsideLink } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { WikiInfo } from '../../places/card/wiki-text.ts';
+import { fmtH } from '../../route/line/line-format.ts';
+import { bestEntry, scoreOf } from './day-table.ts';
+import { photosHTML } from './page-photos.ts';
+import { type PageDay, type PageRow, sectionRows } from './page-rows.ts';
+import { kindLabel } from './place-kind.ts';
+import type { PageModel, RowSection, Section } from './place-model.ts';
+
+/** Rows that a section shows at first. */
+export const FOLD = 3;
+
+export interface PageParts {
+  readonly day: PageDay;
+  /** Without it, places have no picture from the encyclopedia. */
+  loadWiki?(wd: string): Promise<WikiInfo>;
+}
+
+/** Destinations stand by the day's best tour to each, where a day is known. */
+function inOrder(section: RowSection, day: PageDay): RowSection {
+  if (section.key !== 'onward' || !day) return section;
+  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestEntry(row.tours, day)) }));
+  // Two without a score differ by no number.
+  scored.sort((a, b) => (a.score === b.score ? 0 : b.score - a.score));
+  return { ...section, rows: scored.map(({ row }) => row) };
+}
+
+function showAll(list: HTMLElement, hidden: readonly HTMLElement[]): HTMLButtonElement {
+  const rows = hidden.filter((each) => each.matches('button'));
+  const button = h(
+    'button',
+    'btn quiet tg-all',
+    `${t('Show all')} (${number(rows.length)} ${t('more')})`,
+  );
+  button.type = 'button';
+  button.addEventListener('click', () => {
+    for (const each of hidden) each.hidden = false;
+    list.dataset.all = 'yes';
+    button.remove();
+    rows[0]?.focus({ preventScroll: true });
+  });
+  return button;
+}
+
+function foldedRows(rows: readonly PageRow[]): HTMLElement {
+  const list = h('div', 'tg-list');
+  const hidden: HTMLElement[] = [];
+  for (const [i, { row, area, point }] of rows.entries()) {
+    if (area) list.append(h('h4', '', area));
+    const line = point ? h('p', 'hint', point) : null;
+    if (line) list.append(line);
+    list.append(row);
+    if (i >= FOLD) hidden.push(...(line ? [line, row] : [row]));
+  }
+  for (const each of hidden) each.hidden = true;
+  if (hidden.length) list.append(showAll(list, hidden));
+  return list;
+}
+
+function sectionBody(section: Section, model: PageModel, day: PageDay): HTMLElement[] {
+  if (section.key === 'photos') return photosHTML(section, model);
+  if (section.rows.length === 0) return [h('p', 'hint', t('None mapped yet.'))];
+  return [foldedRows(sectionRows(inOrder(section, day), day))];
+}
+
+function sectionHTML(section: Section, model: PageModel, day: PageDay): HTMLDetailsElement {
+  const count = section.key === 'photos' ? undefined : section.count;
+  const block = h(
+    'details',
+    'tg-sec',
+    h('summary', '', h('h3', '', t(section.title)), count === undefined ? '' : number(count)),
+    ...sectionBody(section, model, day),
+  );
+  block.dataset.key = section.key;
+  block.open = !section.collapsed;
+  return block;
+}
+
+/** Holds its room until the answer comes. */
+function pictureBox(wd: string, loadWiki: (wd: string) => Promise<WikiInfo>): HTMLElement {
+  const box = h('figure', 'tg-wiki', h('div', 'wait'));
+  async function fill(): Promise<void> {
+    const info = await loadWiki(wd).catch(() => null);
+    if (!info || 'none' in info || !info.thumb) {
+      box.remove();
+      return;
+    }
+    const picture = h('img');
+    picture.referrerPolicy = 'no-referrer-when-downgrade';
+    picture.alt = info.title;
+    picture.src = info.thumb;
+    picture.addEventListener('error', () => box.remove());
+    const credit = `${t('Picture: Wikipedia')} · ${info.title}`;
+    const caption = h('figcaption', '', outsideLink(info.file || info.page, credit));
+    box.replaceChildren(picture, caption);
+  }
+  void fill();
+  return box;
+}
+
+export function renderPlacePage(root: HTMLElement, model: PageModel, parts: PageParts): void {
+  const { kind, name, ele, area, wd, empty, sections } = model;
+  const about = [t(kindLabel(kind)), ele > 0 && fmtH(ele), area?.name].filter(Boolean).join(' · ');
+  root.replaceChildren(
+    h('div', 'tg-head', h('b', '', name), h('small', '', about)),
+    ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
+    ...(empty
+      ? [h('p', '', t('No tour starts at or passes this place in the tour graph yet.'))]
+      : []),
+    ...sections.map((section) => sectionHTML(section, model, parts.day)),
+  );
+}
+
+/** The same page for another day: what the reader has unfolded stays so. */
+export function repaintPlacePage(root: HTMLElement, model: PageModel, day: PageDay): void {
+  const blocks = new Map(
+    [...root.querySelectorAll<HTMLDetailsElement>('.tg-sec')].map((block) => [
+      block.dataset.key,
+      block,
+    ]),
+  );
+  for (const section of model.sections) {
+    const last = blocks.get(section.key);
+    if (!last || section.key === 'photos') continue;
+    const next = sectionHTML(section, model, day);
+    next.open = last.open;
+    if (last.querySelector('[data-all]')) next.querySelector<HTMLElement>('.tg-all')?.click();
+    last.replaceWith(next);
+  }
+}

@@ -1,0 +1,252 @@
+// Opens the pages of places and connections in one panel, one after the other: the last one that was asked for shows.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { connectionRecords } from '../../extras/graph/graph-files.ts';
+import { tileKey } from '../../geo/overlay-tiles.ts';
+import type { WikiInfo } from '../../places/card/wiki-text.ts';
+import type { GraphRows, GraphTourRow } from './graph-rows.ts';
+import { type PageLink, writeLink } from './page-link.ts';
+import type { PlaceData } from './place-data.ts';
+import {
+  type ConnectionFacts,
+  connectionModel,
+  type PageModel,
+  placeModel,
+  type ValleyPlace,
+  valleyModel,
+} from './place-model.ts';
+import { renderPlacePage, repaintPlacePage } from './place-page.ts';
+import { hasReferences } from './place-photos.ts';
+
+export interface PlacePagesHost {
+  readonly body: HTMLElement;
+  /** What kind of thing the panel tells of. */
+  readonly heading: HTMLElement;
+  readonly data: PlaceData;
+  /** Opens the panel, which may be open. */
+  open(): void;
+  isOpen(): boolean;
+  /** YYYY-MM-DD; null while no day is shown. */
+  date(): string | null;
+  loadWiki?(wd: string): Promise<WikiInfo>;
+  /** Shows a tour on the map. */
+  openTour(tour: GraphTourRow, folder: string): void;
+  /** A page shows. `isStep`: a step through the history, or a link, has led to it. */
+  shown(page: ShownPage, isStep: boolean): void;
+}
+
+export interface ShownPage {
+  readonly link: PageLink;
+  /** Null on the page of a place. */
+  readonly connection: string | number | null;
+}
+
+export interface PlaceOptions {
+  /** The folder of the region's network. */
+  readonly region: string;
+  /** Of a valley that the network doesn't know, with the tours that were grouped by it. */
+  readonly valley?: ValleyPlace;
+  readonly tours?: readonly GraphTourRow[];
+}
+
+/** A connection as the map's ribbons hold it; the first point of its lines tells where it lies. */
+export interface RibbonConnection extends ConnectionFacts {
+  readonly lines?: readonly (readonly (readonly [lon: number, lat: number])[])[];
+}
+
+export interface PlacePages {
+  /** All answer whether the page was drawn. */
+  openPlacePage(id: string, options: PlaceOptions): Promise<boolean>;
+  openConnectionPage(
+    conn: RibbonConnection,
+    options: { readonly region: string },
+  ): Promise<boolean>;
+  /** As an address names it. */
+  openLink(link: PageLink): Promise<boolean>;
+  /** Another day is on the map. */
+  refreshDay(): Promise<void>;
+  /** The panel has closed: nothing that is still on its way shows any more. */
+  closed(): void;
+}
+
+interface Found {
+  readonly model: PageModel;
+  readonly rows: GraphRows;
+  readonly page: ShownPage;
+}
+
+export function createPlacePages(host: PlacePagesHost): PlacePages {
+  const { body, heading, data } = host;
+  /** Valleys that only suggestions know, by their links: a step back leads to them too. */
+  const valleys = new Map<string, PlaceOptions>();
+  let opens = 0;
+  let shown: (Found & { readonly region: string }) | null = null;
+
+  function tell(title: string, ...content: readonly (Node | string)[]): void {
+    heading.textContent = title;
+    body.replaceChildren(...content);
+    body.scrollTop = 0;
+  }
+
+  async function openPage(
+    region: string,
+    find: () => Promise<Found | null>,
+    isStep: boolean,
+  ): Promise<boolean> {
+    if (!region) return false;
+    const open = ++opens;
+    const isNewest = () => open === opens;
+    const leaving = shown?.page.link;
+    const hadFocus = body.contains(document.activeElement);
+    host.open();
+    shown = null;
+    tell(t('Place'), h('p', 'tg-msg', h('span', 'spinner'), t('Loading...')));
+    body.ariaBusy = 'true';
+    const [found, day] = await Promise.all([
+      find().catch((error: unknown) => {
+        console.warn('the page of a place', error);
+        return null;
+      }),
+      data.loadDay(region, host.date()),
+    ]);
+    if (!isNewest()) return false;
+    body.ariaBusy = null;
+    if (!found) {
+      tellMissing(region, isNewest, () => void openPage(region, find, isStep));
+      return false;
+    }
+    const { model, page } = found;
+    shown = { ...found, region };
+    heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
+    renderPlacePage(body, model, { day, loadWiki: host.loadWiki });
+    host.shown(page, isStep);
+    keepPlace(leaving, hadFocus);
+    return true;
+  }
+
+  /** A step back leads to the row that was pressed there. */
+  function keepPlace(leaving: PageLink | undefined, hadFocus: boolean): void {
+    const from = leaving && 'place' in leaving ? leaving.place : null;
+    const rows = [...body.querySelectorAll<HTMLElement>('[data-place]')];
+    const row = rows.find((each) => each.dataset.place === from && each.checkVisibility());
+    row?.scrollIntoView({ block: 'center' });
+    if (!hadFocus) return;
+    const head = body.querySelector<HTMLElement>('.tg-head');
+    if (head) head.tabIndex = -1;
+    (row ?? head)?.focus({ preventScroll: true });
+  }
+
+  function tellMissing(region: string, isNewest: () => boolean, again: () => void): void {
+    if (!data.hasFailed(region)) {
+      tell(t('Place'), h('p', 'tg-msg', t('This place is not in the tour graph for this region.')));
+      return;
+    }
+    const retry = h('button', 'btn', t('Try again'));
+    retry.type = 'button';
+    retry.addEventListener('click', again);
+    tell(t('Place'), h('p', 'tg-msg', t('This page could not be read right now.')), retry);
+    const stop = whenOnline(() => {
+      stop();
+      if (isNewest()) again();
+    });
+  }
+
+  /** Entries name most of their photos by number only. */
+  async function withPhotos(region: string, rows: GraphRows, ...entries: (unknown | null)[]) {
+    const needs = entries.some((entry) =>
+      hasReferences((entry as { readonly media?: unknown } | null)?.media),
+    );
+    return needs ? { ...rows, photos: await data.loadPhotos(region) } : rows;
+  }
+
+  async function findPlace(id: string, options: PlaceOptions): Promise<Found | null> {
+    const { region, valley, tours = [] } = options;
+    const [rows, entry] = await Promise.all([
+      data.loadGraphRows(region),
+      data.loadPlace(region, id),
+    ]);
+    const page = { link: { region, place: id }, connection: null };
+    if (!rows || (!entry && !valley)) return null;
+    if (entry) {
+      const model = placeModel(entry, await withPhotos(region, rows, entry));
+      return { model, rows, page };
+    }
+    valleys.set(writeLink(page.link), options);
+    return { model: valleyModel(valley as ValleyPlace, tours), rows, page };
+  }
+
+  async function findConnection(
+    conn: ConnectionFacts,
+    region: string,
+    tile: string,
+  ): Promise<Found | null> {
+    const [rows, aEntry, bEntry, connTours] = await Promise.all([
+      data.loadGraphRows(region),
+      data.loadPlace(region, conn.a),
+      data.loadPlace(region, conn.b),
+      data.loadConnTours(region, conn.id),
+    ]);
+    if (!rows) return null;
+    const idx = await withPhotos(region, rows, aEntry, bEntry);
+    const link = { region, tile, conn: String(conn.id) };
+    const model = connectionModel(conn, { aEntry, bEntry, idx, connTours });
+    return { model, rows, page: { link, connection: conn.id } };
+  }
+
+  const openPlace = (id: string, options: PlaceOptions, isStep = false) =>
+    openPage(options.region, () => findPlace(id, options), isStep);
+
+  function openLink(link: PageLink): Promise<boolean> {
+    const { region } = link;
+    if ('place' in link) {
+      return openPlace(link.place, valleys.get(writeLink(link)) ?? { region }, true);
+    }
+    return openPage(
+      region,
+      async () => {
+        const tile = await data.loadConnections(region, link.tile);
+        const conn = connectionRecords(tile).find(({ id }) => String(id) === link.conn);
+        return conn ? findConnection(conn, region, link.tile) : null;
+      },
+      true,
+    );
+  }
+
+  body.addEventListener('click', ({ target }) => {
+    const row = (target as Element).closest<HTMLElement>('[data-tour], [data-place]');
+    if (!row || !shown) return;
+    const { tour = '', place } = row.dataset;
+    if (place) {
+      void openPlace(place, { region: shown.region });
+      return;
+    }
+    const found = shown.rows.tours.get(tour);
+    if (found) host.openTour(found, shown.region);
+  });
+
+  return {
+    openPlacePage: (id, options) => openPlace(id, options),
+    openLink,
+
+    async openConnectionPage(conn, { region }) {
+      const [first] = conn.lines?.[0] ?? [];
+      if (!conn.a || !conn.b) return false;
+      const tile = first ? tileKey(...first) : '';
+      return openPage(region, () => findConnection(conn, region, tile), false);
+    },
+
+    async refreshDay() {
+      const page = shown;
+      if (!page || !host.isOpen()) return;
+      const date = host.date();
+      const day = await data.loadDay(page.region, date);
+      if (page === shown && date === host.date()) repaintPlacePage(body, page.model, day);
+    },
+
+    closed() {
+      opens++;
+      shown = null;
+    },
+  };
+}
