@@ -63,6 +63,7 @@ import { createSkiAreaDoor } from './ski-areas.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
 import { createTourDoor, type TourDoor } from './tours/tour-door.ts';
+import { createTourPlaces } from './tours/tour-places.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
 
 function writeAddress(change: (address: URL) => void): void {
@@ -255,6 +256,7 @@ export function startApp(): void {
     preferImagery: layers.preferImagery,
   });
   neighbours.tourEd = tours;
+  neighbours.tourPlaces = createTourPlaces(ctx, late.promise);
   $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
     const { weather } = await late.promise;

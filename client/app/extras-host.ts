@@ -65,6 +65,8 @@ function linesApi(ctx: ShellContext, { card, snowAlong }: ExtrasHostParts): MapL
     snowAlong,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     skiStatus: () => neighbours.skiStatus,
+    openConnection: ({ conn, region }) =>
+      void neighbours.tourPlaces.openConnectionPage(conn, { region }),
     groundAt(x, y) {
       const hit = map.hitAt(x, y);
       return hit && S.frame ? [...S.frame.toGeo(hit.x, hit.z), hit.h] : undefined;
@@ -91,6 +93,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       clock: runtime,
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
+      openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
       matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
     },
     skiPass: {

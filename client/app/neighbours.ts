@@ -2,6 +2,7 @@
 import type { Clock } from '../core/runtime.ts';
 import { NO_SKI_PASSES, type SkiPasses } from '../extras/passes/ski-passes.ts';
 import { NO_SKI_STATUS, type SkiStatus } from '../extras/status/live-status.ts';
+import { NO_TOUR_PLACES, type TourPlaces } from '../finder/places/tour-places.ts';
 import { type AvalancheCover, NO_AVALANCHE_COVER } from '../map/ports/avalanche.ts';
 import { NO_OVERLAYS, type OverlayManager } from '../map/ports/extras.ts';
 import { type LayerSelector, NO_LAYER_SELECTOR } from '../map/ports/layer-selector.ts';
@@ -61,6 +62,7 @@ export interface Neighbours {
   measure: MeasureTool;
   tourEd: TourEditor;
   tourView: TourView;
+  tourPlaces: TourPlaces;
   suggestedTours: SuggestedTours;
 
   reportsCtl: Reports;
@@ -92,6 +94,7 @@ export const noNeighbours = (clock: Pick<Clock, 'nowMs'>): Neighbours => ({
   measure: NO_MEASURE_TOOL,
   tourEd: NO_TOUR_EDITOR,
   tourView: NO_TOUR_VIEW,
+  tourPlaces: NO_TOUR_PLACES,
   suggestedTours: NO_SUGGESTED_TOURS,
 
   reportsCtl: NO_REPORTS,

@@ -23,6 +23,7 @@ const DAY_ORDER = [
   'avalanche',
   'tourEditor',
   'tourView',
+  'tourPlace',
   'address',
   'instant',
   'datePill',

@@ -4,7 +4,7 @@ import type { LineOverlay } from './lines/line-overlay.ts';
 
 export interface LitLine {
   readonly layer: LineOverlay;
-  readonly feat: DrawnLine;
+  readonly feat: Pick<DrawnLine, 'id'>;
 }
 
 export interface LineGlow {

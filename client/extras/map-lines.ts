@@ -10,11 +10,12 @@ import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { pisteTeller, tourTeller } from './cards/line-card.ts';
 import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
-import { ribbonTeller } from './cards/ribbon-card.ts';
 import { roadTeller } from './cards/road-card.ts';
 import type { Teller } from './cards/teller.ts';
 import { createCutSchedule } from './cut-schedule.ts';
+import { type ConnectionRecord, type RibbonFeature, ribbonId } from './graph/graph-files.ts';
 import { type TourGraph, TourRibbonLayer } from './graph/ribbon-layer.ts';
+import { RIBBON_WORDS } from './graph/ribbon-words.ts';
 import { UNSORTED_TOURS } from './graph/unsorted-tours.ts';
 import { createLineGlow, indexOf } from './line-glow.ts';
 import { createLineHover } from './line-hover.ts';
@@ -45,6 +46,8 @@ export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   reporting(): boolean;
   /** Asked once, when the lines are made. */
   skiStatus(): SkiStatus;
+  /** Opens the page of a connection; `region` is the folder that its id is good in. */
+  openConnection(pick: { readonly conn: ConnectionRecord; readonly region: string }): void;
 }
 
 export interface MapLines
@@ -52,6 +55,7 @@ export interface MapLines
     OverlayManager,
     | 'pick'
     | 'hoverLine'
+    | 'lightConnection'
     | 'clearLine'
     | 'flyingTo'
     | 'frame'
@@ -104,11 +108,12 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
   const tellers = new Map<LineOverlay, Teller>([
     [pistes, pisteTeller(pistes, api.clock.nowMs)],
     [tours, tourTeller(tours)],
-    [ribbons, ribbonTeller(ribbons)],
     [traverses, tourTeller(traverses)],
     [roads, roadTeller(roads)],
     [paths, roadTeller(paths)],
   ]);
+
+  const hints = new Map<LineOverlay, Pick<Teller, 'words'>>([...tellers, [ribbons, RIBBON_WORDS]]);
 
   const cuts = createCutSchedule(layers, { ...api, whenIdle: scheduleIdle });
   const glow = createLineGlow();
@@ -136,6 +141,12 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     const run = layer === pistes ? pistes.geometryOf(index) : null;
     const isGroomed = run && !['freeride', 'skiroute'].includes(run.difficulty);
     return isGroomed && (feat as LineFeature).type === 'run' ? run : null;
+  }
+
+  function openConnection({ layer, feat }: LineAt): boolean {
+    const pick = layer === ribbons && ribbons.connectionOf(feat as RibbonFeature);
+    if (pick) api.openConnection(pick);
+    return Boolean(pick);
   }
 
   function openCard(line: LineAt, at: PlaceOnMap | undefined): boolean {
@@ -208,15 +219,20 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
       const line =
         (touch ? null : find(x, y, 'hover', isPassedOver)) ??
         find(x, y, touch ? 'touch' : 'mouse', isPassedOver);
-      return line !== null && openCard(line, api.groundAt(x, y));
+      return line !== null && (openConnection(line) || openCard(line, api.groundAt(x, y)));
     },
 
     hoverLine(x, y) {
       const line = hover.at(x, y);
       if (!line) return null;
-      const [name, ...what] = tellers.get(line.layer)?.words(line.feat) ?? [''];
+      const [name, ...what] = hints.get(line.layer)?.words(line.feat) ?? [''];
       const [first, ...others] = [name, ...what].filter(Boolean);
       return [h('b', '', first), others.map((words) => ` · ${words}`).join('')];
+    },
+
+    lightConnection(id) {
+      if (id !== null) glow.choose({ layer: ribbons, feat: { id: ribbonId(id) } });
+      else if (!card) glow.choose(null);
     },
 
     flyingTo(lon, lat, dist) {

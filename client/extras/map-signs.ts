@@ -4,6 +4,7 @@ import './map-signs.css';
 import type { ExtraId, OverlayManager } from '../map/ports/extras.ts';
 import type { CardFrame } from '../places/card/card-frame.ts';
 import { createCarParks } from './car-parks/car-parks.ts';
+import type { MappedHut } from './graph/hut-places.ts';
 import { createHuts, type PlaceWeather } from './huts/huts.ts';
 import type { RoadsLayer } from './roads/roads-layer.ts';
 import { nearestSign, type SignAt } from './signs/nearest-sign.ts';
@@ -20,6 +21,7 @@ export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView'> {
   readonly card: CardFrame;
   canvasOf(id: SignId): HTMLCanvasElement;
   readonly weather: PlaceWeather;
+  openHutTours(hut: MappedHut): void;
   /** Car parks come with the roads. */
   readonly roadFiles: RoadsLayer['files'];
 }
@@ -50,7 +52,12 @@ const MOUSE_REACH = 16;
 
 export function createMapSigns(api: MapSignsApi): MapSigns {
   const { card: frame, weather } = api;
-  const huts = createHuts({ host: api, canvas: api.canvasOf('huts'), weather });
+  const huts = createHuts({
+    host: api,
+    canvas: api.canvasOf('huts'),
+    weather,
+    openTours: api.openHutTours,
+  });
   const carParks = createCarParks(api, api.canvasOf('parking'), api.roadFiles);
   const stops = createStops(api, api.canvasOf('transit'));
   const webcams = createWebcams(api, api.canvasOf('webcams'));

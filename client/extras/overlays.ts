@@ -185,6 +185,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
     stopsAround: (points) => tried.promise.then(() => signs.stopsAround(points)),
     parkingAround: (points) => tried.promise.then(() => signs.parkingAround(points)),
     selectHut: (key) => signs.selectHut(key),
+    lightConnection: (id) => lines.lightConnection(id),
     hoverHut: (x, y) => signs.hoverHut(x, y),
     hoverHit: (x, y) => signs.hoverHit(x, y),
     runs: () => lines.runs(),

@@ -2,8 +2,8 @@
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { PARK_FACE } from './car-parks/car-parks.ts';
-import { NETWORK_SOURCES } from './cards/ribbon-card.ts';
 import { ribbonStyle, SEASON_MAX } from './graph/ribbon-style.ts';
+import { NETWORK_SOURCES } from './graph/ribbon-words.ts';
 import { CLASSES, hutFace } from './huts/hut-class.ts';
 import { DIFFICULTY, LIFT_COLOR, type LineStyle, TOUR_STYLE } from './lines/line-style.ts';
 import type { Pass } from './passes/pass.ts';

@@ -2,7 +2,7 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { addOverlayEntry, isOverlayEntry } from './overlay-entry.ts';
+import { addOverlayEntry, overlayEntries } from './overlay-entry.ts';
 
 const UNDONE_MS = 1200;
 
@@ -37,16 +37,19 @@ export function createHistorySteps(ctx: ShellContext) {
 
   /** `hash` is the entry's own, from before anything rewrote it. */
   function step(hash: string): void {
-    const { placeNav } = ctx.neighbours;
+    const { placeNav, tourPlaces } = ctx.neighbours;
     if (overlays.backPending) {
       overlays.backPending = false;
       if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
       placeNav.flushDeferred();
-    } else if (!overlays.entry) {
-      void placeNav.onPop(hash);
-    } else if (!overlays.finder?.isOpen && tourBackUndo()) {
+      tourPlaces.nameInAddress();
+    } else if (overlays.entry && !overlays.finder?.isOpen && tourBackUndo()) {
       addOverlayEntry(overlays, history);
-    } else closeAll();
+    } else {
+      const wasOpen = overlays.entry;
+      if (!wasOpen) void placeNav.onPop(hash);
+      if (!tourPlaces.onPop() && wasOpen) closeAll();
+    }
   }
 
   /** The entry that a step lands on may name an older day and layer. */
@@ -60,15 +63,16 @@ export function createHistorySteps(ctx: ShellContext) {
     ctx.env.season.syncUrl();
   }
 
-  /** A reload closes what was open, but its entry stays on top, with the newest address. */
+  /** A reload closes what was open, but its entries stay on top, the last with the newest address. */
   function leaveOldEntry(): void {
-    if (!isOverlayEntry(history.state)) return;
+    const entries = overlayEntries(history.state);
+    if (!entries) return;
     const address = location.href;
     overlays.backPending = true;
     window.addEventListener('popstate', () => history.replaceState(history.state, '', address), {
       once: true,
     });
-    history.back();
+    history.go(-entries);
   }
 
   leaveOldEntry();

@@ -1,21 +1,25 @@
-// Keeps the one history entry that all open overlays share: it comes with the first and goes with the
-// last.
+// Keeps the history entries of what is open over the map. All overlays share one, which comes with the first and goes
+// with the last; a panel that leads from page to page may put more on top of it.
 import type { OpenOverlays } from '../open-overlays.ts';
 
 export interface EntryHistory {
+  readonly state: unknown;
   pushState(state: unknown, unused: string): void;
-  back(): void;
+  go(steps: number): void;
 }
 
-export const isOverlayEntry = (state: unknown): boolean =>
-  typeof state === 'object' && state !== null && 'brelkanOverlay' in state;
+/** How many entries of overlays end with the one that has this state; 0 for any other entry. */
+export function overlayEntries(state: unknown): number {
+  if (typeof state !== 'object' || state === null || !('brelkanOverlay' in state)) return 0;
+  return Number(state.brelkanOverlay) || 1;
+}
 
-/** Adds the entry at the present address. */
+/** Adds an entry at the present address. */
 export function addOverlayEntry(
   overlays: Pick<OpenOverlays, 'entry'>,
-  history: Pick<EntryHistory, 'pushState'>,
+  history: Pick<EntryHistory, 'pushState' | 'state'>,
 ): void {
-  history.pushState({ brelkanOverlay: 1 }, '');
+  history.pushState({ brelkanOverlay: overlayEntries(history.state) + 1 }, '');
   overlays.entry = true;
 }
 
@@ -26,7 +30,7 @@ export function createOpenOverlays(history: EntryHistory): OpenOverlays {
     if (overlays.open.size > 0 || !overlays.entry || overlays.backPending) return;
     overlays.entry = false;
     overlays.backPending = true;
-    history.back();
+    history.go(-Math.max(1, overlayEntries(history.state)));
   }
 
   const overlays: OpenOverlays = {

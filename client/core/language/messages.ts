@@ -27,6 +27,7 @@ import { stations } from './messages/stations.ts';
 import { stops } from './messages/stops.ts';
 import { tourNotes } from './messages/tour-notes.ts';
 import { tourPanel } from './messages/tour-panel.ts';
+import { tourPlaces } from './messages/tour-places.ts';
 import { tours } from './messages/tours.ts';
 import { trust } from './messages/trust.ts';
 import { weather } from './messages/weather.ts';
@@ -59,6 +60,7 @@ export const messages: Rows = {
   ...stops,
   ...tourNotes,
   ...tourPanel,
+  ...tourPlaces,
   ...tours,
   ...trust,
   ...weather,

@@ -13,6 +13,8 @@ export interface KeptFiles<File> {
   get(url: string): File | null | undefined;
   /** Whether the last read failed, though there may be a file. */
   hasFailed(url: string): boolean;
+  /** What could not be read may be asked for again at once. */
+  retry(): void;
 }
 
 interface Kept<File> {
@@ -31,9 +33,10 @@ export function createKeptFiles<File>({
   readonly nowMs: () => number;
 }): KeptFiles<File> {
   const all = new Map<string, Kept<File>>();
-  whenOnline(() => {
+  function retry(): void {
     for (const kept of all.values()) if (kept.hasFailed) kept.againMs = 0;
-  });
+  }
+  whenOnline(retry);
 
   async function start(url: string, kept: Kept<File>): Promise<File | null> {
     try {
@@ -63,5 +66,6 @@ export function createKeptFiles<File>({
     },
     get: (url) => all.get(url)?.value,
     hasFailed: (url) => all.get(url)?.hasFailed ?? false,
+    retry,
   };
 }

@@ -150,6 +150,9 @@ const linesOf = ({ lines }: ConnRow): MappedLine[] =>
 
 const count = (value: unknown) => Number(value) || 0;
 
+/** What a connection's drawn line is known by. */
+export const ribbonId = (conn: ConnectionId): string => `c${conn}`;
+
 export function decodeConnTile(tile: unknown): RibbonFeature[] {
   return connRows(tile).flatMap((row) => {
     const mode = asText(row.mode);
@@ -161,7 +164,7 @@ export function decodeConnTile(tile: unknown): RibbonFeature[] {
     const season = flags & CONN_FLAG.season_unknown ? [] : listOf(row.season12);
     return [
       {
-        id: `c${row.id}`,
+        id: ribbonId(row.id as ConnectionId),
         conn: row.id as ConnectionId,
         line: drawn.at,
         lines: listOf(row.lines).length,

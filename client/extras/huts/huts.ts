@@ -5,6 +5,7 @@ import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { signCard } from '../cards/sign-card.ts';
+import { hutGraphIds, type MappedHut } from '../graph/hut-places.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
@@ -17,6 +18,8 @@ export interface HutsOptions {
   readonly host: SignHost;
   readonly canvas: HTMLCanvasElement;
   readonly weather: PlaceWeather;
+  /** Shows the tours to a hut and from it. */
+  openTours(hut: MappedHut): void;
 }
 
 /** Fills a card's box with the weather of a place. */
@@ -33,7 +36,7 @@ export interface Huts extends SignKind<Hut> {
   around(points: readonly LonLat[]): Promise<readonly Hut[]>;
 }
 
-export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
+export function createHuts({ host, canvas, weather, openTours }: HutsOptions): Huts {
   const source = createSignTiles<Hut>({
     host,
     kind: 'huts',
@@ -69,8 +72,14 @@ export function createHuts({ host, canvas, weather }: HutsOptions): Huts {
     card(hut) {
       const groundM = host.ts()?.finestHeightAt(hut.x, hut.z) ?? Number.NaN;
       const box = h('div', 'ovc-weather');
+      const tours = h('button', 'btn', t('Tours here'));
+      tours.type = 'button';
+      tours.addEventListener('click', () => openTours(hut));
       return {
-        ...signCard(hutCard(hut, groundM, readServices()), [box]),
+        ...signCard(hutCard(hut, groundM, readServices()), [
+          ...(hutGraphIds(hut).length ? [tours] : []),
+          box,
+        ]),
         opened: () => weather.show(box, { lon: hut.lon, lat: hut.lat, ele: hut.e ?? groundM }),
         ended: weather.close,
       };

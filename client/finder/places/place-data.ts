@@ -28,6 +28,8 @@ export interface PlaceData {
   loadConnections(folder: string, tile: string): Promise<unknown>;
   /** Whether any file of a network could not be read, though it may be there. */
   hasFailed(folder: string): boolean;
+  /** Somebody wants what could not be read, and won't wait. */
+  retry(): void;
 
   /** Null without a date, and for a day that neither file knows. */
   loadDay(folder: string, date: string | null): Promise<DayTable | null>;
@@ -103,6 +105,11 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
 
     hasFailed: (folder) =>
       tables.hasFailed(searchOf(folder)) || [...(asked.get(folder) ?? [])].some(files.hasFailed),
+
+    retry() {
+      files.retry();
+      tables.retry();
+    },
 
     requireDay(folder, date, onDay) {
       const key = `${folder}|${date}`;

@@ -2,6 +2,7 @@
 import './place-page.css';
 import { h, outsideLink } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { NETWORK_SOURCES } from '../../extras/graph/ribbon-words.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import { fmtH } from '../../route/line/line-format.ts';
 import { bestEntry, scoreOf } from './day-table.ts';
@@ -16,7 +17,8 @@ export const FOLD = 3;
 export interface PageParts {
   readonly day: PageDay;
   /** Without it, places have no picture from the encyclopedia. */
-  loadWiki?(wd: string): Promise<WikiInfo>;
+  readonly loadWiki?: (wd: string) => Promise<WikiInfo>;
+  readonly showOnMap?: () => void;
 }
 
 /** Destinations stand by the day's best tour to each, where a day is known. */
@@ -104,14 +106,25 @@ function pictureBox(wd: string, loadWiki: (wd: string) => Promise<WikiInfo>): HT
 export function renderPlacePage(root: HTMLElement, model: PageModel, parts: PageParts): void {
   const { kind, name, ele, area, wd, empty, sections } = model;
   const about = [t(kindLabel(kind)), ele > 0 && fmtH(ele), area?.name].filter(Boolean).join(' · ');
+  const head = h('div', 'tg-head', h('b', '', name), h('small', '', about));
+  head.tabIndex = -1; // whoever comes by keyboard begins to read here
   root.replaceChildren(
-    h('div', 'tg-head', h('b', '', name), h('small', '', about)),
+    head,
+    ...(parts.showOnMap ? [mapButton(parts.showOnMap)] : []),
     ...(wd && parts.loadWiki ? [pictureBox(wd, parts.loadWiki)] : []),
     ...(empty
       ? [h('p', '', t('No tour starts at or passes this place in the tour graph yet.'))]
       : []),
     ...sections.map((section) => sectionHTML(section, model, parts.day)),
+    h('p', 'hint tg-foot', t(NETWORK_SOURCES)),
   );
+}
+
+function mapButton(showOnMap: () => void): HTMLButtonElement {
+  const button = h('button', 'btn tg-map', t('Show on the map'));
+  button.type = 'button';
+  button.addEventListener('click', showOnMap);
+  return button;
 }
 
 /** The same page for another day: what the reader has unfolded stays so. */

@@ -3,6 +3,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { connectionRecords } from '../../extras/graph/graph-files.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import type { GraphRows, GraphTourRow } from './graph-rows.ts';
@@ -29,17 +30,19 @@ export interface PlacePagesHost {
   isOpen(): boolean;
   /** YYYY-MM-DD; null while no day is shown. */
   date(): string | null;
-  loadWiki?(wd: string): Promise<WikiInfo>;
+  readonly loadWiki?: (wd: string) => Promise<WikiInfo>;
   /** Shows a tour on the map. */
   openTour(tour: GraphTourRow, folder: string): void;
-  /** A page shows. `isStep`: a step through the history, or a link, has led to it. */
-  shown(page: ShownPage, isStep: boolean): void;
+  shown(page: ShownPage): void;
+  flyTo(at: LonLat): void;
 }
 
 export interface ShownPage {
   readonly link: PageLink;
   /** Null on the page of a place. */
   readonly connection: string | number | null;
+  /** Where it lies; undefined for unknown. */
+  readonly at?: LonLat;
 }
 
 export interface PlaceOptions {
@@ -80,6 +83,8 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   const { body, heading, data } = host;
   /** Valleys that only suggestions know, by their links: a step back leads to them too. */
   const valleys = new Map<string, PlaceOptions>();
+  /** By the links of pages: how far each was scrolled, and which of its rows was pressed. */
+  const left = new Map<string, { readonly scrollPx: number; readonly row: number }>();
   let opens = 0;
   let shown: (Found & { readonly region: string }) | null = null;
 
@@ -97,7 +102,6 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     if (!region) return false;
     const open = ++opens;
     const isNewest = () => open === opens;
-    const leaving = shown?.page.link;
     const hadFocus = body.contains(document.activeElement);
     host.open();
     shown = null;
@@ -119,22 +123,27 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const { model, page } = found;
     shown = { ...found, region };
     heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
-    renderPlacePage(body, model, { day, loadWiki: host.loadWiki });
-    host.shown(page, isStep);
-    keepPlace(leaving, hadFocus);
+    const { at } = page;
+    const showOnMap = at && (() => host.flyTo(at));
+    renderPlacePage(body, model, { day, loadWiki: host.loadWiki, showOnMap });
+    host.shown(page);
+    if (isStep) comeBack(page.link);
+    else if (hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
     return true;
   }
 
+  const rowsOf = () => [...body.querySelectorAll<HTMLElement>('[data-tour], [data-place]')];
+
   /** A step back leads to the row that was pressed there. */
-  function keepPlace(leaving: PageLink | undefined, hadFocus: boolean): void {
-    const from = leaving && 'place' in leaving ? leaving.place : null;
-    const rows = [...body.querySelectorAll<HTMLElement>('[data-place]')];
-    const row = rows.find((each) => each.dataset.place === from && each.checkVisibility());
-    row?.scrollIntoView({ block: 'center' });
-    if (!hadFocus) return;
-    const head = body.querySelector<HTMLElement>('.tg-head');
-    if (head) head.tabIndex = -1;
-    (row ?? head)?.focus({ preventScroll: true });
+  function comeBack(link: PageLink): void {
+    const last = left.get(writeLink(link));
+    const row = last && rowsOf()[last.row];
+    if (!row) return;
+    const block = row.closest('details');
+    if (block) block.open = true;
+    if (row.hidden) block?.querySelector<HTMLElement>('.tg-all')?.click();
+    body.scrollTop = last.scrollPx;
+    row.focus({ preventScroll: true });
   }
 
   function tellMissing(region: string, isNewest: () => boolean, again: () => void): void {
@@ -144,7 +153,10 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     }
     const retry = h('button', 'btn', t('Try again'));
     retry.type = 'button';
-    retry.addEventListener('click', again);
+    retry.addEventListener('click', () => {
+      data.retry();
+      again();
+    });
     tell(t('Place'), h('p', 'tg-msg', t('This page could not be read right now.')), retry);
     const stop = whenOnline(() => {
       stop();
@@ -166,18 +178,21 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       data.loadGraphRows(region),
       data.loadPlace(region, id),
     ]);
-    const page = { link: { region, place: id }, connection: null };
     if (!rows || (!entry && !valley)) return null;
+    const link = { region, place: id };
+    const { lon, lat } = rows.places.get(id) ?? valley ?? {};
+    const at: LonLat | undefined = lon === undefined || lat === undefined ? undefined : [lon, lat];
+    const page = { link, at, connection: null };
     if (entry) {
       const model = placeModel(entry, await withPhotos(region, rows, entry));
       return { model, rows, page };
     }
-    valleys.set(writeLink(page.link), options);
+    valleys.set(writeLink(link), options);
     return { model: valleyModel(valley as ValleyPlace, tours), rows, page };
   }
 
   async function findConnection(
-    conn: ConnectionFacts,
+    conn: RibbonConnection,
     region: string,
     tile: string,
   ): Promise<Found | null> {
@@ -191,16 +206,21 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const idx = await withPhotos(region, rows, aEntry, bEntry);
     const link = { region, tile, conn: String(conn.id) };
     const model = connectionModel(conn, { aEntry, bEntry, idx, connTours });
-    return { model, rows, page: { link, connection: conn.id } };
+    const [line = []] = conn.lines ?? [];
+    const at = line[line.length >> 1];
+    return { model, rows, page: { link, at, connection: conn.id } };
   }
 
   const openPlace = (id: string, options: PlaceOptions, isStep = false) =>
     openPage(options.region, () => findPlace(id, options), isStep);
 
+  const optionsFor = (region: string, place: string): PlaceOptions =>
+    valleys.get(writeLink({ region, place })) ?? { region };
+
   function openLink(link: PageLink): Promise<boolean> {
     const { region } = link;
     if ('place' in link) {
-      return openPlace(link.place, valleys.get(writeLink(link)) ?? { region }, true);
+      return openPlace(link.place, optionsFor(region, link.place), true);
     }
     return openPage(
       region,
@@ -216,13 +236,12 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   body.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('[data-tour], [data-place]');
     if (!row || !shown) return;
+    const { region, rows, page } = shown;
+    left.set(writeLink(page.link), { scrollPx: body.scrollTop, row: rowsOf().indexOf(row) });
     const { tour = '', place } = row.dataset;
-    if (place) {
-      void openPlace(place, { region: shown.region });
-      return;
-    }
-    const found = shown.rows.tours.get(tour);
-    if (found) host.openTour(found, shown.region);
+    const found = rows.tours.get(tour);
+    if (place) void openPlace(place, optionsFor(region, place));
+    else if (found) host.openTour(found, region);
   });
 
   return {

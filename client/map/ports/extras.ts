@@ -103,6 +103,8 @@ export interface OverlayManager {
   parkingAround(points: readonly LonLat[]): Promise<readonly NearCarPark[]>;
   /** Lights a hut's sign; null lights none. */
   selectHut(key: string | null): void;
+  /** Lights a stretch of the tours' network by its id there; null lights none. */
+  lightConnection(id: string | number | null): void;
 
   /** Both close the open card, and answer whether there was one. */
   dismiss(): boolean;
@@ -142,6 +144,7 @@ export const NO_OVERLAYS: OverlayManager = {
   stopsAround: async () => [],
   parkingAround: async () => [],
   selectHut: () => {},
+  lightConnection: () => {},
   dismiss: () => false,
   closeCard: () => false,
   panelClosed: () => {},

@@ -1,0 +1,66 @@
+// What the shell does for the pages of tour places: their panel, the day, and the map beside them.
+
+import { isOpen } from '../../core/panel-focus.ts';
+import { readServices } from '../../core/services.ts';
+import type { GraphTourRow } from '../../finder/places/graph-rows.ts';
+import type { PlaceData } from '../../finder/places/place-data.ts';
+import {
+  createPlacePages,
+  type PlacePages,
+  type ShownPage,
+} from '../../finder/places/place-pages.ts';
+import { loadWiki } from '../../places/card/wiki-load.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+export interface TourPlaceParts {
+  readonly data: PlaceData;
+  openTour(tour: GraphTourRow, folder: string): void;
+  shown(page: ShownPage): void;
+  /** The panel has closed, or given way to another. */
+  closed(): void;
+}
+
+const PLACE_M = 8000;
+
+export function createTourPlaceHost(
+  ctx: ShellContext,
+  { data, openTour, shown, closed }: TourPlaceParts,
+): PlacePages {
+  const { $, env, map, mqPhone, neighbours, news, panelRoom } = ctx;
+  const sheet = $('sheetTgPlace');
+  const pages = createPlacePages({
+    body: $('tgPlaceBody'),
+    heading: sheet.querySelector('h2') as HTMLElement,
+    data,
+    openTour,
+    open() {
+      neighbours.spot.closeReadout();
+      neighbours.mapOv.closeCard();
+      ctx.openSheet('sheetTgPlace');
+    },
+    isOpen: () => isOpen(sheet),
+    date: () => env.row()?.date ?? null,
+    ...(readServices().encyclopedia && { loadWiki }),
+
+    shown(page) {
+      neighbours.mapOv.lightConnection(page.connection);
+      panelRoom.open(sheet, page.at);
+      shown(page);
+    },
+
+    flyTo([lon, lat]) {
+      // There the panel lies over most of the map.
+      if (mqPhone.matches) ctx.closeSheet('sheetTgPlace');
+      map.flyTo(lon, lat, { dist: PLACE_M });
+    },
+  });
+
+  ctx.onSheetClosed('sheetTgPlace', () => {
+    pages.closed();
+    panelRoom.close(sheet);
+    neighbours.mapOv.lightConnection(null);
+    closed();
+  });
+  news.day.on('tourPlace', () => void pages.refreshDay());
+  return pages;
+}

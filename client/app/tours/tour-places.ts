@@ -1,0 +1,146 @@
+// The pages of places and connections in the tours' network: where their code comes in, and how the address and the
+// browser's history lead to them.
+import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
+import { fetchJSON } from '../../core/net/fetches.ts';
+import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { hutGraphIds } from '../../extras/graph/hut-places.ts';
+import { type PageLink, readLink, writeLink } from '../../finder/places/page-link.ts';
+import type { PlacePages, ShownPage } from '../../finder/places/place-pages.ts';
+import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import { addOverlayEntry } from '../sheets/overlay-entry.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+/** The address's key for the page that is open. */
+const KEY = 'tours';
+/** Metres from a tour's start that can't be shown otherwise. */
+const START_M = 6000;
+
+const linkNow = (): PageLink | null => readLink(new URLSearchParams(location.search).get(KEY));
+
+function writeNow(link: PageLink | null): void {
+  const address = stateUrl();
+  if (link) address.searchParams.set(KEY, writeLink(link));
+  else address.searchParams.delete(KEY);
+  commitUrl(address);
+}
+
+/** `ready`: the first picture stands. */
+export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): TourPlaces {
+  const { env, map, neighbours, overlays, q, roots, runtime } = ctx;
+  let openTour: TourOpener = async () => false;
+  /** Null while no page shows. */
+  let shown: ShownPage | null = null;
+
+  const data = loadOnce(async () => {
+    const { createPlaceData } = await loadModule(() => import('../../finder/places/place-data.ts'));
+    return createPlaceData({
+      graphs: q.get('tgbase') ?? `${roots.SITE}/${TG_ROOT}/`,
+      ranking: `${roots.SITE}/tour_rank_v3/`,
+      read: (url) => fetchJSON(url, 'ski tour graph', { cache: 'no-cache' }),
+      nowMs: runtime.nowMs,
+    });
+  });
+
+  const load = loadOnce(async () => {
+    const [{ createTourPlaceHost }, read] = await Promise.all([
+      loadModule(() => import('./tour-place-host.ts')),
+      data(),
+    ]);
+    return createTourPlaceHost(ctx, {
+      data: read,
+      openTour: (tour, folder) => void places.openGraphTour(tour, folder),
+      shown(page) {
+        shown = page;
+        nameInAddress();
+      },
+      closed,
+    });
+  });
+
+  async function pages(run: (loaded: PlacePages) => Promise<boolean>): Promise<boolean> {
+    let loaded: PlacePages;
+    try {
+      loaded = await load();
+    } catch (error) {
+      console.warn('the pages of tour places', error);
+      env.toast(t('A part of this page could not be loaded'));
+      return false;
+    }
+    return run(loaded);
+  }
+
+  /** A page that was opened from another one has an entry on top of that one's, so that a step back leads there. */
+  function nameInAddress(): void {
+    if (!shown || !overlays.entry || overlays.backPending) return;
+    const named = linkNow();
+    if (named && writeLink(named) === writeLink(shown.link)) return;
+    if (named) addOverlayEntry(overlays, history);
+    writeNow(shown.link);
+  }
+
+  /** What took the panel's place has an entry of its own too. */
+  function closed(): void {
+    shown = null;
+    queueMicrotask(() => {
+      if (overlays.open.size === 0 || !overlays.entry || shown || !linkNow()) return;
+      addOverlayEntry(overlays, history);
+      writeNow(null);
+    });
+  }
+
+  async function openLinked(link: PageLink): Promise<void> {
+    await ready;
+    if (linkNow()) writeNow(null);
+    await pages((loaded) => loaded.openLink(link));
+  }
+
+  const places: TourPlaces = {
+    data,
+    openPlacePage: (...page) => pages((loaded) => loaded.openPlacePage(...page)),
+    openConnectionPage: (...page) => pages((loaded) => loaded.openConnectionPage(...page)),
+
+    async openHutTours(hut) {
+      const region = tourgraphRegion(regionOfLon(hut.lon));
+      const ids = hutGraphIds(hut);
+      if (!region || !ids.length) return false;
+      neighbours.mapOv.closeCard();
+      return pages(async (loaded) => {
+        const read = await data();
+        const entries = await Promise.all(ids.map((id) => read.loadPlace(region, id)));
+        const known = ids.find((_, i) => entries[i]) ?? (ids[0] as string);
+        return loaded.openPlacePage(known, { region });
+      });
+    },
+
+    setTourOpener(open) {
+      openTour = open;
+    },
+
+    async openGraphTour(tour, folder) {
+      const isShown = await openTour(tour, folder).catch((error: unknown) => {
+        console.warn('a tour of the network', error);
+        return false;
+      });
+      if (!isShown) map.flyTo(tour.lon, tour.lat, { dist: START_M });
+      return isShown;
+    },
+
+    nameInAddress,
+
+    onPop() {
+      const link = linkNow();
+      if (!link) return false;
+      overlays.entry = true;
+      void pages((loaded) => loaded.openLink(link));
+      return true;
+    },
+  };
+
+  const linked = linkNow();
+  if (linked) void openLinked(linked);
+  return places;
+}

@@ -1,0 +1,34 @@
+// The pages of tour places, for the rest of the page. Their code comes when somebody opens one.
+import type { MappedHut } from '../../extras/graph/hut-places.ts';
+import type { GraphTourRow } from './graph-rows.ts';
+import type { PlaceData } from './place-data.ts';
+import type { PlacePages } from './place-pages.ts';
+
+/** `folder` names the region's network. False where the tour can't be shown now. */
+export type TourOpener = (tour: GraphTourRow, folder: string) => Promise<boolean>;
+
+export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConnectionPage'> {
+  /** What the pages, the search and the suggestions read alike. */
+  data(): Promise<PlaceData>;
+  /** The first of its pages that the network has. */
+  openHutTours(hut: MappedHut): Promise<boolean>;
+  /** Whatever shows tours on the map takes part here. */
+  setTourOpener(open: TourOpener): void;
+  /** True when the tour is shown; else the map flies to its start. */
+  openGraphTour(tour: GraphTourRow, folder: string): Promise<boolean>;
+  /** A step through the history has landed: true when it leads to a page, which opens. */
+  onPop(): boolean;
+  /** The page that shows is named in the address, if it isn't yet. */
+  nameInAddress(): void;
+}
+
+export const NO_TOUR_PLACES: TourPlaces = {
+  data: () => Promise.reject(new Error('no tour places')),
+  openPlacePage: async () => false,
+  openConnectionPage: async () => false,
+  openHutTours: async () => false,
+  setTourOpener: () => {},
+  openGraphTour: async () => false,
+  onPop: () => false,
+  nameInAddress: () => {},
+};
