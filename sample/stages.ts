@@ -14,6 +14,7 @@ import { displayTiles } from './snow/display-tiles.ts';
 import { snowFields } from './snow/fields.ts';
 import { forecastManifests } from './snow/manifests.ts';
 import { overviewPictures } from './snow/overview-pictures.ts';
+import { regionSnow } from './snow/region-snow.ts';
 import { skyFile } from './snow/sky-file.ts';
 import type { Stage } from './stage.ts';
 import { stationFiles } from './stations/station-files.ts';
@@ -21,6 +22,7 @@ import { heightGrids } from './terrain/grids.ts';
 import { overviewRelief } from './terrain/overview-relief.ts';
 import { heightTiles } from './terrain/pyramid.ts';
 import { heightTree } from './terrain/tree.ts';
+import { finderFiles } from './tours/finder-files.ts';
 import { routeDetails } from './tours/route-details.ts';
 import { tourFiles } from './tours/tour-files.ts';
 import { transitFiles } from './transit/stop-files.ts';
@@ -42,10 +44,12 @@ export const STAGES = [
   placeFiles,
   mobileCoverage,
   bulletinFiles,
+  regionSnow,
   skyFile,
   pisteFiles,
   tourFiles,
   routeDetails,
+  finderFiles,
   roadFiles,
   signFiles,
   transitFiles,

@@ -1,10 +1,17 @@
 // The network that tours share: the places where they start, end and part, and the connections between them.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
-import { metresBetween } from '../ways/smooth.ts';
+import { lengthM, metresBetween } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
 import type { WalkedTour } from './tour-lines.ts';
-import { type Leg, STRETCHES, type Stretch, TOUR_PLACES, type TourPlace } from './tour-map.ts';
+import {
+  homeward,
+  type Leg,
+  STRETCHES,
+  type Stretch,
+  TOUR_PLACES,
+  type TourPlace,
+} from './tour-map.ts';
 
 export const FLAGS = {
   caution: 1,
@@ -117,10 +124,9 @@ export interface Network {
   readonly connections: readonly Connection[];
   /** The connections of some legs, in the order of travel. Lifts lead up only, and pistes down. */
   follow(legs: readonly Leg[], way: Way): Step[];
+  /** Metres up and along, without what a lift does. */
+  measure(legs: readonly Leg[]): { upM: number; lengthM: number };
 }
-
-export const homeward = (legs: readonly Leg[]): Leg[] =>
-  legs.toReversed().map(({ stretch, isBack }) => ({ stretch, isBack: !isBack }));
 
 export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly Track[]): Network {
   const parts = STRETCHES.map((stretch, at) => connect(stretch, tracks[at]));
@@ -141,5 +147,13 @@ export function buildNetwork(tours: readonly WalkedTour[], tracks: readonly Trac
   }
   const connections = parts.flat().filter((part) => part.tours.size);
   for (const [at, connection] of connections.entries()) connection.id = at + 1;
-  return { connections, follow };
+  const measure: Network['measure'] = (legs) => {
+    const walked = legs.filter(({ stretch }) => !STRETCHES[stretch].isLift);
+    const sum = (of: (leg: Leg) => number) => walked.reduce((total, leg) => total + of(leg), 0);
+    return {
+      upM: sum(({ stretch, isBack }) => tracks[stretch][isBack ? 'downM' : 'upM']),
+      lengthM: sum(({ stretch }) => lengthM(tracks[stretch].lines[0])),
+    };
+  };
+  return { connections, follow, measure };
 }

@@ -4,12 +4,20 @@ import type { GeoBox } from '../../client/geo/rectangles.ts';
 import { writeJson } from '../files.ts';
 import { asSteps, squaresOf, touches } from '../overlays/tiles.ts';
 import type { World } from '../stage.ts';
-import { buildNetwork, type Connection, FLAGS, MODES, placeId } from './connections.ts';
+import {
+  buildNetwork,
+  type Connection,
+  FLAGS,
+  MODES,
+  type Network,
+  placeId,
+} from './connections.ts';
+import { searchTable } from './graph-search.ts';
 import type { Track } from './skin.ts';
-import { CLUBS, type WalkedTour, writeTourLines } from './tour-lines.ts';
-import { writeTourPages } from './tour-pages.ts';
+import { CLUBS, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
+import { writeBuckets, writeTourPages } from './tour-pages.ts';
 
-const FOLDER = 'places/overlays/tourgraph/tirol';
+export const FOLDER = 'places/overlays/tourgraph/tirol';
 /** Tours that start farther out have lines alone. */
 const BBOX: GeoBox = [10.4, 46.5, 11.3, 47.4];
 
@@ -18,12 +26,15 @@ const HIGH = 'adffc5000006';
 const MIDDLE = 'ffff8100004c';
 const LOW = 'ffe82000006f';
 
-const seasonOf = ({ highestM }: WalkedTour) =>
-  highestM > 3350 ? HIGH : highestM > 3100 ? MIDDLE : LOW;
+/** By month, 0 to 15. */
+export const seasonOf = (highestM: number): number[] =>
+  [...(highestM > 3350 ? HIGH : highestM > 3100 ? MIDDLE : LOW)].map((digit) =>
+    Number.parseInt(digit, 16),
+  );
 
 function season(tours: readonly WalkedTour[]): number[] {
   return Array.from({ length: 12 }, (_, month) => {
-    const good = tours.map((tour) => Number.parseInt(seasonOf(tour)[month], 16));
+    const good = tours.map(({ highestM }) => seasonOf(highestM)[month]);
     return Math.round(good.reduce((sum, share) => sum + share, 0) / good.length);
   });
 }
@@ -70,15 +81,30 @@ function row({ id, ...connection }: Connection): unknown[] {
   ];
 }
 
-const inside = ({ line: [[lon, lat]] }: WalkedTour) =>
+export const isInGraph = ({ line: [[lon, lat]] }: Pick<WalkedTour, 'line'>): boolean =>
   lon >= BBOX[0] && lon <= BBOX[2] && lat >= BBOX[1] && lat <= BBOX[3];
+
+/** Which tours go over each connection in its own direction, and which against it. */
+function toursByConnection(tours: readonly WalkedTour[], { follow }: Network) {
+  const found = new Map<number, { fwd: string[]; back: string[] }>();
+  for (const walked of tours) {
+    const { up, down } = walked.tour;
+    for (const { connection, isBack } of [...follow(up, 'up'), ...follow(down, 'down')]) {
+      const over = found.get(connection.id) ?? { fwd: [], back: [] };
+      const list = isBack ? over.back : over.fwd;
+      if (!list.includes(tourId(walked))) list.push(tourId(walked));
+      found.set(connection.id, over);
+    }
+  }
+  return [...found].map(([id, over]) => [String(id), over] as const);
+}
 
 export function writeGraph(
   world: World,
   tours: readonly WalkedTour[],
   tracks: readonly Track[],
 ): void {
-  const here = tours.filter(inside);
+  const here = tours.filter(isInGraph);
   const sorted = here.filter(({ tour }) => tour.isSorted);
   const network = buildNetwork(sorted, tracks);
   const { connections } = network;
@@ -94,6 +120,8 @@ export function writeGraph(
     writeJson(world, `${FOLDER}/conn/${key}.json`, { tile: key, fields: FIELDS, rows, nodes });
   }
   writeTourPages(world, FOLDER, sorted, network);
+  writeBuckets(world, `${FOLDER}/conn_tours`, toursByConnection(sorted, network));
+  writeJson(world, `${FOLDER}/search.json`, searchTable(sorted));
   writeJson(world, `${FOLDER}/rules.json`, {
     build: `sample-${world.today}`,
     node_snap_m: 1,

@@ -13,7 +13,7 @@ import { writeJson } from '../files.ts';
 import type { World } from '../stage.ts';
 import { thin } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
-import { type Leg, MAPPED_TOURS, STRETCHES, type TourPlace } from './tour-map.ts';
+import { homeward, type Leg, MAPPED_TOURS, STRETCHES, type TourPlace } from './tour-map.ts';
 
 const FINEST_M = 4;
 
@@ -68,7 +68,6 @@ const NODE_KINDS: Readonly<Record<string, NodeKind>> = {
 
 function document(tour: Shared, tracks: readonly Track[]): TourDocument {
   const { up, down } = MAPPED_TOURS.find(({ name }) => name === tour.way)!;
-  const turned = up.toReversed().map((leg): Leg => ({ ...leg, isBack: !leg.isBack }));
   const nodes = new Map<TourPlace, TourNode>();
   const nodeOf = (place: TourPlace): string => {
     const { kind, name, lon, lat } = place;
@@ -100,7 +99,7 @@ function document(tour: Shared, tracks: readonly Track[]): TourDocument {
   };
   const legs = [
     ...up.map((leg, at) => legOf(leg, at, false)),
-    ...(down.length ? down : turned).map((leg, at) => legOf(leg, up.length + at, true)),
+    ...(down.length ? down : homeward(up)).map((leg, at) => legOf(leg, up.length + at, true)),
   ];
   return {
     type: 'FeatureCollection',

@@ -10,10 +10,16 @@ import { TOUR_NOTES } from './tour-texts.ts';
 const FOLDER = 'places/overlays/tourdetails/c2c';
 const BUCKETS = 64;
 
-function detailOf({ tour, id, routeId }: (typeof siteRoutes)[number], { today }: World) {
+/** The day of the latest report, and how many there are. */
+export const reportsOf = ({ id }: { readonly id: number }, { today }: Pick<World, 'today'>) => ({
+  last: advanceDay(today, -(3 + (id % 19))),
+  count: id % 2 ? 2 : 1 + (id % 12),
+});
+
+function detailOf({ tour, id, routeId }: (typeof siteRoutes)[number], world: World) {
   const { text = {}, remarks } = TOUR_NOTES[tour.name] ?? {};
   const photos = photosOf({ tour, id }).filter(({ name, kind }) => name && kind === 'photo');
-  const latest = advanceDay(today, -(3 + (id % 19)));
+  const { last: latest, count } = reportsOf({ id }, world);
   const isShort = routeId % 2 === 0;
   return {
     rating: isShort ? 'ZS' : { global: 'AD', ski: '3.2', expo: 'E2' },
@@ -23,7 +29,7 @@ function detailOf({ tour, id, routeId }: (typeof siteRoutes)[number], { today }:
       isShort && i ? { id: photoId, f: name } : [name, title, author, photoId],
     ),
     outings: isShort
-      ? 1 + (id % 12)
+      ? count
       : [
           { d: latest, q: 'good', c: 'Unten Harsch, ab 2400 m Pulver. Spur gut angelegt.' },
           { d: advanceDay(latest, -340), q: 'average', c: 'Bei Nebel umgedreht.' },

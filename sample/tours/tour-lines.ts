@@ -32,6 +32,8 @@ export const siteRoutes = MAPPED_TOURS.flatMap((tour, at) =>
     ? [{ tour, id: tourNumber(at), routeId: routeId(tourNumber(at)) }]
     : [],
 );
+/** What the network knows a tour by. */
+export const tourId = ({ id }: { readonly id: number }): string => `t-${id}`;
 const LABELS = ['L', 'WS', 'ZS', 'S'];
 
 export interface WalkedTour {

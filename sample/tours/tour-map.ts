@@ -29,6 +29,35 @@ lift_top Eisgrat|Stablein 10.902 46.865|Rettenbachjoch 10.9307 46.937
 fork Taschachboden 10.870 46.928|Sulzenau 11.172 46.996|Langtalboden 11.015 46.825|Rofental 10.870 46.835
 fork Rotmoosboden 11.040 46.835|Windachtal 11.060 46.965|Ridnauner Boden 11.220 46.945|Sulztalboden 11.086 47.030
 fork Ramolboden 11.000 46.840|Niedertal 10.890 46.810|Hochmoos 11.180 47.050
+summit Kreuzspitze 10.8872 46.811|Hintere Schwärze 10.9213 46.7766|Vorderer Brochkogel 10.8538 46.878
+summit Festkogel 11.0502 46.8534|Liebenerspitze 11.0642 46.8228|Wurmkogel 11.0787 46.878
+summit Östliche Seespitze 11.1699 47.0632|Winnebacher Weißkogel 11.0561 47.1031|Breiter Grieskogel 11.0296 47.1115
+summit Schneespitze 11.2464 46.9824|Weißwandspitze 11.2915 46.9672|Obernberger Tribulaun 11.3607 46.9847
+summit Grubenkopf 11.4126 46.9899|Rötenspitze 11.3988 47.0311|Muttenkopf 11.3933 47.0271
+summit Wetterspitze 11.3099 46.9449|Einachtspitze 11.3538 46.9332|Hoher Trog 11.2527 46.9459
+summit Fleckner 11.3092 46.851|Saxner 11.2697 46.8668|Rostizkogel 10.8135 46.9772|Mittagskogel 10.8509 46.9411
+summit Kirchdachspitze 11.3293 47.0825|Sonklarspitze 11.1746 46.9479|Fluchtkogel 10.7967 46.8574
+summit Innere Schwarze Schneid 10.9197 46.9249
+parking Neustift|Jaufenpass
+area Venter Tal 10.912 46.859|Gurgler Tal 11.027 46.87|Hinteres Pitztal 10.873 46.972|Hinteres Stubaital 11.18 47.03
+area Sulztal 11.026 47.069|Söldner Skigebiet 11.006 46.965|Gschnitztal 11.352 47.045|Obernbergtal 11.418 47.018
+area Ridnauntal 11.275 46.925|Pflerschtal 11.33 46.9622|Passeiertal 11.085 46.799|Valle de Benasque 0.608 42.687
+`;
+
+/** Where tours start, by the areas that people look for them in. */
+const AREAS = `
+Venter Tal: Vent
+Gurgler Tal: Obergurgl
+Hinteres Pitztal: Mittelberg, Plangeross
+Hinteres Stubaital: Ranalt, Mutterbergalm, Eisgrat, Neustift
+Sulztal: Gries im Sulztal
+Söldner Skigebiet: Sölden, Rettenbachjoch
+Gschnitztal: Gschnitz
+Obernbergtal: Obernberg
+Ridnauntal: Maiern
+Pflerschtal: Innerpflersch
+Passeiertal: Pfelders, Timmelsjoch, Jaufenpass
+Valle de Benasque: Hospital de Benasque
 `;
 
 /**
@@ -88,6 +117,33 @@ Wildes Hinterbergl von der Mutterbergalm: Mutterbergalm, Wildes Hinterbergl
 ? Ötztaler Runde: Obergurgl, Langtalboden, Schalfkogel, Similaun, Niederjoch, Fineilspitze, Weißkugel, Rofental, Vent, Breslauer Hütte, Wildspitze > Taschachboden, Mittelberg
 ? Stubaier Runde: Ranalt, Sulzenau, Wilder Freiger, Pfaffensattel, Eisgrat, Hinterer Daunkopf, Sulztalboden, Amberger Hütte, Schrankogel, Ruderhofspitze > Hochmoos, Ranalt
 Aneto: Hospital de Benasque, Aneto
+Kreuzspitze: Vent, Niedertal, Kreuzspitze
+Hintere Schwärze: Vent, Niedertal, Hintere Schwärze
+Vorderer Brochkogel: Vent, Stablein, Breslauer Hütte, Vorderer Brochkogel
+Fluchtkogel: Vent, Rofental, Fluchtkogel
+Festkogel: Obergurgl, Festkogel
+Liebenerspitze: Obergurgl, Rotmoosboden, Liebenerspitze
+Wurmkogel: Obergurgl, Wurmkogel
+Östliche Seespitze: Ranalt, Hochmoos, Östliche Seespitze
+Winnebacher Weißkogel: Gries im Sulztal, Winnebacher Weißkogel
+Breiter Grieskogel: Gries im Sulztal, Breiter Grieskogel
+Schneespitze: Innerpflersch, Schneespitze
+Weißwandspitze: Innerpflersch, Weißwandspitze
+Obernberger Tribulaun: Obernberg, Obernberger Tribulaun
+Grubenkopf: Obernberg, Grubenkopf
+Rötenspitze: Gschnitz, Rötenspitze
+Muttenkopf: Obernberg, Muttenkopf
+Wetterspitze: Maiern, Wetterspitze
+Einachtspitze: Maiern, Einachtspitze
+Hoher Trog: Maiern, Hoher Trog
+Fleckner: Jaufenpass, Fleckner
+Saxner: Jaufenpass, Saxner
+Rostizkogel: Mittelberg, Rostizkogel
+Mittagskogel: Mittelberg, Mittagskogel
+Kirchdachspitze: Neustift, Kirchdachspitze
+Sonklarspitze: Maiern, Ridnauner Boden, Becherhaus, Sonklarspitze
+Innere Schwarze Schneid: Rettenbachjoch, Innere Schwarze Schneid
+Venter Runde: Vent, Niedertal, Similaun, Niederjoch, Fineilspitze > Rofental, Vent
 `;
 
 const here = new Map(
@@ -177,3 +233,37 @@ export const MAPPED_TOURS: readonly MappedTour[] = TOURS.trim()
       isSorted: !mark,
     };
   });
+
+const areaNames = new Map(
+  AREAS.trim()
+    .split('\n')
+    .flatMap((line) => {
+      const [area, starts] = line.split(': ');
+      return starts.split(', ').map((start): [string, string] => [start, area]);
+    }),
+);
+
+export const areaAround = ({ name }: TourPlace): TourPlace => findPlace(areaNames.get(name) ?? '');
+
+export const homeward = (legs: readonly Leg[]): Leg[] =>
+  legs.toReversed().map(({ stretch, isBack }) => ({ stretch, isBack: !isBack }));
+
+/** Where each leg leads. */
+export const placesAlong = (legs: readonly Leg[]): TourPlace[] =>
+  legs.map(({ stretch, isBack }) => STRETCHES[stretch][isBack ? 'from' : 'to']);
+
+export const startOf = ({ up: [{ stretch, isBack }] }: MappedTour): TourPlace =>
+  STRETCHES[stretch][isBack ? 'to' : 'from'];
+
+/** What lies between the start and the top. */
+export const passedBy = ({ up }: MappedTour): TourPlace[] => placesAlong(up.slice(0, -1));
+
+export const endOf = ({ up, down }: MappedTour): TourPlace =>
+  placesAlong(down.length ? down : homeward(up)).at(-1) as TourPlace;
+
+export function shapeOf(tour: MappedTour): string {
+  if (!tour.down.length) return 'out_back';
+  const summits = placesAlong(tour.up).filter(({ kind }) => kind === 'summit').length;
+  if (endOf(tour) !== startOf(tour)) return 'day_traverse';
+  return summits > 1 && passedBy(tour).length > 2 ? 'multi_day' : 'loop';
+}

@@ -1,13 +1,21 @@
 // A page for each tour of the network, and one for each place on the way.
 import { pageBucket } from '../../client/tour/pages/tour-page.ts';
 import { writeJson } from '../files.ts';
-import { ENCYCLOPEDIA_IDS } from '../places/gazetteer.ts';
 import type { World } from '../stage.ts';
 import { lengthM } from '../ways/smooth.ts';
-import { homeward, type Network, placeId, recordsOf, type Step } from './connections.ts';
-import { CLUB_SITE, CLUBS, SURVEY, TOUR_SITE, VOLUNTEERS, type WalkedTour } from './tour-lines.ts';
-import { type Leg, STRETCHES, type TourPlace } from './tour-map.ts';
-import { photoReferences, photosOf, photoTable } from './tour-photos.ts';
+import { type Network, placeId, recordsOf, type Step } from './connections.ts';
+import { placeEntries } from './place-entries.ts';
+import {
+  CLUB_SITE,
+  CLUBS,
+  SURVEY,
+  TOUR_SITE,
+  tourId,
+  VOLUNTEERS,
+  type WalkedTour,
+} from './tour-lines.ts';
+import { homeward, type Leg, passedBy, placesAlong, shapeOf, startOf } from './tour-map.ts';
+import { photosOf, photoTable } from './tour-photos.ts';
 import { TOUR_NOTES } from './tour-texts.ts';
 
 /** No file has it. */
@@ -20,12 +28,6 @@ const SOURCES = [
   [SURVEY, 'swisstopo', ''],
   [VOLUNTEERS, 'osm', 'ODbL'],
 ] as const;
-
-export const tourId = ({ id }: WalkedTour): string => `t-${id}`;
-
-/** Where each leg leads. */
-const placesAlong = (legs: readonly Leg[]): TourPlace[] =>
-  legs.map(({ stretch, isBack }) => STRETCHES[stretch][isBack ? 'from' : 'to']);
 
 const direction = ({ isBack }: Step) => (isBack ? -1 : 1);
 
@@ -63,19 +65,6 @@ function wayDown(
   };
 }
 
-const startOf = ({ tour: { up } }: WalkedTour): TourPlace => {
-  const [{ stretch, isBack }] = up;
-  return STRETCHES[stretch][isBack ? 'to' : 'from'];
-};
-
-const endsAt = ({ tour: { up, down } }: WalkedTour): TourPlace =>
-  placesAlong(down.length ? down : homeward(up)).at(-1) as TourPlace;
-
-function shapeOf(walked: WalkedTour): string {
-  if (!walked.tour.down.length) return 'out_back';
-  return endsAt(walked) === startOf(walked) ? 'loop' : 'day_traverse';
-}
-
 /** Volunteers draw no ways down. */
 function ownWays(walked: WalkedTour, network: Network): WayDown[] {
   const { id, sources, tour } = walked;
@@ -89,7 +78,7 @@ function ownWays(walked: WalkedTour, network: Network): WayDown[] {
     const seen = Array.from({ length: records }, (_, i) => `camptocamp|${5 * id + i}`);
     ways.push(wayDown(network, tour.down, { evidence: ['recorded'], records: seen }));
   }
-  if (sources !== VOLUNTEERS && shapeOf(walked) !== 'loop') {
+  if (sources !== VOLUNTEERS && shapeOf(tour) !== 'loop') {
     const evidence = sources === CLUBS ? 'conventional' : 'retrace';
     const less = Math.ceil(records / 2);
     ways.push(wayDown(network, homeward(tour.up), { evidence, records: less }));
@@ -124,10 +113,10 @@ function pageOf(walked: WalkedTour, tours: readonly WalkedTour[], network: Netwo
     id: tourId(walked),
     name: tour.name,
     name_src: tour.name,
-    shape: shapeOf(walked),
-    start: placeId(startOf(walked)),
+    shape: shapeOf(tour),
+    start: placeId(startOf(tour)),
     dest: placeId(tour.top),
-    via: placesAlong(tour.up.slice(0, -1)).map(placeId),
+    via: passedBy(tour).map(placeId),
     up: steps.map(({ connection }) => connection.id),
     up_dir: steps.map(direction),
     // Where two tracks run side by side, few tours take the second.
@@ -144,7 +133,11 @@ function pageOf(walked: WalkedTour, tours: readonly WalkedTour[], network: Netwo
   };
 }
 
-function writeBuckets(world: World, folder: string, pages: readonly (readonly [string, object])[]) {
+export function writeBuckets(
+  world: World,
+  folder: string,
+  pages: readonly (readonly [string, object])[],
+) {
   const buckets = new Map<string, Record<string, object>>();
   for (const [id, page] of pages) {
     const bucket = pageBucket(id);
@@ -165,20 +158,6 @@ export function writeTourPages(
     `${folder}/tour`,
     pages.map((page) => [page.id, page]),
   );
-  const places = new Set(
-    tours.flatMap((walked) => [startOf(walked), ...placesAlong(walked.tour.up), endsAt(walked)]),
-  );
-  writeBuckets(
-    world,
-    `${folder}/place`,
-    [...places].map((place) => {
-      const { kind, name } = place;
-      const wd = ENCYCLOPEDIA_IDS[name];
-      return [
-        placeId(place),
-        { kind, name, ...(wd && { wd }), media: photoReferences(place, tours) },
-      ];
-    }),
-  );
+  writeBuckets(world, `${folder}/place`, placeEntries(tours, network));
   writeJson(world, `${folder}/media.json`, photoTable(tours));
 }

@@ -1,0 +1,169 @@
+// The tables that tours are chosen from: one for those of the network, and the older one for all that are drawn.
+import type { LonLat } from '../../client/geo/lon-lat.ts';
+import type { World } from '../stage.ts';
+import { lengthM } from '../ways/smooth.ts';
+import { placeId } from './connections.ts';
+import { seasonOf } from './graph-files.ts';
+import { termsOf } from './graph-search.ts';
+import { roundTo, sourceCount } from './place-entries.ts';
+import { reportsOf } from './route-details.ts';
+import { CLUB_SITE, CLUBS, SURVEY, TOUR_SITE, tourId, VOLUNTEERS } from './tour-lines.ts';
+import { areaAround, type MappedTour, passedBy, STRETCHES, shapeOf, startOf } from './tour-map.ts';
+import { photosOf } from './tour-photos.ts';
+import { type Profile, type Spot, STEP_M } from './tour-profile.ts';
+import { TOUR_NOTES } from './tour-texts.ts';
+
+/** A tour as its line tells of it. */
+export interface DrawnTour {
+  readonly tour: MappedTour;
+  readonly id: number;
+  readonly sources: number;
+  /** 1, easy, to 4. */
+  readonly grade: number;
+  readonly label: string;
+  readonly upM: number;
+  readonly line: readonly LonLat[];
+  /** The square that holds its line. */
+  readonly tile: string;
+  /** Takes several days. */
+  readonly isLong: boolean;
+  readonly profile: Profile;
+}
+
+type Row = Readonly<Record<string, unknown>>;
+
+const tableOf = (region: string, rows: readonly Row[]) => {
+  const fields = [...new Set(rows.flatMap((row) => Object.keys(row)))];
+  return { region, fields, items: rows.map((row) => fields.map((field) => row[field] ?? null)) };
+};
+
+/** Bits of the older table. */
+const FLAG = { traverse: 1, lift: 2, text: 4, photos: 8 };
+const SKIED_DEG = 10;
+const ON_FOOT_DEG = 40;
+const FLAT_DEG = 6;
+
+const startsByLift = ({ up }: MappedTour) => STRETCHES[up[0].stretch].isLift;
+const hasText = ({ name }: MappedTour) => Boolean(TOUR_NOTES[name]?.text);
+const degrees = (value: number) => Number(value.toFixed(5));
+const tenths = (value: number) => Math.round(10 * value) / 10;
+
+function baseRow({ tour, id, sources, grade, label, upM, line, profile }: DrawnTour): Row {
+  const [lon, lat] = line[0];
+  return {
+    ...{ lon: degrees(lon), lat: degrees(lat), tlon: tour.top.lon, tlat: tour.top.lat },
+    zmax: Math.round(Math.max(...profile.up.map(({ heightM }) => heightM))),
+    ...{ asc: roundTo(10, upM), len: roundTo(100, lengthM(line)) },
+    smax: Math.round(Math.max(...profile.up.map(({ slopeDeg }) => slopeDeg))),
+    // The open map and the clubs grade nothing.
+    ...{ d: grade, dl: sources === VOLUNTEERS || sources === CLUBS ? null : label },
+    ...{ s: sources, c: sources & TOUR_SITE ? 5 * id : 0, av: sources & CLUB_SITE ? 11 * id : 0 },
+  };
+}
+
+/** How the skiing lies: metres of descent by aspect, and the heights between which most of them are. */
+function skiing(down: readonly Spot[]) {
+  const byAspect = Array.from({ length: 8 }, () => 0);
+  const heights: number[] = [];
+  for (const [i, { heightM, slopeDeg, octant }] of down.entries()) {
+    const dropM = heightM - (down[i + 1]?.heightM ?? heightM);
+    if (slopeDeg < SKIED_DEG || dropM <= 0) continue;
+    byAspect[octant] += dropM;
+    heights.push(heightM);
+  }
+  const totalM = byAspect.reduce((sum, dropM) => sum + dropM, 0);
+  heights.sort((a, b) => a - b);
+  const share = (part: number) => roundTo(10, heights[Math.floor(part * (heights.length - 1))]);
+  return {
+    fun_asp: byAspect.map((dropM) => Math.round((1000 * dropM) / totalM) / 1000),
+    ...{ fun_m: Math.round(totalM), fun_lo: share(0.1), fun_hi: share(0.9) },
+  };
+}
+
+function effort(up: readonly Spot[], { upM }: DrawnTour) {
+  const steep = up.slice(-10).filter(({ slopeDeg }) => slopeDeg > ON_FOOT_DEG);
+  const firstHill = up.findIndex(({ heightM }) => heightM > up[0].heightM + 150);
+  const flat = up.slice(0, Math.max(0, firstHill)).filter(({ slopeDeg }) => slopeDeg < FLAT_DEG);
+  const slogKm = (flat.length * STEP_M) / 1000;
+  const bootM = steep.length * STEP_M;
+  const [flatH, skinH, bootH] = [slogKm / 4.5, upM / 380, bootM / 300];
+  return {
+    effort_h: tenths(flatH + skinH + bootH),
+    ...{ effort_flat_h: tenths(flatH), effort_skin_h: tenths(skinH), effort_boot_h: tenths(bootH) },
+    ...{ slog_km: tenths(slogKm), boot_m: bootM },
+  };
+}
+
+const START_KINDS: Readonly<Record<string, string>> = {
+  ...{ parking: 'parking', bus: 'bus', lift_top: 'lift_top', lift_bottom: 'lift_bottom' },
+};
+
+/** Whose ground nobody has measured. */
+const isUnmeasured = ({ id }: DrawnTour) => id % 13 === 5;
+
+export function graphTable(tours: readonly DrawnTour[], world: World) {
+  const rows = tours.map((drawn): Row => {
+    const { tour, id, sources, profile } = drawn;
+    const start = startOf(tour);
+    const hut = passedBy(tour).find(({ kind }) => kind === 'hut');
+    const main = tours.find((other) => other.tour.top === tour.top) as DrawnTour;
+    const isFromLift = startsByLift(tour) || start.kind === 'lift_top';
+    const shape = shapeOf(tour);
+    const reports = sources & TOUR_SITE ? reportsOf(drawn, world) : null;
+    return {
+      // Tours that nobody had drawn before have no older number.
+      ...{ id: tourId(drawn), old: id % 9 ? id : null },
+      ...{ name: tour.name, sname: hut && hut !== tour.top ? `${tour.top.name}, ${hut.name}` : '' },
+      ...baseRow(drawn),
+      dsrc: sources === VOLUNTEERS || sources === CLUBS ? 'terrain' : 'source',
+      ...{ nsrc: sourceCount(drawn), nphoto: photosOf(drawn).length, ntext: hasText(tour) ? 1 : 0 },
+      ...{ rep: reports?.count ?? 0, last: reports?.last },
+      flags: [...(isFromLift ? ['lift'] : []), ...(shape === 'multi_day' ? ['multi_day'] : [])],
+      ...(!isUnmeasured(drawn) && { ...skiing(profile.down), ...effort(profile.up, drawn) }),
+      ...{ season12: sources === SURVEY ? null : seasonOf(tour.top === start ? 0 : zmax(drawn)) },
+      ...{ season_guess: sources === CLUBS, shape },
+      main: main === drawn || shape !== 'out_back' ? '' : tourId(main),
+      ...{ start: placeId(start), start_n: start.name, start_kind: START_KINDS[start.kind] },
+      ...{ area: placeId(areaAround(start)), area_n: areaAround(start).name },
+      ...{ hut: hut && placeId(hut), hut_n: hut?.name ?? '' },
+      ...{ dest: placeId(tour.top), dest_n: tour.top.name, via: passedBy(tour).map(placeId) },
+    };
+  });
+  return tableOf('alps', rows);
+}
+
+const zmax = ({ profile }: DrawnTour) => Math.max(...profile.up.map(({ heightM }) => heightM));
+
+/** A number that names a place in the older tables. */
+const oldPlace = (id: string) => Number(id.replace(/\D/g, '')) || 0;
+
+const flagsOf = ({ tour, isLong, id }: DrawnTour) =>
+  (isLong ? FLAG.traverse : 0) +
+  (startsByLift(tour) ? FLAG.lift : 0) +
+  (hasText(tour) ? FLAG.text : 0) +
+  (photosOf({ tour, id }).length ? FLAG.photos : 0);
+
+export function olderTable(region: string, tours: readonly DrawnTour[]) {
+  const rows = tours.map((drawn): Row => {
+    const { tour, id } = drawn;
+    const start = startOf(tour);
+    return {
+      ...{ id, name: tour.name, from: start.name, to: tour.top.name },
+      ...{ g: oldPlace(placeId(start)), v: oldPlace(placeId(tour.top)) },
+      ...{ ...baseRow(drawn), flags: flagsOf(drawn) },
+    };
+  });
+  return tableOf(region, rows);
+}
+
+export function olderSearch(region: string, tours: readonly DrawnTour[]) {
+  const rows = tours.map((drawn): Row => {
+    const { tour, id, tile, line } = drawn;
+    const [from, to] = [startOf(tour).name, tour.top.name];
+    return {
+      ...{ name: tour.name, terms: termsOf(tour.name, from, to), id, tile },
+      ...{ lon: degrees(line[0][0]), lat: degrees(line[0][1]), flags: flagsOf(drawn), from, to },
+    };
+  });
+  return tableOf(region, rows);
+}
