@@ -6,6 +6,7 @@ import { avalanche } from './messages/avalanche.ts';
 import { bulletins } from './messages/bulletins.ts';
 import { editor } from './messages/editor.ts';
 import { finderDay } from './messages/finder-day.ts';
+import { finderTours } from './messages/finder-tours.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
 import { layers } from './messages/layers.ts';
@@ -40,6 +41,7 @@ export const messages: Rows = {
   ...bulletins,
   ...editor,
   ...finderDay,
+  ...finderTours,
   ...follow,
   ...forecast,
   ...layers,

@@ -25,18 +25,23 @@ interface Kept<File> {
   againMs: number;
 }
 
+export interface KeptFilesParts<File> {
+  /** Rejects with the `status` of an answer that is no file. */
+  readonly read: (url: string) => Promise<File>;
+  readonly nowMs: () => number;
+  readonly online?: typeof whenOnline;
+}
+
 export function createKeptFiles<File>({
   read,
   nowMs,
-}: {
-  readonly read: (url: string) => Promise<File>;
-  readonly nowMs: () => number;
-}): KeptFiles<File> {
+  online = whenOnline,
+}: KeptFilesParts<File>): KeptFiles<File> {
   const all = new Map<string, Kept<File>>();
   function retry(): void {
     for (const kept of all.values()) if (kept.hasFailed) kept.againMs = 0;
   }
-  whenOnline(retry);
+  online(retry);
 
   async function start(url: string, kept: Kept<File>): Promise<File | null> {
     try {

@@ -2,7 +2,7 @@
 // of the best tours for each tile.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
-import { type KeptReadsParts, keepReads } from '../../core/net/kept-reads.ts';
+import { createKeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
 import {
   dayFromRow,
@@ -51,7 +51,7 @@ interface Start {
   readonly lat: number;
 }
 
-export interface TourDayOptions extends Partial<Pick<KeptReadsParts, 'ticksMs' | 'online'>> {
+export interface TourDayOptions extends Partial<Pick<KeptFilesParts<unknown>, 'nowMs' | 'online'>> {
   readonly base?: string;
   readonly fetch?: (url: string) => Promise<Response>;
 }
@@ -82,19 +82,19 @@ const tableFile = ({ all }: RankDayIndex) => (typeof all === 'object' && all?.fi
 export function createTourDay({
   base = './tour_rank/',
   fetch: request = (url) => fetch(url, { cache: 'no-cache' }),
-  ...clock
+  nowMs = Date.now,
+  online,
 }: TourDayOptions = {}): TourDay {
   const root = base.endsWith('/') ? base : `${base}/`;
-  const keptRead = keepReads({
+  const files = createKeptFiles({
     read: (url) => fetchJSON(url, 'tours', { response: request(url) }),
-    ...clock,
+    nowMs,
+    online,
   });
   const days = new Map<string, KnownDay>();
 
   /** What cannot be read is missing for now. */
-  async function fileOf(date: string, name: string): Promise<unknown> {
-    return keptRead(`${root}${date}/${name}`).catch(() => null);
-  }
+  const fileOf = (date: string, name: string) => files.load(`${root}${date}/${name}`);
 
   async function load(date: string): Promise<KnownDay | null> {
     const index = (await fileOf(date, 'index.json')) as RankDayIndex | null;

@@ -77,7 +77,7 @@ function ranking(files: Record<string, unknown>) {
       if (file === 'broken') throw new TypeError('Failed to fetch');
       return Response.json(file ?? null, { status: file ? 200 : 404 });
     },
-    ticksMs: () => 0,
+    nowMs: () => 0,
     online: (back) => {
       goOnline = back;
       return () => {};

@@ -10,7 +10,10 @@ export interface PhotoRecord {
   readonly embed_small?: string;
   readonly embed_large?: string;
   readonly url?: string;
+  /** A picture's name, of which there are several sizes. */
   readonly name?: string;
+  /** A file as it stands. */
+  readonly file?: string;
   readonly id?: string | number;
   readonly imageId?: string | number | null;
   readonly tourId?: string | number;
@@ -44,10 +47,13 @@ export function photoUrls(
   size: PhotoSize = 'strip',
   sites: PhotoSites = readServices().photos ?? {},
 ): string[] {
-  const { src, name, id, url, embed_small: small, embed_large: large } = photo;
+  const { src, name, file, id, url, embed_small: small, embed_large: large } = photo;
   const own = size === 'viewer' ? large || small : small;
   if (isSecure(own)) return [own];
   const { camptocamp, alpenvereinaktiv } = sites;
+  if (src === 'camptocamp' && file && camptocamp) {
+    return [`${camptocamp.pictures}/${encodeURIComponent(file)}`];
+  }
   if (src === 'camptocamp' && name && camptocamp) {
     const [, stem, extension = '.jpg'] = /^(.*?)(\.[^.]*)?$/.exec(name)!;
     return [

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { statusError } from '../../core/net/fetches.ts';
+import { createGraphDay } from './graph-day.ts';
+
+const DAY = '2027-01-20';
+const RANKING = `tour_rank_v3/${DAY}/all.json`;
+const OWN = `places/overlays/tourgraph/tirol/day/${DAY}.json`;
+
+function day(files: Record<string, unknown>) {
+  let online = () => {};
+  const graphDay = createGraphDay({
+    folderOf: () => 'tirol',
+    nowMs: () => 0,
+    online(back) {
+      online = back;
+      return () => {};
+    },
+    async read(url) {
+      if (!Object.hasOwn(files, url)) throw statusError(404, url);
+      if (files[url] instanceof Error) throw files[url];
+      return files[url];
+    },
+  });
+  const get = (tid: string) => graphDay.get(DAY, { tid, region: 'alps' });
+  return { ...graphDay, get, backOnline: () => online() };
+}
+
+test('takes the ranking of all tours, where there is one', async () => {
+  const fields = ['st', 'score', 'new3_cm'];
+  const tours = { 't-1': ['listed', 40, 12], 't-2': ['avalanche', 9, 0] };
+  const { load, get, has, snowDays, index } = day({
+    [RANKING]: { fields, tours },
+    [`tour_rank_v3/${DAY}/index.json`]: { avalanche: { source: 'estimates only' } },
+    [OWN]: { 't-3': { score: 1 } },
+  });
+  expect([get('t-1'), has(DAY), index(DAY)]).toEqual([undefined, false, null]);
+  await load(DAY, ['alps']);
+  expect([has(DAY), snowDays(DAY)]).toEqual([true, 3]);
+  expect(index(DAY)?.avalanche.status).toBe('estimates only');
+  expect(get('t-1')).toMatchObject({ listed: true, score: 40, new3: 12 });
+  expect(get('t-2')).toMatchObject({ listed: false, why: 'avalanche' });
+  expect(get('t-3')).toMatchObject({ absent: true });
+});
+
+test("takes each region's own day where no ranking is published", async () => {
+  const { load, get, has, snowDays } = day({ [OWN]: { 't-1': { score: 7, new5_cm: 30 } } });
+  await load(DAY, ['alps']);
+  expect([has(DAY), snowDays(DAY)]).toEqual([true, 5]);
+  expect(get('t-1')).toMatchObject({ listed: true, new5: 30 });
+  expect(get('t-2')).toMatchObject({ listed: false, absent: true });
+});
+
+test('says nothing of a day without any list, and waits for one that could not be read', async () => {
+  const none = day({});
+  await none.load(DAY, ['alps']);
+  expect([none.has(DAY), none.get('t-1')]).toEqual([false, null]);
+
+  const files: Record<string, unknown> = { [OWN]: new Error('offline') };
+  const cut = day(files);
+  await cut.load(DAY, ['alps']);
+  expect(cut.get('t-1')).toBeUndefined();
+  files[OWN] = { 't-1': { score: 7 } };
+  cut.backOnline();
+  await cut.load(DAY, ['alps']);
+  expect(cut.get('t-1')).toMatchObject({ score: 7 });
+});

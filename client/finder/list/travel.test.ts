@@ -1,0 +1,115 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { indexStops } from '../../tour/travel/by-transit.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { createTravel } from './travel.ts';
+
+const HOME: LonLat = [11, 47];
+/** A thousandth of a degree of latitude is 111 m. */
+const moved = (thousandths: number): LonLat => [11, 47 + thousandths / 1000];
+
+const tour = (area: number, lon = 11.1): FinderTour =>
+  ({ r: 'a', key: `a${area}-${lon}`, area, lon, lat: 47.1 }) as FinderTour;
+
+function setUp(tours: readonly FinderTour[]) {
+  const world = {
+    at: HOME as LonLat | null,
+    day: '2027-01-20',
+    fails: false,
+    asked: [] as (number | string)[],
+    order: { sort: 'best' },
+  };
+  const travel = createTravel({
+    position: () => world.at,
+    askPosition: async () => world.at,
+    day: () => world.day,
+    tours: () => tours,
+    order: world.order,
+    painted() {},
+    refresh() {},
+    nowMs: () => Date.UTC(2027, 0, 19),
+    services: {
+      async carTimes(_, starts) {
+        world.asked.push(starts.length);
+        if (world.fails) throw new Error('OSRM 429');
+        return starts.map(([lon]) => ({ min: Math.round(lon * 10), km: 1, offRoadM: 0 }));
+      },
+      async transitReach(_, when) {
+        world.asked.push(when.toISOString().slice(0, 10));
+        if (world.fails) throw new Error('Transitous 500');
+        return indexStops({ all: [{ place: { lat: 47.1, lon: 11.1 }, duration: 65, k: 1 }] });
+      },
+    },
+  });
+  return { world, travel };
+}
+
+afterEach(() => void vi.restoreAllMocks());
+
+test('times the first starts of the list, then those that have none yet', async () => {
+  const tours = Array.from({ length: 120 }, (_, i) => tour(i + 1));
+  const { world, travel } = setUp([...tours, ...tours]);
+  await travel.ask('car');
+  travel.press('car');
+  expect(travel.mode).toBe('');
+  await travel.ask('car');
+  expect(world.asked).toEqual([90, 30]);
+});
+
+test('gives tours without a start area a time of their own, and drops all after a move', async () => {
+  const tours = [tour(0, 11.1), tour(0, 11.9), tour(5)];
+  const { world, travel } = setUp(tours);
+  await travel.ask('car');
+  expect(tours.map(travel.minutes)).toEqual([111, 119, 111]);
+  expect(travel.words(tours[0]!, HOME)).toBe('13 km away · 1 h 51 by car');
+  world.at = moved(4);
+  await travel.ask('car');
+  expect(world.asked).toEqual([3]);
+  world.at = moved(6);
+  await travel.ask('car');
+  expect(world.asked).toEqual([3, 3]);
+
+  world.at = moved(20);
+  travel.reopen();
+  expect([travel.mode, travel.minutes(tours[0]!)]).toEqual(['', null]);
+});
+
+test('asks for the stops in reach once a day and place', async () => {
+  const [near, far] = [tour(1), tour(2, 12)] as const;
+  const { world, travel } = setUp([near, far]);
+  await travel.ask('transit');
+  world.at = moved(3);
+  await travel.ask('transit');
+  expect(world.asked).toEqual(['2027-01-20']);
+  expect(travel.words(near, null)).toBe('1 h 05 by bus & train');
+  expect(travel.words(far, null)).toBe('no stop in reach');
+  world.day = '2027-01-21';
+  await travel.ask('transit');
+  expect(world.asked).toEqual(['2027-01-20', '2027-01-21']);
+});
+
+test('goes back to the best conditions when it cannot sort by a time, and says why', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const { world, travel } = setUp([tour(1)]);
+  const sortBy = async (sort: string) => {
+    const isSettled = travel.sortBy(sort);
+    await vi.waitFor(() => expect(travel.asking).toBe(''));
+    return [isSettled, world.order.sort, travel.mode];
+  };
+  expect(await sortBy('car')).toEqual([false, 'car', 'car']);
+  expect(await sortBy('car')).toEqual([true, 'car', 'car']);
+  world.fails = true;
+  expect(await sortBy('transit')).toEqual([false, 'best', '']);
+  expect(travel.note).toMatch('did not answer');
+  world.at = null;
+  expect(await sortBy('transit')).toEqual([false, 'best', '']);
+  expect(travel.note).toMatch('position is not available');
+});
+
+test('an answer that nobody waits for any more changes nothing', async () => {
+  const { world, travel } = setUp([tour(1)]);
+  const asking = travel.ask('car');
+  travel.press('car');
+  await asking;
+  expect([travel.mode, travel.asking, travel.note, world.order.sort]).toEqual(['', '', '', 'best']);
+});

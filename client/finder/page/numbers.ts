@@ -1,0 +1,35 @@
+// The numbers of a tour, each with what it is called. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import { fmt } from '../../look/format.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { fmtKm, GRADES } from '../core/texts.ts';
+import { isTerrainGrade } from '../core/tour-kinds.ts';
+
+export type NamedNumber = readonly [name: string, value: string];
+
+function gradeOf(tour: FinderTour): string {
+  const word = tour.d ? tour.dl || t(GRADES[tour.d] ?? '') : '';
+  return word && isTerrainGrade(tour) ? `${word} (${t('from terrain')})` : word;
+}
+
+/** Only those that are known. */
+export function numbersOf(tour: FinderTour): NamedNumber[] {
+  const { fun_lo: low, fun_hi: high, slog_km: flatKm } = tour;
+  const above0 = (value: number | null | undefined, write: (value: number) => string) =>
+    value && value > 0 ? write(value) : '';
+  const metres = (value: number | null | undefined) => above0(value, (m) => `${number(m)} m`);
+  const isBandKnown = Number.isFinite(low) && Number.isFinite(high);
+  const all: NamedNumber[] = [
+    [t('Climb'), metres(tour.asc)],
+    [t('Skiing'), metres(tour.fun_m)],
+    [t('Skiing at'), isBandKnown ? `${number(low!)}–${number(high!)} m` : ''],
+    [t('Top'), metres(tour.zmax)],
+    [t('Effort'), above0(tour.effort_h, (hours) => fmt(hours, 1, ' h'))],
+    [t('Road and flat'), above0(flatKm, (km) => fmtKm(1000 * km))],
+    [t('Bootpack'), metres(tour.boot_m)],
+    [t('Steepest'), above0(tour.smax, (deg) => `${number(deg)}°`)],
+    [t('Grade'), gradeOf(tour)],
+    [t('Length'), above0(tour.len, fmtKm)],
+  ];
+  return all.filter(([, value]) => value !== '');
+}

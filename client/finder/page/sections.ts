@@ -1,0 +1,194 @@
+// The pieces of a tour's page. Whatever its sources say stands there as text.
+import { fmtDate } from '../../core/days/dates.ts';
+import { h, outsideLink } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { readServices } from '../../core/services.ts';
+import { pageCredit } from '../../tour/pages/page-credit.ts';
+import type { TourPage } from '../../tour/pages/tour-page.ts';
+import { type PhotoRecord, photoPage, photoUrls } from '../../tour/photos/photo.ts';
+import type { FinderTour, TourId } from '../core/finder-tour.ts';
+import { sourceNames } from '../core/texts.ts';
+import type { TourDayRecord } from '../core/tour-day.ts';
+import { conditionsOf } from './conditions.ts';
+import { numbersOf } from './numbers.ts';
+import type { RouteDescription } from './route-description.ts';
+import { otherDescents, type WayDownView, waysDownOf, wayUp } from './ways.ts';
+
+/** Of a month, January first. */
+const BEST_MONTH = 15;
+
+type Children = Parameters<typeof h>[2][];
+
+const section = (title: string, ...children: Children) =>
+  h('section', '', h('h3', '', title), ...children);
+
+const note = (...children: Children) => h('p', 'fine', ...children);
+
+export function numbers(tour: FinderTour): HTMLElement {
+  const cells = numbersOf(tour).map(([name, value]) =>
+    h('div', '', h('small', '', name), h('b', '', value)),
+  );
+  return h('div', 'nums', ...cells);
+}
+
+/** Pages of the sites that describe the tour. */
+export function routeLinks({ c, av }: FinderTour): HTMLElement | null {
+  const { camptocamp, alpenvereinaktiv } = readServices().photos ?? {};
+  const links = [
+    c && camptocamp && outsideLink(routeAddress(camptocamp.site, c), 'Camptocamp'),
+    av &&
+      alpenvereinaktiv &&
+      outsideLink(
+        `${alpenvereinaktiv.site}/de/tour/${encodeURIComponent(String(av))}/`,
+        'alpenvereinaktiv',
+      ),
+  ].filter((link) => link instanceof HTMLElement);
+  return links.length
+    ? h('span', '', ...links.flatMap((link, i) => (i ? [' · ', link] : [link])))
+    : null;
+}
+
+const routeAddress = (site: string, route: TourId) =>
+  `${site}/routes/${encodeURIComponent(String(route))}`;
+
+export function season({ season12, season_guess: isGuess }: FinderTour): HTMLElement | null {
+  if (season12?.length !== 12) return null;
+  const bars = season12.map((value, month) => {
+    const bar = h('i');
+    bar.style.height = `${Math.max(2, (100 * value) / BEST_MONTH)}%`;
+    const column = h('span', '', bar, h('small', '', String(month + 1)));
+    column.title = `${month + 1}: ${value}/${BEST_MONTH}`;
+    return column;
+  });
+  const strip = h('div', 'season', ...bars);
+  strip.title = t('In season by month');
+  strip.role = 'img';
+  strip.ariaLabel = `${strip.title}: ${bars.map(({ title }) => title).join(', ')}`;
+  const source = isGuess
+    ? `${t('In season by month. This is a guess from averages.')} *`
+    : t('In season by month, from the sources.');
+  return h('div', '', strip, note(source));
+}
+
+export function conditions(record: TourDayRecord, day: string): HTMLElement {
+  const { score, refusal, snow, avalanche } = conditionsOf(record);
+  return section(
+    t('Conditions on {d}', { d: fmtDate(day) }),
+    refusal && h('p', 'bad', refusal),
+    (score || snow) && h('p', 'day', score && h('b', '', score), snow && h('span', '', snow)),
+    avalanche && h('p', avalanche.cls, avalanche.text),
+    score &&
+      note(
+        t(
+          'From forecast snow, melt and weather along the line, filtered by the avalanche bulletin. Not a hazard assessment.',
+        ),
+      ),
+  );
+}
+
+const wayRows = (ways: readonly WayDownView[]) =>
+  ways.map(({ title, about }) => h('p', 'way', h('b', '', title), h('small', '', about)));
+
+/** Null for a page that is not there. */
+export function wayUpAndDown(page: TourPage | null, { dest_n: goal }: FinderTour): HTMLElement[] {
+  if (!page) {
+    const waiting = t('The steps of this tour and its descents are not loaded yet.');
+    return [section(t('Way up and way down'), note(waiting))];
+  }
+  const { steps, end } = wayUp(page);
+  const chain = steps.map(({ from, about, isLift }) =>
+    h('li', isLift ? 'lift' : '', h('b', '', from), about && h('small', '', about)),
+  );
+  const down = waysDownOf(page);
+  const others = otherDescents(page);
+  const from = goal || t('this objective');
+  return [
+    section(
+      t('Way up'),
+      steps.length
+        ? h('ol', 'steps', ...chain, h('li', '', h('b', '', end)))
+        : note(t('No steps are listed for the way up.')),
+    ),
+    section(
+      t('Way down'),
+      ...(down.length ? wayRows(down) : [note(t('No descent is recorded for this tour.'))]),
+      page.descent_assumed &&
+        note(
+          t(
+            'The skiing numbers above use the way up reversed: no descent is recorded for this tour. Nothing is drawn for it.',
+          ),
+        ),
+      others.length > 0 && h('h4', '', t('Other descents recorded from {name}', { name: from })),
+      ...wayRows(others),
+    ),
+  ];
+}
+
+function photoLink(photo: PhotoRecord): HTMLElement | null {
+  const [address] = photoUrls(photo);
+  if (!address) return null;
+  const picture = h('img');
+  picture.loading = 'lazy';
+  picture.decoding = 'async';
+  picture.alt = photo.file ? '' : photo.title || t('photo of the route');
+  picture.src = address;
+  const page = photoPage(photo);
+  const link = page ? outsideLink(page, '') : h('span');
+  link.append(picture);
+  const about = [photo.title, photo.author].filter(Boolean).join(' · ');
+  link.title = `${about}${about && ' · '}CC BY-SA 3.0`;
+  if (photo.file) link.ariaLabel = t('photo of the route');
+  picture.addEventListener('error', () => {
+    link.hidden = true;
+  });
+  return link;
+}
+
+function reportCount(description: RouteDescription, route: TourId): HTMLElement | null {
+  const { reportCount: n, lastReport, conditions: state } = description;
+  const site = readServices().photos?.camptocamp?.site;
+  if (!n) return null;
+  const count =
+    n === 1 ? t('1 trip report on Camptocamp') : t('{n} trip reports on Camptocamp', { n });
+  const latest = lastReport && `, ${t('the latest from {d}', { d: fmtDate(lastReport) })}`;
+  const link =
+    site &&
+    outsideLink(`${site}/outings?r=${encodeURIComponent(String(route))}`, t('Read them there'));
+  return h('p', '', count, latest, latest && state && ` (${state})`, '. ', link, link && '.');
+}
+
+export function description(about: RouteDescription, route: TourId): HTMLElement[] {
+  const { grade, paragraphs, remarks, photos, reports } = about;
+  const site = readServices().photos?.camptocamp?.site;
+  const pictures = photos.flatMap((photo) => photoLink(photo) ?? []);
+  const credit = site ? outsideLink(routeAddress(site, route), 'Camptocamp') : 'Camptocamp';
+  const recent = reports.map(({ date, quality, comment }) =>
+    h(
+      'p',
+      '',
+      h('b', '', date && fmtDate(date)),
+      quality && ` · ${quality}`,
+      comment && ` — ${comment}`,
+    ),
+  );
+  return [
+    section(
+      t('Description'),
+      grade && h('p', '', `${t('Camptocamp grade')}: ${grade}`),
+      ...paragraphs.map((text) => h('p', 'told', text)),
+      remarks && h('p', 'told fine', remarks),
+      pictures.length > 0 && h('div', 'photos', ...pictures),
+      reportCount(about, route),
+      note('Text and photos: ', credit, ', CC BY-SA 3.0.'),
+    ),
+    ...(recent.length ? [section(t('Recent outings'), ...recent)] : []),
+  ];
+}
+
+/** Who told of the tour: each record of its page, or else the sources that the table names. */
+export function renderTourSources(tour: FinderTour, page: TourPage | null): Node {
+  const credit = page?.records?.length ? pageCredit(page) : new DocumentFragment();
+  if (!credit.childNodes.length) credit.append(sourceNames(tour.s).join(' · '));
+  credit.append('.');
+  return credit;
+}
