@@ -1,5 +1,5 @@
 // What the finder costs at each change of its filters, over many more tours than are published.
-import { dayFromV3Row } from '../client/finder/core/day-records.ts';
+import { readRanking } from '../client/finder/core/day-records.ts';
 import { filterGraph } from '../client/finder/core/filters.ts';
 import type { FinderFilter } from '../client/finder/core/finder-filter.ts';
 import type { FinderTour } from '../client/finder/core/finder-tour.ts';
@@ -75,9 +75,8 @@ const DAY_FIELDS =
     ' ',
   );
 
-/** As the page reads it: from the day's table, anew at each question. */
 function madeDay() {
-  const rows = new Map(
+  const tours = Object.fromEntries(
     Array.from({ length: TOURS }, (_, i) => {
       const state =
         ['listed', 'avalanche', 'near-duplicate'][Math.floor(4 * noise(i, 30))] ?? 'listed';
@@ -85,7 +84,8 @@ function madeDay() {
       return [`t${i}`, [state, 100 * noise(i, 32), 2, 0, 'bulletin', cm / 4, cm, cm, 120, 0, 3]];
     }),
   );
-  return ({ tid }: FinderTour) => dayFromV3Row(DAY_FIELDS, rows.get(String(tid)));
+  const recordOf = readRanking({ fields: DAY_FIELDS, tours });
+  return ({ tid }: FinderTour) => recordOf(tid);
 }
 
 /** The middle one of many runs. */

@@ -1,8 +1,15 @@
 // Reads a row of each published ranking into the one record of a tour's day. Pure.
+import type { TourId } from './finder-tour.ts';
 import type { AvalancheSource, TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
-/** The newest ranking's columns, and one tour's values in their order. */
+/** A tour's values in the order of the ranking's columns. */
 export type RankingRow = readonly unknown[];
+
+/** The newest ranking: every tour, listed or not, by its lasting id. */
+export interface RankingTable {
+  readonly fields: readonly string[];
+  readonly tours: Readonly<Record<string, RankingRow>>;
+}
 
 /** A tour of the graph's own day file, which has listed tours only. */
 export interface GraphDayEntry {
@@ -82,6 +89,19 @@ export function dayFromV3Row(
     vs: finite(at('vs_region_cm')),
     wayDown: at('way_down'),
     graph: true,
+  };
+}
+
+/** Reads each row once: every change of a filter asks for all of them. */
+export function readRanking({ fields, tours }: RankingTable): (tid: TourId) => TourDayRecord {
+  const records = new Map<TourId, TourDayRecord>();
+  return (tid) => {
+    let record = records.get(tid);
+    if (!record) {
+      record = dayFromV3Row(fields, Object.hasOwn(tours, tid) ? tours[tid] : null);
+      records.set(tid, record);
+    }
+    return record;
   };
 }
 

@@ -1,6 +1,6 @@
 // Puts listed tours under what they have in common. Pure.
 import { t } from '../../core/language/i18n.ts';
-import type { FinderTour } from './finder-tour.ts';
+import type { FinderTour, TourId } from './finder-tour.ts';
 
 /** With their English names. */
 export const GROUPS = { objective: 'Objective', hut: 'Hut', area: 'Start area' } as const;
@@ -23,12 +23,15 @@ export interface TourGroup {
   readonly asc: number;
 }
 
-const NO_HUT = 'none';
+/** What the tours of a group share, and the letter before it in the group's key. */
+const SHARED: Readonly<Record<GroupMode, (tour: FinderTour) => TourId>> = {
+  objective: ({ dest, v }) => dest || v,
+  hut: ({ hut }) => hut || 0,
+  area: ({ area }) => area || 0,
+};
+const LETTER = { objective: 'd', hut: 'h', area: 'a' } as const;
 
-function groupKey({ hut, area, dest, v }: FinderTour, mode: GroupMode): string {
-  if (mode === 'hut') return hut ? `h${hut}` : NO_HUT;
-  return mode === 'area' ? `a${area || 0}` : `d${dest || v}`;
-}
+const NONE: readonly FinderTour[] = [];
 
 function groupTitle({ hut_n, area_n, dest_n, to }: FinderTour, mode: GroupMode): string {
   if (mode === 'hut') return hut_n || t('Tours through no hut');
@@ -36,19 +39,23 @@ function groupTitle({ hut_n, area_n, dest_n, to }: FinderTour, mode: GroupMode):
   return dest_n || to || t('Other objectives');
 }
 
-/** By the key of the listed tour that they are approaches of. */
+/** The key of the tour that this one is another approach of; empty for none. */
+const mainKey = ({ r, main, key }: FinderTour) => {
+  const of = main ? `${r}${main}` : '';
+  return of === key ? '' : of;
+};
+
+/** The other approaches of a listed tour, by its key. Most tours have none: only those that matter are looked up. */
 function variantsOf(tours: readonly FinderTour[]): Map<string, FinderTour[]> {
+  const approaches = tours.filter(mainKey);
+  const wanted = new Set(approaches.map(mainKey));
+  const mains = new Map<string, FinderTour>();
+  if (wanted.size) for (const tour of tours) if (wanted.has(tour.key)) mains.set(tour.key, tour);
   const variants = new Map<string, FinderTour[]>();
-  if (!tours.some(({ main }) => main)) return variants;
-  const byKey = new Map(tours.map((tour) => [tour.key, tour]));
-  const mainOf = ({ r, main, key }: FinderTour) => {
-    const found = main ? byKey.get(`${r}${main}`) : undefined;
-    return found?.key === key ? undefined : found;
-  };
-  for (const tour of tours) {
-    const main = mainOf(tour);
-    // A variant has no variants: they would not be listed.
-    if (!main || mainOf(main)) continue;
+  for (const tour of approaches) {
+    const main = mains.get(mainKey(tour));
+    // An approach has no approaches of its own: they would not be listed.
+    if (!main || mains.has(mainKey(main))) continue;
     const known = variants.get(main.key);
     if (known) known.push(tour);
     else variants.set(main.key, [tour]);
@@ -63,20 +70,22 @@ export function groupGraph(
 ): TourGroup[] {
   const variants = mode === 'objective' ? variantsOf(sorted) : new Map<string, FinderTour[]>();
   const hidden = new Set([...variants.values()].flat());
-  const groups = new Map<string, { title: string; rows: TourRow[]; n: number; asc: number }>();
+  const groups = new Map<TourId, { title: string; rows: TourRow[]; n: number; asc: number }>();
   for (const tour of sorted) {
     if (hidden.has(tour)) continue;
-    const key = groupKey(tour, mode);
-    let group = groups.get(key);
+    const shared = SHARED[mode](tour);
+    let group = groups.get(shared);
     if (!group) {
       group = { title: groupTitle(tour, mode), rows: [], n: 0, asc: 0 };
-      groups.set(key, group);
+      groups.set(shared, group);
     }
-    const row = { tour, variants: variants.get(tour.key) ?? [] };
+    const row = { tour, variants: variants.get(tour.key) ?? NONE };
     group.rows.push(row);
     group.n += 1 + row.variants.length;
     group.asc = Math.max(group.asc, tour.asc ?? 0);
   }
-  const all = Array.from(groups, ([key, group]) => ({ key, ...group }));
-  return [...all.filter(({ key }) => key !== NO_HUT), ...all.filter(({ key }) => key === NO_HUT)];
+  const hutless = mode === 'hut' ? groups.get(0) : undefined;
+  if (hutless) groups.delete(0);
+  const all = Array.from(groups, ([id, group]) => ({ key: `${LETTER[mode]}${id}`, ...group }));
+  return hutless ? [...all, { key: 'none', ...hutless }] : all;
 }

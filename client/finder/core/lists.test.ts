@@ -193,7 +193,7 @@ test('each group keeps the order of its tours, and every tour is listed once', (
   const list = tours(
     { id: 'a', dest: 1, dest_n: 'Spitze', main: 'c', asc: 2000 },
     { id: 'b', dest: 2, dest_n: 'Kogel', main: 'gone', hut: 'h', hut_n: 'Hütte', asc: 700 },
-    { id: 'c', dest: 1, dest_n: 'Spitze', hut: 'h', hut_n: 'Hütte', asc: 900 },
+    { id: 'c', dest: 1, dest_n: 'Spitze', main: 'c', hut: 'h', hut_n: 'Hütte', asc: 900 },
     // Each is said to be an approach of the other.
     { id: 'd', dest: 3, main: 'e' },
     { id: 'e', dest: 3, main: 'd' },
