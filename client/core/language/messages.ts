@@ -5,7 +5,9 @@ import { accuracy } from './messages/accuracy.ts';
 import { avalanche } from './messages/avalanche.ts';
 import { bulletins } from './messages/bulletins.ts';
 import { editor } from './messages/editor.ts';
+import { finderControls } from './messages/finder-controls.ts';
 import { finderDay } from './messages/finder-day.ts';
+import { finderRows } from './messages/finder-rows.ts';
 import { finderTours } from './messages/finder-tours.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
@@ -40,8 +42,10 @@ export const messages: Rows = {
   ...avalanche,
   ...bulletins,
   ...editor,
+  ...finderControls,
   ...finderDay,
   ...finderTours,
+  ...finderRows,
   ...follow,
   ...forecast,
   ...layers,

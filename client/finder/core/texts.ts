@@ -56,16 +56,21 @@ const isKnown = (value: Value): value is number => Number.isFinite(value);
 const above0 = (value: Value, unit = '') =>
   isKnown(value) && value > 0 ? number(value) + unit : '';
 
+/** Null unless all three are known. */
+export function effortHours(tour: FinderTour): RowCells['effortParts'] {
+  const { effort_flat_h: flat, effort_skin_h: skin, effort_boot_h: boot } = tour;
+  return isKnown(flat) && isKnown(skin) && isKnown(boot) ? [flat, skin, boot] : null;
+}
+
 export function rowCells(tour: FinderTour, day: TourDayAnswer): RowCells {
   const { asc, fun_m, fun_lo, fun_hi, effort_h, nsrc, nphoto } = tour;
-  const parts = [tour.effort_flat_h, tour.effort_skin_h, tour.effort_boot_h];
   const fresh = day && !day.absent ? (day.new3 ?? day.new1 ?? day.new5) : null;
   return {
     climb: above0(asc, ' m'),
     fun: above0(fun_m, ' m'),
     band: isKnown(fun_lo) && isKnown(fun_hi) ? `${number(fun_lo)}–${number(fun_hi)}` : '',
     effort: isKnown(effort_h) ? fmt(effort_h, 1, ' h') : '',
-    effortParts: parts.every(isKnown) ? (parts as [number, number, number]) : null,
+    effortParts: effortHours(tour),
     fresh: isKnown(fresh) ? `${number(Math.round(fresh))} cm` : '',
     sources: above0(nsrc),
     photos: above0(nphoto),

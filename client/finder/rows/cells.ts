@@ -1,0 +1,126 @@
+// What a tour's cells say, and why one says nothing: no value is made up for a missing one. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import { fmt } from '../../look/format.ts';
+import { avyBadge } from '../core/day-texts.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { effortHours, GRADES, rowCells } from '../core/texts.ts';
+import type { TourDayAnswer } from '../core/tour-day.ts';
+import { isLiftTour, isTerrainGrade } from '../core/tour-kinds.ts';
+import type { ColumnKey } from './columns.ts';
+
+export type AccessIcon = 'lift' | 'bus' | 'car';
+
+/** A stretch of the effort bar, as a share of the whole. */
+export interface EffortPart {
+  /** Road and flat, on skins, on foot; or all, where only that is known. */
+  readonly cls: 'fl' | 'sk' | 'bt' | 'un';
+  readonly share: number;
+  readonly tip?: string;
+}
+
+export interface Cell {
+  /** Why there is nothing else. */
+  readonly missing?: string;
+  readonly bold?: string;
+  /** Under it, or beside it. */
+  readonly small?: string;
+  readonly tip?: string;
+  /** Classes of what stands in the cell. */
+  readonly cls?: string;
+  readonly icon?: AccessIcon;
+  readonly bar?: readonly EffortPart[];
+  readonly photos?: string;
+}
+
+const GRADE_ABBR = ['', 'easy', 'mod.', 'diff.', 'v. diff.'] as const;
+
+/** Hours under which a stretch is not drawn. */
+const LEAST_HOURS = 0.01;
+
+const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
+  bold ? { bold, ...more } : { missing: reason };
+
+export function avyCell(day: TourDayAnswer): Cell {
+  const badge = avyBadge(day);
+  if (!day || !badge) {
+    return { missing: t("Today's avalanche check is not available for this tour yet") };
+  }
+  if (day.absent) return { missing: t("Not on today's list") };
+  const cell = { cls: `av ${badge.cls}`, tip: badge.text };
+  if (badge.cls === 'bad') return { ...cell, small: t('flagged') };
+  if (day.src === 'none') return { ...cell, small: t('no bulletin') };
+  const level = day.l && day.l > 0 ? String(day.l) : undefined;
+  return { ...cell, bold: level, small: t(day.src === 'bulletin' ? 'bulletin' : 'estimate') };
+}
+
+export function gradeCell(tour: FinderTour): Cell {
+  const { d, dl } = tour;
+  if (!d) return { missing: t('No grade for this tour') };
+  const fromTerrain = isTerrainGrade(tour);
+  const word = t(dl || GRADES[d] || '');
+  return {
+    cls: `gr g${d}`,
+    bold: t(GRADE_ABBR[d] ?? '') + (fromTerrain ? '*' : ''),
+    tip: fromTerrain ? `${word} (${t('from terrain')})` : word,
+  };
+}
+
+export function effortParts(tour: FinderTour): EffortPart[] {
+  const { effort_h } = tour;
+  if (effort_h == null) return [];
+  const parts = effortHours(tour);
+  if (!parts) return [{ cls: 'un', share: 1 }];
+  const whole = Math.max(LEAST_HOURS, effort_h);
+  const names = [t('Road and flat'), t('Skinning'), t('Bootpack')];
+  return parts.flatMap((hours, i) =>
+    hours > LEAST_HOURS
+      ? [
+          {
+            cls: (['fl', 'sk', 'bt'] as const)[i]!,
+            share: Number((hours / whole).toFixed(3)),
+            tip: `${names[i]} ${fmt(hours, 1, ' h')}`,
+          },
+        ]
+      : [],
+  );
+}
+
+function regionCell(day: TourDayAnswer): Cell {
+  if (!day || day.absent || !Number.isFinite(day.vs)) {
+    return { missing: t('Snow against the regional average is not available yet') };
+  }
+  const cm = day.vs!;
+  // No "-0".
+  return { bold: `${cm > 0 ? '+' : ''}${number(Math.round(cm) || 0)} cm` };
+}
+
+function accessCell(tour: FinderTour): Cell {
+  const { start_kind } = tour;
+  if (isLiftTour(tour)) return { icon: 'lift', tip: t('From a lift') };
+  if (start_kind === 'bus' || start_kind === 'train')
+    return { icon: 'bus', tip: t('By bus or train') };
+  if (start_kind === 'parking') return { icon: 'car', tip: t('By car') };
+  return { missing: t('Start kind not known') };
+}
+
+/** The aspects are a picture, not words. */
+export function cellsOf(
+  tour: FinderTour,
+  day: TourDayAnswer,
+): Readonly<Record<Exclude<ColumnKey, 'asp'>, Cell>> {
+  const { climb, fun, band, effort, fresh, sources, photos } = rowCells(tour, day);
+  return {
+    avy: avyCell(day),
+    gr: gradeCell(tour),
+    up: boldOr(climb, t('No climb measured')),
+    fun: boldOr(fun, t('No descent measured for this tour yet'), { small: band }),
+    eff: boldOr(effort, t('No effort estimate for this tour yet'), { bar: effortParts(tour) }),
+    vs: regionCell(day),
+    new: boldOr(fresh, t("New snow on the descent is not in today's table")),
+    acc: accessCell(tour),
+    src:
+      sources || photos
+        ? { bold: sources, tip: sources && t('{n} sources', { n: sources }), photos }
+        : { missing: t('No source count') },
+  };
+}
