@@ -1,0 +1,258 @@
+// The list of tours: groups of rows, page after page, with the tours that people have published above them. Rows
+// are made as the reader comes near them, however long a group is.
+import './tour-list.css';
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import type { GroupMode, TourGroup } from '../core/groups.ts';
+import { km } from '../core/order.ts';
+import type { TourDayAnswer } from '../core/tour-day.ts';
+import { rowHtml } from '../rows/row.ts';
+import { rowTitles } from '../rows/row-titles.ts';
+import { groupsOnPages, listedTours } from './list-pages.ts';
+
+/** Rows that fill a screen, and those that follow each time the reader nears the end of what is there. */
+const FIRST_ROWS = 20;
+const NEXT_ROWS = 30;
+/** How near that is. */
+const AHEAD_PX = 800;
+/** So many can be made anew at once, where only what they say has changed. */
+const KEPT_ROWS = 120;
+
+export interface PublishedTourRow {
+  readonly name: string;
+  readonly slug: string;
+  /** Absent where nobody knows. */
+  readonly lon?: number;
+  readonly lat?: number;
+}
+
+export interface TourListView {
+  readonly groups: readonly TourGroup[];
+  readonly group: GroupMode;
+  /** The reader looks at the tours on the screen only. */
+  readonly isOnScreen: boolean;
+  /** What was searched for. */
+  readonly text: string;
+  /** Where distances are measured from. */
+  readonly from: LonLat | null;
+  readonly selected: string | null;
+}
+
+export interface TourListParts {
+  dayOf(tour: FinderTour): TourDayAnswer;
+  travelWords(tour: FinderTour): string;
+  /** A row was pressed. */
+  select(key: string): void;
+  openPublished(slug: string): void;
+  resetFilters(): void;
+  lookOnScreen(): void;
+  resized(): void;
+}
+
+export interface TourList {
+  render(view: TourListView): void;
+  setPublished(tours: readonly PublishedTourRow[]): void;
+  /** Marks its row, and no other. */
+  mark(key: string | null): void;
+}
+
+const toursIn = (n: number): string => (n === 1 ? t('1 tour') : t('{n} tours', { n: number(n) }));
+
+const isSameList = (a: readonly TourGroup[], b: readonly TourGroup[]): boolean =>
+  a.length === b.length &&
+  a.every((group, i) => {
+    const other = b[i]!;
+    return (
+      group.key === other.key &&
+      group.n === other.n &&
+      group.rows.every(({ tour }, row) => tour === other.rows[row]?.tour)
+    );
+  });
+
+export function createTourList(host: HTMLElement, parts: TourListParts): TourList {
+  const published = h('div', 'published');
+  const rows = h('div', 'tours');
+  const foot = h('div', 'foot');
+  host.replaceChildren(published, rows, foot);
+
+  let view: TourListView = {
+    ...{ groups: [], group: 'objective', isOnScreen: false, text: '' },
+    ...{ from: null, selected: null },
+  };
+  let shared: readonly PublishedTourRow[] = [];
+  let pages = 1;
+  /** Makes a row at each step. */
+  let drawing: Iterator<void> | null = null;
+
+  const rowOf = (key: string | null) =>
+    key === null ? null : rows.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`);
+
+  /** Its name is for the eye, or else read out as part of each group. */
+  function newGroup(title: string, about: string): HTMLElement {
+    const heading = h('h3', '', title, ' ', h('small', '', about));
+    heading.ariaHidden = 'true';
+    const group = h('div', '', heading);
+    group.role = 'group';
+    group.ariaLabel = `${title}, ${about}`;
+    return group;
+  }
+
+  function* draw(groups: readonly TourGroup[]): Generator<void> {
+    for (const group of groups) {
+      const climb = group.asc > 0 && t('up to {m} m of climbing', { m: number(group.asc) });
+      const box = newGroup(group.title, [toursIn(group.n), climb].filter(Boolean).join(' · '));
+      rows.append(box);
+      const listed = listedTours(group);
+      const titles = rowTitles(
+        listed.map(({ tour }) => tour),
+        view.group,
+      );
+      for (const { tour, isVariant } of listed) {
+        box.append(
+          rowHtml(tour, {
+            day: parts.dayOf(tour),
+            sub: isVariant,
+            on: tour.key === view.selected,
+            travel: parts.travelWords(tour),
+            title: titles.get(tour.key),
+          }),
+        );
+        yield;
+      }
+    }
+  }
+
+  function more(left: number): HTMLElement {
+    const button = h('button', 'btn', t('Show more ({n} tours left)', { n: number(left) }));
+    button.type = 'button';
+    button.addEventListener('click', () => {
+      const { count } = groupsOnPages(view.groups, pages);
+      const hadFocus = document.activeElement === button;
+      pages++;
+      button.remove();
+      drawing = draw(view.groups.slice(count, groupsOnPages(view.groups, pages).count));
+      drawRows(NEXT_ROWS);
+      watchEnd();
+      if (hadFocus) rows.children[count]?.querySelector('button')?.focus();
+    });
+    return button;
+  }
+
+  function drawRows(count: number): void {
+    for (let made = 0; drawing && made < count; made++) if (drawing.next().done) drawing = null;
+    const { left } = groupsOnPages(view.groups, pages);
+    if (!drawing && left > 0 && !foot.hasChildNodes()) foot.append(more(left));
+    parts.resized();
+  }
+
+  const nearEnd = new IntersectionObserver(
+    ([entry]) => {
+      if (!entry?.isIntersecting || !drawing) return;
+      drawRows(NEXT_ROWS);
+      watchEnd();
+    },
+    { root: host, rootMargin: `${AHEAD_PX}px` },
+  );
+  /** Whoever is watched anew is told of once more. */
+  function watchEnd(): void {
+    nearEnd.unobserve(foot);
+    nearEnd.observe(foot);
+  }
+
+  function chip(text: string, run: () => void): HTMLElement {
+    const button = h('button', 'chip', text);
+    button.type = 'button';
+    button.addEventListener('click', run);
+    return button;
+  }
+
+  function nothingFound(): HTMLElement {
+    return h(
+      'p',
+      'empty',
+      t('No tour matches.'),
+      ' ',
+      chip(t('Reset filters'), parts.resetFilters),
+      ...(view.isOnScreen ? [] : [` ${t('or look')} `, chip(t('on screen'), parts.lookOnScreen)]),
+    );
+  }
+
+  function publishedRow({ name, slug, lon, lat }: PublishedTourRow): HTMLElement {
+    const { from } = view;
+    const away =
+      from &&
+      lon !== undefined &&
+      lat !== undefined &&
+      t('{km} km away', { km: number(Math.round(km(...from, lon, lat))) });
+    const about = [t('Published tour'), away].filter(Boolean).join(' · ');
+    const button = h('button', 'lrow', h('span', '', name, h('small', '', about)));
+    button.type = 'button';
+    button.role = 'option';
+    button.addEventListener('click', () => parts.openPublished(slug));
+    return button;
+  }
+
+  /** The filters ask for what nobody knows of them. */
+  function renderPublished(): void {
+    const wanted = normalizeSearchText(view.text);
+    const found = shared.filter(({ name, slug }) =>
+      normalizeSearchText(`${name} ${slug}`).includes(wanted),
+    );
+    published.replaceChildren();
+    if (!found.length) return;
+    const group = newGroup(t('Published tours'), toursIn(found.length));
+    group.append(...found.map(publishedRow));
+    published.append(group);
+  }
+
+  function begin(count: number): void {
+    rows.replaceChildren();
+    foot.replaceChildren();
+    drawing = null;
+    if (view.groups.length) {
+      drawing = draw(view.groups.slice(0, groupsOnPages(view.groups, pages).count));
+    } else rows.append(nothingFound());
+    drawRows(count);
+    watchEnd();
+  }
+
+  rows.addEventListener('click', ({ target }) => {
+    const { key } = (target as Element).closest<HTMLElement>('[data-key]')?.dataset ?? {};
+    if (key !== undefined) parts.select(key);
+  });
+
+  return {
+    render(next) {
+      const drawn = rows.querySelectorAll('[data-key]').length;
+      const stays =
+        drawn <= KEPT_ROWS && next.group === view.group && isSameList(next.groups, view.groups);
+      const { scrollTop } = host;
+      const focused = (document.activeElement as HTMLElement | null)?.dataset.key;
+      view = next;
+      if (!stays) pages = 1;
+      renderPublished();
+      begin(stays ? Math.max(drawn, FIRST_ROWS) : FIRST_ROWS);
+      host.scrollTop = stays ? scrollTop : 0;
+      if (focused !== undefined) rowOf(focused)?.focus({ preventScroll: true });
+    },
+
+    setPublished(tours) {
+      shared = tours;
+      renderPublished();
+      parts.resized();
+    },
+
+    mark(key) {
+      const rowsToMark = [rowOf(view.selected), rowOf(key)];
+      view = { ...view, selected: key };
+      for (const row of rowsToMark) {
+        const isOn = row?.dataset.key === key;
+        row?.classList.toggle('on', isOn);
+        row?.setAttribute('aria-selected', String(isOn));
+      }
+    },
+  };
+}

@@ -1,0 +1,224 @@
+// The page of the selected tour. What the finder's table knows shows at once; the tour's own file and what a
+// community tells of it fill their places when they come.
+import './tour-page.css';
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { fmt } from '../../look/format.ts';
+import type { TourPage } from '../../tour/pages/tour-page.ts';
+import { miniRoseSvg } from '../controls/mini-rose.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import type { TourDayAnswer } from '../core/tour-day.ts';
+import { hasTourText } from '../core/tour-kinds.ts';
+import type { TourToShow } from '../panel/finder-parts.ts';
+import { rowTitles } from '../rows/row-titles.ts';
+import { descriptionFile, routeDescription } from './route-description.ts';
+import * as sections from './sections.ts';
+
+export interface TourPageParts {
+  /** All that the finder has loaded. */
+  tours(): readonly FinderTour[];
+  dayOf(tour: FinderTour): TourDayAnswer;
+  /** The shown day, YYYY-MM-DD. */
+  date(): string | null;
+  /** How far away the tour's start is. */
+  travelWords(tour: FinderTour): string;
+  /** Another way up to the same goal was chosen. */
+  select(key: string): void;
+  backToList(): void;
+  /** Whether the map took it. */
+  show(tour: TourToShow): Promise<boolean>;
+  close(): void;
+  toast(text: string): void;
+  /** Null for a tour without a page; rejects when it cannot be read. */
+  tourPage(tour: FinderTour): Promise<TourPage | null>;
+  fetchJSON(url: string): Promise<unknown>;
+  nowMs(): number;
+  /** The page has become longer or shorter. */
+  resized(): void;
+}
+
+export interface TourPageColumn {
+  /** After each choice of a tour, and whenever the list or the day has changed. */
+  render(tour: FinderTour | null): void;
+  /** Closes the finder when the map takes the tour. */
+  showOnMap(): Promise<void>;
+}
+
+const SHOW = 'Show on the map';
+
+const shown = (tour: FinderTour): TourToShow => {
+  const { id, tid, r, region, graph, lon, lat, title, tlon, tlat } = tour;
+  return { id, tid, r, region, graph, lon, lat, n: title, top: [tlon, tlat] };
+};
+
+export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPageColumn {
+  const pages = createKeptFiles<TourPage | null>({
+    read: (key) => parts.tourPage(parts.tours().find((tour) => tour.key === key) as FinderTour),
+    nowMs: parts.nowMs,
+  });
+  const descriptions = createKeptFiles({ read: parts.fetchJSON, nowMs: parts.nowMs });
+  const showButton = h('button', 'btn main', t(SHOW));
+  const ways = h('div');
+  const told = h('div');
+  const credit = h('span');
+  let current: FinderTour | null = null;
+  /** What the page was made from. */
+  let drawn = '';
+
+  /** By the least climb first. */
+  function waysTo({ dest, r }: FinderTour): FinderTour[] {
+    if (!dest) return [];
+    return parts
+      .tours()
+      .filter((tour) => tour.dest === dest && tour.r === r)
+      .sort((a, b) => (a.asc ?? 0) - (b.asc ?? 0));
+  }
+
+  function waysUp(tour: FinderTour, all: readonly FinderTour[]): HTMLElement | null {
+    if (all.length < 2) return null;
+    const titles = rowTitles(all, 'objective');
+    const buttons = all.map((way) => {
+      const isThis = way.key === tour.key;
+      const about = [
+        way.asc && `${number(way.asc)} m`,
+        way.effort_h && fmt(way.effort_h, 1, ' h'),
+        way.nsrc && t('{n} sources', { n: way.nsrc }),
+        isThis && t('this tour'),
+      ].filter(Boolean);
+      const button = h(
+        'button',
+        'way-up',
+        h('b', '', titles.get(way.key) ?? way.title),
+        h('small', '', about.join(' · ')),
+      );
+      button.type = 'button';
+      button.ariaCurrent = isThis ? 'true' : null;
+      button.addEventListener('click', () => parts.select(way.key));
+      return button;
+    });
+    const name = tour.dest_n || tour.title;
+    return h('section', '', h('h3', '', t('Ways up to {name}', { name })), ...buttons);
+  }
+
+  function fillWays(tour: FinderTour, page: TourPage | null): void {
+    ways.replaceChildren(...sections.wayUpAndDown(page, tour));
+    credit.replaceChildren(sections.renderTourSources(tour, page));
+    parts.resized();
+  }
+
+  function fillDescription(tour: FinderTour, file: unknown): void {
+    const about = tour.c ? routeDescription(file, tour.c) : null;
+    told.replaceChildren(...(about && tour.c ? sections.description(about, tour.c) : []));
+    parts.resized();
+  }
+
+  /** What is already there shows at once: the page does not jump each time that the list changes. */
+  function fill(tour: FinderTour): void {
+    if (tour.graph) {
+      fillWays(tour, pages.get(tour.key) ?? null);
+      void pages.load(tour.key).then((page) => {
+        if (tour === current) fillWays(tour, page);
+      });
+    } else {
+      ways.replaceChildren();
+      credit.replaceChildren(sections.renderTourSources(tour, null));
+    }
+    const file = hasTourText(tour) ? descriptionFile(tour.c) : null;
+    fillDescription(tour, file && descriptions.get(file));
+    if (!file) return;
+    void descriptions.load(file).then((known) => {
+      if (tour === current) fillDescription(tour, known);
+    });
+  }
+  whenOnline(() => {
+    if (current && host.isConnected) fill(current);
+  });
+
+  function backButton(): HTMLElement {
+    const button = h('button', 'btn quiet back', h('i', 'i i-left'), t('Back to list'));
+    button.type = 'button';
+    button.addEventListener('click', parts.backToList);
+    return button;
+  }
+
+  function aspects({ fun_asp: shares }: FinderTour): HTMLElement | null {
+    if (!shares) return null;
+    const words = t(
+      'Aspects of the fun descent. A brighter petal is a bigger share of the skiing.',
+    );
+    return h('div', 'aspects', miniRoseSvg(shares, { size: 84 }), h('p', 'fine', words));
+  }
+
+  async function showOnMap(): Promise<void> {
+    const tour = current;
+    if (!tour || showButton.disabled) return;
+    showButton.disabled = true;
+    showButton.textContent = t('Opening…');
+    let isShown = false;
+    try {
+      isShown = await parts.show(shown(tour));
+    } catch (error) {
+      console.warn('tour finder show', error);
+    }
+    showButton.disabled = false;
+    showButton.textContent = t(SHOW);
+    if (isShown) parts.close();
+    else parts.toast('could not open that tour');
+  }
+  showButton.type = 'button';
+  showButton.addEventListener('click', () => void showOnMap());
+
+  function render(tour: FinderTour | null): void {
+    const isOther = tour !== current;
+    current = tour;
+    if (!tour) {
+      drawn = '';
+      const hint = t("Pick a tour to see its numbers, sources and the day's conditions.");
+      host.replaceChildren(h('p', 'empty', hint));
+      parts.resized();
+      return;
+    }
+    const date = parts.date();
+    const record = date ? parts.dayOf(tour) : null;
+    const place = [tour.sname, parts.travelWords(tour)].filter(Boolean).join(' · ');
+    const all = waysTo(tour);
+    const inputs = JSON.stringify([tour.key, date, record, place, all.length]);
+    if (!isOther && inputs === drawn) return;
+    drawn = inputs;
+    host.replaceChildren(
+      ...[
+        backButton(),
+        h('h2', '', tour.title),
+        place && h('p', 'fine', place),
+        sections.numbers(tour),
+        aspects(tour),
+        h('div', 'actions', showButton, sections.routeLinks(tour)),
+        sections.season(tour),
+        date && record && sections.conditions(record, date),
+        waysUp(tour, all),
+        ways,
+        told,
+        h(
+          'section',
+          '',
+          h('h3', '', t('Sources')),
+          h(
+            'p',
+            'fine',
+            credit,
+            ' ',
+            t(
+              "The line on the map is the source's; Velmora adds the terrain and the day's numbers.",
+            ),
+          ),
+        ),
+      ].filter((part) => part instanceof Node),
+    );
+    fill(tour);
+    if (isOther) host.scrollTop = 0;
+  }
+
+  return { render, showOnMap };
+}

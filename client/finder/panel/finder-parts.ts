@@ -1,0 +1,103 @@
+// What the tour finder is handed when it is made, and how it is asked.
+import type { Runtime } from '../../core/runtime.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { TourPage } from '../../tour/pages/tour-page.ts';
+import type { FinderPlace } from '../core/finder-filter.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import type { TourDayAnswer } from '../core/tour-day.ts';
+
+/** The page loads each when it has come to it. */
+export interface DayIndex {
+  readonly avalanche?: { readonly status?: string };
+}
+
+/** Conditions from the oldest ranking, which knows tours by letter and number. */
+export interface OldDayReader {
+  /** Resolves to the day, or null without a ranking. `all`: its table holds every tour. */
+  load(date: string): Promise<{ readonly all: boolean } | null>;
+  needTiles(date: string, tours: readonly FinderTour[]): Promise<unknown>;
+  get(date: string, r: string, id: string | number, lon: number, lat: number): TourDayAnswer;
+  index(date: string): DayIndex | null;
+}
+
+/** Conditions from the newer rankings, which know tours by their lasting id. */
+export interface GraphDayReader {
+  load(date: string, regions: readonly string[]): Promise<unknown>;
+  get(date: string, tour: FinderTour): TourDayAnswer;
+  /** How many days its new snow sums up. */
+  snowDays(date: string): 3 | 5;
+  has(date: string): boolean;
+  index(date: string): DayIndex | null;
+}
+
+export interface PublishedTour {
+  readonly name: string;
+  readonly slug: string;
+  readonly lon?: number;
+  readonly lat?: number;
+}
+
+/** What the map needs to show a tour. */
+export interface TourToShow
+  extends Pick<FinderTour, 'id' | 'tid' | 'r' | 'region' | 'graph' | 'lon' | 'lat'> {
+  readonly n: string;
+  readonly top: readonly [lon: number | null | undefined, lat: number | null | undefined];
+}
+
+export interface FinderParts {
+  /** The ranges, in their order. */
+  readonly regions: readonly string[];
+  readonly runtime: Runtime;
+  /** Rejects with the `status` of an answer that is no file. */
+  fetchJSON(url: string): Promise<unknown>;
+  readonly day: OldDayReader;
+  readonly graphDay?: GraphDayReader;
+  /** The shown day, YYYY-MM-DD. */
+  date(): string | null;
+  /** Where the map looks, and how far around; null before there is a map. */
+  view(): { readonly lon: number; readonly lat: number; readonly km: number } | null;
+  /** The last known position, without asking. */
+  fix(): LonLat | null;
+  /** Asks for the position; null when the device does not tell. */
+  me(): Promise<LonLat | null>;
+  /** Whether the map took it. */
+  show(tour: TourToShow): Promise<boolean>;
+  onOpen(): void;
+  onClose(how?: CloseFinder): void;
+  toast(text: string): void;
+  /** Whether the page is laid out for a phone. */
+  phone(): boolean;
+  /** The warning region at a point. */
+  snowRegion(lon: number, lat: number): Promise<string | null>;
+  /** Where the day's bulletins lie. */
+  bulletinUrl(date: string): string;
+  publishedTours?(): Promise<readonly PublishedTour[]>;
+  openPublishedTour(slug: string): void;
+  /** Null for a tour without a page; rejects when it cannot be read. */
+  tourPage?(tour: FinderTour): Promise<TourPage | null>;
+  /** Where a range's tables lie, the newest first. */
+  tables?(region: string): readonly string[];
+}
+
+export interface OpenFinder {
+  /** Searched for; an empty text clears the search. */
+  readonly text?: string;
+  readonly place?: FinderPlace;
+  readonly scope?: FinderScope;
+  readonly sort?: string;
+}
+
+export interface CloseFinder {
+  /** The browser's own way back closed it. */
+  readonly fromHistory?: boolean;
+}
+
+/** Around the reader, around the middle of the map, from a place, or everywhere. */
+export type FinderScope = 'near' | 'screen' | 'place' | 'all';
+
+export interface TourFinder {
+  /** Nothing is read or built before the first time. */
+  open(how?: OpenFinder): void;
+  close(how?: CloseFinder): void;
+  readonly isOpen: boolean;
+}
