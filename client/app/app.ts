@@ -245,6 +245,7 @@ export function startApp(): void {
     placeCard,
     placeWeather,
     snowAlong: lineTemperature,
+    openDbTour: (tour) => tours.openDbTour(tour),
     onPass: applyPassToLabels,
   });
   neighbours.mapOv = extras;
@@ -257,6 +258,9 @@ export function startApp(): void {
   });
   neighbours.tourEd = tours;
   neighbours.tourPlaces = createTourPlaces(ctx, late.promise);
+  neighbours.tourPlaces.setTourOpener(({ id, name }, folder) =>
+    tours.openGraphTourView(id, folder, { name }),
+  );
   $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
     const { weather } = await late.promise;

@@ -44,6 +44,7 @@ export interface ExtrasHostParts {
   readonly card: CardFrame;
   readonly placeCard: PlaceCard;
   readonly snowAlong: MapLinesApi['snowAlong'];
+  readonly openDbTour: MapLinesApi['openDbTour'];
   readonly placeWeather: MapSignsApi['weather'];
   /** The names of ski areas follow the chosen pass. */
   onPass(): void;
@@ -57,12 +58,16 @@ const SIGN_CANVASES = {
   parking: 'parkCanvas',
 } as const;
 
-function linesApi(ctx: ShellContext, { card, snowAlong }: ExtrasHostParts): MapLinesApi {
+function linesApi(
+  ctx: ShellContext,
+  { card, snowAlong, openDbTour }: ExtrasHostParts,
+): MapLinesApi {
   const { S, map, neighbours } = ctx;
   return {
     ...mapForExtras(ctx),
     card,
     snowAlong,
+    openDbTour,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
     skiStatus: () => neighbours.skiStatus,
     openConnection: ({ conn, region }) =>

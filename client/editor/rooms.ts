@@ -6,11 +6,12 @@ import type { RouteProfile } from '../route/bends/route-profile.ts';
 import type { Brush, TourLeg } from '../route/document/types.ts';
 import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
-import type { TourViewRecord } from '../tour/view/tour-record.ts';
+import type { TourNameResult } from '../tour/name/name-tour.ts';
+import type { TourSource, TourViewRecord } from '../tour/view/tour-record.ts';
 import type { TourEditorHost } from './host.ts';
 import type { SampledRoute } from './legs/leg-desk.ts';
 import type { LegRoom } from './legs/legs.ts';
-import type { EditorState, EditorTool, ViewedSource } from './state.ts';
+import type { EditorState, EditorTool } from './state.ts';
 
 /** A recorded step back. */
 export type Step = object;
@@ -154,6 +155,8 @@ export interface EditorPanel {
 export interface TourTitle {
   /** Why the tour is named so; empty for a name that a person gave. */
   readonly tip: string;
+  /** What a published tour that is looked at would be called by its route. */
+  readonly generated: Pick<TourNameResult, 'title' | 'tip'> | null;
   /** Names the tour by its route, unless a person has. */
   apply(): void;
   /** The same once the places around its ends are there; `isForced` when nothing but the name has changed. */
@@ -192,7 +195,7 @@ export interface TourFiles {
     options?: {
       /** Only to look at. */
       readonly result?: boolean;
-      readonly source?: ViewedSource | null;
+      readonly source?: TourSource | null;
       /** Its parts are told from the ground. */
       readonly classifyParts?: boolean;
     },

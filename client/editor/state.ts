@@ -8,20 +8,14 @@ import type { SampledRoute } from './legs/leg-desk.ts';
 
 export type EditorTool = 'paint' | 'click' | 'split' | 'note';
 
-/** A published tour that is only looked at: what its source says of it. */
-export interface ViewedSource extends TourSource {
-  readonly name: string;
-  readonly kind: string;
-}
-
 export interface EditorState {
   /** Open for editing, and showing a tour without its panels: `lifecycle`. */
   active: boolean;
   viewing: boolean;
   /** With "result" the route is shown, and not how it was drawn: `history`. */
   view: 'edit' | 'result';
-  /** Null for the person's own tour: `files`. */
-  source: ViewedSource | null;
+  /** Of a published tour that is only looked at; null for any other: `files`. */
+  source: TourSource | null;
 
   /** The tour: `history` and whoever has recorded a step there. A reading replaces its features. */
   doc: TourDocument;

@@ -13,13 +13,15 @@ import { type OpenLineCard, openLineCard } from './cards/open-line-card.ts';
 import { roadTeller } from './cards/road-card.ts';
 import type { Teller } from './cards/teller.ts';
 import { createCutSchedule } from './cut-schedule.ts';
+import { type DbTour, dbTour } from './db-tour.ts';
 import { type ConnectionRecord, type RibbonFeature, ribbonId } from './graph/graph-files.ts';
+import { HazardLayer } from './graph/hazard-layer.ts';
 import { type TourGraph, TourRibbonLayer } from './graph/ribbon-layer.ts';
 import { RIBBON_WORDS } from './graph/ribbon-words.ts';
 import { UNSORTED_TOURS } from './graph/unsorted-tours.ts';
 import { createLineGlow, indexOf } from './line-glow.ts';
 import { createLineHover } from './line-hover.ts';
-import type { LineFeature } from './lines/line-feature.ts';
+import type { LineFeature, TourFeature } from './lines/line-feature.ts';
 import type { LineLayerApi } from './lines/line-layer-api.ts';
 import type { LineOverlay } from './lines/line-overlay.ts';
 import { type PisteGeometry, PisteLayer } from './lines/piste-layer.ts';
@@ -48,6 +50,8 @@ export interface MapLinesApi extends Omit<LineLayerApi, 'cutNow'> {
   skiStatus(): SkiStatus;
   /** Opens the page of a connection; `region` is the folder that its id is good in. */
   openConnection(pick: { readonly conn: ConnectionRecord; readonly region: string }): void;
+  /** Shows a mapped tour whole; false when that can't be now, and its card opens. */
+  openDbTour(tour: DbTour): boolean;
 }
 
 export interface MapLines
@@ -74,6 +78,8 @@ export interface MapLines
   pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt'>;
   /** The tours' network, as far as it has been read; null for nothing. */
   tourGraph(): TourGraph | null;
+  /** Outlines of what the tour on show runs into. */
+  readonly hazards: Pick<HazardLayer, 'showHazardsFor' | 'hideHazards'>;
 }
 
 /** CSS pixels around a line: what skis use, and roads. */
@@ -104,7 +110,8 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     roads: [roads],
     paths: [paths],
   };
-  const layers = Object.values(ofExtra).flat();
+  const hazards = new HazardLayer(layerApi);
+  const layers = [...Object.values(ofExtra).flat(), hazards];
   const tellers = new Map<LineOverlay, Teller>([
     [pistes, pisteTeller(pistes, api.clock.nowMs)],
     [tours, tourTeller(tours)],
@@ -192,8 +199,16 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     return true;
   }
 
+  function openWhole({ layer, feat, index }: LineAt): boolean {
+    if (!(layer instanceof TourLayer)) return false;
+    const line = layer.tourLine(index);
+    const tour = feat as TourFeature;
+    return line !== null && api.openDbTour(dbTour(tour, { line, traverse: layer === traverses }));
+  }
+
   return {
     ...cuts,
+    hazards,
     roadFiles: roads.files,
     clearLine: hover.clear,
     pistes: () => pistes,
@@ -219,7 +234,10 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
       const line =
         (touch ? null : find(x, y, 'hover', isPassedOver)) ??
         find(x, y, touch ? 'touch' : 'mouse', isPassedOver);
-      return line !== null && (openConnection(line) || openCard(line, api.groundAt(x, y)));
+      return (
+        line !== null &&
+        (openConnection(line) || openWhole(line) || openCard(line, api.groundAt(x, y)))
+      );
     },
 
     hoverLine(x, y) {

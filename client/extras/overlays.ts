@@ -59,10 +59,13 @@ const NO_LINES: MapLines = {
   runs: () => [],
   pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
   tourGraph: () => null,
+  hazards: { showHazardsFor: () => {}, hideHazards: () => {} },
 };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
-export interface Overlays extends OverlayManager, Pick<MapLines, 'runs' | 'pistes' | 'tourGraph'> {}
+export interface Overlays
+  extends OverlayManager,
+    Pick<MapLines, 'runs' | 'pistes' | 'tourGraph' | 'hazards'> {}
 
 export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
@@ -191,6 +194,10 @@ export function createOverlays(api: OverlaysApi): Overlays {
     runs: () => lines.runs(),
     pistes: () => lines.pistes(),
     tourGraph: () => lines.tourGraph(),
+    hazards: {
+      showHazardsFor: (box, ids) => lines.hazards.showHazardsFor(box, ids),
+      hideHazards: () => lines.hazards.hideHazards(),
+    },
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),
     clearHover() {

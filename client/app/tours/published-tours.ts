@@ -4,10 +4,9 @@ import { copyText } from '../../core/clipboard.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
-import { failWords, readText } from '../../core/net/netcache.ts';
+import { readText } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { keptDrafts, readDraft } from '../../editor/document/draft.ts';
-import { regionOfLon } from '../../geo/regions.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import { legs } from '../../route/document/read.ts';
 import { parse, serialize } from '../../route/document/text.ts';
@@ -16,11 +15,14 @@ import type { ShellContext } from '../shell-context.ts';
 import { applyTourView } from './map-look.ts';
 import { publishTour } from './publish-tour.ts';
 import { ownRows, publishedRows, type TourRow } from './search-rows.ts';
+import { showRangeOf } from './show-range.ts';
 import type { TourDoor } from './tour-door.ts';
-import { createTourView } from './tour-view.ts';
+import { type Patient, TourRefusal } from './tour-stage.ts';
 
 const SAID_MS = 5000;
 const LINK_MS = 6000;
+
+const startOf = (tour: TourDocument) => legs(tour)[0].geometry.coordinates[0];
 
 export interface PublishedTours {
   /** `show` hears the list whenever it is read; a failed read leaves the last one. */
@@ -36,16 +38,12 @@ export interface PublishedTours {
   publishTourToR2(slug: string, tour: TourDocument): Promise<void>;
 }
 
-/** Also puts the view of a tour into the page. */
 export function createPublishedTours(
   ctx: ShellContext,
   door: TourDoor,
   preferImagery: (id: string) => Promise<void>,
 ): PublishedTours {
-  const { S, env, map, neighbours, overlays, runtime } = ctx;
-  const view = createTourView(ctx, door, (slug) => void openPublishedTour(slug));
-  neighbours.tourView = view;
-  let picks = 0;
+  const { env, map, overlays, runtime } = ctx;
   let showList: (rows: readonly TourRow[]) => void = () => {};
 
   const ownDrafts = () => [readDraft(runtime) ?? [], keptDrafts(runtime)].flat();
@@ -58,32 +56,13 @@ export function createPublishedTours(
     if (rows) show(rows);
   }
 
-  /** For as long as it is wanted: a train leaves its tunnel. */
-  async function readTour(slug: string, isWanted: () => boolean): Promise<TourDocument> {
-    let isTold = false;
-    const read = () =>
-      readText(`${BASE}tour/${slug}.tour`, {}).catch((error) => {
-        const isMissing = error.status === 404;
-        if (!isMissing && !isTold && isWanted()) env.toast(t(failWords(error)), SAID_MS);
-        isTold = true;
-        throw error;
-      });
-    const text = await untilAnswered(read, { clock: runtime, isWanted });
-    if (text === null) throw new Error('tour not found');
+  async function readTour(slug: string, patient: Patient): Promise<TourDocument> {
+    const text = await untilAnswered(() => readText(`${BASE}tour/${slug}.tour`, {}), patient);
+    if (text === null) throw new TourRefusal(t('tour not found'));
     const tour = parse(text);
     if (!legs(tour).length) throw new Error('a tour without a way');
     return tour;
   }
-
-  const getEditor = (isWanted: () => boolean) =>
-    untilAnswered(
-      async () => {
-        const editor = await door.load();
-        if (!editor) throw new Error('the editor did not load');
-        return editor;
-      },
-      { clock: runtime, isWanted },
-    );
 
   /** Into the entry that open panels share, so that closing the panel leads back to the address before. */
   function nameInAddress(slug: string): void {
@@ -96,14 +75,8 @@ export function createPublishedTours(
     pushPath(`${BASE}tour/${slug}`, history.state, { replace: overlays.entry, keepCamera: true });
   }
 
-  function showRange(tour: TourDocument): void {
-    const [[lon]] = legs(tour)[0].geometry.coordinates;
-    const range = regionOfLon(lon);
-    if (range !== S.region?.id) void ctx.switchRegion(range);
-  }
-
   /** Ground seen from far out has no covers: whoever comes from there gets the tour's on the way. */
-  async function showLook({ velmora }: TourDocument, isWanted: () => boolean): Promise<void> {
+  async function showLook({ velmora }: TourDocument, isWanted: Patient['isWanted']): Promise<void> {
     while (map.ovShowing() && isWanted()) {
       await new Promise<void>((drawn) => {
         const stop = map.view.onFrame(() => {
@@ -119,37 +92,20 @@ export function createPublishedTours(
     slug: string,
     { pushUrl = false, name = '' } = {},
   ): Promise<boolean> {
-    if (door.active) {
-      env.toast(t('Close the tour editor to view another tour'), SAID_MS);
-      return false;
-    }
-    const pick = ++picks;
-    const isWanted = () => pick === picks && view.tv.on && !door.active;
-    neighbours.spot.closeReadout();
-    neighbours.mapOv.closeCard();
-    view.showTourView(name);
-    try {
-      const [tour, editor] = await Promise.all([readTour(slug, isWanted), getEditor(isWanted)]);
-      if (!editor || !isWanted()) return false;
-      showRange(tour);
-      showLook(tour, isWanted).catch((error) => console.warn("the tour's map", error));
-      editor.viewMode(true);
-      const file = { name: `${slug}.tour`, text: async () => serialize(tour) };
-      await editor.openFile(file, { result: true });
-      if (!isWanted()) return false;
-      if (editor.doc.velmora.id !== tour.velmora.id) throw new Error('the editor refused it');
-      view.showTourView();
-      editor.files.fit(); // above the panel, which is higher by now
-      if (pushUrl) nameInAddress(slug);
-      return true;
-    } catch (error) {
-      if (!isWanted()) return false;
-      console.warn('the shared tour', slug, error);
-      ctx.closeSheet('sheetMeasure');
-      const isMissing = (error as Error).message === 'tour not found';
-      env.toast(t(isMissing ? 'tour not found' : 'could not open that tour'), SAID_MS);
-      return false;
-    }
+    const { show } = await door.stage();
+    const isShown = await show({ title: name, slug }, async (patient) => {
+      const tour = await readTour(slug, patient);
+      return {
+        start: startOf(tour),
+        file: { name: `${slug}.tour`, text: serialize(tour) },
+        opening: () =>
+          void showLook(tour, patient.isWanted).catch((error) =>
+            console.warn("the tour's map", error),
+          ),
+      };
+    });
+    if (isShown && pushUrl) nameInAddress(slug);
+    return isShown;
   }
 
   return {
@@ -164,7 +120,7 @@ export function createPublishedTours(
       }
       const draft = ownDrafts().find(({ doc }) => doc.velmora.id === id);
       if (!draft) return;
-      showRange(draft.doc);
+      showRangeOf(ctx, startOf(draft.doc));
       await door.open(draft);
       door.editor?.files.fit();
     },

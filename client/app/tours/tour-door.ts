@@ -8,17 +8,20 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { TourDraft } from '../../editor/document/draft.ts';
 import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun } from '../../editor/host.ts';
+import type { DbTour } from '../../extras/db-tour.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { AppState } from '../../map/app-state.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
 import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
+import type { MappedTours } from './mapped-tours.ts';
 import type { PublishedTours } from './published-tours.ts';
+import type { TourStage } from './tour-stage.ts';
 
 export interface TourDoorParts {
   /** Lets one source draw the aerial pictures, for this visit. */
   preferImagery(id: string): Promise<void>;
-  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
+  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards'>;
   readonly sun: RouteSun;
   /** There after the first picture. */
   lines(): Promise<LateParts['lines']>;
@@ -31,8 +34,14 @@ export interface TourDoor extends TourEditor {
   readonly editor: OpenTourEditor | null;
   /** Null where it can't be had, which the reader is told. */
   load(): Promise<OpenTourEditor | null>;
+  /** What shows tours without the editor's panels. */
+  stage(): Promise<TourStage>;
   /** Those that people have shared on the site, and what shows one of them. */
   published(): Promise<PublishedTours>;
+  /** Shows a mapped tour. False when there is no ground yet, or the editor is open. */
+  openDbTour(tour: DbTour): boolean;
+  /** The same for one of the tours' network: true once it shows. */
+  openGraphTourView(...tour: Parameters<MappedTours['openGraphTourView']>): Promise<boolean>;
 }
 
 export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoor {
@@ -57,12 +66,35 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     return editor;
   });
 
+  const stage = loadOnce(async () => {
+    const module = await loadModule(() => import('./tour-stage.ts'));
+    return module.createTourStage(ctx, door, (slug) => void openLinked(slug));
+  });
+
   const published = loadOnce(async () => {
     const module = await loadModule(() => import('./published-tours.ts'));
     return module.createPublishedTours(ctx, door, parts.preferImagery);
   });
 
+  const mapped = loadOnce(async () => {
+    const [module, open] = await Promise.all([
+      loadModule(() => import('./mapped-tours.ts')),
+      stage(),
+    ]);
+    return module.createMappedTours(ctx, open, parts.extras.hazards);
+  });
+
   const tellMissing = () => env.toast(t('A part of this page could not be loaded'));
+
+  async function openMapped(run: (tours: MappedTours) => Promise<boolean>): Promise<boolean> {
+    try {
+      return await run(await mapped());
+    } catch (error) {
+      console.warn('the view of mapped tours', error);
+      tellMissing();
+      return false;
+    }
+  }
 
   /** Null when there is no ground yet, or the code does not come. */
   async function get(): Promise<OpenTourEditor | null> {
@@ -109,7 +141,14 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   const door: TourDoor = {
     load: get,
+    stage,
     published,
+    openDbTour(tour) {
+      if (!S.ts || !S.frame || door.active) return false;
+      void openMapped((tours) => tours.openDbTour(tour));
+      return true;
+    },
+    openGraphTourView: (...tour) => openMapped((tours) => tours.openGraphTourView(...tour)),
     get editor() {
       return editor;
     },
@@ -148,6 +187,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     frame: (...view) => now().frame(...view),
   };
 
+  if (ctx.q.has('debug')) {
+    const { openGraphTourView } = door;
+    Object.assign(globalThis, { __graphTour: openGraphTourView, __tour: () => editor });
+  }
   const linked = tourSlugFromPath(location.pathname, BASE);
   if (linked) void openLinked(linked);
 

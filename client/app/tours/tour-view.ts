@@ -6,18 +6,40 @@ import { isOpen } from '../../core/panel-focus.ts';
 import type { TourView } from '../../map/ports/tours.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
-import type { TourViewRecord } from '../../tour/view/tour-record.ts';
+import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
 import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 
-export interface OpenTourView extends TourView {
-  /** The tour that the editor holds; a name stands for one that is still on its way. */
-  showTourView(awaited?: string): void;
+/** A tour as whoever shows it knows it. The panel asks anew at each `renderTourView`. */
+export interface TourOnShow {
+  /** While the tour itself is still on its way. */
+  readonly title: string;
+  /** Of a shared tour's link. */
+  readonly slug?: string;
+  readonly source?: TourSource | null;
+  /** It is on show already, and only takes another way. */
+  readonly isKnown?: boolean;
+  /** What is told of a published tour beside its route. */
+  readonly about?: Pick<
+    TourViewRecord,
+    'photos' | 'hazards' | 'areHazardsUnread' | 'ways' | 'summary'
+  >;
+  /** Another way down was chosen. */
+  way?(key: string): void;
+  /** No longer on show, or edited from now on. */
+  ended?(): void;
 }
 
-const onItsWay = (title: string): TourViewRecord => ({
-  ...{ title, empty: true, waiting: true },
+export interface OpenTourView extends TourView {
+  /** In place of any other. The answer tells whether it is still the one that is wanted. */
+  awaitTour(tour: TourOnShow): () => boolean;
+  /** The editor holds it by now. */
+  showTourView(): void;
+}
+
+const onItsWay = ({ title, source }: TourOnShow): TourViewRecord => ({
+  ...{ title, source, empty: true, waiting: true },
   ...{ timeText: '', avyEstimated: false, notes: [] },
 });
 
@@ -37,7 +59,8 @@ export function createTourView(
   const tv = { on: false, link: false, switching: false };
   /** Its panel has closed, and the step back that this causes may land on an entry that still names the tour. */
   let isLeaving = false;
-  let awaited: string | null = null;
+  let shown: TourOnShow | null = null;
+  let isAwaited = false;
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -46,13 +69,14 @@ export function createTourView(
     note(id) {
       if (door.editor?.showNote(id)) renderTourView();
     },
-    way: () => {},
+    way: (key) => shown?.way?.(key),
   });
 
   function set(next: Partial<typeof tv>): void {
     Object.assign(tv, next);
     document.body.classList.toggle('tourview', tv.on);
-    $('spotTour').textContent = t(tv.link ? 'Edit this tour' : 'Draw a tour');
+    const edit = shown?.source ? 'Edit a copy' : 'Edit this tour';
+    $('spotTour').textContent = t(tv.link ? edit : 'Draw a tour');
     $('sheetMeasure').ariaLabel = t(tv.on ? 'Tour' : 'Measure distance');
     closeButton.ariaLabel = t(tv.on ? 'close' : 'end measuring');
   }
@@ -69,22 +93,33 @@ export function createTourView(
   /** A measurement has the panel for itself. */
   function renderTourView(): void {
     if (!tv.on || neighbours.measure.state !== 'idle') return;
-    if (awaited !== null) panel.renderTour(onItsWay(awaited));
-    else if (door.editor) panel.renderTour(door.editor.summary());
+    if (shown && isAwaited) panel.renderTour(onItsWay(shown));
+    else if (door.editor) panel.renderTour({ ...door.editor.summary(), ...shown?.about });
     dockStrip(true);
   }
 
-  function showTourView(name?: string): void {
-    awaited = name ?? null;
+  function openPanel(): void {
     set({ on: true, link: true });
     if (!isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
-    if (awaited === null) door.editor?.viewMode(true);
     renderTourView();
   }
 
+  function showTourView(): void {
+    isAwaited = false;
+    door.editor?.viewMode(true);
+    openPanel();
+  }
+
+  function leaveTour(): void {
+    const left = shown;
+    shown = null;
+    isAwaited = false;
+    left?.ended?.();
+  }
+
   function endView(): void {
+    leaveTour();
     set({ on: false });
-    awaited = null;
     door.editor?.viewMode(false);
     dockStrip(false);
   }
@@ -100,7 +135,7 @@ export function createTourView(
   }
 
   function editTour(): void {
-    if (!door.editor || awaited !== null) return;
+    if (!door.editor || isAwaited) return;
     swap(() => {
       endView();
       ctx.openSheet('sheetTour');
@@ -127,11 +162,22 @@ export function createTourView(
     renderTourView,
     showTourView,
     editTour,
+
+    awaitTour(tour) {
+      leaveTour();
+      shown = tour;
+      isAwaited = !tour.isKnown;
+      if (tourSlugFromPath(location.pathname, BASE) !== tour.slug) leaveTourLink();
+      openPanel();
+      return () => shown === tour && !door.active;
+    },
+
     editDone: () => swap(showTourView),
 
     endTourView() {
       if (!tv.on && !tv.link) return;
       endView();
+      door.editor?.clearView();
       set({ link: false });
       leaveTourLink();
       isLeaving = true;

@@ -11,7 +11,7 @@ export interface Patience {
   /** Without it, nobody ever stops wanting the answer. */
   readonly isWanted?: () => boolean;
   /** Told of each failure. */
-  readonly failed?: () => void;
+  readonly failed?: (error: unknown) => void;
 }
 
 function pause({ after }: Pick<Clock, 'after'>, waitMs: number): Promise<void> {
@@ -40,7 +40,7 @@ export async function untilAnswered<Value>(
     } catch (error) {
       if ((error as { status?: number }).status === 404) return null;
       if (isStale(error) || !isWanted()) throw error;
-      failed?.();
+      failed?.(error);
     }
     await pause(clock, waitMs);
   }

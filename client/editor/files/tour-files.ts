@@ -150,6 +150,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       return {
         ...{ source, sum, day: host.day(), waiting: false, empty: way.length === 0 },
         title: title || t(UNTITLED),
+        generated: rooms.title.generated,
         author: author?.name ?? null,
         created: source ? null : (created ?? null),
         timeText: fmtDuration(sum.seconds),

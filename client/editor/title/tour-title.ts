@@ -4,7 +4,7 @@ import { legs, nodes } from '../../route/document/read.ts';
 import { titleIsAuto } from '../../route/document/title.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { legFacts } from '../../tour/name/leg-facts.ts';
-import { nameDoc, type TourNameResult } from '../../tour/name/name-tour.ts';
+import { nameDoc, nameTour, type TourNameResult } from '../../tour/name/name-tour.ts';
 import type { EditorContext, TourTitle } from '../rooms.ts';
 
 /** So long a name waits for the huts and stops at the tour's ends. */
@@ -20,6 +20,8 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
   let last: { readonly docId: string; readonly name: TourNameResult } | null = null;
   let named = '';
   let naming = 0;
+
+  const ownName = () => (last?.docId === state.doc.velmora.id ? last.name : null);
 
   function ends(): readonly LonLat[] {
     const main = legs(state.doc, 'main');
@@ -60,13 +62,18 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     const prev = last?.docId === docId ? last.name : null;
     let name: TourNameResult | null;
     try {
-      name = nameDoc(doc, { facts, places: places(), prev });
+      // A published tour keeps the name that its source gave it.
+      name = (state.source ? nameTour : nameDoc)(doc, { facts, places: places(), prev });
     } catch (error) {
       console.warn('naming the tour failed', error);
       return;
     }
     if (!name) return;
     last = { docId, name };
+    if (state.source) {
+      host.onSummary();
+      return;
+    }
     rooms.panel.showTitle();
     rooms.history.saveDraft();
   }
@@ -75,14 +82,20 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     apply,
 
     get tip() {
-      return last?.docId === state.doc.velmora.id ? last.name.tip : '';
+      return titleIsAuto(state.doc) ? (ownName()?.tip ?? '') : '';
+    },
+
+    get generated() {
+      const name = state.source && ownName();
+      return name && !name.empty ? name : null;
     },
 
     async renew({ isForced = false } = {}) {
       rooms.panel.showTitle();
       const { doc } = state;
       const key = routeKey();
-      if (!titleIsAuto(doc) || (key === named && !isForced)) return;
+      const isNamed = !titleIsAuto(doc) && !state.source;
+      if (isNamed || (key === named && !isForced)) return;
       named = key;
       const own = ++naming;
       const isLatest = () => own === naming && state.doc.velmora.id === doc.velmora.id;

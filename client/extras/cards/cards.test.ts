@@ -31,6 +31,7 @@ const tour: TourFeature = {
   o: 1,
   h: 900,
   sw: 0,
+  gid: '',
 };
 
 const flat: RouteSlopes = {

@@ -43,4 +43,6 @@ export interface TourFeature extends LineFeature {
   readonly h: number;
   /** Which of the Swiss lists it comes from. */
   readonly sw: number;
+  /** Its id in the tours' network. */
+  readonly gid: string;
 }

@@ -60,6 +60,6 @@ export function decodePistes({ ar, runs = [], lifts = [] }: LineTile): LineFeatu
 
 export function decodeTour(record: TourRecord): TourFeature | null {
   const feature = featureOf('run', record);
-  const { s = 0, c = 0, av = 0, d = 0, dl = '', o = 0, h = 0, sw = 0 } = record;
-  return feature && { ...feature, s, c, av, d, dl, o, h, sw };
+  const { s = 0, c = 0, av = 0, d = 0, dl = '', o = 0, h = 0, sw = 0, gid = '' } = record;
+  return feature && { ...feature, s, c, av, d, dl, o, h, sw, gid };
 }

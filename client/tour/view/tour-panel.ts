@@ -21,6 +21,8 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
   objective: 'another descent recorded from this objective',
 };
 
+const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
+
 const joined = (...parts: readonly (string | null | undefined | false)[]) =>
   parts.filter(Boolean).join(' · ');
 
@@ -47,7 +49,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
     name,
     h('small', '', joined(kind, source.difficulty)),
     own,
-    source.credit && h('small', 'tv-src', source.credit),
+    source.credit && h('small', 'tv-src', source.credit.cloneNode(true)),
   );
 }
 
@@ -122,6 +124,14 @@ function summaryOf({ summary }: TourViewRecord): HTMLElement | null {
   );
 }
 
+/** What reads the same as the focused control did. */
+function twinOf(focused: Element | null, from: Element, to: Element): HTMLElement | undefined {
+  if (!focused || !from.contains(focused)) return undefined;
+  return [...to.querySelectorAll<HTMLElement>('button, a, summary')].find(
+    ({ textContent }) => textContent === focused.textContent,
+  );
+}
+
 export interface TourPanel {
   renderTour(view: TourViewRecord): void;
 }
@@ -167,6 +177,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
           summaryOf(view),
           view.photos && photoRow(view.photos),
           listOf('tv-haz', 'hazards on this tour', view.hazards, hazard),
+          view.areHazardsUnread && h('p', 'tl-note', t(HAZARDS_UNREAD)),
         ];
     return h(
       'div',
@@ -175,7 +186,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       !waiting && !empty && chipsOf(view),
       !waiting && actionsOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
-      ...whole.map((part) => part ?? null),
+      ...whole,
       view.avyEstimated && h('p', 'tl-note', t('* the Velmora estimate: no bulletin for this day')),
       notesOf(view),
     );
@@ -192,9 +203,11 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       written = text;
       const details = next.querySelector('details');
       if (details) details.open = shown?.querySelector('details')?.open ?? false;
+      const twin = shown && twinOf(document.activeElement, shown, next);
       shown = next;
       head.textContent = t('Tour');
       body.replaceChildren(next);
+      twin?.focus({ preventScroll: true });
     },
   };
 }

@@ -9,7 +9,7 @@ import type { TourSummaryRecord } from '../summary.ts';
 export interface TourSource {
   readonly traverse: boolean;
   readonly difficulty: string;
-  /** With links to where the tour is described. */
+  /** With links to where the tour is described. Shown as a copy. */
   readonly credit: Node | null;
 }
 
@@ -47,6 +47,8 @@ export interface TourViewRecord {
   readonly selected?: string | null;
   readonly photos?: PhotoSet | null;
   readonly hazards?: readonly TourHazard[] | null;
+  /** Some could not be read: none that are told does not mean that there are none. */
+  readonly areHazardsUnread?: boolean;
   readonly ways?: { readonly list: readonly WayDown[]; readonly selected: string | null } | null;
   readonly summary?: PageSummary | null;
 }

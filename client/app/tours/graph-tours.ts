@@ -1,0 +1,130 @@
+// A tour of the tours' network in the tour view: its connections are put together as a tour, with one of its ways down.
+import { t } from '../../core/language/i18n.ts';
+import { TG_ROOT } from '../../extras/graph/graph-files.ts';
+import type { GraphRows } from '../../finder/places/graph-rows.ts';
+import { serialize } from '../../route/document/text.ts';
+import { chainDoc } from '../../tour/chain/chain-document.ts';
+import { buildChain, loadTourChain, type TourChain } from '../../tour/chain/tour-chain.ts';
+import { pageCredit } from '../../tour/pages/page-credit.ts';
+import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
+import { type WayDown, waysDown } from '../../tour/pages/ways-down.ts';
+import type { TourAbout, TourExtras } from './tour-extras.ts';
+import type { Patient, ReadTour, TourStage } from './tour-stage.ts';
+import type { TourOnShow } from './tour-view.ts';
+import { untilWhole } from './whole-read.ts';
+
+export interface GraphTourOptions {
+  /** One of the page's ways down, else the usual one. */
+  readonly downKey?: string | null;
+  /** Shown until the tour has been read. */
+  readonly name?: string;
+}
+
+export interface GraphTours {
+  /** `region`: the network's folder. True once the tour shows. */
+  openGraphTourView(id: string, region: string, options?: GraphTourOptions): Promise<boolean>;
+}
+
+interface ReadPage {
+  /** The folder, with a slash at its end. */
+  readonly base: string;
+  readonly page: TourPage;
+  readonly chain: TourChain;
+}
+
+/** Nobody recorded it, which is told with it. */
+const ASSUMED: Omit<WayDown, 'name'> = {
+  ...{ key: 'assumed', origin: 'own', to: null, conns: [] },
+  ...{ evidence: 'assumed', records: 0 },
+};
+
+const waysOf = ({ page, chain }: ReadPage): TourAbout['ways'] =>
+  chain.descentAssumed
+    ? { list: [{ ...ASSUMED, name: t('the way up, reversed') }], selected: ASSUMED.key }
+    : { list: waysDown(page).list, selected: chain.downKey };
+
+export interface GraphTourParts {
+  /** The folder that holds `places/`. */
+  readonly root: string;
+  readonly extras: TourExtras;
+  /** A network's table of places, null while it can't be read. */
+  loadGraphRows(region: string): Promise<GraphRows | null>;
+}
+
+export function createGraphTours(
+  { view, show }: TourStage,
+  { root, extras, loadGraphRows }: GraphTourParts,
+): GraphTours {
+  async function readPage(
+    id: string,
+    region: string,
+    downKey: string | null | undefined,
+    patient: Patient,
+  ): Promise<ReadPage> {
+    const base = `${root}/${TG_ROOT}/${region}/`;
+    const found = await untilWhole(async (fetchJSON) => {
+      const [page, index, rows] = await Promise.all([
+        loadTourPage(id, fetchJSON, base),
+        fetchJSON(`${base}index.json`, 'tour graph').catch(() => null),
+        loadGraphRows(region),
+      ]);
+      const options = {
+        ...{ fetchJSON, base, downKey },
+        index: index as { conn_tiles?: unknown } | null,
+        placeAt: (place: string) => rows?.places.get(place) ?? null,
+      };
+      return page && { base, page, chain: await loadTourChain(page, options) };
+    }, patient);
+    if (!found) throw new Error('the tour has no page');
+    return found;
+  }
+
+  /** What the panel tells from now on, and the tour for the map. */
+  function present(
+    tour: { -readonly [Member in keyof TourOnShow]: TourOnShow[Member] },
+    known: ReadPage,
+    { isWanted }: Patient,
+  ): ReadTour {
+    const { base, page, chain } = known;
+    const { up, down, missing } = chain;
+    tour.title = page.name_src || page.name || tour.title;
+    const document = chainDoc(page, chain, { name: tour.title });
+    if (!document) throw new Error('a tour without a way');
+    if (missing.length) console.warn('the tour lacks connections', missing);
+    const traverse = Boolean(page.shape?.includes('traverse'));
+    tour.source = { traverse, difficulty: '', credit: pageCredit(page) };
+    const about: TourAbout = {
+      ...tour.about,
+      ways: waysOf(known),
+      summary: summaryOf(page),
+    };
+    tour.about = about;
+    tour.way = (key) => {
+      if (key !== about.ways?.selected) void takeWay({ ...tour, isKnown: true }, known, key);
+    };
+    view.renderTourView();
+    const line = [...up, ...down].flatMap(({ coords }) => coords);
+    return {
+      start: line[0],
+      file: { name: `${tour.title || 'tour'}.tour`, text: serialize(document) },
+      options: { source: tour.source, classifyParts: true },
+      opening: () => extras.read(about, { line, base, page, isWanted }),
+    };
+  }
+
+  /** All connections of all ways down have come with the page. */
+  const takeWay = (tour: TourOnShow, { chain, ...known }: ReadPage, key: string) =>
+    show(tour, async (patient) => {
+      const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
+      return present(tour, { ...known, chain: other }, patient);
+    });
+
+  return {
+    openGraphTourView(id, region, { downKey, name = '' } = {}) {
+      const tour: TourOnShow = { title: name, source: null, ended: extras.ended };
+      return show(tour, async (patient) =>
+        present(tour, await readPage(id, region, downKey, patient), patient),
+      );
+    },
+  };
+}

@@ -1,0 +1,24 @@
+// Tours that the reader did not draw, as the tour view has them. Loaded when the first of them is opened.
+import type { Overlays } from '../../extras/overlays.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { createDbTours, type DbTours } from './db-tours.ts';
+import { createGraphTours, type GraphTours } from './graph-tours.ts';
+import { createTourExtras } from './tour-extras.ts';
+import type { TourStage } from './tour-stage.ts';
+
+export interface MappedTours extends DbTours, GraphTours {}
+
+export function createMappedTours(
+  ctx: Pick<ShellContext, 'neighbours' | 'roots' | 'runtime'>,
+  stage: TourStage,
+  hazards: Overlays['hazards'],
+): MappedTours {
+  const extras = createTourExtras(ctx, hazards, stage.view.renderTourView);
+  const root = ctx.roots.SITE;
+  const graphTours = createGraphTours(stage, {
+    root,
+    extras,
+    loadGraphRows: async (region) => (await ctx.neighbours.tourPlaces.data()).loadGraphRows(region),
+  });
+  return { ...graphTours, ...createDbTours(root, stage, extras, graphTours) };
+}
