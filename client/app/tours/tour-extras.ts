@@ -38,6 +38,7 @@ export function createTourExtras(
   { runtime }: Pick<ShellContext, 'runtime'>,
   onMap: Overlays['hazards'],
   changed: () => void,
+  readFile?: ReadFile,
 ): TourExtras {
   async function readPhotos(
     about: TourAbout,
@@ -87,19 +88,18 @@ export function createTourExtras(
     ended: onMap.hideHazards,
 
     read(about, tour) {
-      const { isWanted } = tour;
-      const patience = { clock: runtime, isWanted };
+      const patience = { clock: runtime, isWanted: tour.isWanted };
       const left = () => {}; // nobody waits for them any more
       if (!about.photos) {
-        untilWhole((fetchJSON) => readPhotos(about, tour, fetchJSON), patience).catch(left);
+        const photos = (fetchJSON: ReadFile) => readPhotos(about, tour, fetchJSON);
+        untilWhole(photos, patience, readFile).catch(left);
       }
-      untilWhole((fetchJSON) => readHazards(about, tour, fetchJSON), {
-        ...patience,
-        failed() {
-          about.areHazardsUnread = true;
-          changed();
-        },
-      }).catch(left);
+      const hazards = (fetchJSON: ReadFile) => readHazards(about, tour, fetchJSON);
+      const failed = () => {
+        about.areHazardsUnread = true;
+        changed();
+      };
+      untilWhole(hazards, { ...patience, failed }, readFile).catch(left);
     },
   };
 }

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { statusError } from '../../core/net/fetches.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { createTourExtras, type TourAbout } from './tour-extras.ts';
+
+const LINE: LonLat[] = [
+  [11.2, 47],
+  [11.3, 47],
+];
+const caution = {
+  properties: { id: 7, kind: 'caution', label: 'Steilhang' },
+  geometry: {
+    type: 'Polygon',
+    coordinates: [
+      [
+        [11.26, 46.99],
+        [11.28, 46.99],
+        [11.28, 47.01],
+        [11.26, 47.01],
+      ],
+    ],
+  },
+};
+
+test('hazards that could not be read are told as unread until they have come, and drawn while the tour shows', async () => {
+  const runtime = fakeRuntime();
+  const drawn: unknown[] = [];
+  const answers: (() => unknown)[] = [
+    () => {
+      throw statusError(500, '');
+    },
+    () => ({ features: [caution] }),
+  ];
+  let answer = answers[0];
+  const read = async (url: string) => {
+    // Of two tiles, the western one has none.
+    if (!url.includes('/hazards/10/544/')) throw statusError(404, url);
+    return answer();
+  };
+  const onMap = {
+    showHazardsFor: (_: unknown, ids: unknown) => void drawn.push(ids),
+    hideHazards: () => void drawn.push('none'),
+  };
+  const about: TourAbout = {};
+  let isWanted = true;
+  const extras = createTourExtras({ runtime }, onMap, () => {}, read);
+  extras.read(about, { line: LINE, base: 'tirol/', isWanted: () => isWanted });
+  await runtime.advance(100);
+  expect(about).toMatchObject({ hazards: [], areHazardsUnread: true });
+  answer = answers[1];
+  await runtime.advance(5000);
+  expect(about).toMatchObject({ hazards: [{ label: 'Steilhang' }], areHazardsUnread: false });
+  expect(drawn).toEqual(['none', ['7']]);
+
+  const late: TourAbout = {};
+  extras.read(late, { line: LINE, base: 'tirol/', isWanted: () => isWanted });
+  isWanted = false;
+  await runtime.advance(100);
+  expect([late, drawn]).toEqual([{}, ['none', ['7']]]);
+});
