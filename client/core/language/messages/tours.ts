@@ -35,6 +35,12 @@ export const tours: Rows = {
     'pericoli su questa gita',
     'peligros en esta ruta',
   ],
+  'Not all hazards on this tour could be read.': [
+    'Nicht alle Gefahrenstellen dieser Tour konnten gelesen werden.',
+    'Les dangers de cette rando n’ont pas tous pu être lus.',
+    'Non è stato possibile leggere tutti i pericoli di questa gita.',
+    'No se pudieron leer todos los peligros de esta ruta.',
+  ],
   'the parts of this tour': [
     'die Abschnitte dieser Tour',
     'les parties de cette rando',
