@@ -42,7 +42,7 @@ function row(
   const about = parts.filter(Boolean).join(' · ');
   const button = h(
     'button',
-    'lrow tg-row',
+    'lrow tg-line',
     h('span', '', h('b', '', name), about && h('small', '', about), day),
   );
   button.type = 'button';
