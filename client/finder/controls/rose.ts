@@ -42,6 +42,8 @@ const HIT = [11, 50] as const;
 const OWN = [13, 29] as const;
 const RIM = [30.5, 46] as const;
 const OUTLINE = [13, 46] as const;
+/** Keeps the outlines of two neighbours apart. */
+const OUTLINE_GAP_DEG = 5;
 const LETTER_RADIUS = 55.5;
 
 interface Sweep {
@@ -67,7 +69,7 @@ export function createRose(host: HTMLElement, opts: RoseOpts = {}): Rose {
       petal(octant, HIT, 'hit', 0),
       petal(octant, RIM, 'rim'),
       petal(octant, OWN, 'own'),
-      petal(octant, OUTLINE, 'outline'),
+      petal(octant, OUTLINE, 'outline', OUTLINE_GAP_DEG),
     ),
   );
   const letters = [0, 2, 4, 6].map((octant) => {
