@@ -3,6 +3,8 @@ import { expect, test } from '../harness.ts';
 declare global {
   /** Frames that the page asked for, and when the map drew. */
   var loopSeen: { asked: number; drawnMs: number[] };
+  /** The browser's own, which counts nothing. */
+  var askFrame: typeof requestAnimationFrame;
 }
 
 test('an untouched map asks for no frame, and data that comes is drawn four times a second', async ({
@@ -14,17 +16,19 @@ test('an untouched map asks for no frame, and data that comes is drawn four time
     await brelkan.view.settled();
     // Frames without ground take no time, so that only the loop decides how many there are.
     brelkan.scene.visible = false;
-    const ask = requestAnimationFrame;
+    globalThis.askFrame = requestAnimationFrame.bind(window);
     globalThis.loopSeen = { asked: 0, drawnMs: [] };
     globalThis.requestAnimationFrame = (run) => {
       loopSeen.asked++;
-      return ask(run);
+      return askFrame(run);
     };
     brelkan.view.onFrame(({ t }) => loopSeen.drawnMs.push(t));
   });
   const seenIn = (ms: number) =>
     page.evaluate(async (forMs) => {
       loopSeen = { asked: 0, drawnMs: [] };
+      // A frame that is asked for already can take seconds to come while the last one is drawn.
+      await new Promise(askFrame);
       await new Promise((resolve) => setTimeout(resolve, forMs));
       return loopSeen;
     }, ms);

@@ -3,10 +3,9 @@
 import { Vector3 } from 'three';
 import { net } from '../../core/net/net.ts';
 import type { MapContext } from '../map-context.ts';
+import { createDataFrames } from './data-frames.ts';
 import { createFrame } from './frame.ts';
 
-/** Data that has come is drawn at most this often. */
-const DATA_MS = 250;
 /** So long after its last change the camera still counts as moving. */
 const MOVING_MS = 150;
 /** Share of the view distance below which a step moved nothing that anybody sees. */
@@ -39,7 +38,6 @@ export function createLoop(ctx: MapContext): LoopShare {
   let isRequested = false;
   let dirty = true;
   let labelDirty = false;
-  let isDrawDue = false;
   let isInUpdate = false;
   let wasMoving = false;
   let cameraMovedMs = Number.NEGATIVE_INFINITY;
@@ -65,19 +63,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     wake();
   }
 
-  function invalidate(): void {
-    const dueMs = frame.lastMs + DATA_MS - runtime.ticksMs();
-    if (dueMs <= 0) {
-      poke();
-      return;
-    }
-    if (isDrawDue) return;
-    isDrawDue = true;
-    runtime.after(dueMs, () => {
-      isDrawDue = false;
-      poke();
-    });
-  }
+  const dataFrames = createDataFrames(runtime, poke);
 
   function holdDrawing(ms: number): void {
     heldUntilMs = runtime.ticksMs() + ms;
@@ -142,6 +128,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     while (uploads.q.length && runtime.ticksMs() < untilMs && pumpUploads(false));
     if (dirty) {
       dirty = false;
+      dataFrames.drawn(now);
       frame.ready(now);
     }
     if (uploads.q.length) wake();
@@ -186,6 +173,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     const withLabels = labelDirty;
     dirty = false;
     labelDirty = false;
+    if (sceneDirty) dataFrames.drawn(now);
     // One more step sees whether anything still moves.
     wake();
     if (sceneDirty || snow.active || isGlassDue) {
@@ -230,7 +218,7 @@ export function createLoop(ctx: MapContext): LoopShare {
       const news = doneUser + userFiles / 1000;
       if (news !== heard) {
         heard = news;
-        invalidate();
+        dataFrames.invalidate();
       }
       if (!userFiles) ctx.env.onAvyIdleKick?.();
     });
@@ -240,7 +228,7 @@ export function createLoop(ctx: MapContext): LoopShare {
     wake,
     poke,
     pokeLabels,
-    invalidate,
+    invalidate: dataFrames.invalidate,
     holdDrawing,
     camMoving,
     isIdleBlocked,
