@@ -13,6 +13,7 @@ import {
   placeId,
 } from './connections.ts';
 import { searchTable } from './graph-search.ts';
+import { writeHazards } from './hazards.ts';
 import type { Track } from './skin.ts';
 import { CLUBS, tourId, type WalkedTour, writeTourLines } from './tour-lines.ts';
 import { writeBuckets, writeTourPages } from './tour-pages.ts';
@@ -122,6 +123,7 @@ export function writeGraph(
   writeTourPages(world, FOLDER, sorted, network);
   writeBuckets(world, `${FOLDER}/conn_tours`, toursByConnection(sorted, network));
   writeJson(world, `${FOLDER}/search.json`, searchTable(sorted));
+  writeHazards(world, FOLDER);
   writeJson(world, `${FOLDER}/rules.json`, {
     build: `sample-${world.today}`,
     node_snap_m: 1,

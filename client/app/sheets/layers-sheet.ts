@@ -2,9 +2,9 @@
 
 import { followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import { settleHeight, sheetHeights } from '../../core/sheet-stops.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { HANDLE_PX, isControl, LANDSCAPE_PHONE } from './sheet-gestures.ts';
-import { settleHeight, sheetHeights } from './sheetsnap.ts';
 
 type Stop = 'peek' | 'full';
 

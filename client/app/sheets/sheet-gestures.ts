@@ -3,9 +3,9 @@
 
 import { type FingerDrag, followFinger } from '../../core/finger-drag.ts';
 import { isOpen } from '../../core/panel-focus.ts';
+import { dragLeft } from '../../core/sheet-stops.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { isLeftPanel } from './sheet-rules.ts';
-import { dragLeft } from './sheetsnap.ts';
 
 /** A phone on its side: there sheets are panels that nobody pulls. */
 export const LANDSCAPE_PHONE =

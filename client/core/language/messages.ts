@@ -7,6 +7,7 @@ import { bulletins } from './messages/bulletins.ts';
 import { editor } from './messages/editor.ts';
 import { finderControls } from './messages/finder-controls.ts';
 import { finderDay } from './messages/finder-day.ts';
+import { finderPanel } from './messages/finder-panel.ts';
 import { finderRows } from './messages/finder-rows.ts';
 import { finderTours } from './messages/finder-tours.ts';
 import { follow } from './messages/follow.ts';
@@ -46,6 +47,7 @@ export const messages: Rows = {
   ...finderDay,
   ...finderTours,
   ...finderRows,
+  ...finderPanel,
   ...follow,
   ...forecast,
   ...layers,

@@ -1,9 +1,11 @@
 // What the tour finder is handed when it is made, and how it is asked.
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { RegionId } from '../../geo/regions.ts';
 import type { TourPage } from '../../tour/pages/tour-page.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
+import type { SortMode } from '../core/order.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 
 /** The page loads each when it has come to it. */
@@ -46,7 +48,7 @@ export interface TourToShow
 
 export interface FinderParts {
   /** The ranges, in their order. */
-  readonly regions: readonly string[];
+  readonly regions: readonly RegionId[];
   readonly runtime: Runtime;
   /** Rejects with the `status` of an answer that is no file. */
   fetchJSON(url: string): Promise<unknown>;
@@ -76,7 +78,7 @@ export interface FinderParts {
   /** Null for a tour without a page; rejects when it cannot be read. */
   tourPage?(tour: FinderTour): Promise<TourPage | null>;
   /** Where a range's tables lie, the newest first. */
-  tables?(region: string): readonly string[];
+  tables?(region: RegionId): readonly string[];
 }
 
 export interface OpenFinder {
@@ -84,7 +86,7 @@ export interface OpenFinder {
   readonly text?: string;
   readonly place?: FinderPlace;
   readonly scope?: FinderScope;
-  readonly sort?: string;
+  readonly sort?: SortMode;
 }
 
 export interface CloseFinder {

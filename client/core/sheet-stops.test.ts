@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dragLeft, settleHeight, sheetHeights, snapHeight } from './sheetsnap.ts';
+import { dragLeft, settleHeight, sheetHeights, snapHeight } from './sheet-stops.ts';
 
 test.each([
   ['one and a half rows', { top: 40, rowH: 100, contentH: 2000 }, [190, 624]],

@@ -1,0 +1,106 @@
+// The filter tiles: what each says of its filters at a glance. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import { POINTS } from '../../geo/compass.ts';
+import { fmt } from '../../look/format.ts';
+import { hasChoice } from '../core/aspects.ts';
+import { GRADES } from '../core/texts.ts';
+import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
+
+export interface Dial {
+  /** English. */
+  readonly caption: string;
+  value(state: FinderFilterState): string;
+  /** Whether it narrows the list. */
+  isSet(state: FinderFilterState): boolean;
+}
+
+const ANY = 'Any';
+const MOST_LETTERS = 9;
+
+/** Both numbers with their unit, which gives way where there is no room. */
+export function rangeText([lo, hi]: Pair): string {
+  const numbers = `${number(lo)}–${number(hi)}`;
+  return numbers.length > MOST_LETTERS ? numbers : `${numbers} m`;
+}
+
+/** A way on foot, in metres. */
+export const wayText = (metres: number): string =>
+  metres >= 1000 ? fmt(metres / 1000, 1, ' km') : `${number(Math.round(metres))} m`;
+
+const joined = (...parts: readonly (string | false)[]): string =>
+  parts.filter(Boolean).join(' · ') || t(ANY);
+
+function aspects({ rose }: FinderFilterState): string {
+  const names = (least: number) =>
+    rose.flatMap((state, octant) => (state >= least ? [t(POINTS[octant])] : [])).join(' ');
+  return names(2) || names(1) || t(ANY);
+}
+
+function grade({ grade: range, smax }: FinderFilterState): string {
+  const words = [...new Set(range)].map((step) => t(GRADES[step] ?? '')).join(' – ');
+  return joined(!isSame(range, DEF.grade) && words, smax > 0 && `≤ ${smax}°`);
+}
+
+function snow({ newSnow, carryMax }: FinderFilterState): string {
+  const carry = carryMax !== null && `≤ ${wayText(carryMax)} ${t('carry')}`;
+  return joined(newSnow > 0 && `≥ ${newSnow} cm`, carryMax === 0 ? t('Ski from car') : carry);
+}
+
+function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string {
+  const hours = lo ? `${number(lo)}–${number(hi)} h` : `≤ ${number(hi)} h`;
+  return joined(
+    !isSame([lo, hi], DEF.effort) && hours,
+    noFlat && t('short approach'),
+    noBoot && t('no bootpack'),
+  );
+}
+
+const countMore = ({ smax, shape, access, content, classic }: FinderFilterState): number =>
+  shape.length + content.length + [smax, access, classic].filter(Boolean).length;
+
+const AVALANCHE = { pass: ANY, warn: 'With warning', all: 'Show all' } as const;
+
+/** In their order. */
+export const DIALS = {
+  vert: {
+    caption: 'Vert',
+    value: ({ vert }) => (isSame(vert, DEF.vert) ? t(ANY) : rangeText(vert)),
+    isSet: ({ vert }) => !isSame(vert, DEF.vert),
+  },
+  band: {
+    caption: 'Skiing at',
+    value: ({ band }) => (band ? rangeText(band) : t('Any height')),
+    isSet: ({ band }) => band !== null,
+  },
+  rose: { caption: 'Aspect', value: aspects, isSet: ({ rose }) => hasChoice(rose) },
+  grade: {
+    caption: 'Grade',
+    value: grade,
+    isSet: (state) => !isSame(state.grade, DEF.grade) || state.smax > 0,
+  },
+  avy: {
+    caption: 'Avalanche',
+    value: ({ avy }) => t(AVALANCHE[avy]),
+    isSet: ({ avy }) => avy !== DEF.avy,
+  },
+  snow: {
+    caption: 'Snow today',
+    value: snow,
+    isSet: ({ newSnow, carryMax }) => newSnow > 0 || carryMax !== null,
+  },
+  effort: {
+    caption: 'Effort',
+    value: effort,
+    isSet: (state) => !isSame(state.effort, DEF.effort) || state.noFlat || state.noBoot,
+  },
+  more: {
+    caption: 'More',
+    value: (state) =>
+      countMore(state) ? t('{n} set', { n: countMore(state) }) : t('Steepness, access…'),
+    isSet: (state) => countMore(state) > 0,
+  },
+} as const satisfies Readonly<Record<string, Dial>>;
+
+export type DialId = keyof typeof DIALS;
+
+export const DIAL_IDS = Object.keys(DIALS) as readonly DialId[];

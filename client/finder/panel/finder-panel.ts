@@ -1,0 +1,355 @@
+// "Find ski tours": all tours that are known, narrowed by name, place and filters, ranked by the shown day.
+
+import { t } from '../../core/language/i18n.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import { loadTourPage } from '../../tour/pages/tour-page.ts';
+import type { FinderPlace } from '../core/finder-filter.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
+import { createTourList } from '../list/tour-list.ts';
+import { createTravel } from '../list/travel.ts';
+import { createTourPage } from '../page/tour-page.ts';
+import { DIAL_IDS, DIALS } from './dials.ts';
+import { DEF, readFilters, writeFilters } from './filter-state.ts';
+import type { CloseFinder, FinderParts, OpenFinder, TourFinder } from './finder-parts.ts';
+import { createFinderWindow } from './finder-window.ts';
+import { listenToKeys } from './keys.ts';
+import { createPopoverShell } from './popover-shell.ts';
+import { POPS, type PopoverId } from './popovers/popovers.ts';
+import type { Search } from './question.ts';
+import { createRegionalSnow } from './regional-snow.ts';
+import { toursText } from './status-line.ts';
+import { createTourSearch } from './tour-search.ts';
+import { createTourTables } from './tour-tables.ts';
+
+/** A phone's keyboard would hide the tours. */
+const FOCUS_MS = 30;
+const NO_FIX_OPENING = 'Location unavailable: showing tours on screen.';
+const NO_FIX_CHOSEN = 'Your position is not available: showing the tours on screen.';
+
+/** Builds the window and reads the stored filters when it is first opened. */
+export function createTourFinder(parts: FinderParts): TourFinder {
+  let panel: ReturnType<typeof build> | undefined;
+  return {
+    get isOpen() {
+      return panel?.isOpen ?? false;
+    },
+    open(how = {}) {
+      panel ??= build(parts);
+      panel.open(how);
+    },
+    close: (how) => panel?.close(how),
+  };
+}
+
+function build(parts: FinderParts) {
+  const { runtime, graphDay, day } = parts;
+  const state = readFilters(runtime.local);
+  const search: Search = { text: '', place: null };
+  const tables = createTourTables(parts);
+  const tours = createTourSearch(parts, tables);
+  const regionalSnow = createRegionalSnow(parts);
+  let isOpen = false;
+  let me: LonLat | null = null;
+  /** Key of the tour whose page is beside the list. */
+  let selected: string | null = null;
+  let placed: { readonly of: unknown; readonly places: readonly IndexedPlace[] } | null = null;
+  let isRefreshDue = false;
+
+  const store = () => writeFilters(runtime.local, state);
+  const tourOf = (key: string | null) =>
+    (key !== null && tours.found.tours.find((tour) => tour.key === key)) || null;
+
+  async function askPosition(): Promise<LonLat | null> {
+    me = (await parts.me()) ?? me;
+    return me;
+  }
+
+  const travel = createTravel({
+    position: () => me,
+    askPosition,
+    day: parts.date,
+    tours: () => tours.found.groups.flatMap(({ rows }) => rows.map(({ tour }) => tour)),
+    order: state,
+    painted() {
+      paint();
+      renderStatus();
+    },
+    refresh: () => void refresh(),
+    nowMs: runtime.nowMs,
+  });
+
+  const view = createFinderWindow({
+    close: () => close(),
+    openFilter: (id, opener) => popover.toggle(id, opener),
+    setScope,
+    choose(changes) {
+      Object.assign(state, changes);
+      store();
+      void refresh();
+    },
+    sortBy(sort) {
+      if (!travel.sortBy(sort)) return;
+      if (sort === 'near' && !me && state.scope !== 'near') void askPosition();
+      store();
+      void refresh();
+    },
+    travel: (mode) => travel.press(mode),
+    type(text) {
+      search.text = text.trim();
+      setDetail(false);
+      void refresh();
+    },
+    resetFilters,
+    retry: () => void reload(),
+  });
+  const { root, frame, field } = view;
+  document.body.append(root);
+
+  const travelWords = (tour: FinderTour) => travel.words(tour, tours.found.from);
+  const list = createTourList(view.list, {
+    ...{ dayOf: tours.dayOf, travelWords, resetFilters, resized: view.fade },
+    select: (key) => select(key, true),
+    openPublished(slug) {
+      close();
+      parts.openPublishedTour(slug);
+    },
+    lookOnScreen: () => setScope('screen'),
+  });
+  const page = createTourPage(view.page, {
+    ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, date: parts.date, travelWords },
+    ...{ select: (key) => select(key, false), backToList: () => setDetail(false) },
+    ...{ show: parts.show, close: () => close(), toast: parts.toast, nowMs: runtime.nowMs },
+    ...{ tourPage, fetchJSON: parts.fetchJSON, resized: view.fade },
+  });
+
+  function tourPage(tour: FinderTour) {
+    if (parts.tourPage) return parts.tourPage(tour);
+    const folder = tourgraphRegion(tour.region as RegionId);
+    return loadTourPage(tour.tid, parts.fetchJSON, `${TG_ROOT}/${folder}`);
+  }
+
+  const popover = createPopoverShell(root, {
+    ...{ window: frame, phone: parts.phone, closed: store },
+    count: () => (tours.loaded ? toursText(tours.found.tours.length) : ''),
+    reset(id) {
+      resetFilter(id);
+      store();
+      void refresh();
+    },
+    mount: (content, body, isCurrent) =>
+      content.mount(body, {
+        ...{ state, settle: store, parts, regionalSnow, isOpen: isCurrent, pickPlace },
+        change(changes) {
+          Object.assign(state, changes);
+          soon();
+        },
+        ...{ tours: () => tours.loaded, scoped: () => tours.found.scoped },
+        ...{ snowDays: () => tours.found.snowDays, places, place: search.place },
+      }),
+  });
+
+  function places(): readonly IndexedPlace[] {
+    const { loaded } = tours;
+    if (!loaded) return [];
+    if (placed?.of !== loaded) placed = { of: loaded, places: placeIndex(loaded) };
+    return placed.places;
+  }
+
+  function pickPlace(place: FinderPlace): void {
+    search.place = place;
+    state.scope = 'place';
+    popover.close(true);
+    view.placeButton.focus({ preventScroll: true });
+    store();
+    void refresh();
+  }
+
+  function resetFilter(id: PopoverId): void {
+    Object.assign(state, Object.fromEntries(POPS[id].fields.map((name) => [name, DEF[name]])));
+    if (id !== 'place') return;
+    search.place = null;
+    if (state.scope === 'place') state.scope = 'near';
+  }
+
+  function resetFilters(): void {
+    popover.close(true);
+    Object.assign(state, DEF);
+    Object.assign(search, { text: '', place: null });
+    field.value = '';
+    store();
+    void refresh();
+  }
+
+  /** Without a position the finder looks where the map looks. */
+  async function findReader(without: () => void): Promise<void> {
+    await askPosition();
+    if (!isOpen || state.scope !== 'near') return;
+    if (!me) without();
+    void refresh();
+  }
+
+  function setScope(scope: 'near' | 'screen'): void {
+    state.scope = scope;
+    travel.note = '';
+    store();
+    void refresh();
+    if (scope !== 'near' || me) return;
+    void findReader(() => {
+      travel.note = t(NO_FIX_CHOSEN);
+      state.scope = 'screen';
+      store();
+    });
+  }
+
+  function paint(): void {
+    view.paint(state, search, travel.mode, travel.asking);
+  }
+
+  /** Many moves of a slider between two frames ask once. */
+  function soon(): void {
+    if (isRefreshDue) return;
+    isRefreshDue = true;
+    runtime.nextFrame(() => {
+      isRefreshDue = false;
+      void refresh();
+    });
+  }
+
+  async function refresh(): Promise<void> {
+    paint();
+    if (!tours.loaded) view.showLoading();
+    const isNewest = await tours.ask({ state, search, me, minutesTo: travel.minutes });
+    if (isNewest) render();
+  }
+
+  async function reload(): Promise<void> {
+    if (await tours.reload()) await refresh();
+    else renderStatus();
+  }
+  whenOnline(() => {
+    if (isOpen && tables.isCut) void reload();
+  });
+
+  function render(): void {
+    const { groups, from } = tours.found;
+    if (!tourOf(selected)) selected = null;
+    if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
+    const { group, scope } = state;
+    list.render({
+      ...{ groups, group, from, selected, text: search.text },
+      isOnScreen: scope === 'screen',
+    });
+    page.render(tourOf(selected));
+    renderStatus();
+    popover.refreshed();
+    view.fade();
+  }
+
+  function renderStatus(): void {
+    if (!tours.loaded) return;
+    const { tours: shown, groups, isWidened, unsafe } = tours.found;
+    const date = parts.date();
+    const isRanked =
+      date !== null &&
+      (Boolean(graphDay?.index(date) ?? day.index(date)) ||
+        ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
+    const isFiltered =
+      DIAL_IDS.some((id) => DIALS[id].isSet(state)) || search.text !== '' || search.place !== null;
+    view.showStatus(
+      {
+        ...{ tours: shown.length, groups: groups.length, scope: state.scope, radius: state.radius },
+        ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
+        ...{ hasView: parts.view() !== null, date, isRanked, isCut: tables.isCut, unsafe },
+        unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
+      },
+      isFiltered,
+      travel.asking ? t('Asking the router…') : travel.note,
+    );
+  }
+
+  function setDetail(isDetail: boolean): void {
+    root.classList.toggle('detail', isDetail);
+  }
+
+  /** `isOpened`: on a phone its page takes the list's place. */
+  function select(key: string, isOpened: boolean): void {
+    selected = key;
+    list.mark(key);
+    page.render(tourOf(key));
+    if (isOpened) setDetail(true);
+    view.fade();
+  }
+
+  const keys = listenToKeys({
+    ...{ root, field, list: view.list, selected: () => selected },
+    select: (key) => select(key, false),
+    show(key) {
+      select(key, false);
+      void page.showOnMap();
+    },
+    hasPopover: () => popover.openId !== null,
+    escape() {
+      if (popover.openId) popover.close();
+      else if (root.classList.contains('detail')) setDetail(false);
+      else close();
+    },
+  });
+  window.addEventListener('resize', () => {
+    if (!isOpen) return;
+    view.fade();
+    popover.place();
+  });
+
+  function open({ text, place, scope, sort }: OpenFinder): void {
+    if (text !== undefined) search.text = text.trim();
+    if (place) search.place = place;
+    state.scope = place ? 'place' : (scope ?? state.scope);
+    if (state.scope === 'place' && !search.place) state.scope = 'near';
+    if (sort !== undefined) state.sort = sort;
+    field.value = search.text;
+    me = parts.fix() ?? me;
+    travel.reopen();
+    setDetail(false);
+    if (!isOpen) {
+      isOpen = true;
+      root.hidden = false;
+      keys.listen();
+      parts.onOpen();
+    }
+    void parts.publishedTours?.().then(
+      (shared) => isOpen && list.setPublished(Array.isArray(shared) ? shared : []),
+      () => {},
+    );
+    void refresh();
+    if (tables.isCut) void reload();
+    if (state.scope === 'near' && !me) {
+      void findReader(() => {
+        travel.note = t(NO_FIX_OPENING);
+      });
+    }
+    if (!parts.phone()) runtime.after(FOCUS_MS, () => field.focus());
+  }
+
+  function close(how?: CloseFinder): void {
+    if (!isOpen) return;
+    popover.close();
+    isOpen = false;
+    keys.rest();
+    tours.drop();
+    setDetail(false);
+    root.hidden = true;
+    parts.onClose(how);
+  }
+
+  return {
+    open,
+    close,
+    get isOpen() {
+      return isOpen;
+    },
+  };
+}

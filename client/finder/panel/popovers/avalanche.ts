@@ -1,0 +1,61 @@
+// What to do with tours whose steep slopes lie in the day's avalanche problems.
+import { fmtDate } from '../../../core/days/dates.ts';
+import { h } from '../../../core/dom.ts';
+import { t } from '../../../core/language/i18n.ts';
+import type { FinderFilterState } from '../filter-state.ts';
+import { hint } from './fields.ts';
+import type { Popover, PopoverContext } from './popover.ts';
+
+const CHOICES: readonly (readonly [value: FinderFilterState['avy'], name: string])[] = [
+  ['pass', 'Passes the bulletin check'],
+  ['warn', 'Show with a warning'],
+  ['all', 'Show all'],
+];
+
+/** From the ranking's own words. */
+export function bulletinWords(status: string): string {
+  const services = /^bulletins from (\d+) services/.exec(status)?.[1];
+  if (services) return t('avalanche bulletins from {n} services', { n: services });
+  return status.includes('estimates only')
+    ? t('no official bulletin: Velmora estimates only')
+    : t('no avalanche bulletin');
+}
+
+function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {
+  const shown = date();
+  const index = shown && (graphDay?.index(shown) ?? day.index(shown));
+  if (!index) return t("Today's check is not published for this day.");
+  return `${fmtDate(shown)}: ${bulletinWords(index.avalanche?.status ?? '')}.`;
+}
+
+export const avalanche: Popover = {
+  title: 'Avalanche today',
+  fields: ['avy'],
+  mount(body, context) {
+    const { state, change, settle } = context;
+    const rows = CHOICES.map(([avy, name]) => {
+      const button = h('input');
+      button.type = 'radio';
+      button.name = 'finder-avalanche';
+      button.checked = state.avy === avy;
+      button.addEventListener('change', () => {
+        change({ avy });
+        settle();
+      });
+      return h('label', 'lrow', button, t(name));
+    });
+    const group = h('div', 'radios', ...rows);
+    group.role = 'radiogroup';
+    group.ariaLabel = t('Avalanche today');
+    const line = h('p', 'day');
+    const write = () => {
+      line.textContent = dayWords(context);
+    };
+    write();
+    const about = t(
+      "A check of the line against the day's bulletin, not a judgment of the day. Tours it filters are hidden, marked or shown as you choose.",
+    );
+    body.append(group, line, hint(about));
+    return { refreshed: write };
+  },
+};

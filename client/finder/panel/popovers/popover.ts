@@ -1,0 +1,44 @@
+// What the popover of a filter is made of, and what it may ask of the finder.
+import type { FinderPlace } from '../../core/finder-filter.ts';
+import type { FinderTour } from '../../core/finder-tour.ts';
+import type { IndexedPlace } from '../../core/place-index.ts';
+import type { FinderFilterState } from '../filter-state.ts';
+import type { FinderParts } from '../finder-parts.ts';
+import type { RegionalSnow } from '../regional-snow.ts';
+
+export interface Filters {
+  readonly state: Readonly<FinderFilterState>;
+  /** While a control moves: the list follows. */
+  change(changes: Partial<FinderFilterState>): void;
+  /** A move has ended, and the choice is kept. */
+  settle(): void;
+}
+
+export interface PopoverContext extends Filters {
+  readonly parts: Pick<FinderParts, 'date' | 'view' | 'graphDay' | 'day'>;
+  readonly regionalSnow: RegionalSnow;
+  /** Null before they are loaded. */
+  tours(): readonly FinderTour[] | null;
+  /** Those of the place and the text that the reader looks for, before the filters. */
+  scoped(): readonly FinderTour[];
+  /** How many days the new snow sums up. */
+  snowDays(): 3 | 5;
+  places(): readonly IndexedPlace[];
+  readonly place: FinderPlace | null;
+  pickPlace(place: FinderPlace): void;
+  /** Whether this opening is still on show, for answers that come late. */
+  isOpen(): boolean;
+}
+
+export interface MountedPopover {
+  /** The list has changed. */
+  refreshed?(): void;
+}
+
+export interface Popover {
+  /** English. */
+  readonly title: string;
+  /** What "Reset" puts back. */
+  readonly fields: readonly (keyof FinderFilterState)[];
+  mount(body: HTMLElement, context: PopoverContext): MountedPopover | undefined;
+}

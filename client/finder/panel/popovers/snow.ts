@@ -1,0 +1,48 @@
+// How much it has snowed where one skis, and how far one walks before there is snow.
+import { number, t } from '../../../core/language/i18n.ts';
+import { wayText } from '../dials.ts';
+import { asked, hint, slider } from './fields.ts';
+import type { Popover } from './popover.ts';
+
+const MOST_CM = 80;
+const CARRY_ANY = 3000;
+
+const carryWords = (carryM: number) =>
+  carryM === 0 ? t('0 m (ski from car)') : `≤ ${wayText(carryM)}`;
+
+export const snow: Popover = {
+  title: 'Snow today',
+  fields: ['newSnow', 'carryMax'],
+  mount(body, filters) {
+    const { state, snowDays } = filters;
+    const heading = new Text();
+    const write = () => {
+      heading.data = t('New snow on the descent ({n} days): at least', { n: snowDays() });
+    };
+    write();
+    const fresh = slider(
+      filters,
+      {
+        ...{ min: 0, max: MOST_CM, step: 5, single: true, value: [state.newSnow, MOST_CM] },
+        ...{ label: t('New snow on the descent'), ticks: [0, 10, 20, 40, 60, 80] },
+        format: (cm) => `≥ ${number(cm)} cm`,
+      },
+      ([newSnow]) => ({ newSnow }),
+    );
+    const carry = slider(
+      filters,
+      {
+        ...{ min: 0, max: CARRY_ANY, step: 100, single: 'max' },
+        ...{ value: [0, state.carryMax ?? CARRY_ANY], label: t('Carrying skis from the car') },
+        ...{ format: carryWords, ticks: [0, 500, 1000, 2000, 3000] },
+      },
+      ([, carryM]) => ({ carryMax: carryM === CARRY_ANY ? null : carryM }),
+    );
+    body.append(
+      asked(heading, fresh),
+      asked(t('Carrying skis from the car: at most'), carry),
+      hint(t('Carry is the distance from the start before snow reaches 15 cm.')),
+    );
+    return { refreshed: write };
+  },
+};

@@ -1,0 +1,55 @@
+// What the filters and the place around which the reader looks ask of each tour. Pure.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { hasChoice } from '../core/aspects.ts';
+import type { FinderFilter, FinderPlace } from '../core/finder-filter.ts';
+import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
+import type { FinderParts } from './finder-parts.ts';
+
+/** What else narrows the list. It lasts as long as the page. */
+export interface Search {
+  text: string;
+  place: FinderPlace | null;
+}
+
+export interface Whereabouts {
+  readonly me: LonLat | null;
+  readonly view: ReturnType<FinderParts['view']>;
+}
+
+type Scope = Pick<FinderFilter, 'near' | 'place'>;
+
+/** Kilometres of road and flat that nobody minds. */
+const FLAT_KM = 3;
+
+export function scopeOf(
+  { scope, radius }: Pick<FinderFilterState, 'scope' | 'radius'>,
+  place: FinderPlace | null,
+  { me, view }: Whereabouts,
+): Scope {
+  if (scope === 'place' && place) return { place };
+  if (scope === 'near' && me) return { near: { lon: me[0], lat: me[1], km: radius } };
+  return scope === 'all' ? {} : { near: view };
+}
+
+/** A search by name also finds the tours of several days. */
+export const searchOf = (scope: Scope, text: string): FinderFilter => ({
+  ...{ ...scope, text, traverses: text !== '', avy: 'all' },
+});
+
+const chosen = (value: Pair, usual: Pair) => (isSame(value, usual) ? undefined : value);
+
+/** What the filters ask, beside the place and the text. */
+export function questionOf(state: FinderFilterState, snowDays: 3 | 5): FinderFilter {
+  const { avy, newSnow, carryMax, smax, noBoot, access, classic, band, rose } = state;
+  return {
+    ...{ avy, newSnow, carryMax, smax, noBoot, access, classic, snowDays },
+    vert: chosen(state.vert, DEF.vert),
+    grade: chosen(state.grade, DEF.grade),
+    effort: chosen(state.effort, DEF.effort),
+    band: band && { lo: band[0], hi: band[1], min: state.bandMin },
+    rose: hasChoice(rose) ? { states: rose, min: state.roseMin } : null,
+    noFlat: state.noFlat ? FLAT_KM : 0,
+    shape: new Set(state.shape),
+    content: new Set(state.content),
+  };
+}

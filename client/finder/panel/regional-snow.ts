@@ -1,0 +1,94 @@
+// The day's snow of the warning region in the middle of the map, for the controls that choose by height and aspect.
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { bulletinOf } from '../../bulletins/region-bulletin.ts';
+import { POINTS } from '../../geo/compass.ts';
+import { type DepthCurve, type RegionSnow, regionDepthCurve } from '../core/region-snow.ts';
+import type { FinderParts } from './finder-parts.ts';
+
+const FOLDER = 'data/region_snow';
+
+interface AspectFile {
+  readonly fields?: readonly string[];
+  readonly regions?: Readonly<
+    Record<
+      string,
+      {
+        readonly aspects?: readonly (readonly unknown[])[];
+        readonly problems?: readonly string[];
+      }
+    >
+  >;
+}
+
+export interface AspectSnow {
+  /** By octant from north clockwise, in centimetres; null where the file doesn't tell. */
+  readonly newCm: readonly number[] | null;
+  /** The octants that the bulletin names in its problems; null when nobody knows. */
+  readonly problems: readonly boolean[] | null;
+}
+
+export interface RegionalSnow {
+  /** Null for whatever reason. */
+  byHeight(axis: { readonly min: number; readonly max: number }): Promise<DepthCurve | null>;
+  byAspect(): Promise<AspectSnow | null>;
+}
+
+export function newSnowByAspect(file: AspectFile, region: string): readonly number[] | null {
+  const rows = file.regions?.[region]?.aspects;
+  const [name, cm] = ['aspect', 'new1_cm'].map((field) => file.fields?.indexOf(field) ?? -1);
+  if (!rows?.length || name < 0 || cm < 0) return null;
+  return POINTS.map((point) => Number(rows.find((row) => row[name] === point)?.[cm] ?? 0));
+}
+
+/** A file that could not be read is asked for anew the next time. */
+export function createRegionalSnow(
+  parts: Pick<FinderParts, 'fetchJSON' | 'date' | 'view' | 'snowRegion' | 'bulletinUrl'>,
+): RegionalSnow {
+  const files = new Map<string, Promise<unknown>>();
+
+  function read<File>(url: string): Promise<File | null> {
+    let file = files.get(url);
+    if (!file) {
+      file = parts.fetchJSON(url).catch(() => {
+        files.delete(url);
+        return null;
+      });
+      files.set(url, file);
+    }
+    return file as Promise<File | null>;
+  }
+
+  /** The day's file of a kind, with the region that the map shows. */
+  async function here<File>(kind: string) {
+    const [date, view] = [parts.date(), parts.view()];
+    if (!date || !view) return null;
+    const [file, region] = await Promise.all([
+      read<File>(`${FOLDER}/${date}.${kind}.json`),
+      parts.snowRegion(view.lon, view.lat).catch(() => null),
+    ]);
+    return file && region && date === parts.date() ? { date, file, region } : null;
+  }
+
+  return {
+    async byHeight(axis) {
+      const found = await here<RegionSnow>('height');
+      return found && regionDepthCurve(found.file, found.region, axis);
+    },
+
+    async byAspect() {
+      const found = await here<AspectFile>('aspect');
+      if (!found) return null;
+      const { date, file, region } = found;
+      let problems = file.regions?.[region]?.problems;
+      if (!problems?.length) {
+        const daily = await read<AvalancheDayFile>(parts.bulletinUrl(date));
+        if (date !== parts.date()) return null;
+        problems = bulletinOf(daily, region)?.problems?.flatMap(({ asp = [] }) => asp);
+      }
+      return {
+        newCm: newSnowByAspect(file, region),
+        problems: problems ? POINTS.map((point) => problems.includes(point)) : null,
+      };
+    },
+  };
+}

@@ -1,0 +1,57 @@
+// What the line above the list says: how many tours there are, where, and what is not known of them. Pure.
+import { fmtDate } from '../../core/days/dates.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { FinderScope } from './finder-parts.ts';
+
+export interface ListStatus {
+  readonly tours: number;
+  readonly groups: number;
+  readonly scope: FinderScope;
+  /** Kilometres around the reader. */
+  readonly radius: number;
+  /** Name of the picked place. */
+  readonly place: string | null;
+  /** Nothing of that name lay near, so all tours were searched. */
+  readonly isWidened: boolean;
+  readonly hasPosition: boolean;
+  readonly hasView: boolean;
+  readonly date: string | null;
+  readonly isRanked: boolean;
+  /** Tours that only the day's avalanche check hides. */
+  readonly unsafe: number;
+  /** Tours whose ground nobody has measured: no filter about the ground hides them. */
+  readonly unmeasured: number;
+  /** Tours that may be missing, since a table could not be read. */
+  readonly isCut: boolean;
+}
+
+const EVERYWHERE = 'in the Alps and the Pyrenees';
+
+function whereText(status: ListStatus): string {
+  const { scope, place, radius, isWidened } = status;
+  if (scope === 'place' && place) return t('from {name}', { name: place });
+  if (isWidened) {
+    const here = t(scope === 'near' ? 'near you' : 'on screen');
+    return t('in the Alps and the Pyrenees (none {here})', { here });
+  }
+  if (scope === 'near' && status.hasPosition) return t('within {r} km of you', { r: radius });
+  return t(scope === 'all' || !status.hasView ? EVERYWHERE : 'on screen');
+}
+
+/** After the two numbers. */
+export const placeAndDay = (status: ListStatus): string =>
+  [whereText(status), status.date && fmtDate(status.date)].filter(Boolean).join(' · ');
+
+/** What the list lacks, and why. */
+export const omissions = ({ date, isRanked, unsafe, unmeasured, isCut }: ListStatus): string =>
+  [
+    date && !isRanked && t('no tour ranking for this day'),
+    unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
+    unmeasured > 0 && t('{n} without terrain data (never filtered out)', { n: number(unmeasured) }),
+    isCut && t('some tours could not be read'),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+
+export const toursText = (n: number): string =>
+  n === 1 ? t('1 tour') : t('{n} tours', { n: number(n) });

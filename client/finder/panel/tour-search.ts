@@ -1,0 +1,144 @@
+// Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { filterGraph } from '../core/filters.ts';
+import type { FinderFilter } from '../core/finder-filter.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { groupGraph, type TourGroup } from '../core/groups.ts';
+import { sortGraph } from '../core/order.ts';
+import type { TourDayAnswer } from '../core/tour-day.ts';
+import type { FinderFilterState } from './filter-state.ts';
+import type { FinderParts } from './finder-parts.ts';
+import { questionOf, type Search, scopeOf, searchOf } from './question.ts';
+import type { TourTables } from './tour-tables.ts';
+
+export interface Found {
+  /** Those of the place and the text, before the filters. */
+  readonly scoped: readonly FinderTour[];
+  readonly tours: readonly FinderTour[];
+  readonly groups: readonly TourGroup[];
+  /** Nothing of that name lay near, so all tours were searched. */
+  readonly isWidened: boolean;
+  /** Where distances are measured from. */
+  readonly from: LonLat | null;
+  readonly snowDays: 3 | 5;
+  /** How many more there are that only the day's avalanche check hides. */
+  readonly unsafe: number;
+}
+
+export interface Question {
+  readonly state: FinderFilterState;
+  readonly search: Search;
+  readonly me: LonLat | null;
+  minutesTo(tour: FinderTour): number | null;
+}
+
+export interface TourSearch {
+  /** Null before they are loaded. */
+  readonly loaded: readonly FinderTour[] | null;
+  readonly found: Found;
+  /** Resolves to whether the answer is the newest: any other is dropped. */
+  ask(question: Question): Promise<boolean>;
+  /** Reads what could not be read before. Resolves to whether there is more than before. */
+  reload(): Promise<boolean>;
+  /** Whatever is under way is nobody's any more. */
+  drop(): void;
+  dayOf(tour: FinderTour): TourDayAnswer;
+}
+
+const NOTHING: Found = {
+  ...{ scoped: [], tours: [], groups: [] },
+  ...{ isWidened: false, from: null, snowDays: 5, unsafe: 0 },
+};
+
+type Parts = Pick<FinderParts, 'date' | 'view' | 'day' | 'graphDay' | 'runtime'>;
+
+export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
+  const { day, graphDay, runtime } = parts;
+  let loaded: readonly FinderTour[] | null = null;
+  let found = NOTHING;
+  /** Of the newest question. */
+  let turn = 0;
+  /** Most questions change a filter alone: then what the place and the text leave is known. */
+  let last: { readonly asked: string; readonly of: unknown; readonly scoped: Scoped } | null = null;
+
+  interface Scoped {
+    readonly tours: readonly FinderTour[];
+    readonly isWidened: boolean;
+  }
+
+  function dayOf(tour: FinderTour): TourDayAnswer {
+    const date = parts.date();
+    if (!date) return undefined;
+    return tour.graph && graphDay
+      ? graphDay.get(date, tour)
+      : day.get(date, tour.r, tour.id, tour.lon, tour.lat);
+  }
+
+  function inScope(tours: readonly FinderTour[], asked: FinderFilter): Scoped {
+    const key = JSON.stringify(asked);
+    if (last?.asked === key && last.of === tours) return last.scoped;
+    const near = filterGraph(tours, asked);
+    const anywhere =
+      near.length || !asked.text || !asked.near ? [] : filterGraph(tours, { ...asked, near: null });
+    const scoped = { tours: near.length ? near : anywhere, isWidened: anywhere.length > 0 };
+    last = { asked: key, of: tours, scoped };
+    return scoped;
+  }
+
+  async function loadDay(date: string, tours: readonly FinderTour[], isStale: () => boolean) {
+    if (graphDay) await graphDay.load(date, [...new Set(tours.map(({ region }) => region))]);
+    const older = graphDay ? tours.filter(({ graph }) => !graph) : tours;
+    if (isStale() || !older.length) return;
+    const ranked = await day.load(date);
+    if (isStale() || !ranked || ranked.all) return;
+    await day.needTiles(date, older);
+  }
+
+  return {
+    get loaded() {
+      return loaded;
+    },
+    get found() {
+      return found;
+    },
+    dayOf,
+    drop: () => {
+      turn++;
+    },
+
+    async reload() {
+      const before = loaded?.length ?? 0;
+      loaded = await tables.load();
+      return loaded.length > before;
+    },
+
+    async ask({ state, search, me, minutesTo }) {
+      const mine = ++turn;
+      const isStale = () => mine !== turn;
+      loaded ??= await tables.load();
+      if (isStale()) return false;
+
+      const view = parts.view();
+      const scope = scopeOf(state, search.place, { me, view });
+      const scoped = inScope(loaded, searchOf(scope, search.text));
+      const date = parts.date();
+      if (date) await loadDay(date, scoped.tours, isStale);
+      if (isStale()) return false;
+
+      const snowDays = (date && graphDay?.snowDays(date)) || 5;
+      const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
+      const question = { ...questionOf(state, snowDays), traverses: true, avy: 'all' } as const;
+      const fitting = filterGraph(scoped.tours, question, dayOf, today);
+      const passing = filterGraph(fitting, { avy: state.avy, traverses: true }, dayOf);
+      const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
+      const tours = sortGraph(passing, state.sort, {
+        ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
+      });
+      found = {
+        ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, from, snowDays },
+        ...{ groups: groupGraph(tours, state.group), unsafe: fitting.length - passing.length },
+      };
+      return true;
+    },
+  };
+}

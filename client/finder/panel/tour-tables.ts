@@ -1,0 +1,98 @@
+// Reads the tables of all ranges: the network's own, and the older ones for what it doesn't cover.
+import { isRecord } from '../../core/foreign-json.ts';
+import { graphCovers, TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { adaptLegacy, type FinderTable, parseIndex, parseTable } from '../core/tables.ts';
+import type { FinderParts } from './finder-parts.ts';
+
+export interface TourTables {
+  /** All tours that are known by now. Reads what is still missing, and nothing twice. */
+  load(): Promise<readonly FinderTour[]>;
+  /** Whether something could not be read that may be there. */
+  readonly isCut: boolean;
+}
+
+type Read = (url: string) => Promise<unknown>;
+
+const isTable = (file: unknown): file is FinderTable =>
+  isRecord(file) && Array.isArray(file.fields) && Array.isArray(file.items);
+
+/** Which only the network's table has. */
+const knowsAspects = ({ fields }: FinderTable) => fields.includes('fun_asp');
+
+const older = (table: FinderTable, region: string) => parseIndex({ ...table, region });
+
+/** A file that can't be read, or makes no tours, counts as none; `missed` hears of one that may be there. */
+async function readRange(
+  region: RegionId,
+  urls: readonly string[] | undefined,
+  fetchJSON: Read,
+  missed: () => void,
+): Promise<readonly FinderTour[]> {
+  async function read<Value>(url: string, make: (file: unknown) => Value): Promise<Value | null> {
+    try {
+      return make(await fetchJSON(url));
+    } catch (error) {
+      if ((error as { status?: number }).status !== 404) missed();
+      return null;
+    }
+  }
+
+  const folder = `${TG_ROOT}/${tourgraphRegion(region)}`;
+  const [first = '', ...others] = urls ?? [
+    `${folder}/finder.json`,
+    `places/overlays/tours/${region}/finder.json`,
+  ];
+  const newest = await read(first, (file) => {
+    if (!isTable(file)) return null;
+    return knowsAspects(file)
+      ? { isGraph: true, tours: parseTable(file, region) }
+      : { isGraph: false, tours: adaptLegacy(older(file, region)) };
+  });
+  if (newest && !newest.isGraph) return newest.tours;
+
+  const ranked = newest?.tours ?? [];
+  const extent =
+    newest && !urls
+      ? await read(`${folder}/index.json`, (file) => (isRecord(file) ? file.bbox : null))
+      : null;
+  if (newest && !extent) return ranked;
+  for (const url of others) {
+    const tours = await read(url, (file) => (isTable(file) ? older(file, region) : null));
+    if (!tours) continue;
+    const outside = tours.filter(({ lon, lat }) => !graphCovers(extent, lon, lat));
+    return [...ranked, ...adaptLegacy(outside)];
+  }
+  return ranked;
+}
+
+export function createTourTables({
+  regions,
+  tables,
+  fetchJSON,
+}: Pick<FinderParts, 'regions' | 'tables' | 'fetchJSON'>): TourTables {
+  const known = new Map<string, readonly FinderTour[]>();
+  const missing = new Set<string>();
+  let loading: Promise<readonly FinderTour[]> | null = null;
+
+  async function loadRange(region: RegionId): Promise<void> {
+    if (known.has(region) && !missing.has(region)) return;
+    missing.delete(region);
+    const tours = await readRange(region, tables?.(region), fetchJSON, () => missing.add(region));
+    if (tours.length || !known.has(region)) known.set(region, tours);
+  }
+
+  return {
+    get isCut() {
+      return missing.size > 0;
+    },
+    load() {
+      loading ??= Promise.all(regions.map(loadRange)).then(() => {
+        loading = null;
+        return regions.flatMap((region) => known.get(region) ?? []);
+      });
+      return loading;
+    },
+  };
+}
