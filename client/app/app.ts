@@ -35,6 +35,7 @@ import { createExtras, type ExtrasHostParts } from './extras-host.ts';
 import { createForecastFields } from './fields/forecast-fields.ts';
 import { createNewGround } from './fields/new-ground.ts';
 import { createRamps } from './fields/ramps.ts';
+import { createFinderDoor } from './finder/finder-door.ts';
 import { createSharedInstants } from './instant.ts';
 import { installPictureReadout } from './instruments/picture-readout.ts';
 import type { LateParts } from './late-parts.ts';
@@ -261,6 +262,7 @@ export function startApp(): void {
   neighbours.tourPlaces.setTourOpener(({ id, name }, folder) =>
     tours.openGraphTourView(id, folder, { name }),
   );
+  createFinderDoor(ctx, { tours, lastFix: () => position.lastFix });
   $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
     const { weather } = await late.promise;

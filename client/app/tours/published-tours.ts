@@ -27,6 +27,8 @@ const startOf = (tour: TourDocument) => legs(tour)[0].geometry.coordinates[0];
 export interface PublishedTours {
   /** `show` hears the list whenever it is read; a failed read leaves the last one. */
   loadPublishedTours(show?: (rows: readonly TourRow[]) => void): Promise<void>;
+  /** The same list for who asks once. Rejects when it cannot be read. */
+  sharedTours(): Promise<readonly TourRow[]>;
   ownTours(): readonly TourRow[];
   openTour(row: SearchTourRow): Promise<void>;
   /** `pushUrl` puts the tour's link into the address. True once the tour shows. */
@@ -48,11 +50,15 @@ export function createPublishedTours(
 
   const ownDrafts = () => [readDraft(runtime) ?? [], keptDrafts(runtime)].flat();
 
-  async function loadPublishedTours(show = showList): Promise<void> {
-    showList = show;
+  async function readList(): Promise<readonly TourRow[] | null> {
     const read = (path: string) => fetchJSON(BASE + path, 'shared tours', { cache: 'no-cache' });
     // Where only files are served, the list is one of them.
-    const rows = publishedRows(await read('api/tours').catch(() => read('tour/index.json')));
+    return publishedRows(await read('api/tours').catch(() => read('tour/index.json')));
+  }
+
+  async function loadPublishedTours(show = showList): Promise<void> {
+    showList = show;
+    const rows = await readList();
     if (rows) show(rows);
   }
 
@@ -110,6 +116,7 @@ export function createPublishedTours(
 
   return {
     loadPublishedTours,
+    sharedTours: async () => (await readList()) ?? [],
     openPublishedTour,
     ownTours: () => ownRows(ownDrafts().map(({ doc }) => doc)),
 

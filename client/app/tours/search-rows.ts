@@ -21,7 +21,7 @@ export function publishedRows(list: unknown): readonly TourRow[] | null {
     const { slug, name, lon, lat } = isRecord(entry) ? entry : {};
     if (!asText(slug) || !asText(name)) return [];
     const words = asText(slug).replace(/[-_]+/g, ' ');
-    const at = isNumber(lon) && isNumber(lat) ? { lon, lat } : SOMEWHERE;
+    const at = isNumber(lon) && isNumber(lat) ? { lon, lat } : { ...SOMEWHERE, unplaced: true };
     return {
       ...at,
       slug: asText(slug),

@@ -14,8 +14,8 @@ import { rowTitles } from '../rows/row-titles.ts';
 import { groupsOnPages, listedTours } from './list-pages.ts';
 
 /** Rows that fill a screen, and those that follow each time the reader nears the end of what is there. */
-const FIRST_ROWS = 20;
-const NEXT_ROWS = 30;
+const FIRST_ROWS = 12;
+const NEXT_ROWS = 10;
 /** How near that is. */
 const AHEAD_PX = 800;
 /** So many can be made anew at once, where only what they say has changed. */
@@ -111,15 +111,18 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
         view.group,
       );
       for (const { tour, isVariant } of listed) {
-        box.append(
-          rowHtml(tour, {
-            day: parts.dayOf(tour),
-            sub: isVariant,
-            on: tour.key === view.selected,
-            travel: parts.travelWords(tour),
-            title: titles.get(tour.key),
-          }),
-        );
+        const row = rowHtml(tour, {
+          day: parts.dayOf(tour),
+          sub: isVariant,
+          on: tour.key === view.selected,
+          travel: parts.travelWords(tour),
+          title: titles.get(tour.key),
+        });
+        // The arrow keys lead from row to row.
+        const isStop =
+          view.selected === null ? !rows.querySelector('[data-key]') : tour.key === view.selected;
+        row.tabIndex = isStop ? 0 : -1;
+        box.append(row);
         yield;
       }
     }
@@ -246,12 +249,14 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     },
 
     mark(key) {
-      const rowsToMark = [rowOf(view.selected), rowOf(key)];
+      const stop = rows.querySelector<HTMLElement>('[data-key][tabindex="0"]');
       view = { ...view, selected: key };
-      for (const row of rowsToMark) {
-        const isOn = row?.dataset.key === key;
-        row?.classList.toggle('on', isOn);
-        row?.setAttribute('aria-selected', String(isOn));
+      for (const row of [stop, rowOf(key)]) {
+        if (!row) continue;
+        const isOn = row.dataset.key === key;
+        row.classList.toggle('on', isOn);
+        row.ariaSelected = String(isOn);
+        row.tabIndex = isOn ? 0 : -1;
       }
     },
   };

@@ -12,17 +12,20 @@ function gradeOf(tour: FinderTour): string {
   return word && isTerrainGrade(tour) ? `${word} (${t('from terrain')})` : word;
 }
 
+/** A unit stays with its number. */
+const M = '\u00a0m';
+
 /** Only those that are known. */
 export function numbersOf(tour: FinderTour): NamedNumber[] {
   const { fun_lo: low, fun_hi: high, slog_km: flatKm } = tour;
   const above0 = (value: number | null | undefined, write: (value: number) => string) =>
     value && value > 0 ? write(value) : '';
-  const metres = (value: number | null | undefined) => above0(value, (m) => `${number(m)} m`);
+  const metres = (value: number | null | undefined) => above0(value, (m) => number(m) + M);
   const isBandKnown = Number.isFinite(low) && Number.isFinite(high);
   const all: NamedNumber[] = [
     [t('Climb'), metres(tour.asc)],
     [t('Skiing'), metres(tour.fun_m)],
-    [t('Skiing at'), isBandKnown ? `${number(low!)}–${number(high!)} m` : ''],
+    [t('Skiing at'), isBandKnown ? `${number(low!)}–${number(high!)}${M}` : ''],
     [t('Top'), metres(tour.zmax)],
     [t('Effort'), above0(tour.effort_h, (hours) => fmt(hours, 1, ' h'))],
     [t('Road and flat'), above0(flatKm, (km) => fmtKm(1000 * km))],

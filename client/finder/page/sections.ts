@@ -4,7 +4,6 @@ import { h, outsideLink } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
-import type { TourPage } from '../../tour/pages/tour-page.ts';
 import { type PhotoRecord, photoPage, photoUrls } from '../../tour/photos/photo.ts';
 import type { FinderTour, TourId } from '../core/finder-tour.ts';
 import { sourceNames } from '../core/texts.ts';
@@ -12,7 +11,7 @@ import type { TourDayRecord } from '../core/tour-day.ts';
 import { conditionsOf } from './conditions.ts';
 import { numbersOf } from './numbers.ts';
 import type { RouteDescription } from './route-description.ts';
-import { otherDescents, type WayDownView, waysDownOf, wayUp } from './ways.ts';
+import { type FinderTourPage, otherDescents, type WayDownView, waysDownOf, wayUp } from './ways.ts';
 
 /** Of a month, January first. */
 const BEST_MONTH = 15;
@@ -89,26 +88,34 @@ export function conditions(record: TourDayRecord, day: string): HTMLElement {
 const wayRows = (ways: readonly WayDownView[]) =>
   ways.map(({ title, about }) => h('p', 'way', h('b', '', title), h('small', '', about)));
 
+/** `steps` are null while nobody knows them. */
+function wayUpSection(steps: readonly unknown[] | null): HTMLElement {
+  if (!steps) return section(t('Way up'), note(t('The steps of the way up are not loaded yet.')));
+  const way = wayUp(steps);
+  if (!way.steps.length) {
+    return section(t('Way up'), note(t('No steps are listed for the way up.')));
+  }
+  const chain = way.steps.map(({ from, about, isLift }) =>
+    h('li', isLift ? 'lift' : '', h('b', '', from), about && h('small', '', about)),
+  );
+  return section(t('Way up'), h('ol', 'steps', ...chain, h('li', '', h('b', '', way.end))));
+}
+
 /** Null for a page that is not there. */
-export function wayUpAndDown(page: TourPage | null, { dest_n: goal }: FinderTour): HTMLElement[] {
+export function wayUpAndDown(
+  page: FinderTourPage | null,
+  steps: readonly unknown[] | null,
+  { dest_n: goal }: FinderTour,
+): HTMLElement[] {
   if (!page) {
     const waiting = t('The steps of this tour and its descents are not loaded yet.');
     return [section(t('Way up and way down'), note(waiting))];
   }
-  const { steps, end } = wayUp(page);
-  const chain = steps.map(({ from, about, isLift }) =>
-    h('li', isLift ? 'lift' : '', h('b', '', from), about && h('small', '', about)),
-  );
   const down = waysDownOf(page);
   const others = otherDescents(page);
   const from = goal || t('this objective');
   return [
-    section(
-      t('Way up'),
-      steps.length
-        ? h('ol', 'steps', ...chain, h('li', '', h('b', '', end)))
-        : note(t('No steps are listed for the way up.')),
-    ),
+    wayUpSection(steps),
     section(
       t('Way down'),
       ...(down.length ? wayRows(down) : [note(t('No descent is recorded for this tour.'))]),
@@ -186,7 +193,7 @@ export function description(about: RouteDescription, route: TourId): HTMLElement
 }
 
 /** Who told of the tour: each record of its page, or else the sources that the table names. */
-export function renderTourSources(tour: FinderTour, page: TourPage | null): Node {
+export function renderTourSources(tour: FinderTour, page: FinderTourPage | null): Node {
   const credit = page?.records?.length ? pageCredit(page) : new DocumentFragment();
   if (!credit.childNodes.length) credit.append(sourceNames(tour.s).join(' · '));
   credit.append('.');

@@ -9,8 +9,8 @@ import { otherDescents, waysDownOf, wayUp } from './ways.ts';
 test('names only the numbers that a tour has', () => {
   const known = { asc: 1240, fun_lo: 1800, fun_hi: 2400, d: 2, dsrc: 'terrain', smax: 38 };
   expect(numbersOf(known as FinderTour)).toEqual([
-    ['Climb', '1,240 m'],
-    ['Skiing at', '1,800–2,400 m'],
+    ['Climb', '1,240\u00a0m'],
+    ['Skiing at', '1,800–2,400\u00a0m'],
     ['Steepest', '38°'],
     ['Grade', 'moderate (from terrain)'],
   ]);
@@ -51,14 +51,14 @@ test('tells the way up step by step, and what is known of each way down', () => 
     17,
     { a: 'fork:1', b_n: 'Summit', len: 3200 },
   ];
-  expect(wayUp({ up })).toEqual({
+  expect(wayUp(up)).toEqual({
     steps: [
       { from: 'Valley', about: 'by lift · 2.4 km · 900 m up', isLift: true },
       { from: 'fork:1', about: '3.2 km', isLift: false },
     ],
     end: 'Summit',
   });
-  expect(wayUp({ up: [1, 2] }).steps).toEqual([]);
+  expect(wayUp([1, 2]).steps).toEqual([]);
 
   const down = [
     {

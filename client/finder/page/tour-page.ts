@@ -6,7 +6,6 @@ import { number, t } from '../../core/language/i18n.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { fmt } from '../../look/format.ts';
-import type { TourPage } from '../../tour/pages/tour-page.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
@@ -15,6 +14,7 @@ import type { TourToShow } from '../panel/finder-parts.ts';
 import { rowTitles } from '../rows/row-titles.ts';
 import { descriptionFile, routeDescription } from './route-description.ts';
 import * as sections from './sections.ts';
+import type { FinderTourPage } from './ways.ts';
 
 export interface TourPageParts {
   /** All that the finder has loaded. */
@@ -27,12 +27,12 @@ export interface TourPageParts {
   /** Another way up to the same goal was chosen. */
   select(key: string): void;
   backToList(): void;
-  /** Whether the map took it. */
+  /** Whether the map took it; if not, the reader has been told why. */
   show(tour: TourToShow): Promise<boolean>;
   close(): void;
   toast(text: string): void;
   /** Null for a tour without a page; rejects when it cannot be read. */
-  tourPage(tour: FinderTour): Promise<TourPage | null>;
+  tourPage(tour: FinderTour): Promise<FinderTourPage | null>;
   fetchJSON(url: string): Promise<unknown>;
   nowMs(): number;
   /** The page has become longer or shorter. */
@@ -54,8 +54,13 @@ const shown = (tour: FinderTour): TourToShow => {
 };
 
 export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPageColumn {
-  const pages = createKeptFiles<TourPage | null>({
+  const pages = createKeptFiles<FinderTourPage | null>({
     read: (key) => parts.tourPage(parts.tours().find((tour) => tour.key === key) as FinderTour),
+    nowMs: parts.nowMs,
+  });
+  /** By the tours' keys too: of those whose pages name their way up by connections alone. */
+  const steps = createKeptFiles<readonly unknown[]>({
+    read: async (key) => (await pages.get(key)?.steps?.()) ?? [],
     nowMs: parts.nowMs,
   });
   const descriptions = createKeptFiles({ read: parts.fetchJSON, nowMs: parts.nowMs });
@@ -84,7 +89,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
       const about = [
         way.asc && `${number(way.asc)} m`,
         way.effort_h && fmt(way.effort_h, 1, ' h'),
-        way.nsrc && t('{n} sources', { n: way.nsrc }),
+        way.nsrc && (way.nsrc === 1 ? t('1 source') : t('{n} sources', { n: way.nsrc })),
         isThis && t('this tour'),
       ].filter(Boolean);
       const button = h(
@@ -102,10 +107,20 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     return h('section', '', h('h3', '', t('Ways up to {name}', { name })), ...buttons);
   }
 
-  function fillWays(tour: FinderTour, page: TourPage | null): void {
-    ways.replaceChildren(...sections.wayUpAndDown(page, tour));
+  function fillWays(tour: FinderTour): void {
+    const page = pages.get(tour.key) ?? null;
+    const way = page?.steps ? steps.get(tour.key) : page?.up;
+    ways.replaceChildren(...sections.wayUpAndDown(page, way ?? null, tour));
     credit.replaceChildren(sections.renderTourSources(tour, page));
     parts.resized();
+  }
+
+  async function readWays(tour: FinderTour): Promise<void> {
+    const page = await pages.load(tour.key);
+    if (tour === current) fillWays(tour);
+    if (!page?.steps) return;
+    await steps.load(tour.key);
+    if (tour === current) fillWays(tour);
   }
 
   function fillDescription(tour: FinderTour, file: unknown): void {
@@ -117,10 +132,8 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
   /** What is already there shows at once: the page does not jump each time that the list changes. */
   function fill(tour: FinderTour): void {
     if (tour.graph) {
-      fillWays(tour, pages.get(tour.key) ?? null);
-      void pages.load(tour.key).then((page) => {
-        if (tour === current) fillWays(tour, page);
-      });
+      fillWays(tour);
+      void readWays(tour);
     } else {
       ways.replaceChildren();
       credit.replaceChildren(sections.renderTourSources(tour, null));
@@ -156,16 +169,14 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     if (!tour || showButton.disabled) return;
     showButton.disabled = true;
     showButton.textContent = t('Opening…');
-    let isShown = false;
     try {
-      isShown = await parts.show(shown(tour));
+      if (await parts.show(shown(tour))) parts.close();
     } catch (error) {
       console.warn('tour finder show', error);
+      parts.toast('could not open that tour');
     }
     showButton.disabled = false;
     showButton.textContent = t(SHOW);
-    if (isShown) parts.close();
-    else parts.toast('could not open that tour');
   }
   showButton.type = 'button';
   showButton.addEventListener('click', () => void showOnMap());

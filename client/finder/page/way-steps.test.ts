@@ -11,6 +11,8 @@ const stretch = (a: string, b: string, mode = 'tour'): ChainStretch => ({
   ],
 });
 
+const kindOf = (id: string) => `a ${id}`;
+
 test('leads from one known place to the next, whichever way its connections were drawn', () => {
   const names: Record<string, string> = { valley: 'Valley', hut: 'Hut', top: 'Summit' };
   const way = [
@@ -19,10 +21,10 @@ test('leads from one known place to the next, whichever way its connections were
     stretch('fork', 'hut'),
     stretch('hut', 'top'),
   ];
-  expect(stepsOf(way, 'valley', (id) => names[id] ?? '')).toEqual([
-    { kind: 'lift', a_n: 'Valley', b_n: '', len: 1113 },
-    { kind: 'tour', a_n: '', b_n: 'Hut', len: 2226 },
+  expect(stepsOf(way, 'valley', { nameOf: (id) => names[id] ?? '', kindOf })).toEqual([
+    { kind: 'lift', a_n: 'Valley', b_n: 'a station', len: 1113 },
+    { kind: 'tour', a_n: 'a station', b_n: 'Hut', len: 2226 },
     { kind: 'tour', a_n: 'Hut', b_n: 'Summit', len: 1113 },
   ]);
-  expect(stepsOf([], 'valley', () => '')).toEqual([]);
+  expect(stepsOf([], 'valley', { nameOf: () => '', kindOf })).toEqual([]);
 });

@@ -21,10 +21,18 @@ const metresOf = ({ coords }: ChainStretch): number =>
 export function stepsOf(
   way: readonly ChainStretch[],
   start: string | undefined,
-  /** Empty for a place that nobody has named. */
-  nameOf: (placeId: string) => string,
+  {
+    nameOf,
+    kindOf,
+  }: {
+    /** Empty for a place that nobody has named. */
+    readonly nameOf: (placeId: string) => string;
+    /** What such a place is. */
+    readonly kindOf: (placeId: string) => string;
+  },
 ): WayUpStep[] {
   const steps: WayUpStep[] = [];
+  const labelOf = (placeId: string) => nameOf(placeId) || kindOf(placeId);
   let at = start ?? way[0]?.a ?? '';
   let from = at;
   let len = 0;
@@ -35,7 +43,7 @@ export function stepsOf(
     const goesOn = next && isLift(next) === isLift(stretch) && !nameOf(at);
     if (goesOn) return;
     const kind = isLift(stretch) ? 'lift' : 'tour';
-    steps.push({ kind, a_n: nameOf(from), b_n: nameOf(at), len: Math.round(len) });
+    steps.push({ kind, a_n: labelOf(from), b_n: labelOf(at), len: Math.round(len) });
     from = at;
     len = 0;
   });

@@ -1,7 +1,13 @@
 // A tour's way up and its ways down, as its page tells them. Pure. The page is outside data.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import type { TourPage } from '../../tour/pages/tour-page.ts';
 import { fmtKm } from '../core/texts.ts';
+
+export interface FinderTourPage extends TourPage {
+  /** Reads the steps of the way up, where `up` names mere connections. Rejects when they cannot be had now. */
+  steps?(): Promise<readonly unknown[]>;
+}
 
 export interface WayStep {
   readonly from: string;
@@ -31,8 +37,8 @@ const records = (list: unknown) => listOf(list).filter(isRecord);
 const joined = (...parts: readonly string[]) => parts.filter(Boolean).join(' · ');
 const above0 = (value: unknown): number => Math.max(0, Number(value) || 0);
 
-export function wayUp({ up }: { readonly up?: unknown }): WayUp {
-  const steps = records(up);
+export function wayUp(way: unknown): WayUp {
+  const steps = records(way);
   const last = steps.at(-1);
   return {
     steps: steps.map((step) => {

@@ -2,11 +2,11 @@
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
-import type { TourPage } from '../../tour/pages/tour-page.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { SortMode } from '../core/order.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
+import type { FinderTourPage } from '../page/ways.ts';
 
 /** The page loads each when it has come to it. */
 export interface DayIndex {
@@ -62,7 +62,7 @@ export interface FinderParts {
   fix(): LonLat | null;
   /** Asks for the position; null when the device does not tell. */
   me(): Promise<LonLat | null>;
-  /** Whether the map took it. */
+  /** Whether the map took it; if not, the reader has been told why. */
   show(tour: TourToShow): Promise<boolean>;
   onOpen(): void;
   onClose(how?: CloseFinder): void;
@@ -76,7 +76,7 @@ export interface FinderParts {
   publishedTours?(): Promise<readonly PublishedTour[]>;
   openPublishedTour(slug: string): void;
   /** Null for a tour without a page; rejects when it cannot be read. */
-  tourPage?(tour: FinderTour): Promise<TourPage | null>;
+  tourPage?(tour: FinderTour): Promise<FinderTourPage | null>;
   /** Where a range's tables lie, the newest first. */
   tables?(region: RegionId): readonly string[];
 }

@@ -7,6 +7,8 @@ export interface SearchTourRow {
   readonly name: string;
   readonly lon: number;
   readonly lat: number;
+  /** Nobody noted where it is: it stands somewhere. */
+  readonly unplaced?: boolean;
   readonly terms?: string;
   readonly region?: RegionId;
   readonly id?: string;

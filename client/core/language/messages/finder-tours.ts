@@ -148,6 +148,7 @@ export const finderTours: Rows = {
     'Salite: {name}',
     'Subidas: {name}',
   ],
+  '1 source': ['1 Quelle', '1 source', '1 fonte', '1 fuente'],
   'this tour': ['diese Tour', 'cette rando', 'questa gita', 'esta ruta'],
   'Way up and way down': [
     'Aufstieg und Abfahrt',
@@ -160,6 +161,12 @@ export const finderTours: Rows = {
     'Les étapes de cette rando et ses descentes ne sont pas encore chargées.',
     'I tratti di questa gita e le sue discese non sono ancora caricati.',
     'Los tramos de esta ruta y sus bajadas aún no están cargados.',
+  ],
+  'The steps of the way up are not loaded yet.': [
+    'Die Abschnitte des Aufstiegs sind noch nicht geladen.',
+    'Les étapes de la montée ne sont pas encore chargées.',
+    'I tratti della salita non sono ancora caricati.',
+    'Los tramos de la subida aún no están cargados.',
   ],
   'Way up': ['Aufstieg', 'Montée', 'Salita', 'Subida'],
   'by lift': ['mit dem Lift', 'en remontée', 'con l’impianto', 'en remonte'],

@@ -1,0 +1,37 @@
+// Opens the tour finder. Its code comes when somebody first wants it.
+import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
+import type { OpenFinder } from '../../finder/panel/finder-parts.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { FinderHostParts } from './finder-host.ts';
+
+const SAID_MS = 4000;
+
+export type OpenTourFinder = (options?: OpenFinder) => Promise<void>;
+
+export function createFinderDoor(ctx: ShellContext, parts: FinderHostParts): OpenTourFinder {
+  const { $, env, neighbours } = ctx;
+
+  const load = loadOnce(async () => {
+    const { createFinderHost } = await loadModule(() => import('./finder-host.ts'));
+    return createFinderHost(ctx, parts);
+  });
+
+  async function openTourFinder(options?: OpenFinder): Promise<void> {
+    neighbours.search.close();
+    ctx.closeSheets();
+    neighbours.spot.closeReadout();
+    neighbours.mapOv.closeCard();
+    try {
+      (await load()).open(options);
+    } catch (error) {
+      console.warn('the tour finder', error);
+      env.toast(t('could not open the tour finder'), SAID_MS);
+    }
+  }
+
+  $('mFind').hidden = false;
+  $('mFind').addEventListener('click', () => void openTourFinder());
+  return openTourFinder;
+}

@@ -1,0 +1,120 @@
+// What the page does for the tour finder.
+import { t } from '../../core/language/i18n.ts';
+import { fetchJSON } from '../../core/net/fetches.ts';
+import { dbTour } from '../../extras/db-tour.ts';
+import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { decodeTour } from '../../extras/lines/line-tile.ts';
+import { createTourDay } from '../../finder/core/day-loader.ts';
+import { createTourFinder } from '../../finder/panel/finder-panel.ts';
+import type { TourFinder, TourToShow } from '../../finder/panel/finder-parts.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { TourDoor } from '../tours/tour-door.ts';
+import { createSnowRegion } from './avalanche-regions.ts';
+import { createGraphDay } from './graph-day.ts';
+import { rankedRun } from './ranked-tours.ts';
+import { createTourPages } from './tour-pages.ts';
+
+const SAID_MS = 4000;
+/** How far around the look point the tours on the screen lie, as a share of the camera's distance to it. */
+const SEEN = 0.75;
+const SEEN_KM = { least: 4, most: 150 };
+
+export interface FinderHostParts {
+  readonly tours: Pick<TourDoor, 'openDbTour' | 'openGraphTourView' | 'published'>;
+  /** Null before the device has told one. */
+  lastFix(): PositionFix | null;
+}
+
+const folderOf = (region: string) => tourgraphRegion(region as RegionId);
+
+export function createFinderHost(
+  ctx: ShellContext,
+  { tours, lastFix }: FinderHostParts,
+): TourFinder {
+  const { S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
+  const { nowMs } = runtime;
+  const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
+  let ownFix: LonLat | null = null;
+
+  async function openRankedTour(tour: TourToShow): Promise<boolean> {
+    const found = await rankedRun(tour, read);
+    const feature = found && decodeTour(found.run);
+    if (!feature) throw new Error('the catalogue lacks the tour');
+    return tours.openDbTour(dbTour({ ...feature, name: feature.name || tour.n }));
+  }
+
+  const root = () => document.getElementById('tgFinder') as HTMLElement;
+
+  const finder = createTourFinder({
+    regions: Object.keys(REGIONS) as RegionId[],
+    runtime,
+    fetchJSON: read,
+    day: createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs }),
+    graphDay: createGraphDay({ read, nowMs, folderOf }),
+    date: () => env.row()?.date ?? null,
+
+    view() {
+      if (!S.frame) return null;
+      const { target } = map.controls;
+      const [lon, lat] = S.frame.toGeo(target.x, target.z);
+      const km = (SEEN * map.camera.position.distanceTo(target)) / 1000;
+      return { lon, lat, km: Math.min(SEEN_KM.most, Math.max(SEEN_KM.least, km)) };
+    },
+
+    fix() {
+      const fix = lastFix();
+      return fix ? [fix.lon, fix.lat] : ownFix;
+    },
+
+    async me() {
+      try {
+        const { lon, lat } = await getFix();
+        ownFix = [lon, lat];
+        return ownFix;
+      } catch {
+        return null; // the list looks around the map's middle instead
+      }
+    },
+
+    async show(tour) {
+      if (!tour.graph) return openRankedTour(tour);
+      return tours.openGraphTourView(String(tour.tid), folderOf(tour.region) ?? '', {
+        name: tour.n,
+      });
+    },
+
+    onOpen() {
+      overlays.opened('finder');
+      document.body.classList.add('finder-open');
+      panelFocus.enter(root());
+      panelFocus.setModal(root(), true);
+    },
+    onClose() {
+      overlays.closed('finder');
+      document.body.classList.remove('finder-open');
+      panelFocus.setModal(root(), false);
+      panelFocus.leave(root());
+    },
+    toast: (text) => env.toast(t(text), SAID_MS),
+    phone: () => ctx.mqPhone.matches,
+    snowRegion: createSnowRegion(roots.AVALANCHE),
+    bulletinUrl: (date) => `${roots.AVALANCHE}/${date}.json`,
+
+    async publishedTours() {
+      const shared = await (await tours.published()).sharedTours();
+      return shared.map(({ name, slug = '', lon, lat, unplaced }) =>
+        unplaced ? { name, slug } : { name, slug, lon, lat },
+      );
+    },
+    async openPublishedTour(slug) {
+      const published = await tours.published();
+      await published.openPublishedTour(slug, { pushUrl: true });
+    },
+    tourPage: createTourPages({ read, folderOf, places: neighbours.tourPlaces }),
+  });
+  overlays.finder = finder;
+  return finder;
+}

@@ -1,0 +1,62 @@
+// The published page of a tour, with the steps of its way up by name.
+import { isRecord } from '../../core/foreign-json.ts';
+import { t } from '../../core/language/i18n.ts';
+import { TG_ROOT } from '../../extras/graph/graph-files.ts';
+import type { FinderTour } from '../../finder/core/finder-tour.ts';
+import { stepsOf, type WayUpStep } from '../../finder/page/way-steps.ts';
+import type { FinderTourPage } from '../../finder/page/ways.ts';
+import { hasKindLabel, kindLabel, kindOfId } from '../../finder/places/place-kind.ts';
+import type { TourPlaces } from '../../finder/places/tour-places.ts';
+import { loadTourChain } from '../../tour/chain/tour-chain.ts';
+import { loadTourPage, type TourPage } from '../../tour/pages/tour-page.ts';
+
+type Read = (path: string) => Promise<unknown>;
+
+export function createTourPages({
+  read,
+  folderOf,
+  places,
+}: {
+  readonly read: Read;
+  readonly folderOf: (region: string) => string | null;
+  readonly places: Pick<TourPlaces, 'data'>;
+}): (tour: FinderTour) => Promise<FinderTourPage | null> {
+  /** A tour without a file of its own differs from one that cannot be read now. */
+  async function whole<Answer>(run: (read: Read) => Promise<Answer>): Promise<Answer> {
+    const failures: unknown[] = [];
+    const answer = await run((path) =>
+      read(path).catch((error: { status?: number }) => {
+        if (error.status !== 404) failures.push(error);
+        throw error;
+      }),
+    );
+    if (failures.length) throw failures[0];
+    return answer;
+  }
+
+  async function steps(page: TourPage, folder: string): Promise<WayUpStep[]> {
+    const base = `${TG_ROOT}/${folder}/`;
+    const rows = await (await places.data()).loadGraphRows(folder);
+    const { up } = await whole(async (fetchJSON) => {
+      const index = await fetchJSON(`${base}index.json`).catch(() => null);
+      return loadTourChain(page, {
+        ...{ fetchJSON, base, index: isRecord(index) ? index : null },
+        placeAt: (id) => rows?.places.get(id) ?? null,
+      });
+    });
+    return stepsOf(up, page.start, {
+      nameOf: (id) => rows?.places.get(id)?.name ?? '',
+      kindOf(id) {
+        const kind = kindOfId(id);
+        return t(hasKindLabel(kind) ? kindLabel(kind) : 'junction');
+      },
+    });
+  }
+
+  return async ({ tid, region }) => {
+    const folder = folderOf(region) ?? '';
+    const page = await whole((fetchJSON) => loadTourPage(tid, fetchJSON, `${TG_ROOT}/${folder}/`));
+    if (!page || page.up?.some(isRecord)) return page;
+    return { ...page, steps: () => steps(page, folder) };
+  };
+}
