@@ -262,7 +262,10 @@ export function startApp(): void {
   neighbours.tourPlaces.setTourOpener(({ id, name }, folder) =>
     tours.openGraphTourView(id, folder, { name }),
   );
-  createFinderDoor(ctx, { tours, lastFix: () => position.lastFix });
+  neighbours.openTourFinder = createFinderDoor(ctx, {
+    tours,
+    lastFix: () => position.lastFix,
+  });
   $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {
     const { weather } = await late.promise;

@@ -2,6 +2,7 @@
 import type { Clock } from '../core/runtime.ts';
 import { NO_SKI_PASSES, type SkiPasses } from '../extras/passes/ski-passes.ts';
 import { NO_SKI_STATUS, type SkiStatus } from '../extras/status/live-status.ts';
+import type { OpenFinder } from '../finder/panel/finder-parts.ts';
 import { NO_TOUR_PLACES, type TourPlaces } from '../finder/places/tour-places.ts';
 import { type AvalancheCover, NO_AVALANCHE_COVER } from '../map/ports/avalanche.ts';
 import { NO_OVERLAYS, type OverlayManager } from '../map/ports/extras.ts';
@@ -63,6 +64,8 @@ export interface Neighbours {
   tourEd: TourEditor;
   tourView: TourView;
   tourPlaces: TourPlaces;
+  /** Its code comes with the first time. */
+  openTourFinder(how?: OpenFinder): Promise<void>;
   suggestedTours: SuggestedTours;
 
   reportsCtl: Reports;
@@ -95,6 +98,7 @@ export const noNeighbours = (clock: Pick<Clock, 'nowMs'>): Neighbours => ({
   tourEd: NO_TOUR_EDITOR,
   tourView: NO_TOUR_VIEW,
   tourPlaces: NO_TOUR_PLACES,
+  openTourFinder: async () => {},
   suggestedTours: NO_SUGGESTED_TOURS,
 
   reportsCtl: NO_REPORTS,

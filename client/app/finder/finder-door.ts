@@ -3,14 +3,16 @@ import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { OpenFinder } from '../../finder/panel/finder-parts.ts';
+import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { FinderHostParts } from './finder-host.ts';
 
 const SAID_MS = 4000;
 
-export type OpenTourFinder = (options?: OpenFinder) => Promise<void>;
-
-export function createFinderDoor(ctx: ShellContext, parts: FinderHostParts): OpenTourFinder {
+export function createFinderDoor(
+  ctx: ShellContext,
+  parts: FinderHostParts,
+): Neighbours['openTourFinder'] {
   const { $, env, neighbours } = ctx;
 
   const load = loadOnce(async () => {
@@ -18,13 +20,13 @@ export function createFinderDoor(ctx: ShellContext, parts: FinderHostParts): Ope
     return createFinderHost(ctx, parts);
   });
 
-  async function openTourFinder(options?: OpenFinder): Promise<void> {
+  async function openTourFinder(how?: OpenFinder): Promise<void> {
     neighbours.search.close();
     ctx.closeSheets();
     neighbours.spot.closeReadout();
     neighbours.mapOv.closeCard();
     try {
-      (await load()).open(options);
+      (await load()).open(how);
     } catch (error) {
       console.warn('the tour finder', error);
       env.toast(t('could not open the tour finder'), SAID_MS);

@@ -86,6 +86,7 @@ export const finderTours: Rows = {
       'Tiempo en coche desde tu posición hasta la carretera más cercana a cada salida, para las primeras {n} salidas de la lista (pulsa otra vez tras cambiarla). Enrutador: servidor de prueba OSRM, © colaboradores de OpenStreetMap.',
     ],
 
+  value: ['Wert', 'valeur', 'valore', 'valor'],
   'from terrain': ['aus dem Gelände', 'd’après le terrain', 'dal terreno', 'según el terreno'],
   'Aspects of the fun descent. A brighter petal is a bigger share of the skiing.': [
     'Expositionen der Abfahrt. Je heller ein Blatt, desto größer sein Anteil.',
@@ -241,6 +242,7 @@ export const finderTours: Rows = {
     'La línea del mapa es de la fuente; Velmora añade el terreno y los números del día.',
   ],
   'tour finder': ['Tourensuche', 'recherche de randos', 'ricerca gite', 'buscador de rutas'],
+  'tour graph': ['Tourennetz', 'réseau de randos', 'rete delle gite', 'red de rutas'],
   'avalanche regions': [
     'Lawinenregionen',
     'régions du bulletin',
