@@ -97,7 +97,7 @@ function addMap(base: ShellBase) {
 function addNames(
   ctx: ShellContext,
   openCard: (place: PlaceRow) => void,
-  loadTours: TourDoor['published'],
+  tourDoor: () => TourDoor,
 ) {
   const { $, S, env, map, neighbours } = ctx;
   const { labels, rangePaint } = createMapLabels(ctx);
@@ -122,7 +122,7 @@ function addNames(
     selectHut: (key) => neighbours.mapOv.selectHut(key),
   });
   neighbours.places = places.places;
-  Object.assign(neighbours, createPlaceSearch(ctx, places, loadTours));
+  Object.assign(neighbours, createPlaceSearch(ctx, places, tourDoor));
   add(env, { regionPlaces: places.regionPlaces });
   return places;
 }
@@ -209,7 +209,7 @@ export function startApp(): void {
   const { applyPassToLabels } = addNames(
     ctx,
     (place) => placeCard.open(place),
-    () => tours.published(),
+    () => tours,
   );
   const coverage = createCoverage(S);
   const { landAt, ovEnabled, ovLoad, ...ranges } = createRanges(ctx, coverage);

@@ -1,16 +1,22 @@
 // Puts the search and the places' history into the page.
 import { BASE, pathFor, pushPath, setNoindex, urlState } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import { createPlaceNav } from '../../places/navigation/place-nav.ts';
 import type { PlacesShare } from '../../places/places.ts';
 import { afterResize, type KeyboardState } from '../../places/search/screen-keyboard.ts';
-import { createSearchBox, type SearchBox } from '../../places/search/search-box.ts';
-import { isTour } from '../../places/search/tour-rows.ts';
+import {
+  createSearchBox,
+  type SearchBox,
+  type SearchHooks,
+} from '../../places/search/search-box.ts';
+import { isTour, type SearchResult } from '../../places/search/tour-rows.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
-import type { PublishedTours } from '../tours/published-tours.ts';
+import type { TourDoor } from '../tours/tour-door.ts';
+import type { TourSearch } from './tour-search.ts';
 import '../../places/search/search.css';
 
 function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
@@ -32,17 +38,53 @@ function followKeyboard({ $, mqPhone }: ShellContext, search: SearchBox): void {
   });
 }
 
+/** Metres from a place that has a page of tours. */
+const PLACE_M = 8000;
+
 /** `neighbours.places` must be in place. The code for tours comes when the search first lists them. */
 export function createPlaceSearch(
   ctx: ShellContext,
   { goToPlace, highlightPlace, showNothingFound }: PlacesShare,
-  loadTours: () => Promise<PublishedTours>,
+  tourDoor: () => TourDoor,
 ) {
-  const { $, env, neighbours, overlays } = ctx;
+  const { $, env, map, neighbours, overlays } = ctx;
   const { places } = neighbours;
   const readAll = () => places.loadSearchIndex({ all: true });
-  let tours: PublishedTours | null = null;
+  let tours: TourSearch | null = null;
 
+  function open(row: SearchResult): void {
+    if (isTour(row)) void tours?.open(row);
+    else if (row.gid && row.graphRegion) {
+      map.flyTo(row.lon, row.lat, { dist: PLACE_M });
+      void neighbours.tourPlaces.openPlacePage(row.gid, { region: row.graphRegion });
+    } else goToPlace(row);
+  }
+
+  const hooks: SearchHooks = {
+    panelFocus: ctx.panelFocus,
+    regionNames: { alps: t(REGIONS.alps.name), pyrenees: t(REGIONS.pyrenees.name) },
+    onOpen() {
+      ctx.closeSheets();
+      neighbours.spot.closeReadout();
+      overlays.opened('search');
+      document.body.classList.add('search-open');
+      void tours?.load();
+    },
+    onClose() {
+      overlays.closed('search');
+      document.body.classList.remove('search-open');
+    },
+    onPick: open,
+    async onNeedTours() {
+      const { createTourSearch } = await loadModule(() => import('./tour-search.ts'));
+      tours = await createTourSearch(ctx, search, tourDoor());
+      Object.assign(hooks, tours);
+      await tours.load();
+    },
+    onNeedAll: readAll,
+    isComplete: places.isIndexComplete,
+    missingWords: places.missingWords,
+  };
   const search = createSearchBox(
     {
       root: $('search'),
@@ -51,32 +93,7 @@ export function createPlaceSearch(
       closeBtn: $('searchClose'),
       tourBtn: $('searchTours'),
     },
-    {
-      panelFocus: ctx.panelFocus,
-      regionNames: { alps: t(REGIONS.alps.name), pyrenees: t(REGIONS.pyrenees.name) },
-      onOpen() {
-        ctx.closeSheets();
-        neighbours.spot.closeReadout();
-        overlays.opened('search');
-        document.body.classList.add('search-open');
-      },
-      onClose() {
-        overlays.closed('search');
-        document.body.classList.remove('search-open');
-      },
-      onPick(row) {
-        if (isTour(row)) void tours?.openTour(row);
-        else goToPlace(row);
-      },
-      async onNeedTours() {
-        tours = await loadTours();
-        await tours.loadPublishedTours(search.setPublishedTours);
-      },
-      ownTours: () => tours?.ownTours() ?? [],
-      onNeedAll: readAll,
-      isComplete: places.isIndexComplete,
-      missingWords: places.missingWords,
-    },
+    hooks,
   );
   $('searchTours').hidden = true; // until there is a tour finder
   for (const id of ['searchBtn', 'ctlSearch'] as const)

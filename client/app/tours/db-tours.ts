@@ -9,7 +9,8 @@ import { regionOfLon } from '../../geo/regions.ts';
 import { escXml } from '../../route/document/xml.ts';
 import type { GraphTours } from './graph-tours.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
-import type { TourStage } from './tour-stage.ts';
+import type { Patient, ReadTour, TourStage } from './tour-stage.ts';
+import type { OpenTour } from './tour-view.ts';
 
 /** Without times and heights. */
 export function dbTourGpx({ name, line: { lon, lat } }: Pick<DbTour, 'name' | 'line'>): string {
@@ -22,32 +23,42 @@ export function dbTourGpx({ name, line: { lon, lat } }: Pick<DbTour, 'name' | 'l
 }
 
 export interface DbTours {
-  /** True once the tour shows. */
-  openDbTour(tour: DbTour): Promise<boolean>;
+  /** Under that name while its line is read. True once the tour shows. */
+  openReadTour(name: string, read: (patient: Patient) => Promise<DbTour>): Promise<boolean>;
 }
 
-export const createDbTours = (
+export function createDbTours(
   root: string,
-  { show }: TourStage,
+  { view, show }: TourStage,
   extras: TourExtras,
   { openGraphTourView }: GraphTours,
-): DbTours => ({
-  openDbTour(tour) {
-    const { name: title, traverse, difficulty, c, graphId } = tour;
-    const line = tour.line.lon.map((lon, i): LonLat => [lon, tour.line.lat[i]]);
+): DbTours {
+  /** What the panel tells from now on, and the line for the map. */
+  function present(tour: OpenTour, mapped: DbTour, { isWanted }: Patient): ReadTour {
+    const { name: title, traverse, difficulty, c, graphId } = mapped;
+    const line = mapped.line.lon.map((lon, i): LonLat => [lon, mapped.line.lat[i]]);
     const folder = tourgraphRegion(regionOfLon(line[0][0])) ?? '';
-    const source = { traverse, difficulty, credit: creditLine(tour.credit) };
     const about: TourAbout = {};
-    const way = (downKey: string) => {
+    const source = { traverse, difficulty, credit: creditLine(mapped.credit) };
+    Object.assign(tour, { title, source, about });
+    tour.way = (downKey) => {
       if (graphId) void openGraphTourView(graphId, folder, { downKey, name: title });
     };
-    return show({ title, source, about, way, ended: extras.ended }, async ({ isWanted }) => ({
+    view.renderTourView();
+    return {
       start: line[0],
-      file: { name: `${title}.gpx`, text: dbTourGpx(tour) },
+      file: { name: `${title}.gpx`, text: dbTourGpx(mapped) },
       options: { source },
       opening() {
         extras.read(about, { line, base: `${root}/${TG_ROOT}/${folder}/`, c, graphId, isWanted });
       },
-    }));
-  },
-});
+    };
+  }
+
+  return {
+    openReadTour(title, read) {
+      const tour: OpenTour = { title, source: null, ended: extras.ended };
+      return show(tour, async (patient) => present(tour, await read(patient), patient));
+    },
+  };
+}

@@ -10,7 +10,7 @@ import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-pa
 import { type WayDown, waysDown } from '../../tour/pages/ways-down.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
 import type { Patient, ReadTour, TourStage } from './tour-stage.ts';
-import type { TourOnShow } from './tour-view.ts';
+import type { OpenTour } from './tour-view.ts';
 import { untilWhole } from './whole-read.ts';
 
 export interface GraphTourOptions {
@@ -80,11 +80,7 @@ export function createGraphTours(
   }
 
   /** What the panel tells from now on, and the tour for the map. */
-  function present(
-    tour: { -readonly [Member in keyof TourOnShow]: TourOnShow[Member] },
-    known: ReadPage,
-    { isWanted }: Patient,
-  ): ReadTour {
+  function present(tour: OpenTour, known: ReadPage, { isWanted }: Patient): ReadTour {
     const { base, page, chain } = known;
     const { up, down, missing } = chain;
     tour.title = page.name_src || page.name || tour.title;
@@ -113,7 +109,7 @@ export function createGraphTours(
   }
 
   /** All connections of all ways down have come with the page. */
-  const takeWay = (tour: TourOnShow, { chain, ...known }: ReadPage, key: string) =>
+  const takeWay = (tour: OpenTour, { chain, ...known }: ReadPage, key: string) =>
     show(tour, async (patient) => {
       const other = { ...chain, ...buildChain(known.page, chain.conns, key) };
       return present(tour, { ...known, chain: other }, patient);
@@ -121,7 +117,7 @@ export function createGraphTours(
 
   return {
     openGraphTourView(id, region, { downKey, name = '' } = {}) {
-      const tour: TourOnShow = { title: name, source: null, ended: extras.ended };
+      const tour: OpenTour = { title: name, source: null, ended: extras.ended };
       return show(tour, async (patient) =>
         present(tour, await readPage(id, region, downKey, patient), patient),
       );

@@ -27,7 +27,7 @@ export interface TourDoorParts {
   lines(): Promise<LateParts['lines']>;
 }
 
-export interface TourDoor extends TourEditor {
+export interface TourDoor extends TourEditor, MappedTours {
   /** Opens on that tour, or on the one that it holds: the last draft at first. */
   open(tour?: TourDraft): Promise<void>;
   /** Null while nobody has asked for it. */
@@ -40,8 +40,6 @@ export interface TourDoor extends TourEditor {
   published(): Promise<PublishedTours>;
   /** Shows a mapped tour. False when there is no ground yet, or the editor is open. */
   openDbTour(tour: DbTour): boolean;
-  /** The same for one of the tours' network: true once it shows. */
-  openGraphTourView(...tour: Parameters<MappedTours['openGraphTourView']>): Promise<boolean>;
 }
 
 export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoor {
@@ -145,9 +143,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     published,
     openDbTour(tour) {
       if (!S.ts || !S.frame || door.active) return false;
-      void openMapped((tours) => tours.openDbTour(tour));
+      void openMapped((tours) => tours.openReadTour(tour.name, async () => tour));
       return true;
     },
+    openReadTour: (...tour) => openMapped((tours) => tours.openReadTour(...tour)),
     openGraphTourView: (...tour) => openMapped((tours) => tours.openGraphTourView(...tour)),
     get editor() {
       return editor;

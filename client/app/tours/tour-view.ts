@@ -31,6 +31,9 @@ export interface TourOnShow {
   ended?(): void;
 }
 
+/** Whoever opens a tour learns more of it as it is read. */
+export type OpenTour = { -readonly [Member in keyof TourOnShow]: TourOnShow[Member] };
+
 export interface OpenTourView extends TourView {
   /** In place of any other. The answer tells whether it is still the one that is wanted. */
   awaitTour(tour: TourOnShow): () => boolean;

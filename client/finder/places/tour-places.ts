@@ -5,7 +5,10 @@ import type { PlaceData } from './place-data.ts';
 import type { PlacePages } from './place-pages.ts';
 
 /** `folder` names the region's network. False where the tour can't be shown now. */
-export type TourOpener = (tour: GraphTourRow, folder: string) => Promise<boolean>;
+export type TourOpener = (
+  tour: Pick<GraphTourRow, 'id' | 'name' | 'lon' | 'lat'>,
+  folder: string,
+) => Promise<boolean>;
 
 export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConnectionPage'> {
   /** What the pages, the search and the suggestions read alike. */
@@ -15,7 +18,7 @@ export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConn
   /** Whatever shows tours on the map takes part here. */
   setTourOpener(open: TourOpener): void;
   /** True when the tour is shown; else the map flies to its start. */
-  openGraphTour(tour: GraphTourRow, folder: string): Promise<boolean>;
+  readonly openGraphTour: TourOpener;
   /** A step through the history has landed: true when it leads to a page, which opens. */
   onPop(): boolean;
   /** The page that shows is named in the address, if it isn't yet. */

@@ -24,7 +24,7 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
     h('i'),
     h('span', 'n', row.name),
     h('span', 'm', resultLine(row, parts.query, parts.elsewhere, t)),
-    typeof parts.day === 'string' ? h('span', 'm td', parts.day) : parts.day,
+    parts.day === null ? null : dayElement(parts.day),
   );
   button.type = 'button';
   button.id = parts.id;
@@ -33,6 +33,8 @@ export function resultRow(row: SearchResult, parts: RowParts): HTMLButtonElement
   button.dataset.i = String(parts.index);
   return button;
 }
+
+const dayElement = (day: Node | string) => h('span', typeof day === 'string' ? 'm td' : 'td', day);
 
 export const message = (text: string) => h('div', 'sr-msg', text);
 
@@ -61,10 +63,11 @@ export function finderEntry(): HTMLButtonElement {
 export function paintDays(
   list: HTMLElement,
   results: readonly SearchResult[],
-  dayOf: (row: SearchTourRow) => string,
+  dayOf: (row: SearchTourRow) => Node | string | null,
 ): void {
   for (const line of list.querySelectorAll('.sr > .td')) {
     const row = results[Number((line.parentElement as HTMLElement).dataset.i)];
-    if (row && isTour(row)) line.textContent = dayOf(row);
+    const day = row && isTour(row) ? dayOf(row) : null;
+    if (day !== null) line.replaceWith(dayElement(day));
   }
 }

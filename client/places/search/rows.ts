@@ -13,6 +13,8 @@ const SAME_LON_DEG = 0.007;
 
 export interface GraphPlace extends PlaceRow {
   readonly id: string;
+  /** Its graph's folder, where a range has several. */
+  readonly graphRegion?: string;
 }
 
 type TourInput = Omit<SearchTourRow, 'kind'>;
@@ -42,7 +44,7 @@ function withGraphs(
   const added: SearchPlaceRow[] = [];
   for (const [region, { places, folder }] of graphs) {
     for (const place of places) {
-      const mark = { gid: place.id, graphRegion: folder };
+      const mark = { gid: place.id, graphRegion: place.graphRegion ?? folder };
       const same = byName
         .get(normalizeSearchText(place.name))
         ?.find(
@@ -126,7 +128,7 @@ export function createSearchRows(): SearchRows {
     setGraph(id, { placeRows = [], tourRows = [], fallbackTours = [], graphRegion = id }) {
       graphs.set(id, { places: placeRows, folder: graphRegion });
       collect();
-      setTourIndex(id, [...tourRows.map((row) => ({ ...row, graphRegion })), ...fallbackTours]);
+      setTourIndex(id, [...tourRows.map((row) => ({ graphRegion, ...row })), ...fallbackTours]);
     },
   };
 }

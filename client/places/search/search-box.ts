@@ -17,7 +17,8 @@ import { MATCH } from './text-score.ts';
 import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 
 const SHORTEST = 2;
-const PUBLISHED_MAX = 12;
+/** Of the reader's own tours, and of those that people have shared. */
+const PEOPLES_MAX = 12;
 /** No name is longer; a whole pasted page would hold up the keys. */
 const LONGEST = 120;
 
@@ -58,6 +59,7 @@ export interface SearchBox
   extends Omit<PlaceSearch, 'items'>,
     Pick<SearchRows, 'filed' | 'items' | 'setTourIndex' | 'setGraph'> {
   setPublishedTours(rows: readonly Omit<SearchTourRow, 'kind'>[] | null): void;
+  /** The days of the tours on the screen, as the hooks tell them by now. */
   paintTourPreviews(): void;
 }
 
@@ -92,6 +94,13 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     }
     isReading = false;
     refresh();
+    prepareTexts(rows.items);
+  }
+
+  /** The first key that is pressed need not wait for what can be made ready before. */
+  function toursCame(): void {
+    refresh();
+    prepareTexts(rows.tours);
     prepareTexts(rows.items);
   }
 
@@ -208,15 +217,14 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   /** `keep` is the row that stays marked, if it is still there. */
   function renderBlocks(query: string, keep: string | null): void {
-    const own = ownTours();
-    const matching = rankScored(published, query, PUBLISHED_MAX).map(({ item }) => item);
+    const people = [ownTours(), published].flatMap((tours) =>
+      rankScored(tours, query, PEOPLES_MAX).map(({ item }) => item),
+    );
     // What resembles the text may be another place than the one that is still to come.
-    const found = rankBlocks(rows.items, own.length ? [...own, ...rows.tours] : rows.tours, query, {
-      slack: isReading ? NO_TYPOS : 0,
-    });
+    const found = rankBlocks(rows.items, rows.tours, query, { slack: isReading ? NO_TYPOS : 0 });
     const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !hooks.isComplete();
     const places = found.places.map(({ item }) => item);
-    const tours = [...new Set([...matching, ...found.tours.map(({ item }) => item)])];
+    const tours = [...new Set([...people, ...found.tours.map(({ item }) => item)])];
     const all = [...places, ...tours];
     if (all.length === 0) {
       show([], -1, message(withoutResults()));
@@ -306,19 +314,16 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     },
     setTourIndex(id, tours) {
       rows.setTourIndex(id, tours);
-      refresh();
+      toursCame();
     },
     setGraph(id, graph) {
       rows.setGraph(id, graph);
-      refresh();
+      toursCame();
     },
     setPublishedTours(tours) {
       published = (tours ?? []).map((row) => ({ ...row, kind: 'tour', published: true }));
       refresh();
     },
-    paintTourPreviews() {
-      const { tourPreview } = hooks;
-      if (tourPreview) paintDays(list, results, (row) => tourPreview(row));
-    },
+    paintTourPreviews: () => paintDays(list, results, dayOf),
   };
 }

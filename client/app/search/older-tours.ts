@@ -1,0 +1,50 @@
+// The older catalogue of tours, for the ranges and parts of ranges that the tours' network does not reach.
+import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
+import { graphCovers } from '../../extras/graph/graph-files.ts';
+import type { TourFeature } from '../../extras/lines/line-feature.ts';
+import { decodeTour, type TourRecord } from '../../extras/lines/line-tile.ts';
+import type { RegionId } from '../../geo/regions.ts';
+import type { SearchTourRow } from '../../places/search/tour-rows.ts';
+
+type TourRow = Omit<SearchTourRow, 'kind'>;
+
+/** A bit of `flags`. */
+const TRAVERSE = 1;
+
+const isNumber = (value: unknown): value is number => Number.isFinite(value);
+
+/** From its table, whose columns are named. Rows without a place can't be opened. */
+export function olderTourRows(table: unknown, region: RegionId): TourRow[] {
+  const { fields, items } = isRecord(table) ? table : {};
+  const columns = listOf(fields);
+  const [name, terms, id, tile, lon, lat, flags, from, to] = [
+    ...['name', 'terms', 'id', 'tile', 'lon', 'lat', 'flags', 'from', 'to'],
+  ].map((column) => columns.indexOf(column));
+  return listOf(items).flatMap((item) => {
+    const row = listOf(item);
+    const [x, y] = [row[lon], row[lat]];
+    if (!isNumber(x) || !isNumber(y)) return [];
+    const text = (column: number) => asText(row[column]);
+    return {
+      ...{ id: text(id), name: text(name), terms: text(terms), tile: text(tile) },
+      ...{ lon: x, lat: y, from: text(from), to: text(to), region },
+      traverse: (Number(row[flags]) & TRAVERSE) > 0,
+    };
+  });
+}
+
+/** Those that start outside all of the networks. One that doesn't tell its extent may hold them all. */
+export const beyondNetworks = (
+  rows: readonly TourRow[],
+  networks: readonly { readonly bbox?: unknown }[],
+): readonly TourRow[] =>
+  networks.every(({ bbox }) => bbox)
+    ? rows.filter(({ lon, lat }) => !networks.some(({ bbox }) => graphCovers(bbox, lon, lat)))
+    : [];
+
+/** Out of its tile; null for a tour that the tile lacks. */
+export function tourInTile(tile: unknown, id: string | undefined): TourFeature | null {
+  const runs = listOf(isRecord(tile) ? tile.runs : null) as readonly TourRecord[];
+  const run = runs.find((each) => String(each?.id) === id);
+  return run ? decodeTour(run) : null;
+}

@@ -1,0 +1,163 @@
+// Tours in the search: where their rows come from, what their day is like, and what a picked one opens. Loaded when
+// the search first lists tours.
+import { fetchJSON } from '../../core/net/fetches.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
+import { dbTour } from '../../extras/db-tour.ts';
+import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { createTourDay } from '../../finder/core/day-loader.ts';
+import { NOT_LISTED } from '../../finder/core/day-records.ts';
+import { dayLine } from '../../finder/core/day-texts.ts';
+import { slotsHTML } from '../../finder/places/day-slots.ts';
+import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import type { SearchBox, SearchHooks } from '../../places/search/search-box.ts';
+import type { SearchTourRow } from '../../places/search/tour-rows.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { TourDoor } from '../tours/tour-door.ts';
+import { beyondNetworks, olderTourRows, tourInTile } from './older-tours.ts';
+
+const OLDER = 'places/overlays/tours';
+
+/** The rankings' letters. */
+const letterOf = ({ region }: SearchTourRow) => (region === 'pyrenees' ? 'p' : 'a');
+
+/** The networks of a range. An address that names several has them all searched as parts of the Alps. */
+function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
+  const named = query
+    .get('tgregions')
+    ?.split(',')
+    .map((name) => name.trim());
+  if (named && range === 'alps') return named.filter(Boolean);
+  return [tourgraphRegion(range, new URLSearchParams()) ?? []].flat();
+}
+
+export interface TourSearch
+  extends Required<Pick<SearchHooks, 'ownTours' | 'tourSlots' | 'tourPreview'>> {
+  /** Puts into the box what it lacks. Never rejects: what can't be read is asked for again. */
+  load(): Promise<void>;
+  open(row: SearchTourRow): Promise<void>;
+}
+
+export async function createTourSearch(
+  ctx: ShellContext,
+  box: SearchBox,
+  tours: TourDoor,
+): Promise<TourSearch> {
+  const { env, neighbours, q, roots, runtime } = ctx;
+  const { nowMs } = runtime;
+  const read = (url: string) => fetchJSON(url, 'tour search', { cache: 'no-cache' });
+  const files = createKeptFiles({ read: (path) => read(`${roots.SITE}/${path}`), nowMs });
+  const ranking = createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs });
+  const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
+
+  /** Both answer whether all could be read. */
+  async function loadShared(): Promise<boolean> {
+    try {
+      await shared.loadPublishedTours(box.setPublishedTours);
+      return true;
+    } catch (error) {
+      console.warn('the shared tours', error);
+      return false;
+    }
+  }
+
+  async function loadRange(range: RegionId): Promise<boolean> {
+    const olderPath = `${OLDER}/${range}/search.json`;
+    const folders = foldersOf(range, q);
+    const [older, ...graphs] = await Promise.all([
+      files.load(olderPath),
+      ...folders.map(async (folder) => {
+        const [rows, index] = await Promise.all([
+          network.loadGraphRows(folder),
+          files.load(`${TG_ROOT}/${folder}/index.json`),
+        ]);
+        return { folder, rows, index: index as { readonly bbox?: unknown } | null };
+      }),
+    ]);
+    const known = graphs.flatMap(({ rows, folder, index }) =>
+      rows ? { rows, folder, index } : [],
+    );
+    const olderRows = olderTourRows(older, range);
+    if (known.length) {
+      const marked = <Row extends object>(
+        pick: (graph: (typeof known)[number]) => readonly Row[],
+      ) =>
+        known.flatMap((graph) =>
+          pick(graph).map((row) => ({ ...row, graphRegion: graph.folder, region: range })),
+        );
+      box.setGraph(range, {
+        placeRows: marked(({ rows }) => rows.placeRows),
+        tourRows: marked(({ rows }) => rows.tourRows),
+        fallbackTours: beyondNetworks(
+          olderRows,
+          known.map(({ index }) => index ?? {}),
+        ),
+      });
+    } else box.setTourIndex(range, olderRows);
+    const paths = [olderPath, ...folders.map((folder) => `${TG_ROOT}/${folder}/index.json`)];
+    return !paths.some(files.hasFailed) && !folders.some(network.hasFailed);
+  }
+
+  const missing = new Set([
+    loadShared,
+    ...(Object.keys(REGIONS) as RegionId[]).map((range) => () => loadRange(range)),
+  ]);
+
+  async function load(): Promise<void> {
+    await Promise.all(
+      [...missing].map(async (source) => {
+        missing.delete(source);
+        if (!(await source())) missing.add(source);
+      }),
+    );
+  }
+  whenOnline(() => void load());
+
+  /** Squares of half a degree whose day has been read, or is being read. */
+  const askedDays = new Set<string>();
+
+  async function learnDay(date: string, row: SearchTourRow): Promise<void> {
+    const key = [date, Math.floor(2 * row.lon), Math.floor(2 * row.lat)].join('|');
+    if (askedDays.has(key)) return;
+    askedDays.add(key);
+    if (await ranking.needTiles(date, [row])) box.paintTourPreviews();
+    else askedDays.delete(key);
+  }
+
+  async function openOlder(row: SearchTourRow): Promise<void> {
+    const path = `${roots.SITE}/${OLDER}/${row.region}/${row.tile}.json`;
+    await tours.openReadTour(row.name, async (patient) => {
+      const tour = tourInTile(await untilAnswered(() => read(path), patient), row.id);
+      if (!tour) throw new Error('the tile lacks the tour');
+      return dbTour(tour, { traverse: row.traverse });
+    });
+  }
+
+  return {
+    load,
+    ownTours: shared.ownTours,
+
+    tourSlots(row) {
+      const date = env.row()?.date ?? null;
+      const folder = row.graphRegion ?? '';
+      network.requireDay(folder, date, box.paintTourPreviews);
+      return slotsHTML(network.dayRecord(folder, date, row.id ?? ''));
+    },
+
+    tourPreview(row) {
+      const date = env.row()?.date;
+      if (!date || !row.id) return '';
+      const record = ranking.get(date, letterOf(row), row.id, row.lon, row.lat);
+      if (record === undefined) void learnDay(date, row);
+      return record?.why === NOT_LISTED.why ? '' : dayLine(record);
+    },
+
+    async open(row) {
+      if (row.own || row.published) await shared.openTour(row);
+      else if (row.via && row.id) {
+        await neighbours.tourPlaces.openGraphTour({ ...row, id: row.id }, row.graphRegion ?? '');
+      } else await openOlder(row);
+    },
+  };
+}
