@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { beyondNetworks, olderTourRows, tourInTile } from './older-tours.ts';
+
+const FIELDS = ['id', 'name', 'terms', 'tile', 'lon', 'lat', 'flags', 'from', 'to'];
+
+test('only tours that start outside the networks stay with the older catalogue', () => {
+  const rows = olderTourRows(
+    {
+      fields: FIELDS,
+      items: [
+        [1, 'Inside', 'inside', 'E0110_N0470', 11, 47, 0, 'Vent', ''],
+        [2, 'Outside', 'outside', 'E0115_N0470', 11.5, 47, 3, '', null],
+        [3, 'Nowhere', 'nowhere', 'E0115_N0470', null, null, 0, '', ''],
+      ],
+    },
+    'alps',
+  );
+  expect(rows).toHaveLength(2);
+  expect(rows[1]).toMatchObject({ id: '2', traverse: true, from: '', to: '', region: 'alps' });
+  const names = (...networks: { bbox?: unknown }[]) =>
+    beyondNetworks(rows, networks).map(({ name }) => name);
+  expect(names({ bbox: [10, 46, 11.3, 48] })).toEqual(['Outside']);
+  expect(names({ bbox: [10, 46, 11.3, 48] }, {})).toEqual([]);
+  expect(olderTourRows('<html>', 'alps')).toEqual([]);
+});
+
+test('finds a tour in its tile by the id that the table names', () => {
+  const tile = { runs: [null, { id: 7, line: [1100000, 4700000, 10, -5, 3] }] };
+  expect(tourInTile(tile, '7')).toMatchObject({
+    lon: Float64Array.of(11, 11.0001),
+    lat: Float64Array.of(47, 46.99995),
+  });
+  expect([tourInTile(tile, '8'), tourInTile(null, '7')]).toEqual([null, null]);
+});
