@@ -63,6 +63,7 @@ import type { ShellBase, ShellContext } from './shell-context.ts';
 import { createSkiAreaDoor } from './ski-areas.ts';
 import { createSunAddress } from './sun-ring/sun-address.ts';
 import { createSunControls } from './sun-ring/sun-ring.ts';
+import { createSuggestionsDoor } from './tours/suggestions-door.ts';
 import { createTourDoor, type TourDoor } from './tours/tour-door.ts';
 import { createTourPlaces } from './tours/tour-places.ts';
 import { createTrustSheet } from './trust/trust-sheet.ts';
@@ -238,6 +239,7 @@ export function startApp(): void {
   const instants = createSharedInstants(ctx);
   neighbours.timeFor = instants.timeFor;
   const lineTemperature = createLineTemperature(ctx, async () => (await late.promise).lines);
+  neighbours.suggestedTours = createSuggestionsDoor(ctx, () => tours);
   const extras = createExtras(ctx, {
     onShadowsSwitched: instants.shadowsSwitched,
     onWinter: layers.onWinter,

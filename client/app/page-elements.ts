@@ -40,6 +40,7 @@ export const PAGE_ELEMENTS = {
     searchResults: 'any',
     searchClose: 'button',
     searchTours: 'button',
+    suggestPanel: 'any',
     readout: 'any',
     ovCard: 'any',
     ovClose: 'button',

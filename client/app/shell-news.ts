@@ -24,6 +24,7 @@ const DAY_ORDER = [
   'tourEditor',
   'tourView',
   'tourPlace',
+  'suggestions',
   'address',
   'instant',
   'datePill',

@@ -19,7 +19,7 @@ const CONTROLS = [
 ] as const;
 
 /** They lie over the map while they are open. */
-const CARDS = ['search', 'readout', 'ovCard', 'goodiesPop'] as const;
+const CARDS = ['search', 'suggestPanel', 'readout', 'ovCard', 'goodiesPop'] as const;
 
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;

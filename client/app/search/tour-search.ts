@@ -46,7 +46,7 @@ export async function createTourSearch(
 ): Promise<TourSearch> {
   const { env, neighbours, q, roots, runtime } = ctx;
   const { nowMs } = runtime;
-  const read = (url: string) => fetchJSON(url, 'tour search', { cache: 'no-cache' });
+  const read = (url: string) => fetchJSON(url, 'ski tours', { cache: 'no-cache' });
   const files = createKeptFiles({ read: (path) => read(`${roots.SITE}/${path}`), nowMs });
   const ranking = createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs });
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);

@@ -65,7 +65,7 @@ export function createGraphTours(
     const found = await untilWhole(async (fetchJSON) => {
       const [page, index, rows] = await Promise.all([
         loadTourPage(id, fetchJSON, base),
-        fetchJSON(`${base}index.json`, 'tour graph').catch(() => null),
+        fetchJSON(`${base}index.json`, 'ski tour graph').catch(() => null),
         loadGraphRows(region),
       ]);
       const options = {

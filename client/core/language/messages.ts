@@ -29,6 +29,7 @@ import { spot } from './messages/spot.ts';
 import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
 import { stops } from './messages/stops.ts';
+import { suggestions } from './messages/suggestions.ts';
 import { tourNotes } from './messages/tour-notes.ts';
 import { tourPanel } from './messages/tour-panel.ts';
 import { tourPlaces } from './messages/tour-places.ts';
@@ -66,6 +67,7 @@ export const messages: Rows = {
   ...stationCard,
   ...stations,
   ...stops,
+  ...suggestions,
   ...tourNotes,
   ...tourPanel,
   ...tourPlaces,

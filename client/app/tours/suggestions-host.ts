@@ -1,0 +1,73 @@
+// What the shell does for the suggested tours.
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { readServices } from '../../core/services.ts';
+import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import {
+  createSuggestedTours,
+  type SuggestedToursPanel,
+} from '../../finder/suggestions/suggested-tours.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import { loadWiki } from '../../places/card/wiki-load.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { TourDoor } from './tour-door.ts';
+
+const RESTS_MS = 1000;
+/** Metres from a valley that only the groups know. */
+const VALLEY_M = 12_000;
+
+const folderAt = (lon: number) => tourgraphRegion(regionOfLon(lon)) ?? '';
+
+export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): SuggestedToursPanel {
+  const { $, S, env, map, neighbours, news, runtime } = ctx;
+  const { tourPlaces } = neighbours;
+
+  const panel = createSuggestedTours({
+    panel: $('suggestPanel'),
+    clock: runtime,
+    date: () => env.row()?.date ?? null,
+    geo() {
+      const { x, z } = map.controls.target;
+      return S.frame?.toGeo(x, z) ?? null;
+    },
+
+    async source([lon], date) {
+      const folder = folderAt(lon);
+      const data = await tourPlaces.data();
+      const [rows, day] = await Promise.all([
+        data.loadGraphRows(folder),
+        data.loadDay(folder, date),
+      ]);
+      const valleys = (S.places ?? []).filter(({ kind }) => kind === 'valley');
+      return { rows, day, valleys, isPartial: data.hasFailed(folder) };
+    },
+
+    async publishedTours() {
+      const shared = await (await tours.published()).sharedTours();
+      return shared.map(({ name, slug = '', lon, lat, unplaced }) => ({
+        ...{ name, slug },
+        at: unplaced ? null : [lon, lat],
+      }));
+    },
+    ...(readServices().encyclopedia && { loadWiki }),
+
+    onClose: () => neighbours.mapOv.set('suggest', false),
+    async openPublishedTour(slug) {
+      await (await tours.published()).openPublishedTour(slug, { pushUrl: true });
+    },
+
+    openPlace(group, place) {
+      const { lon } = group.best;
+      if (place.synthetic) map.flyTo(place.lon, place.lat, { dist: VALLEY_M });
+      const valley = group.kind === 'valley' ? { valley: place, tours: group.tours } : {};
+      void tourPlaces.openPlacePage(place.id, { region: folderAt(lon), ...valley });
+    },
+    openTour: (tour) => void tourPlaces.openGraphTour(tour, folderAt(tour.lon)),
+  });
+
+  const rests = afterQuiet(runtime, RESTS_MS, panel.tick);
+  map.view.onFrame(() => void rests());
+  news.day.on('suggestions', panel.tick);
+  whenOnline(panel.retry);
+  return panel;
+}

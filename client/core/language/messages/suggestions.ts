@@ -1,0 +1,42 @@
+// The suggested tours.
+import type { Rows } from './row.ts';
+
+export const suggestions: Rows = {
+  "Today's suggested tours": [
+    'Tourenvorschläge für heute',
+    'Randos proposées aujourd’hui',
+    'Gite consigliate oggi',
+    'Rutas sugeridas hoy',
+  ],
+  'Conditions look best on': [
+    'Die besten Bedingungen haben',
+    'Les meilleures conditions',
+    'Le condizioni migliori',
+    'Las mejores condiciones',
+  ],
+  'within {n} km of the view': [
+    'bis {n} km um die Ansicht',
+    'à moins de {n} km de la vue',
+    'entro {n} km dalla vista',
+    'a menos de {n} km de la vista',
+  ],
+  'Loading the tour ranking...': [
+    'Tourenwertung lädt ...',
+    'Chargement du classement ...',
+    'Carico la classifica ...',
+    'Cargando la clasificación ...',
+  ],
+  'The tours could not be read right now.': [
+    'Die Touren konnten gerade nicht gelesen werden.',
+    'Les randos n’ont pas pu être lues pour le moment.',
+    'Al momento non è possibile leggere le gite.',
+    'Ahora mismo no se pueden leer las rutas.',
+  ],
+  'Find more tours…': [
+    'Mehr Touren finden …',
+    'Trouver d’autres randos…',
+    'Trova altre gite…',
+    'Buscar más rutas…',
+  ],
+  'Unnamed tour': ['Tour ohne Namen', 'Rando sans nom', 'Gita senza nome', 'Ruta sin nombre'],
+};

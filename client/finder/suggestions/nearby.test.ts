@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { GraphTourRow } from '../places/graph-rows.ts';
+import { followView, nearestFirst, nearTours } from './nearby.ts';
+
+const HERE: LonLat = [11, 47];
+/** So many kilometres to the north. */
+const north = (km: number): LonLat => [11, 47 + km / 111.195];
+const tour = (id: string, km: number) => {
+  const [lon, lat] = north(km);
+  return { id, name: id, lon, lat } as GraphTourRow;
+};
+
+test('suggests what is near and not taken off the list for its danger, with the day’s score', () => {
+  const day = new Map([
+    ['scored', { listed: true, score: 60 }],
+    ['dangerous', { listed: false, score: null, why: 'avalanche' }],
+    ['twin', { listed: false, score: null, why: 'near-duplicate' }],
+  ]);
+  const tours = [tour('scored', 29.9), tour('dangerous', 1), tour('twin', 2), tour('far', 30.1)];
+  const near = nearTours(tours, day, HERE).map(({ id, km, score }) => [id, Math.round(km), score]);
+  expect(near).toEqual([
+    ['scored', 30, 60],
+    ['twin', 2, null],
+  ]);
+  const shared = [null, north(9), north(2), north(31)].map((at, i) => ({
+    name: `${i}`,
+    slug: `${i}`,
+    at,
+  }));
+  expect(nearestFirst(shared, HERE).map(({ name }) => name)).toEqual(['2', '1', '0']);
+});
+
+test.each([
+  ['a first view', null, 0, false, true, 0],
+  ['a small move', '2027-01-20', 2.9, false, false, 0],
+  ['a move', '2027-01-20', 3.1, false, true, 3.1],
+  ['the flight to a picked tour', '2027-01-20', 20, true, false, 20],
+  ['another day, though held', '2027-01-19', 0, true, true, 0],
+])('%s', (_, lastDate, km, isHeld, isNew, fromKm) => {
+  const last = lastDate === null ? null : { date: lastDate, at: HERE };
+  const next = followView(last, { date: '2027-01-20', at: north(km) }, isHeld);
+  expect(next).toEqual({ isNew, view: { date: '2027-01-20', at: north(fromKm) } });
+});

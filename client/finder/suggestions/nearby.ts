@@ -1,0 +1,65 @@
+// Which tours are suggested for a view, and when it has moved on far enough for others. Pure.
+import { greatCircleM } from '../../geo/great-circle.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { DayTable } from '../places/day-table.ts';
+import type { GraphTourRow } from '../places/graph-rows.ts';
+
+export const RADIUS_KM = 30;
+const MOVED_KM = 3;
+
+const kmBetween = ([lon, lat]: LonLat, to: LonLat) => greatCircleM(lon, lat, ...to) / 1000;
+
+export interface NearTour extends GraphTourRow {
+  readonly km: number;
+  /** The day's; null for a tour that nobody scored. */
+  readonly score: number | null;
+}
+
+/** Without those that the check against the avalanche bulletin took off the day's list. */
+export function nearTours(
+  tours: readonly GraphTourRow[],
+  day: DayTable | null,
+  at: LonLat,
+): NearTour[] {
+  return tours.flatMap((tour) => {
+    const km = kmBetween(at, [tour.lon, tour.lat]);
+    const { listed, why, score = null } = day?.get(tour.id) ?? {};
+    const isFlagged = listed === false && why === 'avalanche';
+    return km <= RADIUS_KM && !isFlagged ? [{ ...tour, km, score }] : [];
+  });
+}
+
+export interface SharedTour {
+  readonly name: string;
+  readonly slug: string;
+  /** Null where nobody noted its start. */
+  readonly at: LonLat | null;
+}
+
+/** Those that lie nowhere come last, and those that lie too far away not at all. */
+export const nearestFirst = (tours: readonly SharedTour[], from: LonLat) =>
+  tours
+    .map((tour) => ({ ...tour, km: tour.at && kmBetween(from, tour.at) }))
+    .filter(({ km }) => km === null || km <= RADIUS_KM)
+    .sort((a, b) => (a.km ?? Number.POSITIVE_INFINITY) - (b.km ?? Number.POSITIVE_INFINITY) || 0);
+
+/** A day, and where the map looks. */
+export interface SuggestedView {
+  readonly date: string;
+  readonly at: LonLat;
+}
+
+/**
+ * From which view the next move is measured, and whether the list is made anew for it. While it is held, the flight to
+ * a picked tour leaves it alone.
+ */
+export function followView(
+  last: SuggestedView | null,
+  now: SuggestedView,
+  isHeld: boolean,
+): { readonly view: SuggestedView; readonly isNew: boolean } {
+  if (last?.date !== now.date) return { view: now, isNew: true };
+  if (isHeld) return { view: now, isNew: false };
+  const isNew = kmBetween(last.at, now.at) >= MOVED_KM;
+  return { view: isNew ? now : last, isNew };
+}

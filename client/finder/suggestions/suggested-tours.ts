@@ -1,0 +1,195 @@
+// "Today's suggested tours": the day's best tours around the view, in a small panel that follows it.
+import './suggestions.css';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { WikiInfo } from '../../places/card/wiki-text.ts';
+import { dayText } from '../../weather/clock/clock-text.ts';
+import type { DayTable } from '../places/day-table.ts';
+import type { GraphRows } from '../places/graph-rows.ts';
+import {
+  attachValleys,
+  type GroupPlace,
+  type GroupPlaces,
+  groupPicture,
+  groupSuggestions,
+  type SuggestionGroup,
+  type Valley,
+} from '../places/suggestion-groups.ts';
+import {
+  followView,
+  type NearTour,
+  nearestFirst,
+  nearTours,
+  RADIUS_KM,
+  type SharedTour,
+  type SuggestedView,
+} from './nearby.ts';
+import { groupBlock, groupFigure, type SuggestionActs, sharedBlock } from './suggestions-list.ts';
+
+/** A range's network on one day. */
+export interface SuggestionSource {
+  readonly rows: GraphRows | null;
+  readonly day: DayTable | null;
+  readonly valleys: readonly Valley[];
+  /** Something could not be read, though it may be there. */
+  readonly isPartial: boolean;
+}
+
+export interface SuggestedToursHost {
+  readonly panel: HTMLElement;
+  readonly clock: Pick<Clock, 'ticksMs'>;
+  /** The shown day, YYYY-MM-DD, and where the map looks; null before there are any. */
+  date(): string | null;
+  geo(): LonLat | null;
+  source(at: LonLat, date: string): Promise<SuggestionSource>;
+  publishedTours(): Promise<readonly SharedTour[]>;
+  loadWiki?(wd: string): Promise<WikiInfo>;
+
+  /** Opens the tour finder, once there is one. */
+  more?(): void;
+  onClose(): void;
+  openPublishedTour(slug: string): void;
+  openPlace(group: SuggestionGroup<NearTour>, place: GroupPlace): void;
+  openTour(tour: NearTour): void;
+}
+
+export interface SuggestedToursPanel {
+  setOn(on: boolean): void;
+  /** The view or the day may be another. */
+  tick(): void;
+  /** What could not be read may be there by now. */
+  retry(): void;
+}
+
+const HOLD_MS = 20_000;
+
+export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPanel {
+  const { panel, clock } = host;
+  let isOn = false;
+  let heldUntilMs = 0;
+  let last: SuggestedView | null = null;
+  let isPartial = false;
+  let gen = 0;
+
+  const message = (text: string) => h('p', 'sr-msg', text);
+
+  function button(cls: string, text: string, run: () => void): HTMLButtonElement {
+    const made = h('button', cls, text);
+    made.type = 'button';
+    made.addEventListener('click', run);
+    return made;
+  }
+
+  /** The list stays while the map flies to what was picked; a phone then shows that row alone. */
+  panel.addEventListener('click', ({ target }) => {
+    const row = (target as Element).closest('button.sr');
+    if (!row) return;
+    heldUntilMs = clock.ticksMs() + HOLD_MS;
+    for (const other of panel.querySelectorAll('.sr')) other.classList.toggle('on', other === row);
+    panel.classList.add('picked');
+  });
+
+  const actsOf = (places: GroupPlaces): SuggestionActs => ({
+    openShared: host.openPublishedTour,
+    openTour: host.openTour,
+    openGroup(group) {
+      const place = places.get(group.placeId ?? '');
+      if (place) host.openPlace(group, place);
+    },
+  });
+
+  function show(line: string, ...blocks: readonly HTMLElement[]): void {
+    const close = button('x', '', host.onClose);
+    close.ariaLabel = t('close');
+    close.append(h('i', 'i i-close'));
+    const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
+    const head = h('div', 'sg-head', h('h2', '', t('Conditions look best on')), all, close);
+    const list = h('div', 'sg-list', message(line), ...blocks);
+    if (host.more) list.append(button('btn sg-more', t('Find more tours…'), host.more));
+    panel.classList.remove('picked');
+    panel.replaceChildren(head, list);
+  }
+
+  async function addPicture(
+    block: HTMLElement,
+    group: SuggestionGroup<NearTour>,
+    places: GroupPlaces,
+  ): Promise<void> {
+    const picture = groupPicture(group, places);
+    if (picture?.type === 'wiki') {
+      const article = await host.loadWiki?.(picture.wd).catch(() => null);
+      if (!article || !('thumb' in article) || !article.thumb || !block.isConnected) return;
+      block.prepend(groupFigure(article.thumb, t('Picture: Wikipedia'), article.title));
+    } else if (picture) {
+      const { src = '', url = src, author, source = '' } = picture.photo;
+      block.prepend(groupFigure(url, `${t('Photo')}: ${author || source}`));
+    }
+  }
+
+  async function render({ date, at }: SuggestedView): Promise<void> {
+    const own = ++gen;
+    if (!panel.childElementCount) show(t('Loading the tour ranking...'));
+    panel.ariaBusy = 'true';
+    const [source, shared] = await Promise.all([
+      host.source(at, date).catch((error: unknown) => {
+        console.warn('the suggested tours', error);
+        return null;
+      }),
+      host.publishedTours().catch(() => []),
+    ]);
+    if (own !== gen) return;
+    panel.ariaBusy = null;
+    isPartial = source?.isPartial ?? true;
+    const { rows, day = null, valleys = [] } = source ?? {};
+    const near = nearTours(rows?.tourRows ?? [], day, at);
+    const { tours, places } = attachValleys(near, rows?.places ?? new Map(), valleys);
+    const groups = groupSuggestions(tours, places);
+    const acts = actsOf(places);
+    const blocks = groups.map((group) => groupBlock(group, acts));
+    const about = [
+      dayText(date),
+      t('within {n} km of the view', { n: RADIUS_KM }),
+      t('Tours are grouped by the place they start from'),
+    ];
+    const none = isPartial
+      ? t('The tours could not be read right now.')
+      : t('No tour within {n} km of the view.', { n: RADIUS_KM });
+    show(
+      about.join(' · '),
+      ...sharedBlock(nearestFirst(shared, at), acts),
+      ...(blocks.length ? blocks : [message(none)]),
+    );
+    for (const [i, group] of groups.entries()) void addPicture(blocks[i], group, places);
+  }
+
+  function tick(): void {
+    const [date, at] = [host.date(), host.geo()];
+    if (!isOn || !date || !at) return;
+    const { view, isNew } = followView(last, { date, at }, clock.ticksMs() < heldUntilMs);
+    last = view;
+    if (isNew) void render(view);
+  }
+
+  return {
+    tick,
+
+    setOn(on) {
+      if (on === isOn) return;
+      isOn = on;
+      panel.hidden = !on;
+      if (on) {
+        tick();
+        return;
+      }
+      gen++;
+      last = null;
+      panel.replaceChildren();
+    },
+
+    retry() {
+      if (isOn && isPartial && last) void render(last);
+    },
+  };
+}

@@ -1,0 +1,76 @@
+// The elements of the suggested tours: those that people have shared, then groups by where one sets out.
+import { h } from '../../core/dom.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import { groupHeading, type SuggestionGroup } from '../places/suggestion-groups.ts';
+import type { NearTour, nearestFirst } from './nearby.ts';
+
+/** What a press on a row opens. */
+export interface SuggestionActs {
+  readonly openShared: (slug: string) => void;
+  readonly openGroup: (group: SuggestionGroup<NearTour>) => void;
+  readonly openTour: (tour: NearTour) => void;
+}
+
+const joined = (...parts: readonly (string | false | null)[]) => parts.filter(Boolean).join(' · ');
+const away = (km: number) => t('{km} km away', { km: number(Math.round(km)) });
+
+function row(cls: string, name: string, line: string, open: () => void): HTMLButtonElement {
+  const button = h('button', `sr ${cls}`, h('i'), h('span', 'n', name), h('span', 'm', line));
+  button.type = 'button';
+  button.addEventListener('click', open);
+  return button;
+}
+
+export function sharedBlock(
+  tours: ReturnType<typeof nearestFirst>,
+  { openShared }: SuggestionActs,
+): HTMLElement[] {
+  if (!tours.length) return [];
+  const rows = tours.map(({ name, slug, km }) =>
+    row('k-tour k-pub', name, joined(t('Published tour'), km !== null && away(km)), () =>
+      openShared(slug),
+    ),
+  );
+  return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];
+}
+
+const aboutTour = ({ km, len, asc, score }: NearTour) =>
+  joined(
+    away(km),
+    len > 0 && `${number(Math.round(len / 100) / 10)} km`,
+    asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
+    score !== null && `${t('score')} ${number(Math.round(score))}`,
+  );
+
+export function groupBlock(
+  group: SuggestionGroup<NearTour>,
+  { openGroup, openTour }: SuggestionActs,
+): HTMLElement {
+  const { count, shown, kind, placeId } = group;
+  const { pattern, name } = groupHeading(group);
+  const hidden = count - shown.length;
+  const line = joined(
+    count === 1 ? t('1 tour') : t('{n} tours', { n: number(count) }),
+    hidden > 0 && t('+{n} more', { n: number(hidden) }),
+  );
+  const heading = t(pattern, { name });
+  const head = placeId
+    ? row(`sg-place k-${kind}`, heading, line, () => openGroup(group))
+    : h('div', 'sr sg-place', h('i'), h('span', 'n', heading), h('span', 'm', line));
+  const tours = shown.map((tour) =>
+    row('k-tour', tour.name || t('Unnamed tour'), aboutTour(tour), () => openTour(tour)),
+  );
+  return h('section', 'sg-group', head, ...tours);
+}
+
+/** An address, and who is to be named. */
+export function groupFigure(src: string, ...credit: readonly string[]): HTMLElement {
+  const picture = h('img');
+  picture.loading = 'lazy';
+  picture.decoding = 'async';
+  picture.alt = '';
+  const figure = h('figure', 'sg-pic', picture, h('figcaption', '', joined(...credit)));
+  picture.addEventListener('error', () => figure.remove());
+  picture.src = src;
+  return figure;
+}
