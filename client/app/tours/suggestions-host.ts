@@ -1,5 +1,4 @@
 // What the shell does for the suggested tours.
-import { afterQuiet } from '../../core/after-quiet.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
@@ -12,7 +11,8 @@ import { loadWiki } from '../../places/card/wiki-load.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 
-const RESTS_MS = 1000;
+/** While the map moves. */
+const TICK_MS = 1000;
 /** Metres from a valley that only the groups know. */
 const VALLEY_M = 12_000;
 
@@ -65,8 +65,15 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     openTour: (tour) => void tourPlaces.openGraphTour(tour, folderAt(tour.lon)),
   });
 
-  const rests = afterQuiet(runtime, RESTS_MS, panel.tick);
-  map.view.onFrame(() => void rests());
+  let isDue = false;
+  map.view.onFrame(() => {
+    if (isDue) return;
+    isDue = true;
+    runtime.after(TICK_MS, () => {
+      isDue = false;
+      panel.tick();
+    });
+  });
   news.day.on('suggestions', panel.tick);
   whenOnline(panel.retry);
   return panel;

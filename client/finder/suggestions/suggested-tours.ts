@@ -1,4 +1,5 @@
 // "Today's suggested tours": the day's best tours around the view, in a small panel that follows it.
+import '../../places/search/search.css';
 import './suggestions.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -106,7 +107,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     close.append(h('i', 'i i-close'));
     const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
     const head = h('div', 'sg-head', h('h2', '', t('Conditions look best on')), all, close);
-    const list = h('div', 'sg-list', message(line), ...blocks);
+    const list = h('div', 'sg-list found', message(line), ...blocks);
     if (host.more) list.append(button('btn sg-more', t('Find more tours…'), host.more));
     panel.classList.remove('picked');
     panel.replaceChildren(head, list);
