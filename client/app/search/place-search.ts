@@ -75,6 +75,7 @@ export function createPlaceSearch(
       document.body.classList.remove('search-open');
     },
     onPick: open,
+    onTourFinder: (text) => void neighbours.openTourFinder(text ? { text } : undefined),
     async onNeedTours() {
       const { createTourSearch } = await loadModule(() => import('./tour-search.ts'));
       tours = await createTourSearch(ctx, search, tourDoor());
@@ -95,7 +96,6 @@ export function createPlaceSearch(
     },
     hooks,
   );
-  $('searchTours').hidden = true; // until there is a tour finder
   for (const id of ['searchBtn', 'ctlSearch'] as const)
     $(id).addEventListener('click', search.open);
   followKeyboard(ctx, search);

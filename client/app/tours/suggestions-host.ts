@@ -51,6 +51,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     },
     ...(readServices().encyclopedia && { loadWiki }),
 
+    more: () => void neighbours.openTourFinder({ scope: 'screen', sort: 'best' }),
     onClose: () => neighbours.mapOv.set('suggest', false),
     async openPublishedTour(slug) {
       await (await tours.published()).openPublishedTour(slug, { pushUrl: true });

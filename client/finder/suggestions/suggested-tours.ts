@@ -48,8 +48,8 @@ export interface SuggestedToursHost {
   publishedTours(): Promise<readonly SharedTour[]>;
   loadWiki?(wd: string): Promise<WikiInfo>;
 
-  /** Opens the tour finder, once there is one. */
-  more?(): void;
+  /** Opens the tour finder. */
+  more(): void;
   onClose(): void;
   openPublishedTour(slug: string): void;
   openPlace(group: SuggestionGroup<NearTour>, place: GroupPlace): void;
@@ -108,7 +108,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
     const head = h('div', 'sg-head', h('h2', '', t('Conditions look best on')), all, close);
     const list = h('div', 'sg-list found', message(line), ...blocks);
-    if (host.more) list.append(button('btn sg-more', t('Find more tours…'), host.more));
+    list.append(button('btn sg-more', t('Find more tours…'), host.more));
     panel.classList.remove('picked');
     panel.replaceChildren(head, list);
   }
