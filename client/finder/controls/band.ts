@@ -82,7 +82,7 @@ export function createBand(host: HTMLElement, opts: BandOpts): Band {
     h('i', 'fill'),
   );
   for (const heightM of opts.ticks ?? []) {
-    const tick = h('span', 'tick', number(heightM));
+    const tick = h('div', 'tick', h('span', '', number(heightM)));
     tick.style.top = percent(yFrac(heightM, scale));
     column.append(tick);
   }
