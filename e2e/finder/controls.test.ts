@@ -36,7 +36,7 @@ test('the controls answer fingers, keys and screen readers', async ({ open }) =>
   await north.focus();
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Enter');
-  const flagged = /^north-east: off, regional new snow \(cm\) 11, bulletin problem aspect$/;
+  const flagged = /^north-east: fine, regional new snow \(cm\) 11, bulletin problem aspect$/;
   expect(await page.getByRole('button', { name: flagged }).count()).toBe(1);
   expect(await page.locator('.rose').first().locator('g[tabindex="0"]').count()).toBe(2);
   expect((await reports()).at(-1)).toBe('rose done 2,1,0,0,0,0,0,2');
