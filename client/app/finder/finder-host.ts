@@ -34,10 +34,12 @@ export function createFinderHost(
   ctx: ShellContext,
   { tours, lastFix }: FinderHostParts,
 ): TourFinder {
-  const { S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
+  const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
   const { nowMs } = runtime;
   const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
   let ownFix: LonLat | null = null;
+  /** The finder closes for a tour, whose panel has opened behind it. */
+  let hasShown = false;
 
   async function openRankedTour(tour: TourToShow): Promise<boolean> {
     const found = await rankedRun(tour, read);
@@ -80,10 +82,11 @@ export function createFinderHost(
     },
 
     async show(tour) {
-      if (!tour.graph) return openRankedTour(tour);
-      return tours.openGraphTourView(String(tour.tid), folderOf(tour.region) ?? '', {
-        name: tour.n,
-      });
+      const { tid, region, n: name } = tour;
+      hasShown = tour.graph
+        ? await tours.openGraphTourView(String(tid), folderOf(region) ?? '', { name })
+        : await openRankedTour(tour);
+      return hasShown;
     },
 
     onOpen() {
@@ -97,6 +100,8 @@ export function createFinderHost(
       document.body.classList.remove('finder-open');
       panelFocus.setModal(root(), false);
       panelFocus.leave(root());
+      if (hasShown) panelFocus.enter($('sheetMeasure'));
+      hasShown = false;
     },
     toast: (text) => env.toast(t(text), SAID_MS),
     phone: () => ctx.mqPhone.matches,

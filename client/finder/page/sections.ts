@@ -69,12 +69,15 @@ export function season({ season12, season_guess: isGuess }: FinderTour): HTMLEle
   return h('div', '', strip, note(source));
 }
 
+const scoreOf = (score: string) =>
+  h('span', 'score', h('b', '', score), ' ', h('small', '', t('score')), ' ');
+
 export function conditions(record: TourDayRecord, day: string): HTMLElement {
   const { score, refusal, snow, avalanche } = conditionsOf(record);
   return section(
     t('Conditions on {d}', { d: fmtDate(day) }),
     refusal && h('p', 'bad', refusal),
-    (score || snow) && h('p', 'day', score && h('b', '', score), snow && h('span', '', snow)),
+    (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
     avalanche && h('p', avalanche.cls, avalanche.text),
     score &&
       note(

@@ -128,7 +128,7 @@ export function createFinderWindow(parts: WindowParts) {
     h('span', 'travel', ...travels.map(({ made }) => made)),
   );
 
-  const status = h('p', 'status');
+  const status = h('p', 'tally');
   status.role = 'status';
   const note = h('div', 'hint note');
   const list = h('div', 'list');

@@ -118,6 +118,7 @@ export const finderTours: Rows = {
     'Condizioni del {d}',
     'Condiciones del {d}',
   ],
+  score: ['Punkte', 'points', 'punti', 'puntos'],
   '{n} cm new snow in 3 days': [
     '{n} cm Neuschnee in 3 Tagen',
     '{n} cm de neige fraîche en 3 jours',
