@@ -1,0 +1,61 @@
+import { expect, test, vi } from 'vitest';
+import { statusError } from '../../core/net/fetches.ts';
+import { readLink, writeLink } from './page-link.ts';
+import { createPlaceData } from './place-data.ts';
+
+function setUp(files: Record<string, unknown>) {
+  const asked: string[] = [];
+  const data = createPlaceData({
+    graphs: 'graph/',
+    ranking: 'rank/',
+    nowMs: () => 0,
+    async read(url) {
+      asked.push(url);
+      if (!(url in files)) throw statusError(404, url);
+      if (files[url] instanceof Error) throw files[url];
+      return files[url];
+    },
+  });
+  return { asked, data };
+}
+
+test('reads each file once, and knows a failure from a place that is not there', async () => {
+  const files: Record<string, unknown> = {
+    'graph/tirol/place/24.json': { 'hut:w95812262': { name: 'Hut' } },
+    'graph/tirol/search.json': new Error('offline'),
+  };
+  const { asked, data } = setUp(files);
+  const hut = () => data.loadPlace('tirol', 'hut:w95812262');
+  expect(await Promise.all([hut(), hut()])).toMatchObject([
+    { id: 'hut:w95812262' },
+    { name: 'Hut' },
+  ]);
+  expect(await data.loadPlace('tirol', 'toString')).toBeNull();
+  expect(data.hasFailed('tirol')).toBe(false);
+  expect(await data.loadGraphRows('tirol')).toBeNull();
+  expect([data.hasFailed('tirol'), data.hasFailed('pyrenees')]).toEqual([true, false]);
+  files['graph/tirol/search.json'] = { items: [] };
+  data.retry();
+  expect(await data.loadGraphRows('tirol')).toMatchObject({ placeRows: [] });
+  expect(data.hasFailed('tirol')).toBe(false);
+  expect(asked.filter((url) => url.includes('24'))).toHaveLength(1);
+});
+
+test('tells once when a day that was asked for has come', async () => {
+  const { data } = setUp({ 'graph/tirol/day/2027-01-20.json': { a: { score: 5 } } });
+  const onDay = vi.fn();
+  const ask = (date: string) => data.requireDay('tirol', date, onDay);
+  expect([ask('2027-01-20'), ask('2027-01-20'), ask('2027-01-21')]).toEqual([null, null, null]);
+  await vi.waitFor(() => expect(data.dayRecord('tirol', '2027-01-20', 'a')?.score).toBe(5));
+  expect(ask('2027-01-20')?.size).toBe(1);
+  await Promise.resolve();
+  expect(onDay).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  { region: 'tirol', place: 'hut:wd:Q348379' },
+  { region: 'tirol', place: 'valley:place:Zuckerhütl/Süd' },
+  { region: 'pyrenees', tile: 'W0005_N0425', conn: '17' },
+])('an address names the page %j', (link) => {
+  expect(readLink(writeLink(link))).toEqual(link);
+});
