@@ -3,19 +3,16 @@
 import { isOpen } from '../../core/panel-focus.ts';
 import { readServices } from '../../core/services.ts';
 import type { GraphTourRow } from '../../finder/places/graph-rows.ts';
+import type { PageLink } from '../../finder/places/page-link.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
-import {
-  createPlacePages,
-  type PlacePages,
-  type ShownPage,
-} from '../../finder/places/place-pages.ts';
+import { createPlacePages, type PlacePages } from '../../finder/places/place-pages.ts';
 import { loadWiki } from '../../places/card/wiki-load.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 export interface TourPlaceParts {
   readonly data: PlaceData;
   openTour(tour: GraphTourRow, folder: string): void;
-  shown(page: ShownPage): void;
+  opening(link: PageLink): void;
   /** The panel has closed, or given way to another. */
   closed(): void;
 }
@@ -24,7 +21,7 @@ const PLACE_M = 8000;
 
 export function createTourPlaceHost(
   ctx: ShellContext,
-  { data, openTour, shown, closed }: TourPlaceParts,
+  { data, openTour, opening, closed }: TourPlaceParts,
 ): PlacePages {
   const { $, env, map, mqPhone, neighbours, news, panelRoom } = ctx;
   const sheet = $('sheetTgPlace');
@@ -42,10 +39,10 @@ export function createTourPlaceHost(
     date: () => env.row()?.date ?? null,
     ...(readServices().encyclopedia && { loadWiki }),
 
-    shown(page) {
-      neighbours.mapOv.lightConnection(page.connection);
-      panelRoom.open(sheet, page.at);
-      shown(page);
+    opening,
+    shown({ at, connection }) {
+      neighbours.mapOv.lightConnection(connection);
+      panelRoom.open(sheet, at);
     },
 
     flyTo([lon, lat]) {

@@ -8,7 +8,7 @@ import { fetchJSON } from '../../core/net/fetches.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { hutGraphIds } from '../../extras/graph/hut-places.ts';
 import { type PageLink, readLink, writeLink } from '../../finder/places/page-link.ts';
-import type { PlacePages, ShownPage } from '../../finder/places/place-pages.ts';
+import type { PlacePages } from '../../finder/places/place-pages.ts';
 import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
@@ -30,15 +30,15 @@ function writeNow(link: PageLink | null): void {
 
 /** `ready`: the first picture stands. */
 export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): TourPlaces {
-  const { env, map, neighbours, overlays, q, roots, runtime } = ctx;
+  const { env, map, neighbours, overlays, roots, runtime } = ctx;
   let openTour: TourOpener = async () => false;
   /** Null while no page shows. */
-  let shown: ShownPage | null = null;
+  let shown: PageLink | null = null;
 
   const data = loadOnce(async () => {
     const { createPlaceData } = await loadModule(() => import('../../finder/places/place-data.ts'));
     return createPlaceData({
-      graphs: q.get('tgbase') ?? `${roots.SITE}/${TG_ROOT}/`,
+      graphs: `${roots.SITE}/${TG_ROOT}/`,
       ranking: `${roots.SITE}/tour_rank_v3/`,
       read: (url) => fetchJSON(url, 'ski tour graph', { cache: 'no-cache' }),
       nowMs: runtime.nowMs,
@@ -53,8 +53,8 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
     return createTourPlaceHost(ctx, {
       data: read,
       openTour: (tour, folder) => void places.openGraphTour(tour, folder),
-      shown(page) {
-        shown = page;
+      opening(link) {
+        shown = link;
         nameInAddress();
       },
       closed,
@@ -77,9 +77,9 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
   function nameInAddress(): void {
     if (!shown || !overlays.entry || overlays.backPending) return;
     const named = linkNow();
-    if (named && writeLink(named) === writeLink(shown.link)) return;
+    if (named && writeLink(named) === writeLink(shown)) return;
     if (named) addOverlayEntry(overlays, history);
-    writeNow(shown.link);
+    writeNow(shown);
   }
 
   /** What took the panel's place has an entry of its own too. */

@@ -33,16 +33,18 @@ export interface PlacePagesHost {
   readonly loadWiki?: (wd: string) => Promise<WikiInfo>;
   /** Shows a tour on the map. */
   openTour(tour: GraphTourRow, folder: string): void;
-  shown(page: ShownPage): void;
+  /** That page is on its way. */
+  opening(link: PageLink): void;
+  /** It shows. */
+  shown(page: PlaceOnPage): void;
   flyTo(at: LonLat): void;
 }
 
-export interface ShownPage {
-  readonly link: PageLink;
-  /** Null on the page of a place. */
-  readonly connection: string | number | null;
-  /** Where it lies; undefined for unknown. */
+export interface PlaceOnPage {
+  /** Undefined for unknown. */
   readonly at?: LonLat;
+  /** The id of a connection; null for a place. */
+  readonly connection: string | number | null;
 }
 
 export interface PlaceOptions {
@@ -73,10 +75,9 @@ export interface PlacePages {
   closed(): void;
 }
 
-interface Found {
+interface Found extends PlaceOnPage {
   readonly model: PageModel;
   readonly rows: GraphRows;
-  readonly page: ShownPage;
 }
 
 export function createPlacePages(host: PlacePagesHost): PlacePages {
@@ -86,7 +87,7 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   /** By the links of pages: how far each was scrolled, and which of its rows was pressed. */
   const left = new Map<string, { readonly scrollPx: number; readonly row: number }>();
   let opens = 0;
-  let shown: (Found & { readonly region: string }) | null = null;
+  let shown: (Found & { readonly link: PageLink }) | null = null;
 
   function tell(title: string, ...content: readonly (Node | string)[]): void {
     heading.textContent = title;
@@ -95,15 +96,17 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   }
 
   async function openPage(
-    region: string,
+    link: PageLink,
     find: () => Promise<Found | null>,
     isStep: boolean,
   ): Promise<boolean> {
+    const { region } = link;
     if (!region) return false;
     const open = ++opens;
     const isNewest = () => open === opens;
     const hadFocus = body.contains(document.activeElement);
     host.open();
+    host.opening(link);
     shown = null;
     tell(t('Place'), h('p', 'tg-msg', h('span', 'spinner'), t('Loading...')));
     body.ariaBusy = 'true';
@@ -117,17 +120,16 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     if (!isNewest()) return false;
     body.ariaBusy = null;
     if (!found) {
-      tellMissing(region, isNewest, () => void openPage(region, find, isStep));
+      tellMissing(region, isNewest, () => void openPage(link, find, isStep));
       return false;
     }
-    const { model, page } = found;
-    shown = { ...found, region };
+    const { model, at } = found;
+    shown = { ...found, link };
     heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
-    const { at } = page;
     const showOnMap = at && (() => host.flyTo(at));
     renderPlacePage(body, model, { day, loadWiki: host.loadWiki, showOnMap });
-    host.shown(page);
-    if (isStep) comeBack(page.link);
+    host.shown(found);
+    if (isStep) comeBack(link);
     else if (hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
     return true;
   }
@@ -179,23 +181,18 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       data.loadPlace(region, id),
     ]);
     if (!rows || (!entry && !valley)) return null;
-    const link = { region, place: id };
     const { lon, lat } = rows.places.get(id) ?? valley ?? {};
     const at: LonLat | undefined = lon === undefined || lat === undefined ? undefined : [lon, lat];
-    const page = { link, at, connection: null };
+    const found = { rows, at, connection: null };
     if (entry) {
       const model = placeModel(entry, await withPhotos(region, rows, entry));
-      return { model, rows, page };
+      return { ...found, model };
     }
-    valleys.set(writeLink(link), options);
-    return { model: valleyModel(valley as ValleyPlace, tours), rows, page };
+    valleys.set(writeLink({ region, place: id }), options);
+    return { ...found, model: valleyModel(valley as ValleyPlace, tours) };
   }
 
-  async function findConnection(
-    conn: RibbonConnection,
-    region: string,
-    tile: string,
-  ): Promise<Found | null> {
+  async function findConnection(conn: RibbonConnection, region: string): Promise<Found | null> {
     const [rows, aEntry, bEntry, connTours] = await Promise.all([
       data.loadGraphRows(region),
       data.loadPlace(region, conn.a),
@@ -204,15 +201,13 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     ]);
     if (!rows) return null;
     const idx = await withPhotos(region, rows, aEntry, bEntry);
-    const link = { region, tile, conn: String(conn.id) };
     const model = connectionModel(conn, { aEntry, bEntry, idx, connTours });
     const [line = []] = conn.lines ?? [];
-    const at = line[line.length >> 1];
-    return { model, rows, page: { link, at, connection: conn.id } };
+    return { model, rows, at: line[line.length >> 1], connection: conn.id };
   }
 
   const openPlace = (id: string, options: PlaceOptions, isStep = false) =>
-    openPage(options.region, () => findPlace(id, options), isStep);
+    openPage({ region: options.region, place: id }, () => findPlace(id, options), isStep);
 
   const optionsFor = (region: string, place: string): PlaceOptions =>
     valleys.get(writeLink({ region, place })) ?? { region };
@@ -223,11 +218,11 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       return openPlace(link.place, optionsFor(region, link.place), true);
     }
     return openPage(
-      region,
+      link,
       async () => {
         const tile = await data.loadConnections(region, link.tile);
         const conn = connectionRecords(tile).find(({ id }) => String(id) === link.conn);
-        return conn ? findConnection(conn, region, link.tile) : null;
+        return conn ? findConnection(conn, region) : null;
       },
       true,
     );
@@ -236,8 +231,9 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   body.addEventListener('click', ({ target }) => {
     const row = (target as Element).closest<HTMLElement>('[data-tour], [data-place]');
     if (!row || !shown) return;
-    const { region, rows, page } = shown;
-    left.set(writeLink(page.link), { scrollPx: body.scrollTop, row: rowsOf().indexOf(row) });
+    const { link, rows } = shown;
+    const { region } = link;
+    left.set(writeLink(link), { scrollPx: body.scrollTop, row: rowsOf().indexOf(row) });
     const { tour = '', place } = row.dataset;
     const found = rows.tours.get(tour);
     if (place) void openPlace(place, optionsFor(region, place));
@@ -252,14 +248,15 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       const [first] = conn.lines?.[0] ?? [];
       if (!conn.a || !conn.b) return false;
       const tile = first ? tileKey(...first) : '';
-      return openPage(region, () => findConnection(conn, region, tile), false);
+      const link = { region, tile, conn: String(conn.id) };
+      return openPage(link, () => findConnection(conn, region), false);
     },
 
     async refreshDay() {
       const page = shown;
       if (!page || !host.isOpen()) return;
       const date = host.date();
-      const day = await data.loadDay(page.region, date);
+      const day = await data.loadDay(page.link.region, date);
       if (page === shown && date === host.date()) repaintPlacePage(body, page.model, day);
     },
 
