@@ -6,6 +6,7 @@ import { number, t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
+import { overlayEntries } from '../sheets/overlay-entry.ts';
 import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -29,6 +30,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     const panel = sheets.menuPanel();
     const { tv, editDone } = ctx.neighbours.tourView;
     if (panel?.id === 'sheetTour' && tv.link) editDone();
+    else if (panel?.id === 'sheetTgPlace' && overlayEntries(history.state) > 1) history.back();
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
     else if (panel || isOpen($('sheetMenu'))) ctx.closeSheets();
     else {

@@ -1,6 +1,6 @@
 // The pages of places and connections in the tours' network: where their code comes in, and how the address and the
 // browser's history lead to them.
-import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
+import { commitUrl, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
@@ -15,9 +15,10 @@ import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 /** The address's key for the page that is open. */
-const KEY = 'tours';
-/** Metres from a tour's start that can't be shown otherwise. */
+const KEY = 'page';
+/** Metres from the camera to a tour's start that can't be shown otherwise, and to a linked place. */
 const START_M = 6000;
+const PLACE_M = 8000;
 
 const linkNow = (): PageLink | null => readLink(new URLSearchParams(location.search).get(KEY));
 
@@ -92,10 +93,16 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
     });
   }
 
+  /** The panel puts the link into an entry of its own. */
   async function openLinked(link: PageLink): Promise<void> {
+    const hasView = urlState.hasCamera();
     await ready;
     if (linkNow()) writeNow(null);
-    await pages((loaded) => loaded.openLink(link));
+    await pages(async (loaded) => {
+      const isOpen = await loaded.openLink(link);
+      if (loaded.at && !hasView) map.flyTo(...loaded.at, { dist: PLACE_M });
+      return isOpen;
+    });
   }
 
   const places: TourPlaces = {

@@ -69,6 +69,8 @@ export interface PlacePages {
   ): Promise<boolean>;
   /** As an address names it. */
   openLink(link: PageLink): Promise<boolean>;
+  /** Where the shown place lies; undefined for unknown. */
+  readonly at: LonLat | undefined;
   /** Another day is on the map. */
   refreshDay(): Promise<void>;
   /** The panel has closed: nothing that is still on its way shows any more. */
@@ -241,6 +243,9 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
   });
 
   return {
+    get at() {
+      return shown?.at;
+    },
     openPlacePage: (id, options) => openPlace(id, options),
     openLink,
 
