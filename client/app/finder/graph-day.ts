@@ -6,9 +6,9 @@ import { createKeptFiles, type KeptFilesParts } from '../../core/net/kept-files.
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import {
   dayFromGraph,
-  dayFromV3Row,
   type GraphDayEntry,
   type RankingRow,
+  readRanking,
 } from '../../finder/core/day-records.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
 import type { TourDayAnswer } from '../../finder/core/tour-day.ts';
@@ -55,6 +55,9 @@ export function createGraphDay({
     return isRanking(file) ? file : null;
   };
 
+  /** Of each ranking that was read. */
+  const records = new WeakMap<Ranking, ReturnType<typeof readRanking>>();
+
   return {
     async load(date, regions) {
       const known = asked.get(date) ?? new Set();
@@ -83,8 +86,9 @@ export function createGraphDay({
       const ranked = ranking(date);
       const id = String(tid);
       if (ranked) {
-        const row = Object.hasOwn(ranked.tours, id) ? ranked.tours[id] : null;
-        return dayFromV3Row(ranked.fields, row);
+        const known = records.get(ranked) ?? readRanking(ranked);
+        records.set(ranked, known);
+        return known(id);
       }
       const url = regionUrl(date, region);
       const day = files.get(url);

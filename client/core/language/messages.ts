@@ -12,7 +12,6 @@ import { finderRows } from './messages/finder-rows.ts';
 import { finderTours } from './messages/finder-tours.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
-import { hazards } from './messages/hazards.ts';
 import { layers } from './messages/layers.ts';
 import { liftStatus } from './messages/lift-status.ts';
 import { lineCards } from './messages/line-cards.ts';
@@ -52,7 +51,6 @@ export const messages: Rows = {
   ...finderPanel,
   ...follow,
   ...forecast,
-  ...hazards,
   ...layers,
   ...liftStatus,
   ...lineCards,

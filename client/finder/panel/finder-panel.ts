@@ -267,6 +267,7 @@ function build(parts: FinderParts) {
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },
       isFiltered,
+      tables.isCut && !tours.loaded.length,
       travel.asking ? t('Asking the router…') : travel.note,
     );
   }

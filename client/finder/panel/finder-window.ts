@@ -134,8 +134,15 @@ export function createFinderWindow(parts: WindowParts) {
   const list = h('div', 'list');
   list.role = 'listbox';
   list.ariaLabel = t('ski tours');
+  const again = () => {
+    const made = button('link', t('Try again'));
+    made.addEventListener('click', parts.retry);
+    return made;
+  };
+  const unread = h('p', 'unread', t('The tours could not be read.'), again());
+  unread.hidden = true;
   const page = h('div', 'page finder-page');
-  const listColumn = h('section', 'list-column', status, note, columnHeadHtml(), list);
+  const listColumn = h('section', 'list-column', status, note, unread, columnHeadHtml(), list);
   const pageColumn = h('section', 'page-column', page);
   const frame = h(
     'div',
@@ -202,11 +209,17 @@ export function createFinderWindow(parts: WindowParts) {
       status.replaceChildren(h('i', 'spinner'), t('Loading the tour database…'));
     },
 
-    showStatus(shown: ListStatus, isFiltered: boolean, travelNote: string): void {
+    /** `isUnread`: there is no list, since not a single table could be read. */
+    showStatus(
+      shown: ListStatus,
+      isFiltered: boolean,
+      isUnread: boolean,
+      travelNote: string,
+    ): void {
+      listColumn.classList.toggle('is-unread', isUnread);
+      unread.hidden = !isUnread;
       const reset = button('link', t('Reset filters'));
       reset.addEventListener('click', parts.resetFilters);
-      const again = button('link', t('Try again'));
-      again.addEventListener('click', parts.retry);
       const count = (n: number, word: string) => [h('b', '', number(n)), ` ${t(word)}`];
       status.replaceChildren(
         h(
@@ -221,7 +234,7 @@ export function createFinderWindow(parts: WindowParts) {
       );
       const missing = omissions(shown);
       const notes = [missing, travelNote].filter(Boolean).map((each) => h('span', '', each));
-      note.replaceChildren(...notes, ...(shown.isCut ? [again] : []));
+      note.replaceChildren(...notes, ...(shown.isCut && !isUnread ? [again()] : []));
       note.hidden = !notes.length;
     },
   };

@@ -55,6 +55,12 @@ export const finderPanel: Rows = {
     '{n} senza dati del terreno (mai escluse)',
     '{n} sin datos del terreno (nunca descartadas)',
   ],
+  'The tours could not be read.': [
+    'Die Touren waren nicht lesbar.',
+    'Les randos n’ont pas pu être lues.',
+    'Le gite non sono state lette.',
+    'No se pudieron leer las rutas.',
+  ],
   'some tours could not be read': [
     'einige Touren waren nicht lesbar',
     'certaines randos n’ont pas pu être lues',

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { parseTable } from '../core/tables.ts';
+import type { TourDayAnswer } from '../core/tour-day.ts';
+import { DEF, type FinderFilterState } from './filter-state.ts';
+import { createTourSearch } from './tour-search.ts';
+
+const tours = parseTable({
+  fields: ['id', 'name', 'lon', 'lat', 'asc', 'shape'],
+  items: [
+    ['near', 'Festkogel', 11.0, 47, 1000, null],
+    ['steep', 'Granatenkogel', 11.02, 47, 1400, null],
+    ['far', 'Aneto', 0.6, 42.6, 1500, null],
+    ['days', 'Venter Runde', 11.01, 47, 2700, 'multi_day'],
+  ],
+});
+const listed: TourDayAnswer = { score: 50, listed: true, why: '', src: 'bulletin', new3: 12 };
+const flagged: TourDayAnswer = { score: 0, listed: false, why: 'avalanche', src: 'bulletin' };
+
+function setUp(loadDay: () => Promise<unknown> = async () => {}) {
+  const search = createTourSearch(
+    {
+      ...{ runtime: fakeRuntime(), date: () => '2027-01-20' },
+      view: () => ({ lon: 11, lat: 47, km: 10 }),
+      day: {
+        ...{ load: async () => null, needTiles: async () => null },
+        ...{ get: () => undefined, index: () => null },
+      },
+      graphDay: {
+        ...{ load: loadDay, snowDays: () => 3, has: () => true, index: () => null },
+        get: (_, { tid }) => (tid === 'steep' ? flagged : listed),
+      },
+    },
+    { load: async () => tours, isCut: false },
+  );
+  const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
+    const isNewest = await search.ask({
+      ...{ state: { ...DEF, scope: 'screen', ...chosen }, search: { text, place: null } },
+      ...{ me: null, minutesTo: () => null },
+    });
+    const { tours: found, isWidened, unsafe } = search.found;
+    return { isNewest, names: found.map(({ name }) => name), isWidened, unsafe };
+  };
+  return { ask };
+}
+
+test.each<[string, Partial<FinderFilterState>, object]>([
+  ['', {}, { names: ['Festkogel'], unsafe: 1 }],
+  ['', { avy: 'warn' }, { names: ['Festkogel', 'Granatenkogel'], unsafe: 0 }],
+  ['', { newSnow: 20 }, { names: [], unsafe: 0 }],
+  // A name finds what takes several days, and what lies elsewhere when nothing near has it.
+  ['runde', {}, { names: ['Venter Runde'], isWidened: false }],
+  ['aneto', {}, { names: ['Aneto'], isWidened: true }],
+])('"%s" with %o', async (text, chosen, expected) => {
+  expect(await setUp().ask(text, chosen)).toMatchObject(expected);
+});
+
+test('an answer that a newer question has overtaken is dropped', async () => {
+  const waiting: (() => void)[] = [];
+  const { ask } = setUp(() => new Promise<void>((go) => waiting.push(go)));
+  const first = ask('aneto');
+  await expect.poll(() => waiting.length).toBe(1);
+  const second = ask('festkogel');
+  await expect.poll(() => waiting.length).toBe(2);
+  waiting[1]!();
+  expect(await second).toMatchObject({ isNewest: true, names: ['Festkogel'] });
+  waiting[0]!();
+  expect(await first).toMatchObject({ isNewest: false, names: ['Festkogel'] });
+});
