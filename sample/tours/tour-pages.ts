@@ -2,7 +2,6 @@
 import { pageBucket } from '../../client/tour/pages/tour-page.ts';
 import { writeJson } from '../files.ts';
 import type { World } from '../stage.ts';
-import { lengthM } from '../ways/smooth.ts';
 import { type Network, placeId, recordsOf, type Step } from './connections.ts';
 import { placeEntries } from './place-entries.ts';
 import {
@@ -44,14 +43,13 @@ interface WayDown {
 }
 
 function wayDown(
-  { follow }: Network,
+  { follow, measure }: Network,
   legs: readonly Leg[],
   { evidence, records }: Pick<WayDown, 'evidence' | 'records'>,
 ): WayDown {
   const steps = follow(legs, 'down');
   const places = placesAlong(legs);
   const end = places[places.length - 1];
-  const skied = steps.filter(({ connection }) => connection.mode === 'ski');
   return {
     conns: steps.map(({ connection }) => connection.id),
     dirs: steps.map(direction),
@@ -59,7 +57,8 @@ function wayDown(
     to: placeId(end),
     to_n: end.name,
     via_n: places.slice(0, -1).map(({ name }) => name),
-    fun_m: Math.round(skied.reduce((sum, { connection }) => sum + lengthM(connection.lines[0]), 0)),
+    // What it drops is what its reverse climbs.
+    fun_m: Math.round(measure(homeward(legs)).upM),
     evidence,
     records,
   };

@@ -1,0 +1,45 @@
+import { answering, expect, test } from '../harness.ts';
+
+test('a tour is found in the finder, read about, and shown on the map', async ({ site }) => {
+  const page = await site('?lon=11.2&lat=47&d=9000&tilt=60', {
+    viewport: { width: 1280, height: 800 },
+    geolocation: { longitude: 11.1, latitude: 47.05 },
+    permissions: ['geolocation'],
+  });
+  await answering(page);
+  // Pictures take seconds each without a graphics card, and nobody looks at the map here.
+  await page.evaluate(() => {
+    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
+  });
+  const read = () =>
+    page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+  const ofFinder = /finder|tour_rank|tourdetails/;
+  expect((await read()).filter((url) => ofFinder.test(url))).toEqual([]);
+
+  const finder = page.locator('#tgFinder');
+  const open = async () => {
+    await page.locator('#menuBtn').click();
+    await page.locator('#mFind').click();
+    await finder.locator('.tg-row').first().waitFor();
+  };
+  await open();
+  await page.goBack();
+  await finder.waitFor({ state: 'hidden' });
+  await open();
+
+  await finder.getByRole('button', { name: 'Drive times' }).click();
+  await finder
+    .getByText(/km away · \d.* by car/)
+    .first()
+    .waitFor();
+  await finder.getByRole('searchbox').fill('zuckerhütl');
+  await expect.poll(() => finder.locator('.tg-row').count()).toBeLessThan(6);
+  await finder.locator('.tg-row').first().click();
+  for (const title of ['Conditions on', 'Way up', 'Way down', 'Description', 'Sources']) {
+    await finder.getByRole('heading', { name: title }).first().waitFor();
+  }
+  const name = await finder.getByRole('heading', { level: 2 }).innerText();
+  await finder.getByRole('button', { name: 'Show on the map' }).click();
+  await finder.waitFor({ state: 'hidden' });
+  await expect.poll(() => page.locator('#sheetMeasure.open').innerText()).toContain(name);
+}, 240_000);
