@@ -1,11 +1,10 @@
 // What the finder costs at each change of its filters, over many more tours than are published.
-import { readRanking } from '../client/finder/core/day-records.ts';
-import { filterGraph } from '../client/finder/core/filters.ts';
-import type { FinderFilter } from '../client/finder/core/finder-filter.ts';
-import type { FinderTour } from '../client/finder/core/finder-tour.ts';
-import { groupGraph } from '../client/finder/core/groups.ts';
-import { type SortMode, sortGraph } from '../client/finder/core/order.ts';
+import { createGraphDay } from '../client/app/finder/graph-day.ts';
+import { fakeRuntime } from '../client/core/fake-runtime.ts';
+import { createTourDay } from '../client/finder/core/day-loader.ts';
 import { parseTable } from '../client/finder/core/tables.ts';
+import { DEF, type FinderFilterState } from '../client/finder/panel/filter-state.ts';
+import { createTourSearch } from '../client/finder/panel/tour-search.ts';
 
 const TOURS = 20_000;
 const TODAY = '2027-01-20';
@@ -75,67 +74,74 @@ const DAY_FIELDS =
     ' ',
   );
 
-function madeDay() {
-  const tours = Object.fromEntries(
-    Array.from({ length: TOURS }, (_, i) => {
-      const state =
-        ['listed', 'avalanche', 'near-duplicate'][Math.floor(4 * noise(i, 30))] ?? 'listed';
-      const cm = Math.round(40 * noise(i, 31));
-      return [`t${i}`, [state, 100 * noise(i, 32), 2, 0, 'bulletin', cm / 4, cm, cm, 120, 0, 3]];
-    }),
-  );
-  const recordOf = readRanking({ fields: DAY_FIELDS, tours });
-  return ({ tid }: FinderTour) => recordOf(tid);
-}
-
-/** The middle one of many runs. */
-function typicalMs(run: () => unknown): number {
-  const all = Array.from({ length: 15 }, () => {
-    const startMs = performance.now();
-    run();
-    return performance.now() - startMs;
+function madeRanking() {
+  const rows = Array.from({ length: TOURS }, (_, i) => {
+    const state = ['listed', 'listed', 'avalanche', 'near-duplicate'][Math.floor(4 * noise(i, 30))];
+    const cm = Math.round(40 * noise(i, 31));
+    return [`t${i}`, [state, 100 * noise(i, 32), 2, 0, 'bulletin', cm / 4, cm, cm, 120, 0, 3]];
   });
-  return all.sort((a, b) => a - b)[7]!;
+  return { fields: DAY_FIELDS, tours: Object.fromEntries(rows) };
 }
 
-const ROSE = { states: [2, 1, 0, 0, 0, 0, 0, 1], min: 0.5 } as const;
-const CHANGES: Readonly<Record<string, readonly [FinderFilter, SortMode]>> = {
-  'no filter, best conditions first': [{}, 'best'],
-  'aspects, best match first': [{ rose: ROSE }, 'aspect'],
-  'every filter': [
-    {
-      near: { lon: 10, lat: 47, km: 300 },
-      vert: [400, 1700],
-      band: { lo: 1500, hi: 2800, min: 0.3 },
-      rose: { ...ROSE, min: 0.1 },
-      grade: [1, 4],
-      effort: [1, 9],
-      smax: 44,
-      newSnow: 5,
-      snowDays: 3,
-      carryMax: 100,
-    },
-    'powder',
-  ],
-};
-const TYPED = ['w', 'wild', 'hutte 12', 'gamskogel im tal'];
+/** The middle one of many runs. `before` isn't counted. */
+async function typicalMs(run: () => unknown, before?: () => unknown): Promise<string> {
+  const all: number[] = [];
+  for (let i = 0; i < 15; i++) {
+    await before?.();
+    const startMs = performance.now();
+    await run();
+    all.push(performance.now() - startMs);
+  }
+  return `${all.sort((a, b) => a - b)[7]!.toFixed(1)} ms`;
+}
 
+const ROSE = [2, 1, 0, 0, 0, 0, 0, 1] as const;
+const CHANGES: Readonly<Record<string, Partial<FinderFilterState>>> = {
+  'none set': {},
+  'aspects, best match first': { rose: ROSE, roseMin: 0.5, sort: 'aspect' },
+  'nearly all set': {
+    ...{ vert: [400, 1700], band: [1500, 2800], bandMin: 0.3, rose: ROSE, roseMin: 0.1 },
+    ...{ effort: [1, 9], smax: 44, newSnow: 5, carryMax: 100, sort: 'powder' },
+  },
+};
+const TYPED = ['w', 'wi', 'wildspitze', 'hütte 12', 'nowhere'];
+
+/** All of the work but drawing the answer: places, text, filters, the day, order and groups. */
 export async function benchFinder(): Promise<{ name: string; value: string }[]> {
   const table = madeTable();
-  const day = madeDay();
+  const ranking = madeRanking();
+  const graphDay = createGraphDay({
+    folderOf: () => 'made',
+    read: async () => ranking,
+    nowMs: () => 0,
+  });
   const tours = parseTable(table);
-  const change = (filter: FinderFilter, mode: SortMode) =>
-    groupGraph(sortGraph(filterGraph(tours, filter, day, TODAY), mode, { day, rose: ROSE.states }));
-  const told = (ms: number) => `${ms.toFixed(1)} ms`;
-  return [
-    { name: `Reading a table of ${TOURS} tours`, value: told(typicalMs(() => parseTable(table))) },
-    ...Object.entries(CHANGES).map(([name, [filter, mode]]) => ({
-      name: `Change of a filter: ${name}`,
-      value: told(typicalMs(() => change(filter, mode))),
-    })),
-    ...TYPED.map((text) => ({
-      name: `Typing "${text}"`,
-      value: told(typicalMs(() => change({ text }, 'best'))),
-    })),
+  const search = createTourSearch(
+    {
+      ...{ graphDay, day: createTourDay(), runtime: fakeRuntime() },
+      ...{ date: () => TODAY, view: () => ({ lon: 10, lat: 47, km: 300 }) },
+    },
+    { load: async () => tours, isCut: false },
+  );
+  const ask = (state: Partial<FinderFilterState>, text = '') =>
+    search.ask({
+      ...{ state: { ...DEF, scope: 'all', ...state }, search: { text, place: null } },
+      ...{ me: null, minutesTo: () => null },
+    });
+  await ask({});
+  const figures = [
+    { name: `Reading a table of ${TOURS} tours`, value: await typicalMs(() => parseTable(table)) },
   ];
+  for (const [name, state] of Object.entries(CHANGES)) {
+    const value = await typicalMs(() => ask(state));
+    figures.push({ name: `A change of filters over them, ${name}`, value });
+  }
+  for (const text of TYPED) {
+    const value = await typicalMs(
+      () => ask({}, text),
+      () => ask({}, 'another'),
+    );
+    figures.push({ name: `Typing "${text}"`, value });
+  }
+  return figures;
 }

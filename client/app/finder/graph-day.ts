@@ -7,7 +7,7 @@ import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import {
   dayFromGraph,
   type GraphDayEntry,
-  type RankingRow,
+  type RankingTable,
   readRanking,
 } from '../../finder/core/day-records.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
@@ -25,14 +25,9 @@ export interface GraphDay {
   get(date: string, tour: Pick<FinderTour, 'tid' | 'region'>): TourDayAnswer;
 }
 
-interface Ranking {
-  readonly fields: readonly string[];
-  readonly tours: Readonly<Record<string, RankingRow>>;
-}
-
 const RANKING_ROOT = 'tour_rank_v3';
 
-const isRanking = (file: unknown): file is Ranking =>
+const isRanking = (file: unknown): file is RankingTable =>
   isRecord(file) && Array.isArray(file.fields) && isRecord(file.tours);
 
 export function createGraphDay({
@@ -50,20 +45,23 @@ export function createGraphDay({
   /** Of each day, the ranges that were asked for. */
   const asked = new Map<string, Set<string>>();
 
-  const ranking = (date: string): Ranking | null => {
+  const ranking = (date: string): RankingTable | null => {
     const file = files.get(rankingUrl(date));
     return isRanking(file) ? file : null;
   };
-
-  /** Of each ranking that was read. */
-  const records = new WeakMap<Ranking, ReturnType<typeof readRanking>>();
+  /** Of each day with a ranking. */
+  const ranked = new Map<string, ReturnType<typeof readRanking>>();
 
   return {
     async load(date, regions) {
       const known = asked.get(date) ?? new Set();
       asked.set(date, known);
       await Promise.all([files.load(indexUrl(date)), files.load(rankingUrl(date))]);
-      if (ranking(date)) return;
+      const table = ranking(date);
+      if (table) {
+        if (!ranked.has(date)) ranked.set(date, readRanking(table));
+        return;
+      }
       for (const region of regions) known.add(region);
       await Promise.all(regions.map((region) => files.load(regionUrl(date, region))));
     },
@@ -82,14 +80,10 @@ export function createGraphDay({
     },
 
     get(date, { tid, region }) {
+      const recordOf = ranked.get(date);
+      if (recordOf) return recordOf(tid);
       if (files.get(rankingUrl(date)) === undefined) return undefined;
-      const ranked = ranking(date);
       const id = String(tid);
-      if (ranked) {
-        const known = records.get(ranked) ?? readRanking(ranked);
-        records.set(ranked, known);
-        return known(id);
-      }
       const url = regionUrl(date, region);
       const day = files.get(url);
       if (day === undefined || files.hasFailed(url)) return undefined;

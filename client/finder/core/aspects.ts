@@ -33,29 +33,22 @@ export function petalWeights(states: AspectStates): number[] {
   });
 }
 
-/** The part of a descent that faces a chosen way, 0 to 1; null without a choice or without known aspects. */
+/**
+ * The part of a descent that faces a chosen way, 0 to 1; null without a choice or without known aspects. Whoever asks
+ * about many descents works out the weights once.
+ */
 export function aspectScore(
   shares: readonly number[] | null | undefined,
   states: AspectStates,
+  weights: readonly number[] = petalWeights(states),
 ): number | null {
-  return aspectMatch(states)(shares);
-}
-
-/** The same for many descents. */
-export function aspectMatch(
-  states: AspectStates,
-): (shares: readonly number[] | null | undefined) => number | null {
-  if (!hasChoice(states)) return () => null;
-  const weights = petalWeights(states);
-  return (shares) => {
-    if (!shares) return null;
-    let total = 0;
-    let facing = 0;
-    for (let octant = 0; octant < OCTANTS; octant++) {
-      const share = shares[octant] ?? 0;
-      total += share;
-      facing += share * (weights[octant] as number);
-    }
-    return total > 0 ? facing / total : null;
-  };
+  if (!shares || !hasChoice(states)) return null;
+  let total = 0;
+  let facing = 0;
+  for (let octant = 0; octant < OCTANTS; octant++) {
+    const share = shares[octant] ?? 0;
+    total += share;
+    facing += share * weights[octant]!;
+  }
+  return total > 0 ? facing / total : null;
 }

@@ -1,7 +1,7 @@
 // Which tours answer the reader's question. A value that nobody knows hides a tour only where the question is about
 // the day, or about something that the tour must have. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
-import { aspectMatch, hasChoice } from './aspects.ts';
+import { aspectScore, hasChoice, petalWeights } from './aspects.ts';
 import type { FinderFilter, FinderPlace, ShapeChoice } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { km } from './order.ts';
@@ -74,8 +74,8 @@ function* ownTests(filter: FinderFilter, today: string | undefined): Generator<T
   if (vert) yield ({ asc }) => isWithin(asc, vert);
   if (band) yield (tour) => (bandShare(tour, band.lo, band.hi) ?? 1) >= band.min;
   if (rose && hasChoice(rose.states)) {
-    const match = aspectMatch(rose.states);
-    yield ({ fun_asp }) => (match(fun_asp) ?? 1) >= rose.min;
+    const weights = petalWeights(rose.states);
+    yield ({ fun_asp }) => (aspectScore(fun_asp, rose.states, weights) ?? 1) >= rose.min;
   }
   if (grade) yield ({ d }) => isWithin(d || null, grade);
   if (effort) yield ({ effort_h }) => isWithin(effort_h, effort);

@@ -2,7 +2,7 @@
 
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { aspectMatch } from './aspects.ts';
+import { aspectScore, petalWeights } from './aspects.ts';
 import type { AspectStates } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import type { TourDayAnswer } from './tour-day.ts';
@@ -115,9 +115,10 @@ export function sortGraph(
   mode: SortMode,
   context: OrderContext = {},
 ): FinderTour[] {
-  const match = aspectMatch(context.rose ?? []);
+  const { rose = [] } = context;
+  const weights = petalWeights(rose);
   const keys: Partial<Record<SortMode, Key>> = {
-    aspect: ({ fun_asp }) => -(match(fun_asp) ?? -1),
+    aspect: ({ fun_asp }) => -(aspectScore(fun_asp, rose, weights) ?? -1),
     fun: ({ fun_m }) => -(fun_m ?? -1),
     effort: ({ effort_h }) => effort_h ?? LAST,
   };

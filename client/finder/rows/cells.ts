@@ -40,7 +40,7 @@ const LEAST_HOURS = 0.01;
 const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
   bold ? { bold, ...more } : { missing: reason };
 
-export function avyCell(day: TourDayAnswer): Cell {
+function avyCell(day: TourDayAnswer): Cell {
   const badge = avyBadge(day);
   if (!day || !badge) {
     return { missing: t("Today's avalanche check is not available for this tour yet") };
@@ -53,7 +53,7 @@ export function avyCell(day: TourDayAnswer): Cell {
   return { ...cell, bold: level, small: t(day.src === 'bulletin' ? 'bulletin' : 'estimate') };
 }
 
-export function gradeCell(tour: FinderTour): Cell {
+function gradeCell(tour: FinderTour): Cell {
   const { d, dl } = tour;
   if (!d) return { missing: t('No grade for this tour') };
   const fromTerrain = isTerrainGrade(tour);
@@ -65,7 +65,7 @@ export function gradeCell(tour: FinderTour): Cell {
   };
 }
 
-export function effortParts(tour: FinderTour): EffortPart[] {
+function effortParts(tour: FinderTour): EffortPart[] {
   const { effort_h } = tour;
   if (effort_h == null) return [];
   const parts = effortHours(tour);

@@ -5,7 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
-import { type AccessIcon, type Cell, cellsOf, type EffortPart, effortParts } from './cells.ts';
+import { type AccessIcon, type Cell, cellsOf, type EffortPart } from './cells.ts';
 import { COLUMNS } from './columns.ts';
 
 export interface RowOptions {
@@ -34,19 +34,13 @@ function withTip<Tipped extends HTMLElement>(element: Tipped, tip: string | unde
   return element;
 }
 
-function bar(parts: readonly EffortPart[]): HTMLElement {
+function effortBar(parts: readonly EffortPart[]): HTMLElement {
   const stretches = parts.map(({ cls, share, tip }) => {
     const stretch = withTip(h('i', cls), tip);
     stretch.style.flexGrow = String(share);
     return stretch;
   });
   return h('span', 'eb', ...stretches);
-}
-
-/** Null without an effort. */
-export function effortBar(tour: FinderTour): HTMLElement | null {
-  const parts = effortParts(tour);
-  return parts.length ? bar(parts) : null;
 }
 
 function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell): HTMLElement {
@@ -60,7 +54,7 @@ function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell):
     cls,
     bold && h('b', '', bold),
     small && h('small', '', small),
-    cell.bar && bar(cell.bar),
+    cell.bar && effortBar(cell.bar),
     cell.icon && icon(cell.icon),
   );
   return withTip(content, tip);
