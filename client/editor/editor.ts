@@ -87,6 +87,15 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     made.panel.render();
     void made.title.renew();
     host.onSummary();
+    readNetwork();
+  }
+
+  /** A tour that is saved names the connections that it runs over, and the file has to be written within a click. */
+  function readNetwork(): void {
+    if (!state.active || made.reading.isRunning) return;
+    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    if (!points.length) return;
+    host.readTourGraph(points).catch((error) => console.warn("the tours' network", error));
   }
 
   /** The range on the map is the tour's own. */

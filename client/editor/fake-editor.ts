@@ -94,7 +94,7 @@ export function fakeEditor({
       stops: async () => [],
       pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
     },
-    ...{ build: () => 'test', tourGraph: () => null },
+    ...{ build: () => 'test', tourGraph: () => null, readTourGraph: async () => {} },
     roadsFolder: () => '/places/overlays/roads/alps',
     time: noSharedInstant(runtime),
   };

@@ -88,6 +88,8 @@ export interface TourEditorHost {
   showPistes(): void;
   /** What has been read of the tours' network; null for nothing. */
   tourGraph(): TourGraph | null;
+  /** Reads it along a tour. */
+  readTourGraph(points: readonly LonLat[]): Promise<void>;
 
   /** The sheet that the editor fills, and what its close button does. */
   readonly panel: HTMLElement;

@@ -69,6 +69,8 @@ export interface RouteOnMap {
    */
   bend(route: RouteProfile, lit?: MapLine): void;
   unbend(): void;
+  /** Outlines what the camera was squared to while a tour is on show. */
+  square(ring: readonly LonLat[]): void;
   /** Shows roads and stops that the route has just been put on, by leg and by node. */
   pulse(legs: ReadonlySet<string>, nodes: ReadonlySet<string>): void;
   /** CSS pixels of the window; null where the point can't be on the screen. */

@@ -1,5 +1,6 @@
 // All lines of the map's extras: pistes and lifts, tours, roads and paths. It lays them on the ground, finds the
 // one that is meant, and opens its card.
+import type { LonLat } from '../geo/lon-lat.ts';
 import './map-lines.css';
 import { afterQuiet } from '../core/after-quiet.ts';
 import { h } from '../core/dom.ts';
@@ -80,6 +81,8 @@ export interface MapLines
   tourGraph(): TourGraph | null;
   /** Outlines of what the tour on show runs into. */
   readonly hazards: Pick<HazardLayer, 'showHazardsFor' | 'hideHazards'>;
+  /** Reads it under the points, also while it is not shown. */
+  readTourGraph(points: readonly LonLat[]): Promise<void>;
 }
 
 /** CSS pixels around a line: what skis use, and roads. */
@@ -213,6 +216,7 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
     clearLine: hover.clear,
     pistes: () => pistes,
     tourGraph: () => ribbons.graph(),
+    readTourGraph: (points) => ribbons.readAt(points),
     runs: () => [...pistes.files.tiles.values()].flat().filter(({ type }) => type === 'run'),
 
     setOn(id, on) {

@@ -60,12 +60,13 @@ const NO_LINES: MapLines = {
   pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
   tourGraph: () => null,
   hazards: { showHazardsFor: () => {}, hideHazards: () => {} },
+  readTourGraph: async () => {},
 };
 const NO_SIGNS: MapSigns = { ...NO_OVERLAYS, setOn: () => {} };
 
 export interface Overlays
   extends OverlayManager,
-    Pick<MapLines, 'runs' | 'pistes' | 'tourGraph' | 'hazards'> {}
+    Pick<MapLines, 'runs' | 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'> {}
 
 export function createOverlays(api: OverlaysApi): Overlays {
   const switches = createSwitches(api);
@@ -198,6 +199,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
       showHazardsFor: (box, ids) => lines.hazards.showHazardsFor(box, ids),
       hideHazards: () => lines.hazards.hideHazards(),
     },
+    readTourGraph: (points) => lines.readTourGraph(points),
     hoverLine: (x, y) => lines.hoverLine(x, y),
     clearLine: () => lines.clearLine(),
     clearHover() {

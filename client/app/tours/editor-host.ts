@@ -15,7 +15,7 @@ import { tourHazards } from './tour-hazards.ts';
 
 export interface EditorParts {
   readonly lines: LateParts['lines'];
-  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph'>;
+  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'readTourGraph'>;
   readonly sun: RouteSun;
   /** Its close button, and new numbers of the tour on show. */
   onClose(): void;
@@ -92,6 +92,7 @@ export function createEditorHost(
     passOn: mapOv.skiStatus,
     pistes: extras.pistes,
     tourGraph: extras.tourGraph,
+    readTourGraph: extras.readTourGraph,
     showPistes() {
       if (mapOv.isOn('pistes')) return;
       map.focusLayer('pistes');

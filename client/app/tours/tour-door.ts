@@ -21,7 +21,7 @@ import type { TourStage } from './tour-stage.ts';
 export interface TourDoorParts {
   /** Lets one source draw the aerial pictures, for this visit. */
   preferImagery(id: string): Promise<void>;
-  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards'>;
+  readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
   readonly sun: RouteSun;
   /** There after the first picture. */
   lines(): Promise<LateParts['lines']>;
@@ -47,6 +47,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   let editor: OpenTourEditor | null = null;
   /** What the map showed before the editor put the slopes on it. */
   let before: Pick<AppState, 'primary' | 'layer' | 'terrain'> | null = null;
+  /** They come once the ground is near enough. */
+  let areSlopesOwed = false;
 
   const load = loadOnce(async () => {
     const lines = await parts.lines();
@@ -108,9 +110,24 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   function showSlopes(): void {
     const { primary, layer, terrain } = S;
-    if (terrain === 'slope') return;
+    areSlopesOwed = ctx.map.ovShowing();
+    if (terrain === 'slope' || areSlopesOwed) return;
     before = { primary, layer, terrain };
     ctx.setDataLayer('terrain', 'off', 'slope', false);
+  }
+
+  /** Far out, where slopes are not drawn, the map shows what it did before. */
+  function followDistance(): void {
+    if (!editor?.active) return;
+    const isFar = ctx.map.ovShowing();
+    if (areSlopesOwed && !isFar) showSlopes();
+    else if (before && S.terrain !== 'slope') {
+      const last = before;
+      before = null;
+      if (!isFar) return; // another layer was chosen
+      areSlopesOwed = true;
+      ctx.setDataLayer(last.primary, last.layer, last.terrain, false);
+    }
   }
 
   /** A layer that was chosen meanwhile stays. */
@@ -134,6 +151,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     ctx.syncMenuBtn();
     await running;
   }
+
+  ctx.map.onCameraChange(followDistance);
 
   const now = (): Omit<TourEditor, 'startTourAt'> => editor ?? NO_TOUR_EDITOR;
 
@@ -173,6 +192,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     close() {
       if (!editor?.active) return;
       editor.close();
+      areSlopesOwed = false;
       showLayerAgain();
     },
     undo: () => now().undo(),

@@ -82,6 +82,9 @@ const OTHERS: Readonly<Record<string, TitleWords>> = {
   },
 };
 
+/** "considerable" for level 3, in the page's language. */
+export const levelName = (level: number, lang = 'en') => (OTHERS[lang] ?? ENGLISH).names[level];
+
 /** In the page's language. */
 export function dangerTitle({ max = 0, danger = [] }: PublishedVector, lang = 'en'): string {
   const words = OTHERS[lang] ?? ENGLISH;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
-import { climbMask, type LineSamples, lineDanger, lineSentence } from './line-danger.ts';
+import { climbMask, type LineSamples, lineDanger } from './line-danger.ts';
 import { dangerAt, levelAt } from './point-danger.ts';
 import { indexRegions } from './region-index.ts';
 
@@ -134,13 +134,8 @@ test('a line is shared out by the half of each step to its ends', () => {
     core: { m: 100, share: 0.4 },
     dominant: { level: 3, share: 0.4, lo: 2060, hi: 2060, aspects: ['S'], coreShare: 1 },
   });
-  expect(lineSentence(line, 'ascent')).toBe(
-    "40 % of the ascent is in level 3 (considerable) terrain (around 2,060 m); 40 % is in the bulletin's core zone (S-facing)",
-  );
   const level2 = lineDanger(daily, index, climb, { period: 'afternoon', minShare: 0.5 });
-  expect(lineSentence(level2)).toBe(
-    '60 % of the route is in level 2 (moderate) terrain (1,900-1,960 m)',
-  );
+  expect(level2.dominant).toMatchObject({ level: 2, share: 0.6, lo: 1900, hi: 1960 });
 });
 
 test('a descent has no metres of climbing, and a line outside has no sentence', () => {
@@ -148,5 +143,5 @@ test('a descent has no metres of climbing, and a line outside has no sentence', 
   expect(down).toMatchObject({ total: 0, maxLevel: 3, dominant: null });
   const outside = lineDanger(daily, index, { lon: [15, 15.001], lat: [47, 47] });
   expect(outside.unrated.outside).toBeCloseTo(75.8, 1);
-  expect(lineSentence(outside)).toBeNull();
+  expect(outside.dominant).toBeNull();
 });

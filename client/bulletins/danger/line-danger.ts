@@ -1,14 +1,11 @@
-// How much of a sampled line lies at each danger level, and one plain sentence about it.
+// How much of a sampled line lies at each danger level.
 
 import { greatCircleM } from '../../geo/great-circle.ts';
 import { ASPECTS, octantOf } from '../aspects.ts';
 import type { AvalancheDayFile } from '../day-file.ts';
-import { wholeMetres } from '../words/elevation-words.ts';
 import { LEVEL_NAMES } from './danger-scale.ts';
 import { type DangerOptions, dangerAt, type RatedPoint } from './point-danger.ts';
 import type { RegionIndex } from './region-index.ts';
-
-const NARROW_RANGE_M = 50;
 
 type Column = ArrayLike<number | null | undefined>;
 
@@ -198,21 +195,3 @@ export const climbMask =
   (h: Column, dir: 1 | -1 = 1) =>
   (i: number): boolean =>
     (Number(h[i] ?? Number.NaN) - Number(h[i - 1] ?? Number.NaN)) * dir > 0;
-
-const percent = (share: number) => `${Math.round(100 * share)} %`;
-
-/** `what` names the line: "route", "ascent". Null when no part of it is rated. */
-export function lineSentence({ dominant }: LineDanger, what = 'route'): string | null {
-  if (!dominant) return null;
-  const { level, share, lo, hi, aspects, coreShare } = dominant;
-  let text = `${percent(share)} of the ${what} is in level ${level} (${LEVEL_NAMES[level]}) terrain`;
-  if (lo !== null && hi !== null) {
-    const low = wholeMetres(lo);
-    text += hi - lo < NARROW_RANGE_M ? ` (around ${low} m)` : ` (${low}-${wholeMetres(hi)} m)`;
-  }
-  const core = coreShare * share;
-  if (core < 0.005) return text;
-  text += `; ${percent(core)} is in the bulletin's core zone`;
-  const isFacing = aspects.length > 0 && aspects.length < ASPECTS.length;
-  return isFacing ? `${text} (${aspects.join(', ')}-facing)` : text;
-}

@@ -12,6 +12,7 @@ import { finderRows } from './messages/finder-rows.ts';
 import { finderTours } from './messages/finder-tours.ts';
 import { follow } from './messages/follow.ts';
 import { forecast } from './messages/forecast.ts';
+import { hazards } from './messages/hazards.ts';
 import { layers } from './messages/layers.ts';
 import { liftStatus } from './messages/lift-status.ts';
 import { lineCards } from './messages/line-cards.ts';
@@ -51,6 +52,7 @@ export const messages: Rows = {
   ...finderPanel,
   ...follow,
   ...forecast,
+  ...hazards,
   ...layers,
   ...liftStatus,
   ...lineCards,

@@ -1,7 +1,9 @@
 // What is said of mobile coverage. Every source is a forecast: words claim or predict a network, and
-// none promises a signal. English, for the caller to translate.
+// none promises a signal.
+import { number, t } from '../language/i18n.ts';
 import { decodeByte } from './tiles.ts';
 
+/** Its text is English, for the caller to translate. */
 export interface CoverageClass {
   /** A source speaks, and knows of no network. */
   readonly none: boolean;
@@ -107,59 +109,72 @@ export function coverageLines(
   const known = r.total - r.pending;
   if (!(r.total > 0) || known <= 0) return [];
   if (r.nodata >= 0.999 * known) {
-    return [{ text: 'No mobile coverage data for this part of the map.', tone: 'info' }];
+    return [{ text: t('No mobile coverage data for this part of the map.'), tone: 'info' }];
   }
-  const share = (metres: number) => shareText(metres / known);
+  const ofLine = what === 'ascent' ? t('of the ascent') : t('of the route');
+  const part = (metres: number) => ({
+    ...{ ofLine, share: shareText(metres / known), length: lengthText(metres) },
+  });
   const lines: CoverageLine[] = [];
   const warn = (text: string) => lines.push({ text, tone: 'warn' });
   if (r.none > 0) {
     warn(
-      `About ${share(r.none)} of the ${what} (${lengthText(r.none)}) is outside every operator's coverage forecast.`,
+      t(
+        "About {share} {ofLine} ({length}) is outside every operator's coverage forecast.",
+        part(r.none),
+      ),
     );
   }
   if (r.one >= WORTH_TELLING_M) {
-    warn(
-      `Only one operator claims coverage for ${share(r.one)} of the ${what} (${lengthText(r.one)}).`,
-    );
+    warn(t('Only one operator claims coverage for {share} {ofLine} ({length}).', part(r.one)));
   }
   if (r.no4g >= WORTH_TELLING_M && r.no4g >= 0.1 * (r.one + r.two + r.some)) {
-    warn(`Only 2G is forecast for ${share(r.no4g)} of the ${what} (2G is being switched off).`);
+    warn(t('Only 2G is forecast for {share} {ofLine} (2G is being switched off).', part(r.no4g)));
   }
   if (r.mNone > 0) {
     warn(
-      `A rough model predicts no network for about ${share(r.mNone)} of the ${what} (${lengthText(r.mNone)}). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.`,
+      t(
+        "A rough model predicts no network for about {share} {ofLine} ({length}). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.",
+        part(r.mNone),
+      ),
     );
   }
   if (r.mOne >= WORTH_TELLING_M) {
     warn(
-      `A rough model predicts only one network for ${share(r.mOne)} of the ${what} (${lengthText(r.mOne)}).`,
+      t('A rough model predicts only one network for {share} {ofLine} ({length}).', part(r.mOne)),
     );
   }
   const hasWarning = lines.length > 0;
   const hasHoles = r.nodata >= 0.05 * known;
   if (hasHoles) {
-    const text = `No coverage data for ${share(r.nodata)} of the ${what} (outside the countries included so far).`;
+    const text = t(
+      'No coverage data for {share} {ofLine} (outside the countries included so far).',
+      part(r.nodata),
+    );
     lines.push({ text, tone: 'info' });
   }
   return hasWarning ? lines : [noGap(r, known, hasHoles), ...lines];
 }
 
 function noGap(r: CoverageMetres, known: number, hasHoles: boolean): CoverageLine {
-  let source = "operators' coverage forecast";
-  if (r.model > 0) source += " or the model's prediction";
+  let source = t("in the operators' coverage forecast");
   if (r.model >= 0.999 * known) {
-    source = "model's prediction (no operator forecast is published here)";
+    source = t("in the model's prediction (no operator forecast is published here)");
+  } else if (r.model > 0) {
+    source = t("in the operators' coverage forecast or the model's prediction");
   }
-  const where = hasHoles ? ' where it has data' : '';
-  const text = `No gap in the ${source}${where}. That does not mean you will have a signal everywhere.`;
+  const where = hasHoles ? ` ${t('where it has data')}` : '';
+  const text = t('No gap {source}{where}. That does not mean you will have a signal everywhere.', {
+    source,
+    where,
+  });
   return { text, tone: 'info' };
 }
 
 const shareText = (share: number) =>
-  share > 0 && share < 0.01 ? 'under 1 %' : `${Math.round(100 * share)} %`;
+  share > 0 && share < 0.01 ? t('under 1 %') : `${Math.round(100 * share)} %`;
+
+const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
 export const lengthText = (metres: number) =>
-  metres < 1000 ? `${10 * Math.round(metres / 10)} m` : `${(metres / 1000).toFixed(1)} km`;
-
-export const COVERAGE_NOTE =
-  "From the operators' own outdoor coverage forecasts, not measured (in Slovenia, Liechtenstein, Spain and Andorra, where none is published, from Velmora's much rougher line-of-sight model). Real reception in valleys, gullies and on glaciers is often worse. 112 works on any network, but only where one reaches you, and a signal does not guarantee the call connects. Do not plan a tour around it.";
+  metres < 1000 ? `${10 * Math.round(metres / 10)} m` : `${number(metres / 1000, ONE_DIGIT)} km`;

@@ -1,5 +1,6 @@
 // What the avalanche checks found on a leg, in a few words each.
 import { number, t } from '../../core/language/i18n.ts';
+import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
@@ -13,14 +14,6 @@ export interface DangerChip {
   readonly isHigh: boolean;
   readonly label: string;
   readonly tip: string;
-}
-
-export function lengthWords(metres: number): string {
-  if (metres >= 1000) {
-    const digits = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
-    return `${number(metres / 1000, digits)} km`;
-  }
-  return `${number(10 * Math.round(metres / 10))} m`;
 }
 
 /** Metres of a leg, by what lies on it, above it and below it; and how near slopes of a high class come. */
@@ -52,7 +45,7 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
   const chips: DangerChip[] = [];
   const add = (isHigh: boolean, label: string, tip: string) => chips.push({ isHigh, label, tip });
   if (on >= LEAST_M.high) {
-    const length = lengthWords(on);
+    const length = lengthText(on);
     add(
       true,
       t('High VUROR ({length})', { length }),
@@ -60,14 +53,14 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
     );
   }
   if (underHigh >= LEAST_M.high) {
-    const length = lengthWords(underHigh);
+    const length = lengthText(underHigh);
     add(
       true,
       t('Under high VUROR ({length})', { length }),
       t('{length} lies under slopes rated high by VUROR', { length }),
     );
   } else if (underElevated >= LEAST_M.elevated) {
-    const length = lengthWords(underElevated);
+    const length = lengthText(underElevated);
     add(
       false,
       t('Under elevated VUROR ({length})', { length }),

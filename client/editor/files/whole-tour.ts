@@ -31,7 +31,7 @@ function pointsOf(doc: TourDocument): LonLat[] {
   });
 }
 
-export function showWholeTour({ host, state, terrain }: EditorContext): void {
+export function showWholeTour({ host, rooms, state, terrain }: EditorContext): void {
   const frame = host.frame();
   const points = pointsOf(state.doc);
   if (!points.length) return;
@@ -49,7 +49,7 @@ export function showWholeTour({ host, state, terrain }: EditorContext): void {
     showAround(host, points);
     return;
   }
-  const { x, z, dist, az, tilt } = frameTour(placed, {
+  const { x, z, dist, az, tilt, planeBox } = frameTour(placed, {
     fovDeg: host.camera.fov,
     W: host.canvas.clientWidth,
     H: host.canvas.clientHeight,
@@ -57,6 +57,7 @@ export function showWholeTour({ host, state, terrain }: EditorContext): void {
   });
   const meanM = heights.reduce((sum, height) => sum + height, 0) / heights.length;
   host.flyTo(...frame.toGeo(x, z), { dist, az, phi: tilt * RAD, y: meanM });
+  rooms.route.square((planeBox?.ring ?? []).map((at) => frame.toGeo(at.x, at.z)));
 }
 
 function showAround({ flyTo }: EditorContext['host'], points: readonly LonLat[]): void {

@@ -1,4 +1,4 @@
-/** One paragraph of what is told of a tour's dangers. English: so are the sentences that it is made of. */
+/** One paragraph of what is told of a tour's dangers. */
 export interface HazardLine {
   readonly text: string;
   /** In small print after it. */
@@ -6,4 +6,6 @@ export interface HazardLine {
   /** A mark in the colour of a danger level stands before it. */
   readonly colour?: string;
   readonly isWarning?: boolean;
+  /** Where it is not the page's own: sentences of bulletins come in two languages. */
+  readonly lang?: string;
 }

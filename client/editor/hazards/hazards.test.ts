@@ -8,6 +8,7 @@ import type { Mode } from '../../route/document/types.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { IssueInForce } from './bulletins.ts';
 import { hazardWords } from './hazards.ts';
+import { lineSentence } from './line-sentence.ts';
 import type { PhoneCoverage } from './phone-coverage.ts';
 import { terrainFacts } from './terrain-facts.ts';
 
@@ -80,11 +81,19 @@ test('tells what the bulletin and the phone say of the ascent, not of the way do
     {
       text: '50 m of the route lies where the bulletin names this: Wind slab above 2,200 m on N slopes.',
       colour: '#c8c8c8',
+      lang: 'en',
     },
     {
       text: "No gap in the operators' coverage forecast. That does not mean you will have a signal everywhere.",
     },
   ]);
+});
+
+test('names one height where the stretch has no range of them', () => {
+  const level = { level: 2, share: 0.4, lo: 2060, hi: 2080, aspects: [], coreShare: 0 };
+  expect(lineSentence({ dominant: level })).toBe(
+    '40 % of the route is in level 2 (moderate) terrain (around 2,060 m)',
+  );
 });
 
 test('a tour of lifts and pistes is told by its pistes, with what the afternoon brings', () => {

@@ -3,6 +3,7 @@
 import './hazards.css';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { levelLine, problemLines } from './bulletin-lines.ts';
@@ -49,9 +50,8 @@ export function createHazards(
 ): HazardBlock {
   const list = h('div');
   const notes = h('div');
-  const about = h('details', '', h('summary', '', 'About the coverage line'), notes);
-  const el = h('section', 'te-hazards', h('h3', '', 'Hazards'), list, about);
-  el.lang = 'en';
+  const about = h('details', '', h('summary', '', t('About the coverage line')), notes);
+  const el = h('section', 'te-hazards', h('h3', '', t('Hazards')), list, about);
   el.hidden = true;
   let shown: readonly SampledRoute[] = [];
 
@@ -76,14 +76,16 @@ export function createHazards(
 /** A date or a range of heights stays on one line. */
 const unbroken = (text: string) => text.replace(/(?<=\d)-(?=\d)/g, '\u2011');
 
-function paragraph({ text, small, colour, isWarning }: HazardLine): HTMLElement {
+function paragraph({ text, small, colour, isWarning, lang }: HazardLine): HTMLElement {
   const mark = colour && h('i', 'te-level');
   if (mark) mark.style.background = colour;
-  return h(
+  const said = h(
     'p',
     isWarning ? 'warn' : '',
     mark,
     unbroken(text),
     small && h('small', '', ` ${unbroken(small)}`),
   );
+  if (lang) said.lang = lang;
+  return said;
 }

@@ -1,4 +1,5 @@
 // What the search for avalanche danger found along a whole tour, in sentences. Pure.
+import { t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
@@ -16,32 +17,42 @@ export function terrainFacts(
   const nearest = Math.min(...found.map((each) => each.nearestHigh));
   const drop = Math.max(...found.map((each) => each.drop));
   const source = searched.some(({ avyEstimated }) => avyEstimated)
-    ? ' (from the Velmora estimate, not an official bulletin)'
+    ? ` ${t('(from the Velmora estimate, not an official bulletin)')}`
     : '';
   const texts: string[] = [];
   if (on >= LEAST_M.high) {
     texts.push(
-      `${lengthText(on)} of the route crosses slopes the VUROR model rates high today${source}.`,
+      t('{length} of the route crosses slopes the VUROR model rates high today{source}.', {
+        ...{ length: lengthText(on), source },
+      }),
     );
   }
   if (underHigh >= LEAST_M.high) {
-    const away = 10 * Math.round(nearest / 10);
+    const metres = 10 * Math.round(nearest / 10);
     texts.push(
-      `${lengthText(underHigh)} of the route lies under slopes rated high today (nearest about ${away} m above)${source}.`,
+      t(
+        '{length} of the route lies under slopes rated high today (nearest about {metres} m above){source}.',
+        { length: lengthText(underHigh), metres, source },
+      ),
     );
   } else if (underElevated >= LEAST_M.elevated) {
     texts.push(
-      `${lengthText(underElevated)} of the route lies under slopes rated elevated today${source}.`,
+      t('{length} of the route lies under slopes rated elevated today{source}.', {
+        ...{ length: lengthText(underElevated), source },
+      }),
     );
   }
   const cliff = sum('cliff');
   if (cliff >= LEAST_M.high) {
     const metres = 5 * Math.round(drop / 5);
     texts.push(
-      `On ${lengthText(cliff)} of the route a slide would go over a cliff (largest drop about ${metres} m).`,
+      t('On {length} of the route a slide would go over a cliff (largest drop about {metres} m).', {
+        length: lengthText(cliff),
+        metres,
+      }),
     );
   } else if (texts.length && searched.some(({ hazards }) => hazards?.coarse)) {
-    texts.push('Cliffs under about 30 m are not visible in the 30 m terrain model used here.');
+    texts.push(t('Cliffs under about 30 m are not visible in the 30 m terrain model used here.'));
   }
   return texts.map((text) => ({ text }));
 }

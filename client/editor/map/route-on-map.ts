@@ -16,6 +16,7 @@ import type { EditorContext, RouteOnMap } from '../rooms.ts';
 import { createDrawnGround } from './drawn-ground.ts';
 import { EASE_MS, easeLine, type HeldLine, holdLine, holdProfile } from './held-line.ts';
 import { colourOf, dashOf, dirOf, hex, type LegPoly, litLine, pointsOf } from './leg-look.ts';
+import { createPlaneOutline } from './plane-box.ts';
 
 const START = 0x34d399;
 const END = 0xef4444;
@@ -74,6 +75,9 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     forks: makeLayer(LOOKS.forks),
   };
   const all = Object.values(layers);
+  const plane = createPlaneOutline(host, heightAt);
+  /** The tour that the camera was last squared to. */
+  let squared: string | null = null;
 
   function show(layer: Draped, polys: readonly DrapedPoly[], marks: readonly DrapedMark[] = []) {
     if (!polys.length && !marks.length) {
@@ -210,8 +214,15 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     );
     drawRoads(way);
     drawForks();
+    if (!isByPart() || squared !== doc.velmora.id) forgetPlane();
     rooms.hand.drawWaypoints();
     host.poke();
+  }
+
+  function forgetPlane(): void {
+    if (!squared) return;
+    squared = null;
+    plane.clear();
   }
 
   function drawPaint(): void {
@@ -233,6 +244,13 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     draw,
     drawPaint,
     colourOf: colour,
+
+    square(ring) {
+      if (!isByPart()) return;
+      squared = state.doc.velmora.id;
+      plane.show(ring);
+      host.poke();
+    },
 
     hold(vid, stroke) {
       if (held && !moving) return;
@@ -304,16 +322,17 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
     },
 
     frame(w, h, pixelRatio, exag) {
-      for (const layer of all) layer.frame(w, h, pixelRatio, exag);
+      for (const layer of [...all, plane]) layer.frame(w, h, pixelRatio, exag);
     },
 
     redrape() {
-      const moved = all.map((layer) => layer.redrape(heightAt));
+      const moved = [...all, plane].map((layer) => layer.redrape(heightAt));
       if (moved.includes(true)) host.poke();
     },
 
     relocate() {
       drop();
+      forgetPlane();
       draw();
       // What lies on the ground has its place in the old range's metres.
       rooms.brush.setTrails([]);

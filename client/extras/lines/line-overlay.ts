@@ -268,9 +268,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const read = async () => {
       const index = await this.loadIndex(region);
       if (!index) return;
-      const isUnder = ([west, south, east, north]: GeoBox) =>
-        points.some(([lon, lat]) => lon >= west && lon <= east && lat >= south && lat <= north);
-      keys = [...index.boxes].flatMap(([key, box]) => (isUnder(box) ? [key] : []));
+      keys = keysUnder(index, points);
       await Promise.all(keys.map((key) => this.files.loadTile(region, key, index)));
     };
     let giveUp = () => {};
@@ -281,6 +279,15 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     giveUp();
     const lines = keys.flatMap((key) => this.files.tiles.get(key) ?? []);
     return [...new Map(lines.map((line) => [line.id, line])).values()];
+  }
+
+  /** Reads the tiles under the points, also of a layer that is off. */
+  async readAt(points: readonly LonLat[]): Promise<void> {
+    const region = this.api.region();
+    const index = region && (await this.loadIndex(region));
+    if (!index) return;
+    const keys = keysUnder(index, points);
+    await Promise.all(keys.map((key) => this.files.loadTile(region, key, index)));
   }
 
   /** By its place in `feats`; null for none there. */
@@ -409,4 +416,10 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.cleared();
     this.api.poke();
   }
+}
+
+function keysUnder({ boxes }: TileIndex, points: readonly LonLat[]): string[] {
+  const isUnder = ([west, south, east, north]: GeoBox) =>
+    points.some(([lon, lat]) => lon >= west && lon <= east && lat >= south && lat <= north);
+  return [...boxes].flatMap(([key, box]) => (isUnder(box) ? [key] : []));
 }
