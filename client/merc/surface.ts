@@ -1,6 +1,6 @@
 // The surface as it is drawn: heights and picks on the very triangles that a node shows, with its seams
 // and its morph. World x east, z south; heights are metres, never exaggerated.
-import type { BufferGeometry, Vector3Like } from 'three';
+import type { BufferGeometry, TypedArray, Vector3Like } from 'three';
 import { SAMPLES, SEG } from '../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { MercNode } from './node.ts';
@@ -11,9 +11,10 @@ interface SurfaceGrid {
   /** Cells a side, and vertices of the full mesh a cell. */
   readonly segments: number;
   readonly step: number;
-  readonly index: ArrayLike<number>;
-  /** By rows from the north-west: where each triangle begins in the index. */
-  readonly cells: readonly (readonly number[])[];
+  /** Column and row of each triangle's corners, six numbers a triangle, cell by cell. */
+  readonly corners: Uint8Array;
+  /** By rows from the north-west: where each cell begins there. The last one tells where all end. */
+  readonly starts: Uint32Array;
 }
 
 const grids = new WeakMap<BufferGeometry, SurfaceGrid>();
@@ -25,21 +26,34 @@ const rowOf = (vertex: number) => Math.floor(vertex / SAMPLES);
 function surfaceGrid({ mesh: { geometry } }: MercNode): SurfaceGrid {
   let grid = grids.get(geometry);
   if (!grid) {
-    const segments = geometry.userData.segments as number;
-    const step = SEG / segments;
-    const index = geometry.index?.array ?? [];
-    const cells: number[][] = Array.from({ length: segments * segments }, () => []);
-    for (let at = 0; at < index.length; at += 3) {
-      const [a, b, c] = [index[at], index[at + 1], index[at + 2]];
-      if (Math.max(a, b, c) >= SAMPLES * SAMPLES) break; // skirts come last
-      const column = Math.floor((columnOf(a) + columnOf(b) + columnOf(c)) / 3 / step);
-      const row = Math.floor((rowOf(a) + rowOf(b) + rowOf(c)) / 3 / step);
-      cells[row * segments + column].push(at);
-    }
-    grid = { segments, step, index, cells };
+    grid = sortTriangles(geometry.index?.array ?? new Uint32Array(), geometry.userData.segments);
     grids.set(geometry, grid);
   }
   return grid;
+}
+
+function sortTriangles(index: TypedArray, segments: number): SurfaceGrid {
+  const step = SEG / segments;
+  const cellOf = (at: number) => {
+    const [a, b, c] = [index[at], index[at + 1], index[at + 2]];
+    const column = Math.floor((columnOf(a) + columnOf(b) + columnOf(c)) / 3 / step);
+    return Math.floor((rowOf(a) + rowOf(b) + rowOf(c)) / 3 / step) * segments + column;
+  };
+  const skirtAt = index.findIndex((vertex) => vertex >= SAMPLES * SAMPLES); // skirts come last
+  const end = skirtAt < 0 ? index.length : skirtAt - (skirtAt % 3);
+  const starts = new Uint32Array(segments * segments + 1);
+  for (let at = 0; at < end; at += 3) starts[cellOf(at) + 1] += 6;
+  for (let cell = 1; cell < starts.length; cell++) starts[cell] += starts[cell - 1];
+  const corners = new Uint8Array(2 * end);
+  const next = starts.slice();
+  for (let at = 0; at < end; at += 3) {
+    const cell = cellOf(at);
+    for (let corner = 0; corner < 3; corner++) {
+      corners[next[cell]++] = columnOf(index[at + corner]);
+      corners[next[cell]++] = rowOf(index[at + corner]);
+    }
+  }
+  return { segments, step, corners, starts };
 }
 
 /** As the vertex shader places it. */
@@ -62,9 +76,6 @@ export function vertexHeight(node: MercNode, column: number, row: number): numbe
   return own || 0;
 }
 
-const heightOf = (node: MercNode, vertex: number) =>
-  vertexHeight(node, columnOf(vertex), rowOf(vertex));
-
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** The last band of rows that begins north of a place. */
@@ -85,22 +96,25 @@ export function surfaceHeight(node: MercNode, x: number, z: number): number {
   const column = clamp(Math.floor(share * grid.segments), 0, grid.segments - 1);
   const gx = clamp(share * SEG, 0, SEG);
   const gz = clamp(z, rows[0], rows[SEG]);
-  for (const at of grid.cells[bandOf(rows, grid, z) * grid.segments + column]) {
-    const a = grid.index[at];
-    const b = grid.index[at + 1];
-    const c = grid.index[at + 2];
-    const ax = columnOf(a);
-    const az = rows[rowOf(a)];
-    const bx = columnOf(b) - ax;
-    const bz = rows[rowOf(b)] - az;
-    const cx = columnOf(c) - ax;
-    const cz = rows[rowOf(c)] - az;
+  const cell = bandOf(rows, grid, z) * grid.segments + column;
+  const { corners, starts } = grid;
+  for (let at = starts[cell]; at < starts[cell + 1]; at += 6) {
+    const ax = corners[at];
+    const az = rows[corners[at + 1]];
+    const bx = corners[at + 2] - ax;
+    const bz = rows[corners[at + 3]] - az;
+    const cx = corners[at + 4] - ax;
+    const cz = rows[corners[at + 5]] - az;
     const whole = bx * cz - cx * bz;
     const wb = ((gx - ax) * cz - cx * (gz - az)) / whole;
     const wc = (bx * (gz - az) - (gx - ax) * bz) / whole;
     const wa = 1 - wb - wc;
     if (wa < INSIDE || wb < INSIDE || wc < INSIDE) continue;
-    return wa * heightOf(node, a) + wb * heightOf(node, b) + wc * heightOf(node, c);
+    return (
+      wa * vertexHeight(node, corners[at], corners[at + 1]) +
+      wb * vertexHeight(node, corners[at + 2], corners[at + 3]) +
+      wc * vertexHeight(node, corners[at + 4], corners[at + 5])
+    );
   }
   return Number.NaN;
 }
@@ -153,19 +167,20 @@ function hitNode(node: MercNode, ray: Ray, exag: number, best: number): number {
   const end = Math.min(best, overX[1], overZ[1], overY[1]);
   if (t > end) return Infinity;
   const grid = surfaceGrid(node);
-  const { segments, step, index, cells } = grid;
+  const { segments, step, corners, starts } = grid;
   const rows = rowsOf(node);
   const cellM = width / segments;
   let column = clamp(Math.floor((o.x + d.x * t - x0) / cellM), 0, segments - 1);
   let row = bandOf(rows, grid, o.z + d.z * t);
-  const place = (vertex: number): Vector3Like => {
-    const [i, j] = [columnOf(vertex), rowOf(vertex)];
+  const place = (at: number): Vector3Like => {
+    const [i, j] = [corners[at], corners[at + 1]];
     return { x: x0 + (i / SEG) * width, y: vertexHeight(node, i, j) * exag, z: rows[j] };
   };
   let nearest = Infinity;
   while (column >= 0 && row >= 0 && column < segments && row < segments) {
-    for (const at of cells[row * segments + column]) {
-      const hit = hitTriangle(ray, place(index[at]), place(index[at + 1]), place(index[at + 2]));
+    const cell = row * segments + column;
+    for (let at = starts[cell]; at < starts[cell + 1]; at += 6) {
+      const hit = hitTriangle(ray, place(at), place(at + 2), place(at + 4));
       if (hit < nearest) nearest = hit;
     }
     const toX = d.x === 0 ? Infinity : (x0 + (column + (d.x > 0 ? 1 : 0)) * cellM - o.x) / d.x;

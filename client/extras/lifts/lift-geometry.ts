@@ -55,14 +55,15 @@ export function* liftGeometry(
       const last = pointsOf(line) - 1;
       writeTriangles(index, corner, corner + 6 * last, at / STRIDE);
       corner += 6 * last;
-      const own = [...rgb, line.isPylon ? wmul * PYLON_WIDTH : wmul, Number(line.isPylon)];
+      const width = line.isPylon ? wmul * PYLON_WIDTH : wmul;
       for (let place = -1; place <= last + 1; place++) {
         const from = POINT_SIZE * Math.min(last, Math.max(0, place));
         for (const side of [-1, 1]) {
-          for (let n = 0; n < POINT_SIZE; n++) numbers[at + n] = line.points[from + n] as number;
-          numbers[at + POINT_SIZE] = side;
-          numbers.set(own, at + POINT_SIZE + 1);
-          at += STRIDE;
+          for (let n = 0; n < POINT_SIZE; n++) numbers[at++] = line.points[from + n] as number;
+          numbers[at++] = side;
+          for (let c = 0; c < 3; c++) numbers[at++] = rgb[c] as number;
+          numbers[at++] = width;
+          numbers[at++] = Number(line.isPylon);
         }
       }
     }

@@ -30,6 +30,8 @@ const SPARE = 1.25;
  */
 const MOST_VERTICES = 2 ** 15;
 const LEAST_VERTICES = 2 ** 10;
+/** Pages that follow have at least as much room as all before, up to this: small changes would else leave many. */
+const MOST_GROWTH = 2 ** 13;
 /** Written between two looks at the clock. */
 const UNCHECKED_VERTICES = 2048;
 const UNCHECKED_STRIPS = 32;
@@ -173,12 +175,14 @@ export class Ribbon {
   }
 
   #addPage(vertices: number): Page {
+    const held = this.#pages.reduce((sum, { room }) => sum + room, 0);
     let wanted = 0;
     for (const line of this.#unwritten) {
       wanted += SPARE * verticesOf(line);
       if (wanted > MOST_VERTICES) break;
     }
-    const room = Math.max(vertices, LEAST_VERTICES, Math.min(MOST_VERTICES, wanted)) | 0;
+    const least = Math.max(vertices, LEAST_VERTICES, Math.min(MOST_GROWTH, held));
+    const room = Math.max(least, Math.min(MOST_VERTICES, wanted)) | 0;
     const numbers = new Float32Array(room * STRIDE);
     const geometry = stripGeometry(numbers, STRIDE, ATTRIBUTES);
     geometry.setIndex(new BufferAttribute(new Uint32Array(3 * room), 1));

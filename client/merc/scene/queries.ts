@@ -7,7 +7,9 @@ import { evalZPoly, sampleNodeHeight } from '../row-polynomial.ts';
 import { surfaceHeight, surfaceRayHit } from '../surface.ts';
 import type { SceneState } from './state.ts';
 
-const MEMO = 8;
+/** Nodes found are noted by the square of ground that was asked about, so many metres wide. */
+const SQUARE_M = 512;
+const MEMO = 1024;
 /** Tiles of a level repeat after so many, farther than any range reaches. */
 const WRAP = 2 ** 15;
 
@@ -15,9 +17,7 @@ interface NodeIndex {
   readonly drawn: ReadonlyMap<string, MercNode>;
   /** By level, then by place. */
   readonly levels: readonly { readonly z: number; readonly nodes: ReadonlyMap<number, MercNode> }[];
-  readonly recent: MercNode[];
-  /** How many were noted there, one after the other round it. */
-  noted: number;
+  readonly found: (MercNode | undefined)[];
 }
 
 const indexes = new WeakMap<SceneState, NodeIndex>();
@@ -29,7 +29,7 @@ function indexOf(s: SceneState): NodeIndex {
   const levels = s.drawnZooms.map((z) => ({ z, nodes: new Map<number, MercNode>() }));
   const byZ = new Map(levels.map(({ z, nodes }) => [z, nodes]));
   for (const node of s.drawn.values()) byZ.get(node.z)?.set(placeOf(node.x, node.y), node);
-  const index = { drawn: s.drawn, levels, recent: [], noted: 0 };
+  const index = { drawn: s.drawn, levels, found: Array(MEMO) };
   indexes.set(s, index);
   return index;
 }
@@ -55,9 +55,11 @@ function mercatorOf(s: SceneState, x: number, z: number): [u: number, v: number]
 /** The node under a point. Points of a line mostly lie in the same few. */
 export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
   const index = indexOf(s);
-  const { recent } = index;
-  // Lines of sight ask thousands of times a frame: loops by numbers make no objects.
-  for (let i = 0; i < recent.length; i++) if (holds(recent[i], x, z)) return recent[i];
+  const square = 31 * Math.floor(x / SQUARE_M) + Math.floor(z / SQUARE_M);
+  const slot = square & (MEMO - 1);
+  const found = index.found[slot];
+  if (found && holds(found, x, z)) return found;
+  // Lines of sight ask thousands of times a frame: a loop by numbers makes no objects.
   const [u, v] = mercatorOf(s, x, z);
   if (!(u >= 0 && u <= 1 && v >= 0 && v <= 1)) return null;
   for (let i = 0; i < index.levels.length; i++) {
@@ -67,7 +69,7 @@ export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
     const ty = Math.min(side - 1, Math.floor(v * side));
     const node = nodes.get(placeOf(tx, ty));
     if (!node || node.x !== tx || node.y !== ty) continue;
-    if (!isCovered(index, node)) recent[index.noted++ % MEMO] = node;
+    if (!isCovered(index, node)) index.found[slot] = node;
     return node;
   }
   return null;
