@@ -46,6 +46,16 @@ export interface ComputeParts {
 }
 
 const MOST_WORKERS = 4;
+/** Of one case: whoever is done early takes over what a slower worker has not begun. */
+const SLICES_A_WORKER = 5;
+/** One is computed while the next lies ready. */
+const MOST_GIVEN = 2;
+
+interface PoolWorker {
+  readonly worker: SnowWorker;
+  /** Ids of slices that it has not answered. */
+  readonly given: Set<number>;
+}
 
 interface Slice {
   readonly job: PisteTempJob;
@@ -94,11 +104,22 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
     workers: 0,
     why: spawn ? '' : 'no Worker in this browser',
   };
+  /** Given to a worker, by id; and those that no worker has yet. */
   const waiting = new Map<number, Slice>();
-  let pool: SnowWorker[] = [];
+  let queue: Slice[] = [];
+  let pool: PoolWorker[] = [];
   let lastId = 0;
+  let isHanding = false;
+  let isComputing = false;
 
   /** Here, while the page goes on drawing. */
+  async function computeQueue(): Promise<void> {
+    if (isComputing) return;
+    isComputing = true;
+    for (let slice = queue.shift(); slice; slice = queue.shift()) await compute(slice);
+    isComputing = false;
+  }
+
   async function compute({ job, i0, i1, resolve, reject }: Slice): Promise<void> {
     stats.local++;
     try {
@@ -115,23 +136,32 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
   }
 
   function endWorkers(): void {
-    for (const worker of pool) worker.terminate();
+    for (const { worker } of pool) worker.terminate();
     pool = [];
+  }
+
+  /** All that no worker has answered, in its order. */
+  function takeBack(): Slice[] {
+    const left = [...waiting.values(), ...queue];
+    waiting.clear();
+    queue = [];
+    return left;
   }
 
   /** For good: what waits is computed here. */
   function fail(why: string): void {
     stats.why = why;
     endWorkers();
-    const left = [...waiting.values()];
-    waiting.clear();
-    for (const slice of left) void compute(slice);
+    queue = takeBack();
+    void computeQueue();
   }
 
-  function take(reply: PisteWorkerReply): void {
+  function take({ given }: PoolWorker, reply: PisteWorkerReply): void {
     const slice = waiting.get(reply.id);
     if (!slice) return;
     waiting.delete(reply.id);
+    given.delete(reply.id);
+    void hand();
     stats.viaWorker++;
     if ('error' in reply) {
       slice.reject(new Error(reply.error));
@@ -147,9 +177,10 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
       const size = Math.max(1, Math.min(MOST_WORKERS, cores - 1));
       while (pool.length < size) {
         const worker = spawn();
-        worker.onmessage = ({ data }) => take(data);
+        const each: PoolWorker = { worker, given: new Set() };
+        worker.onmessage = ({ data }) => take(each, data);
         worker.onerror = ({ message }) => fail(`worker error: ${message || 'unknown'}`);
-        pool.push(worker);
+        pool.push(each);
       }
     } catch (error) {
       fail(`Worker: ${error instanceof Error ? error.message : error}`);
@@ -158,23 +189,32 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
     return pool.length > 0;
   }
 
-  /** One slice to each worker, and the page lives on before each. */
-  async function hand(slices: readonly Slice[], workers: readonly SnowWorker[]): Promise<void> {
-    const ids = slices.map((slice) => {
-      waiting.set(++lastId, slice);
-      return lastId;
-    });
-    for (const [w, id] of ids.entries()) {
+  const freest = () =>
+    pool.reduce<PoolWorker | undefined>(
+      (best, each) => (each.given.size < (best?.given.size ?? MOST_GIVEN) ? each : best),
+      undefined,
+    );
+
+  /** Gives the workers what they have room for, and the page lives on before each. */
+  async function hand(): Promise<void> {
+    if (isHanding) return;
+    isHanding = true;
+    while (queue.length && freest()) {
       await yieldTick();
-      const slice = waiting.get(id);
-      if (!slice) continue;
+      const [to, slice] = [freest(), queue[0]];
+      if (!to || !slice) continue;
+      queue.shift();
+      const id = ++lastId;
+      waiting.set(id, slice);
       try {
-        workers[w]!.postMessage(requestOf(id, slice));
+        to.worker.postMessage(requestOf(id, slice));
+        to.given.add(id);
       } catch {
         waiting.delete(id);
         void compute(slice);
       }
     }
+    isHanding = false;
   }
 
   return {
@@ -185,7 +225,7 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
       stats.jobs++;
       warm();
       const n = job.samples.length;
-      const each = Math.max(1, Math.ceil(n / Math.max(1, pool.length)));
+      const each = Math.max(1, Math.ceil(n / Math.max(1, SLICES_A_WORKER * pool.length)));
       const slices: Slice[] = [];
       const answers = Array.from({ length: Math.ceil(n / each) }, (_, w) => {
         const [i0, i1] = [w * each, Math.min(n, (w + 1) * each)];
@@ -195,8 +235,9 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
           },
         );
       });
-      if (pool.length) void hand(slices, [...pool]);
-      else for (const slice of slices) void compute(slice);
+      queue.push(...slices);
+      if (pool.length) void hand();
+      else void computeQueue();
       let isCancelled = false;
       const promise = Promise.all(answers).then((done) => {
         if (isCancelled) throw new Error('cancelled');
@@ -210,15 +251,17 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
         promise,
         cancel() {
           isCancelled = true;
+          for (const slice of slices) {
+            if (queue.includes(slice)) slice.reject(new Error('cancelled'));
+          }
+          queue = queue.filter((slice) => !slices.includes(slice));
         },
       };
     },
 
     dispose() {
       endWorkers();
-      const left = [...waiting.values()];
-      waiting.clear();
-      for (const slice of left) slice.reject(new Error('cancelled'));
+      for (const slice of takeBack()) slice.reject(new Error('cancelled'));
     },
   };
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { MemberSeries } from '../forcing/answer.ts';
 import { FIELD_ORDER } from '../forcing/request.ts';
 import type { PisteSample } from '../line/samples.ts';
@@ -104,4 +104,22 @@ test('a fault in the model ends the run, and a cancelled run never answers', asy
   other.dispose();
   await expect(left.promise).rejects.toThrow('cancelled');
   expect(await other.run(job).promise).toEqual(expected);
+});
+
+test('the others take over what a slow worker has not begun, and cancelled work is not begun at all', async () => {
+  const held: PisteWorkerRequest[] = [];
+  const slow: SnowWorker = {
+    ...makeWorker(computed),
+    postMessage: (request) => held.push(request),
+  };
+  const workers = [makeWorker(computed), slow];
+  const client = createComputeClient({ spawn: () => workers.pop()!, cores: 3, yieldTick });
+  const long = { ...job, samples: Array.from({ length: 10 }, () => place) };
+  const { promise } = client.run(long);
+  client.run(long).cancel();
+  await vi.waitFor(() => expect(client.stats.viaWorker).toBe(9));
+  expect(held).toHaveLength(1);
+  for (const request of held) slow.onmessage?.({ data: computed(request) } as MessageEvent);
+  expect(await promise).toEqual(runJob(long, 0, 10));
+  expect(client.stats.viaWorker).toBe(10);
 });
