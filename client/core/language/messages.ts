@@ -31,6 +31,7 @@ import { stationCard } from './messages/station-card.ts';
 import { stations } from './messages/stations.ts';
 import { stops } from './messages/stops.ts';
 import { suggestions } from './messages/suggestions.ts';
+import { tourNames } from './messages/tour-names.ts';
 import { tourNotes } from './messages/tour-notes.ts';
 import { tourPanel } from './messages/tour-panel.ts';
 import { tourPlaces } from './messages/tour-places.ts';
@@ -70,6 +71,7 @@ export const messages: Rows = {
   ...stations,
   ...stops,
   ...suggestions,
+  ...tourNames,
   ...tourNotes,
   ...tourPanel,
   ...tourPlaces,

@@ -41,7 +41,7 @@ export function legWords(leg: TourLeg, { stats }: Pick<SampledRoute, 'stats'>): 
     isByHand(leg) && t('by hand'),
   ];
   return {
-    label: t(MODE_LABEL[mode]),
+    label: mode === 'skin' && down > up ? t('On skins') : t(MODE_LABEL[mode]),
     name: nameOf(leg),
     detail: detail.filter(Boolean).join(' · '),
     climb: fmtH(mode === 'lift' || up >= down ? up : -down, true),

@@ -1,4 +1,5 @@
 // Names of places as a tour's title has them.
+import { t } from '../../core/language/i18n.ts';
 
 const RE_BUS = /haltestelle|bushalt|\bbus\b|\bstop\b|parkplatz|talstation|seilbahn|bahn\b/i;
 const RE_TRAIN = /bahnhof|\bbhf\b|\bhbf\b|station|\bgare\b|stazione|estaci/i;
@@ -22,8 +23,8 @@ export function stopLabel(kind: string, name?: string | null): string {
   const comma = clean.indexOf(',');
   const own = (comma >= 0 && clean.slice(comma + 1).trim()) || clean;
   if (!own) return '';
-  if (kind === 'train') return RE_TRAIN.test(own) ? own : `${own} station`;
-  return RE_BUS.test(own) ? own : `${own} bus stop`;
+  if (kind === 'train') return RE_TRAIN.test(own) ? own : t('{stop} station', { stop: own });
+  return RE_BUS.test(own) ? own : t('{stop} bus stop', { stop: own });
 }
 
 export interface NamedPlace {
@@ -40,7 +41,15 @@ export const isStop = (kind: string): boolean => kind === 'bus' || kind === 'tra
 export const placeLabel = ({ kind, name }: Pick<NamedPlace, 'kind' | 'name'>): string =>
   isStop(kind) ? stopLabel(kind, name) : cleanName(name);
 
-export const shortStop = (label: string): string => label.replace(/ (bus stop|station)$/, '');
+export function shortStop(label: string): string {
+  for (const of of [t('{stop} bus stop'), t('{stop} station')]) {
+    const [before, after] = of.split('{stop}');
+    if (label.startsWith(before) && label.endsWith(after)) {
+      return label.slice(before.length, label.length - after.length);
+    }
+  }
+  return label;
+}
 
 /** "Gries" of "Gries im Sulztal", and "St. Leonhard" of "St. Leonhard Gemeindeamt". */
 export const firstName = (label: string): string => /^(?:\S+\. ?)*\S*/.exec(label)![0].trim();

@@ -1,4 +1,5 @@
 // A tour's title, made of what is known of its route. One that is too long sheds its least important words.
+import { t } from '../../core/language/i18n.ts';
 import type { DifficultyResult, TourKind } from './difficulty.ts';
 import { cut, firstName, isStop, shortStop, stripTown } from './labels.ts';
 
@@ -46,12 +47,13 @@ export interface TitleParts {
   readonly level: DifficultyResult | null;
 }
 
-const KIND_WORD: Readonly<Record<TourKind, string>> = {
-  tour: 'Ski tour',
-  freeride: 'Freeride',
-  piste: 'Piste day',
-  walk: 'Walk',
-  route: 'Route',
+/** By kind; the second for a way that ends where it began. */
+const HEADS: Readonly<Record<TourKind, () => readonly [oneWay: string, loop: string]>> = {
+  tour: () => [t('Ski tour'), t('Ski tour loop')],
+  freeride: () => [t('Freeride'), t('Freeride loop')],
+  piste: () => [t('Piste day'), t('Piste loop')],
+  walk: () => [t('Walk'), t('Walk loop')],
+  route: () => [t('Route'), t('Route loop')],
 };
 
 /** Those that people call by their first word. */
@@ -64,7 +66,8 @@ const SETTLED: ReadonlySet<string> = new Set(['bus', 'train', 'town', 'village']
 export function compose(parts: TitleParts, step: number, isBrief = false): string {
   const { kind, shape, start, finish, objective, near, at, areas, endsOnObjective, level } = parts;
   const isLoop = shape !== 'oneway';
-  const suffix = level ? ` · ${level.word}` : '';
+  const suffix = level ? ` · ${t(level.word)}` : '';
+  const [way, round] = HEADS[kind]();
   const fitted = (name: string) => (step < 3 ? name : cut(name, NAME_MAX[step < 4 ? 0 : 1]!));
   const labelOf = (place: TourEnd | TourObjective | null): string => {
     if (!place) return '';
@@ -74,9 +77,14 @@ export function compose(parts: TitleParts, step: number, isBrief = false): strin
 
   if (kind === 'piste' && areas.length) {
     const [one, two] = areas.map(([, name]) => fitted(name));
-    if (areas.length === 1) return `${isLoop ? 'Piste loop' : 'Piste day'} at ${one}${suffix}`;
-    const across = areas.length === 2 ? `${one} and ${two}` : `${areas.length} ski areas`;
-    return `Piste day across ${across}${suffix}`;
+    if (areas.length === 1) {
+      return `${isLoop ? round : way} ${t('at {place}', { place: one })}${suffix}`;
+    }
+    const across =
+      areas.length === 2
+        ? t('across {one} and {two}', { one, two })
+        : t('across {count} ski areas', { count: areas.length });
+    return `${way} ${across}${suffix}`;
   }
 
   const endOf = (end: TourEnd | null) =>
@@ -84,25 +92,24 @@ export function compose(parts: TitleParts, step: number, isBrief = false): strin
   const from = endOf(start);
   const to = (!isLoop && step < 2) || endsOnObjective ? endOf(finish) : '';
   const goal = step < LAST_STEP || endsOnObjective ? labelOf(objective) : '';
-  const word = kind === 'piste' && isLoop ? 'Piste loop' : KIND_WORD[kind];
-  const head = shape === 'loop' && kind !== 'piste' ? `${word} loop` : word;
+  const head = shape === 'loop' || (kind === 'piste' && isLoop) ? round : way;
   const said: string[] = [];
   if (shape === 'back') {
-    if (!from && !goal) return `${head}, there and back${suffix}`;
-    if (from) said.push(`from ${from}`);
-    said.push(goal ? `to ${goal} and back` : 'and back');
+    if (!from && !goal) return `${head}, ${t('there and back')}${suffix}`;
+    if (from) said.push(t('from {place}', { place: from }));
+    said.push(goal ? t('to {place} and back', { place: goal }) : t('and back'));
   } else {
-    if (at) said.push(`at ${fitted(at)}`);
-    else if (from) said.push(`from ${from}`);
+    if (at) said.push(t('at {place}', { place: fitted(at) }));
+    else if (from) said.push(t('from {place}', { place: from }));
     if (shape === 'loop') {
-      if (goal && kind !== 'piste') said.push(`via ${goal}`);
-    } else if (endsOnObjective) said.push(`to ${goal}`);
+      if (goal && kind !== 'piste') said.push(t('via {place}', { place: goal }));
+    } else if (endsOnObjective) said.push(t('to {place}', { place: goal }));
     else {
-      if (to) said.push(`to ${to}`);
-      if (goal && goal !== to) said.push(`via ${goal}`);
+      if (to) said.push(t('to {place}', { place: to }));
+      if (goal && goal !== to) said.push(t('via {place}', { place: goal }));
     }
   }
-  if (!said.length && near) said.push(`near ${fitted(near.label)}`);
+  if (!said.length && near) said.push(t('near {place}', { place: fitted(near.label) }));
   return [head, ...said].join(' ') + suffix;
 }
 

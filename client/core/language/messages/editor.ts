@@ -2,6 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const editor: Rows = {
+  'On skins': ['Mit Fellen', 'En peaux', 'Con le pelli', 'Con pieles'],
   'could not route that': [
     'dorthin fand sich kein Weg',
     'aucun itinéraire trouvé jusque-là',
