@@ -45,6 +45,29 @@ test('ribbons are as bright as the month shown, and each range has its own ids',
   expect(pick()).toMatchObject([{ region: 'tirol', conn: { id: 7, a: 'hut:a' } }]);
 });
 
+test('the network is read under a tour also while nobody looks at it', async () => {
+  const api = fakeLineApi([11.1, 47.2]);
+  api.files.set(`${ROOT}/tourgraph/tirol/index.json`, { conn_tiles: ['E0110_N0470'] });
+  api.files.set(`${ROOT}/tourgraph/tirol/conn/E0110_N0470.json`, connTile(11.1, 47.2, 'hut:a'));
+  const { read } = api;
+  const wanted: unknown[] = [];
+  const layer = new TourRibbonLayer({
+    api: {
+      ...api,
+      // As downloads do, which drop what nobody waits for.
+      read: async (url, label, options) => {
+        wanted.push(options?.alive?.() ?? true);
+        return read?.(url, label, options);
+      },
+    },
+    date: () => null,
+  });
+  await layer.readAt([[11.1, 47.2]]);
+  expect(wanted).not.toContain(false);
+  expect([...(layer.graph()?.connections.keys() ?? [])]).toEqual([7]);
+  expect(layer.feats).toEqual([]);
+});
+
 test('whole lines are drawn where the network has none: unsorted tours in it, and all that start beyond', async () => {
   const tour = (id: number, lon: number) => ({ id, line: steps(lon, 47.2), name: `Tour ${id}` });
   const entry = { bytes: 900 };

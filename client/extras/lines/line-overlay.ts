@@ -287,7 +287,13 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     const index = region && (await this.loadIndex(region));
     if (!index) return;
     const keys = keysUnder(index, points);
-    await Promise.all(keys.map((key) => this.files.loadTile(region, key, index)));
+    const reader = { schedule: () => {}, keeps: (key: string) => keys.includes(key) };
+    this.files.readers.add(reader);
+    try {
+      await Promise.all(keys.map((key) => this.files.loadTile(region, key, index)));
+    } finally {
+      this.files.readers.delete(reader);
+    }
   }
 
   /** By its place in `feats`; null for none there. */
