@@ -60,6 +60,8 @@ export interface PaintWish {
   readonly noLifts?: ReadonlySet<unknown>;
   readonly avoid?: KeptOff;
   readonly topH?: number;
+  /** Where the tour has been before this paint: it goes to none of them again. */
+  readonly visited?: readonly LonLat[];
   /** It comes back to the main line, and ends at no bus stop. */
   readonly noEndStop?: boolean;
 }
@@ -86,6 +88,8 @@ const ROAD_MARGIN_M = 30;
 /** A shorter open piece between others is bridged by the legs beside it. */
 const LEAST_OPEN_M = 40;
 const WAYPOINT_ROAD_M = 150;
+/** The route's point at a hut or on a peak, and the place itself. */
+const VISITED_M = 80;
 
 const pointsOf = ({ lon, lat }: PaintedCorridor): LonLat[] =>
   Array.from(lon, (x, i): LonLat => [x, lat[i]]);
@@ -259,8 +263,12 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   async function readPaint(
     desk: LegDesk,
     corridor: PaintedCorridor,
-    { waypoints = [], standing, noLifts = new Set(), avoid, topH, noEndStop = false }: PaintWish,
+    wish: PaintWish,
   ): Promise<PaintReading> {
+    const { waypoints = [], standing, noLifts = new Set(), avoid, topH } = wish;
+    const { noEndStop = false, visited = [] } = wish;
+    const isNew = (place: TourObjective) =>
+      visited.every((at) => metresApart(at, placeAt(place)) > VISITED_M);
     const { n, s } = corridor;
     const points = pointsOf(corridor);
     const isBegun = endPoint(desk) !== null;
@@ -275,7 +283,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     const { hit, lost } = attachWaypoints(corridor, waypoints);
     const bending = hit.filter(({ wp }) => !wp.lift && !wp.road);
     const bands = await bendsOf(bending, corridor, standing);
-    const peaks = peaksIn(desk, corridor);
+    const peaks = peaksIn(desk, corridor).filter(isNew);
     const read: ReadPaint = {
       ...{ corridor, heightAt, depthAt: legs.depthAt },
       h: Float64Array.from(points, (at) => heightAt(...at)),
@@ -306,7 +314,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 
     const stops = await stopsAt(desk, corridor, isBegun, noEndStop);
     if (stops.start) desk.start = placeAt(stops.start.place);
-    const huts = await hutsIn(corridor);
+    const huts = (await hutsIn(corridor)).filter(isNew);
     const brush = createRoutingBrush(corridor, bands, avoid);
     await terrain.ensure(brush.points);
     desk.alive();

@@ -47,6 +47,14 @@ const placeOfNode = (doc: TourDocument, id: string): LonLat => {
   return node.geometry.coordinates;
 };
 
+/** Of the main line up to one of its nodes, that one included. */
+function placesBefore(doc: TourDocument, node: string): LonLat[] {
+  const way = legs(doc, 'main');
+  const next = way.findIndex(({ properties }) => properties.from === node);
+  const before = next < 0 ? way : way.slice(0, next);
+  return before.map(({ properties }) => placeOfNode(doc, properties.to));
+}
+
 export async function readVariant(
   generation: number,
   tools: ReadingTools,
@@ -100,6 +108,7 @@ export async function readVariant(
     const read = await readPaint(desk, own, {
       standing: doc,
       noEndStop: plan.to !== null,
+      visited: from ? placesBefore(copy, from) : [],
       noLifts: main ? replacedLifts(copy, main, plan.from, plan.to) : new Set(),
       ...(split && { topH: heightAt(...split) }),
       ...(isApart && {

@@ -7,6 +7,7 @@ import { addWaypoint } from '../../route/document/paint.ts';
 import { brushVariant, legs, nodes, strokes, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
+import type { NamedPlace } from '../../tour/name/labels.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { metresApart } from '../legs/polyline.ts';
 import { createReading } from './reading.ts';
@@ -26,10 +27,13 @@ const mapped = (type: 'lift' | 'run', id: string, coords: readonly LonLat[]): Li
   lat: Float64Array.from(coords, ([, lat]) => lat),
 });
 
-function openEditor(feats: readonly LineFeature[] = []) {
+function openEditor(feats: readonly LineFeature[] = [], huts: readonly NamedPlace[] = []) {
   const pistes = { visible: true, feats, linesAt: async () => feats } as unknown as PisteLayer;
   const editor = fakeEditor({
-    host: { places: () => [peak], pistes: () => pistes, pick: () => null },
+    host: {
+      ...{ places: () => [peak], huts: async () => huts },
+      ...{ pistes: () => pistes, pick: () => null },
+    },
   });
   return { ...editor, reading: createReading(editor) };
 }
@@ -109,6 +113,21 @@ test('another brush paints a variant that leaves the main line and comes back to
   expect([typeof from, typeof to, kind]).toEqual(['string', 'string', 'approach']);
   expect(told(state.doc).every((mode) => mode === 'skin')).toBe(true);
   expect(validate(state.doc)).toEqual([]);
+});
+
+test('a variant painted from a hut of the main line does not turn back to it', async () => {
+  const [lon, lat] = beside(-1500, 40);
+  const { reading, state } = openEditor([], [{ kind: 'hut', name: 'Karhütte', lon, lat }]);
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  expect(nodes(state.doc).filter(({ properties }) => properties.kind === 'hut')).toHaveLength(1);
+  const aside = [beside(-1500), beside(-1300, 20), beside(-1100, 700), beside(-300, 20)];
+  await reading.paintDone(aside, 300, 0, 'B');
+  const own = legs(state.doc, brushVariant(state.doc, 'B')?.id);
+  const [begin] = own[0].geometry.coordinates;
+  const backM = own.flatMap(({ geometry }) =>
+    geometry.coordinates.map((at) => metresApart(at, [lon, lat])),
+  );
+  expect(Math.min(...backM)).toBeGreaterThanOrEqual(metresApart(begin, [lon, lat]) - 30);
 });
 
 test('a variant that is painted while the main line is chosen is read at once', async () => {
