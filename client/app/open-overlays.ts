@@ -1,5 +1,6 @@
 // All that lies over the map, sheets, cards, search box and finder, shares one history entry, so that
 // the back button closes it.
+import type { TourFinder } from '../finder/panel/finder-parts.ts';
 import type { SheetId } from './page-elements.ts';
 
 export type OverlayId = SheetId | 'readout' | 'search' | 'ovcard' | 'finder' | 'units' | 'slope';
@@ -16,7 +17,7 @@ export interface OpenOverlays {
   /** Above 0 nothing adds an entry: a step of the history is showing a place. */
   quiet: number;
   /** The tour finder, once there is one. */
-  finder?: { readonly isOpen: boolean; close(options?: { fromHistory?: boolean }): void };
+  finder?: Pick<TourFinder, 'isOpen' | 'close' | 'stepBack'>;
   /** How the open dialogs close, which belong to no other part of the shell. */
   readonly dialogs: Map<OverlayId, () => void>;
   opened(id: OverlayId, closeDialog?: () => void): void;

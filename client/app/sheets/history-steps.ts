@@ -35,6 +35,12 @@ export function createHistorySteps(ctx: ShellContext) {
     overlays.finder?.close({ fromHistory: true });
   }
 
+  /** Whatever is open stays open. */
+  function stepInside(): boolean {
+    const { finder } = overlays;
+    return finder?.isOpen ? finder.stepBack() : tourBackUndo();
+  }
+
   /** `hash` is the entry's own, from before anything rewrote it. */
   function step(hash: string): void {
     const { placeNav, tourPlaces } = ctx.neighbours;
@@ -43,7 +49,7 @@ export function createHistorySteps(ctx: ShellContext) {
       if (overlays.open.size > 0 && !overlays.entry) addOverlayEntry(overlays, history);
       placeNav.flushDeferred();
       tourPlaces.nameInAddress();
-    } else if (overlays.entry && !overlays.finder?.isOpen && tourBackUndo()) {
+    } else if (overlays.entry && stepInside()) {
       addOverlayEntry(overlays, history);
     } else {
       const wasOpen = overlays.entry;

@@ -42,6 +42,7 @@ export function createTourFinder(parts: FinderParts): TourFinder {
       panel.open(how);
     },
     close: (how) => panel?.close(how),
+    stepBack: () => panel?.stepBack() ?? false,
   };
 }
 
@@ -346,9 +347,18 @@ function build(parts: FinderParts) {
     parts.onClose(how);
   }
 
+  function stepBack(): boolean {
+    const isDetail = parts.phone() && root.classList.contains('detail');
+    if (popover.openId) popover.close();
+    else if (isDetail) setDetail(false);
+    else return false;
+    return true;
+  }
+
   return {
     open,
     close,
+    stepBack,
     get isOpen() {
       return isOpen;
     },

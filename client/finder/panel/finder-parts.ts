@@ -101,5 +101,7 @@ export interface TourFinder {
   /** Nothing is read or built before the first time. */
   open(how?: OpenFinder): void;
   close(how?: CloseFinder): void;
+  /** Leaves what was opened last inside it: a filter, or on a phone a tour's page. False where nothing was. */
+  stepBack(): boolean;
   readonly isOpen: boolean;
 }
