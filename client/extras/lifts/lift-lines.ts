@@ -17,67 +17,77 @@ export interface LiftLine {
 const BEAM = 1.6;
 const STATION_LIFT = 0.35;
 
-type Side = readonly [x: number, z: number];
-
-/** To the left of the way from one point to another. */
-function leftOf(dx: number, dz: number): Side {
-  const size = Math.hypot(dx, dz) || 1;
-  return [-dz / size, dx / size];
-}
-
+/** The middle between the ropes: how far to the side they lie is not in it yet, only the way there. */
 interface Centre {
-  readonly points: readonly (readonly number[])[];
-  readonly sides: readonly Side[];
+  readonly points: Float32Array;
   /** Where along the line each support stands. */
   readonly supportAt: ReadonlyMap<Support, number>;
 }
 
+const liftOf = ({ isStation }: Support) => (isStation ? STATION_LIFT : 1);
+
 function centreOf({ spans }: Rope): Centre {
-  const points: number[][] = [];
+  const count = spans.reduce((sum, { x }) => sum + x.length - 1, 1);
+  const points = new Float32Array(count * POINT_SIZE);
   const supportAt = new Map<Support, number>();
-  const liftOf = ({ isStation }: Support) => (isStation ? STATION_LIFT : 1);
+  let first = 0;
   for (const { from, to, sagM, x, z } of spans) {
-    const count = x.length - 1;
-    const mix = (of: (support: Support) => number, t: number) => of(from) + t * (of(to) - of(from));
-    if (!points.length) supportAt.set(from, 0);
-    for (let i = points.length ? 1 : 0; i <= count; i++) {
-      const t = i / count;
+    const steps = x.length - 1;
+    const [topM, lift] = [topOf(from), liftOf(from)];
+    const [riseM, liftStep] = [topOf(to) - topM, liftOf(to) - lift];
+    if (!first) supportAt.set(from, 0);
+    for (let i = first ? 1 : 0; i <= steps; i++) {
+      const t = i / steps;
       const sag = 4 * t * (1 - t);
-      points.push([
-        x[i] as number,
-        mix(topOf, t) - sagM * sag,
-        z[i] as number,
-        mix(liftOf, t),
-        sag,
-        sagM,
-        mix((support) => support.heightM, t),
-      ]);
+      const at = (first + i) * POINT_SIZE;
+      points[at] = x[i] as number;
+      points[at + 1] = topM + t * riseM - sagM * sag;
+      points[at + 2] = z[i] as number;
+      points[at + 3] = lift + t * liftStep;
+      points[at + 4] = sag;
+      points[at + 5] = sagM;
+      points[at + 6] = from.heightM + t * (to.heightM - from.heightM);
     }
-    supportAt.set(to, points.length - 1);
+    first += steps;
+    supportAt.set(to, first);
   }
-  const sides = points.map((_, i) => {
-    const before = points[Math.max(0, i - 1)] as number[];
-    const after = points[Math.min(points.length - 1, i + 1)] as number[];
-    return leftOf(
-      (after[0] as number) - (before[0] as number),
-      (after[2] as number) - (before[2] as number),
-    );
-  });
-  return { points, sides, supportAt };
+  for (let i = 0; i < count; i++) {
+    const [before, after] = [Math.max(0, i - 1), Math.min(count - 1, i + 1)];
+    writeAside(points, before * POINT_SIZE, after * POINT_SIZE, i * POINT_SIZE + 7);
+  }
+  return { points, supportAt };
+}
+
+/** Writes the way to the side of the one between two points. */
+function writeAside(points: Float32Array, from: number, to: number, into: number): void {
+  const dx = (points[to] as number) - (points[from] as number);
+  const dz = (points[to + 2] as number) - (points[from + 2] as number);
+  const size = Math.sqrt(dx * dx + dz * dz) || 1;
+  points[into] = -dz / size;
+  points[into + 1] = dx / size;
+}
+
+/** `hand`: -1 and 1 for the ropes on either side, 0 for one in the middle. */
+function ropeBeside(centre: Float32Array, hand: number, gapM: number): Float32Array {
+  const points = centre.slice();
+  for (let at = 0; at < points.length; at += POINT_SIZE) {
+    const sx = (points[at + 7] as number) * hand;
+    const sz = (points[at + 8] as number) * hand;
+    points[at] = (centre[at] as number) + sx * gapM;
+    points[at + 2] = (centre[at + 2] as number) + sz * gapM;
+    points[at + 7] = sx;
+    points[at + 8] = sz;
+    points[at + 9] = gapM;
+  }
+  return points;
 }
 
 export function linesOfLift(rope: Rope): LiftLine[] {
   const { supports, halfGapM } = rope;
-  const { points, sides, supportAt } = centreOf(rope);
-  const ropes = (halfGapM ? [-1, 1] : [0]).map((hand): LiftLine => {
-    const list = new Float32Array(points.length * POINT_SIZE);
-    for (const [i, [x = 0, height = 0, z = 0, ...hung]] of points.entries()) {
-      const [sx, sz] = (sides[i] as Side).map((part) => part * hand) as [number, number];
-      const place = [x + sx * halfGapM, height, z + sz * halfGapM];
-      list.set([...place, ...hung, sx, sz, halfGapM], i * POINT_SIZE);
-    }
-    return { isPylon: false, points: list };
-  });
+  const { points, supportAt } = centreOf(rope);
+  const ropes = (halfGapM ? [-1, 1] : [0]).map(
+    (hand): LiftLine => ({ isPylon: false, points: ropeBeside(points, hand, halfGapM) }),
+  );
   const pylons = supports
     .filter(({ isStation }) => !isStation)
     .flatMap((support): LiftLine[] => {
@@ -87,9 +97,10 @@ export function linesOfLift(rope: Rope): LiftLine[] {
       const stem = [x, groundM, z, 0, 0, 0, 0, 0, 0, 0, x, top, z, ...hung, 0, 0, 0];
       const lines = [stem];
       if (halfGapM) {
-        const side = sides[supportAt.get(support) as number] as Side;
+        const at = (supportAt.get(support) as number) * POINT_SIZE;
         const end = (reach: number) => {
-          const [sx, sz] = [side[0] * reach, side[1] * reach];
+          const sx = (points[at + 7] as number) * reach;
+          const sz = (points[at + 8] as number) * reach;
           return [x + sx * halfGapM, top, z + sz * halfGapM, ...hung, sx, sz, halfGapM];
         };
         lines.push([...end(-BEAM), ...end(BEAM)]);
