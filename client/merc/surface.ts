@@ -32,25 +32,32 @@ function surfaceGrid({ mesh: { geometry } }: MercNode): SurfaceGrid {
   return grid;
 }
 
+/** Tens of thousands in one go, when the first question comes: it makes no objects. */
 function sortTriangles(index: TypedArray, segments: number): SurfaceGrid {
   const step = SEG / segments;
-  const cellOf = (at: number) => {
-    const [a, b, c] = [index[at], index[at + 1], index[at + 2]];
-    const column = Math.floor((columnOf(a) + columnOf(b) + columnOf(c)) / 3 / step);
-    return Math.floor((rowOf(a) + rowOf(b) + rowOf(c)) / 3 / step) * segments + column;
-  };
-  const skirtAt = index.findIndex((vertex) => vertex >= SAMPLES * SAMPLES); // skirts come last
-  const end = skirtAt < 0 ? index.length : skirtAt - (skirtAt % 3);
   const starts = new Uint32Array(segments * segments + 1);
-  for (let at = 0; at < end; at += 3) starts[cellOf(at) + 1] += 6;
+  const cells = new Uint16Array(index.length / 3);
+  let count = 0;
+  for (let at = 0; at < index.length; at += 3) {
+    const a = index[at];
+    const b = index[at + 1];
+    const c = index[at + 2];
+    if (a >= SAMPLES * SAMPLES || b >= SAMPLES * SAMPLES || c >= SAMPLES * SAMPLES) break; // skirts come last
+    const column = Math.floor((columnOf(a) + columnOf(b) + columnOf(c)) / 3 / step);
+    const row = Math.floor((rowOf(a) + rowOf(b) + rowOf(c)) / 3 / step);
+    cells[count] = row * segments + column;
+    starts[cells[count] + 1] += 6;
+    count++;
+  }
   for (let cell = 1; cell < starts.length; cell++) starts[cell] += starts[cell - 1];
-  const corners = new Uint8Array(2 * end);
+  const corners = new Uint8Array(6 * count);
   const next = starts.slice();
-  for (let at = 0; at < end; at += 3) {
-    const cell = cellOf(at);
-    for (let corner = 0; corner < 3; corner++) {
-      corners[next[cell]++] = columnOf(index[at + corner]);
-      corners[next[cell]++] = rowOf(index[at + corner]);
+  for (let triangle = 0; triangle < count; triangle++) {
+    let to = next[cells[triangle]];
+    next[cells[triangle]] += 6;
+    for (let at = 3 * triangle; at < 3 * triangle + 3; at++) {
+      corners[to++] = columnOf(index[at]);
+      corners[to++] = rowOf(index[at]);
     }
   }
   return { segments, step, corners, starts };
