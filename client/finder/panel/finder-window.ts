@@ -4,7 +4,7 @@ import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import { GROUPS } from '../core/groups.ts';
-import { GRAPH_SORTS } from '../core/order.ts';
+import { GRAPH_SORTS, type SortMode } from '../core/order.ts';
 import { type TravelMode, travelTip } from '../list/travel.ts';
 import { columnHeadHtml } from '../rows/columns.ts';
 import { DIAL_IDS, DIALS, type DialId } from './dials.ts';
@@ -90,6 +90,7 @@ export function createFinderWindow(parts: WindowParts) {
 
   const scopes = SCOPES.map(([scope, name]) => {
     const made = button('', t(name));
+    if (scope === 'place') made.ariaHasPopup = 'dialog';
     made.addEventListener('click', () => {
       if (scope === 'place') parts.openFilter(scope, made);
       else parts.setScope(scope);
@@ -106,7 +107,9 @@ export function createFinderWindow(parts: WindowParts) {
   const group = choice(t('group the tours by'), translated(GROUPS), (mode) =>
     parts.choose({ group: mode as FinderFilterState['group'] }),
   );
-  const sort = choice(t('order'), translated(GRAPH_SORTS), parts.sortBy);
+  const isOffered = ([mode]: readonly [SortMode, string]) =>
+    (mode !== 'car' && mode !== 'transit') || travelTip(mode) !== null;
+  const sort = choice(t('order'), translated(GRAPH_SORTS).filter(isOffered), parts.sortBy);
   const labelled = (name: string, select: HTMLElement) =>
     h('label', 'pick', h('span', '', t(name)), select);
 

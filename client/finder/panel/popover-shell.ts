@@ -67,7 +67,13 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
   host.append(dim, shell);
   dim.hidden = true;
   shell.hidden = true;
-  dim.addEventListener('click', () => close());
+  dim.addEventListener('click', ({ clientX, clientY }) => {
+    // On a wide screen the tiles are in plain sight: a press goes straight to the next filter.
+    const below = parts.phone() ? [] : document.elementsFromPoint(clientX, clientY);
+    const opener = below.find((each) => each.matches('[aria-haspopup="dialog"]'));
+    if (opener instanceof HTMLElement) opener.click();
+    else close();
+  });
 
   let open: { id: PopoverId; opener: HTMLElement; mounted?: MountedPopover } | null = null;
 
