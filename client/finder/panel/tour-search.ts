@@ -127,16 +127,27 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
 
       const snowDays = (date && graphDay?.snowDays(date)) || 5;
       const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
-      const question = { ...questionOf(state, snowDays), traverses: true, avy: 'all' } as const;
-      const fitting = filterGraph(scoped.tours, question, dayOf, today);
-      const passing = filterGraph(fitting, { avy: state.avy, traverses: true }, dayOf);
+      const question = { ...questionOf(state, snowDays), traverses: true };
+      const flagged: FinderTour[] = [];
+      const passing = filterGraph(
+        scoped.tours,
+        question,
+        (tour) => {
+          const record = dayOf(tour);
+          if (record?.why === 'avalanche') flagged.push(tour);
+          return record;
+        },
+        today,
+      );
+      const unsafe =
+        state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
       const tours = sortGraph(passing, state.sort, {
         ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
       });
       found = {
         ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, from, snowDays },
-        ...{ groups: groupGraph(tours, state.group), unsafe: fitting.length - passing.length },
+        ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
       };
       return true;
     },
