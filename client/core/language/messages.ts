@@ -17,6 +17,7 @@ import { layers } from './messages/layers.ts';
 import { liftStatus } from './messages/lift-status.ts';
 import { lineCards } from './messages/line-cards.ts';
 import { lines } from './messages/lines.ts';
+import { measuring } from './messages/measuring.ts';
 import { menu } from './messages/menu.ts';
 import { places } from './messages/places.ts';
 import { profile } from './messages/profile.ts';
@@ -58,6 +59,7 @@ export const messages: Rows = {
   ...liftStatus,
   ...lineCards,
   ...lines,
+  ...measuring,
   ...menu,
   ...places,
   ...profile,

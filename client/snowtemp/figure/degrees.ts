@@ -1,7 +1,8 @@
 // Temperatures as the figure writes them.
-import { MINUS } from '../../core/language/i18n.ts';
+import { MINUS, number } from '../../core/language/i18n.ts';
 
 const NONE = '–';
+const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
 
 export function deg0(value: number): string {
   if (!Number.isFinite(value)) return NONE;
@@ -11,5 +12,5 @@ export function deg0(value: number): string {
 
 export function deg1(value: number): string {
   if (!Number.isFinite(value)) return NONE;
-  return `${value < -0.05 ? MINUS : ''}${Math.abs(value).toFixed(1)}°`;
+  return `${value < -0.05 ? MINUS : ''}${number(Math.abs(value), ONE_DIGIT)}°`;
 }

@@ -1,6 +1,6 @@
 // The weather over the middle of the line, every three hours of the day.
 import { h } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { number, t } from '../../core/language/i18n.ts';
 import type { SkyKind } from '../../weather/day-glance.ts';
 import { skyIcon } from '../../weather/panel/sky-icons.ts';
 import { atPos, type ClusterMedians } from '../sun/sun-grid.ts';
@@ -51,6 +51,9 @@ export function wxKind(cloud: number, snowCm: number): Exclude<SkyKind, ''> {
   return cloud < 65 ? 'partly' : 'cloudy';
 }
 
+const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
+const WHOLE = { maximumFractionDigits: 0 };
+
 /** Units, blocks and caption, for the three columns of the figure. */
 export function weatherRow(blocks: readonly (WeatherBlock | null)[], width: number): HTMLElement[] {
   const isRoomy = width / BLOCKS >= ROOMY_PX;
@@ -58,7 +61,7 @@ export function weatherRow(blocks: readonly (WeatherBlock | null)[], width: numb
   const cells = blocks.map((block) => {
     if (!block) return h('div', 'pt-wx');
     const { cloud, T, wind, snow } = block;
-    const amount = snow >= SNOWY ? snow.toFixed(isRoomy ? 1 : 0) : '';
+    const amount = snow >= SNOWY ? number(snow, isRoomy ? ONE_DIGIT : WHOLE) : '';
     return h(
       'div',
       'pt-wx',

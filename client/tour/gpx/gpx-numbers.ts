@@ -1,6 +1,7 @@
 // A track's numbers as the menu shows them.
 import './gpx.css';
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineSummaryRecord } from '../../route/line/profile-stats.ts';
 import { row } from '../number-row.ts';
@@ -10,11 +11,17 @@ const HARDLY_ANY = 0.02;
 const NEARLY_ALL = 0.98;
 
 function noteOf(coverage: number, spacingM: number): string {
-  if (coverage < HARDLY_ANY) return 'The terrain along the tour is not loaded yet.';
+  if (coverage < HARDLY_ANY) return t('The terrain along the tour is not loaded yet.');
   if (coverage < NEARLY_ALL) {
-    return `The terrain is loaded under ${Math.round(100 * coverage)} % of the tour; fly along it and the numbers fill in.`;
+    return t(
+      'The terrain is loaded under {share} % of the tour; fly along it and the numbers fill in.',
+      { share: Math.round(100 * coverage) },
+    );
   }
-  return `From the terrain under the tour, a sample about every ${Math.round(spacingM)} m; the file's own elevations are only shown for comparison.`;
+  return t(
+    "From the terrain under the tour, a sample about every {metres} m; the file's own elevations are only shown for comparison.",
+    { metres: Math.round(spacingM) },
+  );
 }
 
 export function gpxNumbers(
@@ -23,25 +30,27 @@ export function gpxNumbers(
   stats: LineSummaryRecord,
   fmtSnow: (metres: number) => string,
 ): HTMLElement[] {
-  const whole = row('length', '', fmtDist(length));
+  const whole = row(t('length'), '', fmtDist(length));
   whole.classList.add('hl');
   const rows = [
     whole,
-    row('ascent', '', fmtH(stats.up, true)),
-    row('descent', '', fmtH(-stats.down, true)),
-    row('steepest', 'over 20 m', fmtDeg(stats.lineMax)),
-    row('terrain', 'average · steepest', fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)),
+    row(t('ascent'), '', fmtH(stats.up, true)),
+    row(t('descent'), '', fmtH(-stats.down, true)),
+    row(t('steepest'), t('over {metres} m', { metres: 20 }), fmtDeg(stats.lineMax)),
+    row(t('terrain'), t('average · steepest'), fmtDeg(stats.terrainMean), fmtDeg(stats.terrainMax)),
   ];
   if (Number.isFinite(stats.depthMax)) {
-    rows.push(row('snow', 'deepest · average', fmtSnow(stats.depthMax), fmtSnow(stats.depthMean)));
+    rows.push(
+      row(t('snow'), t('deepest · average'), fmtSnow(stats.depthMax), fmtSnow(stats.depthMean)),
+    );
   }
-  rows.push(row('highest · lowest', '', fmtH(stats.maxH), fmtH(stats.minH)));
+  rows.push(row(t('highest · lowest'), '', fmtH(stats.maxH), fmtH(stats.minH)));
   if (fileGain) {
     const own = `${fmtH(fileGain.up, true)} / ${fmtH(-fileGain.down, true)}`;
-    rows.push(row('GPX elevation gain', '', own));
+    rows.push(row(t('GPX elevation gain'), '', own));
   }
   return [
-    h('div', 'ginfo-h', name || 'GPX tour'),
+    h('div', 'ginfo-h', name || t('GPX tour')),
     ...rows,
     h('p', 'tl-note', noteOf(stats.coverage, spacingM)),
   ];

@@ -1,7 +1,9 @@
 // Shows a recorded track or a planned route from a file: on the ground, in the profile strip and in numbers. The file
 // never leaves the device.
+
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
@@ -128,7 +130,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     const { probes, extent, name, length } = outline;
     const inside = probes.filter((at) => host.covered(...at)).length;
     if (!inside) {
-      host.toast('that tour is outside the Alps and Pyrenees maps');
+      host.toast(t('that tour is outside the Alps and Pyrenees maps'));
       return false;
     }
     const region = host.regionFor((extent.west + extent.east) / 2);
@@ -143,8 +145,8 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
     actionBox.hidden = false;
     flyThere(track);
     const isPartly = (probes.length - inside) / probes.length > PARTLY;
-    const partly = isPartly ? ' (partly outside the map)' : '';
-    host.toast(`${name || 'tour'}: ${fmtDist(length)}${partly}`, TOLD_MS);
+    const partly = isPartly ? ` (${t('partly outside the map')})` : '';
+    host.toast(`${name || t('tour')}: ${fmtDist(length)}${partly}`, TOLD_MS);
     return true;
   }
 
@@ -172,7 +174,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
         outline = await readGpx(file);
       } catch (error) {
         const { message } = error as Error;
-        host.toast(message || 'could not read that file');
+        host.toast(t(message || 'could not read that file'));
         return false;
       }
       if (own !== loads) return false;
@@ -180,7 +182,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
         return await show(outline, () => own === loads);
       } catch (error) {
         console.warn('the track could not be shown', error);
-        host.toast('that did not work');
+        host.toast(t('that did not work'));
         return false;
       }
     },

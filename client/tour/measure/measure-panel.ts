@@ -36,19 +36,27 @@ export interface MeasurePanelOptions {
 
 function hintOf({ state, live, hasEnd, phone }: MeasureView): string {
   if (state !== 'picking') return '';
-  if (live) return hasEnd ? '' : 'Aim the crosshair at the terrain.';
-  return phone ? 'Tap the end point on the map.' : 'Click the end point on the map. Esc ends.';
+  if (live) return hasEnd ? '' : t('Aim the crosshair at the terrain.');
+  return phone
+    ? t('Tap the end point on the map.')
+    : t('Click the end point on the map. Esc ends.');
 }
 
 function noteOf({ live, stale, state, res }: MeasureView): string {
-  if (live && stale) return 'The crosshair is over the sky: showing the last point on the terrain.';
+  if (live && stale)
+    return t('The crosshair is over the sky: showing the last point on the terrain.');
   if (!res) return '';
   const { coverage } = res.sum;
   if (coverage < NEARLY_ALL) {
-    return `The terrain is not loaded along ${Math.round(100 * (1 - coverage))} % of the line yet; zoom in and the numbers fill in.`;
+    return t(
+      'The terrain is not loaded along {share} % of the line yet; zoom in and the numbers fill in.',
+      { share: Math.round(100 * (1 - coverage)) },
+    );
   }
   if (state !== 'done') return '';
-  return `Straight line over the terrain as loaded, a sample about every ${res.step} m.`;
+  return t('Straight line over the terrain as loaded, a sample about every {metres} m.', {
+    metres: res.step,
+  });
 }
 
 function rowsOf(
@@ -58,19 +66,19 @@ function rowsOf(
   const snow = Number.isFinite(sum.depthMax)
     ? [fmtSnow(sum.depthMax), fmtSnow(sum.depthMean)]
     : ['–'];
-  const distance = row('distance', '(crow flies)', fmtDist(line.L));
+  const distance = row(t('distance'), t('(crow flies)'), fmtDist(line.L));
   distance.classList.add('hl');
   return h(
     'div',
     'mp-rows',
     distance,
-    row('height difference', '', fmtH(dh, true)),
-    row('from → to', '', `${fmtH(ha)} → ${fmtH(hb)}`),
-    row('up · down', 'along the line', fmtH(sum.up, true), fmtH(-sum.down, true)),
-    row('mean slope', 'end to end', fmtDeg(mean)),
-    row('steepest slope', `over ${WIN_M} m`, fmtDeg(sum.lineMax)),
-    row('terrain', 'average · steepest', fmtDeg(sum.terrainMean), fmtDeg(sum.terrainMax)),
-    row('snow', 'deepest · average', ...snow),
+    row(t('height difference'), '', fmtH(dh, true)),
+    row(t('from → to'), '', `${fmtH(ha)} → ${fmtH(hb)}`),
+    row(t('up · down'), t('along the line'), fmtH(sum.up, true), fmtH(-sum.down, true)),
+    row(t('mean slope'), t('end to end'), fmtDeg(mean)),
+    row(t('steepest slope'), t('over {metres} m', { metres: WIN_M }), fmtDeg(sum.lineMax)),
+    row(t('terrain'), t('average · steepest'), fmtDeg(sum.terrainMean), fmtDeg(sum.terrainMax)),
+    row(t('snow'), t('deepest · average'), ...snow),
   );
 }
 
