@@ -41,6 +41,9 @@ test('the controls answer fingers, keys and screen readers', async ({ open }) =>
   expect(await page.locator('.rose').first().locator('g[tabindex="0"]').count()).toBe(2);
   expect((await reports()).at(-1)).toBe('rose done 2,1,0,0,0,0,0,2');
 
+  await page.getByRole('button', { name: 'south: off' }).first().dispatchEvent('click');
+  expect((await reports()).at(-1)).toBe('rose done 2,1,0,0,1,0,0,2');
+
   // A thumb that is grabbed beside its middle does not jump.
   const upper = page.getByRole('slider', { name: 'Vert maximum' }).first();
   const { x, y, width, height } = (await upper.boundingBox())!;

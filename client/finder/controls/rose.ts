@@ -56,6 +56,13 @@ const petal = (octant: number, [r0, r1]: readonly [number, number], cls: string,
 
 const isPress = ({ key }: KeyboardEvent) => key === 'Enter' || key === ' ';
 
+/** A screen reader presses without a pointer: all that comes is a click that counts none. */
+function onAssistedPress(button: SVGElement, press: () => void): void {
+  button.addEventListener('click', ({ detail }) => {
+    if (detail === 0) press();
+  });
+}
+
 export function createRose(host: HTMLElement, opts: RoseOpts = {}): Rose {
   let states: AspectStates = OFF.map((off, octant) => opts.value?.[octant] ?? off);
   let shade = { values: opts.shade, label: opts.shadeLabel };
@@ -152,6 +159,11 @@ export function createRose(host: HTMLElement, opts: RoseOpts = {}): Rose {
     opts.onInput?.([...states]);
   }
 
+  function press(octant: number): void {
+    turn(octant, cycle(states[octant]!));
+    changed();
+  }
+
   function clearAll(): void {
     states = OFF;
     paint();
@@ -202,6 +214,7 @@ export function createRose(host: HTMLElement, opts: RoseOpts = {}): Rose {
     petal.addEventListener('focus', () => {
       for (const each of petals) each.setAttribute('tabindex', each === petal ? '0' : '-1');
     });
+    onAssistedPress(petal, () => press(octant));
     petal.addEventListener('keydown', (event) => {
       const step = STEPS[event.key];
       const isOff = event.key === 'Backspace' || event.key === 'Delete';
@@ -211,10 +224,12 @@ export function createRose(host: HTMLElement, opts: RoseOpts = {}): Rose {
         petals[(octant + step) % petals.length]!.focus();
         return;
       }
-      turn(octant, isOff ? 0 : cycle(states[octant]!));
+      if (!isOff) return press(octant);
+      turn(octant, 0);
       changed();
     });
   });
+  onAssistedPress(clear, clearAll);
   clear.addEventListener('keydown', (event) => {
     if (!isPress(event)) return;
     event.preventDefault();
