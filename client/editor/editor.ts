@@ -25,7 +25,7 @@ import { createNotes } from './notes/notes.ts';
 import { createPanel } from './panel/panel.ts';
 import { createReading } from './reading/reading.ts';
 import type { EditorContext, EditorRooms, TourFiles } from './rooms.ts';
-import { newEditorState } from './state.ts';
+import { type EditorTool, newEditorState } from './state.ts';
 import { createTourTitle } from './title/tour-title.ts';
 
 export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
@@ -41,6 +41,8 @@ export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
   /** Lets go of a tour that was only looked at. */
   clearView(): void;
   summary(): TourViewRecord;
+  /** Also those that have no button: a developer's. */
+  setTool(tool: EditorTool): void;
   /** False for a note that is not there. */
   showNote(id: string): boolean;
 }
@@ -212,6 +214,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       return true;
     },
 
+    setTool: made.panel.setTool,
     consume: made.hand.consume,
     viewTap: ({ clientX, clientY }) =>
       state.viewing && !state.active && made.notes.tap(clientX, clientY),

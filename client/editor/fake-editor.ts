@@ -92,7 +92,7 @@ export function fakeEditor({
       places: () => [],
       huts: async () => [],
       stops: async () => [],
-      pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
+      pistes: () => ({ visible: false, feats: [], linesAt: async () => [], pick: () => null }),
     },
     ...{ build: () => 'test', tourGraph: () => null, readTourGraph: async () => {} },
     roadsFolder: () => '/places/overlays/roads/alps',

@@ -84,7 +84,7 @@ export interface TourEditorHost {
   skiStatus(): SkiStatus;
   passOn(areaId: string, name: string): PassVerdict | null;
   /** As they are on the map. */
-  pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt'>;
+  pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt' | 'pick'>;
   showPistes(): void;
   /** What has been read of the tours' network; null for nothing. */
   tourGraph(): TourGraph | null;

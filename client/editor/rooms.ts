@@ -126,7 +126,7 @@ export interface EditorHand {
   /** Ends what is under way: a stroke, a drag. */
   drop(): void;
   /** A click on the map while the editor is open. */
-  consume(event: Pick<MouseEvent, 'clientX' | 'clientY'>, isMouse: boolean): boolean;
+  consume(event: Pick<MouseEvent, 'clientX' | 'clientY' | 'altKey'>, isMouse: boolean): boolean;
   /** Empty where the tour isn't. */
   hoverInfo(x: number, y: number): readonly (Node | string)[] | null;
   hoverClear(): void;

@@ -76,7 +76,7 @@ export interface MapLines
   /** Pistes whose files are there, also those that lie in two of them. */
   runs(): readonly LineFeature[];
   /** Lifts and runs as they are drawn now. */
-  pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt'>;
+  pistes(): Pick<PisteLayer, 'visible' | 'feats' | 'linesAt' | 'pick'>;
   /** The tours' network, as far as it has been read; null for nothing. */
   tourGraph(): TourGraph | null;
   /** Outlines of what the tour on show runs into. */

@@ -57,7 +57,7 @@ const NO_LINES: MapLines = {
   setOn: () => {},
   setPass: () => {},
   runs: () => [],
-  pistes: () => ({ visible: false, feats: [], linesAt: async () => [] }),
+  pistes: () => ({ visible: false, feats: [], linesAt: async () => [], pick: () => null }),
   tourGraph: () => null,
   hazards: { showHazardsFor: () => {}, hideHazards: () => {} },
   readTourGraph: async () => {},

@@ -63,6 +63,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       onSummary: () => neighbours.tourView.renderTourView(),
       publishTour: async (slug, tour) => (await published()).publishTourToR2(slug, tour),
     });
+    if (ctx.q.has('debug')) Object.assign(globalThis, { __tour: editor });
     return editor;
   });
 

@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { EditorContext, EditorHand } from '../rooms.ts';
+import { createClickTool } from './click-tool.ts';
 import { hoverWords, tourAt } from './hover-words.ts';
 import { brushOfKey } from './paint-keys.ts';
 import { createRouteHits } from './route-hits.ts';
@@ -42,6 +43,7 @@ export function createHand(ctx: EditorContext): EditorHand {
   const { classList } = document.body;
   const hits = createRouteHits(ctx);
   const dots = createWaypointDots(ctx, hits);
+  const click = createClickTool(ctx, hits);
 
   let stroke: { readonly pointer: number; readonly input: Input; readonly startMs: number } | null =
     null;
@@ -441,13 +443,17 @@ export function createHand(ctx: EditorContext): EditorHand {
       endDrag(false);
     },
 
-    consume({ clientX: x, clientY: y }, isMouse) {
+    consume({ clientX: x, clientY: y, altKey }, isMouse) {
       if (!state.active) return false;
       if (state.tool === 'note') return true;
       if (state.tool === 'split') {
         const hit = host.pick(x, y);
         const at = hit && host.frame()?.toGeo(hit.x, hit.z);
         if (at) rooms.panel.splitAt(at);
+        return true;
+      }
+      if (state.tool === 'click' && isMouse) {
+        void click(x, y, altKey);
         return true;
       }
       const nowMs = runtime.ticksMs();

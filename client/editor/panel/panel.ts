@@ -79,7 +79,9 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     if (state.tool === 'note') {
       return t('Draw around or along what the note is about, then type it (Esc to give up).');
     }
-    if (state.tool !== 'paint') return '';
+    if (state.tool === 'click') {
+      return t('Click point after point; Alt + click draws a straight line.');
+    }
     if (state.penSeen) {
       return t(
         'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.',

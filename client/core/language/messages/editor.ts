@@ -2,6 +2,12 @@
 import type { Rows } from './row.ts';
 
 export const editor: Rows = {
+  'Click point after point; Alt + click draws a straight line.': [
+    'Klicke Punkt für Punkt; Alt + Klick zieht eine Gerade.',
+    'Cliquez point après point ; Alt + clic trace une ligne droite.',
+    'Clicca un punto dopo l’altro; Alt + clic traccia una retta.',
+    'Haz clic punto por punto; Alt + clic traza una recta.',
+  ],
   'On skins': ['Mit Fellen', 'En peaux', 'Con le pelli', 'Con pieles'],
   'could not route that': [
     'dorthin fand sich kein Weg',
