@@ -15,7 +15,9 @@ import { addHidden, displayed, stripMaterial } from '../../ground/draped/strips.
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import {
   type DrawnLift,
+  isSameSign,
   liftGeometry,
+  patchLifts,
   type StationSign,
   stationGeometry,
 } from './lift-geometry.ts';
@@ -55,7 +57,8 @@ export class LiftCables {
   readonly #materials: (readonly [ShaderMaterial, number])[] = [];
   readonly #known = new WeakMap<ArrayLike<number>, { rope: Rope; lines: DrawnLift['lines'] }>();
   #lifts = new Map<string, BuiltLift>();
-  #hasStations = false;
+  /** As drawn. */
+  #signs: readonly StationSign[] = [];
   /** The lift that glows; empty for none. */
   #highlight = '';
   #alpha = 1;
@@ -122,23 +125,31 @@ export class LiftCables {
       if (isLate()) yield;
     }
     if (!isSame || lifts.size !== this.#lifts.size) {
-      const geometry = yield* liftGeometry([...lifts.values()], isLate);
+      const next = [...lifts.values()];
+      if (!patchLifts(this.#core.geometry, [...this.#lifts.values()], next)) {
+        const geometry = yield* liftGeometry(next, isLate);
+        this.#core.geometry.dispose();
+        this.#outline.geometry = this.#core.geometry = geometry;
+      }
       this.#lifts = lifts;
-      this.#core.geometry.dispose();
-      this.#outline.geometry = this.#core.geometry = geometry;
       if (this.#highlight) this.#buildGlow();
     }
     if (isLate()) yield;
     const signs = [...stations, ...[...lifts.values()].flatMap(signsOf)];
-    this.#hasStations = signs.length > 0;
-    this.#stations.geometry.dispose();
-    this.#stations.geometry = stationGeometry(signs);
+    if (
+      signs.length !== this.#signs.length ||
+      !signs.every((sign, i) => isSameSign(sign, this.#signs[i]))
+    ) {
+      this.#signs = signs;
+      this.#stations.geometry.dispose();
+      this.#stations.geometry = stationGeometry(signs);
+    }
     this.#show();
   }
 
   clear(): void {
     this.#lifts = new Map();
-    this.#hasStations = false;
+    this.#signs = [];
     this.#highlight = '';
     this.#show();
   }
@@ -209,7 +220,7 @@ export class LiftCables {
     const isOn = this.#alpha > HIDDEN_ALPHA;
     this.#outline.visible = this.#core.visible = isOn && this.#lifts.size > 0;
     this.#glowOut.visible = this.#glow.visible = isOn && this.has(this.#highlight);
-    this.#stations.visible = isOn && this.#hasStations;
+    this.#stations.visible = isOn && this.#signs.length > 0;
   }
 }
 

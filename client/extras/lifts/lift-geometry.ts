@@ -1,5 +1,6 @@
 // All ropes and pylons in one geometry, and all stations in another.
-import { BufferAttribute, BufferGeometry, Sphere } from 'three';
+import { BufferAttribute, BufferGeometry, type InterleavedBufferAttribute, Sphere } from 'three';
+import { hasMoved } from '../../ground/draped/drawn-heights.ts';
 import { stripGeometry, writeTriangles } from '../../ground/draped/strips.ts';
 import { type LiftLine, POINT_SIZE } from './lift-lines.ts';
 
@@ -35,41 +36,90 @@ export interface DrawnLift {
 }
 
 const pointsOf = ({ points }: LiftLine) => points.length / POINT_SIZE;
+const numbersOf = ({ lines }: DrawnLift) =>
+  lines.reduce((sum, line) => sum + (pointsOf(line) + 2) * POINT, 0);
 
 /** In slices, one lift at least each. */
 export function* liftGeometry(
   lifts: readonly DrawnLift[],
   isLate: () => boolean,
 ): Generator<void, BufferGeometry> {
-  let [points, segments] = [0, 0];
-  for (const line of lifts.flatMap(({ lines }) => lines)) {
-    points += pointsOf(line) + 2;
-    segments += pointsOf(line) - 1;
-  }
-  const numbers = new Float32Array(points * POINT);
+  const size = lifts.reduce((sum, lift) => sum + numbersOf(lift), 0);
+  const segments = lifts
+    .flatMap(({ lines }) => lines)
+    .reduce((sum, line) => sum + pointsOf(line) - 1, 0);
+  const numbers = new Float32Array(size);
   const index = new Uint32Array(6 * segments);
   let [at, corner] = [0, 0];
-  for (const { lines, color, wmul } of lifts) {
-    const rgb = channels(color);
-    for (const line of lines) {
-      const last = pointsOf(line) - 1;
-      writeTriangles(index, corner, corner + 6 * last, at / STRIDE);
-      corner += 6 * last;
-      const width = line.isPylon ? wmul * PYLON_WIDTH : wmul;
-      for (let place = -1; place <= last + 1; place++) {
-        const from = POINT_SIZE * Math.min(last, Math.max(0, place));
-        for (const side of [-1, 1]) {
-          for (let n = 0; n < POINT_SIZE; n++) numbers[at++] = line.points[from + n] as number;
-          numbers[at++] = side;
-          for (let c = 0; c < 3; c++) numbers[at++] = rgb[c] as number;
-          numbers[at++] = width;
-          numbers[at++] = Number(line.isPylon);
-        }
-      }
+  for (const lift of lifts) {
+    let first = at / STRIDE;
+    for (const line of lift.lines) {
+      const end = corner + 6 * (pointsOf(line) - 1);
+      writeTriangles(index, corner, end, first);
+      first += 2 * (pointsOf(line) + 2);
+      corner = end;
     }
+    writeLift(lift, numbers, at);
+    at += numbersOf(lift);
     if (isLate()) yield;
   }
   return stripGeometry(numbers, STRIDE, ATTRIBUTES).setIndex(new BufferAttribute(index, 1));
+}
+
+function writeLift({ lines, color, wmul }: DrawnLift, numbers: Float32Array, start: number): void {
+  const rgb = channels(color);
+  let at = start;
+  for (const line of lines) {
+    const last = pointsOf(line) - 1;
+    const width = line.isPylon ? wmul * PYLON_WIDTH : wmul;
+    for (let place = -1; place <= last + 1; place++) {
+      const from = POINT_SIZE * Math.min(last, Math.max(0, place));
+      for (let side = -1; side < 2; side += 2) {
+        for (let n = 0; n < POINT_SIZE; n++) numbers[at++] = line.points[from + n] as number;
+        numbers[at++] = side;
+        for (let c = 0; c < 3; c++) numbers[at++] = rgb[c] as number;
+        numbers[at++] = width;
+        numbers[at++] = Number(line.isPylon);
+      }
+    }
+  }
+}
+
+const isAlike = (lift: DrawnLift, other: DrawnLift | undefined) =>
+  lift.lines.length === other?.lines.length &&
+  lift.lines.every(({ points }, i) => points.length === other.lines[i]?.points.length);
+
+/** Writes those lifts anew that changed in place. False when others are drawn, or one has more points or fewer. */
+export function patchLifts(
+  geometry: BufferGeometry,
+  drawn: readonly DrawnLift[],
+  lifts: readonly DrawnLift[],
+): boolean {
+  if (lifts.length !== drawn.length || !lifts.every((lift, i) => isAlike(lift, drawn[i]))) {
+    return false;
+  }
+  const { data } = geometry.getAttribute('position') as InterleavedBufferAttribute;
+  let [from, to] = [Number.POSITIVE_INFINITY, 0];
+  let at = 0;
+  for (const [i, lift] of lifts.entries()) {
+    const { lines, color, wmul } = drawn[i] as DrawnLift;
+    const end = at + numbersOf(lift);
+    if (lift.lines !== lines || lift.color !== color || lift.wmul !== wmul) {
+      writeLift(lift, data.array as Float32Array, at);
+      from = Math.min(from, at);
+      to = end;
+    }
+    at = end;
+  }
+  // One range: while nothing is drawn, nothing clears them.
+  for (const { start, count } of data.updateRanges) {
+    from = Math.min(from, start);
+    to = Math.max(to, start + count);
+  }
+  data.clearUpdateRanges();
+  data.addUpdateRange(from, to - from);
+  data.needsUpdate = true;
+  return true;
 }
 
 export interface StationSign {
@@ -86,6 +136,14 @@ export interface StationSign {
 const KINDS = ['valley', 'mountain', 'star'] as const;
 const ROPE_LIFT = 0.35;
 const GROUND_LIFT = 0.3;
+
+export const isSameSign = (a: StationSign, b: StationSign | undefined) =>
+  a.x === b?.x &&
+  a.z === b.z &&
+  a.kind === b.kind &&
+  a.color === b.color &&
+  !hasMoved(b.y, a.y) &&
+  !hasMoved(b.ropeM, a.ropeM);
 
 export function stationGeometry(signs: readonly StationSign[]): BufferGeometry {
   const attribute = (size: number, of: (sign: StationSign) => number[]) =>
