@@ -64,6 +64,8 @@ export function createSceneObjects(settings: MapSettings) {
   const canvas = renderer.domElement;
   const scene = new Scene();
   scene.background = new Color(HAZE);
+  // Only the ground's nodes have a place of their own, and none of them ever moves.
+  scene.matrixWorldAutoUpdate = false;
   const camera = new PerspectiveCamera(FOV_DEG, innerWidth / innerHeight, NEAR_M, FAR_M);
   const controls = new MapControls(camera, canvas);
   controls.enableDamping = true;
