@@ -1,5 +1,6 @@
 // The controller as the page has it: with workers of its own, and weather over the network.
 import { getJSON, whenOnline } from '../core/net/netcache.ts';
+import { parseList } from '../core/net/parse-list.ts';
 import { browserRuntime } from '../core/runtime.ts';
 import { readServices } from '../core/services.ts';
 import { yieldTick } from '../core/yield-tick.ts';
@@ -35,6 +36,7 @@ export function makePisteTemp(api: PisteTempApi): PisteTempController {
         getJSON(ensembles + path, {
           timeout: TIMEOUT_MS,
           init: {},
+          parse: (text) => parseList(text, yieldTick), // of up to five megabytes
           group: ensembles,
           keep: KEEP,
         }),

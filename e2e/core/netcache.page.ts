@@ -28,6 +28,6 @@ export async function savedJson(url: string) {
 }
 
 export async function savedUnder(urls: string[]) {
-  const copies = await Promise.all(urls.map(saved));
+  const copies = await Promise.all(urls.map((url) => saved(url)));
   return urls.filter((_, index) => copies[index]);
 }

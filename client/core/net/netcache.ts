@@ -35,17 +35,19 @@ export interface JsonRequest {
   /** An address prefix under which only the `keep` newest copies stay. */
   group?: string;
   keep?: number;
+  /** Stands in for `JSON.parse` where that would hold the page up. */
+  parse?: (text: string) => unknown;
   /** A file that is gone may be shown from its saved copy. */
   fallback404?: boolean;
 }
 
 /** Network first; the saved copy where that fails. Throws a `ReadFailure` with nothing to show. */
 export async function getJSON(url: string, options: JsonRequest = {}): Promise<JsonAnswer> {
-  const { group, keep = 4, fallback404 = false } = options;
+  const { group, keep = 4, fallback404 = false, parse = JSON.parse } = options;
   let failure: ReadFailure;
   try {
     const text = await readText(url, options);
-    const json: unknown = JSON.parse(text);
+    const json: unknown = await parse(text);
     void save(url, text, group, keep);
     return { json, savedAt: Date.now(), cached: false };
   } catch (error) {
@@ -53,7 +55,7 @@ export async function getJSON(url: string, options: JsonRequest = {}): Promise<J
   }
   const isWithdrawn = failure.status === 404 && !fallback404;
   if (isWithdrawn) void forget(url);
-  const copy = isWithdrawn ? undefined : await saved(url);
+  const copy = isWithdrawn ? undefined : await saved(url, parse);
   if (copy) return { ...copy, cached: true, error: failure };
   failure.words = failWords(failure);
   throw failure;
@@ -110,11 +112,14 @@ async function bodyText(response: Answer, arrived: () => void): Promise<string> 
 }
 
 /** The saved copy of an address; none where the platform has no store or it cannot be read. */
-export async function saved(url: string): Promise<SavedCopy | undefined> {
+export async function saved(
+  url: string,
+  parse: NonNullable<JsonRequest['parse']> = JSON.parse,
+): Promise<SavedCopy | undefined> {
   try {
     const copy = await (await caches.open(CACHE)).match(url);
     if (!copy) return undefined;
-    return { json: await copy.json(), savedAt: savedAt(copy) };
+    return { json: await parse(await copy.text()), savedAt: savedAt(copy) };
   } catch {
     return undefined;
   }
