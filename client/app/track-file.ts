@@ -2,6 +2,7 @@
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
+import { isOpen } from '../core/panel-focus.ts';
 import { regionOfLon } from '../geo/regions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
 import type { LineCursor } from '../spot/line-cursor.ts';
@@ -68,6 +69,8 @@ export function createTrackFile(
       return;
     }
     if (!(await viewer.load(file))) return;
+    // The track's numbers stand in the menu, which the keyboard can do without until then.
+    if (!mqPhone.matches && !isOpen($('sheetMenu'))) ctx.openSheet('sheetMenu');
     ctx.syncMenuBtn();
     panelRoom.open(profile!); // the track comes to lie above it
   }
