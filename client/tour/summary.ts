@@ -57,6 +57,14 @@ export function slopeShares(
   return new Map([...steep].map(([deg, sum]) => [deg, sum / known]));
 }
 
+/** Of the samples with a height, rides aside; 1 without any samples. */
+export function groundShare(
+  legs: readonly (Pick<SummedLeg, 'mode'> & { readonly h: ArrayLike<number> })[],
+): number {
+  const heights = legs.filter((leg) => !isRide(leg)).flatMap(({ h }) => Array.from(h));
+  return heights.length ? heights.filter(Number.isFinite).length / heights.length : 1;
+}
+
 export interface LegRow {
   readonly kind: LegKind;
   readonly n: number;

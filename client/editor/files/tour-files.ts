@@ -14,7 +14,7 @@ import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
-import { tourSummary } from '../../tour/summary.ts';
+import { groundShare, tourSummary } from '../../tour/summary.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
@@ -154,6 +154,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         author: author?.name ?? null,
         created: source ? null : (created ?? null),
         timeText: fmtDuration(sum.seconds),
+        groundShare: groundShare(sampled),
         parts: state.viewing && !state.active ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
         isUnrated: host.danger.issue() === null,

@@ -27,6 +27,10 @@ function turnsOf(leg: SampledRoute): Uint8Array | undefined {
 const stopOf = (place: Place | null): NamedStop | null =>
   place?.kind === 'bus' || place?.kind === 'train' ? { kind: place.kind, name: place.name } : null;
 
+/** Climbs and descents of a published tour come in parts by their slope. */
+const isOnlyCut = ({ properties: a }: TourLeg, { properties: b }: TourLeg) =>
+  Boolean(a.part && b.part) && SKI_DOWN.has(a.mode) === SKI_DOWN.has(b.mode);
+
 export function tourSections(
   doc: TourDocument,
   way: readonly TourLeg[],
@@ -52,6 +56,7 @@ export function tourSections(
     return {
       ...read,
       ...{ at: starts[i], descent: SKI_DOWN.has(mode), mode, color: colourOf(leg) },
+      isCut: i > 0 && isOnlyCut(way[i - 1], leg),
       avy: isRated && !isRide(read) ? (read.hazards ?? null) : undefined,
       ...{ sw: turnsOf(read), ...wordsOf(leg, read) },
       summit: end?.kind === 'summit' ? end.name : '',

@@ -62,7 +62,7 @@ export function paintFlags(
   let lastWords = Number.NEGATIVE_INFINITY;
   for (const [leg, s] of line.bounds.entries()) {
     const x = X(s);
-    if (leg) {
+    if (leg && !line.legs[leg]!.isCut) {
       ink.strokeStyle = 'rgba(255,255,255,.35)';
       ink.lineWidth = 1;
       ink.setLineDash([3, 3]);

@@ -88,6 +88,8 @@ export interface ProfileSection {
   readonly avy?: SectionDanger | null;
   /** The day's danger is an estimate. */
   readonly avyEstimated?: boolean;
+  /** Only the ground's slope parts it from the one before. */
+  readonly isCut?: boolean;
   /** Travelled out and back. */
   readonly back?: boolean;
   readonly mode?: Mode;

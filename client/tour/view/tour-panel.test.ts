@@ -89,6 +89,17 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   expect([acts.way.mock.calls, acts.note.mock.calls]).toEqual([[['own:0']], [['a']]]);
 });
 
+test('tells of ground and hazards that are not known, and takes no part of a route for the whole', () => {
+  const { body, panel } = panelOf();
+  const generated = { title: 'Ski tour · easy', tip: '' };
+  const source = { traverse: false, difficulty: '', credit: null };
+  panel.renderTour({ ...view, source, generated, groundShare: 0.416, areHazardsUnread: true });
+  const text = body.texts().join(' ');
+  expect(text).toContain('known along 41 % of this route only');
+  expect(text).toContain('Not all hazards on this tour could be read.');
+  expect(text).not.toContain('easy');
+});
+
 test('stays as it is while it would read the same, and tells only the name of a tour on its way', () => {
   const { body, panel } = panelOf();
   panel.renderTour(view);

@@ -21,6 +21,8 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
   objective: 'another descent recorded from this objective',
 };
 
+const GROUND_UNKNOWN =
+  'The ground is known along {p} % of this route only. Climb, slopes and danger on the rest are missing here.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 
 const joined = (...parts: readonly (string | null | undefined | false)[]) =>
@@ -32,6 +34,10 @@ function dateText(created: string | null | undefined): string {
   return date.toLocaleDateString(locale, { day: 'numeric', month: 'short', year: 'numeric' });
 }
 
+/** Of the route must lie on known ground before its numbers stand for the whole. */
+const NEARLY_ALL = 0.98;
+const isGroundKnown = ({ groundShare = 1 }: TourViewRecord) => groundShare >= NEARLY_ALL;
+
 function titleOf(view: TourViewRecord): HTMLElement {
   const { title, author, created, source, generated, waiting } = view;
   const name = title && h('b', '', title);
@@ -41,7 +47,8 @@ function titleOf(view: TourViewRecord): HTMLElement {
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
-  const own = generated && h('small', 'tv-gen', `Velmora: ${generated.title}`);
+  const own =
+    generated && isGroundKnown(view) && h('small', 'tv-gen', `Velmora: ${generated.title}`);
   if (own) own.title = generated.tip;
   return h(
     'div',
@@ -51,6 +58,12 @@ function titleOf(view: TourViewRecord): HTMLElement {
     own,
     source.credit && h('small', 'tv-src', source.credit.cloneNode(true)),
   );
+}
+
+function groundNote(view: TourViewRecord): HTMLElement | null {
+  if (view.empty || view.waiting || isGroundKnown(view)) return null;
+  const p = Math.floor(100 * (view.groundShare ?? 1));
+  return h('p', 'warnbox', t(GROUND_UNKNOWN, { p }));
 }
 
 function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
@@ -184,6 +197,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       'mp tv',
       titleOf(view),
       !waiting && !empty && chipsOf(view),
+      groundNote(view),
       !waiting && actionsOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...whole,

@@ -37,6 +37,8 @@ export interface TourViewRecord {
   readonly generated?: { readonly title: string; readonly tip: string } | null;
   readonly sum?: TourSummaryRecord | null;
   readonly timeText: string;
+  /** How much of the route lies on known ground, 0 to 1: climb, slopes and dangers are counted there alone. */
+  readonly groundShare?: number;
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
   /** The day has no bulletin. */
   readonly avyEstimated: boolean;

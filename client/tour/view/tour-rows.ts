@@ -18,9 +18,14 @@ const KIND_WORD: Readonly<Record<LegRow['kind'], string>> = {
 export const climbAndDescent = ({ up, down }: Pick<TourSummaryRecord, 'up' | 'down'>) =>
   [`↑ ${fmtH(up)}`, `↓ ${fmtH(down)}`] as const;
 
-function legRow({ kind, n, up, down, length }: LegRow): HTMLElement {
+/** The ground has cut the legs of a published tour: how many there are tells nothing. */
+function legRow({ kind, n, up, down, length }: LegRow, isPublished: boolean): HTMLElement {
   const height = { ski: `↓ ${fmtH(down)}`, walk: '' }[kind as string] ?? `↑ ${fmtH(up)}`;
-  return row(t(KIND_WORD[kind]), `${n}×`, ...[height, fmtDist(length)].filter(Boolean));
+  return row(
+    t(KIND_WORD[kind]),
+    isPublished ? '' : `${n}×`,
+    ...[height, fmtDist(length)].filter(Boolean),
+  );
 }
 
 const percent = (share = Number.NaN) =>
@@ -55,7 +60,7 @@ export function tourRows(view: TourViewRecord, hasChips: boolean): HTMLElement[]
     ...own,
     row(t('high · low point'), '', `${fmtH(sum.hmax)} · ${fmtH(sum.hmin)}`),
     ...time,
-    ...sum.legs.map(legRow),
+    ...sum.legs.map((leg) => legRow(leg, Boolean(view.source))),
     row(t('steepest stretch'), t('over {m} m', { m: STEEP_M }), fmtDeg(sum.steepest)),
     row(t('terrain steeper than'), limits, steep),
     avalancheRow(sum, view),

@@ -35,6 +35,13 @@ export const tours: Rows = {
     'pericoli su questa gita',
     'peligros en esta ruta',
   ],
+  'The ground is known along {p} % of this route only. Climb, slopes and danger on the rest are missing here.':
+    [
+      'Nur für {p} % dieser Route ist das Gelände bekannt. Anstieg, Steilheit und Gefahr auf dem Rest fehlen hier.',
+      'Le terrain n’est connu que sur {p} % de cet itinéraire. La montée, les pentes et le danger sur le reste manquent ici.',
+      'Il terreno è noto solo per il {p} % di questo percorso. Salita, pendenze e pericolo sul resto mancano qui.',
+      'El terreno solo se conoce en el {p} % de esta ruta. Aquí faltan la subida, las pendientes y el peligro del resto.',
+    ],
   'Not all hazards on this tour could be read.': [
     'Nicht alle Gefahrenstellen dieser Tour konnten gelesen werden.',
     'Les dangers de cette rando n’ont pas tous pu être lus.',
