@@ -39,7 +39,9 @@ export function createDbTours(
     const line = mapped.line.lon.map((lon, i): LonLat => [lon, mapped.line.lat[i]]);
     const folder = tourgraphRegion(regionOfLon(line[0][0])) ?? '';
     const about: TourAbout = {};
-    const source = { traverse, difficulty, credit: creditLine(mapped.credit) };
+    const credit = new DocumentFragment();
+    credit.append(...creditLine(mapped.credit).childNodes);
+    const source = { traverse, difficulty, credit };
     Object.assign(tour, { title, source, about });
     tour.way = (downKey) => {
       if (graphId) void openGraphTourView(graphId, folder, { downKey, name: title });

@@ -107,7 +107,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     close.append(h('i', 'i i-close'));
     const all = button('btn sg-all', t('All tours'), () => panel.classList.remove('picked'));
     const head = h('div', 'sg-head', h('h2', '', t('Conditions look best on')), all, close);
-    const list = h('div', 'sg-list found', message(line), ...blocks);
+    const list = h('div', 'sg-list', message(line), ...blocks);
     list.append(button('btn sg-more', t('Find more tours…'), host.more));
     panel.classList.remove('picked');
     panel.replaceChildren(head, list);

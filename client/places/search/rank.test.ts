@@ -124,3 +124,15 @@ test('other ranges are ranked apart', () => {
     'pyrenees',
   ]);
 });
+
+test('a tour of the name that was typed is no typing error for a place', () => {
+  const places = [row('Hohe Geige'), row('Meiden')] as unknown as SearchPlaceRow[];
+  const tours = [row('Meine Runde', 'tour')] as unknown as SearchTourRow[];
+  const names = (query: string, isAnswered = false) => {
+    const found = rankBlocks(places, tours, query, { isAnswered });
+    return [found.places, found.tours].map((list) => list.map(({ item }) => item.name));
+  };
+  expect(names('meine')).toEqual([[], ['Meine Runde']]);
+  expect(names('geyge')).toEqual([['Hohe Geige'], []]);
+  expect(names('geyge', true)).toEqual([[], []]);
+});

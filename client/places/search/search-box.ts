@@ -217,14 +217,17 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   /** `keep` is the row that stays marked, if it is still there. */
   function renderBlocks(query: string, keep: string | null): void {
-    const people = [ownTours(), published].flatMap((tours) =>
-      rankScored(tours, query, PEOPLES_MAX).map(({ item }) => item),
+    const peoples = [ownTours(), published].flatMap((tours) =>
+      rankScored(tours, query, PEOPLES_MAX),
     );
     // What resembles the text may be another place than the one that is still to come.
-    const found = rankBlocks(rows.items, rows.tours, query, { slack: isReading ? NO_TYPOS : 0 });
+    const found = rankBlocks(rows.items, rows.tours, query, {
+      slack: isReading ? NO_TYPOS : 0,
+      isAnswered: peoples.length > 0,
+    });
     const isGuess = (found.places[0]?.s ?? 0) >= MATCH.typos && !hooks.isComplete();
     const places = found.places.map(({ item }) => item);
-    const tours = [...new Set([...people, ...found.tours.map(({ item }) => item)])];
+    const tours = [...new Set([...peoples, ...found.tours].map(({ item }) => item))];
     const all = [...places, ...tours];
     if (all.length === 0) {
       show([], -1, message(withoutResults()));
