@@ -263,7 +263,10 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       if (!page || !host.isOpen()) return;
       const date = host.date();
       const day = await data.loadDay(page.link.region, date);
-      if (page === shown && date === host.date()) repaintPlacePage(body, page.model, day);
+      if (page !== shown || date !== host.date()) return;
+      const focused = rowsOf().indexOf(document.activeElement as HTMLElement);
+      repaintPlacePage(body, page.model, day);
+      rowsOf()[focused]?.focus({ preventScroll: true });
     },
 
     closed() {
