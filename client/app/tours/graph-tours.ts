@@ -90,7 +90,7 @@ export function createGraphTours(
     const traverse = Boolean(page.shape?.includes('traverse'));
     tour.source = { traverse, difficulty: '', credit: pageCredit(page) };
     const about: TourAbout = {
-      ...tour.about,
+      photos: tour.about?.photos,
       ways: waysOf(known),
       summary: summaryOf(page),
     };

@@ -75,6 +75,7 @@ export function createTourStage(
         return false;
       }
       const isWanted = view.awaitTour(tour);
+      neighbours.measure.end(); // which has the same panel
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
       try {

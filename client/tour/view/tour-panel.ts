@@ -56,6 +56,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
     name,
     h('small', '', joined(kind, source.difficulty)),
     own,
+    waiting && h('small', 'tv-gen', t('reading the terrain along the route …')),
     source.credit && h('small', 'tv-src', source.credit.cloneNode(true)),
   );
 }
