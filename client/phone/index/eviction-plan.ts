@@ -1,0 +1,98 @@
+// Which automatic copies go when room is needed. Changes nothing.
+import type { LooseEntry, OfflineManifest } from '../records.ts';
+import { effectiveTimestamp, MIN_FREE } from './budget.ts';
+
+export interface EvictionOptions {
+  readonly limit: number;
+  /** Of the phone; unknown when missing. */
+  readonly freeSpace?: number;
+  readonly minFree?: number;
+  /** How full the automatic copies' room is left, so that the next write doesn't start all over. */
+  readonly targetRatio?: number;
+  readonly keepIds?: Iterable<string>;
+  readonly keepKeys?: Iterable<string>;
+  /** Files that a running download counts on stay, whoever names them. */
+  readonly isInUse?: (blob: string) => boolean;
+}
+
+export interface EvictionPlan {
+  readonly dropManifests: readonly string[];
+  readonly dropLoose: readonly string[];
+  readonly orphans: readonly string[];
+  readonly freedBytes: number;
+}
+
+interface Copies {
+  readonly tours: ReadonlyMap<string, OfflineManifest>;
+  readonly loose: ReadonlyMap<string, LooseEntry>;
+  readonly refs: ReadonlyMap<string, number>;
+  readonly blobBytes: ReadonlyMap<string, number>;
+  keptBytes(): number;
+  autoBytes(): number;
+}
+
+interface Unit {
+  readonly id?: string;
+  readonly key?: string;
+  readonly blobs: readonly string[];
+  /** Small files that the app needs to start go last. */
+  readonly isLast: boolean;
+  readonly score: number;
+}
+
+export function planEviction(
+  copies: Copies,
+  {
+    limit,
+    freeSpace = Number.POSITIVE_INFINITY,
+    minFree = MIN_FREE,
+    targetRatio = 0.9,
+    keepIds = [],
+    keepKeys = [],
+    isInUse = () => false,
+  }: EvictionOptions,
+): EvictionPlan {
+  const auto = copies.autoBytes();
+  const allowance = Math.max(0, limit - copies.keptBytes());
+  const overBudget = auto > allowance ? auto - Math.floor(allowance * targetRatio) : 0;
+  const toFree = Math.max(overBudget, minFree - freeSpace, 0);
+
+  const dropManifests: string[] = [];
+  const dropLoose: string[] = [];
+  const orphans: string[] = [];
+  let freedBytes = 0;
+  const left = new Map<string, number>();
+  for (const { id, key, blobs } of toFree ? unitsOf(copies, keepIds, keepKeys) : []) {
+    if (freedBytes >= toFree) break;
+    if (id !== undefined) dropManifests.push(id);
+    if (key !== undefined) dropLoose.push(key);
+    for (const blob of blobs) {
+      const users = (left.get(blob) ?? copies.refs.get(blob) ?? 0) - 1;
+      left.set(blob, users);
+      if (users || isInUse(blob)) continue;
+      orphans.push(blob);
+      freedBytes += copies.blobBytes.get(blob) ?? 0;
+    }
+  }
+  return { dropManifests, dropLoose, orphans, freedBytes };
+}
+
+/** In the order in which they go. */
+function unitsOf(
+  { tours, loose }: Copies,
+  keepIds: Iterable<string>,
+  keepKeys: Iterable<string>,
+): Unit[] {
+  const staying = { ids: new Set(keepIds), keys: new Set(keepKeys) };
+  const units: Unit[] = [];
+  for (const { id, pin, entries, usedAt, savedAt, n } of tours.values()) {
+    if (pin || staying.ids.has(id)) continue;
+    const blobs = entries.map((row) => row[1]);
+    units.push({ id, blobs, isLast: false, score: effectiveTimestamp(usedAt || savedAt, n) });
+  }
+  for (const { key, blob, mut, t, n } of loose.values()) {
+    if (staying.keys.has(key)) continue;
+    units.push({ key, blobs: [blob], isLast: mut, score: effectiveTimestamp(t, n) });
+  }
+  return units.sort((a, b) => Number(a.isLast) - Number(b.isLast) || a.score - b.score);
+}

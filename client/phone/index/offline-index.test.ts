@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest';
+import type { ManifestRow, OfflineManifest } from '../records.ts';
+import { replayJournal } from './journal-replay.ts';
+import { blobPath } from './keys.ts';
+import { looseRow, OfflineIndex } from './offline-index.ts';
+
+const DAY_MS = 86_400_000;
+const MB = 2 ** 20;
+
+const row = (key: string, bytes: number): ManifestRow => [key, blobPath(key), bytes, null, 0, null];
+
+function save(
+  id: string,
+  files: Readonly<Record<string, number>>,
+  changes: Partial<OfflineManifest> = {},
+): OfflineManifest {
+  const entries = Object.entries(files).map(([key, bytes]) => row(key, bytes));
+  return {
+    v: 2,
+    id,
+    kind: 'tour',
+    pin: true,
+    name: id,
+    tour: '{}',
+    link: null,
+    linesKey: null,
+    bbox: null,
+    center: null,
+    radius: null,
+    today: null,
+    savedAt: 0,
+    usedAt: 0,
+    d: '1970-01-01',
+    n: 1,
+    refreshedAt: 0,
+    complete: true,
+    counts: {},
+    entries,
+    missing: [],
+    bytes: 0,
+    ...changes,
+  };
+}
+
+const loose = (key: string, bytes: number, t = 0, mut = false) => ({
+  key,
+  blob: blobPath(key),
+  bytes,
+  t,
+  mut,
+});
+
+test('a file lies on the phone once, and goes with the last one that needs it', () => {
+  const index = new OfflineIndex();
+  index.put(save('kept', { '~/a': 10, '~/b': 20 }));
+  index.put(save('opened', { '~/b': 20, '~/c': 40 }, { pin: false }));
+  index.putLoose(loose('~/c', 40));
+  index.putLoose(loose('~/d', 80));
+  expect(index.summary()).toEqual({
+    tours: 2,
+    keptTours: 1,
+    autoTours: 1,
+    loose: 2,
+    files: 4,
+    bytes: 150,
+    keptBytes: 30,
+    autoBytes: 120,
+    looseBytes: 80,
+    groupedAutoBytes: 40,
+  });
+  expect(index.tourBytes('opened')).toEqual({ all: 60, own: 0 });
+
+  expect(index.drop('kept')).toEqual([blobPath('~/a')]);
+  expect([index.has('~/a'), index.has('~/b'), index.keptBytes()]).toEqual([false, true, 0]);
+  expect(index.dropLoose('~/c')).toEqual([]);
+  expect(index.drop('opened')).toEqual([blobPath('~/b'), blobPath('~/c')]);
+  expect([...index.map.keys(), index.totalBytes()]).toEqual(['~/d', 80]);
+});
+
+test('the newer copy answers', () => {
+  const index = new OfflineIndex();
+  index.putLoose({ ...loose('~/a', 1, 500), ct: 'loose' });
+  index.put(save('old', { '~/a': 1 }, { refreshedAt: 400 }));
+  expect(index.get('/a?v=1')?.ct).toBe('loose');
+  index.put(save('new', { '~/a': 1 }, { refreshedAt: 500 }));
+  expect(index.get('/a')?.ct).toBeNull();
+});
+
+test('a changed file changes for everyone who names it', () => {
+  const index = new OfflineIndex();
+  index.put(save('kept', { '~/a': 10, '~/b': 5 }));
+  index.putLoose(loose('~/a', 10));
+  const changed = index.updateMutable('~/a', { blob: blobPath('~/a'), bytes: 30, ct: 'x', t: 9 });
+  expect(changed).toEqual(['kept']);
+  expect(index.tours.get('kept')).toMatchObject({ bytes: 35 });
+  expect(index.get('/a')).toMatchObject({ bytes: 30, ct: 'x', mut: true });
+  expect([index.totalBytes(), index.keptBytes()]).toEqual([35, 35]);
+});
+
+test('uses are counted by days, and noted once a minute', () => {
+  const index = new OfflineIndex();
+  index.putLoose(loose('~/a', 1, 0));
+  expect(index.touch('~/a', 30_000)).toBeNull();
+  expect(index.touch('~/a', 60_000)).toMatchObject({ t: 60_000, n: 1 });
+  for (let day = 1; day < 8; day++) index.touch('~/a', day * DAY_MS);
+  expect(index.loose.get('~/a')).toMatchObject({ n: 5, d: '1970-01-08' });
+});
+
+test('automatic copies go in the order of their last use, what the start needs last, kept ones never', () => {
+  const index = new OfflineIndex();
+  index.put(save('kept', { '~/k': 100, '~/shared': 100 }));
+  index.put(save('opened', { '~/o': 100, '~/shared': 100 }, { pin: false, usedAt: 2 }));
+  index.putLoose(loose('~/index.json', 100, 0, true));
+  index.putLoose(loose('~/old', 100, 1));
+  index.putLoose({ ...loose('~/often', 100, 1), n: 3 });
+
+  const plan = (limit: number, freeSpace?: number, more = {}) =>
+    index.planAutoEviction({ limit, freeSpace, minFree: 150, ...more });
+  expect(plan(600, 150)).toMatchObject({ dropManifests: [], dropLoose: [], freedBytes: 0 });
+  // 400 automatic bytes in room for 350: down to 315, so that the next write doesn't start all over.
+  expect(plan(550)).toEqual({
+    dropManifests: [],
+    dropLoose: ['~/old'],
+    orphans: [blobPath('~/old')],
+    freedBytes: 100,
+  });
+  expect(plan(600, 0)).toMatchObject({ dropManifests: ['opened'], freedBytes: 200 });
+  expect(plan(0).dropLoose).toEqual(['~/old', '~/often', '~/index.json']);
+  expect(plan(0, 0, { keepIds: ['opened'], keepKeys: ['~/old'] })).toMatchObject({
+    dropManifests: [],
+    dropLoose: ['~/often', '~/index.json'],
+  });
+  expect(plan(600, 100, { isInUse: (blob: string) => blob === blobPath('~/old') })).toMatchObject({
+    orphans: [blobPath('~/o')],
+  });
+  expect(index.totalBytes()).toBe(600);
+});
+
+test('the list and the journal bring back the loose copies, but for a torn last line', () => {
+  const before = new OfflineIndex();
+  before.putLoose({ ...loose('~/a', 1 * MB, 5, true), ct: 'a/b' });
+  before.putLoose(loose('~/b', 2, 5));
+  const after = new OfflineIndex();
+  after.loadAuto(JSON.parse(JSON.stringify(before.serializeAuto())));
+  after.loadAuto({ entries: [['~/c', 'b/c'], 7] });
+  expect(after.loose).toEqual(before.loose);
+
+  before.putLoose(loose('~/new', 3, 6));
+  const added = before.loose.get('~/new');
+  if (!added) throw new Error('no entry');
+  const records = [
+    { op: 'put', e: looseRow(added) },
+    { op: 'touch', k: '~/a', t: 99, n: 2, d: '1970-01-02' },
+    { op: 'touch', k: '~/unknown', t: 99, n: 2, d: '1970-01-02' },
+    { op: 'del', k: '~/b' },
+  ];
+  const text = records.map((record) => `${JSON.stringify(record)}\n`).join('');
+  expect(replayJournal(after, `${text}\n{"op":"del","k":"~/a`)).toBe(4);
+  expect([...after.loose.keys()]).toEqual(['~/a', '~/new']);
+  expect(after.loose.get('~/a')).toMatchObject({ t: 99, n: 2 });
+});

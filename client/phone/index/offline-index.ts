@@ -1,0 +1,335 @@
+// Everything that is kept on the phone: which copy answers an address, and who still needs each file.
+import { isRecord, listOf } from '../../core/foreign-json.ts';
+import type {
+  HeaderTexts,
+  LooseEntry,
+  LooseRow,
+  ManifestRow,
+  OfflineManifest,
+  SavedEntry,
+} from '../records.ts';
+import { dayKey } from './budget.ts';
+import { type EvictionOptions, type EvictionPlan, planEviction } from './eviction-plan.ts';
+import { FileUse } from './file-use.ts';
+import { lookupKeys } from './keys.ts';
+
+const MAX_DAYS = 5;
+/** A copy that is read all the time is noted once a minute. */
+const TOUCH_MS = 60_000;
+
+/** What a file holds after it has changed under its address. */
+export interface FreshBytes {
+  readonly blob: string;
+  readonly bytes: number;
+  readonly ct?: string | null;
+  readonly t?: number;
+  readonly hdr?: HeaderTexts | null;
+}
+
+export interface LooseTouch {
+  readonly kind: 'loose';
+  readonly key: string;
+  readonly t: number;
+  readonly n: number;
+  readonly d: string;
+}
+
+export type NewLooseEntry = Pick<LooseEntry, 'key' | 'blob'> & Partial<LooseEntry>;
+
+/** `own` is what its removal would free. */
+export interface SaveBytes {
+  readonly all: number;
+  readonly own: number;
+}
+
+export interface OfflineSummary {
+  readonly tours: number;
+  readonly keptTours: number;
+  readonly autoTours: number;
+  readonly loose: number;
+  readonly files: number;
+  readonly bytes: number;
+  readonly keptBytes: number;
+  readonly autoBytes: number;
+  readonly looseBytes: number;
+  /** Of tours that were opened and not saved. */
+  readonly groupedAutoBytes: number;
+}
+
+export class OfflineIndex {
+  readonly tours: Map<string, OfflineManifest>;
+  readonly loose: Map<string, LooseEntry>;
+  /** The copy that answers each key. */
+  readonly map: Map<string, SavedEntry>;
+  readonly #files: FileUse;
+  /** Which saves count as kept: as they were when they were put. */
+  readonly #keptIds: Set<string>;
+
+  constructor() {
+    this.tours = new Map();
+    this.loose = new Map();
+    this.map = new Map();
+    this.#files = new FileUse();
+    this.#keptIds = new Set();
+  }
+
+  /** How many saves and loose copies name each file. */
+  get refs(): ReadonlyMap<string, number> {
+    return this.#files.refs;
+  }
+
+  get blobBytes(): ReadonlyMap<string, number> {
+    return this.#files.bytes;
+  }
+
+  /** A save that takes the place of an older one leaves it to the caller to delete what only that one named. */
+  put(manifest: OfflineManifest): OfflineManifest {
+    this.drop(manifest.id);
+    this.tours.set(manifest.id, manifest);
+    if (manifest.pin) this.#keptIds.add(manifest.id);
+    const time = manifest.refreshedAt || manifest.savedAt || 0;
+    for (const row of manifest.entries) {
+      const [key, blob, bytes] = row;
+      this.#files.add(blob, bytes, manifest.pin);
+      const loose = this.loose.get(key);
+      if (!loose || loose.t <= time) this.map.set(key, entryOf(row));
+    }
+    return manifest;
+  }
+
+  /** Tells which files nothing needs any more. */
+  drop(id: string): string[] {
+    const manifest = this.tours.get(id);
+    if (!manifest) return [];
+    this.tours.delete(id);
+    const wasKept = this.#keptIds.delete(id);
+    const orphans: string[] = [];
+    const shared = new Set<string>();
+    for (const [key, blob] of manifest.entries) {
+      if (this.#files.remove(blob, wasKept)) {
+        orphans.push(blob);
+        this.map.delete(key);
+      } else {
+        shared.add(key);
+      }
+    }
+    this.#restore(shared);
+    return orphans;
+  }
+
+  /** Tells the file of the older entry if nothing else needed it: delete it only when it is another one. */
+  putLoose({
+    key,
+    blob,
+    bytes = 0,
+    ct = null,
+    mut = false,
+    t = Date.now(),
+    n = 1,
+    d = dayKey(t),
+    hdr = null,
+  }: NewLooseEntry): string | null {
+    const older = this.loose.get(key);
+    const orphan = older && this.#files.remove(older.blob) ? older.blob : null;
+    const entry: LooseEntry = { key, blob, bytes, ct, mut, t, n, d, hdr };
+    this.loose.set(key, entry);
+    this.#files.add(blob, bytes);
+    this.map.set(key, { blob, bytes, ct, mut, hdr });
+    return orphan;
+  }
+
+  dropLoose(key: string): string[] {
+    const entry = this.loose.get(key);
+    if (!entry) return [];
+    this.loose.delete(key);
+    if (this.#files.remove(entry.blob)) {
+      this.map.delete(key);
+      return [entry.blob];
+    }
+    this.#restore(new Set([key]));
+    return [];
+  }
+
+  /** Null when the use needs no note. */
+  touch(key: string, now = Date.now()): LooseTouch | null {
+    const entry = this.loose.get(key);
+    if (!entry || (entry.d === dayKey(now) && now - entry.t < TOUCH_MS)) return null;
+    countDay(entry, now);
+    entry.t = now;
+    const { t, n, d } = entry;
+    return { kind: 'loose', key, t, n, d };
+  }
+
+  /** The caller writes the changed save. */
+  touchManifest(id: string, now = Date.now()): OfflineManifest | null {
+    const manifest = this.tours.get(id);
+    if (!manifest) return null;
+    countDay(manifest, now);
+    manifest.usedAt = now;
+    return manifest;
+  }
+
+  /** Tells the saves that changed with the file. */
+  updateMutable(
+    key: string,
+    { blob, bytes, ct = null, t = Date.now(), hdr = null }: FreshBytes,
+  ): string[] {
+    const loose = this.loose.get(key);
+    if (loose) {
+      this.#files.move(loose.blob, blob, bytes);
+      this.loose.set(key, { ...loose, blob, bytes, ct: ct ?? loose.ct, t, hdr });
+    }
+
+    const changed: string[] = [];
+    for (const manifest of this.tours.values()) {
+      let isChanged = false;
+      const entries = manifest.entries.map((row): ManifestRow => {
+        if (row[0] !== key) return row;
+        isChanged = true;
+        this.#files.move(row[1], blob, bytes, this.#keptIds.has(manifest.id));
+        return [key, blob, bytes, ct ?? row[3], 1, hdr];
+      });
+      if (!isChanged) continue;
+      manifest.entries = entries;
+      manifest.bytes = entries.reduce((sum, row) => sum + row[2], 0);
+      changed.push(manifest.id);
+    }
+
+    const answering = this.map.get(key);
+    if (answering) this.map.set(key, { blob, bytes, ct: ct ?? answering.ct, mut: true, hdr });
+    return changed;
+  }
+
+  get(url: string, base?: string, pageOrigin?: string | null): SavedEntry | null {
+    for (const key of lookupKeys(url, base, pageOrigin)) {
+      const entry = this.map.get(key);
+      if (entry) return entry;
+    }
+    return null;
+  }
+
+  has(key: string): boolean {
+    return this.map.has(key);
+  }
+
+  totalBytes(): number {
+    return this.#files.total;
+  }
+
+  keptBytes(): number {
+    return this.#files.kept;
+  }
+
+  autoBytes(): number {
+    return this.#files.total - this.#files.kept;
+  }
+
+  /** Of files that no save needs. */
+  looseBytes(): number {
+    const named = new Set([...this.tours.values()].flatMap(({ entries }) => entries.map(blobOf)));
+    const blobs = new Set([...this.loose.values()].map(({ blob }) => blob));
+    return this.#sum([...blobs].filter((blob) => !named.has(blob)));
+  }
+
+  tourBytes(id: string): SaveBytes {
+    const blobs = [...new Set(this.tours.get(id)?.entries.map(blobOf))];
+    return {
+      all: this.#sum(blobs),
+      own: this.#sum(blobs.filter((blob) => (this.refs.get(blob) ?? 0) <= 1)),
+    };
+  }
+
+  summary(): OfflineSummary {
+    const looseBytes = this.looseBytes();
+    return {
+      tours: this.tours.size,
+      keptTours: this.#keptIds.size,
+      autoTours: this.tours.size - this.#keptIds.size,
+      loose: this.loose.size,
+      files: this.refs.size,
+      bytes: this.totalBytes(),
+      keptBytes: this.keptBytes(),
+      autoBytes: this.autoBytes(),
+      looseBytes,
+      groupedAutoBytes: Math.max(0, this.autoBytes() - looseBytes),
+    };
+  }
+
+  planAutoEviction(options: EvictionOptions): EvictionPlan {
+    return planEviction(this, options);
+  }
+
+  serializeAuto(): { readonly v: 1; readonly entries: readonly LooseRow[] } {
+    return { v: 1, entries: [...this.loose.values()].map(looseRow) };
+  }
+
+  loadAuto(document: unknown): void {
+    for (const row of listOf(isRecord(document) && document.entries)) {
+      const entry = looseFrom(row);
+      if (entry) this.putLoose(entry);
+    }
+  }
+
+  /** The last used first. */
+  list(): OfflineManifest[] {
+    return [...this.tours.values()].sort((a, b) => lastUseOf(b) - lastUseOf(a));
+  }
+
+  #sum(blobs: readonly string[]): number {
+    return blobs.reduce((sum, blob) => sum + (this.blobBytes.get(blob) ?? 0), 0);
+  }
+
+  /** Finds another copy for keys whose save or loose entry has gone. */
+  #restore(keys: Set<string>): void {
+    for (const key of keys) {
+      this.map.delete(key);
+      const loose = this.loose.get(key);
+      if (!loose) continue;
+      const { blob, bytes, ct, mut, hdr } = loose;
+      this.map.set(key, { blob, bytes, ct, mut, hdr });
+      keys.delete(key);
+    }
+    for (const { entries } of this.tours.values()) {
+      if (!keys.size) return;
+      for (const row of entries) if (keys.delete(row[0])) this.map.set(row[0], entryOf(row));
+    }
+  }
+}
+
+export const lastUseOf = ({ usedAt, savedAt }: OfflineManifest): number => usedAt || savedAt || 0;
+
+const blobOf = (row: ManifestRow): string => row[1];
+
+const entryOf = ([, blob, bytes, ct, mut, hdr]: ManifestRow): SavedEntry => ({
+  blob,
+  bytes,
+  ct,
+  mut: mut === 1,
+  hdr,
+});
+
+function countDay(used: { n: number; d: string }, now: number): void {
+  const day = dayKey(now);
+  if (used.d === day) return;
+  used.d = day;
+  used.n = Math.min(MAX_DAYS, (used.n || 0) + 1);
+}
+
+export const looseRow = ({ key, blob, bytes, ct, mut, t, n, d, hdr }: LooseEntry): LooseRow => [
+  key,
+  blob,
+  bytes,
+  ct,
+  mut ? 1 : 0,
+  t,
+  n,
+  d,
+  hdr,
+];
+
+/** Null for what is no row. */
+export function looseFrom(row: unknown): NewLooseEntry | null {
+  if (!Array.isArray(row) || row.length < 3) return null;
+  const [key, blob, bytes, ct, mut, t, n, d, hdr] = row as unknown as LooseRow;
+  return { key, blob, bytes, ct, mut: Boolean(mut), t, n, d, hdr };
+}
