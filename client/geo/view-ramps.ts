@@ -15,7 +15,7 @@ export const CAM_FAR_D1 = OV_SHOW_D;
 export const OV_TILT = (14 * Math.PI) / 180;
 /** Nobody zooms out further while there is an overview and no globe. */
 export const MAX_DIST_OV = 1_300_000;
-/** By this distance the near plane has grown to its full share. */
+/** By this distance the near plane has grown to its full share, and the overview may lie under the map. */
 export const PLANES_D1 = 60_000;
 
 export interface CameraRamps {

@@ -3,7 +3,7 @@
 import { type Frustum, Group, Mesh, type Scene, Sphere, Vector4 } from 'three';
 import type { Frame } from '../geo/frame.ts';
 import { type BendParams, curve } from '../geo/globe-bend.ts';
-import { nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
+import { nodeBeside, nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
 import type { GeoBox, WorldRect } from '../geo/rectangles.ts';
 import type { RegionId } from '../geo/regions.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
@@ -12,6 +12,7 @@ import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
 import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
+import { joinHeights } from '../merc/beyond-edges.ts';
 import { boxOf, HIGHEST_M } from '../merc/screen-size.ts';
 
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
@@ -261,7 +262,12 @@ export class OverviewRelief implements OverviewTerrain {
       pairs[2 * i] = heights![i]!;
       pairs[2 * i + 1] = water?.[i] ? 1 : 0;
     }
-    const mat = this.#store.material(heightTexture(pairs, w, w), w - 1, rect);
+    const hmap = heightTexture(pairs, w, w);
+    joinHeights(hmap, (dx, dy) => {
+      const other = this.nodes.get(nodeBeside(key, dx, dy));
+      return other?.intervals === w - 1 ? other.mat.uniforms.hmap.value : null;
+    });
+    const mat = this.#store.material(hmap, w - 1, rect);
     mat.uniforms.edgeFix.value = 1;
     mat.uniforms.ovTerr.value = 1;
     // Its edge fades into the globe.

@@ -76,6 +76,30 @@ test('the relief is drawn from all of its nodes, and a second load reads only th
   relief.dispose();
 });
 
+test('squares of relief know the heights beyond their edges, or light would fall differently on both sides', async () => {
+  const nodes = { E0104_N0464: {}, E0112_N0464: {} };
+  // Heights grow by one code a column, from square to square.
+  const raster = async (url: string) => {
+    const first = url.includes('E0112') ? 20_090 : 20_000;
+    return { w: 91, frames: [Uint16Array.from({ length: 91 * 91 }, (_, i) => first + (i % 91))] };
+  };
+  const relief = new OverviewRelief(makeStore(), new Scene(), frame, {
+    root: 'terrain',
+    region: 'alps',
+    reads: {
+      json: async () => ({ regions: { alps: { bbox: [10.4, 46.4, 12, 47.2], nodes } } }),
+      raster,
+    },
+  });
+  await relief.load(() => {});
+  const beyond = (key: string, column: number) => {
+    const { data } = relief.nodes.get(key)!.mat.uniforms.hmap.value.image as { data: Uint16Array };
+    return data[2 * (5 * 91 + column) + 1]! & 0xfffe;
+  };
+  expect([beyond('E0104_N0464', 90), beyond('E0112_N0464', 0)]).toEqual([20_090, 20_088]);
+  relief.dispose();
+});
+
 test('a view loads the relief that it shows, and the next load all around it', async () => {
   const nodes = { E0104_N0464: {}, E0112_N0464: {}, E0136_N0464: {} };
   const relief = new OverviewRelief(makeStore(), new Scene(), frame, {

@@ -37,7 +37,7 @@ function page(): void {
   document.body.replaceChildren(main);
 }
 
-const km = (value: number) => `${value} h`;
+const hours = (value: number) => `${value} h`;
 const metres = (value: number) => `${value.toLocaleString('en-GB')} m`;
 
 export function showControls(): void {
@@ -74,7 +74,7 @@ export function showControls(): void {
   createRange(ranges, { ...vert, ...told('vert'), ticks, value: [600, 1200] });
   createRange(ranges, { ...vert, ...told('any'), ticks });
   createRange(ranges, {
-    ...{ min: 0, max: 12, step: 0.5, format: km, editable: true, inputMode: 'decimal' },
+    ...{ min: 0, max: 12, step: 0.5, format: hours, editable: true, inputMode: 'decimal' },
     ...{ ...told('effort'), label: 'Effort', value: [0, 5.5] },
   });
   createRange(ranges, {

@@ -10,7 +10,7 @@ const cov = { rects: [{ w: 10.5, s: 46.5, e: 11.75, n: 47.45 }] };
 test.each([
   ['on the ground of its range', [11.7, 47.4], 9000, {}, false],
   ['north of it', [11, 47.8], 9000, {}, true],
-  ['north of it, but from far out, where there is a globe', [11, 47.8], 900_000, {}, false],
+  ['north of it, but from far out, where there is a globe', [11, 47.8], 116_000, {}, false],
   ['north of it, from far out, without a globe', [11, 47.8], 900_000, null, true],
 ] as const)('an address %s', async (_, [lon, lat], d, globe, isLeft) => {
   const runtime = fakeRuntime();

@@ -1,5 +1,5 @@
 // An address may name a place where nothing is drawn: the page then opens on the range's first view.
-import { OV_SHOW_D } from '../../geo/view-ramps.ts';
+import { PLANES_D1 } from '../../geo/view-ramps.ts';
 import { groundBox } from '../../map/gestures/range-ground.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -18,7 +18,8 @@ export async function keepToGround({
     await new Promise<void>((look) => runtime.after(LOOK_MS, look));
   }
   const { frame, region, merc, globe } = S;
-  const isFarOut = globe !== null && map.viewDistance() >= OV_SHOW_D;
+  // The overview and the globe lie under every map seen from there.
+  const isFarOut = globe !== null && map.viewDistance() > PLANES_D1;
   const box = frame && region && merc?.cov && groundBox(frame, region, merc.cov);
   if (!box || isFarOut) return false;
   const { x, z } = map.target();

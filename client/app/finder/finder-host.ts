@@ -37,6 +37,9 @@ export function createFinderHost(
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
   const { nowMs } = runtime;
   const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
+  /** A day may be ranked anew. */
+  const readDay = (path: string) =>
+    fetchJSON(`${roots.SITE}/${path}`, 'tour day', { cache: 'no-cache' });
   let ownFix: LonLat | null = null;
   /** The finder closes for a tour, whose panel has opened behind it. */
   let hasShown = false;
@@ -55,7 +58,7 @@ export function createFinderHost(
     runtime,
     fetchJSON: read,
     day: createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs }),
-    graphDay: createGraphDay({ read, nowMs, folderOf }),
+    graphDay: createGraphDay({ read: readDay, nowMs, folderOf }),
     date: () => env.row()?.date ?? null,
 
     view() {

@@ -23,7 +23,7 @@ export function createTourPlaceHost(
   ctx: ShellContext,
   { data, openTour, opening, closed }: TourPlaceParts,
 ): PlacePages {
-  const { $, env, map, mqPhone, neighbours, news, panelRoom } = ctx;
+  const { $, env, map, mqPhone, neighbours, news, overlays, panelRoom } = ctx;
   const sheet = $('sheetTgPlace');
   const pages = createPlacePages({
     body: $('tgPlaceBody'),
@@ -34,6 +34,7 @@ export function createTourPlaceHost(
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
       ctx.openSheet('sheetTgPlace');
+      overlays.finder?.close({ fromHistory: true });
     },
     isOpen: () => isOpen(sheet),
     date: () => env.row()?.date ?? null,

@@ -81,8 +81,8 @@ export interface PaintReaderParts {
   announce(key: string, text: string): void;
 }
 
-/** The first stroke may be faster than the map's lifts and runs. */
-const LINES_MS = 3000;
+/** The first stroke may be faster than the map's lifts and runs, and without them it is another tour. */
+const LINES_MS = 8000;
 /** Around the widest brush, in metres. */
 const ROAD_MARGIN_M = 30;
 /** A shorter open piece between others is bridged by the legs beside it. */

@@ -45,20 +45,20 @@ const mainKey = ({ r, main, key }: FinderTour) => {
   return of === key ? '' : of;
 };
 
-/** The other approaches of a listed tour, by its key. Most tours have none: only those that matter are looked up. */
-function variantsOf(tours: readonly FinderTour[]): Map<string, FinderTour[]> {
+/** The other approaches of listed tours. Most have none: only those that matter are looked up. */
+function variantsOf(tours: readonly FinderTour[]): Map<FinderTour, FinderTour[]> {
   const approaches = tours.filter(mainKey);
   const wanted = new Set(approaches.map(mainKey));
   const mains = new Map<string, FinderTour>();
   if (wanted.size) for (const tour of tours) if (wanted.has(tour.key)) mains.set(tour.key, tour);
-  const variants = new Map<string, FinderTour[]>();
+  const variants = new Map<FinderTour, FinderTour[]>();
   for (const tour of approaches) {
     const main = mains.get(mainKey(tour));
     // An approach has no approaches of its own: they would not be listed.
     if (!main || mains.has(mainKey(main))) continue;
-    const known = variants.get(main.key);
+    const known = variants.get(main);
     if (known) known.push(tour);
-    else variants.set(main.key, [tour]);
+    else variants.set(main, [tour]);
   }
   return variants;
 }
@@ -68,7 +68,7 @@ export function groupGraph(
   sorted: readonly FinderTour[],
   mode: GroupMode = 'objective',
 ): TourGroup[] {
-  const variants = mode === 'objective' ? variantsOf(sorted) : new Map<string, FinderTour[]>();
+  const variants = mode === 'objective' ? variantsOf(sorted) : new Map<FinderTour, FinderTour[]>();
   const hidden = new Set([...variants.values()].flat());
   const groups = new Map<TourId, { title: string; rows: TourRow[]; n: number; asc: number }>();
   for (const tour of sorted) {
@@ -79,7 +79,7 @@ export function groupGraph(
       group = { title: groupTitle(tour, mode), rows: [], n: 0, asc: 0 };
       groups.set(shared, group);
     }
-    const row = { tour, variants: variants.get(tour.key) ?? NONE };
+    const row = { tour, variants: variants.get(tour) ?? NONE };
     group.rows.push(row);
     group.n += 1 + row.variants.length;
     group.asc = Math.max(group.asc, tour.asc ?? 0);

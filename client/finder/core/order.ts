@@ -55,29 +55,35 @@ export function staticRank({ s, asc, len, flags, name }: FinderTour): number {
   return (isWhole ? 0 : FRAGMENT) - bitCount(s || 1) - (isDescribed ? 2 : 0) - (name ? 1 : 0);
 }
 
+const byTitle = (a: FinderTour, b: FinderTour) =>
+  Number(a.title > b.title) - Number(a.title < b.title);
+
+/** What each tour is sorted by is worked out once, into lists of plain numbers: a record for each would cost more. */
 function sortBy(
   tours: readonly FinderTour[],
   day: OrderContext['day'],
   keyOf: Key,
   scoreOf: (day: TourDayAnswer) => number,
 ): FinderTour[] {
-  const keyed = tours.map((tour) => {
+  const keys = new Float64Array(tours.length);
+  const scores = new Float64Array(tours.length);
+  const ranks = new Float64Array(tours.length);
+  const order = new Uint32Array(tours.length);
+  tours.forEach((tour, i) => {
     const record = day?.(tour);
-    return {
-      tour,
-      key: keyOf(tour, record),
-      score: scoreOf(record),
-      rank: staticRank(tour),
-    };
+    keys[i] = keyOf(tour, record);
+    scores[i] = scoreOf(record);
+    ranks[i] = staticRank(tour);
+    order[i] = i;
   });
-  keyed.sort(
+  order.sort(
     (a, b) =>
-      a.key - b.key ||
-      b.score - a.score ||
-      a.rank - b.rank ||
-      Number(a.tour.title > b.tour.title) - Number(a.tour.title < b.tour.title),
+      keys[a]! - keys[b]! ||
+      scores[b]! - scores[a]! ||
+      ranks[a]! - ranks[b]! ||
+      byTitle(tours[a]!, tours[b]!),
   );
-  return keyed.map(({ tour }) => tour);
+  return Array.from(order, (i) => tours[i]!);
 }
 
 function dayScore(day: TourDayAnswer): number {

@@ -1,5 +1,6 @@
 // The pieces of a tour's page. Whatever its sources say stands there as text.
 import { fmtDate } from '../../core/days/dates.ts';
+import { isDay } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
@@ -154,17 +155,21 @@ function photoLink(photo: PhotoRecord): HTMLElement | null {
   return link;
 }
 
+/** Of any year, and outside data. */
+const reportDay = (date: string): string =>
+  isDay(date) ? fmtDate(date, { day: 'numeric', month: 'short', year: 'numeric' }) : date;
+
 function reportCount(description: RouteDescription, route: TourId): HTMLElement | null {
   const { reportCount: n, lastReport, conditions: state } = description;
   const site = readServices().photos?.camptocamp?.site;
   if (!n) return null;
   const count =
     n === 1 ? t('1 trip report on Camptocamp') : t('{n} trip reports on Camptocamp', { n });
-  const latest = lastReport && `, ${t('the latest from {d}', { d: fmtDate(lastReport) })}`;
+  const latest = lastReport && `, ${t('the latest from {d}', { d: reportDay(lastReport) })}`;
   const link =
     site &&
     outsideLink(`${site}/outings?r=${encodeURIComponent(String(route))}`, t('Read them there'));
-  return h('p', '', count, latest, latest && state && ` (${state})`, '. ', link, link && '.');
+  return h('p', '', count, latest, latest && state && ` (${t(state)})`, '. ', link, link && '.');
 }
 
 export function description(about: RouteDescription, route: TourId): HTMLElement[] {
@@ -176,8 +181,8 @@ export function description(about: RouteDescription, route: TourId): HTMLElement
     h(
       'p',
       '',
-      h('b', '', date && fmtDate(date)),
-      quality && ` · ${quality}`,
+      h('b', '', reportDay(date)),
+      quality && ` · ${t(quality)}`,
       comment && ` — ${comment}`,
     ),
   );

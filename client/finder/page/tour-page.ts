@@ -65,8 +65,8 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
   });
   const descriptions = createKeptFiles({ read: parts.fetchJSON, nowMs: parts.nowMs });
   const showButton = h('button', 'btn main', t(SHOW));
-  const ways = h('div');
-  const told = h('div');
+  const ways = h('div', 'parts');
+  const told = h('div', 'parts');
   const credit = h('span');
   let current: FinderTour | null = null;
   /** What the page was made from. */

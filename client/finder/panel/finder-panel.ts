@@ -61,8 +61,8 @@ function build(parts: FinderParts) {
   let isRefreshDue = false;
 
   const store = () => writeFilters(runtime.local, state);
-  const tourOf = (key: string | null) =>
-    (key !== null && tours.found.tours.find((tour) => tour.key === key)) || null;
+  const tourOf = (key: string | null, among: readonly FinderTour[] | null = tours.found.tours) =>
+    (key !== null && among?.find((tour) => tour.key === key)) || null;
 
   async function askPosition(): Promise<LonLat | null> {
     me = (await parts.me()) ?? me;
@@ -281,7 +281,8 @@ function build(parts: FinderParts) {
   function select(key: string, isOpened: boolean): void {
     selected = key;
     list.mark(key);
-    page.render(tourOf(key));
+    // Another way up to the same goal may be one that a filter hides.
+    page.render(tourOf(key, tours.loaded));
     if (isOpened) setDetail(true);
     view.fade();
   }

@@ -188,6 +188,7 @@ export function createFinderWindow(parts: WindowParts) {
       for (const { id, tile, value, sign } of tiles) {
         const { value: words, isSet } = DIALS[id];
         value.textContent = words(state);
+        tile.title = words(state);
         tile.classList.toggle('set', isSet(state));
         sign?.replaceChildren(miniRoseSvg(state.rose, { size: 20, marks: state.rose }));
       }

@@ -131,23 +131,24 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const showOnMap = at && (() => host.flyTo(at));
     renderPlacePage(body, model, { day, loadWiki: host.loadWiki, showOnMap });
     host.shown(found);
-    if (isStep) comeBack(link);
-    else if (hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
+    const isBack = isStep && comeBack(link);
+    if (!isBack && hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
     return true;
   }
 
   const rowsOf = () => [...body.querySelectorAll<HTMLElement>('[data-tour], [data-place]')];
 
   /** A step back leads to the row that was pressed there. */
-  function comeBack(link: PageLink): void {
+  function comeBack(link: PageLink): boolean {
     const last = left.get(writeLink(link));
     const row = last && rowsOf()[last.row];
-    if (!row) return;
+    if (!row) return false;
     const block = row.closest('details');
     if (block) block.open = true;
     if (row.hidden) block?.querySelector<HTMLElement>('.tg-all')?.click();
     body.scrollTop = last.scrollPx;
     row.focus({ preventScroll: true });
+    return true;
   }
 
   function tellMissing(region: string, isNewest: () => boolean, again: () => void): void {
@@ -262,7 +263,10 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       if (!page || !host.isOpen()) return;
       const date = host.date();
       const day = await data.loadDay(page.link.region, date);
-      if (page === shown && date === host.date()) repaintPlacePage(body, page.model, day);
+      if (page !== shown || date !== host.date()) return;
+      const focused = rowsOf().indexOf(document.activeElement as HTMLElement);
+      repaintPlacePage(body, page.model, day);
+      rowsOf()[focused]?.focus({ preventScroll: true });
     },
 
     closed() {

@@ -36,7 +36,7 @@ float winterCover(vec2 wpos, float photo) {
   if (cover > 0.0 && cover < 1.0) cover = mix((cover - 0.5 * strayHere()) / 0.5, cover, photo);
   return smoothstep(0.12, mix(0.88, 0.25, photo), cover);
 }
-Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
+Ground groundAt(vec2 uv, vec3 n, float water) {
   Ground g;
   g.shade = max(dot(n, sunDir), 0.0) * ${float(SUN_SHARE)} + ${float(SKY_SHARE)};
   vec4 o = pictureAt(uv);
@@ -56,12 +56,7 @@ Ground groundAt(vec2 uv, vec3 n, float nodeWater) {
   g.wt = winter * (1.0 - g.imgK);
   bool isTintSeen = topoMix > 0.0 || g.imgK < 0.999;
   bool mayReflect = skyK > 0.001 && g.regional < 0.999 && ovTerr < 0.5;
-#ifdef MERC_NODE
-  g.water = isTintSeen || mayReflect ? nodeWater : 0.0;
-#else
-  float cover = overviewWater();
-  g.water = isTintSeen || mayReflect ? cover : 0.0;
-#endif
+  g.water = isTintSeen || mayReflect ? water : 0.0;
   if (isTintSeen) tint = mix(tint, mix(WATER_SUMMER, WATER_WINTER, g.wt), g.water);
 
   float wh = fwidth(hz);

@@ -25,9 +25,7 @@ vec2 latticeAt(vec2 uv) { return clamp((hRect.xy + uv * hRect.zw) * hN, 0.0, hN)
 #else
 float decodeH(uint c, float fallback) { return c == 0u ? fallback : 0.1 * float(c); }
 vec2 latticeAt(vec2 uv) { return uv * hN; }
-float H(ivec2 p) { return decodeH(sampleAt(p).r, 0.0); }
 #endif
-float waterAt(ivec2 p) { return sampleAt(p).g > 0u ? 1.0 : 0.0; }
 float bilinear(vec4 corners, vec2 f) {
   return mix(mix(corners.x, corners.y, f.x), mix(corners.z, corners.w, f.x), f.y);
 }
@@ -40,17 +38,17 @@ ${RELIEF_GLSL}
 /** By the spacing that heights have so far away, not by the mesh's own: neighbours of two levels shade alike. */
 float farGain() { return reliefGain(distance(cameraPosition, vCurved) / 190.0); }`;
 
-/** One lookup of twelve samples gives a node's normal and its water. */
-const NODE_NORMAL = `/** Rise toward west and north at one corner of a cell; holes count as the corner's own height. */
+/** One lookup of twelve samples gives the normal and the water. */
+const NORMAL = `/** Rise toward west and north at one corner of a cell; holes count as the corner's own height. */
 vec2 tiltAt(uint here, uint west, uint east, uint north, uint south, vec2 stepM) {
   float h = decodeH(here, 0.0);
   return vec2(decodeH(west, h) - decodeH(east, h), decodeH(north, h) - decodeH(south, h)) / stepM;
 }
-/** A tile's edge samples hold the next height beyond them in the second channel, above the bit for water. */
+/** A mesh's edge samples hold the next height beyond them in the second channel, above the bit for water. */
 void lookBeyond(uvec2 edge, inout uint next, inout float stepM) {
   uint code = edge.g & 0xfffeu;
   if (code > 0u) next = code;
-  else stepM *= 0.5;
+  else if (edgeFix > 0.5) stepM *= 0.5;
 }
 vec3 normalWaterAt(out float water) {
   vec2 t = latticeAt(vUv);
@@ -78,37 +76,6 @@ vec3 normalWaterAt(out float water) {
   vec2 tilt = mix(north, south, f.y) * farGain();
   water = shore(bilinear(vec4(uvec4(nw.g, ne.g, sw.g, se.g) & 1u), f));
   return normalize(vec3(tilt.x, 1.0, tilt.y));
-}`;
-
-const OVERVIEW_NORMAL = `/** Between the samples, so that no square of a kilometre shows. */
-vec3 normalAt() {
-  vec2 t = latticeAt(vUv);
-  vec2 p0 = clamp(floor(t), 0.0, hN - 1.0);
-  vec2 f = t - p0;
-  ivec2 p = ivec2(p0);
-  float nw = H(p), ne = H(p + ivec2(1, 0)), sw = H(p + ivec2(0, 1)), se = H(p + ivec2(1, 1));
-  // Beyond an edge nothing is known: there the last two samples tell the rise alone.
-  vec2 first = 1.0 + edgeFix * vec2(lessThanEqual(p0, vec2(0.0)));
-  vec2 last = 1.0 + edgeFix * vec2(greaterThanEqual(p0 + 1.0, vec2(hN)));
-  vec2 north = vec2(first.x * (H(p + ivec2(-1, 0)) - ne), last.x * (nw - H(p + ivec2(2, 0))));
-  vec2 south = vec2(first.x * (H(p + ivec2(-1, 1)) - se), last.x * (sw - H(p + ivec2(2, 1))));
-  vec2 west = vec2(first.y * (H(p + ivec2(0, -1)) - sw), last.y * (nw - H(p + ivec2(0, 2))));
-  vec2 east = vec2(first.y * (H(p + ivec2(1, -1)) - se), last.y * (ne - H(p + ivec2(1, 2))));
-  vec2 tilt = vec2(
-    mix(mix(north.x, north.y, f.x), mix(south.x, south.y, f.x), f.y),
-    mix(mix(west.x, west.y, f.y), mix(east.x, east.y, f.y), f.x));
-  tilt *= farGain() / (2.0 * texelM);
-  return normalize(vec3(tilt.x, 1.0, tilt.y));
-}
-float overviewWater() {
-  vec2 t = latticeAt(vUv);
-  vec2 p0 = clamp(floor(t), 0.0, hN - 1.0);
-  vec2 f = clamp(t - p0, 0.0, 1.0);
-  ivec2 p = ivec2(p0);
-  float cover = bilinear(vec4(waterAt(p), waterAt(p + ivec2(1, 0)),
-    waterAt(p + ivec2(0, 1)), waterAt(p + ivec2(1, 1))), f);
-  float soft = shore(cover);
-  return ovTerr > 0.5 ? soft : waterAt(ivec2(floor(t + 0.5)));
 }`;
 
 /** The stencil's footprint follows the rules that the readouts follow too. */
@@ -192,9 +159,5 @@ vec2 slopeAsp(vec2 uv) {
 #endif`;
 
 export const HEIGHTS_GLSL = `${SAMPLES}
-#ifdef MERC_NODE
-${NODE_NORMAL}
-#else
-${OVERVIEW_NORMAL}
-#endif
+${NORMAL}
 ${SLOPE}`;

@@ -61,13 +61,9 @@ ${DATA_LAYERS_GLSL}
 ${LIGHTING_GLSL}
 ${FINISH_GLSL}
 void main() {
-  float nodeWater = 0.0;
-#ifdef MERC_NODE
-  vec3 n = normalWaterAt(nodeWater);
-#else
-  vec3 n = normalAt();
-#endif
-  Ground g = groundAt(vUv, n, nodeWater);
+  float water;
+  vec3 n = normalWaterAt(water);
+  Ground g = groundAt(vUv, n, water);
   Layers k;
   vec3 c = layersOver(g, vUv, k);
   float covA = clamp(k.terrA + k.snowA, 0.0, 1.0);

@@ -118,8 +118,8 @@ export function createMeasurePanel(options: MeasurePanelOptions): MeasurePanel {
           view.stale ? 'mp stale' : 'mp',
           hint && h('p', 'tl-hint', hint),
           view.res && rowsOf(view.res, fmtSnow),
-          note && h('p', 'tl-note', note),
           view.state === 'done' && actions(view.phone),
+          note && h('p', 'tl-note', note),
         ),
       );
     },

@@ -1,4 +1,5 @@
 // Why a tour has the title that it has, for whoever wants to change it.
+import { number, t } from '../../core/language/i18n.ts';
 import type { TitleParts, TourEnd } from './title.ts';
 
 export interface TourTotals {
@@ -32,96 +33,134 @@ const RUN_GRADE: Readonly<Record<string, string>> = {
   expert: 'black',
   extreme: 'black',
 };
-const END_WORDS = {
-  1: 'a point you marked on the route',
-  2: 'a named place close by on the map',
-  3: 'the lift or piste it starts or ends on',
-};
+const endWords = (level: TourEnd['level']) =>
+  ({
+    1: t('a point you marked on the route'),
+    2: t('a named place close by on the map'),
+    3: t('the lift or piste it starts or ends on'),
+  })[level];
 const MOST_RUNS = 4;
 
-const thousands = new Intl.NumberFormat('en', { maximumFractionDigits: 0 });
-const metres = (m: number) => `${thousands.format(m)} m`;
-const km = (m: number) => (m < 1000 ? metres(m) : `${(m / 1000).toFixed(1)} km`);
+const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
+const metres = (m: number) => `${number(Math.round(m))} m`;
+const km = (m: number) => (m < 1000 ? metres(m) : `${number(m / 1000, ONE_DIGIT)} km`);
 const percent = (share: number) => `${Math.round(100 * share)} %`;
 
 function kindLine({ kind }: TitleParts, reasons: NameReasons): string {
   const { totals, ownShare, offShare } = reasons;
   const { own, lift, piste, off } = totals;
   switch (kind) {
-    case 'tour': {
-      const lifted =
-        lift > 0 ? ` (${percent(ownShare)} of all the climbing; ${metres(lift)} is by lift)` : '';
-      return `Ski tour: you climb ${metres(own)} on your own legs${lifted}.`;
-    }
+    case 'tour':
+      return lift > 0
+        ? t(
+            'Ski tour: you climb {own} on your own legs ({share} of all the climbing; {lift} is by lift).',
+            { own: metres(own), share: percent(ownShare), lift: metres(lift) },
+          )
+        : t('Ski tour: you climb {own} on your own legs.', { own: metres(own) });
     case 'freeride':
-      return `Freeride: ${metres(lift)} climbed by lift, only ${metres(own)} on your own legs, and ${metres(off)} of the ${metres(off + piste)} skied is off-piste (${percent(offShare)}).`;
-    case 'piste':
-      return `Piste day: ${metres(lift)} climbed by lift and ${metres(piste)} skied on marked runs${off > 0 ? `, ${metres(off)} off-piste` : ''}.`;
+      return t(
+        'Freeride: {lift} climbed by lift, only {own} on your own legs, and {off} of the {all} skied is off-piste ({share}).',
+        {
+          ...{ lift: metres(lift), own: metres(own), off: metres(off) },
+          ...{ all: metres(off + piste), share: percent(offShare) },
+        },
+      );
+    case 'piste': {
+      const beside = off > 0 ? t(', {off} off-piste', { off: metres(off) }) : '';
+      return t('Piste day: {lift} climbed by lift and {piste} skied on marked runs{beside}.', {
+        ...{ lift: metres(lift), piste: metres(piste), beside },
+      });
+    }
     case 'walk':
-      return 'Walk: nothing but walking.';
+      return t('Walk: nothing but walking.');
     default:
-      return 'Route: no skiing, skinning or lifts on it yet.';
+      return t('Route: no skiing, skinning or lifts on it yet.');
   }
 }
 
 function shapeLine({ shape }: TitleParts, { chord, tol, retShare }: NameReasons): string {
   const apart = Math.round(chord);
   if (shape === 'loop') {
-    return `Loop: it ends ${apart} m from where it starts (a loop is within ${Math.round(tol)} m for a route this long) and is not walked back along itself.`;
+    return t(
+      'Loop: it ends {apart} m from where it starts (a loop is within {tol} m for a route this long) and is not walked back along itself.',
+      { apart, tol: Math.round(tol) },
+    );
   }
   if (shape === 'back') {
-    return `There and back: it ends ${apart} m from where it starts and ${percent(retShare)} of it retraces itself.`;
+    return t(
+      'There and back: it ends {apart} m from where it starts and {share} of it retraces itself.',
+      { apart, share: percent(retShare) },
+    );
   }
-  return `One way: it ends ${km(chord)} from where it starts.`;
+  return t('One way: it ends {length} from where it starts.', { length: km(chord) });
 }
 
 function endsLine({ at, shape, start, finish }: TitleParts): string {
   if (at) {
-    return `Placed by its ski area, ${at} (the lifts and runs it uses), as nothing nearer is named.`;
+    return t(
+      'Placed by its ski area, {area} (the lifts and runs it uses), as nothing nearer is named.',
+      { area: at },
+    );
   }
   const told = (end: TourEnd | null) =>
-    end ? `${end.label} (${END_WORDS[end.level]})` : 'nothing named close enough';
-  return `Start: ${told(start)}. Finish: ${shape === 'oneway' ? told(finish) : 'where it started'}.`;
+    end ? `${end.label} (${endWords(end.level)})` : t('nothing named close enough');
+  const last = shape === 'oneway' ? told(finish) : t('where it started');
+  return t('Start: {start}. Finish: {finish}.', { start: told(start), finish: last });
 }
 
 function difficultyLine({ level }: TitleParts): string {
-  if (!level) return 'Difficulty: not rated yet (the ground under the route is not loaded).';
+  if (!level) {
+    return t('Difficulty: not rated yet (the ground under the route is not loaded).');
+  }
   const { word, sac, descent, ascent } = level;
   const down = Number.isFinite(descent)
-    ? `${Math.round(descent)}° on the descent`
-    : 'no descent yet';
+    ? t('{deg}° on the descent', { deg: Math.round(descent) })
+    : t('no descent yet');
   const up = Number.isFinite(ascent)
-    ? `${Math.round(ascent)}° on the climb`
-    : 'no climb on your own legs';
-  return `Difficulty: ${word} (SAC slope class ${sac}). Steepest sustained pitch: ${down}, ${up}. Easy requires < 800 m ascent and <= 25° track without >= 30° terrain; extreme requires sustained >= 43° track (or >= 150 m vertical >= 40°) with tour scale or >= 2,200 m at >= 38°.`;
+    ? t('{deg}° on the climb', { deg: Math.round(ascent) })
+    : t('no climb on your own legs');
+  return t(
+    'Difficulty: {word} (SAC slope class {sac}). Steepest sustained pitch: {down}, {up}. Easy requires < 800 m ascent and <= 25° track without >= 30° terrain; extreme requires sustained >= 43° track (or >= 150 m vertical >= 40°) with tour scale or >= 2,200 m at >= 38°.',
+    { word: t(word), sac: t(sac), down, up },
+  );
 }
 
 export function explain(parts: TitleParts, reasons: NameReasons): string {
   const { objective, near, area } = parts;
   const { runs } = reasons.totals;
   const estimated = reasons.approx
-    ? ' (The ground is not loaded yet: this is judged from the lengths of the legs.)'
+    ? ` ${t('(The ground is not loaded yet: this is judged from the lengths of the legs.)')}`
     : '';
   const lines = [
-    'Named from the route as you draw it. Type a name here to keep your own; clear the box to be named by the route again.',
+    t(
+      'Named from the route as you draw it. Type a name here to keep your own; clear the box to be named by the route again.',
+    ),
     kindLine(parts, reasons) + estimated,
     shapeLine(parts, reasons),
     endsLine(parts),
   ];
   if (objective) {
-    const where = objective.via === 'node' ? 'on the route' : 'at its highest point';
-    lines.push(`Objective: ${objective.label} (the ${objective.kind} ${where}).`);
+    const told = { place: objective.label, kind: t(objective.kind) };
+    lines.push(
+      objective.via === 'node'
+        ? t('Objective: {place} (the {kind} on the route).', told)
+        : t('Objective: {place} (the {kind} at its highest point).', told),
+    );
   }
-  if (near) lines.push(`Nearest named place: ${near.label} (${km(near.d)}).`);
-  if (area) lines.push(`Ski area: ${area}.`);
+  if (near) {
+    lines.push(
+      t('Nearest named place: {place} ({length}).', { place: near.label, length: km(near.d) }),
+    );
+  }
+  if (area) lines.push(t('Ski area: {area}.', { area }));
   lines.push(difficultyLine(parts));
   if (runs.length) {
     const told = runs
       .slice(0, MOST_RUNS)
       .map(({ name, difficulty }) =>
-        difficulty ? `${name} (${RUN_GRADE[difficulty] ?? difficulty})` : name,
+        difficulty ? `${name} (${t(RUN_GRADE[difficulty] ?? difficulty)})` : name,
       );
-    lines.push(`Marked runs: ${told.join(', ')}.`);
+    lines.push(t('Marked runs: {runs}.', { runs: told.join(', ') }));
   }
   return lines.join('\n');
 }

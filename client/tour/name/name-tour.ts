@@ -1,5 +1,6 @@
 // Gives a tour its title from its route: what kind of day it is, its shape, where it starts and ends, what it
 // leads to, and how hard it is.
+import { t } from '../../core/language/i18n.ts';
 import { byId, legs as legsOf } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourDocument, TourLeg, TourNode } from '../../route/document/types.ts';
@@ -59,9 +60,9 @@ export interface TourNameResult
   readonly empty: boolean;
 }
 
-const NOTHING_DRAWN: Omit<TourNameResult, 'sides'> = {
+const nothingDrawn = (): Omit<TourNameResult, 'sides'> => ({
   title: UNTITLED,
-  tip: 'Nothing drawn yet. The name is made from the route once there is one.',
+  tip: t('Nothing drawn yet. The name is made from the route once there is one.'),
   kind: null,
   shape: null,
   level: null,
@@ -73,7 +74,7 @@ const NOTHING_DRAWN: Omit<TourNameResult, 'sides'> = {
   at: '',
   approx: false,
   empty: true,
-};
+});
 
 const shareOf = (part: number, other: number, none: number): number =>
   part + other > 0 ? part / (part + other) : none;
@@ -154,7 +155,7 @@ export function nameTour(
 ): TourNameResult {
   const drawn = legsOf(document, 'main');
   const sides: NameSides = {};
-  if (!drawn.length) return { ...NOTHING_DRAWN, sides };
+  if (!drawn.length) return { ...nothingDrawn(), sides };
 
   const factsOf = (leg: TourLeg, i: number) =>
     facts instanceof Map ? facts.get(leg.id) : (facts as readonly LegFacts[] | undefined)?.[i];

@@ -230,6 +230,12 @@ export const finderTours: Rows = {
     'foto dell’itinerario',
     'foto de la ruta',
   ],
+  // How a trip report rates the conditions.
+  excellent: ['ausgezeichnet', 'excellentes', 'eccellenti', 'excelentes'],
+  good: ['gut', 'bonnes', 'buone', 'buenas'],
+  average: ['mittelmäßig', 'moyennes', 'discrete', 'regulares'],
+  poor: ['schlecht', 'mauvaises', 'cattive', 'malas'],
+  awful: ['miserabel', 'exécrables', 'pessime', 'pésimas'],
   'Recent outings': [
     'Letzte Begehungen',
     'Sorties récentes',
@@ -243,6 +249,7 @@ export const finderTours: Rows = {
     'La línea del mapa es de la fuente; Velmora añade el terreno y los números del día.',
   ],
   'tour finder': ['Tourensuche', 'recherche de randos', 'ricerca gite', 'buscador de rutas'],
+  'tour day': ['Tourentag', 'jour de rando', 'giorno di gita', 'día de ruta'],
   'tour graph': ['Tourennetz', 'réseau de randos', 'rete delle gite', 'red de rutas'],
   'avalanche regions': [
     'Lawinenregionen',
