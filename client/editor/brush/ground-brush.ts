@@ -2,6 +2,7 @@
 import { BufferGeometry, Mesh } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
+import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { Brush } from '../../route/document/types.ts';
 import type { TourEditorHost } from '../host.ts';
 import type { GroundPoint } from '../map/drawn-ground.ts';
@@ -30,7 +31,22 @@ const GROUND_QUIET_MS = 900;
 /** Of a frame, for paint whose ground has changed. */
 const TRAILS_MS = 4;
 /** Cells of the ground that are traced without a pause. */
-const ROUTE_SLICE = 60;
+const TRACE_SLICE = 60;
+
+/** In pieces, since an event of the pointer has no time for it; null once it is not wanted any more. */
+async function trace(
+  band: FallBand,
+  heightAt: HeightFunction,
+  isWanted: () => boolean,
+): Promise<FallLine[] | null> {
+  const found: FallLine[] = [];
+  for (let from = 0; from < band.cells.length; from += TRACE_SLICE) {
+    found.push(...fallLines(band, heightAt, from, from + TRACE_SLICE));
+    await yieldTick();
+    if (!isWanted()) return null;
+  }
+  return found;
+}
 
 export function createGroundBrush(host: TourEditorHost): GroundBrush {
   const { runtime, scene } = host;
@@ -80,6 +96,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
 
   const flow = new Streaks(scene, { order: 12, opacity: 0.85, lift: 3.5, width: 1.6 });
   let traced: { readonly at: GroundPoint; readonly radius: number } | null = null;
+  let isTracing = false;
   /** The ground has changed since. */
   let isStale = false;
   let flowAt: GroundPoint | null = null;
@@ -93,11 +110,23 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       traced &&
       Math.hypot(at[0] - traced.at[0], at[1] - traced.at[1]) <= 0.5 * traced.radius &&
       Math.abs(radius - traced.radius) <= 0.25 * traced.radius;
-    if (isNear && flow.isShown && !isStale) return;
+    if (isNear && (flow.isShown || isTracing) && !isStale) return;
     traced = { at, radius };
     isStale = false;
+    void traceFlow(traced);
+  }
+
+  async function traceFlow(wanted: NonNullable<typeof traced>): Promise<void> {
+    const { at, radius } = wanted;
+    isTracing = true;
+    await yieldTick();
+    if (wanted !== traced) return;
     const heightAt = heightsAround(at, radius, ground.heightAt);
-    flow.show(fallLines(bandAround(at, radius), heightAt));
+    const found = await trace(bandAround(at, radius), heightAt, () => wanted === traced);
+    if (!found) return;
+    isTracing = false;
+    flow.show(found);
+    host.poke();
   }
 
   function flowOff(): void {
@@ -105,6 +134,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
     if (!flowAt) return;
     flowAt = null;
     traced = null;
+    isTracing = false;
     flow.hide();
     cancelFrame?.();
     cancelFrame = null;
@@ -115,16 +145,11 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   let routeLines: Parameters<GroundBrush['setRoute']>[0] = [];
   let routeKey = '';
   let band: FallBand | null = null;
-  /** A few at a time: a long tour has thousands. */
   async function traceRoute(): Promise<void> {
     band ??= bandAlong(routeLines);
     const own = band;
-    const found: FallLine[] = [];
-    for (let from = 0; from < own.cells.length; from += ROUTE_SLICE) {
-      found.push(...fallLines(own, ground.heightAt, from, from + ROUTE_SLICE));
-      await yieldTick();
-      if (own !== band) return;
-    }
+    const found = await trace(own, ground.heightAt, () => own === band);
+    if (!found) return;
     if (found.length) route.show(found);
     else route.hide();
     host.poke();
