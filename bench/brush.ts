@@ -37,8 +37,17 @@ const paint = (page: Page, row: number) =>
         point('pointermove', 1, i / events);
       }
       const startMs = performance.now();
+      // Frames of a software renderer would be waited for longer than the route.
+      const drawn = new Promise<void>((done) => {
+        const watch = new MutationObserver(() => {
+          if (legs() === before) return;
+          watch.disconnect();
+          done();
+        });
+        watch.observe(document.body, { childList: true, subtree: true });
+      });
       point('pointerup', 0, 1);
-      while (legs() === before) await nextFrame();
+      await drawn;
       return { eventsMs, routeMs: performance.now() - startMs };
     },
     [0.3 + 0.1 * row, EVENTS, STROKE_PX],

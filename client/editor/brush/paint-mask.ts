@@ -5,9 +5,9 @@ import type { GroundPoint } from '../map/drawn-ground.ts';
 
 const SQUARE = 16;
 const PAINT_ORDER = 8;
-/** Keys of grid points that lie west or north of the first one. */
-const OFFSET = 32_768;
-const ROW = 65_536;
+/** For grid points west or north of the first one. Maps are slow with keys of more than 30 bits. */
+const OFFSET = 2 ** 14;
+const ROW = 2 ** 15;
 
 interface GridPoint {
   /** Metres to the path. */
@@ -55,21 +55,17 @@ export class PaintMask {
     const i1 = Math.floor(index(Math.max(a[0], b[0]) + reach, ox));
     const j0 = Math.ceil(index(Math.min(a[1], b[1]) - reach, oz));
     const j1 = Math.floor(index(Math.max(a[1], b[1]) + reach, oz));
-    const [dx, dz] = [b[0] - a[0], b[1] - a[1]];
+    const dx = b[0] - a[0];
+    const dz = b[1] - a[1];
     const length2 = dx * dx + dz * dz || 1;
+    // Thousands of points for each event of the pointer: nothing here makes an object but for new ones.
     for (let j = j0; j <= j1; j++) {
+      const z = oz + j * step - a[1];
       for (let i = i0; i <= i1; i++) {
-        const [x, z] = [ox + i * step - a[0], oz + j * step - a[1]];
+        const x = ox + i * step - a[0];
         const t = Math.min(1, Math.max(0, (x * dx + z * dz) / length2));
-        const d = Math.hypot(x - t * dx, z - t * dz);
-        if (d >= reach) continue;
-        const key = keyOf(i, j);
-        const point = this.#points.get(key) ?? { d: Infinity, h: Number.NaN, layers: 0, walked: 0 };
-        this.#points.set(key, point);
-        point.d = Math.min(point.d, d);
-        if (d >= this.#radius) continue;
-        if (!point.layers || walked - point.walked > 2.5 * this.#radius) point.layers++;
-        point.walked = walked;
+        const d = Math.sqrt((x - t * dx) ** 2 + (z - t * dz) ** 2);
+        if (d < reach) this.#touch(keyOf(i, j), d, walked);
       }
     }
     // A grid cell reaches to the points after it.
@@ -77,6 +73,17 @@ export class PaintMask {
     for (let cj = square(j0 - 1); cj <= square(j1); cj++) {
       for (let ci = square(i0 - 1); ci <= square(i1); ci++) this.#dirty.add(keyOf(ci, cj));
     }
+  }
+
+  #touch(key: number, d: number, walked: number): void {
+    let point = this.#points.get(key);
+    if (!point) {
+      point = { d, h: Number.NaN, layers: 0, walked: 0 };
+      this.#points.set(key, point);
+    } else if (d < point.d) point.d = d;
+    if (d >= this.#radius) return;
+    if (!point.layers || walked - point.walked > 2.5 * this.#radius) point.layers++;
+    point.walked = walked;
   }
 
   path(points: readonly GroundPoint[]): void {
