@@ -12,8 +12,9 @@ function gradeOf(tour: FinderTour): string {
   return word && isTerrainGrade(tour) ? `${word} (${t('from terrain')})` : word;
 }
 
-/** A unit stays with its number. */
+/** A unit stays with its number, and a span on one line. */
 const M = '\u00a0m';
+const TO = '\u2060–\u2060';
 
 /** Only those that are known. */
 export function numbersOf(tour: FinderTour): NamedNumber[] {
@@ -25,7 +26,7 @@ export function numbersOf(tour: FinderTour): NamedNumber[] {
   const all: NamedNumber[] = [
     [t('Climb'), metres(tour.asc)],
     [t('Skiing'), metres(tour.fun_m)],
-    [t('Skiing at'), isBandKnown ? `${number(low!)}–${number(high!)}${M}` : ''],
+    [t('Skiing at'), isBandKnown ? `${number(low!)}${TO}${number(high!)}${M}` : ''],
     [t('Top'), metres(tour.zmax)],
     [t('Effort'), above0(tour.effort_h, (hours) => fmt(hours, 1, ' h'))],
     [t('Road and flat'), above0(flatKm, (km) => fmtKm(1000 * km))],

@@ -10,7 +10,7 @@ test('names only the numbers that a tour has', () => {
   const known = { asc: 1240, fun_lo: 1800, fun_hi: 2400, d: 2, dsrc: 'terrain', smax: 38 };
   expect(numbersOf(known as FinderTour)).toEqual([
     ['Climb', '1,240\u00a0m'],
-    ['Skiing at', '1,800–2,400\u00a0m'],
+    ['Skiing at', '1,800\u2060–\u20602,400\u00a0m'],
     ['Steepest', '38°'],
     ['Grade', 'moderate (from terrain)'],
   ]);
