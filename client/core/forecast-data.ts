@@ -44,6 +44,10 @@ export interface FieldStats {
   max: number;
 }
 
+/** Where a product's entry says that its index lies. */
+export const productIndexUrl = (root: string, path: string) =>
+  path.endsWith('.json') ? `${root}/${path}` : `${root}/${path}/index.json`;
+
 /** A day's `index.json` of one product. */
 export interface ProductIndex {
   /** "dezorozer_30m" or "coarse_120m". */

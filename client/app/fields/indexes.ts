@@ -1,6 +1,6 @@
 // Which cells a published day has, read once for all who ask.
 import { mergeIngestIndex } from '../../core/days/calendar.ts';
-import type { ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
+import { type ProductEntry, type ProductIndex, productIndexUrl } from '../../core/forecast-data.ts';
 import type { fetchJSON } from '../../core/net/fetches.ts';
 import type { MapDays } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -12,9 +12,6 @@ interface IndexOptions {
 
 /** A server that says nothing is asked again. */
 const LONGEST_MS = 30_000;
-
-const indexUrl = (root: string, path: string) =>
-  path.endsWith('.json') ? `${root}/${path}` : `${root}/${path}/index.json`;
 
 export function createIndexes(
   { S }: Pick<ShellContext, 'S'>,
@@ -38,7 +35,7 @@ export function createIndexes(
     { label = 'snow', silent = false }: IndexOptions,
   ): Promise<ProductIndex> {
     const signal = AbortSignal.timeout(LONGEST_MS);
-    const file = (await reads.fetchJSON(indexUrl(root, path), label, {
+    const file = (await reads.fetchJSON(productIndexUrl(root, path), label, {
       silent,
       signal,
     })) as ProductIndex;

@@ -1,0 +1,30 @@
+// Heights of the map's pyramid, as far as the release has them.
+import { isRecord } from '../../../core/foreign-json.ts';
+import { key, MAX_Z } from '../../../geo/mercator.ts';
+import { type CoverageFile, MercCoverage } from '../../../merc/merc-coverage.ts';
+import { tilesNear } from '../area/pieces.ts';
+import type { PlanDraft } from './plan-draft.ts';
+
+/** Metres beyond the radius: the finer, the less far. */
+function reachM(z: number): number {
+  if (z <= 10) return 14_000;
+  if (z <= 13) return 3000;
+  return z === 14 ? 1000 : 0;
+}
+
+export async function planHeights({ roots, area, read, add }: PlanDraft): Promise<void> {
+  const root = roots.merc;
+  if (!root) return;
+  const manifest = await read(`${root}/manifest.json`, 'terrain pyramid manifest');
+  if (!manifest?.version) return;
+  const folder = `${root}/${manifest.version}`;
+  const file = await read(`${folder}/coverage.json`, 'terrain pyramid coverage');
+  if (!isRecord(file?.coverage)) return;
+  add(`${root}/manifest.json`, 'index', true);
+  add(`${folder}/coverage.json`, 'index');
+  const coverage = new MercCoverage(file as unknown as CoverageFile);
+  const tiles = manifest.standinTiles === true ? root : folder;
+  for (const tile of tilesNear(area, 0, MAX_Z, reachM)) {
+    if (coverage.hasHeights(...tile)) add(`${tiles}/${key(...tile)}.nq.gz`, 'terrain');
+  }
+}

@@ -1,0 +1,95 @@
+// Runs, huts, ski tours and names.
+import { listOf } from '../../../core/foreign-json.ts';
+import { graphCovers, tourgraphRegion } from '../../../extras/graph/graph-files.ts';
+import { tilesCovering } from '../../../extras/graph/hazard-files.ts';
+import { tileBox } from '../../../geo/overlay-tiles.ts';
+import type { GeoBox } from '../../../geo/rectangles.ts';
+import type { RegionId } from '../../../geo/regions.ts';
+import type { OfflineArea } from '../area/area.ts';
+import { entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';
+
+const PLACES: Readonly<Record<RegionId, readonly string[]>> = {
+  alps: [
+    'tirol_places.json',
+    'ski_areas_alps.json',
+    'curated_labels.json',
+    'regions/alps/search.json',
+  ],
+  pyrenees: ['ski_areas_pyrenees.json', 'curated_labels.json', 'regions/pyrenees/search.json'],
+};
+
+const rangeOf = ({ lon0, lat0 }: OfflineArea): RegionId =>
+  lat0 < 44.2 && lon0 < 4 ? 'pyrenees' : 'alps';
+
+export async function planOverlays(draft: PlanDraft): Promise<void> {
+  const { roots, area, add } = draft;
+  const { places } = roots;
+  if (!places) return;
+  const range = rangeOf(area);
+  for (const kind of ['pistes', 'huts']) {
+    const folder = `${places}/overlays/${kind}/${range}`;
+    if (await planTiles(draft, folder, `${kind} ${range} index`)) {
+      add(`${folder}/index.json`, 'overlay', true);
+    }
+  }
+
+  const graph = await planGraph(draft, `${places}/overlays/tourgraph/${tourgraphRegion(range)}`);
+  if (!graph || graph.bbox) {
+    const folder = `${places}/overlays/tours/${range}`;
+    const isNew = (box: GeoBox) => !graphCovers(graph?.bbox, ...box);
+    if (await planTiles(draft, folder, `tours ${range} index`, isNew)) {
+      for (const name of ['index', 'search', 'finder'])
+        add(`${folder}/${name}.json`, 'overlay', true);
+    }
+  }
+
+  const files = ['overlays/corrections.json', `skiareas/${range}.json`, ...PLACES[range]];
+  for (const file of files) add(`${places}/${file}`, 'overlay', true);
+}
+
+/** Whether any tile is near. */
+async function planTiles(
+  { area, read, add }: PlanDraft,
+  folder: string,
+  label: string,
+  isWanted: (box: GeoBox) => boolean = () => true,
+): Promise<boolean> {
+  const index = await read(`${folder}/index.json`, label);
+  const near = Object.keys(index?.tiles ?? {}).filter((key) => {
+    const box = boxOf(key, entryOf(index?.tiles, key));
+    return box && isWanted(box) && area.near(...box, RING.overlay);
+  });
+  for (const key of near) add(`${folder}/${key}.json`, 'overlay');
+  return near.length > 0;
+}
+
+function boxOf(key: string, entry: JsonRecord | null): GeoBox | null {
+  const given = listOf(entry?.box);
+  const isWhole = given.length === 4 && given.every((side) => typeof side === 'number');
+  return isWhole ? (given as unknown as GeoBox) : tileBox(key);
+}
+
+/** The index; null for a range whose tours have no network. */
+async function planGraph(
+  { area, read, add }: PlanDraft,
+  folder: string,
+): Promise<JsonRecord | null> {
+  const graph = await read(`${folder}/index.json`);
+  if (!graph) return null;
+  for (const name of ['index', 'rules', 'search', 'finder']) {
+    add(`${folder}/${name}.json`, 'overlay', true);
+  }
+  for (const [list, tiles] of [
+    ['conn', graph.conn_tiles],
+    ['unsorted', graph.unsorted_tiles],
+  ] as const) {
+    for (const key of listOf(tiles)) {
+      const box = tileBox(String(key));
+      if (box && area.near(...box, RING.overlay)) add(`${folder}/${list}/${key}.json`, 'overlay');
+    }
+  }
+  for (const key of tilesCovering(area.bboxPlus(RING.overlay))) {
+    add(`${folder}/hazards/${key}.json`, 'overlay');
+  }
+  return graph;
+}

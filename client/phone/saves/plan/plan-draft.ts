@@ -1,0 +1,37 @@
+// What the planners of each kind of data share.
+import { isRecord } from '../../../core/foreign-json.ts';
+import type { FileKind, PlanRoots } from '../../records.ts';
+import type { OfflineArea } from '../area/area.ts';
+
+/** How much farther than the save's radius each kind of data reaches, in metres. */
+export const RING = {
+  /** Coarse ground and snow, so that the tour seen from afar has no hole around it. */
+  coarse: 14_000,
+  q60: 3000,
+  field30: 2000,
+  overlay: 2000,
+  coverage: 1000,
+} as const;
+
+export type JsonRecord = Readonly<Record<string, unknown>>;
+
+export interface PlanDraft {
+  readonly roots: PlanRoots;
+  readonly area: OfflineArea;
+  /** Cells within the radius, and those that coarse data reach. */
+  readonly nearCells: readonly string[];
+  readonly ringCells: readonly string[];
+  /** The first to name a file says what it is. */
+  add(url: string, kind: FileKind, mut?: boolean): void;
+  /** Null for an index that cannot be read, which is noted under its label, or holds something else. */
+  read(url: string, label?: string): Promise<JsonRecord | null>;
+}
+
+/** What a table has under a name; null where there is no such table. */
+export function entryOf(table: unknown, name: string): JsonRecord | null {
+  const entry = isRecord(table) && Object.hasOwn(table, name) ? table[name] : null;
+  return isRecord(entry) ? entry : null;
+}
+
+export const lists = (table: unknown, name: string): boolean =>
+  isRecord(table) && Object.hasOwn(table, name);
