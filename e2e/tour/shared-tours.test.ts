@@ -53,6 +53,17 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await page.locator('#sheetMeasure .x').click();
   await expect.poll(path).toBe('/');
 
+  // Of the tours' network, with another way down.
+  await search('zuckerhütl über sulzenau');
+  await rows.first().click();
+  const ways = page.locator('#sheetMeasure.open .tv-way');
+  const other = ways.and(page.locator('[aria-pressed=false]')).first();
+  const words = await other.innerText();
+  await other.click();
+  const chosen = ways.and(page.locator('[aria-pressed=true]'));
+  await expect.poll(() => chosen.allInnerTexts()).toEqual([words]);
+  await page.locator('#sheetMeasure .x').click();
+
   await search('eigener grat');
   await rows.first().click();
   await expect.poll(() => page.locator('#teTitle').inputValue()).toBe('Eigener Grat');
