@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { createFakeFiles } from './fake-files.ts';
+import { SafeFiles } from './safe-files.ts';
+
+const PATH = 'tours/a.json';
+
+test.each([1, 2, 3])(
+  'killed at change %d: the old text or the new one is there at the next start',
+  async (n) => {
+    const files = createFakeFiles(new Map([[PATH, '{"name":"old"}']]));
+    files.killAfter(n);
+    void new SafeFiles(files).replace(PATH, '{"name":"new"}');
+    await new Promise((done) => setTimeout(done));
+
+    const next = createFakeFiles(files.content);
+    await new SafeFiles(next).recover('tours');
+    expect([...next.content.keys()]).toEqual([PATH]);
+    expect(next.content.get(PATH)).toBe(n === 1 ? '{"name":"old"}' : '{"name":"new"}');
+  },
+);
+
+test('a removal waits for the write before it, and what was removed stays away', async () => {
+  const files = createFakeFiles();
+  const safe = new SafeFiles(files);
+  const writing = safe.replace(PATH, '1');
+  await safe.remove(PATH);
+  await writing;
+  expect(files.content.size).toBe(0);
+
+  files.content.set(`${PATH}.new`, '2').set(PATH, '1');
+  await safe.remove(PATH);
+  await safe.recover('tours');
+  expect(files.content.size).toBe(0);
+});
+
+test('a file that somebody holds or needs is not removed', async () => {
+  const files = createFakeFiles(new Map([[PATH, '1']]));
+  const safe = new SafeFiles(files);
+  const release = safe.hold(PATH);
+  await safe.remove(PATH);
+  release();
+  await safe.remove(PATH, () => true);
+  expect(files.content.size).toBe(1);
+  await safe.remove(PATH);
+  expect(files.content.size).toBe(0);
+});

@@ -1,0 +1,93 @@
+// Changes files so that an app that is killed at any moment finds the old content or the new, never half of it.
+
+/** The offline folder; paths are relative to it. */
+export interface OfflineFiles {
+  write(path: string, data: string | Uint8Array, options?: { append?: boolean }): Promise<unknown>;
+  read(path: string, options: { text: true }): Promise<string>;
+  /** Over whatever has the new name. */
+  rename(from: string, to: string): Promise<unknown>;
+  remove(path: string): Promise<unknown>;
+  list(folder: string): Promise<readonly (string | { readonly name: string })[]>;
+}
+
+const NEW = '.new';
+const ignore = () => {};
+
+export class SafeFiles {
+  readonly #files: OfflineFiles;
+  /** The last change under way of each file: only one runs at a time. */
+  readonly #turns: Map<string, Promise<unknown>>;
+  readonly #holds: Map<string, number>;
+
+  constructor(files: OfflineFiles) {
+    this.#files = files;
+    this.#turns = new Map();
+    this.#holds = new Map();
+  }
+
+  replace(path: string, data: string | Uint8Array): Promise<void> {
+    return this.#inTurn(path, async () => {
+      await this.#files.write(path + NEW, data);
+      await this.#files.rename(path + NEW, path);
+    });
+  }
+
+  /** A missing file is gone already. `isNeeded` is asked when the file's turn has come. */
+  remove(path: string, isNeeded: (path: string) => boolean = () => false): Promise<void> {
+    return this.#inTurn(path, async () => {
+      if (isNeeded(path) || this.isHeld(path)) return;
+      // First, or the next start would take it for the file itself.
+      await this.#files.remove(path + NEW).catch(ignore);
+      await this.#files.remove(path).catch(ignore);
+    });
+  }
+
+  /** Nothing removes the file until the answer is called: it is being written, or a download counts on it. */
+  hold(path: string): () => void {
+    this.#holds.set(path, (this.#holds.get(path) ?? 0) + 1);
+    let isHeld = true;
+    return () => {
+      if (!isHeld) return;
+      isHeld = false;
+      const left = (this.#holds.get(path) ?? 0) - 1;
+      if (left > 0) this.#holds.set(path, left);
+      else this.#holds.delete(path);
+    };
+  }
+
+  isHeld(path: string): boolean {
+    return this.#holds.has(path);
+  }
+
+  /** Ends what an earlier start had begun in a folder of JSON files. */
+  async recover(folder: string): Promise<void> {
+    const entries = await this.#files.list(folder).catch(() => []);
+    for (const entry of entries) {
+      const name = typeof entry === 'string' ? entry : entry.name;
+      if (!name.endsWith(NEW)) continue;
+      const path = `${folder}/${name}`;
+      const isWhole = await this.#files.read(path, { text: true }).then(isJson, () => false);
+      if (isWhole) await this.#files.rename(path, path.slice(0, -NEW.length)).catch(ignore);
+      else await this.#files.remove(path).catch(ignore);
+    }
+  }
+
+  async #inTurn(path: string, change: () => Promise<void>): Promise<void> {
+    const turn = (this.#turns.get(path) ?? Promise.resolve()).catch(ignore).then(change);
+    this.#turns.set(path, turn);
+    try {
+      await turn;
+    } finally {
+      if (this.#turns.get(path) === turn) this.#turns.delete(path);
+    }
+  }
+}
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
