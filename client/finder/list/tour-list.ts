@@ -75,8 +75,11 @@ const isSameList = (a: readonly TourGroup[], b: readonly TourGroup[]): boolean =
 export function createTourList(host: HTMLElement, parts: TourListParts): TourList {
   const published = h('div', 'published');
   const rows = h('div', 'tours');
+  const options = h('div', '', published, rows);
+  options.role = 'listbox';
+  options.ariaLabel = t('ski tours');
   const foot = h('div', 'foot');
-  host.replaceChildren(published, rows, foot);
+  host.replaceChildren(options, foot);
 
   let view: TourListView = {
     ...{ groups: [], group: 'objective', isOnScreen: false, text: '' },
@@ -217,7 +220,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     drawing = null;
     if (view.groups.length) {
       drawing = draw(view.groups.slice(0, groupsOnPages(view.groups, pages).count));
-    } else rows.append(nothingFound());
+    } else foot.append(nothingFound());
     drawRows(count);
     watchEnd();
   }

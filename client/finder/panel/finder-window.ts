@@ -135,8 +135,6 @@ export function createFinderWindow(parts: WindowParts) {
   status.role = 'status';
   const note = h('div', 'hint note');
   const list = h('div', 'list');
-  list.role = 'listbox';
-  list.ariaLabel = t('ski tours');
   const again = () => {
     const made = button('link', t('Try again'));
     made.addEventListener('click', parts.retry);

@@ -75,6 +75,7 @@ export function rowHtml(
     'button',
     ['tg-row', sub && 'sub', on && 'on'].filter(Boolean).join(' '),
     h('span', 'tg-n', title || tour.title),
+    ' ',
     h('span', 'tg-sn', [tour.sname, travel].filter(Boolean).join(' · ')),
     h('span', 'tg-cols', ...columns),
   );
