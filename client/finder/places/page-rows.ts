@@ -108,8 +108,12 @@ const descentRow = ({ to, name, records, evidence }: DescentRow) =>
     evidence !== 'recorded' && evidence && t(evidence),
   ]);
 
-const placeRow = ({ id, kind, name }: PlaceReference) =>
-  row({ place: id }, name, [t(kindLabel(kind || 'place'))]);
+/** A nameless place is called by its kind already. */
+function placeRow({ id, kind, name, hasNoPage }: PlaceReference): HTMLElement {
+  const label = t(kindLabel(kind || 'place'));
+  const made = row({ place: id }, name, [label !== name && label]);
+  return hasNoPage ? h('div', made.className, ...made.childNodes) : made;
+}
 
 /** Beside each row, what stands above it: the starts around a place are told by area and point. */
 export interface PageRow {

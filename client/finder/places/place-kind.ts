@@ -13,6 +13,7 @@ const LABELS: Readonly<Record<string, string>> = {
   area: 'Start area',
   valley: 'Valley',
   depot: 'Ski depot',
+  fork: 'junction',
 };
 
 /** English, for the caller to translate. Any other kind is its own word. */

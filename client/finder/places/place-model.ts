@@ -24,6 +24,8 @@ export interface PlaceReference {
   readonly id: string;
   readonly kind: string;
   readonly name: string;
+  /** The network has none for most forks and depots. */
+  readonly hasNoPage?: boolean;
 }
 
 /** One way to a place, from one of the starts around it. */
@@ -296,10 +298,10 @@ export interface ConnectionFacts {
   readonly flags?: unknown;
 }
 
-function endOf(id: string, { places }: GraphRows): PlaceReference {
+function endOf(id: string, entry: GraphPlaceEntry | null, { places }: GraphRows): PlaceReference {
   const kind = places.get(id)?.kind || kindOfId(id) || 'place';
-  const other = kind === 'fork' ? t('junction') : hasKindLabel(kind) ? t(kindLabel(kind)) : id;
-  return { id, kind, name: places.get(id)?.name || other };
+  const other = hasKindLabel(kind) ? t(kindLabel(kind)) : id;
+  return { id, kind, name: places.get(id)?.name || other, hasNoPage: !entry };
 }
 
 function directed(conn: ConnectionFacts, connTours: unknown, rows: GraphRows) {
@@ -333,7 +335,7 @@ export function connectionModel(
     readonly connTours: unknown;
   },
 ): PageModel {
-  const [from, to] = [endOf(conn.a, idx), endOf(conn.b, idx)];
+  const [from, to] = [endOf(conn.a, aEntry, idx), endOf(conn.b, bEntry, idx)];
   const tours = directed(conn, connTours, idx).map(({ id, dir }) => ({
     ...tourReference(id, idx),
     dir,
