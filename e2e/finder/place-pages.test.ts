@@ -1,0 +1,53 @@
+import { answering, expect, test } from '../harness.ts';
+
+const HUT = 'tirol/hut:n9038';
+
+test('pages of places lead to each other, and the history and the address lead back', async ({
+  site,
+}) => {
+  const page = await site(`?page=${encodeURIComponent(HUT)}&lon=11.08&lat=47.03&d=9000&tilt=60`, {
+    viewport: { width: 1280, height: 800 },
+  });
+  await answering(page);
+  // Pictures take seconds each without a graphics card, and nobody looks at the map here.
+  await page.evaluate(() => {
+    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
+  });
+  const sheet = page.locator('#sheetTgPlace.open');
+  const title = sheet.locator('.tg-head > b');
+  const isNamed = (name: string) =>
+    expect.poll(() => title.textContent(), { timeout: 30_000 }).toBe(name);
+  const linked = () => new URL(page.url()).searchParams.get('page');
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.querySelector('b')?.textContent);
+
+  await isNamed('Amberger Hütte');
+  expect(linked()).toBe(HUT);
+  const summit = sheet.locator('[data-key=onward] [data-place]:visible').nth(1);
+  const name = (await summit.locator('b').textContent()) ?? '';
+  await summit.focus();
+  await page.keyboard.press('Enter');
+  await isNamed(name);
+  expect(await focused()).toBe(name);
+  const there = linked();
+  expect(there).not.toBe(HUT);
+
+  await page.goBack();
+  await isNamed('Amberger Hütte');
+  expect([linked(), await focused()]).toEqual([HUT, name]);
+  await page.goForward();
+  await isNamed(name);
+
+  // What takes the panel's place leads back to it too.
+  await page.keyboard.press('Shift+R');
+  await page.locator('#sheetTrust.open').waitFor();
+  expect(linked()).toBeNull();
+  await page.goBack();
+  await isNamed(name);
+  await sheet.locator('.x').click();
+  await expect.poll(linked).toBeNull();
+  await page.goForward();
+  await isNamed('Amberger Hütte');
+  await page.goBack();
+  await sheet.waitFor({ state: 'detached' });
+}, 240_000);
