@@ -135,35 +135,45 @@ export interface StoreDecision {
 /** Polylines of longitude and latitude; a single point is a line of one. */
 export type TourLines = readonly (readonly (readonly [lon: number, lat: number])[])[];
 
-/** One download that waits or runs. */
+/** One download that waits or runs. Whatever is told of a save anew is written into its job as well. */
 export interface DownloadJob {
   readonly id: string;
   readonly kind: 'tour' | 'area';
-  readonly pin?: boolean;
-  readonly name: string;
-  readonly text: string;
+  /** Kept until the person removes it. */
+  pin: boolean;
+  /** It was kept before it was asked for, and so fits already. */
+  readonly wasKept: boolean;
+  name: string;
+  text: string;
   readonly lines: TourLines;
   readonly linesKey: string | null;
-  readonly link: string | null;
+  link: string | null;
   readonly center: readonly [lon: number, lat: number] | null;
   /** Metres. */
   readonly radius: number | null;
   /** No word at its end. */
-  readonly quiet?: boolean;
+  quiet: boolean;
   /** The person asked for it just now. */
-  readonly manual?: boolean;
+  manual: boolean;
   readonly estimateBytes?: number;
   /** May use mobile data once, against the rule. */
   wifiOverride?: boolean;
   cancelled?: boolean;
-  /** A newer request for the same save that came while this one ran. */
+  /** The same save with other lines, asked for while this job ran. */
   again?: DownloadJob;
-  phase?: 'planning' | 'downloading' | 'done';
-  total?: number;
-  done?: number;
-  bytes?: number;
-  failed?: number;
-  skipped?: number;
+  progress?: JobProgress;
+}
+
+export interface JobProgress {
+  phase: 'planning' | 'downloading' | 'done';
+  /** Files to fetch. */
+  total: number;
+  /** Files handled. */
+  done: number;
+  bytes: number;
+  failed: number;
+  /** Not published. */
+  skipped: number;
 }
 
 /**

@@ -19,7 +19,7 @@ export class FileUse {
   add(blob: string, bytes: number, isKept = false): void {
     this.refs.set(blob, (this.refs.get(blob) ?? 0) + 1);
     if (isKept) {
-      const before = this.#keptRefs.get(blob) ?? 0;
+      const before = this.keptRefs(blob);
       this.#keptRefs.set(blob, before + 1);
       if (!before) this.kept += this.bytes.get(blob) ?? 0;
     }
@@ -31,7 +31,7 @@ export class FileUse {
   remove(blob: string, isKept = false): boolean {
     const left = (this.refs.get(blob) ?? 0) - 1;
     if (isKept) {
-      const keptLeft = (this.#keptRefs.get(blob) ?? 0) - 1;
+      const keptLeft = this.keptRefs(blob) - 1;
       if (keptLeft > 0) this.#keptRefs.set(blob, keptLeft);
       else if (this.#keptRefs.delete(blob)) this.kept -= this.bytes.get(blob) ?? 0;
     }
@@ -43,6 +43,11 @@ export class FileUse {
     this.refs.delete(blob);
     this.bytes.delete(blob);
     return true;
+  }
+
+  /** How many kept saves need the file. */
+  keptRefs(blob: string): number {
+    return this.#keptRefs.get(blob) ?? 0;
   }
 
   /** One of its users names another file, or the same one in a new size. */

@@ -239,6 +239,13 @@ export class OfflineIndex {
     };
   }
 
+  /** What is kept on the phone because of this save alone, or would be if it were kept. */
+  keepCost(id: string): number {
+    const own = this.#keptIds.has(id) ? 1 : 0;
+    const blobs = [...new Set(this.tours.get(id)?.entries.map(blobOf))];
+    return this.#sum(blobs.filter((blob) => this.#files.keptRefs(blob) <= own));
+  }
+
   summary(): OfflineSummary {
     const looseBytes = this.looseBytes();
     return {

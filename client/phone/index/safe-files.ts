@@ -25,9 +25,12 @@ export class SafeFiles {
     this.#holds = new Map();
   }
 
-  replace(path: string, data: string | Uint8Array): Promise<void> {
+  /** A function tells what to write when the file's turn has come; null leaves the file as it is. */
+  replace(path: string, data: string | Uint8Array | (() => string | null)): Promise<void> {
     return this.#inTurn(path, async () => {
-      await this.#files.write(path + NEW, data);
+      const now = typeof data === 'function' ? data() : data;
+      if (now === null) return;
+      await this.#files.write(path + NEW, now);
       await this.#files.rename(path + NEW, path);
     });
   }

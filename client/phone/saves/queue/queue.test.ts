@@ -7,6 +7,9 @@ import { type ConnectionType, readWifiOnly, type Verdict, wifiDecision } from '.
 const job = (id: string, manual: boolean): DownloadJob => ({
   id,
   kind: 'tour',
+  pin: manual,
+  wasKept: false,
+  quiet: false,
   name: id,
   text: '',
   lines: [],

@@ -1,0 +1,62 @@
+// Fetches a save's files, a few at once, and holds back while the link is poor.
+import type { DownloadJob, JobProgress } from '../records.ts';
+import { download } from './download.ts';
+import type { SaveRecord } from './save-record.ts';
+import { pause, type SavesEnv } from './saves-env.ts';
+import type { WantedFile } from './sort-files.ts';
+
+const AT_ONCE = 4;
+const POOR_LINK_MS = 2000;
+const TELL_EVERY = 20;
+
+export async function fetchFiles(
+  env: SavesEnv,
+  job: DownloadJob,
+  progress: JobProgress,
+  wanted: readonly WantedFile[],
+  record: SaveRecord,
+  probeLink: () => Promise<void>,
+): Promise<void> {
+  const { store } = env;
+  const left = wanted.values();
+  const isWanted = () => !job.cancelled;
+  let hasFailed = false;
+
+  async function fetchOne(file: WantedFile): Promise<void> {
+    try {
+      const row = await download(env, file, isWanted);
+      if (row) {
+        record.add(row);
+        progress.bytes += row[2];
+        return;
+      }
+      progress.skipped++;
+      if (!file.mut) return record.addMissing(file.url);
+    } catch (error) {
+      progress.failed++;
+      if (!hasFailed) env.note(`${job.name}: a download failed (${error}): ${file.url}`);
+      hasFailed = true;
+    }
+    if (file.held) record.add(file.held);
+  }
+
+  async function goodLink(): Promise<void> {
+    while (isWanted() && store.linkPoor) {
+      await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
+    }
+  }
+
+  async function work(): Promise<void> {
+    for (;;) {
+      await goodLink();
+      const { value: file } = isWanted() ? left.next() : { value: undefined };
+      if (!file) return;
+      await fetchOne(file);
+      progress.done++;
+      record.step();
+      if (progress.done % TELL_EVERY === 0) env.changed();
+    }
+  }
+
+  await Promise.all(Array.from({ length: AT_ONCE }, work));
+}

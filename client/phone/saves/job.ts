@@ -1,0 +1,146 @@
+// One download of a save: plans it, fetches what the phone lacks, and writes down what it has.
+import { checkKeepFits, fmtBytes } from '../index/budget.ts';
+import { blobPath } from '../index/keys.ts';
+import type { DownloadJob, JobProgress, ManifestRow } from '../records.ts';
+import { fetchFiles } from './fetch-files.ts';
+import { writeManifest } from './manifests.ts';
+import { planCounts } from './plan/estimate.ts';
+import { planTour, RADIUS, type SavePlan } from './plan/save-plan.ts';
+import { freshReader } from './plan-reader.ts';
+import { createSaveRecord, type SaveRecord } from './save-record.ts';
+import type { SavesEnv } from './saves-env.ts';
+import { sortFiles } from './sort-files.ts';
+
+export const NOT_STARTED = 'the map has not started yet';
+
+export async function runJob(
+  env: SavesEnv,
+  job: DownloadJob,
+  probeLink: () => Promise<void>,
+): Promise<void> {
+  const { store, clock } = env;
+  const roots = env.roots();
+  if (!roots.terrain) throw new Error(NOT_STARTED);
+  const progress: JobProgress = {
+    phase: 'planning',
+    total: 0,
+    done: 0,
+    bytes: 0,
+    failed: 0,
+    skipped: 0,
+  };
+  job.progress = progress;
+  env.changed();
+  const reader = freshReader(store);
+  const plan = await planTour(job.lines, roots, reader, job.radius ?? RADIUS);
+  if (job.cancelled) return;
+
+  const linked = job.link ? [{ url: job.link, kind: 'tour', mut: true } as const] : [];
+  const planned = [...plan.entries, ...linked];
+  const counts = planCounts(planned);
+  const earlier = store.index.tours.get(job.id);
+  const { ready, missing, wanted } = sortFiles(store, planned, earlier);
+  const record = createSaveRecord(env, job, { plan, counts, earlier, ready, missing });
+  Object.assign(progress, { phase: 'downloading', total: wanted.length, failed: reader.unread });
+  env.changed();
+  env.note(planLine(job, plan, counts, wanted.length));
+
+  const startedAt = clock.nowMs();
+  // Neither an eviction nor the removal of another save takes what this one counts on.
+  const release = holdAll(env, [
+    ...ready.map(blobOf),
+    ...wanted.map(({ url }) => blobPath(store.keyOf(url))),
+  ]);
+  let isKept = false;
+  try {
+    await fetchFiles(env, job, progress, wanted, record, probeLink);
+    if (!job.cancelled) isKept = await finish(env, job, progress, record, reader.unread > 0);
+  } finally {
+    release();
+  }
+  await removeUnnamed(env, job.cancelled ? record.rows() : (earlier?.entries ?? []));
+  if (job.cancelled) return;
+  env.note(endLine(job, progress, record, isKept, clock.nowMs() - startedAt));
+  await store.evictAuto({ keepIds: [job.id] });
+}
+
+const blobOf = (row: ManifestRow): string => row[1];
+
+function holdAll({ files }: SavesEnv, blobs: readonly string[]): () => void {
+  const releases = blobs.map((blob) => files.hold(blob));
+  return () => {
+    for (const release of releases) release();
+  };
+}
+
+async function removeUnnamed(
+  { store, files }: SavesEnv,
+  rows: readonly ManifestRow[],
+): Promise<void> {
+  const isNeeded = (blob: string) => store.index.refs.has(blob);
+  const unnamed = rows.map(blobOf).filter((blob) => !isNeeded(blob));
+  await Promise.all(unnamed.map((blob) => files.remove(blob, isNeeded)));
+}
+
+/** Whether the save is a kept one: one that doesn't fit becomes automatic. */
+async function finish(
+  env: SavesEnv,
+  job: DownloadJob,
+  progress: JobProgress,
+  record: SaveRecord,
+  hasUnread: boolean,
+): Promise<boolean> {
+  const { store } = env;
+  let manifest = record.whole({ complete: !progress.failed && !job.again, hasUnread });
+  const { pin = true, bytes } = manifest;
+  let refusal: string | undefined;
+  if (pin && !job.wasKept) {
+    store.index.put(manifest);
+    const cost = store.index.keepCost(job.id);
+    refusal = checkKeepFits(store.index.keptBytes() - cost, store.limit(), cost).message;
+    if (refusal) manifest = { ...manifest, pin: false };
+  }
+  await writeManifest(env, manifest);
+  progress.phase = 'done';
+  if (refusal) {
+    env.note(`${job.name}: ${refusal}`);
+    env.toast(refusal, 5000);
+  } else if (!job.quiet && progress.total) {
+    env.toast(endWords(job, progress, bytes), 4500);
+  }
+  return manifest.pin !== false;
+}
+
+const endWords = ({ name }: DownloadJob, { failed }: JobProgress, bytes: number): string =>
+  failed
+    ? `Saved for offline in part: ${name} (${failed} files could not be read; tried again later)`
+    : `Saved for offline: ${name} (${fmtBytes(bytes)})`;
+
+function planLine(
+  { name }: DownloadJob,
+  { notes }: SavePlan,
+  counts: ReturnType<typeof planCounts>,
+  wanted: number,
+): string {
+  const kinds = Object.entries(counts);
+  const files = kinds.reduce((sum, [, count]) => sum + count, 0);
+  const list = kinds.map(([kind, count]) => `${kind} ${count}`).join(', ');
+  const unreadable = notes.length ? ` · ${notes.length} index(es) unreadable` : '';
+  return `${name}: ${files} files planned (${list}), ${wanted} to fetch${unreadable}`;
+}
+
+function endLine(
+  { name }: DownloadJob,
+  { bytes, skipped, failed }: JobProgress,
+  record: SaveRecord,
+  isKept: boolean,
+  tookMs: number,
+): string {
+  const rows = record.rows();
+  const size = rows.reduce((sum, row) => sum + row[2], 0);
+  const fetched = `${fmtBytes(bytes)} fetched now in ${Math.round(tookMs / 1000)} s`;
+  return (
+    `${name}: saved${failed ? ' in part' : ''} (${isKept ? 'kept' : 'auto'}) · ${rows.length} files, ` +
+    `${fmtBytes(size)} (${fetched}, ${skipped} not published, ${failed} failed)`
+  );
+}

@@ -1,0 +1,82 @@
+// The record of a save, from its first wish to its last file.
+import { dayKey } from '../index/budget.ts';
+import { hash64 } from '../index/keys.ts';
+import type { DownloadJob, OfflineManifest, TourLines } from '../records.ts';
+import type { SavesEnv } from './saves-env.ts';
+
+const MAX_DAYS = 5;
+const UNITS_PER_DEG = 1e5;
+
+export const REFRESH_MS = 3 * 3_600_000;
+
+/** Tells whether a tour still runs where it was saved. */
+export const linesKeyOf = (lines: TourLines): string =>
+  hash64(
+    JSON.stringify(
+      lines.map((line) => line.map((point) => point.map((deg) => Math.round(deg * UNITS_PER_DEG)))),
+    ),
+  );
+
+/** Stands for a kept save that has not been downloaded, also after a restart. */
+export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest => ({
+  v: 2,
+  id: job.id,
+  kind: job.kind,
+  pin: true,
+  name: job.name,
+  tour: job.text,
+  link: job.link,
+  linesKey: job.linesKey,
+  bbox: null,
+  center: job.center,
+  radius: job.radius,
+  today: null,
+  savedAt: now,
+  usedAt: now,
+  d: dayKey(now),
+  n: 1,
+  refreshedAt: 0,
+  complete: false,
+  counts: {},
+  entries: [],
+  missing: [],
+  bytes: 0,
+});
+
+export const isFresh = ({ complete, refreshedAt }: OfflineManifest, now: number): boolean =>
+  complete && now - refreshedAt < REFRESH_MS;
+
+/** The same save as it is told of now. Along other lines it isn't complete any more. */
+export function retold(
+  manifest: OfflineManifest,
+  { name, text, link, pin, linesKey }: DownloadJob,
+  now: number,
+): OfflineManifest {
+  const complete = manifest.complete && manifest.linesKey === linesKey;
+  return { ...manifest, ...usedAt(manifest, now), name, tour: text, link, pin, linesKey, complete };
+}
+
+/** `n` counts the days on which a save was used. */
+export function usedAt(
+  earlier: OfflineManifest | undefined,
+  now: number,
+): Pick<OfflineManifest, 'usedAt' | 'd' | 'n'> {
+  const d = dayKey(now);
+  const before = earlier?.n || 1;
+  const n = !earlier ? 1 : earlier.d === d ? before : Math.min(MAX_DAYS, before + 1);
+  return { usedAt: now, d, n };
+}
+
+export const manifestPath = (id: string): string => `tours/${id}.json`;
+
+/** Newer changes that come while the file waits for its turn are written with it. */
+export function writeManifest(
+  { store, files }: Pick<SavesEnv, 'store' | 'files'>,
+  manifest: OfflineManifest,
+): Promise<void> {
+  store.index.put(manifest);
+  return files.replace(manifestPath(manifest.id), () => {
+    const now = store.index.tours.get(manifest.id);
+    return now ? JSON.stringify(now) : null;
+  });
+}

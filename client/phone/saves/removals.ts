@@ -1,0 +1,61 @@
+// Takes saves off the phone. A file goes only when no other save and no loose copy needs it.
+import { manifestPath } from './manifests.ts';
+import { dequeue } from './queue/download-queue.ts';
+import type { SavesEnv, SavesState } from './saves-env.ts';
+
+export interface Removals {
+  removeTour(id: string, options?: { quiet?: boolean }): Promise<void>;
+  /** Everything that nobody asked to keep. */
+  clearAutomatic(): Promise<void>;
+  removeAll(): Promise<void>;
+}
+
+export function createRemovals(env: SavesEnv, state: SavesState): Removals {
+  const { store, files } = env;
+  const { queue } = state;
+
+  function cancelRunning(): void {
+    if (state.running) state.running.cancelled = true;
+  }
+
+  async function removeBlobs(blobs: readonly string[]): Promise<void> {
+    await Promise.all(
+      blobs.map((blob) => files.remove(blob, (path) => store.index.refs.has(path))),
+    );
+  }
+
+  async function removeTour(id: string, { quiet = false } = {}): Promise<void> {
+    if (state.running?.id === id) cancelRunning();
+    dequeue(queue, id);
+    const orphans = store.index.drop(id);
+    env.closeWifi();
+    env.changed();
+    // First the record: it must not name files that are gone.
+    await files.remove(manifestPath(id), () => store.index.tours.has(id));
+    await removeBlobs(orphans);
+    if (!quiet) env.note(`removed a tour: ${orphans.length} files deleted`);
+  }
+
+  async function clearAutomatic(): Promise<void> {
+    const { tours, loose } = store.index;
+    const ids = [...tours.values()].filter(({ pin }) => !pin).map(({ id }) => id);
+    const before = store.index.refs.size;
+    await Promise.all(ids.map((id) => removeTour(id, { quiet: true })));
+    const orphans = [...loose.keys()].flatMap((key) => store.index.dropLoose(key));
+    await store.compactAuto().catch(() => {});
+    await removeBlobs(orphans);
+    env.changed();
+    env.note(`cleared automatic cache: ${before - store.index.refs.size} files deleted`);
+  }
+
+  async function removeAll(): Promise<void> {
+    cancelRunning();
+    queue.jobs.length = 0;
+    queue.prompted.clear();
+    env.closeWifi();
+    await store.clear().catch(() => {});
+    env.changed();
+  }
+
+  return { removeTour, clearAutomatic, removeAll };
+}

@@ -1,0 +1,93 @@
+// What a running download has brought so far, written down now and then: an app that is killed goes on from
+// there, and never has less than before.
+import type { DownloadJob, ManifestRow, OfflineManifest } from '../records.ts';
+import { usedAt, writeManifest } from './manifests.ts';
+import type { SavePlan } from './plan/save-plan.ts';
+import type { SavesEnv } from './saves-env.ts';
+
+const WRITE_EVERY = 120;
+const WRITE_MS = 15_000;
+
+export interface SaveRecord {
+  add(row: ManifestRow): void;
+  addMissing(url: string): void;
+  rows(): readonly ManifestRow[];
+  /** After each file. */
+  step(): void;
+  /** The save at the download's end. With unread indexes the plan lacks files, and the older ones stay. */
+  whole(end: { complete: boolean; hasUnread: boolean }): OfflineManifest;
+}
+
+export interface RecordStart {
+  readonly plan: SavePlan;
+  readonly counts: OfflineManifest['counts'];
+  readonly earlier: OfflineManifest | undefined;
+  readonly ready: readonly ManifestRow[];
+  readonly missing: readonly string[];
+}
+
+export function createSaveRecord(
+  env: Pick<SavesEnv, 'store' | 'files' | 'clock'>,
+  job: DownloadJob,
+  { plan, counts, earlier, ready, missing }: RecordStart,
+): SaveRecord {
+  const { clock } = env;
+  const rows = new Map(ready.map((row) => [row[0], row]));
+  const unpublished = [...missing];
+  let handled = 0;
+  let writtenAt = clock.nowMs();
+
+  function addEarlier(): void {
+    for (const row of earlier?.entries ?? []) if (!rows.has(row[0])) rows.set(row[0], row);
+  }
+
+  function manifest(
+    entries: readonly ManifestRow[],
+    end: Pick<OfflineManifest, 'complete' | 'refreshedAt'>,
+  ): OfflineManifest {
+    const now = clock.nowMs();
+    return {
+      v: 2,
+      id: job.id,
+      kind: job.kind,
+      pin: job.pin,
+      name: job.name,
+      tour: job.text,
+      link: job.link,
+      linesKey: job.linesKey,
+      bbox: plan.area.bbox,
+      center: job.center,
+      radius: job.radius,
+      today: plan.today,
+      savedAt: earlier?.savedAt ?? now,
+      ...usedAt(earlier, now),
+      ...end,
+      counts,
+      entries,
+      missing: [...unpublished],
+      bytes: entries.reduce((sum, row) => sum + row[2], 0),
+    };
+  }
+
+  return {
+    add: (row) => void rows.set(row[0], row),
+    addMissing: (url) => void unpublished.push(url),
+    rows: () => [...rows.values()],
+    step() {
+      handled++;
+      const now = clock.nowMs();
+      if (job.cancelled || (handled < WRITE_EVERY && now - writtenAt <= WRITE_MS)) return;
+      handled = 0;
+      writtenAt = now;
+      const brought = [...rows.values()];
+      const older = earlier?.entries.filter(([key]) => !rows.has(key)) ?? [];
+      const refreshedAt = earlier?.refreshedAt ?? 0;
+      const sofar = manifest([...brought, ...older], { complete: false, refreshedAt });
+      writeManifest(env, sofar).catch(() => {});
+    },
+    whole({ complete, hasUnread }) {
+      if (hasUnread) addEarlier();
+      return manifest([...rows.values()], { complete, refreshedAt: clock.nowMs() });
+    },
+  };
+}
