@@ -22,8 +22,8 @@ const ATTRIBUTES = {
   pNext: [2 * POINT, 3],
 } as const;
 
-/** Room for more, beyond what is asked for. */
-const SPARE = 1.25;
+/** Room for more, beyond what is asked for: a line gets more points once it is laid close, and is written anew. */
+const SPARE = 2;
 /**
  * Vertices of a geometry, unless a single line has more. A large one would be made, filled and handed to the
  * graphics card in one go, which the page feels.
