@@ -2,6 +2,7 @@
 // ends it, and the next one reads all strokes anew.
 import { t } from '../../core/language/i18n.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addVariant } from '../../route/document/edit.ts';
 import { addStroke } from '../../route/document/paint.ts';
@@ -97,6 +98,7 @@ export function createReading(ctx: EditorContext): RouteReading {
   }
 
   async function run(): Promise<void> {
+    await yieldTick(); // the event that ended the stroke is still to return
     while (isAsked) {
       isAsked = false;
       try {
