@@ -498,9 +498,12 @@ export function composeMergeFields(
     .filter((node) => node.mat.uniforms.hasA.value > 0 && node.fieldEpoch === epoch)
     .map((node) => ({ node, memo: memoOf(node) }))
     .filter(({ memo }) => isLive(memo.texA));
-  if (!memos.length) return;
+  // Shares of the ancestor: with a gap, all would be copied for nothing.
+  const covered = memos.reduce((sum, { node }) => sum + 4 ** (target.z - node.z), 0);
+  if (covered < 1) return;
   const withB = memos.every(({ memo }) => memo.texB !== null && isLive(memo.texB));
-  const [outA, outB] = [0, 1].map(() => new Uint16Array(FIELD_SIZE * FIELD_SIZE));
+  const outA = new Uint16Array(FIELD_SIZE * FIELD_SIZE);
+  const outB = withB ? new Uint16Array(FIELD_SIZE * FIELD_SIZE) : null;
   let copied = 0;
   for (const { node, memo } of memos) {
     const parts = 2 ** (node.z - target.z);
@@ -511,7 +514,7 @@ export function composeMergeFields(
       (node.y - target.y * parts) * side,
     ] as const;
     copied += paste(outA, memo.texA, memo.rect, corner, side);
-    if (withB && memo.texB) paste(outB, memo.texB, memo.rect, corner, side);
+    if (outB && memo.texB) paste(outB, memo.texB, memo.rect, corner, side);
   }
   if (copied < FIELD_SIZE * FIELD_SIZE) return;
   const make = (halves: Uint16Array<ArrayBuffer>) =>
@@ -520,7 +523,7 @@ export function composeMergeFields(
       halfTexture(halves, FIELD_SIZE, FIELD_SIZE),
     );
   const entryA = make(outA);
-  const entryB = withB ? make(outB) : null;
+  const entryB = outB && make(outB);
   // Remembered first: a full cache would let go of one for the other.
   keepMemo(s, target.key, {
     texA: entryA.tex,
