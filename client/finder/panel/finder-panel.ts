@@ -232,7 +232,8 @@ function build(parts: FinderParts) {
     else renderStatus();
   }
   whenOnline(() => {
-    if (isOpen && tables.isCut) void reload();
+    // The day's conditions may have been cut off as well as the tables.
+    if (isOpen) void (tables.isCut ? reload() : refresh());
   });
 
   function render(): void {
