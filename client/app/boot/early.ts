@@ -17,8 +17,6 @@ export interface EarlyRequests {
 
 declare global {
   var __early: EarlyRequests | undefined;
-  /** Set by the phone app's web view. */
-  var phoneShell: { isNative: boolean } | undefined;
 }
 
 /** A request that hangs is given up and made anew; sooner where two manifests are compared. */

@@ -12,6 +12,14 @@ export interface FakeFiles extends OfflineFiles {
 }
 
 const half = (data: string | Uint8Array) => data.slice(0, Math.floor(data.length / 2));
+const bytesOf = (data: string | Uint8Array) =>
+  typeof data === 'string' ? new TextEncoder().encode(data) : data;
+
+function joined(before: string | Uint8Array, after: string | Uint8Array): string | Uint8Array {
+  if (typeof before === 'string' && typeof after === 'string') return before + after;
+  return new Uint8Array([...bytesOf(before), ...bytesOf(after)]);
+}
+
 const never = () => new Promise<never>(() => {});
 
 export function createFakeFiles(content: Map<string, string | Uint8Array> = new Map()): FakeFiles {
@@ -46,9 +54,9 @@ export function createFakeFiles(content: Map<string, string | Uint8Array> = new 
       return changes;
     },
     write(path, data, { append = false } = {}) {
-      const before = append ? String(content.get(path) ?? '') : '';
+      const before = append ? content.get(path) : undefined;
       const put = (part: string | Uint8Array) =>
-        content.set(path, typeof part === 'string' ? before + part : part);
+        content.set(path, before === undefined ? part : joined(before, part));
       return change(
         () => put(data),
         () => put(half(data)),
@@ -75,9 +83,6 @@ export function createFakeFiles(content: Map<string, string | Uint8Array> = new 
       const data = found(path);
       return typeof data === 'string' ? data : new TextDecoder().decode(data);
     },
-    async readBytes(path) {
-      const data = found(path);
-      return typeof data === 'string' ? new TextEncoder().encode(data) : data;
-    },
+    readBytes: async (path) => bytesOf(found(path)),
   };
 }

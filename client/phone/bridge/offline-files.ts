@@ -1,0 +1,77 @@
+// The folder on the phone that holds all that is kept for offline use.
+import type { OfflineFiles } from '../index/safe-files.ts';
+import { fromBase64, toBase64 } from './base64.ts';
+import type { FileSystemPlugin, FindPlugin, StorageInfo } from './plugin-types.ts';
+
+export const OFFLINE_FOLDER = 'offline';
+
+export interface PhoneFiles extends OfflineFiles {
+  readonly available: boolean;
+  read(path: string, options: { text: true }): Promise<string>;
+  read(path: string): Promise<Uint8Array<ArrayBuffer>>;
+  /** Past the bridge, which turns all bytes into text. */
+  readFast(path: string): Promise<Uint8Array<ArrayBuffer>>;
+  /** Nothing for a folder that isn't there; without a name, the offline folder itself. */
+  list(folder?: string): Promise<readonly { readonly name: string }[]>;
+  freeSpace(): Promise<StorageInfo>;
+}
+
+function placeOf(path: string): string {
+  const parts = path.split('/');
+  if (parts.includes('..')) throw new Error(`bad path ${path}`);
+  return [OFFLINE_FOLDER, ...parts.filter(Boolean)].join('/');
+}
+
+/** `fetch` is the web view's own. */
+export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fetch): PhoneFiles {
+  const files = (): FileSystemPlugin => {
+    const found = plugin('FileSystem');
+    if (!found) throw new Error('files need the native app');
+    return found as FileSystemPlugin;
+  };
+
+  async function read(path: string, options: { text: true }): Promise<string>;
+  async function read(path: string): Promise<Uint8Array<ArrayBuffer>>;
+  async function read(path: string, { text = false } = {}) {
+    const encoding = text ? 'text' : 'base64';
+    const { data } = await files().read({ path: placeOf(path), encoding });
+    return text ? data : fromBase64(data);
+  }
+
+  return {
+    get available() {
+      return plugin('FileSystem') !== null;
+    },
+    read,
+    async write(path, data, { append = false } = {}) {
+      const isText = typeof data === 'string';
+      await files().write({
+        path: placeOf(path),
+        data: isText ? data : toBase64(data),
+        encoding: isText ? 'text' : 'base64',
+        append,
+      });
+    },
+    async readFast(path) {
+      const { address } = await files().address({ path: placeOf(path) });
+      const answer = await fetch(globalThis.phoneShell?.webAddress(address) ?? address);
+      if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+      return new Uint8Array(await answer.arrayBuffer());
+    },
+    async list(folder = '') {
+      try {
+        return (await files().list({ path: placeOf(folder) })).entries;
+      } catch (error) {
+        if (/not exist|no such/i.test((error as Error).message)) return [];
+        throw error;
+      }
+    },
+    remove: async (path) => files().remove({ path: placeOf(path) }),
+    rename: async (from, to) => files().rename({ from: placeOf(from), to: placeOf(to) }),
+    async freeSpace() {
+      const own = plugin('VelmoraNative');
+      if (!own?.storageInfo) throw new Error('free space needs the native app');
+      return own.storageInfo();
+    },
+  };
+}
