@@ -221,10 +221,13 @@ test.each(Object.keys(WAYS))(
       const next = await fakeSaves(site, createFakeFiles(phone.files.content), now);
       expect(next.manifest('ridge')).toMatchObject({ name: 'Ridge', pin: true });
       for (const { entries, complete, id } of next.env.store.index.tours.values()) {
-        const sizes = entries.map(([, blob]) => next.files.content.get(blob)?.length);
-        expect(sizes, `${id} after ${changes} changes`).not.toContain(undefined);
-        if (complete) expect(sizes).toEqual(entries.map(([, , bytes]) => bytes));
-        if (complete) expect(entries.length).toBeGreaterThanOrEqual(5);
+        for (const [key, blob, bytes, , mut] of entries) {
+          const body = await next.files.read(blob, { text: true });
+          // Another save may have brought a newer text of a file that changes: whole it is all the same.
+          if (mut) expect(() => JSON.parse(body), `${key} after ${changes} changes`).not.toThrow();
+          else expect(body.length, `${key} after ${changes} changes`).toBe(bytes);
+        }
+        if (complete) expect(entries.length, id).toBeGreaterThanOrEqual(5);
       }
     }
   },
