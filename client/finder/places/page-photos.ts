@@ -16,7 +16,7 @@ function sourceOf(photo: PlacePhoto, name: string): HTMLElement | string {
 
 /** Null for a photo that names no picture. */
 function figure(photo: PlacePhoto): HTMLElement | null {
-  const others = [...photoUrls(photo), photo.thumb_url, photo.url].filter(isSecure);
+  const others = [...photoUrls(photo), ...[photo.thumb_url, photo.url].filter(isSecure)];
   const address = others.shift();
   if (!address) return null;
   const picture = h('img', '');
@@ -49,9 +49,9 @@ export function photosHTML(
   { groups }: PhotoSection,
   model: Pick<PageModel, 'kind' | 'wd'>,
 ): HTMLElement[] {
-  if (groups.length === 0) return [h('p', 'hint', withoutPhotos(model))];
-  return groups.flatMap(({ title, photos }) => [
-    h('h4', '', t(title)),
-    h('div', 'tg-photos', ...photos.map(figure)),
-  ]);
+  const strips = groups.flatMap(({ title, photos }) => {
+    const figures = photos.flatMap((photo) => figure(photo) ?? []);
+    return figures.length ? [h('h4', '', t(title)), h('div', 'tg-photos', ...figures)] : [];
+  });
+  return strips.length ? strips : [h('p', 'hint', withoutPhotos(model))];
 }
