@@ -91,7 +91,8 @@ function rawHeading(event: CompassEvent): RawHeading | null {
 
 type Permission = { requestPermission?(): Promise<string> };
 
-const browserHeadings: HeadingSource = (heard, { fromTap, note }) => {
+/** What all web views know. */
+export const browserHeadings: HeadingSource = (heard, { fromTap, note }) => {
   const life = new AbortController();
   const stop = () => life.abort();
   if (!('DeviceOrientationEvent' in window)) {
