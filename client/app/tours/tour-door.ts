@@ -10,10 +10,10 @@ import type { OpenTourEditor } from '../../editor/editor.ts';
 import type { RouteSun } from '../../editor/host.ts';
 import type { DbTour } from '../../extras/db-tour.ts';
 import type { Overlays } from '../../extras/overlays.ts';
-import type { AppState } from '../../map/app-state.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
 import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { createEditingSlopes } from './editing-slopes.ts';
 import type { MappedTours } from './mapped-tours.ts';
 import type { PublishedTours } from './published-tours.ts';
 import type { TourStage } from './tour-stage.ts';
@@ -45,10 +45,10 @@ export interface TourDoor extends TourEditor, MappedTours {
 export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoor {
   const { S, env, neighbours, runtime } = ctx;
   let editor: OpenTourEditor | null = null;
-  /** What the map showed before the editor put the slopes on it. */
-  let before: Pick<AppState, 'primary' | 'layer' | 'terrain'> | null = null;
-  /** They come once the ground is near enough. */
-  let areSlopesOwed = false;
+  const slopes = createEditingSlopes({
+    ...{ S, map: ctx.map },
+    setDataLayer: (...choice) => ctx.setDataLayer(...choice),
+  });
 
   const load = loadOnce(async () => {
     const lines = await parts.lines();
@@ -109,37 +109,6 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     }
   }
 
-  function showSlopes(): void {
-    const { primary, layer, terrain } = S;
-    areSlopesOwed = ctx.map.ovShowing();
-    if (terrain === 'slope' || areSlopesOwed) return;
-    before = { primary, layer, terrain };
-    ctx.setDataLayer('terrain', 'off', 'slope', false);
-  }
-
-  /** Far out, where slopes are not drawn, the map shows what it did before. */
-  function followDistance(): void {
-    if (!editor?.active) return;
-    const isFar = ctx.map.ovShowing();
-    if (areSlopesOwed && !isFar) showSlopes();
-    else if (before && S.terrain !== 'slope') {
-      const last = before;
-      before = null;
-      if (!isFar) return; // another layer was chosen
-      areSlopesOwed = true;
-      ctx.setDataLayer(last.primary, last.layer, last.terrain, false);
-    }
-  }
-
-  /** A layer that was chosen meanwhile stays. */
-  function showLayerAgain(): void {
-    const last = before;
-    before = null;
-    if (last && S.terrain === 'slope') {
-      ctx.setDataLayer(last.primary, last.layer, last.terrain, false);
-    }
-  }
-
   /** The sheet opens first: whoever waits sees that something comes. */
   async function begin(run: (open: OpenTourEditor) => Promise<void>): Promise<void> {
     const loaded = await get();
@@ -148,12 +117,14 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     neighbours.mapOv.closeCard();
     ctx.openSheet('sheetTour');
     const running = run(loaded);
-    showSlopes();
+    slopes.show();
     ctx.syncMenuBtn();
     await running;
   }
 
-  ctx.map.onCameraChange(followDistance);
+  ctx.map.onCameraChange(() => {
+    if (editor?.active) slopes.follow();
+  });
 
   const now = (): Omit<TourEditor, 'startTourAt'> => editor ?? NO_TOUR_EDITOR;
 
@@ -193,8 +164,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     close() {
       if (!editor?.active) return;
       editor.close();
-      areSlopesOwed = false;
-      showLayerAgain();
+      slopes.end();
     },
     undo: () => now().undo(),
     consume: (event, mouse) => now().consume(event, mouse),
