@@ -131,7 +131,6 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
 
   async function render({ date, at }: SuggestedView): Promise<void> {
     const own = ++gen;
-    if (!panel.childElementCount) show(t('Loading the tour ranking...'));
     panel.ariaBusy = 'true';
     const [source, shared] = await Promise.all([
       host.source(at, date).catch((error: unknown) => {
@@ -181,6 +180,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       isOn = on;
       panel.hidden = !on;
       if (on) {
+        show(t('Loading the tour ranking...')); // also while there is no day yet
         tick();
         return;
       }
