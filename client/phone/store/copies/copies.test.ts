@@ -1,0 +1,170 @@
+import { afterEach, expect, test } from 'vitest';
+import { MB } from '../../index/budget.ts';
+import type { FakeFiles } from '../../index/fake-files.ts';
+import { blobPath } from '../../index/keys.ts';
+import type { CacheVerdict, ManifestRow, OfflineManifest } from '../../records.ts';
+import { type FakeStoreEnv, fakeStoreEnv, settle } from '../fake-store-env.ts';
+import { type Copies, createCopies } from './copies.ts';
+
+const FIXED: CacheVerdict = { cache: true, mut: false, kind: 'terrain' };
+const CHANGING: CacheVerdict = { ...FIXED, mut: true };
+
+afterEach(() => {
+  globalThis.phoneShell = undefined;
+});
+
+const bytes = (text: string) => new TextEncoder().encode(text);
+const text = async (copies: Copies, url: string) => {
+  const copy = copies.find(url, false);
+  return copy && new TextDecoder().decode(await copies.read(copy.entry));
+};
+
+async function start(content?: FakeFiles['content'], env: FakeStoreEnv = fakeStoreEnv(content)) {
+  const copies = createCopies(env);
+  await copies.reload();
+  return { env, copies };
+}
+
+async function keep(copies: Copies, url: string, body: string, verdict = FIXED) {
+  copies.queueWrite(url, bytes(body), { 'Content-Type': 'text/plain' }, verdict);
+  await settle();
+}
+
+function save(id: string, files: Readonly<Record<string, string>>, pin: boolean): OfflineManifest {
+  const entries = Object.entries(files).map(
+    ([key, body]): ManifestRow => [key, blobPath(key), body.length, null, 1, null],
+  );
+  const told: Partial<OfflineManifest> = { v: 2, id, pin, name: id, savedAt: 1, usedAt: 1, n: 1 };
+  return { ...told, entries } as OfflineManifest;
+}
+
+/** A phone with one kept tour, one that was opened, and a file that both share. */
+function phoneWithTours(): FakeFiles['content'] {
+  const files = { '~/data/current.json': 'old', '~/terrain/1': 'heights' };
+  const opened = { '~/terrain/1': 'heights', '~/terrain/2': 'far' };
+  return new Map([
+    ['offline/tours/kept.json', JSON.stringify(save('kept', files, true))],
+    ['offline/tours/opened.json', JSON.stringify(save('opened', opened, false))],
+    ...Object.entries({ ...files, ...opened }).map(
+      ([key, body]) => [`offline/${blobPath(key)}`, body] as const,
+    ),
+  ]);
+}
+
+test('an answer is kept as it passes by, and found again by the next start', async () => {
+  const { env, copies } = await start();
+  await keep(copies, '/terrain/cell.bin', 'heights');
+  await copies.flushJournal();
+  const next = await start(env.disk.content);
+  expect(await text(next.copies, '/terrain/cell.bin?x=1')).toBe('heights');
+  // `v` tells that the file has other content.
+  expect(await text(next.copies, '/terrain/cell.bin?v=1')).toBeNull();
+  expect(next.copies.find('/terrain/cell.bin?v=1', true)).not.toBeNull();
+});
+
+test('a torn line of the journal spoils no other', async () => {
+  const { env, copies } = await start();
+  await keep(copies, '/a.bin', 'a');
+  await copies.flushJournal();
+  await keep(copies, '/b.bin', 'b');
+  env.disk.killAfter(1);
+  void copies.flushJournal();
+  await settle();
+  const second = await start(env.disk.content);
+  await keep(second.copies, '/c.bin', 'c');
+  await second.copies.flushJournal();
+  const third = await start(env.disk.content);
+  expect([...third.copies.index.loose.keys()]).toEqual(['~/a.bin', '~/c.bin']);
+});
+
+test('a long journal becomes a list', async () => {
+  const { env, copies } = await start();
+  await keep(copies, '/a.bin', 'a');
+  await copies.flushJournal();
+  const journal = 'offline/auto/journal.ndjson';
+  const line = String(env.disk.content.get(journal));
+  env.disk.content.set(journal, line.repeat(200));
+  const next = await start(env.disk.content);
+  expect(env.disk.content.has(journal)).toBe(false);
+  expect(next.copies.index.loose.size).toBe(1);
+  expect((await start(env.disk.content)).copies.index.loose.size).toBe(1);
+});
+
+test('an app that is killed after any change has all kept files, and names none that is gone', async () => {
+  for (let changes = 1; ; changes++) {
+    const { env, copies } = await start(phoneWithTours());
+    env.disk.killAfter(changes);
+    const current = copies.find('/data/current.json', false);
+    if (!current) throw new Error('the kept file is missing');
+    const work = (async () => {
+      await keep(copies, '/terrain/3.bin', 'near');
+      await copies.change(current, bytes('newer'), 'application/json');
+      await copies.setLimit(20);
+      await copies.compactAuto();
+      await keep(copies, '/terrain/4.bin', 'next');
+      await copies.flushJournal();
+    })();
+    await Promise.race([work, settle().then(settle).then(settle)]);
+
+    const next = await start(env.disk.content);
+    expect(next.env.notes, `killed after ${changes}`).toEqual([]);
+    expect(['old', 'newer']).toContain(await text(next.copies, '/data/current.json'));
+    expect(await text(next.copies, '/terrain/1')).toBe('heights');
+    for (const { blob, bytes: size } of next.copies.index.map.values()) {
+      const whole = await next.env.files.read(blob, { text: true });
+      expect([size, 'newer'.length]).toContain(whole.length);
+    }
+    if (!env.disk.isKilled) {
+      expect(next.copies.index.tours.size).toBe(1);
+      return;
+    }
+  }
+});
+
+test('what was opened once makes room, and what is kept stays', async () => {
+  const { env, copies } = await start(phoneWithTours());
+  expect(await copies.setLimit(0)).toEqual({ ok: false, message: 'Invalid limit' });
+  expect(await copies.setLimit(9)).toEqual({
+    ok: false,
+    message: 'Limit cannot be below kept data (1 MB)',
+  });
+  expect(await copies.setLimit(10.2)).toEqual({ ok: true, limit: 10 });
+  expect([...copies.index.tours.keys()]).toEqual(['kept']);
+  expect(env.disk.content.has(`offline/${blobPath('~/terrain/1')}`)).toBe(true);
+  expect(env.disk.content.has(`offline/${blobPath('~/terrain/2')}`)).toBe(false);
+});
+
+test('a phone that is nearly full keeps only what was asked for', async () => {
+  const env = fakeStoreEnv(phoneWithTours(), {
+    phone: { storage: { free: 100 * MB, total: 2 ** 36 } },
+  });
+  const { copies } = await start(undefined, env);
+  await settle();
+  await keep(copies, '/terrain/3.bin', 'near');
+  expect([...copies.index.tours.keys()]).toEqual(['kept']);
+  expect(copies.index.loose.size).toBe(0);
+});
+
+test('answers wait in line up to 32 MB, and a newer one takes the place of its elder', async () => {
+  const { copies } = await start();
+  const big = new Uint8Array(8 * MB);
+  for (const name of ['a', 'b', 'c', 'd', 'a', 'e'])
+    copies.queueWrite(`/${name}`, big, {}, CHANGING);
+  copies.queueWrite('/too-big', new Uint8Array(8 * MB + 1), {}, FIXED);
+  expect(copies.stats).toMatchObject({ writeQueued: 4, writeDropped: 1 });
+});
+
+test('a missing file ends fast reading only when it is there after all', async () => {
+  const { env, copies } = await start(phoneWithTours());
+  const reads = () => env.shell.calls.filter(([name]) => name === 'FileSystem.address').length;
+  const gone = { blob: 'b/00/gone', bytes: 1, ct: null, mut: false, hdr: null };
+  await expect(copies.read(gone)).rejects.toThrow('does not exist');
+  await text(copies, '/terrain/1');
+  expect(reads()).toBe(2);
+  env.files.readFast = async () => Promise.reject(new Error('HTTP 403'));
+  await text(copies, '/terrain/1');
+  await text(copies, '/terrain/1');
+  expect(env.notes).toEqual([
+    'fast file read unavailable (Error: HTTP 403); reading over the bridge',
+  ]);
+});

@@ -1,0 +1,195 @@
+// All copies on the phone: which one answers an address, how it is read, and how new ones come.
+import { type HeaderSource, readHeader } from '../../index/cache-rules.ts';
+import { blobPath, keyOf, lookupKeys } from '../../index/keys.ts';
+import { looseRow, OfflineIndex } from '../../index/offline-index.ts';
+import { SafeFiles } from '../../index/safe-files.ts';
+import type { CacheVerdict, SavedEntry } from '../../records.ts';
+import { noStats, type StoreEnv, type StoreStats } from '../store-env.ts';
+import { Journal } from './journal.ts';
+import { loadIndex, savePath } from './load.ts';
+import { createRoom, type Room } from './room.ts';
+import { type Body, WriteQueue } from './write-queue.ts';
+
+export interface Copy {
+  readonly key: string;
+  readonly entry: SavedEntry;
+}
+
+export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
+  /** Another one after each `reload`. */
+  readonly index: OfflineIndex;
+  readonly isLoaded: boolean;
+  readonly safe: SafeFiles;
+  readonly stats: StoreStats;
+  readonly freeBytes: number;
+  reload(): Promise<OfflineIndex>;
+  keyOf(url: string): string;
+  /** Without a network, any copy will do. */
+  find(url: string, isCutOff: boolean): Copy | null;
+  read(entry: SavedEntry): Promise<Uint8Array<ArrayBuffer>>;
+  touch(key: string): void;
+  /** As good as not saved, until it is written again. */
+  isUnreadable(key: string): boolean;
+  markUnreadable(key: string): void;
+  markWritten(key: string): void;
+  queueWrite(url: string, bytes: Uint8Array, headers: HeaderSource, verdict: CacheVerdict): void;
+  /** A file has changed on the network. */
+  change(copy: Copy, bytes: Uint8Array, ct: string): Promise<void>;
+  flushJournal(): Promise<void>;
+  compactAuto(): Promise<void>;
+  /** Deletes everything, and starts anew. */
+  clear(): Promise<void>;
+  /** Tells each change of what there is. The answer ends it. */
+  on(heard: () => void): () => void;
+}
+
+export function createCopies(env: StoreEnv): Copies {
+  const { files, runtime, page, note } = env;
+  const safe = new SafeFiles(files);
+  const stats = noStats();
+  const listeners = new Set<() => void>();
+  const unreadable = new Set<string>();
+  let index = new OfflineIndex();
+  let isLoaded = false;
+  let isFastRead = true;
+
+  const journal = new Journal(env, safe, () => index);
+  const room = createRoom(env, safe, journal, { index: () => index, changed });
+  const queue = new WriteQueue(env, stats, write);
+
+  function changed(): void {
+    for (const heard of listeners) {
+      try {
+        heard();
+      } catch (error) {
+        console.error('offline copies:', error);
+      }
+    }
+  }
+
+  async function reload(): Promise<OfflineIndex> {
+    const loaded = await loadIndex(env, safe);
+    index = loaded.index;
+    unreadable.clear();
+    isLoaded = true;
+    await journal.startWith(loaded.lines, loaded.characters);
+    void room.askFree().then(changed);
+    return index;
+  }
+
+  function noteLoose(key: string): void {
+    const entry = index.loose.get(key);
+    if (entry) journal.add({ op: 'put', e: looseRow(entry) });
+  }
+
+  async function write({ key, bytes, ct, mut }: Body): Promise<void> {
+    const blob = blobPath(key);
+    // Until the index names it, nothing else keeps it from being removed.
+    const release = safe.hold(blob);
+    try {
+      await safe.replace(blob, bytes);
+      const t = runtime.nowMs();
+      const orphan = index.putLoose({ key, blob, bytes: bytes.length, ct, mut, t });
+      unreadable.delete(key);
+      noteLoose(key);
+      if (orphan && orphan !== blob) await safe.remove(orphan, () => index.refs.has(orphan));
+    } finally {
+      release();
+    }
+    stats.writeDone++;
+    room.keepWithin();
+    changed();
+  }
+
+  function touch(key: string): void {
+    const use = index.touch(key, runtime.nowMs());
+    if (use) journal.add({ op: 'touch', k: key, t: use.t, n: use.n, d: use.d });
+  }
+
+  async function read({ blob }: SavedEntry): Promise<Uint8Array<ArrayBuffer>> {
+    if (!isFastRead) return files.read(blob);
+    try {
+      return await files.readFast(blob);
+    } catch (error) {
+      const bytes = await files.read(blob);
+      // The file is there, and so it is the way that fails.
+      isFastRead = false;
+      note(`fast file read unavailable (${error}); reading over the bridge`);
+      return bytes;
+    }
+  }
+
+  return {
+    get index() {
+      return index;
+    },
+    get isLoaded() {
+      return isLoaded;
+    },
+    get freeBytes() {
+      return room.freeBytes;
+    },
+    safe,
+    stats,
+    limit: room.limit,
+    setLimit: room.setLimit,
+    evictAuto: room.evictAuto,
+    reload,
+    keyOf: (url) => keyOf(url, page.base, page.origin),
+    find(url, isCutOff) {
+      const [own, withoutQuery] = lookupKeys(url, page.base, page.origin);
+      const copyOf = (key: string | undefined) => {
+        const entry = key === undefined ? undefined : index.map.get(key);
+        if (!key || !entry || (!isCutOff && unreadable.has(key))) return null;
+        return { key, entry };
+      };
+      // `v` names a file's content, so that a copy from before it may be an old one.
+      const isOtherContent = /[?&]v=/.test(own) && !isCutOff;
+      return copyOf(own) ?? (isOtherContent ? null : copyOf(withoutQuery));
+    },
+    read,
+    touch,
+    isUnreadable: (key) => unreadable.has(key),
+    markUnreadable: (key) => void unreadable.add(key),
+    markWritten: (key) => void unreadable.delete(key),
+    queueWrite(url, bytes, headers, { mut }) {
+      const key = keyOf(url, page.base, page.origin);
+      if (!mut && index.has(key) && !unreadable.has(key)) return touch(key);
+      queue.add({ key, bytes, ct: readHeader(headers, 'content-type') || null, mut });
+    },
+    async change({ key, entry }, bytes, ct) {
+      const { blob } = entry;
+      const release = safe.hold(blob);
+      try {
+        await safe.replace(blob, bytes);
+        const t = runtime.nowMs();
+        const saves = index.updateMutable(key, { blob, bytes: bytes.length, ct, t });
+        if (!saves.length && !index.loose.has(key)) {
+          index.putLoose({ key, blob, bytes: bytes.length, ct, mut: true, t });
+        }
+        noteLoose(key);
+        const text = (id: string) => () => {
+          const save = index.tours.get(id);
+          return save ? JSON.stringify(save) : null;
+        };
+        await Promise.allSettled(saves.map((id) => safe.replace(savePath(id), text(id))));
+      } finally {
+        release();
+      }
+      unreadable.delete(key);
+      changed();
+    },
+    flushJournal: () => journal.flush(),
+    compactAuto: () => journal.compact(),
+    async clear() {
+      await queue.clear();
+      await journal.clear();
+      await files.remove('').catch((error) => note(`nothing deleted: ${error}`));
+      await reload();
+    },
+    on(heard) {
+      listeners.add(heard);
+      return () => void listeners.delete(heard);
+    },
+  };
+}

@@ -1,0 +1,90 @@
+// Notes each change to the loose copies, so that their long list is seldom written.
+import type { OfflineIndex } from '../../index/offline-index.ts';
+import type { SafeFiles } from '../../index/safe-files.ts';
+import type { OfflineJournalRecord } from '../../records.ts';
+import type { StoreEnv } from '../store-env.ts';
+
+export const LOOSE_LIST = 'auto/index.json';
+export const JOURNAL = 'auto/journal.ndjson';
+const FLUSH_MS = 10_000;
+const MOST_LINES = 200;
+const MOST_CHARACTERS = 64 * 1024;
+
+export class Journal {
+  readonly #env: StoreEnv;
+  readonly #safe: SafeFiles;
+  readonly #index: () => OfflineIndex;
+  #waiting: string[];
+  /** In the file and waiting. */
+  #lines: number;
+  #stopTimer: (() => void) | null;
+  /** The file's last change: they come one after the other. */
+  #last: Promise<void>;
+
+  constructor(env: StoreEnv, safe: SafeFiles, index: () => OfflineIndex) {
+    this.#env = env;
+    this.#safe = safe;
+    this.#index = index;
+    this.#waiting = [];
+    this.#lines = 0;
+    this.#stopTimer = null;
+    this.#last = Promise.resolve();
+  }
+
+  add(record: OfflineJournalRecord): void {
+    this.#waiting.push(JSON.stringify(record));
+    this.#lines++;
+    this.#stopTimer ??= this.#env.runtime.after(FLUSH_MS, () => void this.flush());
+  }
+
+  /** Writes what waits. */
+  async flush(): Promise<void> {
+    await this.#inTurn(() => this.#append()).catch((error) => {
+      this.#env.note(`journal write failed: ${error}`);
+      // What is lost here stands in the whole list.
+      this.#lines = MOST_LINES;
+    });
+    if (this.#lines >= MOST_LINES) await this.compact().catch(() => {});
+  }
+
+  /** Writes the whole list, and begins anew. */
+  compact(): Promise<void> {
+    return this.#inTurn(async () => {
+      const list = JSON.stringify(this.#index().serializeAuto());
+      // The old journal must end as the list does, for an app that is killed between the two.
+      await this.#append().catch(() => {});
+      await this.#safe.replace(LOOSE_LIST, list);
+      await this.#safe.remove(JOURNAL);
+      this.#lines = this.#waiting.length;
+    });
+  }
+
+  /** What an earlier start has left. */
+  async startWith(lines: number, characters: number): Promise<void> {
+    this.#lines = lines + this.#waiting.length;
+    if (lines >= MOST_LINES || characters >= MOST_CHARACTERS) await this.compact().catch(() => {});
+  }
+
+  /** Forgets what waits; settles when nothing is being written any more. */
+  async clear(): Promise<void> {
+    this.#waiting = [];
+    await this.#last;
+  }
+
+  async #append(): Promise<void> {
+    this.#stopTimer?.();
+    this.#stopTimer = null;
+    const lines = this.#waiting;
+    if (!lines.length) return;
+    this.#waiting = [];
+    // Each line begins with its break, which also ends one that was torn.
+    const text = lines.map((line) => `\n${line}`).join('');
+    await this.#env.files.write(JOURNAL, text, { append: true });
+  }
+
+  #inTurn(change: () => Promise<void>): Promise<void> {
+    const turn = this.#last.then(change);
+    this.#last = turn.catch(() => {});
+    return turn;
+  }
+}

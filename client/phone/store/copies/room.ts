@@ -1,0 +1,119 @@
+// How much the phone may hold, and what goes when that is too much.
+import { DEFAULT_LIMIT, defaultLimit, MB } from '../../index/budget.ts';
+import type { EvictionPlan } from '../../index/eviction-plan.ts';
+import type { OfflineIndex } from '../../index/offline-index.ts';
+import type { SafeFiles } from '../../index/safe-files.ts';
+import type { StoreEnv } from '../store-env.ts';
+import type { Journal } from './journal.ts';
+import { savePath } from './load.ts';
+
+const LIMIT_KEY = 'velmora.offline.limit';
+
+export type LimitAnswer =
+  { readonly ok: true; readonly limit: number } | { readonly ok: false; readonly message: string };
+
+export interface Staying {
+  readonly keepIds?: readonly string[];
+  readonly keepKeys?: readonly string[];
+}
+
+export interface Room {
+  /** Of the phone; infinite until it has told. */
+  readonly freeBytes: number;
+  askFree(): Promise<void>;
+  limit(): number;
+  setLimit(bytes: number): Promise<LimitAnswer>;
+  evictAuto(staying?: Staying): Promise<EvictionPlan>;
+  /** Starts to make room where there is too little. */
+  keepWithin(): void;
+}
+
+const isAmount = (bytes: number): boolean => Number.isFinite(bytes) && bytes > 0;
+
+export function createRoom(
+  { files, runtime, note }: StoreEnv,
+  safe: SafeFiles,
+  journal: Journal,
+  { index, changed }: { index: () => OfflineIndex; changed: () => void },
+): Room {
+  let freeBytes = Number.POSITIVE_INFINITY;
+  let running: Promise<EvictionPlan> | null = null;
+
+  async function askFree(): Promise<void> {
+    const { free } = await files.freeSpace().catch(() => ({ free: Number.NaN }));
+    if (Number.isFinite(free)) freeBytes = free;
+  }
+
+  function limit(): number {
+    const chosen = Number(runtime.local.read(LIMIT_KEY));
+    if (isAmount(chosen)) return chosen;
+    return Number.isFinite(freeBytes) ? defaultLimit(freeBytes) : DEFAULT_LIMIT;
+  }
+
+  async function evict({ keepIds, keepKeys }: Staying): Promise<EvictionPlan> {
+    await askFree();
+    const copies = index();
+    const plan = copies.planAutoEviction({
+      limit: limit(),
+      freeSpace: freeBytes,
+      keepIds,
+      keepKeys,
+      isInUse: (blob) => safe.isHeld(blob),
+    });
+    const { dropManifests, dropLoose, orphans, freedBytes } = plan;
+    if (!dropManifests.length && !dropLoose.length) return plan;
+
+    for (const id of dropManifests) {
+      note(`evicted unpinned tour "${copies.tours.get(id)?.name || id}"`);
+      copies.drop(id);
+    }
+    for (const key of dropLoose) {
+      copies.dropLoose(key);
+      journal.add({ op: 'del', k: key });
+    }
+    // The lists first: killed in between, the app must not count on files that are gone.
+    await Promise.all([
+      journal.flush(),
+      ...dropManifests.map((id) => safe.remove(savePath(id), () => copies.tours.has(id))),
+    ]);
+    await Promise.all(orphans.map((blob) => safe.remove(blob, () => index().refs.has(blob))));
+    const counts = `${dropManifests.length} tour(s), ${dropLoose.length} loose`;
+    note(`automatic eviction freed ${(freedBytes / MB).toFixed(1)} MB (${counts})`);
+    changed();
+    return plan;
+  }
+
+  const evictAuto = (staying: Staying = {}): Promise<EvictionPlan> => {
+    running ??= evict(staying).finally(() => {
+      running = null;
+    });
+    return running;
+  };
+
+  return {
+    get freeBytes() {
+      return freeBytes;
+    },
+    askFree,
+    limit,
+    async setLimit(bytes) {
+      if (!isAmount(bytes)) return { ok: false, message: 'Invalid limit' };
+      const kept = index().keptBytes();
+      if (bytes < kept) {
+        const least = `${Math.ceil(kept / MB)} MB`;
+        return { ok: false, message: `Limit cannot be below kept data (${least})` };
+      }
+      const chosen = Math.round(bytes);
+      runtime.local.write(LIMIT_KEY, String(chosen));
+      await evictAuto();
+      changed();
+      return { ok: true, limit: chosen };
+    },
+    evictAuto,
+    keepWithin() {
+      const copies = index();
+      if (copies.autoBytes() <= Math.max(0, limit() - copies.keptBytes())) return;
+      void evictAuto().catch((error) => note(`eviction failed: ${error}`));
+    },
+  };
+}

@@ -1,0 +1,48 @@
+// The copies' surroundings for tests: a phone in memory that can be killed and started again.
+import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
+import { createPhoneFiles } from '../bridge/offline-files.ts';
+import { createPlugins } from '../bridge/plugins.ts';
+import { createFakeShell, type FakeShell, type FakeShellOptions } from '../fake/fake-shell.ts';
+import { createFakeFiles, type FakeFiles } from '../index/fake-files.ts';
+import type { StoreEnv } from './store-env.ts';
+
+export const CHANNEL = 'https://beta.brelkan.example';
+
+export interface FakeStoreEnv extends StoreEnv {
+  readonly runtime: FakeRuntime;
+  readonly disk: FakeFiles;
+  readonly shell: FakeShell;
+  readonly notes: string[];
+}
+
+/** `content` is what an earlier start has left. */
+export function fakeStoreEnv(
+  content?: FakeFiles['content'],
+  options: Partial<FakeShellOptions> = {},
+): FakeStoreEnv {
+  const disk = createFakeFiles(content);
+  const shell = createFakeShell({ disk, ...options });
+  globalThis.phoneShell = shell;
+  const runtime = fakeRuntime();
+  const notes: string[] = [];
+  return {
+    files: createPhoneFiles(createPlugins(), fetch),
+    runtime,
+    page: {
+      base: 'https://localhost/',
+      origin: 'https://localhost',
+      isOwnCopy: true,
+      channel: CHANNEL,
+    },
+    note: (text) => void notes.push(text),
+    whenIdle: (run) => void setTimeout(run),
+    disk,
+    shell,
+    notes,
+  };
+}
+
+/** Lets everything end that needs no clock. */
+export async function settle(): Promise<void> {
+  for (let turn = 0; turn < 20; turn++) await new Promise((done) => setTimeout(done));
+}
