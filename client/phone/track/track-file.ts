@@ -1,0 +1,71 @@
+// Recorded tracks as the phone keeps them, a file each.
+import { isRecord } from '../../core/foreign-json.ts';
+import type { TrackPoint } from '../../tour/recorded/track-gpx.ts';
+import { type OfflineFiles, SafeFiles } from '../index/safe-files.ts';
+
+const FOLDER = 'tracks';
+const ENDING = '.json';
+
+export interface TrackFile {
+  readonly id: string;
+  readonly name: string;
+  /** Milliseconds since 1970; the end is null while it is being recorded. */
+  readonly startedAt: number;
+  readonly endedAt: number | null;
+  readonly points: readonly TrackPoint[];
+}
+
+export interface TrackFiles {
+  /** Writes what the track holds when its turn has come. */
+  save(track: TrackFile): Promise<void>;
+  /** Null for none that can be read. */
+  read(id: string): Promise<TrackFile | null>;
+  /** The newest first. */
+  list(): Promise<TrackFile[]>;
+  remove(id: string): Promise<void>;
+  /** Ends what a killed app had begun to write. Before all else, and once. */
+  recover(): Promise<void>;
+}
+
+const trackText = ({ id, name, startedAt, endedAt, points }: TrackFile) =>
+  JSON.stringify({ v: 1, id, name, startedAt, endedAt, points });
+
+function trackOf(text: string): TrackFile | null {
+  const track: unknown = JSON.parse(text);
+  if (!isRecord(track) || typeof track.id !== 'string' || !Array.isArray(track.points)) return null;
+  const { id, name, startedAt, endedAt, points } = track;
+  return {
+    id,
+    name: typeof name === 'string' ? name : '',
+    startedAt: typeof startedAt === 'number' ? startedAt : 0,
+    endedAt: typeof endedAt === 'number' ? endedAt : null,
+    points,
+  };
+}
+
+export function createTrackFiles(files: OfflineFiles): TrackFiles {
+  const safe = new SafeFiles(files);
+  const placeOf = (id: string) => `${FOLDER}/${id}${ENDING}`;
+
+  async function read(id: string): Promise<TrackFile | null> {
+    try {
+      return trackOf(await files.read(placeOf(id), { text: true }));
+    } catch {
+      return null;
+    }
+  }
+
+  return {
+    read,
+    save: (track) => safe.replace(placeOf(track.id), () => trackText(track)),
+    async list() {
+      const entries = await files.list(FOLDER).catch(() => []);
+      const names = entries.map((each) => (typeof each === 'string' ? each : each.name));
+      const ids = names.filter((name) => name.endsWith(ENDING));
+      const tracks = await Promise.all(ids.map((name) => read(name.slice(0, -ENDING.length))));
+      return tracks.filter((each) => each !== null).sort((a, b) => b.startedAt - a.startedAt);
+    },
+    remove: (id) => safe.remove(placeOf(id)),
+    recover: () => safe.recover(FOLDER),
+  };
+}

@@ -1,0 +1,37 @@
+// The running recording's numbers at the top of the map, with the button that ends it.
+import { h } from '../../core/dom.ts';
+import type { Clock } from '../../core/runtime.ts';
+import type { ActiveRecording } from './recorder.ts';
+import { pillText } from './track-text.ts';
+
+const REFRESH_MS = 1000;
+
+export interface TrackPill {
+  render(): void;
+}
+
+export function createTrackPill(
+  recorder: { readonly recording: ActiveRecording | null; stop(): unknown },
+  clock: Pick<Clock, 'nowMs' | 'after'>,
+): TrackPill {
+  const text = h('span');
+  const stop = h('button', '', 'Stop');
+  stop.type = 'button';
+  stop.addEventListener('click', () => void recorder.stop());
+  const pill = h('div', '', h('i'), text, stop);
+  pill.id = 'trkPill';
+  let cancel: (() => void) | undefined;
+
+  function render(): void {
+    cancel?.();
+    const { recording } = recorder;
+    if (!recording) {
+      pill.remove();
+      return;
+    }
+    text.textContent = pillText(recording, clock.nowMs());
+    if (!pill.isConnected) document.body.append(pill);
+    cancel = clock.after(REFRESH_MS, render);
+  }
+  return { render };
+}

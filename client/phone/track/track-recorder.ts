@@ -1,0 +1,101 @@
+// The phone app's track recorder: puts together what records, draws and tells of it.
+import './track.css';
+import type { Runtime } from '../../core/runtime.ts';
+import type { Note } from '../bridge/log.ts';
+import { nativeOn } from '../bridge/phone-shell.ts';
+import type { FindPlugin } from '../bridge/plugin-types.ts';
+import type { OfflineFiles } from '../index/safe-files.ts';
+import { createRecorder, type Recorder } from './recorder.ts';
+import { type ShareEnd, shareGpx } from './share-gpx.ts';
+import { createTrackFiles, type TrackFile } from './track-file.ts';
+import { createTrackLine, type TrackLine, type TrackLineHost } from './track-line.ts';
+import { createTrackPill } from './track-pill.ts';
+import { createTrackRow, NO_TRACK_ROW } from './track-row.ts';
+
+/** The growing line is drawn anew at most so often. */
+const REDRAW_MS = 800;
+
+export interface TrackRecorderHost extends TrackLineHost {
+  readonly runtime: Runtime;
+  toast(text: string, ms?: number): void;
+  /** Metres; NaN where the map has no ground. */
+  heightAt(lon: number, lat: number): number;
+  flyTo(lon: number, lat: number, distM: number): void;
+}
+
+export interface TrackPhone {
+  readonly files: OfflineFiles;
+  readonly plugin: FindPlugin;
+  readonly note: Note;
+}
+
+export interface TrackRecorder
+  extends Pick<Recorder, 'recording' | 'start' | 'stop' | 'list'>,
+    Pick<TrackLine, 'frame' | 'redrape'> {
+  shareGpx(track: TrackFile): Promise<ShareEnd>;
+}
+
+let isSetUp = false;
+
+/** Null in a browser, and when the page has one already. */
+export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackRecorder | null {
+  if (!nativeOn() || isSetUp) return null;
+  isSetUp = true;
+  const { runtime, toast } = host;
+  const line = createTrackLine(host);
+  let isRedrawDue = false;
+
+  function redrawSoon(): void {
+    if (isRedrawDue) return;
+    isRedrawDue = true;
+    runtime.after(REDRAW_MS, () => {
+      isRedrawDue = false;
+      if (recorder.recording) line.draw(recorder.recording.points);
+    });
+  }
+
+  const recorder = createRecorder({
+    runtime,
+    tracks: createTrackFiles(phone.files),
+    position: navigator.geolocation,
+    heightAt: host.heightAt,
+    toast,
+    note: (text) => phone.note('track', text),
+    onFix: () => pill.render(),
+    onPoint: redrawSoon,
+    onSwitch() {
+      if (recorder.recording) line.draw(recorder.recording.points);
+      pill.render();
+      void row.render(false);
+    },
+    onTracks: () => void row.render(true),
+  });
+  const share = (track: TrackFile) => shareGpx(track, { plugin: phone.plugin, toast });
+  const pill = createTrackPill(recorder, runtime);
+  let row = NO_TRACK_ROW;
+
+  function mount(): void {
+    row = createTrackRow(recorder, { share, draw: line.draw, flyTo: host.flyTo });
+    void row.render(true);
+  }
+  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', mount);
+  else mount();
+
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) recorder.saveNow();
+    else pill.render();
+  });
+  void recorder.resume();
+
+  return {
+    get recording() {
+      return recorder.recording;
+    },
+    start: recorder.start,
+    stop: recorder.stop,
+    list: recorder.list,
+    shareGpx: share,
+    frame: line.frame,
+    redrape: line.redrape,
+  };
+}

@@ -1,0 +1,45 @@
+// What the recorder says of a track, in English as all of the phone app's own panels. Pure.
+import { type TrackPoint, trackStats } from '../../tour/recorded/track-gpx.ts';
+import type { ActiveRecording } from './recorder.ts';
+import type { TrackFile } from './track-file.ts';
+
+/** Metres from which a position is called rough. */
+const ROUGH_M = 30;
+
+export function fmtD(metres: number): string {
+  if (metres >= 10_000) return `${(metres / 1000).toFixed(1)} km`;
+  return metres >= 1000 ? `${(metres / 1000).toFixed(2)} km` : `${Math.round(metres)} m`;
+}
+
+export function fmtT(ms: number): string {
+  const seconds = Math.max(0, Math.round(ms / 1000));
+  const minutes = Math.floor(seconds / 60);
+  const two = (value: number) => String(value).padStart(2, '0');
+  if (minutes < 60) return `${minutes}:${two(seconds % 60)} min`;
+  return `${Math.floor(minutes / 60)}:${two(minutes % 60)} h`;
+}
+
+const climbText = (upM: number) => `↑ ${Math.round(upM)} m`;
+
+export function pillText(
+  { points, startedAt, lastFix, err }: ActiveRecording,
+  nowMs: number,
+): string {
+  if (!points.length) return err ?? 'waiting for GPS…';
+  const { distance, up } = trackStats(points);
+  const texts = [fmtD(distance), fmtT(nowMs - startedAt), climbText(up)];
+  const roughM = lastFix?.acc ?? 0;
+  if (roughM > ROUGH_M) texts.push(`±${roughM} m`);
+  return texts.join(' · ');
+}
+
+export function rowText(points: readonly TrackPoint[]): string {
+  const { distance, duration, up } = trackStats(points);
+  return [fmtD(distance), fmtT(duration), climbText(up), `${points.length} points`].join(' · ');
+}
+
+export function savedText({ points }: Pick<TrackFile, 'points'>): string {
+  const { distance, duration } = trackStats(points);
+  const numbers = `${fmtD(distance)}, ${fmtT(duration)}`;
+  return `Track saved: ${numbers} · Menu > Record track to share it as GPX`;
+}
