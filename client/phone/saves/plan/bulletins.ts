@@ -7,12 +7,12 @@ import { entryOf, type PlanDraft } from './plan-draft.ts';
 const DAYS_BACK = 2;
 
 export async function planBulletins(
-  { roots, read, add }: PlanDraft,
+  { roots, readIndex, add }: PlanDraft,
   forecastDay: string | null,
 ): Promise<void> {
   const { avalanche: root, avyDay } = roots;
   if (!root) return;
-  const index = await read(`${root}/index.json`, 'avalanche index');
+  const index = await readIndex(`${root}/index.json`, 'avalanche index');
   add(`${root}/index.json`, 'index', true);
   add(`${root}/${index?.regions_file ?? 'regions_v1.json'}`, 'avalanche', true);
 

@@ -13,10 +13,10 @@ const COARSE = 'coarse_120m';
 
 /** The forecast's own day; null when its list can't be read. */
 export async function planForecast(draft: PlanDraft): Promise<string | null> {
-  const { roots, area, ringCells, read, add } = draft;
+  const { roots, area, ringCells, readIndex, add } = draft;
   const root = roots.data;
   if (!root) return null;
-  const current = await read(`${root}/current.json`, 'current.json');
+  const current = await readIndex(`${root}/current.json`, 'current.json');
   add(`${root}/current.json`, 'index', true);
   if (!current) return null;
   if (current.accuracy) add(`${root}/${current.accuracy}`, 'index', true);
@@ -39,7 +39,7 @@ async function planCorrected(
   first: string,
   cells: readonly string[],
 ): Promise<void> {
-  const current = await draft.read(`${root}/current.json`, 'corrected current.json');
+  const current = await draft.readIndex(`${root}/current.json`, 'corrected current.json');
   draft.add(`${root}/ingest.json`, 'index', true);
   draft.add(`${root}/current.json`, 'index', true);
   if (!current) return;
@@ -55,7 +55,7 @@ function datesOf({ dates }: JsonRecord, first: string): string[] {
 }
 
 async function planProduct(
-  { read, add }: PlanDraft,
+  { readIndex, add }: PlanDraft,
   root: string,
   current: JsonRecord,
   date: string,
@@ -65,7 +65,7 @@ async function planProduct(
   const path = entryOf(entryOf(current.dates, date), product)?.path;
   if (typeof path !== 'string') return;
   const url = productIndexUrl(root, path);
-  const index = await read(url, `${product} ${date}`);
+  const index = await readIndex(url, `${product} ${date}`);
   if (!Array.isArray(index?.cells)) return;
   // A run's files never change: a newer run has a folder of its own.
   add(url, 'forecast');

@@ -12,13 +12,13 @@ function reachM(z: number): number {
   return z === 14 ? 1000 : 0;
 }
 
-export async function planHeights({ roots, area, read, add }: PlanDraft): Promise<void> {
+export async function planHeights({ roots, area, readIndex, add }: PlanDraft): Promise<void> {
   const root = roots.merc;
   if (!root) return;
-  const manifest = await read(`${root}/manifest.json`, 'terrain pyramid manifest');
+  const manifest = await readIndex(`${root}/manifest.json`, 'terrain pyramid manifest');
   if (!manifest?.version) return;
   const folder = `${root}/${manifest.version}`;
-  const file = await read(`${folder}/coverage.json`, 'terrain pyramid coverage');
+  const file = await readIndex(`${folder}/coverage.json`, 'terrain pyramid coverage');
   if (!isRecord(file?.coverage)) return;
   add(`${root}/manifest.json`, 'index', true);
   add(`${folder}/coverage.json`, 'index');

@@ -3,10 +3,18 @@ import { type CoverageIndexFile, unruns } from '../../../core/mobile-coverage/ti
 import { cellsNear } from '../area/pieces.ts';
 import { type PlanDraft, RING } from './plan-draft.ts';
 
-export async function planMobileCoverage({ roots, area, read, add }: PlanDraft): Promise<void> {
+export async function planMobileCoverage({
+  roots,
+  area,
+  readIndex,
+  add,
+}: PlanDraft): Promise<void> {
   const root = roots.coverage;
   if (!root) return;
-  const index = (await read(`${root}index.json`, 'coverage index')) as CoverageIndexFile | null;
+  const index = (await readIndex(
+    `${root}index.json`,
+    'coverage index',
+  )) as CoverageIndexFile | null;
   if (!index?.dir) return;
   add(`${root}index.json`, 'index', true);
   const published = unruns(index.tiles);

@@ -49,12 +49,12 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
 
 /** Whether any tile is near. */
 async function planTiles(
-  { area, read, add }: PlanDraft,
+  { area, readIndex, add }: PlanDraft,
   folder: string,
   label: string,
   isWanted: (box: GeoBox) => boolean = () => true,
 ): Promise<boolean> {
-  const index = await read(`${folder}/index.json`, label);
+  const index = await readIndex(`${folder}/index.json`, label);
   const near = Object.keys(index?.tiles ?? {}).filter((key) => {
     const box = boxOf(key, entryOf(index?.tiles, key));
     return box && isWanted(box) && area.near(...box, RING.overlay);
@@ -71,10 +71,10 @@ function boxOf(key: string, entry: JsonRecord | null): GeoBox | null {
 
 /** The index; null for a range whose tours have no network. */
 async function planGraph(
-  { area, read, add }: PlanDraft,
+  { area, readIndex, add }: PlanDraft,
   folder: string,
 ): Promise<JsonRecord | null> {
-  const graph = await read(`${folder}/index.json`);
+  const graph = await readIndex(`${folder}/index.json`);
   if (!graph) return null;
   for (const name of ['index', 'rules', 'search', 'finder']) {
     add(`${folder}/${name}.json`, 'overlay', true);

@@ -24,7 +24,7 @@ export interface PlanDraft {
   /** The first to name a file says what it is. */
   add(url: string, kind: FileKind, mut?: boolean): void;
   /** Null for an index that cannot be read, which is noted under its label, or holds something else. */
-  read(url: string, label?: string): Promise<JsonRecord | null>;
+  readIndex(url: string, label?: string): Promise<JsonRecord | null>;
 }
 
 /** What a table has under a name; null where there is no such table. */

@@ -48,7 +48,7 @@ export async function planTour(
     add(url, kind, mut = false) {
       if (!entries.has(url)) entries.set(url, { url, kind, mut });
     },
-    async read(url, label) {
+    async readIndex(url, label) {
       try {
         const file = await reader.fetchJSON(url);
         return isRecord(file) ? file : null;

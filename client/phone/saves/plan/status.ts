@@ -2,10 +2,10 @@
 import { isRecord, listOf } from '../../../core/foreign-json.ts';
 import type { PlanDraft } from './plan-draft.ts';
 
-export async function planStatus({ roots, read, add }: PlanDraft): Promise<void> {
+export async function planStatus({ roots, readIndex, add }: PlanDraft): Promise<void> {
   const { status, places } = roots;
   if (!status) return;
-  const index = await read(`${status}/index.json`, 'lift status index');
+  const index = await readIndex(`${status}/index.json`, 'lift status index');
   add(`${status}/index.json`, 'overlay', true);
   for (const resort of listOf(index?.resorts)) {
     const slug = isRecord(resort) && resort.slug;

@@ -8,14 +8,14 @@ import { entryOf, type JsonRecord, lists, type PlanDraft, RING } from './plan-dr
 const BLOCKS = { up1: 2, up2: 4, up3: 8 } as const;
 
 export async function planTerrain(draft: PlanDraft): Promise<void> {
-  const { roots, read, add } = draft;
+  const { roots, readIndex, add } = draft;
   const root = roots.terrain;
   if (!root) return;
   const [index, tree, d10, cover] = await Promise.all([
-    read(`${root}/index.json`, 'terrain index'),
-    read(`${root}/tree/index.json`, 'tree index'),
-    read(`${root}/tree/index_d10.json`, 'd10 index'),
-    read(`${root}/landcover/index.json`, 'land cover index'),
+    readIndex(`${root}/index.json`, 'terrain index'),
+    readIndex(`${root}/tree/index.json`, 'tree index'),
+    readIndex(`${root}/tree/index_d10.json`, 'd10 index'),
+    readIndex(`${root}/landcover/index.json`, 'land cover index'),
   ]);
   add(`${root}/index.json`, 'index', true);
   if (tree) add(`${root}/tree/index.json`, 'index', true);
