@@ -3,6 +3,7 @@ import { bulletinFiles } from './bulletins/bulletin-files.ts';
 import { globePictures } from './globe/globe-pictures.ts';
 import { landCover } from './land-cover.ts';
 import { mobileCoverage } from './mobile-coverage.ts';
+import { offlineFiles } from './offline/offline-files.ts';
 import { passFiles } from './passes/pass-files.ts';
 import { winterPictures } from './pictures/winter.ts';
 import { pisteFiles } from './pistes/piste-files.ts';
@@ -56,4 +57,5 @@ export const STAGES = [
   webcamFiles,
   passFiles,
   statusFiles,
+  offlineFiles,
 ] as unknown as readonly Stage<unknown, unknown>[];
