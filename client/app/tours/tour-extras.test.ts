@@ -59,3 +59,21 @@ test('hazards that could not be read are told as unread until they have come, an
   await runtime.advance(100);
   expect([late, drawn]).toEqual([{}, ['none', ['7']]]);
 });
+
+test('a tour that reaches too far for its hazards to be read is not told to be without any', async () => {
+  const about: TourAbout = {};
+  const onMap = { showHazardsFor() {}, hideHazards() {} };
+  const extras = createTourExtras(
+    { runtime: fakeRuntime() },
+    onMap,
+    () => {},
+    async () => ({}),
+  );
+  const line: LonLat[] = [
+    [6, 44],
+    [12, 47],
+  ];
+  extras.read(about, { line, base: 'tirol/', isWanted: () => true });
+  await Promise.resolve();
+  expect(about.areHazardsUnread).toBe(true);
+});

@@ -1,6 +1,11 @@
 // What is told of a published tour beside its route: photos, and the hazards that it runs into. Each shows when it has
 // come, and is read again when it could not be.
-import { boxOfLine, hazardsCrossed, loadHazardTiles } from '../../extras/graph/crossed-hazards.ts';
+import {
+  boxOfLine,
+  hazardsCrossed,
+  loadHazardTiles,
+  tilesForBox,
+} from '../../extras/graph/crossed-hazards.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
@@ -69,6 +74,11 @@ export function createTourExtras(
   ): Promise<void> {
     const box = boxOfLine(line);
     if (!box) return;
+    if (!tilesForBox(box).length) {
+      about.areHazardsUnread = true; // it reaches too far for any to be asked for
+      changed();
+      return;
+    }
     const crossed = hazardsCrossed(await loadHazardTiles(box, fetchJSON, base), line);
     if (!isWanted()) return;
     about.hazards = crossed.map(({ id, kind = '', label, quote, credit }) => ({

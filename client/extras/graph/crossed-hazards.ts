@@ -7,7 +7,7 @@ import type { GeoBox } from '../../geo/rectangles.ts';
 import { isInRing } from '../../geo/ring.ts';
 import { HAZARD_Z, polygonsOf } from './hazard-files.ts';
 
-/** No tour is as long: a box that needs more gets none. */
+/** A box that needs more gets none, and whoever asks tells that nothing was read. */
 export const MAX_TILES = 64;
 
 type Ring = readonly LonLat[];
