@@ -21,7 +21,8 @@ export function fakeStoreEnv(
   options: Partial<FakeShellOptions> = {},
 ): FakeStoreEnv {
   const disk = createFakeFiles(content);
-  const shell = createFakeShell({ disk, ...options });
+  const refuse = async () => Promise.reject(new TypeError('Failed to fetch'));
+  const shell = createFakeShell({ disk, fetch: refuse, ...options });
   globalThis.phoneShell = shell;
   const runtime = fakeRuntime();
   const notes: string[] = [];

@@ -41,6 +41,7 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
   clear(): Promise<void>;
   /** Tells each change of what there is. The answer ends it. */
   on(heard: () => void): () => void;
+  tellChange(): void;
 }
 
 export function createCopies(env: StoreEnv): Copies {
@@ -191,5 +192,6 @@ export function createCopies(env: StoreEnv): Copies {
       listeners.add(heard);
       return () => void listeners.delete(heard);
     },
+    tellChange: changed,
   };
 }

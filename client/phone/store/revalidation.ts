@@ -1,0 +1,117 @@
+// Looks on the network whether a copy that may change has changed, after it has answered.
+import type { LinkMonitor } from '../index/link-monitor.ts';
+import type { Copies, Copy } from './copies/copies.ts';
+import type { StoreEnv } from './store-env.ts';
+
+const LIMIT_MS = 15_000;
+const PAUSE_MS = 60_000;
+const AT_ONCE = 2;
+
+export interface RevalidationEnv extends Pick<StoreEnv, 'runtime'> {
+  readonly copies: Copies;
+  readonly link: LinkMonitor;
+  /** Neither offline nor in test mode. */
+  isCutOff(): boolean;
+  isLinkPoor(): boolean;
+  ask(url: string, init: RequestInit): Promise<Response>;
+  /** An event of the page. */
+  tell(name: 'velmora:offline-fresh' | 'velmora:offline-reval', detail: object): void;
+}
+
+export interface Revalidation {
+  /** `early` is a request for the same address that is under way. */
+  start(url: string, copy: Copy, early?: Promise<Response>): void;
+  /** The copy stands in for a network that didn't answer. */
+  hasFailed(key: string): boolean;
+  /** After a time without a network all are due again. */
+  forget(): void;
+}
+
+/** All that is shown depends on it, and it is small. */
+const isManifest = (key: string): boolean => key.endsWith('/current.json');
+
+const isSame = (a: Uint8Array, b: Uint8Array): boolean =>
+  a.length === b.length && a.every((byte, i) => byte === b[i]);
+
+function untilAborted<Value>(promise: Promise<Value>, signal: AbortSignal): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason));
+    promise.then(resolve, reject);
+  });
+}
+
+export function createRevalidation(env: RevalidationEnv): Revalidation {
+  const { copies, link, runtime } = env;
+  const { stats } = copies;
+  const running = new Set<string>();
+  const askedAt = new Map<string, number>();
+  const failed = new Set<string>();
+
+  const isDue = (key: string): boolean => {
+    if (env.isCutOff() || running.has(key)) return false;
+    if (runtime.nowMs() - (askedAt.get(key) ?? -Infinity) < PAUSE_MS) return false;
+    return isManifest(key) || (running.size < AT_ONCE && !env.isLinkPoor());
+  };
+
+  async function ask(url: string, signal: AbortSignal, early?: Promise<Response>) {
+    const startedAt = runtime.ticksMs();
+    const again = () => env.ask(url, { cache: 'no-cache', signal });
+    const answer = await untilAborted(early ? early.catch(again) : again(), signal);
+    const startMs = runtime.ticksMs() - startedAt;
+    const bytes = Number(answer.headers.get('content-length'));
+    link.record({ startMs, bytes, ok: answer.status < 500 });
+    return answer;
+  }
+
+  /** Tells whether the copy is another one now. */
+  async function compare(copy: Copy, answer: Response): Promise<boolean> {
+    const fresh = new Uint8Array(await answer.arrayBuffer());
+    const old = await copies.read(copy.entry).catch(() => null);
+    if (old && isSame(old, fresh)) return false;
+    const type = answer.headers.get('content-type') ?? copy.entry.ct ?? 'application/json';
+    await copies.change(copy, fresh, type);
+    return true;
+  }
+
+  async function revalidate(url: string, copy: Copy, early?: Promise<Response>): Promise<void> {
+    const { key } = copy;
+    const limit = new AbortController();
+    const stopTimer = runtime.after(LIMIT_MS, () => limit.abort(new Error('timeout')));
+    let answer: Response | undefined;
+    try {
+      answer = await ask(url, limit.signal, early);
+      if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
+      const isChanged = answer.ok && (await untilAborted(compare(copy, answer), limit.signal));
+      failed.delete(key);
+      stats.revalOk++;
+      if (isChanged) {
+        stats.revalChanged++;
+        env.tell('velmora:offline-fresh', { key, url });
+      }
+      const status = answer.ok ? {} : { status: answer.status };
+      env.tell('velmora:offline-reval', { key, url, ok: true, ...status });
+    } catch (error) {
+      if (!answer) link.record({ ok: false });
+      failed.add(key);
+      stats.revalFailed++;
+      env.tell('velmora:offline-reval', { key, url, ok: false, error: String(error) });
+    } finally {
+      stopTimer();
+      askedAt.set(key, runtime.nowMs());
+      running.delete(key);
+    }
+  }
+
+  return {
+    start(url, copy, early) {
+      if (!isDue(copy.key)) return;
+      running.add(copy.key);
+      void revalidate(url, copy, early);
+    },
+    hasFailed: (key) => failed.has(key),
+    forget() {
+      askedAt.clear();
+      failed.clear();
+    },
+  };
+}

@@ -1,0 +1,158 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { FakeFiles } from '../index/fake-files.ts';
+import { blobPath } from '../index/keys.ts';
+import type { ManifestRow, OfflineManifest } from '../records.ts';
+import { CHANNEL, fakeStoreEnv, settle } from './fake-store-env.ts';
+import { createOfflineStore, type OfflineStoreEnv } from './store.ts';
+
+afterEach(() => {
+  globalThis.phoneShell = undefined;
+});
+
+const MANIFEST = '/data/current.json';
+
+/** Two files of a kept tour: one that changes, and one that doesn't. */
+function phone(): FakeFiles['content'] {
+  const rows: readonly ManifestRow[] = [
+    [`~${MANIFEST}`, blobPath(MANIFEST), 3, 'application/json', 1, null],
+    ['~/terrain/a.bin', blobPath('a'), 3, null, 0, null],
+  ];
+  const save = { v: 2, id: 'kept', entries: rows } as Partial<OfflineManifest>;
+  return new Map([
+    ['offline/tours/kept.json', JSON.stringify(save)],
+    ...rows.map(([, blob]) => [`offline/${blob}`, 'old'] as const),
+  ]);
+}
+
+type Answer = string | number | Error;
+
+async function start(content = phone(), site: Record<string, Answer> = {}) {
+  const env = fakeStoreEnv(content);
+  const device = { isOnline: true };
+  const events: [string, object][] = [];
+  const web = vi.fn(async (input: RequestInfo | URL, _?: RequestInit) => {
+    const url = input instanceof Request ? input.url : String(input);
+    if (!device.isOnline) throw new TypeError('Failed to fetch');
+    const answer = site[url] ?? 404;
+    if (answer instanceof Error) throw answer;
+    if (typeof answer === 'number') return new Response(null, { status: answer });
+    return new Response(answer, { headers: { 'content-type': 'text/plain' } });
+  });
+  const storeEnv: OfflineStoreEnv = {
+    ...env,
+    plugin: (await import('../bridge/plugins.ts')).createPlugins(),
+    fetch: web as typeof fetch,
+    isOnline: () => device.isOnline,
+    effectiveType: () => null,
+    isForced: false,
+    tell: (name, detail) => void events.push([name.replace('velmora:offline-', ''), detail]),
+  };
+  const store = createOfflineStore(storeEnv);
+  await settle();
+  const asked = () => web.mock.calls.map(([input]) => String(input).replace(CHANNEL, ''));
+  const read = async (url: string) => {
+    const answer = await store.fetch(url);
+    const standsIn = answer.headers.get('x-from-sw-cache');
+    return [await answer.text(), answer.headers.get('x-velmora-offline'), standsIn];
+  };
+  return { env, store, device, events, web, asked, read, site };
+}
+
+test('a saved file that never changes costs no request', async () => {
+  const { asked, read } = await start();
+  expect(await read('/terrain/a.bin')).toEqual(['old', '1', null]);
+  await settle();
+  expect(asked()).toEqual([]);
+});
+
+test('a saved file that changes answers at once, and is looked for once a minute', async () => {
+  const { env, asked, read, events, store } = await start(phone(), {
+    [CHANNEL + MANIFEST]: 'newer',
+  });
+  expect(await read(MANIFEST)).toEqual(['old', '1', null]);
+  await settle();
+  expect(await read(MANIFEST)).toEqual(['newer', '1', null]);
+  await settle();
+  expect(asked()).toEqual([MANIFEST]);
+  expect(events.map(([name]) => name)).toEqual(['fresh', 'reval']);
+  expect(store.copies.index.tours.get('kept')?.bytes).toBe(8);
+
+  await env.runtime.advance(60_000);
+  await read(MANIFEST);
+  await settle();
+  expect(asked()).toEqual([MANIFEST, MANIFEST]);
+  expect(events.map(([name]) => name)).toEqual(['fresh', 'reval', 'reval']);
+});
+
+test.each([
+  [404, true, null],
+  [503, false, '1'],
+  [new TypeError('Failed to fetch'), false, '1'],
+])(
+  'a look that ends with %s: ok is %s, and the copy stands in: %s',
+  async (answer, ok, standsIn) => {
+    const { read, events } = await start(phone(), { [CHANNEL + MANIFEST]: answer });
+    await read(MANIFEST);
+    await settle();
+    expect(events).toMatchObject([['reval', { ok }]]);
+    expect(await read(MANIFEST)).toEqual(['old', '1', standsIn]);
+  },
+);
+
+test('what is not saved comes from the channel, and is there without a network', async () => {
+  const { device, read, store } = await start(phone(), { [`${CHANNEL}/terrain/b.bin?v=2`]: 'b' });
+  expect(await read('/terrain/b.bin?v=2')).toEqual(['b', null, null]);
+  await settle();
+  device.isOnline = false;
+  expect(await read('/terrain/b.bin?v=2')).toEqual(['b', '1', '1']);
+  await expect(store.fetch('/terrain/c.bin')).rejects.toThrow('Failed to fetch');
+});
+
+test('a copy from before a file had its version answers only when the network fails', async () => {
+  const { read, site } = await start(phone(), { [`${CHANNEL}/terrain/a.bin?v=1`]: 'new' });
+  expect(await read('/terrain/a.bin?v=1')).toEqual(['new', null, null]);
+  site[`${CHANNEL}/terrain/a.bin?v=2`] = new TypeError('Failed to fetch');
+  expect(await read('/terrain/a.bin?v=2')).toEqual(['old', '1', '1']);
+});
+
+test('a copy whose file is gone comes from the network, and is saved anew', async () => {
+  const content = phone();
+  content.delete(`offline/${blobPath('a')}`);
+  const { read, asked } = await start(content, { [`${CHANNEL}/terrain/a.bin`]: 'again' });
+  expect(await read('/terrain/a.bin')).toEqual(['again', null, null]);
+  await settle();
+  expect(await read('/terrain/a.bin')).toEqual(['again', '1', null]);
+  expect(asked()).toEqual(['/terrain/a.bin']);
+});
+
+test('the test mode answers from copies, or not at all', async () => {
+  const { store, asked, read } = await start();
+  store.setForced(true);
+  expect(await read(MANIFEST)).toEqual(['old', '1', '1']);
+  await expect(store.fetch('/data/x/y.json')).rejects.toThrow('offline test mode');
+  expect([asked(), [...store.refusedBy]]).toEqual([[], [['/data/x', 1]]]);
+});
+
+test('a request that was given up says nothing of the link, and asks nobody else', async () => {
+  const { store, web, env } = await start();
+  const life = new AbortController();
+  web.mockImplementation(async () => {
+    life.abort();
+    throw life.signal.reason;
+  });
+  const before = store.linkPoor;
+  await expect(store.fetch('/data/x.json', { signal: life.signal })).rejects.toThrow('aborted');
+  expect([env.shell.calls.some(([name]) => name === 'Http.request'), store.linkPoor]).toEqual([
+    false,
+    before,
+  ]);
+});
+
+test.each([
+  ['an early answer is taken', 'https://brelkan.example/data/current.json', 'early', 0],
+  ['one from the phone app itself is not', MANIFEST, 'channel', 1],
+])('%s', async (_, url, body, requests) => {
+  const { store, asked } = await start(new Map(), { [CHANNEL + MANIFEST]: 'channel' });
+  const answer = await store.adopt(url, Promise.resolve(new Response('early')));
+  expect([await answer.text(), asked().length]).toEqual([body, requests]);
+});

@@ -1,0 +1,210 @@
+// The one place where the page's requests meet the copies on the phone.
+import type { FindPlugin } from '../bridge/plugin-types.ts';
+import { classify } from '../index/cache-rules.ts';
+import { LinkMonitor } from '../index/link-monitor.ts';
+import { type Copies, type Copy, createCopies } from './copies/copies.ts';
+import { addressOf, createNetwork, type Network, signalOf } from './network/network.ts';
+import { networkUrlFor } from './network/network-address.ts';
+import { createRefusals } from './refusals.ts';
+import { createRevalidation, type RevalidationEnv } from './revalidation.ts';
+import type { StoreEnv } from './store-env.ts';
+
+const FORCE_KEY = 'velmora.offline.force';
+/** So long a request waits until the phone has told what it holds. */
+const LOAD_MS = 10_000;
+
+export interface OfflineStoreEnv extends StoreEnv, Pick<RevalidationEnv, 'tell'> {
+  readonly plugin: FindPlugin;
+  /** The web view's own. */
+  readonly fetch: typeof globalThis.fetch;
+  isOnline(): boolean;
+  /** As the web view judges the link, such as "2g". */
+  effectiveType(): string | null;
+  /** The page's address asks for the test mode. */
+  readonly isForced: boolean;
+}
+
+/** A copy's bytes, as the page and its workers get them. */
+export interface CopyBody {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+export interface OfflineStore {
+  readonly copies: Copies;
+  readonly network: Network;
+  readonly link: LinkMonitor;
+  readonly linkPoor: boolean;
+  /** The phone plays that it has no network. */
+  readonly forced: boolean;
+  setForced(isOn: boolean): void;
+  /** What the test mode refused, by kind. */
+  readonly refusedBy: ReadonlyMap<string, number>;
+  /** From the phone's copies or the network. */
+  fetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response>;
+  /** Takes over a request that left before the store was there. */
+  adopt(asked: string, early: Promise<Response>): Promise<Response>;
+  /** The phone's copy, or what the test mode says without one; null for a request that the network may answer. */
+  answerFor(url: string): Promise<CopyBody | null>;
+  /** Any copy, after the network has failed. */
+  rescue(url: string): Promise<CopyBody | null>;
+  /** The device is online again: all copies are due for a look. */
+  forgetFailures(): void;
+}
+
+export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
+  const { runtime, page, note } = env;
+  const copies = createCopies(env);
+  const { stats } = copies;
+  const network = createNetwork(env);
+  const link = new LinkMonitor({ now: runtime.nowMs });
+  const { refusedBy, refuse } = createRefusals(note);
+
+  const absolute = (url: string) =>
+    URL.canParse(url, page.base) ? new URL(url, page.base).href : url;
+  const isForced = () => env.isForced || runtime.local.read(FORCE_KEY) === '1';
+  const isCutOff = () => isForced() || !env.isOnline();
+  const isLinkPoor = () =>
+    link.isPoor({
+      onLine: env.isOnline(),
+      effectiveType: env.effectiveType(),
+      forced: isForced(),
+    });
+  const revalidation = createRevalidation({
+    runtime,
+    copies,
+    link,
+    isCutOff,
+    isLinkPoor,
+    ask: network.fetch,
+    tell: env.tell,
+  });
+
+  const loading = copies.reload().then(
+    () => {},
+    (error) => note(`the phone's copies could not be read: ${error}`),
+  );
+  const tooLong = new Promise<void>((over) => runtime.after(LOAD_MS, over));
+  const untilLoaded = async () => {
+    if (!copies.isLoaded) await Promise.race([loading, tooLong]);
+  };
+
+  async function read({ key, entry }: Copy, isStandIn: boolean): Promise<CopyBody | null> {
+    try {
+      const bytes = await copies.read(entry);
+      stats.store++;
+      copies.touch(key);
+      const headers = {
+        'content-type': entry.ct ?? 'application/octet-stream',
+        'x-velmora-offline': '1',
+        ...entry.hdr,
+        ...(isStandIn && { 'x-from-sw-cache': '1' }),
+      };
+      return { bytes, headers };
+    } catch (error) {
+      stats.missing++;
+      copies.markUnreadable(key);
+      note(`saved copy unreadable: ${key} (${error})`);
+      return null;
+    }
+  }
+
+  async function rescue(url: string): Promise<CopyBody | null> {
+    const copy = copies.find(url, true);
+    return copy && read(copy, true);
+  }
+
+  async function answerFor(url: string, early?: Promise<Response>): Promise<CopyBody | null> {
+    await untilLoaded();
+    const copy = copies.find(url, isCutOff());
+    if (copy?.entry.mut) revalidation.start(url, copy, early);
+    const isStandIn = isCutOff() || (copy !== null && revalidation.hasFailed(copy.key));
+    const body = copy && (await read(copy, isStandIn));
+    if (body || !isForced()) return body;
+    stats.failed++;
+    throw refuse(url);
+  }
+
+  function keep(url: string, answer: Response, credentials?: RequestCredentials): void {
+    const facts = { status: answer.status, credentials, base: page.base, pageOrigin: page.origin };
+    const verdict = classify(url, answer.headers, facts);
+    if (!verdict.cache) return;
+    const { headers } = answer;
+    answer
+      .clone()
+      .arrayBuffer()
+      .then((body) => copies.queueWrite(url, new Uint8Array(body), headers, verdict))
+      // Whoever asked for it has the same failure.
+      .catch(() => {});
+  }
+
+  async function fromNetwork(
+    url: string,
+    ask: () => Promise<Response>,
+    { signal, credentials }: Pick<RequestInit, 'signal' | 'credentials'> = {},
+  ): Promise<Response> {
+    stats.net++;
+    const startedAt = runtime.ticksMs();
+    const startMs = () => runtime.ticksMs() - startedAt;
+    try {
+      const answer = await ask();
+      const bytes = Number(answer.headers.get('content-length'));
+      link.record({ startMs: startMs(), bytes, ok: answer.status < 500 });
+      keep(url, answer, credentials);
+      return answer;
+    } catch (error) {
+      // The map gives up many requests as it moves: that tells nothing of the link.
+      if (signal?.aborted) throw error;
+      link.record({ startMs: startMs(), ok: false });
+      const older = await rescue(url);
+      if (!older) throw error;
+      return responseOf(older);
+    }
+  }
+
+  return {
+    copies,
+    network,
+    link,
+    refusedBy,
+    get linkPoor() {
+      return isLinkPoor();
+    },
+    get forced() {
+      return isForced();
+    },
+    setForced(isOn) {
+      if (isOn) runtime.local.write(FORCE_KEY, '1');
+      else runtime.local.remove(FORCE_KEY);
+      copies.tellChange();
+    },
+    async fetch(input, init) {
+      const request = input instanceof Request ? input : undefined;
+      const method = init?.method ?? request?.method ?? 'GET';
+      if (method.toUpperCase() !== 'GET') return env.fetch(input, init);
+      const url = absolute(addressOf(input));
+      const signal = signalOf(input, init);
+      signal?.throwIfAborted();
+      const copy = await answerFor(url);
+      signal?.throwIfAborted();
+      if (copy) return responseOf(copy);
+      const credentials = init?.credentials ?? request?.credentials;
+      return fromNetwork(url, () => network.fetch(input, init), { signal, credentials });
+    },
+    async adopt(asked, early) {
+      const url = absolute(asked);
+      // On the page's own address the phone app has no data.
+      const isMoved = networkUrlFor(url, page) !== url;
+      const copy = await answerFor(url, isMoved ? undefined : early);
+      if (copy) return responseOf(copy);
+      const ask = () => network.fetch(url, { cache: 'no-cache' });
+      return fromNetwork(url, () => (isMoved ? ask() : early.catch(ask)));
+    },
+    answerFor: (url) => answerFor(url),
+    rescue,
+    forgetFailures: () => revalidation.forget(),
+  };
+}
+
+const responseOf = ({ bytes, headers }: CopyBody): Response =>
+  new Response(bytes, { status: 200, statusText: 'OK', headers });
