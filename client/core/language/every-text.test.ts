@@ -7,7 +7,7 @@ type Tree = { readonly type?: string; readonly [name: string]: unknown };
 
 /** The texts that an argument may be: a choice has two. */
 function textsOf(argument: Tree | undefined): string[] {
-  if (argument?.type === 'Literal') return [String(argument.value)];
+  if (typeof argument?.value === 'string') return [argument.value];
   if (argument?.type !== 'ConditionalExpression') return [];
   return [argument.consequent, argument.alternate].flatMap((each) => textsOf(each as Tree));
 }
