@@ -33,6 +33,8 @@ export interface GraphPlaceRow extends PlaceRow {
   readonly wd: string;
   /** The place of kind "area" that it belongs to. */
   readonly area: string;
+  /** The network's folder. */
+  readonly graphRegion: string;
 }
 
 export interface GraphTourRow {
@@ -57,6 +59,7 @@ export interface GraphTourRow {
   /** Names of its ends. */
   readonly from: string;
   readonly to: string;
+  readonly graphRegion: string;
 }
 
 export interface GraphRows {
@@ -74,52 +77,65 @@ type Column = (typeof TOUR_FIELDS)[number];
 const numberOf = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : 0;
 
-/** Rows without an id or a position name nothing that could be opened. */
-export function graphRows(doc: unknown): GraphRows {
+/**
+ * Rows without an id or a position name nothing that could be opened. `graphRegion`: the table's folder. A table may
+ * hold tens of thousands of tours, so each is written in one go: copies in between would take most of the time.
+ */
+export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
   const { fields, items } = isRecord(doc) ? doc : {};
   const columns = listOf(fields).length ? listOf(fields) : TOUR_FIELDS;
-  const places: GraphPlaceRow[] = [];
-  const tours: Omit<GraphTourRow, 'from' | 'to'>[] = [];
   const at = Object.fromEntries(TOUR_FIELDS.map((name) => [name, columns.indexOf(name)])) as Record<
     Column,
     number
   >;
+  const places = new Map<string, GraphPlaceRow>();
+  const tours = new Map<string, GraphTourRow>();
+  const tourCells: (readonly unknown[])[] = [];
+
   for (const row of listOf(items)) {
     const cells = listOf(row);
-    const text = (name: Column) => asText(cells[at[name]]);
-    const [lon, lat] = [cells[at.lon], cells[at.lat]];
-    const id = text('id');
-    if (!id || typeof lon !== 'number' || typeof lat !== 'number') continue;
-    const both = { id, name: text('name'), terms: text('terms'), lon, lat, area: text('area') };
-    if (text('kind') === 'tour') {
-      tours.push({
-        ...both,
-        kind: 'tour',
-        start: text('start'),
-        dest: text('dest'),
-        via: listOf(cells[at.via]).map(asText),
-        valley: text('valley'),
-        asc: numberOf(cells[at.asc]),
-        len: numberOf(cells[at.len]),
-        traverse: Boolean(cells[at.traverse]),
-        shape: text('shape'),
-      });
-    } else {
-      const ele = numberOf(cells[at.ele]);
-      places.push({ ...both, kind: text('kind') || 'place', ele, wd: text('wd') });
+    const [key, x, y] = [asText(cells[at.id]), cells[at.lon], cells[at.lat]];
+    if (!key || typeof x !== 'number' || typeof y !== 'number') continue;
+    if (cells[at.kind] === 'tour') {
+      tourCells.push(cells);
+      continue;
     }
+    places.set(key, {
+      id: key,
+      kind: asText(cells[at.kind]) || 'place',
+      name: asText(cells[at.name]),
+      terms: asText(cells[at.terms]),
+      lon: x,
+      lat: y,
+      ele: numberOf(cells[at.ele]),
+      wd: asText(cells[at.wd]),
+      area: asText(cells[at.area]),
+      graphRegion,
+    });
   }
-  const byId = new Map(places.map((place) => [place.id, place]));
-  const nameOf = (id: string) => byId.get(id)?.name ?? '';
-  const tourRows = tours.map((tour) => ({
-    ...tour,
-    from: nameOf(tour.start),
-    to: nameOf(tour.dest),
-  }));
-  return {
-    places: byId,
-    tours: new Map(tourRows.map((tour) => [tour.id, tour])),
-    placeRows: places,
-    tourRows,
-  };
+  for (const cells of tourCells) {
+    const key = asText(cells[at.id]);
+    const [from, to] = [asText(cells[at.start]), asText(cells[at.dest])];
+    tours.set(key, {
+      id: key,
+      kind: 'tour',
+      name: asText(cells[at.name]),
+      terms: asText(cells[at.terms]),
+      lon: numberOf(cells[at.lon]),
+      lat: numberOf(cells[at.lat]),
+      start: from,
+      dest: to,
+      via: listOf(cells[at.via]).map(asText),
+      area: asText(cells[at.area]),
+      asc: numberOf(cells[at.asc]),
+      len: numberOf(cells[at.len]),
+      traverse: Boolean(cells[at.traverse]),
+      shape: asText(cells[at.shape]),
+      valley: asText(cells[at.valley]),
+      from: places.get(from)?.name ?? '',
+      to: places.get(to)?.name ?? '',
+      graphRegion,
+    });
+  }
+  return { places, tours, placeRows: [...places.values()], tourRows: [...tours.values()] };
 }
