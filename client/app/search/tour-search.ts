@@ -4,6 +4,7 @@ import { fetchJSON } from '../../core/net/fetches.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { dbTour } from '../../extras/db-tour.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
@@ -72,23 +73,16 @@ export async function createTourSearch(
           network.loadGraphRows(folder),
           files.load(`${TG_ROOT}/${folder}/index.json`),
         ]);
-        return { folder, rows, index: index as { readonly bbox?: unknown } | null };
+        return { rows, index: index as { readonly bbox?: unknown } | null };
       }),
     ]);
-    const known = graphs.flatMap(({ rows, folder, index }) =>
-      rows ? { rows, folder, index } : [],
-    );
+    const known = graphs.flatMap(({ rows, index }) => (rows ? { rows, index } : []));
     const olderRows = olderTourRows(older, range);
+    await yieldTick(); // reading the tables has held the page up for long enough
     if (known.length) {
-      const marked = <Row extends object>(
-        pick: (graph: (typeof known)[number]) => readonly Row[],
-      ) =>
-        known.flatMap((graph) =>
-          pick(graph).map((row) => ({ ...row, graphRegion: graph.folder, region: range })),
-        );
       box.setGraph(range, {
-        placeRows: marked(({ rows }) => rows.placeRows),
-        tourRows: marked(({ rows }) => rows.tourRows),
+        placeRows: known.flatMap(({ rows }) => rows.placeRows),
+        tourRows: known.flatMap(({ rows }) => rows.tourRows),
         fallbackTours: beyondNetworks(
           olderRows,
           known.map(({ index }) => index ?? {}),

@@ -2,6 +2,7 @@
 // what is known of one place or connection, and the tours' days.
 import { isRecord } from '../../core/foreign-json.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { pageBucket } from '../../tour/pages/tour-page.ts';
 import { type DayTable, dayTable, type GraphDayEntry } from './day-table.ts';
 import { type GraphRows, graphRows } from './graph-rows.ts';
@@ -40,7 +41,14 @@ export interface PlaceData {
 
 export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts): PlaceData {
   const files = createKeptFiles({ read, nowMs });
-  const tables = createKeptFiles({ read: async (url) => graphRows(await read(url)), nowMs });
+  const tables = createKeptFiles({
+    nowMs,
+    async read(folder) {
+      const table = await read(pathOf(folder, 'search'));
+      await yieldTick(); // a large table has held the page up already
+      return graphRows(table, folder);
+    },
+  });
   /** Of files that are kept anyway: made once for each pair of them. */
   const days = new Map<
     string,
@@ -49,7 +57,6 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
   const awaited = new Set<string>();
 
   const pathOf = (folder: string, file: string) => `${graphs}${folder}/${file}.json`;
-  const searchOf = (folder: string) => pathOf(folder, 'search');
   const asked = new Map<string, Set<string>>();
 
   function load(folder: string, file: string): Promise<unknown> {
@@ -88,7 +95,7 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
 
   return {
     loadDay,
-    loadGraphRows: (folder) => tables.load(searchOf(folder)),
+    loadGraphRows: tables.load,
 
     async loadPlace(folder, id) {
       const entry = await member(folder, 'place', id);
@@ -104,7 +111,7 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
     },
 
     hasFailed: (folder) =>
-      tables.hasFailed(searchOf(folder)) || [...(asked.get(folder) ?? [])].some(files.hasFailed),
+      tables.hasFailed(folder) || [...(asked.get(folder) ?? [])].some(files.hasFailed),
 
     retry() {
       files.retry();

@@ -7,20 +7,40 @@ import type { SearchPlaceRow, SearchTourRow } from './tour-rows.ts';
 const PLACES_MAX = 12;
 const GRAPH_TOUR_MAX = 12;
 
-/** 0 starts at the place, 1 leads to it, 2 passes it, -1 stays away. */
-function relation({ start, dest, via }: SearchTourRow, place: string): number {
+/** 0 starts at the place, 1 leads to it, 2 passes it. */
+function relation({ start, dest }: SearchTourRow, place: string): number {
   if (start === place) return 0;
-  if (dest === place) return 1;
-  return via?.includes(place) ? 2 : -1;
+  return dest === place ? 1 : 2;
 }
 
-function toursAt(tours: readonly SearchTourRow[], place: string): SearchTourRow[] {
-  const touching = tours
-    .map((tour) => ({ tour, near: relation(tour, place) }))
-    .filter(({ near }) => near >= 0);
-  touching.sort((a, b) => a.near - b.near || compareNames(a.tour, b.tour));
-  return touching.map(({ tour }) => tour);
+type ToursByPlace = ReadonlyMap<string, ReadonlySet<SearchTourRow>>;
+
+const madeFor = new WeakMap<readonly SearchTourRow[], ToursByPlace>();
+
+/** Made once for each list. */
+export function toursByPlace(tours: readonly SearchTourRow[]): ToursByPlace {
+  const known = madeFor.get(tours);
+  if (known) return known;
+  const byPlace = new Map<string, Set<SearchTourRow>>();
+  const add = (place: string | undefined, tour: SearchTourRow) => {
+    if (!place) return;
+    const there = byPlace.get(place);
+    if (there) there.add(tour);
+    else byPlace.set(place, new Set([tour]));
+  };
+  for (const tour of tours) {
+    add(tour.start, tour);
+    add(tour.dest, tour);
+    for (const place of tour.via ?? []) add(place, tour);
+  }
+  madeFor.set(tours, byPlace);
+  return byPlace;
 }
+
+const toursAt = (tours: readonly SearchTourRow[], place: string): SearchTourRow[] =>
+  [...(toursByPlace(tours).get(place) ?? [])].sort(
+    (a, b) => relation(a, place) - relation(b, place) || compareNames(a, b),
+  );
 
 export function rankBlocks(
   places: readonly (SearchPlaceRow & { readonly id?: string })[],

@@ -26,7 +26,8 @@ const KIND_ORDER: Readonly<Record<string, number>> = {
 
 /** Metres of prominence that a peak of a tier typically has. */
 const TIER_SCORE = [0, 1700, 370, 230, 150];
-const BAND = 5;
+/** Scores within one of these are equally good: what the rows are decides. */
+export const BAND = 5;
 
 /** Made with the first search: the page starts sooner without it. */
 let german: Intl.Collator | undefined;
@@ -46,7 +47,8 @@ export function compareNames(a: SearchRow, b: SearchRow): number {
 
 /** Negative when `a` comes first: a closer match beats a more important kind. */
 export function rankCompare(a: ScoredRow, b: ScoredRow): number {
-  const [one, other] = [a.item, b.item];
+  const one = a.item;
+  const other = b.item;
   return (
     Number(b.lead) - Number(a.lead) ||
     Math.floor(a.s / BAND) - Math.floor(b.s / BAND) ||

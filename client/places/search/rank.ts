@@ -2,7 +2,7 @@
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { isNamedAfter } from './named-after.ts';
-import { firstOf, type ScoredRow } from './order.ts';
+import { BAND, firstOf, type ScoredRow } from './order.ts';
 import { type SearchRow, textsOf } from './row-texts.ts';
 import { MATCH, plainScore } from './text-score.ts';
 import { scoreTypos, typosAllowed } from './typo-score.ts';
@@ -14,53 +14,59 @@ const SHORTEST_WITH_TYPOS = 3;
 /** For `slack`: a text has to match as it stands. */
 export const NO_TYPOS = Number.NEGATIVE_INFINITY;
 
-/** Each row once, with its lowest score, in the order in which they were first found. */
-class Found<Row extends SearchRow> {
-  readonly #rows = new Map<Row, ScoredRow<Row>>();
-
-  get isEmpty(): boolean {
-    return this.#rows.size === 0;
-  }
-
-  add(item: Row, s: number, lead: boolean): void {
-    const known = this.#rows.get(item);
-    if (known && known.s <= s) return;
-    this.#rows.set(item, { item, s, lead: lead || known?.lead === true });
-  }
-
-  first(count: number): ScoredRow<Row>[] {
-    return firstOf(this.#rows.values(), count);
-  }
-}
-
+/**
+ * Rows that hold the text in one of its spellings, each with its lowest score. A short text stands in tens of
+ * thousands of them, of which only as many are looked at more closely as can be among the first.
+ */
 function findPlain<Row extends SearchRow>(
   rows: readonly Row[],
-  text: string,
+  spellings: readonly string[],
   exact: boolean,
-  found: Found<Row>,
-): void {
+  count: number,
+): ScoredRow<Row>[] {
   const { terms, skiAreas } = textsOf(rows);
-  for (let i = 0; i < rows.length; i++) {
-    const row = rows[i]!;
+  const found: ScoredRow<Row>[] = [];
+  const byScore = Array.from({ length: MATCH.typos }, (): number[] => []);
+  for (let i = 0; i < terms.length; i++) {
     const rowTerms = terms[i]!;
-    const area = row.kind === 'ski' && rowTerms ? skiAreas.get(i) : undefined;
-    const lead = area !== undefined && (exact ? area === text : isNamedAfter(area, text));
-    if (rowTerms.includes(text)) found.add(row, plainScore(text, rowTerms), lead);
-    else if (lead) found.add(row, MATCH.word, true); // only the adjective of its name is the text
+    if (!rowTerms) continue;
+    const area = skiAreas[i]!;
+    let s = Number.POSITIVE_INFINITY;
+    let lead = false;
+    for (const text of spellings) {
+      const leads = area !== '' && (exact ? area === text : isNamedAfter(area, text));
+      // Of an area that leads, the text may be only the adjective in its name.
+      const score = rowTerms.includes(text) ? plainScore(text, rowTerms) : leads ? MATCH.word : s;
+      if (score >= s) continue;
+      s = score;
+      lead ||= leads;
+    }
+    if (lead) found.push({ item: rows[i]!, s, lead });
+    else if (s < byScore.length) byScore[s]!.push(i);
   }
+  for (let s = 0; s < byScore.length; s++) {
+    if (s % BAND === 0 && found.length >= count) break;
+    for (const at of byScore[s]!) found.push({ item: rows[at]!, s, lead: false });
+  }
+  return firstOf(found, count);
 }
 
 function findWithTypos<Row extends SearchRow>(
   rows: readonly Row[],
-  text: string,
+  spellings: readonly string[],
   slack: number,
-  found: Found<Row>,
-): void {
+  count: number,
+): ScoredRow<Row>[] {
   const { terms, candidates } = textsOf(rows);
-  scoreTypos(text, typosAllowed(text) + slack, terms, candidates, (at, score) => {
-    const row = rows[at]!;
-    if (row.kind !== 'tour') found.add(row, score, false);
-  });
+  const best = new Map<number, number>();
+  for (const text of spellings) {
+    if (text.length < SHORTEST_WITH_TYPOS) continue;
+    scoreTypos(text, typosAllowed(text) + slack, terms, candidates, (at, score) => {
+      if (!(best.get(at)! <= score)) best.set(at, score);
+    });
+  }
+  const found = Array.from(best, ([at, s]) => ({ item: rows[at]!, s, lead: false }));
+  return firstOf(found, count);
 }
 
 /**
@@ -76,15 +82,9 @@ export function rankScored<Row extends SearchRow>(
 ): ScoredRow<Row>[] {
   const text = normalizeSearchText(query);
   if (text.length < SHORTEST) return [];
-  const variants = searchVariants(text);
-  const found = new Found<Row>();
-  for (const variant of variants) findPlain(rows, variant, exact, found);
-  if (found.isEmpty && slack !== NO_TYPOS) {
-    for (const variant of variants) {
-      if (variant.length >= SHORTEST_WITH_TYPOS) findWithTypos(rows, variant, slack, found);
-    }
-  }
-  return found.first(limit);
+  const spellings = searchVariants(text);
+  const found = findPlain(rows, spellings, exact, limit);
+  return found.length || slack === NO_TYPOS ? found : findWithTypos(rows, spellings, slack, limit);
 }
 
 export const rankPlaces = <Row extends SearchRow>(

@@ -15,9 +15,9 @@ export interface SearchRow {
 export interface RowTexts {
   /** In the order of the rows. */
   readonly terms: readonly string[];
-  /** Names of the ski areas, by their place in the list. */
-  readonly skiAreas: ReadonlyMap<number, string>;
-  /** Made when first asked for: most texts have no typing errors. */
+  /** Names of the ski areas among them; empty for other rows. */
+  readonly skiAreas: readonly string[];
+  /** Of all but tours, whose names must be typed right. Made when first asked for: most texts have no errors. */
   readonly candidates: Candidates;
 }
 
@@ -37,17 +37,18 @@ function foldTerms(terms: string): string {
 export function textsOf(rows: readonly SearchRow[]): RowTexts {
   let texts = madeFor.get(rows);
   if (!texts) {
-    const skiAreas = new Map<number, string>();
-    for (const [i, { kind, name }] of rows.entries()) {
-      if (kind === 'ski') skiAreas.set(i, normalizeSearchText(name));
-    }
+    const skiAreas = rows.map(({ kind, name }) =>
+      kind === 'ski' ? normalizeSearchText(name) : '',
+    );
     const folded = rows.map(({ terms = '' }) => foldTerms(terms));
     let candidates: Candidates | undefined;
     texts = {
       terms: folded,
       skiAreas,
       get candidates() {
-        candidates ??= candidatesOf(folded);
+        candidates ??= candidatesOf(
+          folded.map((terms, i) => (rows[i]!.kind === 'tour' ? '' : terms)),
+        );
         return candidates;
       },
     };

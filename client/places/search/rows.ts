@@ -83,10 +83,14 @@ export function createSearchRows(): SearchRows {
   let items: readonly SearchPlaceRow[] = [];
   let tours: readonly SearchTourRow[] = [];
 
+  const merge = () => {
+    items = withGraphs(filed, graphs);
+  };
+
   function collect(): void {
     const own = (region && files.get(region)) || [];
     filed = [...own, ...[...files].flatMap(([id, rows]) => (id === region ? [] : rows))];
-    items = withGraphs(filed, graphs);
+    merge();
   }
 
   function setTourIndex(id: RegionId, rows: readonly TourInput[]): void {
@@ -127,8 +131,9 @@ export function createSearchRows(): SearchRows {
     setTourIndex,
     setGraph(id, { placeRows = [], tourRows = [], fallbackTours = [], graphRegion = id }) {
       graphs.set(id, { places: placeRows, folder: graphRegion });
-      collect();
-      setTourIndex(id, [...tourRows.map((row) => ({ graphRegion, ...row })), ...fallbackTours]);
+      merge();
+      const own = tourRows.map((row) => (row.graphRegion ? row : { ...row, graphRegion }));
+      setTourIndex(id, [...own, ...fallbackTours]);
     },
   };
 }

@@ -1,6 +1,7 @@
 // The search: a field over a list of places and tours, driven by keys and pointer. Its owner brings the
 // rows and opens what was picked.
 
+import { scheduleIdle } from '../../core/idle.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { PanelFocus } from '../../core/panel-focus.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
@@ -19,6 +20,8 @@ import { isTour, type SearchResult, type SearchTourRow } from './tour-rows.ts';
 const SHORTEST = 2;
 /** Of the reader's own tours, and of those that people have shared. */
 const PEOPLES_MAX = 12;
+/** Nobody types sooner after new rows have come. */
+const PREPARED_MS = 500;
 /** No name is longer; a whole pasted page would hold up the keys. */
 const LONGEST = 120;
 
@@ -94,14 +97,19 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
     }
     isReading = false;
     refresh();
-    prepareTexts(rows.items);
+    prepare();
   }
 
   /** The first key that is pressed need not wait for what can be made ready before. */
+  function prepare(): void {
+    for (const list of ['items', 'tours'] as const) {
+      scheduleIdle(() => prepareTexts(rows[list]), PREPARED_MS);
+    }
+  }
+
   function toursCame(): void {
     refresh();
-    prepareTexts(rows.tours);
-    prepareTexts(rows.items);
+    prepare();
   }
 
   async function needTours(): Promise<void> {

@@ -14,6 +14,8 @@ export const MATCH = {
   typos: 50,
 };
 
+const BLANK = 32;
+
 /** Of a text that stands in `terms`; Infinity when it does not. */
 export function plainScore(text: string, terms: string): number {
   const isWord = !text.includes(' ');
@@ -47,18 +49,21 @@ function termScore(
     return beyond === 0 ? MATCH.whole : Math.min(MATCH.word - 1, MATCH.beginning + beyond);
   }
   let beginsWord = Number.POSITIVE_INFINITY;
-  if (isWord) {
-    let word = 0;
-    for (let i = start; i < end; i++) {
-      if (terms[i] !== ' ') continue;
-      word++;
-      if (!terms.startsWith(text, i + 1)) continue;
-      const after = i + 1 + text.length;
-      if (after === end || terms[after] === ' ') return MATCH.word + word;
-      beginsWord = Math.min(beginsWord, MATCH.wordBeginning + word);
-    }
+  let at = isWord ? first : -1;
+  for (; at >= 0 && at < end; at = terms.indexOf(text, at + 1)) {
+    if (terms.charCodeAt(at - 1) !== BLANK) continue;
+    const word = blanksBetween(terms, start, at);
+    const after = at + text.length;
+    if (after === end || terms.charCodeAt(after) === BLANK) return MATCH.word + word;
+    beginsWord = Math.min(beginsWord, MATCH.wordBeginning + word);
   }
   return beginsWord < Number.POSITIVE_INFINITY
     ? beginsWord
     : MATCH.inside + Math.min(12, first - start);
+}
+
+function blanksBetween(terms: string, start: number, end: number): number {
+  let count = 0;
+  for (let i = start; i < end; i++) if (terms.charCodeAt(i) === BLANK) count++;
+  return count;
 }
