@@ -1,11 +1,13 @@
-// What a key press in the search costs over the places of all ranges, and what a link can make it cost.
+// What a key press in the search costs over the places and tours of all ranges, and what a link can make it cost.
 import { normalizeSearchText } from '../client/core/search-text.ts';
 import type { PlaceRow } from '../client/map/ports/places.ts';
 import { resolvePlace, slugOf } from '../client/places/navigation/slugs.ts';
 import { rankBlocks } from '../client/places/search/blocks.ts';
 import { prepareTexts } from '../client/places/search/row-texts.ts';
+import type { SearchTourRow } from '../client/places/search/tour-rows.ts';
 
 const ROWS = 30_000;
+const TOURS = 20_000;
 const FIRST =
   'Hoher Großer Kleiner Hinterer Vorderer Äußerer Roter Schwarzer Weißer Sankt Obere Untere'.split(
     ' ',
@@ -30,8 +32,24 @@ function madeRows(): PlaceRow[] {
   });
 }
 
+/** Each from one place to another. */
+const madeTours = (places: readonly PlaceRow[]): SearchTourRow[] =>
+  places.slice(0, TOURS).map((start, i) => {
+    const dest = places[(11 * i) % places.length]!;
+    return {
+      kind: 'tour',
+      name: `${dest.name} von ${start.name}`,
+      terms: `${dest.terms}|${start.terms}`,
+      lat: start.lat,
+      lon: start.lon,
+      start: start.name,
+      dest: dest.name,
+      via: [],
+    };
+  });
+
 /** Typed letter by letter, with errors, and made to be slow. */
-const TYPED = ['wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'];
+const TYPED = ['er', 'wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'];
 const HOSTILE = [
   'st sankt saint st sankt saint xq',
   'aoe'.repeat(40),
@@ -61,25 +79,27 @@ function slowest(texts: readonly string[], run: (text: string) => unknown): stri
 
 export async function benchSearch(): Promise<{ name: string; value: string }[]> {
   const rows = madeRows();
+  const tours = madeTours(rows);
   const startMs = performance.now();
   prepareTexts(rows);
+  prepareTexts(tours);
   const readyMs = performance.now();
-  rankBlocks(rows, [], 'wil');
+  rankBlocks(rows, tours, 'wil');
   const firstMs = performance.now();
   const typed = TYPED.flatMap((text) => Array.from(text.slice(1), (_, i) => text.slice(0, i + 2)));
   return [
     {
-      name: `Making ${ROWS} new places ready for the search`,
+      name: `Making ${ROWS} new places and ${TOURS} tours ready for the search`,
       value: `${(readyMs - startMs).toFixed(1)} ms`,
     },
     { name: 'First key press over them', value: `${(firstMs - readyMs).toFixed(1)} ms` },
     {
       name: 'Slowest key press after it',
-      value: slowest(typed, (text) => rankBlocks(rows, [], text)),
+      value: slowest(typed, (text) => rankBlocks(rows, tours, text)),
     },
     {
       name: 'Slowest text in the search',
-      value: slowest(HOSTILE, (text) => rankBlocks(rows, [], text)),
+      value: slowest(HOSTILE, (text) => rankBlocks(rows, tours, text)),
     },
     {
       name: 'Slowest address of a link',

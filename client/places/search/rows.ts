@@ -1,6 +1,7 @@
 // The rows that the search box looks through, kept by range: a range's files, its tour graph and its tours
 // come at any time and in any order. Every change makes a new list, since what is known of a list is kept
-// with it.
+// with it. What a copy adds stands before the row: tens of thousands of objects that grow are slow to make, and to
+// compare.
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
@@ -53,8 +54,8 @@ function withGraphs(
             Math.abs(row.lat - place.lat) < SAME_LAT_DEG &&
             Math.abs(row.lon - place.lon) < SAME_LON_DEG,
         );
-      if (same) marked.set(same, { ...same, ...mark });
-      else added.push({ ...place, region, ...mark, graphAdded: true });
+      if (same) marked.set(same, { ...mark, ...same });
+      else added.push({ region, ...mark, graphAdded: true, ...place });
     }
   }
   return [...rows.map((row) => marked.get(row) ?? row), ...added];
@@ -97,7 +98,7 @@ export function createSearchRows(): SearchRows {
     toursOf.delete(id); // the newest stand last
     toursOf.set(
       id,
-      rows.map((row) => ({ ...row, region: row.region ?? id, kind: 'tour' })),
+      rows.map((row) => ({ kind: 'tour', region: id, ...row })),
     );
     tours = [...toursOf.values()].flat();
   }
@@ -124,7 +125,7 @@ export function createSearchRows(): SearchRows {
     setRegionIndex(id, rows) {
       files.set(
         id,
-        rows.map((row) => (row.region ? row : { ...row, region: id })),
+        rows.map((row) => (row.region ? row : { region: id, ...row })),
       );
       collect();
     },
@@ -132,7 +133,7 @@ export function createSearchRows(): SearchRows {
     setGraph(id, { placeRows = [], tourRows = [], fallbackTours = [], graphRegion = id }) {
       graphs.set(id, { places: placeRows, folder: graphRegion });
       merge();
-      const own = tourRows.map((row) => (row.graphRegion ? row : { ...row, graphRegion }));
+      const own = tourRows.map((row) => (row.graphRegion ? row : { graphRegion, ...row }));
       setTourIndex(id, [...own, ...fallbackTours]);
     },
   };
