@@ -1,6 +1,9 @@
 // Plain reads of published files, seen by the byte counter.
-import { gunzip, isGzip } from './gunzip.ts';
+import { gunzip, isGzip, join } from './gunzip.ts';
 import { net } from './net.ts';
+import { watchSilence } from './silence.ts';
+
+const LONGEST_SILENCE_MS = 30_000;
 
 let lastKey = 0;
 
@@ -15,6 +18,8 @@ export interface ReadOptions extends RequestInit {
   silent?: boolean;
   /** Already asked for at the same address, and used in place of a new request. */
   response?: Promise<Response> | Response;
+  /** Told of each piece that comes. */
+  heard?: () => void;
 }
 
 /** The status is the first word of the message, and a number beside it. */
@@ -25,7 +30,7 @@ export function statusError(status: number, url: string): Error & { status: numb
 export async function fetchBytes(
   url: string,
   label = '',
-  { meta, silent, response: early, ...init }: ReadOptions = {},
+  { meta, silent, heard, response: early, ...init }: ReadOptions = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const key = ++lastKey;
   net.begin(key, 0, label, { silent });
@@ -36,7 +41,9 @@ export async function fetchBytes(
       meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
     }
     if (!response.ok) throw statusError(response.status, url);
-    const bytes = new Uint8Array(await response.arrayBuffer());
+    const bytes = heard
+      ? await readPieces(response, heard)
+      : new Uint8Array(await response.arrayBuffer());
     net.progress(key, bytes.length, 0);
     return isGzip(bytes) ? await gunzip(bytes) : bytes;
   } finally {
@@ -44,9 +51,29 @@ export async function fetchBytes(
   }
 }
 
-export async function fetchJSON(url: string, label?: string, options?: ReadOptions) {
-  const bytes = await fetchBytes(url, label, options);
-  return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
+async function readPieces({ body }: Response, heard: () => void) {
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  const reader = body?.getReader();
+  while (reader) {
+    heard();
+    const { done, value } = await reader.read();
+    if (done) break;
+    pieces.push(value);
+    length += value.length;
+  }
+  return join(pieces, length);
+}
+
+/** Fails when the server falls silent: whoever waits is told, and may ask again. */
+export async function fetchJSON(url: string, label?: string, options: ReadOptions = {}) {
+  const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, options.signal);
+  try {
+    const bytes = await fetchBytes(url, label, { ...options, signal, heard });
+    return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
+  } finally {
+    end();
+  }
 }
 
 /** A picture to lay under a transparent one: part of `src`, released when it is drawn. */

@@ -1,6 +1,7 @@
 // Small JSON answers, kept on the device so that a later read without network still shows
 // something, and the one table of words for a failed read. Runs on the page and in workers.
 import { advanceDay, hhmm, viennaDay, viennaMinutes } from '../days/vienna-clock.ts';
+import { watchSilence } from './silence.ts';
 
 export const CACHE = 'velmora-net-v1';
 const SAVED_AT = 'x-velmora-saved';
@@ -67,32 +68,23 @@ export async function readText(
   options: Pick<JsonRequest, 'timeout' | 'init' | 'fetcher'>,
 ): Promise<string> {
   const { timeout = 15_000, init = { cache: 'no-cache' }, fetcher = fetch } = options;
-  const abort = new AbortController();
-  let timedOut = false;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const rearm = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => {
-      timedOut = true;
-      abort.abort();
-    }, timeout);
-  };
-  const signal = init.signal ? AbortSignal.any([init.signal, abort.signal]) : abort.signal;
+  const { signal, heard, end } = watchSilence(timeout, init.signal);
   try {
-    rearm();
     const response = await fetcher(url, { ...init, signal });
-    rearm();
+    heard();
     if (!response.ok) {
       const failure: ReadFailure = new Error(`HTTP ${response.status}`);
       failure.status = response.status;
       throw failure;
     }
-    return await bodyText(response, rearm);
+    return await bodyText(response, heard);
   } catch (error) {
+    // A stand-in for `fetch` may tell it in words of its own.
+    const timedOut = signal.reason?.name === 'TimeoutError';
     if (timedOut && error instanceof Error) (error as ReadFailure).timedOut = true;
     throw error;
   } finally {
-    clearTimeout(timer);
+    end();
   }
 }
 

@@ -81,13 +81,13 @@ const tableFile = ({ all }: RankDayIndex) => (typeof all === 'object' && all?.fi
 
 export function createTourDay({
   base = './tour_rank/',
-  fetch: request = (url) => fetch(url, { cache: 'no-cache' }),
+  fetch: request,
   nowMs = Date.now,
   online,
 }: TourDayOptions = {}): TourDay {
   const root = base.endsWith('/') ? base : `${base}/`;
   const files = createKeptFiles({
-    read: (url) => fetchJSON(url, 'tours', { response: request(url) }),
+    read: (url) => fetchJSON(url, 'tours', { cache: 'no-cache', response: request?.(url) }),
     nowMs,
     online,
   });

@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest';
+import { fetchJSON } from './fetches.ts';
+
+/** Sends a piece of the file after each of the pauses, and then nothing more. */
+function serve(pieces: readonly string[], pausesS: readonly number[]) {
+  vi.stubGlobal('fetch', async (_: string, { signal }: RequestInit) => {
+    const body = new ReadableStream({
+      start(stream) {
+        signal?.addEventListener('abort', () => stream.error(signal.reason));
+        let atS = 0;
+        for (const [i, pauseS] of pausesS.entries()) {
+          atS += pauseS;
+          setTimeout(() => {
+            stream.enqueue(new TextEncoder().encode(pieces[i]));
+            if (i === pieces.length - 1) stream.close();
+          }, 1000 * atS);
+        }
+      },
+    });
+    return new Response(body);
+  });
+}
+
+test('a slow file may take minutes, but a server that falls silent has failed', async () => {
+  vi.useFakeTimers();
+  const pieces = ['[1', ',2', ',3]'];
+  serve(pieces, [25, 25, 25]);
+  const slow = fetchJSON('slow.json');
+  await vi.advanceTimersByTimeAsync(80_000);
+  expect(await slow).toEqual([1, 2, 3]);
+
+  serve(pieces, [25, 25]);
+  const silent = fetchJSON('silent.json').catch((error: Error) => error.name);
+  await vi.advanceTimersByTimeAsync(85_000);
+  expect(await silent).toBe('TimeoutError');
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
