@@ -11,15 +11,18 @@ export interface KeptFiles<File> {
   load(url: string): Promise<File | null>;
   /** What the last read gave; undefined before the first one has ended. */
   get(url: string): File | null | undefined;
-  /** Whether the last read failed, though there may be a file. */
+  /** As `get`, and starts a read where one is due. */
+  want(url: string): File | null | undefined;
+  /** Whether nothing is there because the last read failed: the file may exist. */
   hasFailed(url: string): boolean;
-  /** What could not be read may be asked for again at once. */
+  /** What could not be read may be asked for again at once, and so may what is due for a look anyway. */
   retry(): void;
 }
 
 interface Kept<File> {
   reading: Promise<File | null> | null;
   value?: File | null;
+  isMissing: boolean;
   hasFailed: boolean;
   /** From when on it may be read again. */
   againMs: number;
@@ -30,46 +33,68 @@ export interface KeptFilesParts<File> {
   readonly read: (url: string) => Promise<File>;
   readonly nowMs: () => number;
   readonly online?: typeof whenOnline;
+  /** How long a file counts as the newest; for ever unless given. */
+  readonly freshMs?: (file: File) => number;
+  /** The last of the reads under way has ended, well or not. */
+  readonly landed?: () => void;
 }
 
 export function createKeptFiles<File>({
   read,
   nowMs,
   online = whenOnline,
+  freshMs = () => Number.POSITIVE_INFINITY,
+  landed,
 }: KeptFilesParts<File>): KeptFiles<File> {
   const all = new Map<string, Kept<File>>();
+  let underWay = 0;
+
   function retry(): void {
-    for (const kept of all.values()) if (kept.hasFailed) kept.againMs = 0;
+    for (const kept of all.values()) {
+      if (!kept.isMissing && Number.isFinite(kept.againMs)) kept.againMs = 0;
+    }
   }
   online(retry);
 
   async function start(url: string, kept: Kept<File>): Promise<File | null> {
+    underWay++;
     try {
-      kept.value = await read(url);
+      const file = await read(url);
+      kept.value = file;
+      kept.isMissing = false;
       kept.hasFailed = false;
-      kept.againMs = Number.POSITIVE_INFINITY;
+      kept.againMs = nowMs() + freshMs(file);
     } catch (error) {
-      const isMissing = (error as { status?: number } | null)?.status === 404;
-      kept.value = null;
-      kept.hasFailed = !isMissing;
-      kept.againMs = nowMs() + (isMissing ? MISSING_MS : FAILED_MS);
+      kept.value ??= null;
+      kept.isMissing = (error as { status?: number } | null)?.status === 404;
+      kept.hasFailed = kept.value === null && !kept.isMissing;
+      kept.againMs = nowMs() + (kept.isMissing ? MISSING_MS : FAILED_MS);
     }
     kept.reading = null;
+    if (--underWay === 0) landed?.();
     return kept.value;
   }
 
+  async function load(url: string): Promise<File | null> {
+    let kept = all.get(url);
+    if (!kept) {
+      kept = { reading: null, isMissing: false, hasFailed: false, againMs: 0 };
+      all.set(url, kept);
+    }
+    if (!kept.reading && nowMs() < kept.againMs) return kept.value ?? null;
+    kept.reading ??= start(url, kept);
+    return kept.reading;
+  }
+
+  const get = (url: string) => all.get(url)?.value;
+
   return {
-    async load(url) {
-      let kept = all.get(url);
-      if (!kept) {
-        kept = { reading: null, hasFailed: false, againMs: 0 };
-        all.set(url, kept);
-      }
-      if (!kept.reading && nowMs() < kept.againMs) return kept.value ?? null;
-      kept.reading ??= start(url, kept);
-      return kept.reading;
+    load,
+    get,
+    want(url) {
+      void load(url);
+      return get(url);
     },
-    get: (url) => all.get(url)?.value,
     hasFailed: (url) => all.get(url)?.hasFailed ?? false,
     retry,
   };

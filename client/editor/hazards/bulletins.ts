@@ -14,8 +14,8 @@ import { type BulletinInputsRow, FLAG } from '../../bulletins/inputs-row.ts';
 import { periodOf } from '../../bulletins/issue/period.ts';
 import { KIND, type Period, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
 import { innsbruckToday } from '../../core/days/dates.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import type { DangerSource } from '../checks/danger-checks.ts';
-import { keptReads } from './kept-reads.ts';
 
 const OUTLINES_MS = 30_000;
 /** A day's own issue may be published anew; whatever stands in for one gives way to it sooner. */
@@ -44,19 +44,23 @@ export interface IssueInForce {
 export interface Bulletins extends DangerSource {
   /** Undefined while it is being read, null where none holds. */
   issue(): IssueInForce | null | undefined;
-  backOnline(): void;
 }
 
 export function createBulletins(parts: BulletinParts, landed: () => void): Bulletins {
   const { avalanche, readJson, nowMs, isPinned = false } = parts;
-  const outlines = keptReads<RegionIndex>({ nowMs, landed });
-  const issues = keptReads<Awaited<ReturnType<typeof findIssue>>>({
+  const outlines = createKeptFiles({ nowMs, landed, read: readOutlines });
+  /** By the day and its half: an earlier day's issue may hold for one half and not for the other. */
+  const issues = createKeptFiles({
     ...{ nowMs, landed },
+    read: () =>
+      findIssue({
+        ...{ read: readJson, base: avalanche, want: wantedDay(), period: period() },
+        ...{ isPinned, nowMs, isCurrent: () => true },
+      }),
     freshMs: (found) => (found?.state.kind === KIND.OFFICIAL ? FRESH_MS.own : FRESH_MS.standIn),
   });
 
-  async function readOutlines(): Promise<RegionIndex> {
-    const url = `${avalanche}/${OUTLINES_FILE}`;
+  async function readOutlines(url: string): Promise<RegionIndex> {
     const { json } = await readJson(url, { timeout: OUTLINES_MS, init: {} });
     const regions = indexRegions(json as RegionOutlines);
     // Some other answer than the file: every tour would lie outside.
@@ -68,15 +72,9 @@ export function createBulletins(parts: BulletinParts, landed: () => void): Bulle
   const period = () => periodOf({ period: parts.period, day: wantedDay(), now: nowMs() });
 
   function issue(): IssueInForce | null | undefined {
-    const [want, half] = [wantedDay(), period()];
-    const regions = outlines.get('', readOutlines);
-    // An earlier day's issue may hold for one half of the day and not for the other.
-    const found = issues.get(`${want} ${half}`, () =>
-      findIssue({
-        ...{ read: readJson, base: avalanche, want, period: half, isPinned, nowMs },
-        isCurrent: () => true,
-      }),
-    );
+    const half = period();
+    const regions = outlines.want(`${avalanche}/${OUTLINES_FILE}`);
+    const found = issues.want(`${wantedDay()} ${half}`);
     if (!regions || !found) return undefined;
     return found.daily && { state: found.state, daily: found.daily, regions, period: half };
   }
@@ -105,11 +103,6 @@ export function createBulletins(parts: BulletinParts, landed: () => void): Bulle
         if (inputs.flags & FLAG.ESTIMATED) estimated++;
       }
       return { rows, estimated };
-    },
-
-    backOnline() {
-      outlines.endPauses();
-      issues.endPauses();
     },
   };
 }

@@ -113,7 +113,7 @@ test('coverage that could not be read comes later, and what is not there is no d
   expect(source.phone.hasFailed(10.55, 47.55)).toBe(true);
   expect(await at(10.65)).toMatchObject({ nodata: true });
   files[TILE] = Uint8Array.of(16, 0);
-  await runtime.advance(119_000);
+  await runtime.advance(59_000);
   expect(await at(10.55)).toBeUndefined();
   expect(times(TILE)).toBe(1);
   await runtime.advance(1000);

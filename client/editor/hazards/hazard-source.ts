@@ -6,7 +6,7 @@ import type { CoverReading } from '../../tour/strip/strip-options.ts';
 import { type BulletinParts, type Bulletins, createBulletins } from './bulletins.ts';
 import { type CoverageParts, createPhoneCoverage, type PhoneCoverage } from './phone-coverage.ts';
 
-export interface HazardSource extends Omit<Bulletins, 'backOnline'> {
+export interface HazardSource extends Bulletins {
   readonly phone: PhoneCoverage;
   /** Moves whenever something has come. */
   readonly revision: number;
@@ -26,11 +26,8 @@ export function createHazardSource(parts: BulletinParts & CoverageParts): Hazard
   }
   const bulletins = createBulletins(parts, landed);
   const phone = createPhoneCoverage(parts, landed);
-  whenOnline(() => {
-    bulletins.backOnline();
-    phone.backOnline();
-    landed();
-  });
+  // Whoever listens asks anew, and what could not be read may then be read again.
+  whenOnline(landed);
 
   return {
     ...{ ...bulletins, phone },

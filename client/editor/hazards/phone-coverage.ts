@@ -9,8 +9,8 @@ import {
   pixelOf,
   prepareIndex,
 } from '../../core/mobile-coverage/tiles.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import type { JsonAnswer } from '../../core/net/netcache.ts';
-import { keptReads } from './kept-reads.ts';
 
 export interface CoverageParts {
   /** Where the forecasts lie, with a slash at the end; null for none. */
@@ -27,16 +27,15 @@ export interface PhoneCoverage {
   /** A cell's byte: undefined while it is being read or could not be, null where nothing is published. */
   at(lon: number, lat: number): number | null | undefined;
   hasFailed(lon: number, lat: number): boolean;
-  backOnline(): void;
 }
 
 export function createPhoneCoverage(parts: CoverageParts, landed: () => void): PhoneCoverage {
   const { coverage, nowMs, readJson, readBytes } = parts;
-  const indexes = keptReads<CoverageIndex>({ nowMs, landed });
-  const tiles = keptReads<Uint8Array>({ nowMs, landed });
-
-  const readIndex = async () =>
-    prepareIndex((await readJson(`${coverage}index.json`)).json as CoverageIndexFile);
+  const indexes = createKeptFiles({
+    ...{ nowMs, landed },
+    read: async (url) => prepareIndex((await readJson(url)).json as CoverageIndexFile),
+  });
+  const tiles = createKeptFiles({ nowMs, landed, read: readTile });
 
   async function readTile(url: string): Promise<Uint8Array> {
     try {
@@ -47,24 +46,22 @@ export function createPhoneCoverage(parts: CoverageParts, landed: () => void): P
     }
   }
 
-  const index = () => (coverage === null ? null : (indexes.get('', readIndex) ?? null));
+  const index = () => (coverage === null ? null : indexes.want(`${coverage}index.json`));
+  const urlOf = ({ dir }: CoverageIndex, key: string) => `${coverage}${dir}/${key}.bin`;
 
   return {
-    index,
+    index: () => index() ?? null,
 
     at(lon, lat) {
       const held = index();
-      if (!held) return coverage === null || indexes.hasFailed('') ? null : undefined;
-      const tileOf = (key: string) =>
-        tiles.get(key, () => readTile(`${coverage}${held.dir}/${key}.bin`));
+      if (!held) return held;
+      const tileOf = (key: string) => tiles.want(urlOf(held, key)) ?? undefined;
       return byteAt(held, { get: tileOf }, lon, lat);
     },
 
-    hasFailed: (lon, lat) => tiles.hasFailed(pixelOf(lon, lat).key),
-
-    backOnline() {
-      indexes.endPauses();
-      tiles.endPauses();
+    hasFailed(lon, lat) {
+      const held = index();
+      return held ? tiles.hasFailed(urlOf(held, pixelOf(lon, lat).key)) : false;
     },
   };
 }
