@@ -2,7 +2,6 @@
 // region's own file. Both know tours by their lasting id.
 import { isRecord } from '../../core/foreign-json.ts';
 import { createKeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
-
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import {
   dayFromGraph,

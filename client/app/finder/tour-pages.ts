@@ -9,41 +9,29 @@ import { hasKindLabel, kindLabel, kindOfId } from '../../finder/places/place-kin
 import type { TourPlaces } from '../../finder/places/tour-places.ts';
 import { loadTourChain } from '../../tour/chain/tour-chain.ts';
 import { loadTourPage, type TourPage } from '../../tour/pages/tour-page.ts';
-
-type Read = (path: string) => Promise<unknown>;
+import { type ReadFile, readWhole } from '../tours/whole-read.ts';
 
 export function createTourPages({
   read,
   folderOf,
   places,
 }: {
-  readonly read: Read;
+  readonly read: ReadFile;
   readonly folderOf: (region: string) => string | null;
   readonly places: Pick<TourPlaces, 'data'>;
 }): (tour: FinderTour) => Promise<FinderTourPage | null> {
-  /** A tour without a file of its own differs from one that cannot be read now. */
-  async function whole<Answer>(run: (read: Read) => Promise<Answer>): Promise<Answer> {
-    const failures: unknown[] = [];
-    const answer = await run((path) =>
-      read(path).catch((error: { status?: number }) => {
-        if (error.status !== 404) failures.push(error);
-        throw error;
-      }),
-    );
-    if (failures.length) throw failures[0];
-    return answer;
-  }
-
   async function steps(page: TourPage, folder: string): Promise<WayUpStep[]> {
     const base = `${TG_ROOT}/${folder}/`;
-    const rows = await (await places.data()).loadGraphRows(folder);
-    const { up } = await whole(async (fetchJSON) => {
+    const data = await places.data();
+    const rows = await data.loadGraphRows(folder);
+    if (!rows && data.hasFailed(folder)) throw new Error('the names of places are missing');
+    const { up } = await readWhole(async (fetchJSON) => {
       const index = await fetchJSON(`${base}index.json`).catch(() => null);
       return loadTourChain(page, {
         ...{ fetchJSON, base, index: isRecord(index) ? index : null },
         placeAt: (id) => rows?.places.get(id) ?? null,
       });
-    });
+    }, read);
     return stepsOf(up, page.start, {
       nameOf: (id) => rows?.places.get(id)?.name ?? '',
       kindOf(id) {
@@ -55,7 +43,10 @@ export function createTourPages({
 
   return async ({ tid, region }) => {
     const folder = folderOf(region) ?? '';
-    const page = await whole((fetchJSON) => loadTourPage(tid, fetchJSON, `${TG_ROOT}/${folder}/`));
+    const page = await readWhole(
+      (fetchJSON) => loadTourPage(tid, fetchJSON, `${TG_ROOT}/${folder}/`),
+      read,
+    );
     if (!page || page.up?.some(isRecord)) return page;
     return { ...page, steps: () => steps(page, folder) };
   };

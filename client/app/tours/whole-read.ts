@@ -1,27 +1,31 @@
-// Reads made up of many files, which do without what they can't have: they are made again while something failed.
+// Reads made up of many files, which do without what they can't have.
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
 
 export type ReadFile = (url: string, label?: string) => Promise<unknown>;
 
 /**
- * `run` may take any file for missing, and is run once more when one of them could only not be read. Rejects when
- * nobody wants the answer any more.
+ * `run` may take any file for missing. Rejects when one of them could only not be read: a file that is not there is an
+ * answer too.
  */
-export function untilWhole<Answer>(
+export async function readWhole<Answer>(
+  run: (read: ReadFile) => Promise<Answer>,
+  readFile: ReadFile = fetchJSON,
+): Promise<Answer> {
+  const failures: unknown[] = [];
+  const answer = await run((url, label) =>
+    readFile(url, label).catch((error: { status?: number } | undefined) => {
+      if (error?.status !== 404) failures.push(error);
+      throw error;
+    }),
+  );
+  if (failures.length) throw failures[0];
+  return answer;
+}
+
+/** Again and again until all is there. Rejects when nobody wants the answer any more. */
+export const untilWhole = <Answer>(
   run: (read: ReadFile) => Promise<Answer>,
   patience: Patience,
-  readFile: ReadFile = fetchJSON,
-): Promise<Answer | null> {
-  return untilAnswered(async () => {
-    const failures: unknown[] = [];
-    const answer = await run((url, label) =>
-      readFile(url, label).catch((error: { status?: number } | undefined) => {
-        if (error?.status !== 404) failures.push(error);
-        throw error;
-      }),
-    );
-    if (failures.length) throw failures[0];
-    return answer;
-  }, patience);
-}
+  readFile?: ReadFile,
+): Promise<Answer | null> => untilAnswered(() => readWhole(run, readFile), patience);

@@ -28,10 +28,11 @@ export function avyBadge(record: TourDayAnswer): AvyBadge | null {
     return { cls: 'bad', text };
   }
   const word = sourceWord(record);
-  if (cm == null) return { cls: 'mid', text: word };
-  if (cm > 0) {
+  if (cm != null && cm > 0) {
     return { cls: 'warn', text: `${word} · ${t('{n} m of 30°+ in the problem zones', { n: cm })}` };
   }
+  // Without a measured line or a bulletin with its zones, nothing is known to be free of steep ground.
+  if (cm == null || src === 'none') return { cls: 'mid', text: word };
   const isCalm = src === 'bulletin' && l != null && l <= CALM_LEVEL;
   return { cls: isCalm ? 'ok' : 'mid', text: `${word} · ${t('no 30°+ in the problem zones')}` };
 }

@@ -46,7 +46,7 @@ test.each([
   [{ l: 2, cm: 0, src: 'estimate' }, 'mid', 'estimate 2 · no 30°+ in the problem zones'],
   [{ l: null, cm: 0 }, 'mid', 'bulletin · no 30°+ in the problem zones'],
   [{ l: 1, cm: null }, 'mid', 'level 1'],
-  [{ src: 'none' }, 'mid', 'no bulletin'],
+  [{ src: 'none', cm: 0 }, 'mid', 'no bulletin'],
   [
     { listed: false, why: 'avalanche', l: 1, cm: 0 },
     'bad',

@@ -231,9 +231,10 @@ function build(parts: FinderParts) {
     if (await tours.reload()) await refresh();
     else renderStatus();
   }
-  whenOnline(() => {
-    // The day's conditions may have been cut off as well as the tables.
-    if (isOpen) void (tables.isCut ? reload() : refresh());
+  whenOnline(async () => {
+    if (!isOpen) return;
+    if (tables.isCut) await tours.reload();
+    await refresh(); // the day's conditions may have been cut off as well as the tables
   });
 
   function render(): void {

@@ -1,6 +1,7 @@
 // The day's snow of the warning region in the middle of the map, for the controls that choose by height and aspect.
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { POINTS } from '../../geo/compass.ts';
 import { type DepthCurve, type RegionSnow, regionDepthCurve } from '../core/region-snow.ts';
 import type { FinderParts } from './finder-parts.ts';
@@ -40,23 +41,14 @@ export function newSnowByAspect(file: AspectFile, region: string): readonly numb
   return POINTS.map((point) => Number(rows.find((row) => row[name] === point)?.[cm] ?? 0));
 }
 
-/** A file that could not be read is asked for anew the next time. */
 export function createRegionalSnow(
-  parts: Pick<FinderParts, 'fetchJSON' | 'date' | 'view' | 'snowRegion' | 'bulletinUrl'>,
+  parts: Pick<
+    FinderParts,
+    'fetchJSON' | 'date' | 'view' | 'snowRegion' | 'bulletinUrl' | 'runtime'
+  >,
 ): RegionalSnow {
-  const files = new Map<string, Promise<unknown>>();
-
-  function read<File>(url: string): Promise<File | null> {
-    let file = files.get(url);
-    if (!file) {
-      file = parts.fetchJSON(url).catch(() => {
-        files.delete(url);
-        return null;
-      });
-      files.set(url, file);
-    }
-    return file as Promise<File | null>;
-  }
+  const files = createKeptFiles({ read: parts.fetchJSON, nowMs: parts.runtime.nowMs });
+  const read = <File>(url: string) => files.load(url) as Promise<File | null>;
 
   /** The day's file of a kind, with the region that the map shows. */
   async function here<File>(kind: string) {

@@ -30,6 +30,8 @@ test('a slot is empty only when nobody knows', () => {
   ]);
   expect(values({ score: null, new5_cm: 7.5 })).toEqual(['', '8 cm', '']);
   expect(values(null)).toEqual(['', '', '']);
+  const flagged = { listed: false, why: 'avalanche', avy_level: 2 };
+  expect(values(flagged)).toEqual(['', '', 'avalanche 2 (flagged)']);
 });
 
 test.each<[NonNullable<Parameters<typeof waySnow>[0]>, string]>([

@@ -15,7 +15,7 @@ export interface DaySlot {
 const isGiven = (value: unknown): value is number => Number.isFinite(value);
 
 export function daySlots(entry: GraphDayEntry | null | undefined): DaySlot[] {
-  const { score, new_cm: newest, new5_cm: new5, avy_level: level } = entry ?? {};
+  const { score, new_cm: newest, new5_cm: new5 } = entry ?? {};
   const fresh = isGiven(newest) ? newest : new5;
   return [
     {
@@ -29,7 +29,7 @@ export function daySlots(entry: GraphDayEntry | null | undefined): DaySlot[] {
       why: t('New snow for this tour is not in the daily table yet'),
     },
     {
-      value: isGiven(level) ? t('avalanche {n}', { n: level }) : '',
+      value: entry ? danger(entry) : '',
       label: '',
       why: t("Today's avalanche check is not available for this tour yet"),
     },

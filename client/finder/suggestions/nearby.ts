@@ -25,7 +25,7 @@ export function nearTours(
     const km = kmBetween(at, [tour.lon, tour.lat]);
     const { listed, why, score = null } = day?.get(tour.id) ?? {};
     const isFlagged = listed === false && why === 'avalanche';
-    return km <= RADIUS_KM && !isFlagged ? [{ ...tour, km, score }] : [];
+    return km <= RADIUS_KM && !isFlagged ? [{ km, score, ...tour }] : [];
   });
 }
 

@@ -151,6 +151,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     const about = [
       dayText(date),
       t('within {n} km of the view', { n: RADIUS_KM }),
+      ...(day ? [] : [t('no tour ranking for this day')]),
       t('Tours are grouped by the place they start from'),
     ];
     const none = isPartial
