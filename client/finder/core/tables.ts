@@ -125,33 +125,39 @@ export function parseIndex(table: FinderTable): LegacyTour[] {
 }
 
 /** What the older table doesn't say stays unknown, so that no filter hides a tour for it. */
+const UNKNOWN = {
+  graph: false,
+  sname: '',
+  hut: 0,
+  hut_n: '',
+  via: [],
+  main: '',
+  nsrc: null,
+  fun_asp: null,
+  fun_m: null,
+  fun_lo: null,
+  fun_hi: null,
+  effort_h: null,
+  slog_km: null,
+  boot_m: null,
+};
+
 export function adaptLegacy(tours: readonly LegacyTour[]): FinderTour[] {
-  return tours.map((tour) => {
+  const own = (tour: LegacyTour) => {
     const has = (bit: number) => ((tour.flags ?? 0) & bit) > 0;
     return {
-      ...tour,
-      graph: false,
       tid: tour.key,
-      sname: '',
       area: tour.g,
       area_n: tour.from,
       dest: tour.v,
       dest_n: tour.to,
-      hut: 0,
-      hut_n: '',
-      via: [],
-      main: '',
       shape: has(FLAG.traverse) ? 'traverse' : null,
       ntext: has(FLAG.text) ? 1 : null,
       nphoto: has(FLAG.photos) ? 1 : null,
-      nsrc: null,
-      fun_asp: null,
-      fun_m: null,
-      fun_lo: null,
-      fun_hi: null,
-      effort_h: null,
-      slog_km: null,
-      boot_m: null,
     };
-  });
+  };
+  const [first] = tours;
+  // As in `readRows`, all start as a copy of one record.
+  const whole = first && { ...first, ...UNKNOWN, ...own(first) };
+  return tours.map((tour) => Object.assign({ ...whole }, tour, UNKNOWN, own(tour)));
 }

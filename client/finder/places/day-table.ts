@@ -26,27 +26,34 @@ export type DayTable = ReadonlyMap<string, GraphDayEntry>;
 const finite = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
 
+const COLUMNS = [
+  ...['st', 'score', 'new1_cm', 'new5_cm', 'depth_cm'],
+  ...['carry_m', 'vs_region_cm', 'avy_lvl', 'avy_src'],
+];
+
 /** Null for what is no ranking. */
 export function parseV3Day(file: unknown): DayTable | null {
   const { fields, tours } = isRecord(file) ? file : {};
   if (!Array.isArray(fields) || !isRecord(tours)) return null;
   const table = new Map<string, GraphDayEntry>();
+  const [st, score, new1, new5, depth, carry, region, level, source] = COLUMNS.map((name) =>
+    fields.indexOf(name),
+  );
   for (const [id, row] of Object.entries(tours)) {
     if (!Array.isArray(row)) continue;
-    const cell = (name: string): unknown => row[fields.indexOf(name)];
-    const state = cell('st');
+    const state: unknown = row[st];
     const listed = state === 'listed';
     table.set(id, {
       listed,
-      score: listed ? finite(cell('score')) : null,
+      score: listed ? finite(row[score]) : null,
       why: listed || typeof state !== 'string' ? null : state,
-      new_cm: finite(cell('new1_cm')),
-      new5_cm: finite(cell('new5_cm')),
-      depth_cm: finite(cell('depth_cm')),
-      carry_m: finite(cell('carry_m')),
-      vs_region_cm: finite(cell('vs_region_cm')),
-      avy_level: finite(cell('avy_lvl')),
-      avy_src: String(cell('avy_src') ?? 'none'),
+      new_cm: finite(row[new1]),
+      new5_cm: finite(row[new5]),
+      depth_cm: finite(row[depth]),
+      carry_m: finite(row[carry]),
+      vs_region_cm: finite(row[region]),
+      avy_level: finite(row[level]),
+      avy_src: String(row[source] ?? 'none'),
     });
   }
   return table;
@@ -58,7 +65,7 @@ export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
   if (!isRecord(graphDay)) return ranked;
   const table = new Map(ranked);
   for (const [id, entry] of Object.entries(graphDay)) {
-    if (isRecord(entry)) table.set(id, { ...table.get(id), ...entry });
+    if (isRecord(entry)) table.set(id, Object.assign(table.get(id) ?? {}, entry));
   }
   return table;
 }
