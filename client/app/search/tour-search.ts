@@ -11,6 +11,7 @@ import { createTourDay } from '../../finder/core/day-loader.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
 import { slotsHTML } from '../../finder/places/day-slots.ts';
+import type { GraphRows } from '../../finder/places/graph-rows.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import type { SearchBox, SearchHooks } from '../../places/search/search-box.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
@@ -31,6 +32,12 @@ function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
     .map((name) => name.trim());
   if (named && range === 'alps') return named.filter(Boolean);
   return [tourgraphRegion(range, new URLSearchParams()) ?? []].flat();
+}
+
+/** What has come of a network. */
+interface Graph {
+  readonly rows: GraphRows | null;
+  readonly index: { readonly bbox?: unknown } | null;
 }
 
 export interface TourSearch
@@ -63,34 +70,48 @@ export async function createTourSearch(
     }
   }
 
+  /** Of each range, the files that its rows in the box were made from. */
+  const merged = new Map<RegionId, readonly unknown[]>();
+
   async function loadRange(range: RegionId): Promise<boolean> {
     const olderPath = `${OLDER}/${range}/search.json`;
     const folders = foldersOf(range, q);
     const [older, ...graphs] = await Promise.all([
       files.load(olderPath),
-      ...folders.map(async (folder) => {
+      ...folders.map(async (folder): Promise<Graph> => {
         const [rows, index] = await Promise.all([
           network.loadGraphRows(folder),
           files.load(`${TG_ROOT}/${folder}/index.json`),
         ]);
-        return { rows, index: index as { readonly bbox?: unknown } | null };
+        return { rows, index: index as Graph['index'] };
       }),
     ]);
-    const known = graphs.flatMap(({ rows, index }) => (rows ? { rows, index } : []));
-    const olderRows = olderTourRows(older, range);
-    await yieldTick(); // reading the tables has held the page up for long enough
-    if (known.length) {
-      box.setGraph(range, {
-        placeRows: known.flatMap(({ rows }) => rows.placeRows),
-        tourRows: known.flatMap(({ rows }) => rows.tourRows),
-        fallbackTours: beyondNetworks(
-          olderRows,
-          known.map(({ index }) => index ?? {}),
-        ),
-      });
-    } else box.setTourIndex(range, olderRows);
+    const made = [older, ...graphs.flatMap(({ rows, index }) => [rows, index])];
+    const last = merged.get(range);
+    if (!last || made.some((file, i) => file !== last[i])) {
+      merged.set(range, made);
+      await yieldTick(); // reading the tables has held the page up for long enough
+      merge(range, older, graphs);
+    }
     const paths = [olderPath, ...folders.map((folder) => `${TG_ROOT}/${folder}/index.json`)];
     return !paths.some(files.hasFailed) && !folders.some(network.hasFailed);
+  }
+
+  function merge(range: RegionId, older: unknown, graphs: readonly Graph[]): void {
+    const known = graphs.flatMap(({ rows, index }) => (rows ? { rows, index } : []));
+    const olderRows = olderTourRows(older, range);
+    if (!known.length) {
+      box.setTourIndex(range, olderRows);
+      return;
+    }
+    box.setGraph(range, {
+      placeRows: known.flatMap(({ rows }) => rows.placeRows),
+      tourRows: known.flatMap(({ rows }) => rows.tourRows),
+      fallbackTours: beyondNetworks(
+        olderRows,
+        known.map(({ index }) => index ?? {}),
+      ),
+    });
   }
 
   const missing = new Set([

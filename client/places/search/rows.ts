@@ -45,7 +45,8 @@ function withGraphs(
   const added: SearchPlaceRow[] = [];
   for (const [region, { places, folder }] of graphs) {
     for (const place of places) {
-      const mark = { gid: place.id, graphRegion: place.graphRegion ?? folder };
+      const gid = place.id;
+      const graphRegion = place.graphRegion ?? folder;
       const same = byName
         .get(normalizeSearchText(place.name))
         ?.find(
@@ -54,8 +55,8 @@ function withGraphs(
             Math.abs(row.lat - place.lat) < SAME_LAT_DEG &&
             Math.abs(row.lon - place.lon) < SAME_LON_DEG,
         );
-      if (same) marked.set(same, { ...mark, ...same });
-      else added.push({ region, ...mark, graphAdded: true, ...place });
+      if (same) marked.set(same, { gid, graphRegion, ...same });
+      else added.push({ gid, graphRegion, region, graphAdded: true, ...place });
     }
   }
   return [...rows.map((row) => marked.get(row) ?? row), ...added];
