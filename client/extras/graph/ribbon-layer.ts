@@ -44,6 +44,7 @@ interface FolderGraph extends TourGraph {
   /** Tiles that are in neither yet, by key: they wait until somebody asks. */
   readonly unread: Map<string, unknown>;
   rules?: unknown;
+  areRulesAsked: boolean;
 }
 
 export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
@@ -93,18 +94,21 @@ export class TourRibbonLayer extends LineOverlay<RibbonFeature> {
       connections: new Map(),
       places: new Map(),
       unread: new Map(),
+      areRulesAsked: false,
     };
-    if (!this.#graphs.has(folder)) void this.#readRules(graph);
+    if (!graph.areRulesAsked) void this.#readRules(graph);
     this.#graphs.set(folder, graph);
     graph.unread.set(key, json);
   }
 
   async #readRules(graph: FolderGraph): Promise<void> {
     const { read = fetchVec, root } = this.api;
+    graph.areRulesAsked = true;
     try {
       graph.rules = await read(`${root}/${TG_ROOT}/${graph.folder}/rules.json`, 'ski tour graph');
-    } catch {
-      // Few networks have any.
+    } catch (error) {
+      // Few networks have any. What could not be read is asked for again with the next tile.
+      graph.areRulesAsked = (error as { status?: number } | null)?.status === 404;
     }
   }
 

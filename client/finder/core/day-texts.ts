@@ -40,7 +40,7 @@ export function avyBadge(record: TourDayAnswer): AvyBadge | null {
 function snowWords({ new1, new3 }: TourDayRecord): string {
   if ((new3 ?? 0) >= 5) return t('{n} cm new in 3 days', { n: Math.round(new3!) });
   if ((new1 ?? 0) >= 2) return t('{n} cm new', { n: Math.round(new1!) });
-  return t('no new snow');
+  return new1 == null && new3 == null ? '' : t('no new snow');
 }
 
 /** One line for a result row. A near-identical line of a listed tour has none: its twin says it all. */

@@ -59,6 +59,8 @@ test.each([
 test.each([
   [{ new3: 12, new1: 4, dmean: 0 }, 'Today: score 42 · 12 cm new in 3 days · bulletin'],
   [{ new3: 3, new1: 2, dmean: 119.5 }, 'Today: score 42 · 2 cm new · 120 cm base · bulletin'],
+  [{ dmean: 80 }, 'Today: score 42 · 80 cm base · bulletin'],
+  [{ new1: 0 }, 'Today: score 42 · no new snow · bulletin'],
   [{ listed: false }, 'Today: not listed (no forecast)'],
   [{ listed: false, why: 'near-duplicate of t4' }, ''],
 ])('a day in one line: %o', (more, line) => {

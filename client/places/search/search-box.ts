@@ -8,7 +8,7 @@ import { normalizeSearchText } from '../../core/search-text.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { PlaceSearch } from '../../map/ports/place-navigation.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
-import { rankBlocks } from './blocks.ts';
+import { rankBlocks, toursByPlace } from './blocks.ts';
 import { NO_TYPOS, rankScored } from './rank.ts';
 import { finderEntry, message, paintDays, resultRow, separator } from './result-list.ts';
 import { rowKey } from './result-words.ts';
@@ -102,9 +102,11 @@ export function createSearchBox(elements: SearchElements, hooks: SearchHooks): S
 
   /** The first key that is pressed need not wait for what can be made ready before. */
   function prepare(): void {
-    for (const list of ['items', 'tours'] as const) {
-      scheduleIdle(() => prepareTexts(rows[list]), PREPARED_MS);
-    }
+    scheduleIdle(() => prepareTexts(rows.items), PREPARED_MS);
+    scheduleIdle(() => {
+      prepareTexts(rows.tours);
+      toursByPlace(rows.tours);
+    }, PREPARED_MS);
   }
 
   function toursCame(): void {
