@@ -1,6 +1,7 @@
 // What the finder costs at each change of its filters, over many more tours than are published.
 import { createGraphDay } from '../client/app/finder/graph-day.ts';
 import { fakeRuntime } from '../client/core/fake-runtime.ts';
+import { createKeptFiles } from '../client/core/net/kept-files.ts';
 import { createTourDay } from '../client/finder/core/day-loader.ts';
 import { parseTable } from '../client/finder/core/tables.ts';
 import { DEF, type FinderFilterState } from '../client/finder/panel/filter-state.ts';
@@ -111,9 +112,8 @@ export async function benchFinder(): Promise<{ name: string; value: string }[]> 
   const table = madeTable();
   const ranking = madeRanking();
   const graphDay = createGraphDay({
+    files: createKeptFiles<unknown>({ read: async () => ranking, nowMs: () => 0 }),
     folderOf: () => 'made',
-    read: async () => ranking,
-    nowMs: () => 0,
   });
   const tours = parseTable(table);
   const search = createTourSearch(

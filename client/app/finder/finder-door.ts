@@ -16,8 +16,11 @@ export function createFinderDoor(
   const { $, env, neighbours } = ctx;
 
   const load = loadOnce(async () => {
-    const { createFinderHost } = await loadModule(() => import('./finder-host.ts'));
-    return createFinderHost(ctx, parts);
+    const [{ createFinderHost }, data] = await Promise.all([
+      loadModule(() => import('./finder-host.ts')),
+      neighbours.tourPlaces.data(),
+    ]);
+    return createFinderHost(ctx, parts, data);
   });
 
   async function openTourFinder(how?: OpenFinder): Promise<void> {

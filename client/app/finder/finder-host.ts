@@ -7,6 +7,7 @@ import { decodeTour } from '../../extras/lines/line-tile.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
 import { createTourFinder } from '../../finder/panel/finder-panel.ts';
 import type { TourFinder, TourToShow } from '../../finder/panel/finder-parts.ts';
+import type { PlaceData } from '../../finder/places/place-data.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
@@ -33,13 +34,11 @@ const folderOf = (region: string) => tourgraphRegion(region as RegionId);
 export function createFinderHost(
   ctx: ShellContext,
   { tours, lastFix }: FinderHostParts,
+  { files }: Pick<PlaceData, 'files'>,
 ): TourFinder {
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
   const { nowMs } = runtime;
   const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
-  /** A day may be ranked anew. */
-  const readDay = (path: string) =>
-    fetchJSON(`${roots.SITE}/${path}`, 'tour day', { cache: 'no-cache' });
   let ownFix: LonLat | null = null;
   /** The finder closes for a tour, whose panel has opened behind it. */
   let hasShown = false;
@@ -58,7 +57,7 @@ export function createFinderHost(
     runtime,
     fetchJSON: read,
     day: createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs }),
-    graphDay: createGraphDay({ read: readDay, nowMs, folderOf }),
+    graphDay: createGraphDay({ files, folderOf }),
     date: () => env.row()?.date ?? null,
 
     view() {

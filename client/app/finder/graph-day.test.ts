@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { statusError } from '../../core/net/fetches.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { createGraphDay } from './graph-day.ts';
 
 const DAY = '2027-01-20';
@@ -8,8 +9,7 @@ const OWN = `places/overlays/tourgraph/tirol/day/${DAY}.json`;
 
 function day(files: Record<string, unknown>) {
   let online = () => {};
-  const graphDay = createGraphDay({
-    folderOf: () => 'tirol',
+  const kept = createKeptFiles({
     nowMs: () => 0,
     online(back) {
       online = back;
@@ -21,6 +21,7 @@ function day(files: Record<string, unknown>) {
       return files[url];
     },
   });
+  const graphDay = createGraphDay({ files: kept, folderOf: () => 'tirol' });
   const get = (tid: string) => graphDay.get(DAY, { tid, region: 'alps' });
   return { ...graphDay, get, backOnline: () => online() };
 }

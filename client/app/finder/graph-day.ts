@@ -1,12 +1,13 @@
 // The day's conditions of the tours that the network knows: from the ranking of all tours, or else from each
 // region's own file. Both know tours by their lasting id.
 import { isRecord } from '../../core/foreign-json.ts';
-import { createKeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
+import type { KeptFiles } from '../../core/net/kept-files.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import {
   dayFromGraph,
   type GraphDayEntry,
   type RankingTable,
+  rankingFolder,
   readRanking,
 } from '../../finder/core/day-records.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
@@ -24,21 +25,20 @@ export interface GraphDay {
   get(date: string, tour: Pick<FinderTour, 'tid' | 'region'>): TourDayAnswer;
 }
 
-const RANKING_ROOT = 'tour_rank_v3';
-
 const isRanking = (file: unknown): file is RankingTable =>
   isRecord(file) && Array.isArray(file.fields) && isRecord(file.tours);
 
 export function createGraphDay({
+  files,
   folderOf,
-  ...reads
-}: KeptFilesParts<unknown> & {
+}: {
+  /** By their paths under the site's root. */
+  readonly files: KeptFiles<unknown>;
   /** Where a range's network lies. */
   readonly folderOf: (region: string) => string | null;
 }): GraphDay {
-  const files = createKeptFiles<unknown>(reads);
-  const rankingUrl = (date: string) => `${RANKING_ROOT}/${date}/all.json`;
-  const indexUrl = (date: string) => `${RANKING_ROOT}/${date}/index.json`;
+  const rankingUrl = (date: string) => `${rankingFolder(date)}/all.json`;
+  const indexUrl = (date: string) => `${rankingFolder(date)}/index.json`;
   const regionUrl = (date: string, region: string) =>
     `${TG_ROOT}/${folderOf(region)}/day/${date}.json`;
   /** Of each day, the ranges that were asked for. */

@@ -1,7 +1,6 @@
 // Tours in the search: where their rows come from, what their day is like, and what a picked one opens. Loaded when
 // the search first lists tours.
 import { fetchJSON } from '../../core/net/fetches.ts';
-import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
@@ -55,9 +54,9 @@ export async function createTourSearch(
   const { env, neighbours, q, roots, runtime } = ctx;
   const { nowMs } = runtime;
   const read = (url: string) => fetchJSON(url, 'ski tours', { cache: 'no-cache' });
-  const files = createKeptFiles({ read: (path) => read(`${roots.SITE}/${path}`), nowMs });
   const ranking = createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs });
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
+  const { files } = network;
 
   /** Both answer whether all could be read. */
   async function loadShared(): Promise<boolean> {

@@ -5,7 +5,7 @@ import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
-import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { hutGraphIds } from '../../extras/graph/hut-places.ts';
 import { type PageLink, readLink, writeLink } from '../../finder/places/page-link.ts';
 import type { PlacePages } from '../../finder/places/place-pages.ts';
@@ -39,9 +39,7 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
   const data = loadOnce(async () => {
     const { createPlaceData } = await loadModule(() => import('../../finder/places/place-data.ts'));
     return createPlaceData({
-      graphs: `${roots.SITE}/${TG_ROOT}/`,
-      ranking: `${roots.SITE}/tour_rank_v3/`,
-      read: (url) => fetchJSON(url, 'ski tour graph', { cache: 'no-cache' }),
+      read: (path) => fetchJSON(`${roots.SITE}/${path}`, 'ski tours', { cache: 'no-cache' }),
       nowMs: runtime.nowMs,
     });
   });

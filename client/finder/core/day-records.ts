@@ -2,6 +2,9 @@
 import type { TourId } from './finder-tour.ts';
 import type { AvalancheSource, TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
+/** Where the newest ranking of a day lies, under the site's root. */
+export const rankingFolder = (date: string): string => `tour_rank_v3/${date}`;
+
 /** A tour's values in the order of the ranking's columns. */
 export type RankingRow = readonly unknown[];
 

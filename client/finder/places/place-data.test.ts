@@ -6,8 +6,6 @@ import { createPlaceData } from './place-data.ts';
 function setUp(files: Record<string, unknown>) {
   const asked: string[] = [];
   const data = createPlaceData({
-    graphs: 'graph/',
-    ranking: 'rank/',
     nowMs: () => 0,
     async read(url) {
       asked.push(url);
@@ -21,8 +19,8 @@ function setUp(files: Record<string, unknown>) {
 
 test('reads each file once, and knows a failure from a place that is not there', async () => {
   const files: Record<string, unknown> = {
-    'graph/tirol/place/24.json': { 'hut:w95812262': { name: 'Hut' } },
-    'graph/tirol/search.json': new Error('offline'),
+    'places/overlays/tourgraph/tirol/place/24.json': { 'hut:w95812262': { name: 'Hut' } },
+    'places/overlays/tourgraph/tirol/search.json': new Error('offline'),
   };
   const { asked, data } = setUp(files);
   const hut = () => data.loadPlace('tirol', 'hut:w95812262');
@@ -34,7 +32,7 @@ test('reads each file once, and knows a failure from a place that is not there',
   expect(data.hasFailed('tirol')).toBe(false);
   expect(await data.loadGraphRows('tirol')).toBeNull();
   expect([data.hasFailed('tirol'), data.hasFailed('pyrenees')]).toEqual([true, false]);
-  files['graph/tirol/search.json'] = { items: [] };
+  files['places/overlays/tourgraph/tirol/search.json'] = { items: [] };
   data.retry();
   expect(await data.loadGraphRows('tirol')).toMatchObject({ placeRows: [] });
   expect(data.hasFailed('tirol')).toBe(false);
@@ -42,7 +40,9 @@ test('reads each file once, and knows a failure from a place that is not there',
 });
 
 test('tells once when a day that was asked for has come', async () => {
-  const { data } = setUp({ 'graph/tirol/day/2027-01-20.json': { a: { score: 5 } } });
+  const { data } = setUp({
+    'places/overlays/tourgraph/tirol/day/2027-01-20.json': { a: { score: 5 } },
+  });
   const onDay = vi.fn();
   const ask = (date: string) => data.requireDay('tirol', date, onDay);
   expect([ask('2027-01-20'), ask('2027-01-20'), ask('2027-01-21')]).toEqual([null, null, null]);

@@ -1,24 +1,25 @@
 // Reads the published files of the tours' networks, each once for all who ask: a region's table of places and tours,
 // what is known of one place or connection, and the tours' days.
 import { isRecord } from '../../core/foreign-json.ts';
-import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
+import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import { pageBucket } from '../../tour/pages/tour-page.ts';
+import { rankingFolder } from '../core/day-records.ts';
 import { type DayTable, dayTable, type GraphDayEntry } from './day-table.ts';
 import { type GraphRows, graphRows } from './graph-rows.ts';
 import type { GraphPlaceEntry } from './place-model.ts';
 
 export interface PlaceDataParts {
-  /** The folder that holds a folder for each region's network, and the one of the daily rankings. */
-  readonly graphs: string;
-  readonly ranking: string;
-  /** Rejects with the `status` of an answer that is no file. */
-  readonly read: (url: string) => Promise<unknown>;
+  /** Of a path under the site's root. Rejects with the `status` of an answer that is no file. */
+  readonly read: (path: string) => Promise<unknown>;
   readonly nowMs: () => number;
 }
 
 /** `folder` names a region's network. What is null may be missing, or not be readable for now. */
 export interface PlaceData {
+  /** By their paths under the site's root, for whoever reads other files of tours, or these in another way. */
+  readonly files: KeptFiles<unknown>;
   loadGraphRows(folder: string): Promise<GraphRows | null>;
   loadPlace(folder: string, id: string): Promise<GraphPlaceEntry | null>;
   /** The tours over a connection, by their direction. */
@@ -39,7 +40,7 @@ export interface PlaceData {
   dayRecord(folder: string, date: string | null, tourId: string): GraphDayEntry | null;
 }
 
-export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts): PlaceData {
+export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
   const files = createKeptFiles({ read, nowMs });
   const tables = createKeptFiles({
     nowMs,
@@ -56,7 +57,7 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
   >();
   const awaited = new Set<string>();
 
-  const pathOf = (folder: string, file: string) => `${graphs}${folder}/${file}.json`;
+  const pathOf = (folder: string, file: string) => `${TG_ROOT}/${folder}/${file}.json`;
   const asked = new Map<string, Set<string>>();
 
   function load(folder: string, file: string): Promise<unknown> {
@@ -72,7 +73,7 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
   }
 
   const dayFiles = (folder: string, date: string) => [
-    `${ranking}${date}/all.json`,
+    `${rankingFolder(date)}/all.json`,
     pathOf(folder, `day/${date}`),
   ];
 
@@ -94,6 +95,7 @@ export function createPlaceData({ graphs, ranking, read, nowMs }: PlaceDataParts
   }
 
   return {
+    files,
     loadDay,
     loadGraphRows: tables.load,
 
