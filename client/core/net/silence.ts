@@ -12,17 +12,25 @@ export interface Silence {
 
 /** Aborts with a `TimeoutError`. */
 export function watchSilence(longestMs: number, outer?: AbortSignal | null): Silence {
-  const silent = new AbortController();
+  const own = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const end = () => clearTimeout(timer);
+  const follow = () => own.abort(outer?.reason);
   function heard(): void {
-    end();
+    clearTimeout(timer);
     timer = setTimeout(
-      () => silent.abort(new DOMException('nothing more came', 'TimeoutError')),
+      () => own.abort(new DOMException('nothing more came', 'TimeoutError')),
       longestMs,
     );
   }
   heard();
-  const signal = outer ? AbortSignal.any([outer, silent.signal]) : silent.signal;
-  return { signal, heard, end };
+  if (outer?.aborted) follow();
+  outer?.addEventListener('abort', follow);
+  return {
+    signal: own.signal,
+    heard,
+    end() {
+      clearTimeout(timer);
+      outer?.removeEventListener('abort', follow);
+    },
+  };
 }
