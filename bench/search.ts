@@ -48,6 +48,9 @@ const madeTours = (places: readonly PlaceRow[]): SearchTourRow[] =>
     };
   });
 
+/** Texts that have just been put together are slower to search than those of a file. */
+const asRead = <Rows>(rows: Rows): Rows => JSON.parse(JSON.stringify(rows)) as Rows;
+
 /** Typed letter by letter, with errors, and made to be slow. */
 const TYPED = ['er', 'wildspitze', 'hoher stei', 'wilsdpitze', 'gamstsein', 'koepfe', 'st anton'];
 const HOSTILE = [
@@ -78,8 +81,8 @@ function slowest(texts: readonly string[], run: (text: string) => unknown): stri
 }
 
 export async function benchSearch(): Promise<{ name: string; value: string }[]> {
-  const rows = madeRows();
-  const tours = madeTours(rows);
+  const rows = asRead(madeRows());
+  const tours = asRead(madeTours(rows));
   const startMs = performance.now();
   prepareTexts(rows);
   prepareTexts(tours);

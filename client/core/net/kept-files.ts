@@ -92,7 +92,8 @@ export function createKeptFiles<File>({
     load,
     get,
     want(url) {
-      void load(url);
+      const isFresh = nowMs() < (all.get(url)?.againMs ?? 0);
+      if (!isFresh) void load(url);
       return get(url);
     },
     hasFailed: (url) => all.get(url)?.hasFailed ?? false,
