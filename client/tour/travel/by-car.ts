@@ -1,6 +1,7 @@
 // Driving times from where the reader is to the starts of tours.
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { askRouter } from './ask-router.ts';
 
 /** Starts a request. */
 export const CAR_BATCH = 90;
@@ -47,11 +48,9 @@ export async function carTimes(
   for (let i = 0; i < starts.length; i += CAR_BATCH) {
     const batch = starts.slice(i, i + CAR_BATCH);
     const places = [from, ...batch].map(placeText).join(';');
-    const response = await fetch(
-      `${base}/table/v1/driving/${places}?sources=0&annotations=duration,distance`,
-    );
-    if (!response.ok) throw new Error(`OSRM ${response.status}`);
-    times.push(...parseCar((await response.json()) as DrivingTable, batch.length));
+    const url = `${base}/table/v1/driving/${places}?sources=0&annotations=duration,distance`;
+    const table = (await askRouter('OSRM', url, fetch)) as DrivingTable;
+    times.push(...parseCar(table, batch.length));
   }
   return times;
 }

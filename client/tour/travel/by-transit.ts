@@ -4,6 +4,7 @@ import { readServices } from '../../core/services.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { distM } from '../../route/line/distance.ts';
+import { askRouter } from './ask-router.ts';
 
 /** Longest journey, in minutes. */
 export const TRANSIT_MAX_MIN = 240;
@@ -83,9 +84,8 @@ export async function transitReach(
     `maxTravelTime=${maxMin}`,
     'arriveBy=false',
   ];
-  const response = await fetch(`${base}/api/v1/one-to-all?${query.join('&')}`);
-  if (!response.ok) throw new Error(`Transitous ${response.status}`);
-  return indexStops((await response.json()) as ReachAnswer);
+  const url = `${base}/api/v1/one-to-all?${query.join('&')}`;
+  return indexStops((await askRouter('Transitous', url, fetch)) as ReachAnswer);
 }
 
 /** Null without a stop close enough. */
