@@ -14,18 +14,21 @@ export interface RankingTable {
   readonly tours: Readonly<Record<string, RankingRow>>;
 }
 
-/** A tour of the graph's own day file, which has listed tours only. */
+/** A tour in the network's own file of a day, which has listed tours only. What nobody knows is null or absent. */
 export interface GraphDayEntry {
-  readonly score?: number;
+  readonly score?: number | null;
   readonly avy_level?: number | null;
-  readonly avy_src?: string;
+  readonly avy_src?: string | null;
   readonly avy_text?: string;
-  /** New snow of one day. */
+  /** New snow of one, three and five days. */
   readonly new_cm?: number | null;
   readonly new3_cm?: number | null;
   readonly new5_cm?: number | null;
+  /** The mean along the tour. */
   readonly depth_cm?: number | null;
+  /** How far the skis are carried from the start. */
   readonly carry_m?: number | null;
+  /** Snow along the descent against the regional average. */
   readonly vs_region_cm?: number | null;
   readonly way_down?: unknown;
 }

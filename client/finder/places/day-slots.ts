@@ -3,7 +3,7 @@ import './day-slots.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
-import type { GraphDayEntry } from './day-table.ts';
+import type { RankedDayEntry } from './day-table.ts';
 
 export interface DaySlot {
   readonly value: string;
@@ -14,7 +14,7 @@ export interface DaySlot {
 
 const isGiven = (value: unknown): value is number => Number.isFinite(value);
 
-export function daySlots(entry: GraphDayEntry | null | undefined): DaySlot[] {
+export function daySlots(entry: RankedDayEntry | null | undefined): DaySlot[] {
   const { score, new_cm: newest, new5_cm: new5 } = entry ?? {};
   const fresh = isGiven(newest) ? newest : new5;
   return [
@@ -44,14 +44,14 @@ function dash(why: string): HTMLElement {
   return sign;
 }
 
-export function slotsHTML(entry: GraphDayEntry | null | undefined): HTMLElement {
+export function slotsHTML(entry: RankedDayEntry | null | undefined): HTMLElement {
   const slots = daySlots(entry).map(({ value, label, why }) =>
     value ? h('span', '', h('b', '', value), label && ` ${label}`) : dash(why),
   );
   return h('span', 'tg-slots', ...slots);
 }
 
-function newSnow({ new_cm: newest, new5_cm: new5 }: GraphDayEntry): string {
+function newSnow({ new_cm: newest, new5_cm: new5 }: RankedDayEntry): string {
   if (isGiven(new5) && new5 > 0) {
     return `${t('{n} cm new snow', { n: number(Math.round(new5)) })} (5d)`;
   }
@@ -59,7 +59,7 @@ function newSnow({ new_cm: newest, new5_cm: new5 }: GraphDayEntry): string {
   return t('{n} cm new snow', { n: number(Math.round(Math.max(0, newest ?? 0))) });
 }
 
-function danger({ avy_level: level, listed, why }: GraphDayEntry): string {
+function danger({ avy_level: level, listed, why }: RankedDayEntry): string {
   const isFlagged = listed === false && why === 'avalanche';
   if (isFlagged)
     return `${isGiven(level) ? t('avalanche {n}', { n: level }) : t('avalanche')} (${t('flagged')})`;
@@ -67,7 +67,7 @@ function danger({ avy_level: level, listed, why }: GraphDayEntry): string {
 }
 
 /** The snow on a way, in one line; empty when nothing is known. */
-export function waySnow(entry: GraphDayEntry | null | undefined): string {
+export function waySnow(entry: RankedDayEntry | null | undefined): string {
   if (!entry) return '';
   const { depth_cm: depth, carry_m: carry } = entry;
   return [
@@ -80,7 +80,7 @@ export function waySnow(entry: GraphDayEntry | null | undefined): string {
     .join(' · ');
 }
 
-export function waySnowHTML(entry: GraphDayEntry | null | undefined): HTMLElement {
+export function waySnowHTML(entry: RankedDayEntry | null | undefined): HTMLElement {
   const words = waySnow(entry);
   return h(
     'span',

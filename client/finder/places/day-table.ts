@@ -1,27 +1,17 @@
 // What the forecast says of all tours of a region on one day: the newest ranking's table, and over it the network's
 // own file of the day. Pure.
 import { isRecord } from '../../core/foreign-json.ts';
+import type { GraphDayEntry } from '../core/day-records.ts';
 
-/** In the names of the published files. What a file does not know is null or absent. */
-export interface GraphDayEntry {
-  readonly score?: number | null;
+/** With what the ranking adds. */
+export interface RankedDayEntry extends GraphDayEntry {
   readonly listed?: boolean;
   /** Why it isn't listed. */
   readonly why?: string | null;
-  /** New snow of one and of five days, and the mean depth along the tour. */
-  readonly new_cm?: number | null;
-  readonly new5_cm?: number | null;
-  readonly depth_cm?: number | null;
-  /** How far the skis are carried from the start. */
-  readonly carry_m?: number | null;
-  /** Snow along the descent against the regional average. */
-  readonly vs_region_cm?: number | null;
-  readonly avy_level?: number | null;
-  readonly avy_src?: string | null;
 }
 
 /** By the tour's id in the network. */
-export type DayTable = ReadonlyMap<string, GraphDayEntry>;
+export type DayTable = ReadonlyMap<string, RankedDayEntry>;
 
 const finite = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
@@ -35,7 +25,7 @@ const COLUMNS = [
 export function parseV3Day(file: unknown): DayTable | null {
   const { fields, tours } = isRecord(file) ? file : {};
   if (!Array.isArray(fields) || !isRecord(tours)) return null;
-  const table = new Map<string, GraphDayEntry>();
+  const table = new Map<string, RankedDayEntry>();
   const [st, score, new1, new5, depth, carry, region, level, source] = COLUMNS.map((name) =>
     fields.indexOf(name),
   );
@@ -74,8 +64,8 @@ export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
 export function bestEntry(
   tours: readonly { readonly id: string }[],
   day: DayTable | null,
-): GraphDayEntry | null {
-  let best: GraphDayEntry | null = null;
+): RankedDayEntry | null {
+  let best: RankedDayEntry | null = null;
   for (const { id } of tours) {
     const entry = day?.get(id);
     if (entry && (!best || scoreOf(entry) > scoreOf(best))) best = entry;
@@ -84,5 +74,5 @@ export function bestEntry(
 }
 
 /** Those without a score come last. */
-export const scoreOf = (entry: GraphDayEntry | null): number =>
+export const scoreOf = (entry: RankedDayEntry | null): number =>
   finite(entry?.score) ?? Number.NEGATIVE_INFINITY;

@@ -4,7 +4,7 @@ import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
-import { bestEntry, type DayTable, type GraphDayEntry } from './day-table.ts';
+import { bestEntry, type DayTable, type RankedDayEntry } from './day-table.ts';
 import { kindLabel } from './place-kind.ts';
 import type {
   DescentRow,
@@ -31,7 +31,8 @@ const SHAPE_WORD: Readonly<Record<string, string>> = {
 /** Undefined where the page stands for no day: its rows have no day slots. */
 export type PageDay = DayTable | null | undefined;
 
-const entryOf = ({ id }: TourReference, day: PageDay): GraphDayEntry | null => day?.get(id) ?? null;
+const entryOf = ({ id }: TourReference, day: PageDay): RankedDayEntry | null =>
+  day?.get(id) ?? null;
 
 function row(
   data: Readonly<Record<string, string>>,

@@ -6,7 +6,7 @@ import { yieldTick } from '../../core/yield-tick.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import { pageBucket } from '../../tour/pages/tour-page.ts';
 import { rankingFolder } from '../core/day-records.ts';
-import { type DayTable, dayTable, type GraphDayEntry } from './day-table.ts';
+import { type DayTable, dayTable, type RankedDayEntry } from './day-table.ts';
 import { type GraphRows, graphRows } from './graph-rows.ts';
 import type { GraphPlaceEntry } from './place-model.ts';
 
@@ -37,7 +37,7 @@ export interface PlaceData {
   loadDay(folder: string, date: string | null): Promise<DayTable | null>;
   /** What is there by now. `onDay` hears once of a table that was still to come. */
   requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
-  dayRecord(folder: string, date: string | null, tourId: string): GraphDayEntry | null;
+  dayRecord(folder: string, date: string | null, tourId: string): RankedDayEntry | null;
 }
 
 export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
