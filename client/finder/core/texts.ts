@@ -82,3 +82,15 @@ export const fmtKm = (metres: Value): string =>
 
 export const fmtDur = (minutes: Value): string =>
   isKnown(minutes) ? fmtDuration(60 * minutes) : '';
+
+/** A way on foot. */
+export const wayText = (metres: number): string =>
+  metres >= 1000 ? fmt(metres / 1000, 1, ' km') : `${number(Math.round(metres))} m`;
+
+export const awayText = (km: number): string => t('{km} km away', { km: number(Math.round(km)) });
+
+export const toursText = (n: number): string =>
+  n === 1 ? t('1 tour') : t('{n} tours', { n: number(n) });
+
+export const sourcesText = (n: number): string =>
+  n === 1 ? t('1 source') : t('{n} sources', { n });

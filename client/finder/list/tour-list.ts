@@ -8,6 +8,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { GroupMode, TourGroup } from '../core/groups.ts';
 import { km } from '../core/order.ts';
+import { awayText, toursText } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { rowHtml } from '../rows/row.ts';
 import { rowTitles } from '../rows/row-titles.ts';
@@ -59,8 +60,6 @@ export interface TourList {
   mark(key: string | null): void;
 }
 
-const toursIn = (n: number): string => (n === 1 ? t('1 tour') : t('{n} tours', { n: number(n) }));
-
 const isSameList = (a: readonly TourGroup[], b: readonly TourGroup[]): boolean =>
   a.length === b.length &&
   a.every((group, i) => {
@@ -106,7 +105,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   function* draw(groups: readonly TourGroup[]): Generator<void> {
     for (const group of groups) {
       const climb = group.asc > 0 && t('up to {m} m of climbing', { m: number(group.asc) });
-      const box = newGroup(group.title, [toursIn(group.n), climb].filter(Boolean).join(' · '));
+      const box = newGroup(group.title, [toursText(group.n), climb].filter(Boolean).join(' · '));
       rows.append(box);
       const listed = listedTours(group);
       const titles = rowTitles(
@@ -188,11 +187,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
 
   function publishedRow({ name, slug, lon, lat }: PublishedTourRow): HTMLElement {
     const { from } = view;
-    const away =
-      from &&
-      lon !== undefined &&
-      lat !== undefined &&
-      t('{km} km away', { km: number(Math.round(km(...from, lon, lat))) });
+    const away = from && lon !== undefined && lat !== undefined && awayText(km(...from, lon, lat));
     const about = [t('Published tour'), away].filter(Boolean).join(' · ');
     const button = h('button', 'lrow', h('span', '', name, h('small', '', about)));
     button.type = 'button';
@@ -209,7 +204,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     );
     published.replaceChildren();
     if (!found.length) return;
-    const group = newGroup(t('Published tours'), toursIn(found.length));
+    const group = newGroup(t('Published tours'), toursText(found.length));
     group.append(...found.map(publishedRow));
     published.append(group);
   }

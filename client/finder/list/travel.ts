@@ -14,7 +14,7 @@ import {
 } from '../../tour/travel/by-transit.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { km } from '../core/order.ts';
-import { fmtDur } from '../core/texts.ts';
+import { awayText, fmtDur } from '../core/texts.ts';
 
 export type TravelMode = 'car' | 'transit';
 
@@ -215,7 +215,7 @@ export function createTravel(parts: TravelParts): Travel {
       const taking = mode === 'car' ? '{t} by car' : '{t} by bus & train';
       const isOutOfReach = mode === 'transit' && reach !== null && min === null;
       return [
-        Number.isFinite(awayKm) && t('{km} km away', { km: number(Math.round(awayKm)) }),
+        Number.isFinite(awayKm) && awayText(awayKm),
         min !== null && t(taking, { t: fmtDur(min) }),
         isOutOfReach && t('no stop in reach'),
       ]

@@ -1,7 +1,7 @@
 // What the shown day means for a tour. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import { fmt } from '../../look/format.ts';
 import { type AvyBadge, avyBadge } from '../core/day-texts.ts';
+import { wayText } from '../core/texts.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
 
 export interface ConditionsView {
@@ -30,8 +30,7 @@ function depth({ dmean }: TourDayRecord): string {
 function carry({ carry: metres }: TourDayRecord): string {
   if (metres == null) return '';
   if (metres === 0) return t('ski from car');
-  const far = metres < 1000 ? `${number(Math.round(metres))} m` : fmt(metres / 1000, 1, ' km');
-  return t('{d} carry', { d: far });
+  return t('{d} carry', { d: wayText(metres) });
 }
 
 function refusalOf({ why }: TourDayRecord): string {

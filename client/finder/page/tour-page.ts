@@ -8,6 +8,7 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import { fmt } from '../../look/format.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
+import { sourcesText } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { hasTourText } from '../core/tour-kinds.ts';
 import type { TourToShow } from '../panel/finder-parts.ts';
@@ -89,7 +90,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
       const about = [
         way.asc && `${number(way.asc)} m`,
         way.effort_h && fmt(way.effort_h, 1, ' h'),
-        way.nsrc && (way.nsrc === 1 ? t('1 source') : t('{n} sources', { n: way.nsrc })),
+        way.nsrc && sourcesText(way.nsrc),
         isThis && t('this tour'),
       ].filter(Boolean);
       const button = h(

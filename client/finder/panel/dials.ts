@@ -1,9 +1,8 @@
 // The filter tiles: what each says of its filters at a glance. Pure.
 import { number, t } from '../../core/language/i18n.ts';
 import { POINTS } from '../../geo/compass.ts';
-import { fmt } from '../../look/format.ts';
 import { hasChoice } from '../core/aspects.ts';
-import { GRADES } from '../core/texts.ts';
+import { GRADES, wayText } from '../core/texts.ts';
 import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
 
 export interface Dial {
@@ -22,10 +21,6 @@ export function rangeText([lo, hi]: Pair): string {
   const numbers = `${number(lo)}–${number(hi)}`;
   return numbers.length > MOST_LETTERS ? numbers : `${numbers} m`;
 }
-
-/** A way on foot, in metres. */
-export const wayText = (metres: number): string =>
-  metres >= 1000 ? fmt(metres / 1000, 1, ' km') : `${number(Math.round(metres))} m`;
 
 const joined = (...parts: readonly (string | false)[]): string =>
   parts.filter(Boolean).join(' · ') || t(ANY);

@@ -9,6 +9,7 @@ import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
+import { toursText } from '../core/texts.ts';
 import { createTourList } from '../list/tour-list.ts';
 import { createTravel } from '../list/travel.ts';
 import { createTourPage } from '../page/tour-page.ts';
@@ -21,7 +22,6 @@ import { createPopoverShell } from './popover-shell.ts';
 import { POPS, type PopoverId } from './popovers/popovers.ts';
 import type { Search } from './question.ts';
 import { createRegionalSnow } from './regional-snow.ts';
-import { toursText } from './status-line.ts';
 import { createTourSearch } from './tour-search.ts';
 import { createTourTables } from './tour-tables.ts';
 

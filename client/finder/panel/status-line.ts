@@ -52,6 +52,3 @@ export const omissions = ({ date, isRanked, unsafe, unmeasured, isCut }: ListSta
   ]
     .filter(Boolean)
     .join(' · ');
-
-export const toursText = (n: number): string =>
-  n === 1 ? t('1 tour') : t('{n} tours', { n: number(n) });

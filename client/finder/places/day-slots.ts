@@ -2,7 +2,7 @@
 import './day-slots.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtDist } from '../../route/line/line-format.ts';
+import { wayText } from '../core/texts.ts';
 import type { RankedDayEntry } from './day-table.ts';
 
 export interface DaySlot {
@@ -73,7 +73,7 @@ export function waySnow(entry: RankedDayEntry | null | undefined): string {
   return [
     isGiven(depth) && `${number(Math.round(depth))} cm ${t('base')}`,
     newSnow(entry),
-    isGiven(carry) && (carry > 0 ? t('{d} carry', { d: fmtDist(carry) }) : t('ski from start')),
+    isGiven(carry) && (carry > 0 ? t('{d} carry', { d: wayText(carry) }) : t('ski from start')),
     danger(entry),
   ]
     .filter(Boolean)

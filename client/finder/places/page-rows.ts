@@ -3,6 +3,7 @@
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
+import { sourcesText, toursText } from '../core/texts.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
 import { bestEntry, type DayTable, type RankedDayEntry } from './day-table.ts';
 import { kindLabel } from './place-kind.ts';
@@ -84,20 +85,18 @@ function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLBu
       tour.missing && t(MISSING),
       length(len || tour.len),
       climb(asc || tour.asc),
-      nsrc > 0 && (nsrc === 1 ? `1 ${t('source')}` : t('{n} sources', { n: nsrc })),
+      nsrc > 0 && sourcesText(nsrc),
       way === 'lift_descent' && t('by lift & descent'),
     ],
     day !== undefined && waySnowHTML(entryOf(tour, day)),
   );
 }
 
-const countTours = (n: number) => (n === 1 ? `1 ${t('tour')}` : t('{n} tours', { n: number(n) }));
-
 function objectiveRow({ dest, name, ele, asc, tours }: ObjectiveRow, day: PageDay) {
   return row(
     { place: dest },
     name,
-    [ele > 0 && fmtH(ele), countTours(tours.length), climb(asc)],
+    [ele > 0 && fmtH(ele), toursText(tours.length), climb(asc)],
     day !== undefined && waySnowHTML(bestEntry(tours, day)),
   );
 }
@@ -134,7 +133,7 @@ function reachRows(rows: readonly ReachRow[], day: PageDay): PageRow[] {
     return {
       row: reachRow(reach, day),
       area: isNewArea ? area : '',
-      point: isNewPoint && point.name ? `${point.name} ${kind} · ${countTours(here.length)}` : '',
+      point: isNewPoint && point.name ? `${point.name} ${kind} · ${toursText(here.length)}` : '',
     };
   });
 }

@@ -1,6 +1,7 @@
 // The elements of the suggested tours: those that people have shared, then groups by where one sets out.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import { awayText, toursText } from '../core/texts.ts';
 import { groupHeading, type SuggestionGroup } from '../places/suggestion-groups.ts';
 import type { NearTour, nearestFirst } from './nearby.ts';
 
@@ -12,7 +13,6 @@ export interface SuggestionActs {
 }
 
 const joined = (...parts: readonly (string | false | null)[]) => parts.filter(Boolean).join(' · ');
-const away = (km: number) => t('{km} km away', { km: number(Math.round(km)) });
 
 function row(cls: string, name: string, line: string, open: () => void): HTMLButtonElement {
   const button = h('button', `sr ${cls}`, h('i'), h('span', 'n', name), h('span', 'm', line));
@@ -27,7 +27,7 @@ export function sharedBlock(
 ): HTMLElement[] {
   if (!tours.length) return [];
   const rows = tours.map(({ name, slug, km }) =>
-    row('k-tour k-pub', name, joined(t('Published tour'), km !== null && away(km)), () =>
+    row('k-tour k-pub', name, joined(t('Published tour'), km !== null && awayText(km)), () =>
       openShared(slug),
     ),
   );
@@ -36,7 +36,7 @@ export function sharedBlock(
 
 const aboutTour = ({ km, len, asc, score }: NearTour) =>
   joined(
-    away(km),
+    awayText(km),
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
     score !== null && `${t('score')} ${number(Math.round(score))}`,
@@ -49,10 +49,7 @@ export function groupBlock(
   const { count, shown, kind, placeId } = group;
   const { pattern, name } = groupHeading(group);
   const hidden = count - shown.length;
-  const line = joined(
-    count === 1 ? t('1 tour') : t('{n} tours', { n: number(count) }),
-    hidden > 0 && t('+{n} more', { n: number(hidden) }),
-  );
+  const line = joined(toursText(count), hidden > 0 && t('+{n} more', { n: number(hidden) }));
   const heading = t(pattern, { name });
   const head = placeId
     ? row(`sg-place k-${kind}`, heading, line, () => openGroup(group))

@@ -4,7 +4,7 @@ import { t } from '../../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../../core/search-text.ts';
 import type { FinderPlace } from '../../core/finder-filter.ts';
 import { type IndexedPlace, PLACE_KINDS } from '../../core/place-index.ts';
-import { toursText } from '../status-line.ts';
+import { toursText } from '../../core/texts.ts';
 import { hint } from './fields.ts';
 import type { Popover } from './popover.ts';
 

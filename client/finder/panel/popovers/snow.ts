@@ -1,6 +1,6 @@
 // How much it has snowed where one skis, and how far one walks before there is snow.
 import { number, t } from '../../../core/language/i18n.ts';
-import { wayText } from '../dials.ts';
+import { wayText } from '../../core/texts.ts';
 import { asked, hint, slider } from './fields.ts';
 import type { Popover } from './popover.ts';
 
