@@ -1,5 +1,6 @@
 // Reads the tables of all ranges: the network's own, and the older ones for what it doesn't cover.
 import { isRecord } from '../../core/foreign-json.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
 import { graphCovers, TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -32,7 +33,9 @@ async function readRange(
 ): Promise<readonly FinderTour[]> {
   async function read<Value>(url: string, make: (file: unknown) => Value): Promise<Value | null> {
     try {
-      return make(await fetchJSON(url));
+      const file = await fetchJSON(url);
+      await yieldTick(); // a large table has held the page up already
+      return make(file);
     } catch (error) {
       if ((error as { status?: number }).status !== 404) missed();
       return null;

@@ -88,8 +88,7 @@ export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
     Column,
     number
   >;
-  const places = new Map<string, GraphPlaceRow>();
-  const tours = new Map<string, GraphTourRow>();
+  const placeRows: GraphPlaceRow[] = [];
   const tourCells: (readonly unknown[])[] = [];
 
   for (const row of listOf(items)) {
@@ -100,7 +99,7 @@ export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
       tourCells.push(cells);
       continue;
     }
-    places.set(key, {
+    placeRows.push({
       id: key,
       kind: asText(cells[at.kind]) || 'place',
       name: asText(cells[at.name]),
@@ -113,11 +112,11 @@ export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
       graphRegion,
     });
   }
-  for (const cells of tourCells) {
-    const key = asText(cells[at.id]);
+  const places = new Map(placeRows.map((place) => [place.id, place]));
+  const tourRows = tourCells.map((cells): GraphTourRow => {
     const [from, to] = [asText(cells[at.start]), asText(cells[at.dest])];
-    tours.set(key, {
-      id: key,
+    return {
+      id: asText(cells[at.id]),
       kind: 'tour',
       name: asText(cells[at.name]),
       terms: asText(cells[at.terms]),
@@ -135,7 +134,8 @@ export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
       from: places.get(from)?.name ?? '',
       to: places.get(to)?.name ?? '',
       graphRegion,
-    });
-  }
-  return { places, tours, placeRows: [...places.values()], tourRows: [...tours.values()] };
+    };
+  });
+  const tours = new Map(tourRows.map((tour) => [tour.id, tour]));
+  return { places, tours, placeRows, tourRows };
 }
