@@ -45,6 +45,8 @@ export interface TourPageColumn {
   render(tour: FinderTour | null): void;
   /** Closes the finder when the map takes the tour. */
   showOnMap(): Promise<void>;
+  /** The finder has closed: nobody waits here any more for a tour to open. */
+  closed(): void;
 }
 
 const SHOW = 'Show on the map';
@@ -70,6 +72,8 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
   const told = h('div', 'parts');
   const credit = h('span');
   let current: FinderTour | null = null;
+  /** On its way to the map. Without a network that may take long, and others can be opened meanwhile. */
+  let opening: FinderTour | null = null;
   /** What the page was made from. */
   let drawn = '';
 
@@ -165,19 +169,31 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     return h('div', 'aspects', miniRoseSvg(shares, { size: 84 }), h('p', 'fine', words));
   }
 
+  function setOpening(tour: FinderTour | null): void {
+    opening = tour;
+    paintButton();
+  }
+
+  function paintButton(): void {
+    const isOpening = opening !== null && opening === current;
+    showButton.disabled = isOpening;
+    showButton.textContent = t(isOpening ? 'Opening…' : SHOW);
+  }
+
   async function showOnMap(): Promise<void> {
     const tour = current;
-    if (!tour || showButton.disabled) return;
-    showButton.disabled = true;
-    showButton.textContent = t('Opening…');
+    if (!tour || tour === opening) return;
+    setOpening(tour);
+    let isShown = false;
     try {
-      if (await parts.show(shown(tour))) parts.close();
+      isShown = await parts.show(shown(tour));
     } catch (error) {
       console.warn('tour finder show', error);
-      parts.toast('could not open that tour');
+      if (tour === opening) parts.toast('could not open that tour');
     }
-    showButton.disabled = false;
-    showButton.textContent = t(SHOW);
+    if (tour !== opening) return;
+    setOpening(null);
+    if (isShown) parts.close();
   }
   showButton.type = 'button';
   showButton.addEventListener('click', () => void showOnMap());
@@ -185,6 +201,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
   function render(tour: FinderTour | null): void {
     const isOther = tour !== current;
     current = tour;
+    paintButton();
     if (!tour) {
       drawn = '';
       const hint = t("Pick a tour to see its numbers, sources and the day's conditions.");
@@ -232,5 +249,5 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     if (isOther) host.scrollTop = 0;
   }
 
-  return { render, showOnMap };
+  return { render, showOnMap, closed: () => setOpening(null) };
 }

@@ -345,6 +345,7 @@ function build(parts: FinderParts) {
     isOpen = false;
     keys.rest();
     tours.drop();
+    page.closed();
     setDetail(false);
     root.hidden = true;
     parts.onClose(how);
