@@ -1,6 +1,7 @@
 // What the community that describes a route tells of it: words, photos and trip reports. Pure. Outside data.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import type { PhotoRecord } from '../../tour/photos/photo.ts';
+import { routePhotos } from '../../tour/photos/route-details.ts';
 import type { TourId } from '../core/finder-tour.ts';
 
 export interface TripReport {
@@ -22,15 +23,7 @@ export interface RouteDescription {
   readonly conditions: string;
 }
 
-const BUCKETS = 64;
 const SHOWN_REPORTS = 3;
-
-/** Null for a tour that the community does not know. */
-export function descriptionFile(route: TourId | null | undefined): string | null {
-  if (!/^\d+$/.test(asText(route))) return null;
-  const bucket = String(Number(route) % BUCKETS).padStart(2, '0');
-  return `places/overlays/tourdetails/c2c/${bucket}.json`;
-}
 
 function gradeOf(rating: unknown): string {
   if (!isRecord(rating)) return asText(rating);
@@ -38,17 +31,6 @@ function gradeOf(rating: unknown): string {
   return [asText(rating.global), ski && `ski ${ski}`, asText(rating.expo)]
     .filter(Boolean)
     .join(' · ');
-}
-
-function photosOf(pictures: unknown): PhotoRecord[] {
-  return listOf(pictures).flatMap((picture): PhotoRecord[] => {
-    if (isRecord(picture)) {
-      const file = asText(picture.f);
-      return file ? [{ src: 'camptocamp', file, imageId: asText(picture.id) }] : [];
-    }
-    const [name, title, author, imageId] = listOf(picture).map(asText);
-    return name ? [{ src: 'camptocamp', name, title, author, imageId }] : [];
-  });
 }
 
 export function routeDescription(file: unknown, route: TourId): RouteDescription | null {
@@ -68,7 +50,7 @@ export function routeDescription(file: unknown, route: TourId): RouteDescription
       .map((text) => text.trim())
       .filter(Boolean),
     remarks: asText(detail.remarks).trim(),
-    photos: photosOf(detail.img),
+    photos: routePhotos(detail.img),
     reports: reports.slice(0, SHOWN_REPORTS),
     reportCount: reports.length ? 0 : Math.max(0, count || 0),
     lastReport: asText(detail.last),

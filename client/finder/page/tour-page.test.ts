@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { detailsFile } from '../../tour/photos/route-details.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
 import { conditionsOf } from './conditions.ts';
 import { numbersOf } from './numbers.ts';
-import { descriptionFile, routeDescription } from './route-description.ts';
+import { routeDescription } from './route-description.ts';
 import { otherDescents, waysDownOf, wayUp } from './ways.ts';
 
 test('names only the numbers that a tour has', () => {
@@ -84,7 +85,7 @@ test('tells the way up step by step, and what is known of each way down', () => 
 });
 
 test('reads what a community tells of a route, in both forms of its files', () => {
-  expect([descriptionFile(130), descriptionFile('../x'), descriptionFile(null)]).toEqual([
+  expect([detailsFile(130), detailsFile('../x'), detailsFile(null)]).toEqual([
     'places/overlays/tourdetails/c2c/02.json',
     null,
     null,

@@ -6,6 +6,7 @@ import { number, t } from '../../core/language/i18n.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { fmt } from '../../look/format.ts';
+import { detailsFile } from '../../tour/photos/route-details.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { sourcesText } from '../core/texts.ts';
@@ -13,7 +14,7 @@ import type { TourDayAnswer } from '../core/tour-day.ts';
 import { hasTourText } from '../core/tour-kinds.ts';
 import type { TourToShow } from '../panel/finder-parts.ts';
 import { rowTitles } from '../rows/row-titles.ts';
-import { descriptionFile, routeDescription } from './route-description.ts';
+import { routeDescription } from './route-description.ts';
 import * as sections from './sections.ts';
 import type { FinderTourPage } from './ways.ts';
 
@@ -143,7 +144,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
       ways.replaceChildren();
       credit.replaceChildren(sections.renderTourSources(tour, null));
     }
-    const file = hasTourText(tour) ? descriptionFile(tour.c) : null;
+    const file = hasTourText(tour) ? detailsFile(tour.c) : null;
     fillDescription(tour, file && descriptions.get(file));
     if (!file) return;
     void descriptions.load(file).then((known) => {

@@ -4,9 +4,8 @@ import { isRecord } from '../../core/foreign-json.ts';
 import { readServices } from '../../core/services.ts';
 import { pageBucket, type TourPage, withSlash } from '../pages/tour-page.ts';
 import type { PhotoRecord } from './photo.ts';
+import { detailsFile, routePhotos } from './route-details.ts';
 
-const DETAILS = 'places/overlays/tourdetails/c2c';
-const DETAIL_BUCKETS = 64;
 const PICTURE_PX = 600;
 
 export type ReadLabelled = (url: string, label?: string) => Promise<unknown>;
@@ -27,22 +26,14 @@ async function memberOf(read: Promise<unknown>, id: string): Promise<unknown> {
   return isRecord(file) && Object.hasOwn(file, id) ? file[id] : null;
 }
 
-/** Of a mapped route; each entry names a file, and may name its title, author and number. */
+/** Of a mapped route. */
 export async function loadC2cPhotos(
   routeId: string | number,
   fetchJSON: ReadLabelled,
 ): Promise<PhotoRecord[]> {
-  const id = String(routeId);
-  if (!/^\d+$/.test(id)) return [];
-  const bucket = String(Number(id) % DETAIL_BUCKETS).padStart(2, '0');
-  const detail = await memberOf(fetchJSON(`${DETAILS}/${bucket}.json`), id);
-  const pictures = isRecord(detail) && Array.isArray(detail.img) ? detail.img : [];
-  return pictures.flatMap((picture: unknown) => {
-    const [name, title = '', author = '', imageId = null] = Array.isArray(picture) ? picture : [];
-    return name && typeof name === 'string'
-      ? [{ src: 'camptocamp', name, title, author, imageId }]
-      : [];
-  });
+  const file = detailsFile(routeId);
+  const detail = file && (await memberOf(fetchJSON(file), String(routeId)));
+  return isRecord(detail) ? routePhotos(detail.img) : [];
 }
 
 /** Photos that a tour's page names itself; there are videos too. */

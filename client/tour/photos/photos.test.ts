@@ -77,13 +77,14 @@ test('takes the own pictures, else those of the place, else the encyclopedia’s
 });
 
 test('reads the pictures of a mapped route, whatever else its file holds', async () => {
-  const img = [['a.jpg', 'Ridge', 'Ana', 4], 'b.jpg', [''], ['c.jpg']];
+  const img = [['a.jpg', 'Ridge', 'Ana', 4], 'b.jpg', [''], ['c.jpg'], { id: 5, f: 'd.jpg' }];
   const fetchJSON = vi.fn(async (_: string): Promise<unknown> => ({ '65': { img } }));
   const photos = await loadC2cPhotos(65, fetchJSON);
   expect(fetchJSON.mock.calls[0]![0]).toMatch(/\/01\.json$/);
-  expect(photos.map(({ name, author }) => [name, author])).toEqual([
+  expect(photos.map(({ name, file, author }) => [name ?? file, author])).toEqual([
     ['a.jpg', 'Ana'],
     ['c.jpg', ''],
+    ['d.jpg', undefined],
   ]);
   expect(await loadC2cPhotos('6x', fetchJSON)).toEqual([]);
   expect(await loadC2cPhotos(7, () => Promise.reject(new Error('offline')))).toEqual([]);
