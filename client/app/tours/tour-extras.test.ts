@@ -4,6 +4,7 @@ import { statusError } from '../../core/net/fetches.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { createTourExtras, type TourAbout } from './tour-extras.ts';
 
+const roots = { SITE: '..' };
 const LINE: LonLat[] = [
   [11.2, 47],
   [11.3, 47],
@@ -34,6 +35,7 @@ test('hazards that could not be read are told as unread until they have come, an
   ];
   let answer = answers[0];
   const read = async (url: string) => {
+    if (url === '../places/overlays/tourdetails/c2c/01.json') return { 65: { img: [['a.jpg']] } };
     // Of two tiles, the western one has none.
     if (!url.includes('/hazards/10/544/')) throw statusError(404, url);
     return answer();
@@ -44,10 +46,11 @@ test('hazards that could not be read are told as unread until they have come, an
   };
   const about: TourAbout = {};
   let isWanted = true;
-  const extras = createTourExtras({ runtime }, onMap, () => {}, read);
-  extras.read(about, { line: LINE, base: 'tirol/', isWanted: () => isWanted });
+  const extras = createTourExtras({ runtime, roots }, onMap, () => {}, read);
+  extras.read(about, { line: LINE, base: 'tirol/', c: 65, isWanted: () => isWanted });
   await runtime.advance(100);
   expect(about).toMatchObject({ hazards: [], areHazardsUnread: true });
+  expect(about.photos?.list).toMatchObject([{ name: 'a.jpg' }]);
   answer = answers[1];
   await runtime.advance(5000);
   expect(about).toMatchObject({ hazards: [{ label: 'Steilhang' }], areHazardsUnread: false });

@@ -11,7 +11,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { loadTourPage, summaryOf, type TourPage } from '../../tour/pages/tour-page.ts';
 import { waysDown } from '../../tour/pages/ways-down.ts';
 import { loadC2cPhotos, pagePhotos, photoSet } from '../../tour/photos/photo-set.ts';
-import type { ShellContext } from '../shell-context.ts';
+import type { DataRoots, ShellContext } from '../shell-context.ts';
 import type { Patient } from './tour-stage.ts';
 import type { TourOnShow } from './tour-view.ts';
 import { type ReadFile, untilWhole } from './whole-read.ts';
@@ -40,7 +40,7 @@ export interface TourExtras {
 }
 
 export function createTourExtras(
-  { runtime }: Pick<ShellContext, 'runtime'>,
+  { runtime, roots }: Pick<ShellContext, 'runtime'> & { roots: Pick<DataRoots, 'SITE'> },
   onMap: Overlays['hazards'],
   changed: () => void,
   readFile?: ReadFile,
@@ -52,7 +52,7 @@ export function createTourExtras(
   ): Promise<void> {
     const [page, own] = await Promise.all([
       ownPage ?? loadTourPage(graphId, fetchJSON, base),
-      c ? loadC2cPhotos(c, fetchJSON) : [],
+      c ? loadC2cPhotos(c, (path) => fetchJSON(`${roots.SITE}/${path}`)) : [],
     ]);
     if (!isWanted()) return;
     if (page && !ownPage) {
