@@ -67,7 +67,7 @@ test('a tour that reaches too far for its hazards to be read is not told to be w
   const about: TourAbout = {};
   const onMap = { showHazardsFor() {}, hideHazards() {} };
   const extras = createTourExtras(
-    { runtime: fakeRuntime() },
+    { runtime: fakeRuntime(), roots: { SITE: '.' } },
     onMap,
     () => {},
     async () => ({}),

@@ -61,7 +61,6 @@ const phone = (bytes: Readonly<Record<number, number>>): PhoneCoverage => ({
   index: () => prepareIndex({}),
   at: (lon) => bytes[lon],
   hasFailed: (lon) => bytes[lon] === undefined,
-  backOnline: () => {},
 });
 const [NO_NETWORK, TWO_NETWORKS] = [16, 22];
 const textsOf = (legs: readonly SampledRoute[], bytes: Readonly<Record<number, number>>) =>
