@@ -34,11 +34,13 @@ test('places and tours start the same page, and ask for nothing in a folder of t
   // Which code has come by then, later parts and those that show a tour among it, is a matter of time.
   const firstData = (asked: string[]) =>
     [...new Set(asked.filter((path) => isFirstFile(path) && path.endsWith('.json')))].sort();
-  const own = { serles: [], 'tour/some-tour': ['/tour/some-tour.tour'] };
+  const own: Record<string, string[]> = { serles: [], 'tour/some-tour': ['/tour/some-tour.tour'] };
   for (const [path, files] of Object.entries(own)) {
     const { asked } = await requestsAt(await open(), path);
     expect(firstData(asked)).toEqual(expect.arrayContaining(firstData(root.asked)));
-    expect(asked.filter((each) => /^\/(serles|tour)/.test(each))).toEqual([`/${path}`, ...files]);
+    // The tour's own file may come later than the page's start.
+    const inFolder = asked.filter((each) => /^\/(serles|tour)/.test(each));
+    expect(inFolder.filter((each) => !files.includes(each))).toEqual([`/${path}`]);
   }
 });
 
