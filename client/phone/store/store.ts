@@ -1,6 +1,6 @@
 // The one place where the page's requests meet the copies on the phone.
 import type { FindPlugin } from '../bridge/plugin-types.ts';
-import { classify } from '../index/cache-rules.ts';
+import { classify, type HeaderSource } from '../index/cache-rules.ts';
 import { LinkMonitor } from '../index/link-monitor.ts';
 import { type Copies, type Copy, createCopies } from './copies/copies.ts';
 import { addressOf, createNetwork, type Network, signalOf } from './network/network.ts';
@@ -22,6 +22,11 @@ export interface OfflineStoreEnv extends StoreEnv, Pick<RevalidationEnv, 'tell'>
   effectiveType(): string | null;
   /** The page's address asks for the test mode. */
   readonly isForced: boolean;
+}
+
+export interface Answered {
+  readonly status: number;
+  readonly headers: HeaderSource;
 }
 
 /** A copy's bytes, as the page and its workers get them. */
@@ -48,6 +53,8 @@ export interface OfflineStore {
   answerFor(url: string): Promise<CopyBody | null>;
   /** Any copy, after the network has failed. */
   rescue(url: string): Promise<CopyBody | null>;
+  /** Offers an answer's body for the phone. */
+  keep(url: string, answer: Answered, body: Uint8Array): void;
   /** The device is online again: all copies are due for a look. */
   forgetFailures(): void;
 }
@@ -125,15 +132,21 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     throw refuse(url);
   }
 
-  function keep(url: string, answer: Response, credentials?: RequestCredentials): void {
-    const facts = { status: answer.status, credentials, base: page.base, pageOrigin: page.origin };
-    const verdict = classify(url, answer.headers, facts);
-    if (!verdict.cache) return;
-    const { headers } = answer;
+  const factsOf = (status: number) => ({ status, base: page.base, pageOrigin: page.origin });
+
+  function keep(url: string, { status, headers }: Answered, body: Uint8Array): void {
+    const verdict = classify(url, headers, { ...factsOf(status), bytes: body.length });
+    if (verdict.cache) copies.queueWrite(url, body, headers, verdict);
+  }
+
+  /** Reads a second copy of the body, so that the answer waits for nothing. */
+  function keepLater(url: string, answer: Response, credentials?: RequestCredentials): void {
+    const { status, headers } = answer;
+    if (!classify(url, headers, { ...factsOf(status), credentials }).cache) return;
     answer
       .clone()
       .arrayBuffer()
-      .then((body) => copies.queueWrite(url, new Uint8Array(body), headers, verdict))
+      .then((body) => keep(url, { status, headers }, new Uint8Array(body)))
       // Whoever asked for it has the same failure.
       .catch(() => {});
   }
@@ -150,7 +163,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
       const answer = await ask();
       const bytes = Number(answer.headers.get('content-length'));
       link.record({ startMs: startMs(), bytes, ok: answer.status < 500 });
-      keep(url, answer, credentials);
+      keepLater(url, answer, credentials);
       return answer;
     } catch (error) {
       // The map gives up many requests as it moves: that tells nothing of the link.
@@ -202,6 +215,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     },
     answerFor: (url) => answerFor(url),
     rescue,
+    keep,
     forgetFailures: () => revalidation.forget(),
   };
 }
