@@ -13,6 +13,8 @@ export interface FakeStoreEnv extends StoreEnv {
   readonly disk: FakeFiles;
   readonly shell: FakeShell;
   readonly notes: string[];
+  /** To requests that the phone itself makes. */
+  answer: () => Promise<Response>;
 }
 
 /** `content` is what an earlier start has left. */
@@ -21,12 +23,12 @@ export function fakeStoreEnv(
   options: Partial<FakeShellOptions> = {},
 ): FakeStoreEnv {
   const disk = createFakeFiles(content);
-  const refuse = async () => Promise.reject(new TypeError('Failed to fetch'));
-  const shell = createFakeShell({ disk, fetch: refuse, ...options });
+  const shell = createFakeShell({ disk, fetch: () => env.answer(), ...options });
   globalThis.phoneShell = shell;
   const runtime = fakeRuntime();
   const notes: string[] = [];
-  return {
+  const env: FakeStoreEnv = {
+    answer: async () => Promise.reject(new TypeError('Failed to fetch')),
     files: createPhoneFiles(createPlugins(), fetch),
     runtime,
     page: {
@@ -41,6 +43,7 @@ export function fakeStoreEnv(
     shell,
     notes,
   };
+  return env;
 }
 
 /** Lets everything end that needs no clock. */

@@ -1,62 +1,11 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import type { FakeFiles } from '../index/fake-files.ts';
+import { afterEach, expect, test } from 'vitest';
 import { blobPath } from '../index/keys.ts';
-import type { ManifestRow, OfflineManifest } from '../records.ts';
-import { CHANNEL, fakeStoreEnv, settle } from './fake-store-env.ts';
-import { createOfflineStore, type OfflineStoreEnv } from './store.ts';
+import { MANIFEST, keptFiles as phone, fakeStore as start } from './fake-store.ts';
+import { CHANNEL, settle } from './fake-store-env.ts';
 
 afterEach(() => {
   globalThis.phoneShell = undefined;
 });
-
-const MANIFEST = '/data/current.json';
-
-/** Two files of a kept tour: one that changes, and one that doesn't. */
-function phone(): FakeFiles['content'] {
-  const rows: readonly ManifestRow[] = [
-    [`~${MANIFEST}`, blobPath(MANIFEST), 3, 'application/json', 1, null],
-    ['~/terrain/a.bin', blobPath('a'), 3, null, 0, null],
-  ];
-  const save = { v: 2, id: 'kept', entries: rows } as Partial<OfflineManifest>;
-  return new Map([
-    ['offline/tours/kept.json', JSON.stringify(save)],
-    ...rows.map(([, blob]) => [`offline/${blob}`, 'old'] as const),
-  ]);
-}
-
-type Answer = string | number | Error;
-
-async function start(content = phone(), site: Record<string, Answer> = {}) {
-  const env = fakeStoreEnv(content);
-  const device = { isOnline: true };
-  const events: [string, object][] = [];
-  const web = vi.fn(async (input: RequestInfo | URL, _?: RequestInit) => {
-    const url = input instanceof Request ? input.url : String(input);
-    if (!device.isOnline) throw new TypeError('Failed to fetch');
-    const answer = site[url] ?? 404;
-    if (answer instanceof Error) throw answer;
-    if (typeof answer === 'number') return new Response(null, { status: answer });
-    return new Response(answer, { headers: { 'content-type': 'text/plain' } });
-  });
-  const storeEnv: OfflineStoreEnv = {
-    ...env,
-    plugin: (await import('../bridge/plugins.ts')).createPlugins(),
-    fetch: web as typeof fetch,
-    isOnline: () => device.isOnline,
-    effectiveType: () => null,
-    isForced: false,
-    tell: (name, detail) => void events.push([name.replace('velmora:offline-', ''), detail]),
-  };
-  const store = createOfflineStore(storeEnv);
-  await settle();
-  const asked = () => web.mock.calls.map(([input]) => String(input).replace(CHANNEL, ''));
-  const read = async (url: string) => {
-    const answer = await store.fetch(url);
-    const standsIn = answer.headers.get('x-from-sw-cache');
-    return [await answer.text(), answer.headers.get('x-velmora-offline'), standsIn];
-  };
-  return { env, store, device, events, web, asked, read, site };
-}
 
 test('a saved file that never changes costs no request', async () => {
   const { asked, read } = await start();
@@ -66,7 +15,13 @@ test('a saved file that never changes costs no request', async () => {
 });
 
 test('a saved file that changes answers at once, and is looked for once a minute', async () => {
-  const { env, asked, read, events, store } = await start(phone(), {
+  const {
+    phone: device,
+    asked,
+    read,
+    events,
+    store,
+  } = await start(phone(), {
     [CHANNEL + MANIFEST]: 'newer',
   });
   expect(await read(MANIFEST)).toEqual(['old', '1', null]);
@@ -77,7 +32,7 @@ test('a saved file that changes answers at once, and is looked for once a minute
   expect(events.map(([name]) => name)).toEqual(['fresh', 'reval']);
   expect(store.copies.index.tours.get('kept')?.bytes).toBe(8);
 
-  await env.runtime.advance(60_000);
+  await device.runtime.advance(60_000);
   await read(MANIFEST);
   await settle();
   expect(asked()).toEqual([MANIFEST, MANIFEST]);
@@ -134,7 +89,7 @@ test('the test mode answers from copies, or not at all', async () => {
 });
 
 test('a request that was given up says nothing of the link, and asks nobody else', async () => {
-  const { store, web, env } = await start();
+  const { store, web, phone: device } = await start();
   const life = new AbortController();
   web.mockImplementation(async () => {
     life.abort();
@@ -142,7 +97,7 @@ test('a request that was given up says nothing of the link, and asks nobody else
   });
   const before = store.linkPoor;
   await expect(store.fetch('/data/x.json', { signal: life.signal })).rejects.toThrow('aborted');
-  expect([env.shell.calls.some(([name]) => name === 'Http.request'), store.linkPoor]).toEqual([
+  expect([device.shell.calls.some(([name]) => name === 'Http.request'), store.linkPoor]).toEqual([
     false,
     before,
   ]);

@@ -1,5 +1,5 @@
 // A worker's `fetch` in the phone app: the page says for each request where its answer comes from.
-import type { WorkerPortAnswer, WorkerPortMessage } from './worker-messages.ts';
+import type { WorkerAnswer, WorkerPortAnswer, WorkerPortMessage } from './worker-messages.ts';
 
 /** The largest body that is sent back to be kept. */
 const MOST_BYTES = 8 * 2 ** 20;
@@ -82,9 +82,5 @@ export function createWorkerFetch(
   };
 }
 
-const responseOf = ({
-  status,
-  headers,
-  body,
-}: Extract<WorkerPortAnswer, { mode: 'done' }>): Response =>
+const responseOf = ({ status, headers, body }: Extract<WorkerAnswer, { mode: 'done' }>): Response =>
   new Response(BODYLESS.includes(status) ? null : body, { status, headers });

@@ -26,7 +26,7 @@ export type WorkerPortMessage =
       readonly body?: ArrayBuffer;
     };
 
-export type WorkerPortAnswer = { readonly id: number } & (
+export type WorkerAnswer =
   | {
       readonly mode: 'done';
       readonly status: number;
@@ -35,5 +35,7 @@ export type WorkerPortAnswer = { readonly id: number } & (
     }
   /** The worker asks the network itself. */
   | { readonly mode: 'net'; readonly url: string; readonly canKeep: boolean }
-  | { readonly mode: 'fail'; readonly message: string }
-);
+  | { readonly mode: 'fail'; readonly message: string };
+
+/** `id` is the question's. */
+export type WorkerPortAnswer = WorkerAnswer & { readonly id: number };

@@ -2,7 +2,12 @@
 import { classify } from '../../index/cache-rules.ts';
 import { networkUrlFor } from '../network/network-address.ts';
 import type { OfflineStore, OfflineStoreEnv } from '../store.ts';
-import type { WorkerPortAnswer, WorkerPortMessage, WorkerStart } from './worker-messages.ts';
+import type {
+  WorkerAnswer,
+  WorkerPortAnswer,
+  WorkerPortMessage,
+  WorkerStart,
+} from './worker-messages.ts';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 export type AnswerWorker = (message: WorkerPortMessage) => Promise<WorkerPortAnswer | null>;
@@ -21,9 +26,9 @@ export function createWorkerAnswers(
     body: Bytes,
     headers: Readonly<Record<string, string>>,
     status = 200,
-  ): WorkerPortAnswer => ({ id: 0, mode: 'done', status, headers, body: wholeBuffer(body) });
+  ): WorkerAnswer => ({ mode: 'done', status, headers, body: wholeBuffer(body) });
 
-  async function fromPhone(url: string): Promise<WorkerPortAnswer> {
+  async function fromPhone(url: string): Promise<WorkerAnswer> {
     const startedAt = runtime.ticksMs();
     const { status, headers, body } = await network.native(networkUrlFor(url, page));
     link.record({
@@ -36,17 +41,17 @@ export function createWorkerAnswers(
     return done(body, headers, status);
   }
 
-  async function get(url: string): Promise<WorkerPortAnswer> {
+  async function get(url: string): Promise<WorkerAnswer> {
     const copy = await store.answerFor(url);
     if (copy) return done(copy.bytes, copy.headers);
     copies.stats.net++;
     const from = networkUrlFor(url, page);
     if (network.isRefused(from)) return fromPhone(url);
     const { cache } = classify(url, {}, { base: page.base, pageOrigin: page.origin });
-    return { id: 0, mode: 'net', url: from, canKeep: cache };
+    return { mode: 'net', url: from, canKeep: cache };
   }
 
-  async function rescue(url: string, startMs: number): Promise<WorkerPortAnswer> {
+  async function rescue(url: string, startMs: number): Promise<WorkerAnswer> {
     try {
       if (isOnline()) return await fromPhone(url);
     } catch {
@@ -54,7 +59,7 @@ export function createWorkerAnswers(
     }
     link.record({ startMs, ok: false });
     const copy = await store.rescue(url);
-    return copy ? done(copy.bytes, copy.headers) : { id: 0, mode: 'fail', message: '' };
+    return copy ? done(copy.bytes, copy.headers) : { mode: 'fail', message: '' };
   }
 
   return async (message) => {

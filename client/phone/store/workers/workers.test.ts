@@ -1,0 +1,70 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { fakeStore, keptFiles } from '../fake-store.ts';
+import { CHANNEL, settle } from '../fake-store-env.ts';
+import { createWorkerFetch } from './worker-fetch.ts';
+import { createWorkerAnswers, serveWorker } from './worker-ports.ts';
+
+const HOME = 'https://localhost';
+let close = () => {};
+
+afterEach(() => {
+  close();
+  globalThis.phoneShell = undefined;
+});
+
+/** A worker whose own requests meet the same site as the page's. */
+async function start(site: Parameters<typeof fakeStore>[1] = {}) {
+  const page = await fakeStore(keptFiles(), site);
+  const { port1, port2 } = new MessageChannel();
+  close = () => port1.close();
+  serveWorker(port1, createWorkerAnswers(page.store, page.env));
+  const fetch = createWorkerFetch(port2, page.env.fetch, `${HOME}/js/worker.js`);
+  const read = async (url: string) => {
+    const answer = await fetch(url);
+    return [await answer.text(), answer.headers.get('x-velmora-offline')];
+  };
+  return { ...page, fetch, read };
+}
+
+test('a worker reads what is saved, and the network for the rest, which is saved then', async () => {
+  const { read, asked } = await start({ [`${CHANNEL}/terrain/b.bin`]: 'b' });
+  expect(await read('/terrain/a.bin')).toEqual(['old', '1']);
+  expect(await read('/terrain/b.bin')).toEqual(['b', null]);
+  await settle();
+  expect(await read('/terrain/b.bin')).toEqual(['b', '1']);
+  expect(asked()).toEqual(['/terrain/b.bin']);
+});
+
+test("when its request fails, a worker gets the phone's answer, else an older copy, else the failure", async () => {
+  const failure = new TypeError('Failed to fetch');
+  const closed = {
+    [`${CHANNEL}/terrain/b.bin`]: failure,
+    [`${CHANNEL}/terrain/a.bin?v=2`]: failure,
+  };
+  const { read, phone } = await start(closed);
+  await expect(read('/terrain/b.bin')).rejects.toThrow('Failed to fetch');
+  expect(await read('/terrain/a.bin?v=2')).toEqual(['old', '1']);
+  phone.answer = async () => new Response('by phone');
+  expect(await read('/terrain/b.bin')).toEqual(['by phone', null]);
+  await settle();
+  expect(await read('/terrain/b.bin')).toEqual(['by phone', '1']);
+});
+
+test('a worker keeps to the test mode, and gives up when it is told to', async () => {
+  const { store, fetch, asked } = await start();
+  const life = new AbortController();
+  const given = fetch('/terrain/a.bin', { signal: life.signal });
+  life.abort();
+  await expect(given).rejects.toThrow('aborted');
+  store.setForced(true);
+  await expect(fetch('/data/x.json')).rejects.toThrow('offline test mode');
+  expect(asked()).toEqual([]);
+});
+
+test('a worker sends what is no question straight on', async () => {
+  const { fetch, web, store } = await start();
+  const before = { ...store.copies.stats };
+  await fetch(`${HOME}/api/tour`, { method: 'post', body: 'x' });
+  expect(vi.mocked(web).mock.calls[0][0]).toBe(`${HOME}/api/tour`);
+  expect(store.copies.stats).toEqual(before);
+});
