@@ -2,5 +2,14 @@ import './styles/look.css';
 import './styles/page.css';
 import { startApp } from './app/app.ts';
 import { loadTexts } from './core/language/i18n.ts';
+import { nativeOn } from './phone/bridge/phone-shell.ts';
 
-void loadTexts().then(startApp);
+/** What belongs to the phone app is loaded there, and where a developer asks for its panel. */
+async function loadPhone() {
+  const isDebugged = /[?&]native_debug=1(&|$)/.test(location.search);
+  if (!nativeOn() && !isDebugged) return undefined;
+  const { startPhone } = await import('./phone/start.ts');
+  return startPhone({ isDebugged, early: Object.values(globalThis.__early ?? {}) });
+}
+
+void Promise.all([loadPhone(), loadTexts()]).then(([phone]) => startApp(phone));

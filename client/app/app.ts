@@ -15,6 +15,7 @@ import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
 import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
+import { NO_PHONE, type PhoneBridge } from '../map/ports/phone.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
 import { createMap2D } from '../places/borders/map2d.ts';
 import { createCardFrame } from '../places/card/card-frame.ts';
@@ -201,8 +202,9 @@ function addLayers(ctx: ShellContext) {
   };
 }
 
-export function startApp(): void {
-  const record = createSharedRecord();
+/** `phone` is the app that the page runs in, if any. */
+export function startApp(phone: PhoneBridge = NO_PHONE): void {
+  const record = createSharedRecord(phone);
   if (!record) return;
   const { base, splash } = record;
   const { ctx, setLowPerf, frameWatch } = addMap(base);
@@ -224,6 +226,7 @@ export function startApp(): void {
   const position = createPosition(ctx, { coverage, landAt });
   add(env, { follow: position.follow });
   neighbours.avalanche = createAvalancheCover(ctx);
+  neighbours.phone.governHeat(map.applyThermalTier);
   followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
   const card = createCardFrame(ctx);

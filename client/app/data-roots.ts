@@ -1,6 +1,6 @@
 // Where each kind of published data is read from. The page's first script asks the same rules, since
 // an early request only serves the exact address that is read later.
-import { BETA_HOST_NAME, LIVE_ORIGIN, PHONE_SCHEME } from '../core/site.ts';
+import { BETA_HOST_NAME, isPhoneCopy, LIVE_ORIGIN } from '../core/site.ts';
 
 export interface PageFacts {
   /** The page's own address. */
@@ -29,10 +29,6 @@ function namedRoot({ query, base, location }: PageFacts, key: string): string | 
   return isServed ? value : undefined;
 }
 
-/** Whether the page is the phone app's own copy. */
-const isBundled = ({ location, isNative }: PageFacts) =>
-  isNative && (location.protocol === PHONE_SCHEME || location.hostname === 'localhost');
-
 function coverageRoot(page: PageFacts, site: string): string | null {
   if (page.query.get('coverage') === '') return null;
   return `${withoutSlash(namedRoot(page, 'coverage') ?? `${site}/coverage/v1`)}/`;
@@ -41,7 +37,7 @@ function coverageRoot(page: PageFacts, site: string): string | null {
 export function dataRoots(page: PageFacts) {
   const { location } = page;
   const CHANNEL = page.channel || `https://${BETA_HOST_NAME}`;
-  const isNativeBeta = isBundled(page) && CHANNEL.includes(BETA_HOST_NAME);
+  const isNativeBeta = page.isNative && isPhoneCopy(location) && CHANNEL.includes(BETA_HOST_NAME);
   const BETA_HOST = location.hostname === BETA_HOST_NAME || isNativeBeta;
   const isOneFolderDown = /^\/(beta\d*|tours)\//.test(location.pathname);
   const SITE = BETA_HOST ? LIVE_ORIGIN : isOneFolderDown ? '..' : '.';

@@ -15,3 +15,7 @@ export const LIVE_ORIGIN = `https://${SITE_HOST}`;
 export const BETA_HOST_NAME = `beta.${SITE_HOST}`;
 /** Under which scheme the phone app serves its own copy of the page. */
 export const PHONE_SCHEME = 'brelkan:';
+
+/** Whether the phone app serves the page from its own files, which lie beside no data. */
+export const isPhoneCopy = ({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) =>
+  protocol === PHONE_SCHEME || hostname === 'localhost';

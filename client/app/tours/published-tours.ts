@@ -46,6 +46,7 @@ export function createPublishedTours(
   preferImagery: (id: string) => Promise<void>,
 ): PublishedTours {
   const { env, map, overlays, runtime } = ctx;
+  const { phone } = ctx.neighbours;
   let showList: (rows: readonly TourRow[]) => void = () => {};
 
   const ownDrafts = () => [readDraft(runtime) ?? [], keptDrafts(runtime)].flat();
@@ -133,7 +134,8 @@ export function createPublishedTours(
     },
 
     async publishTourToR2(slug, tour) {
-      const parts = { address: `${BASE}api/tour`, local: runtime.local };
+      const site = phone.bundledPage() ? `${phone.channel}/` : BASE;
+      const parts = { address: `${site}api/tour`, local: runtime.local };
       try {
         const url = await publishTour(parts, slug, tour);
         const isCopied = await copyText(url);

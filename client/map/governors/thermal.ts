@@ -1,7 +1,7 @@
 // Turns a phone's heat into how much the map may spend: down at once, and up again step by step once the
 // phone has stayed cool.
 import type { Clock } from '../../core/runtime.ts';
-import type { ThermalLevel } from '../ports/phone.ts';
+import type { ThermalLevel, ThermalTier } from '../ports/phone.ts';
 
 export const LEVELS: Readonly<Record<ThermalLevel, number>> = {
   nominal: 0,
@@ -36,9 +36,6 @@ export function normalizeLevel(raw: unknown): ThermalLevel | null {
   if (Number.isInteger(raw)) return NUMBERED[raw as number] ?? null;
   return NAMED.get(String(raw).trim().toLowerCase()) ?? null;
 }
-
-/** 0 for all that the map can do, 1 for fewer pixels, 2 for less ground too. */
-export type ThermalTier = 0 | 1 | 2;
 
 export function targetTierFor(level: ThermalLevel): ThermalTier {
   if (level === 'critical') return 2;

@@ -1,6 +1,9 @@
 // The phone app around the page. In a browser there is none.
 import { type HeadingReading, watchHeading } from '../follow/heading.ts';
 
+/** How much the map may spend: 0 for all, 1 for fewer pixels, 2 for less ground too. */
+export type ThermalTier = 0 | 1 | 2;
+
 /** The coolest first. */
 export type ThermalLevel = 'nominal' | 'light' | 'moderate' | 'severe' | 'critical';
 
@@ -22,6 +25,8 @@ export interface PhoneBridge {
   nativeOn(): boolean;
   /** The app serves the page from its own copy. */
   bundledPage(): boolean;
+  /** The site that such a page takes its data from, and sends its tours to. */
+  readonly channel: string;
   bootOk(): void;
   savedFix(): SavedFix | null;
   /** That of an earlier start, at once; and a new one. */
@@ -29,19 +34,21 @@ export interface PhoneBridge {
   deviceProfile(): Promise<DeviceProfile | null>;
   /** The back button asks first; true takes the press. */
   setBackHandler(handler: () => boolean): void;
-  /** The answers of both stop it. */
+  /** The answer stops it. */
   watchHeading(heard: (reading: HeadingReading) => void, options: { fromTap: boolean }): () => void;
-  onThermal(heard: (level: ThermalLevel) => void): () => void;
+  /** Lets the phone's heat take from the map what it may spend. */
+  governHeat(setTier: (tier: ThermalTier) => void): void;
 }
 
 export const NO_PHONE: PhoneBridge = {
   nativeOn: () => false,
   bundledPage: () => false,
+  channel: '',
   bootOk: () => {},
   savedFix: () => null,
   cachedDeviceProfile: () => null,
   deviceProfile: async () => null,
   setBackHandler: () => {},
   watchHeading,
-  onThermal: () => () => {},
+  governHeat: () => {},
 };

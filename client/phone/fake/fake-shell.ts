@@ -57,6 +57,7 @@ type Methods<Plugin> = Omit<Plugin, 'on'>;
 type Listener = { readonly plugin: string; readonly event: string; readonly heard: Callback };
 
 const SNAPSHOTS = 'snapshots';
+const MOST_ADDRESSES = 256;
 const CALLBACKS = new Set(['watchPosition']);
 
 export function createFakeShell({
@@ -77,6 +78,8 @@ export function createFakeShell({
   };
   const calls: [string, object][] = [];
   const listeners = new Map<string, Listener>();
+  /** Each holds its file in memory until it is taken back. */
+  const addresses: string[] = [];
   let lastId = 0;
 
   const own: Methods<OwnPlugin> = {
@@ -109,7 +112,9 @@ export function createFakeShell({
     rename: ({ from, to }) => disk.rename(from, to),
     async address({ path }) {
       const bytes = new Uint8Array(await disk.readBytes(path));
-      return { address: `data:application/octet-stream;base64,${toBase64(bytes)}` };
+      addresses.push(URL.createObjectURL(new Blob([bytes])));
+      if (addresses.length > MOST_ADDRESSES) URL.revokeObjectURL(addresses.shift() ?? '');
+      return { address: addresses.at(-1) ?? '' };
     },
   };
 

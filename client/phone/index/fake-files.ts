@@ -17,7 +17,11 @@ const bytesOf = (data: string | Uint8Array) =>
 
 function joined(before: string | Uint8Array, after: string | Uint8Array): string | Uint8Array {
   if (typeof before === 'string' && typeof after === 'string') return before + after;
-  return new Uint8Array([...bytesOf(before), ...bytesOf(after)]);
+  const [first, second] = [bytesOf(before), bytesOf(after)];
+  const all = new Uint8Array(first.length + second.length);
+  all.set(first);
+  all.set(second, first.length);
+  return all;
 }
 
 const never = () => new Promise<never>(() => {});

@@ -12,13 +12,12 @@ export interface PagePlace {
 }
 
 /** Text that is no address stays as it is. */
-export function networkUrlFor(
-  url: string,
-  { base, origin, channel, isOwnCopy }: PagePlace,
-): string {
+export function networkUrlFor(url: string, { base, channel, isOwnCopy }: PagePlace): string {
   if (!URL.canParse(url, base)) return url;
   const address = new URL(url, base);
-  const isElsewhere = address.origin !== origin || isPageCode(address.pathname);
-  if (!isOwnCopy || !channel || isElsewhere) return address.href;
+  // Under the app's own scheme all addresses have the same `origin`.
+  const { protocol, host } = new URL(base);
+  const isElsewhere = address.protocol !== protocol || address.host !== host;
+  if (!isOwnCopy || !channel || isElsewhere || isPageCode(address.pathname)) return address.href;
   return channel + address.pathname + address.search;
 }

@@ -23,6 +23,7 @@ test.each([
   ['/js/main.js', {}, 'https://localhost/js/main.js'],
   ['https://tiles.example/1', {}, 'https://tiles.example/1'],
   ['/data/current.json', { isOwnCopy: false }, 'https://localhost/data/current.json'],
+  ['/data/a', { base: 'brelkan://localhost/' }, 'https://beta.example/data/a'],
   ['/data/current.json', { channel: '' }, 'https://localhost/data/current.json'],
 ])('the page asks %s with %o of %s', (url, place, address) => {
   expect(networkUrlFor(url, { ...page, ...place })).toBe(address);

@@ -1,0 +1,132 @@
+// Makes the page a phone app's: its sensors, its files, and copies of all that it reads.
+import { scheduleIdle } from '../core/idle.ts';
+import { browserRuntime as runtime } from '../core/runtime.ts';
+import { isPhoneCopy } from '../core/site.ts';
+import { watchHeading } from '../map/follow/heading.ts';
+import { createThermalGovernor } from '../map/governors/thermal.ts';
+import type { PhoneBridge } from '../map/ports/phone.ts';
+import { channelUrl } from './bridge/channel.ts';
+import { createLog } from './bridge/log.ts';
+import { createPhoneFiles } from './bridge/offline-files.ts';
+import { nativeOn, platform } from './bridge/phone-shell.ts';
+import { createPlugins, ifAvailable } from './bridge/plugins.ts';
+import { createBackButton } from './sensors/back-button.ts';
+import { cachedDeviceProfile, readDeviceProfile } from './sensors/device-profile.ts';
+import { createPhonePosition } from './sensors/geolocation.ts';
+import { phoneHeadings } from './sensors/heading.ts';
+import { createPhoneHeat } from './sensors/heat.ts';
+import { installVolumeBrush } from './sensors/volume-brush.ts';
+import { type EarlyAnswer, installOfflineStore } from './store/install.ts';
+import { createOfflineStore, type OfflineStore, type OfflineStoreEnv } from './store/store.ts';
+
+const { local } = runtime;
+/** A queued write waits no longer for the page to be idle. */
+const IDLE_MS = 250;
+
+function parts() {
+  const log = createLog();
+  const { note } = log;
+  const plugin = createPlugins();
+  const webFetch = window.fetch.bind(window);
+  const files = createPhoneFiles(plugin, webFetch);
+  const query = new URLSearchParams(location.search);
+  const storeEnv: OfflineStoreEnv = {
+    files,
+    runtime,
+    plugin,
+    page: {
+      base: document.baseURI,
+      origin: location.origin,
+      isOwnCopy: isPhoneCopy(location),
+      channel: channelUrl(local),
+    },
+    fetch: webFetch,
+    isOnline: () => navigator.onLine !== false,
+    effectiveType: () =>
+      (navigator as { connection?: { effectiveType?: string } }).connection?.effectiveType ?? null,
+    isForced: query.get('offline') === '1',
+    note: (text) => note('offline', text),
+    whenIdle: (run) => void scheduleIdle(run, IDLE_MS),
+    tell: (name, detail) => void window.dispatchEvent(new CustomEvent(name, { detail })),
+  };
+  return {
+    log,
+    plugin,
+    files,
+    storeEnv,
+    position: createPhonePosition(plugin, { local, note, isAndroid: platform() === 'android' }),
+    heat: createPhoneHeat(plugin, note),
+    back: createBackButton(plugin),
+    headings: phoneHeadings(plugin),
+  };
+}
+
+export type PhoneParts = ReturnType<typeof parts> & { readonly store?: OfflineStore };
+
+declare global {
+  /** For developers; nothing in the page reads them, save the debug panel. */
+  var velmoraNative: PhoneParts | undefined;
+  var __thermalGov: ReturnType<typeof createThermalGovernor> | undefined;
+}
+
+export interface PhoneStart {
+  readonly early: readonly EarlyAnswer[];
+  /** The debug panel is wanted, which a browser may have too. */
+  readonly isDebugged: boolean;
+}
+
+/** Before the page's first request. Answers nothing in a browser. */
+export function startPhone({ early, isDebugged }: PhoneStart): PhoneBridge | undefined {
+  const made = parts();
+  const { storeEnv } = made;
+  const store = nativeOn() ? createOfflineStore(storeEnv) : undefined;
+  globalThis.velmoraNative = { ...made, store };
+  if (isDebugged) {
+    void import('./debug/debug-panel.ts').then(({ installDebugPanel }) =>
+      installDebugPanel({ ...made, store }),
+    );
+  }
+  if (!store) return undefined;
+  installOfflineStore(store, storeEnv, early);
+  document.documentElement.classList.add('native', `native-${platform()}`);
+  return installPhone(made);
+}
+
+function installPhone({
+  log,
+  plugin,
+  storeEnv,
+  position,
+  heat,
+  back,
+  headings,
+}: PhoneParts): PhoneBridge {
+  heat.installThermal();
+  const installed = [
+    `native ${platform()}`,
+    `geolocation ${position.installGeolocation() ? 'native' : 'browser'}`,
+    `volume brush ${platform() === 'android' && installVolumeBrush(plugin, log.note) ? 'armed' : 'n/a'}`,
+    `back ${back.installBackButton() ? 'app' : 'history'}`,
+    `thermal ${heat.thermalState() ?? 'pending'}`,
+    `plugins ${globalThis.phoneShell?.headers?.map(({ name }) => name).join(', ') || 'none listed'}`,
+  ];
+  log.note('boot', installed.join(' · '));
+
+  return {
+    nativeOn,
+    bundledPage: () => storeEnv.page.isOwnCopy,
+    channel: storeEnv.page.channel,
+    bootOk: () => void ifAvailable(() => plugin('VelmoraNative')?.bootOk?.()),
+    savedFix: position.savedFix,
+    cachedDeviceProfile: () => cachedDeviceProfile(local),
+    deviceProfile: () => readDeviceProfile(plugin, local),
+    setBackHandler: back.setBackHandler,
+    watchHeading: (heard, { fromTap }) =>
+      watchHeading(heard, { fromTap, note: (text) => log.note('heading', text) }, headings),
+    governHeat(setTier) {
+      const governor = createThermalGovernor(runtime, { onTier: setTier });
+      heat.onThermal(governor.feed);
+      globalThis.__thermalGov = governor;
+    },
+  };
+}
