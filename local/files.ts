@@ -77,7 +77,7 @@ const EDITED = /\.html$|webcams_\w+\.json$/;
 export async function readOrigin(
   folders: readonly string[],
   request: Request,
-  edit: (text: string) => string = (text) => text,
+  edit: (text: string) => string | Promise<string> = (text) => text,
 ): Promise<Response> {
   const found = await findFile(folders, pathOf(request));
   if (!found) return new Response('no such file', { status: 404 });
@@ -85,7 +85,7 @@ export async function readOrigin(
     return new Response('only reading is possible here', { status: 405 });
   }
   const edited = EDITED.test(found.file)
-    ? Buffer.from(edit(await readFile(found.file, 'utf8')))
+    ? Buffer.from(await edit(await readFile(found.file, 'utf8')))
     : undefined;
   const bytes = edited?.length ?? found.bytes;
   const etag = edited ? `"${createHash('sha256').update(edited).digest('hex')}"` : found.etag;
@@ -94,6 +94,8 @@ export async function readOrigin(
     // Asked again each time, since builds and worlds change under the same names.
     'cache-control': 'no-cache',
     'accept-ranges': 'bytes',
+    // The phone app keeps the page at an address of its own.
+    'access-control-allow-origin': '*',
     etag,
     ...(await readPublished(found.file)).headers,
   });

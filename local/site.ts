@@ -1,4 +1,5 @@
 // The site as it is deployed: the request handler in front of folders that stand for its storage.
+import { readFile } from 'node:fs/promises';
 import type { Services } from '../client/core/services.ts';
 import { handle } from '../edge/worker.ts';
 import { readOrigin } from './files.ts';
@@ -13,18 +14,35 @@ export interface SiteFolders {
   readonly world: string;
   /** Tours that were published here; they come before the sample's own. */
   readonly published: string;
+  /** A script that plays the phone app around pages whose address asks for it. */
+  readonly phone?: string;
 }
 
-export function createSite({ page, world, published }: SiteFolders, services: Services): Handler {
+/** The phone app is there before the page's first script. */
+async function inPhone(page: string, script: string): Promise<string> {
+  const code = await readFile(script, 'utf8');
+  return page.replace(
+    '<head>',
+    () => `<head>\n<script>${code.replaceAll('</script', '<\\/script')}</script>`,
+  );
+}
+
+export function createSite(
+  { page, world, published, phone }: SiteFolders,
+  services: Services,
+): Handler {
   const folders = [published, page, world] as const;
   const bucket = folderBucket(folders);
   return async (request) => {
+    const { pathname, searchParams } = new URL(request.url);
     // The hosting answers this path itself.
-    if (new URL(request.url).pathname === '/cdn-cgi/trace') {
-      return new Response('fl=sample\nloc=AT\n');
-    }
+    if (pathname === '/cdn-cgi/trace') return new Response('fl=sample\nloc=AT\n');
+    const isInPhone = phone !== undefined && searchParams.has('phone');
     return handle(request, { TOUR_BUCKET: bucket }, (asked) =>
-      readOrigin(folders, asked, (text) => withServices(text, services)),
+      readOrigin(folders, asked, async (text) => {
+        const served = withServices(text, services);
+        return isInPhone ? inPhone(served, phone) : served;
+      }),
     );
   };
 }

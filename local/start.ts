@@ -45,6 +45,8 @@ export interface SiteOptions {
   sample: string;
   /** Tours that are published here. */
   published: string;
+  /** The built script of the phone app that is played. */
+  phone?: string;
   /** The page's port; the stand-ins take the next one. 0 takes any two. */
   port: number;
   /** The clock that the world's days follow. */
@@ -55,7 +57,7 @@ export interface SiteOptions {
 const notYet: Handler = async () => new Response('still starting', { status: 503 });
 
 export async function startSite(options: SiteOptions): Promise<LocalSite> {
-  const { page, sample, published, port, nowMs = Date.now, report } = options;
+  const { page, sample, published, phone, port, nowMs = Date.now, report } = options;
   let [answerPage, answerServices] = [notYet, notYet];
   const servers: LocalServer[] = [];
   let threads: Threads | undefined;
@@ -97,7 +99,7 @@ export async function startSite(options: SiteOptions): Promise<LocalSite> {
       ...pictureServices(paint),
     ]);
     answerPage = createSite(
-      { page, world: world.folder, published },
+      { page, world: world.folder, published, phone },
       servicesAt(servers[1].origin),
     );
   } catch (error) {
@@ -128,6 +130,7 @@ export async function serve(): Promise<void> {
     page: 'dist',
     sample: '.sample',
     published: '.sample/published',
+    phone: '.cache/phone/phone.js',
     port,
     report: showProgress,
   }).catch((error: NodeJS.ErrnoException & { port?: number }) => {

@@ -7,6 +7,7 @@ import { compileModules } from './wasm.mjs';
 
 const PAGE = 'vite.config.ts';
 const FOR_NODE = 'vite.node.config.ts';
+const FAKE_PHONE = 'vite.phone.config.ts';
 const STAMP = '.cache/built';
 const SOURCES = ['client', 'edge', 'icons', 'local', 'sample', 'bench'];
 
@@ -24,7 +25,7 @@ function sourceState() {
     }
   }
   const settings = process.env.SERVICES ? [process.env.SERVICES] : [];
-  for (const file of ['package-lock.json', PAGE, FOR_NODE, ...settings]) see(file);
+  for (const file of ['package-lock.json', PAGE, FOR_NODE, FAKE_PHONE, ...settings]) see(file);
   return digest.digest('hex');
 }
 
@@ -36,6 +37,7 @@ async function buildChanged() {
   rmSync(STAMP, { force: true }); // a build that fails half way must not count
   const vite = await import('vite');
   await vite.build({ configFile: FOR_NODE });
+  await vite.build({ configFile: FAKE_PHONE });
   await vite.build({ configFile: PAGE });
   writeFileSync(STAMP, state);
 }

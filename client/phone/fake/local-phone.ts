@@ -1,0 +1,11 @@
+// Plays the phone app around a page of the local site. Runs before the page's own scripts.
+import { createBrowserDisk } from './browser-disk.ts';
+import { createFakeShell } from './fake-shell.ts';
+
+const platform = new URLSearchParams(location.search).get('phone') === 'ios' ? 'ios' : 'android';
+globalThis.phoneShell = createFakeShell({ platform, disk: createBrowserDisk() });
+
+// Under this name the page takes itself for the app's own copy, and its data comes from elsewhere.
+if (location.hostname === 'localhost') {
+  localStorage.setItem('velmora.channel', `http://127.0.0.1:${location.port}`);
+}
