@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { brushOfKey } from './paint-keys.ts';
 import { isTwoFingerTap, type Press, pointerRole } from './touch-rules.ts';
+import { followVolumeKeys } from './volume-brush.ts';
 
 const finger: Press = {
   ...{ type: 'touch', buttons: 1, button: 0, isOnDot: false, isOnLine: false },
@@ -49,4 +50,29 @@ test.each([
   ['KeyA', 'ф', 'A'],
 ])('the key %s that bears "%s" paints with %s', (code, key, brush) => {
   expect(brushOfKey({ code, key })).toBe(brush);
+});
+
+test('one finger paints as long as a volume key is held, and then does what it did before', () => {
+  const page = new EventTarget();
+  const finger = { isOn: false, brush: '' };
+  followVolumeKeys(
+    {
+      isActive: () => true,
+      isOn: () => finger.isOn,
+      setOn: (isOn) => Object.assign(finger, { isOn }),
+      select: (brush) => Object.assign(finger, { brush }),
+    },
+    page,
+  );
+  const press = (brush: string, on: boolean) => {
+    page.dispatchEvent(new CustomEvent('velmora:brush', { detail: { brush, on } }));
+    return { ...finger };
+  };
+  expect(press('A', true)).toEqual({ isOn: true, brush: 'A' });
+  expect(press('B', true)).toEqual({ isOn: true, brush: 'B' });
+  expect(press('A', false).isOn).toBe(true);
+  expect(press('B', false).isOn).toBe(false);
+  finger.isOn = true;
+  press('A', true);
+  expect(press('A', false).isOn).toBe(true);
 });

@@ -4,6 +4,7 @@ import './map-tools.css';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Brush } from '../../route/document/types.ts';
+import { followVolumeKeys } from '../hand/volume-brush.ts';
 import type { EditorContext } from '../rooms.ts';
 import { type Brushes, brushColour } from './brushes.ts';
 import { iconButton, textButton, withId } from './panel-frame.ts';
@@ -98,6 +99,12 @@ export function createMapTools(
     acts.clear();
   });
   finger.addEventListener('click', () => setFinger(!rooms.hand.isBrushOn));
+  followVolumeKeys({
+    isActive: () => state.active,
+    isOn: () => rooms.hand.isBrushOn,
+    setOn: setFinger,
+    select: (brush) => rooms.panel.selectBrush(brush),
+  });
 
   function place(): void {
     const top = document.getElementById('top')?.getBoundingClientRect().bottom ?? 0;
