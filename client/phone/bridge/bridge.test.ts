@@ -14,7 +14,7 @@ function start(options: Partial<FakeShellOptions> = {}) {
   const shell = createFakeShell({ disk, ...options });
   globalThis.phoneShell = shell;
   const plugin = createPlugins();
-  return { disk, shell, plugin, files: createPhoneFiles(plugin, fetch) };
+  return { disk, shell, plugin, files: createPhoneFiles(plugin, shell.webFetch) };
 }
 
 test('a browser has neither plugins nor files', async () => {
@@ -55,7 +55,8 @@ test('files hold text and bytes, and no path leads out of their folder', async (
   await files.rename('b/00/x', 'b/00/y');
   expect(await files.read('log', { text: true })).toBe('één\nzwei\n');
   expect(Buffer.compare(await files.read('b/00/y'), bytes)).toBe(0);
-  expect(Buffer.compare(await files.readFast('b/00/y'), bytes)).toBe(0);
+  expect(Buffer.compare(await files.readFast('/b/00/y'), bytes)).toBe(0);
+  await expect(files.readFast('b/00/x')).rejects.toThrow('HTTP 404');
   expect([...disk.content.keys()]).toEqual(['offline/log', 'offline/b/00/y']);
 
   expect(await files.list('tours')).toEqual([]);

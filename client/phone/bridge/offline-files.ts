@@ -30,6 +30,15 @@ export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fe
     return found as FileSystemPlugin;
   };
 
+  /** Asked once: each question to the phone costs as much as a small file. */
+  let folder: Promise<string> | null = null;
+  function folderAddress(): Promise<string> {
+    folder ??= files()
+      .address({ path: OFFLINE_FOLDER })
+      .then(({ address }) => globalThis.phoneShell?.webAddress(address) ?? address);
+    return folder;
+  }
+
   async function read(path: string, options: { text: true }): Promise<string>;
   async function read(path: string): Promise<Uint8Array<ArrayBuffer>>;
   async function read(path: string, { text = false } = {}) {
@@ -53,8 +62,8 @@ export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fe
       });
     },
     async readFast(path) {
-      const { address } = await files().address({ path: placeOf(path) });
-      const answer = await fetch(globalThis.phoneShell?.webAddress(address) ?? address);
+      const place = placeOf(path).slice(OFFLINE_FOLDER.length);
+      const answer = await fetch((await folderAddress()) + place);
       if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
       return new Uint8Array(await answer.arrayBuffer());
     },

@@ -104,7 +104,7 @@ export interface FileSystemPlugin {
   remove(options: { path: string }): Promise<unknown>;
   /** Over whatever has the new name. */
   rename(options: { from: string; to: string }): Promise<unknown>;
-  /** Where the phone keeps the file. */
+  /** Where the phone keeps a file or folder. */
   address(options: { path: string }): Promise<{ readonly address: string }>;
 }
 

@@ -39,6 +39,8 @@ export interface FakeShell extends PhoneShell {
   readonly disk: FakeDisk;
   /** "Plugin.method" and its options, oldest first. */
   readonly calls: (readonly [name: string, options: object])[];
+  /** What the web view's own requests are answered with. */
+  readonly webFetch: typeof globalThis.fetch;
   /** Tells all that listen to an event of a plugin. */
   emit(plugin: keyof PhonePlugins, event: string, data: unknown): void;
 }
@@ -57,7 +59,8 @@ type Methods<Plugin> = Omit<Plugin, 'on'>;
 type Listener = { readonly plugin: string; readonly event: string; readonly heard: Callback };
 
 const SNAPSHOTS = 'snapshots';
-const MOST_ADDRESSES = 256;
+/** Under this address the web view serves the phone's files. */
+const FILES = 'https://localhost/_shell/file/';
 const CALLBACKS = new Set(['watchPosition']);
 
 export function createFakeShell({
@@ -78,8 +81,6 @@ export function createFakeShell({
   };
   const calls: [string, object][] = [];
   const listeners = new Map<string, Listener>();
-  /** Each holds its file in memory until it is taken back. */
-  const addresses: string[] = [];
   let lastId = 0;
 
   const own: Methods<OwnPlugin> = {
@@ -111,10 +112,7 @@ export function createFakeShell({
     remove: ({ path }) => disk.remove(path),
     rename: ({ from, to }) => disk.rename(from, to),
     async address({ path }) {
-      const bytes = new Uint8Array(await disk.readBytes(path));
-      addresses.push(URL.createObjectURL(new Blob([bytes])));
-      if (addresses.length > MOST_ADDRESSES) URL.revokeObjectURL(addresses.shift() ?? '');
-      return { address: addresses.at(-1) ?? '' };
+      return { address: `file:///${path}` };
     },
   };
 
@@ -198,6 +196,12 @@ export function createFakeShell({
         if (each.plugin === plugin && each.event === event) each.heard(data);
       }
     },
-    webAddress: (file) => file,
+    webAddress: (file) => file.replace('file:///', FILES),
+    async webFetch(input, init) {
+      const url = String(input);
+      if (!url.startsWith(FILES)) return fetch(input, init);
+      const bytes = await disk.readBytes(url.slice(FILES.length)).catch(() => null);
+      return bytes ? new Response(new Uint8Array(bytes)) : new Response(null, { status: 404 });
+    },
   };
 }

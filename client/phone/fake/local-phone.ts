@@ -3,7 +3,13 @@ import { createBrowserDisk } from './browser-disk.ts';
 import { createFakeShell } from './fake-shell.ts';
 
 const platform = new URLSearchParams(location.search).get('phone') === 'ios' ? 'ios' : 'android';
-globalThis.phoneShell = createFakeShell({ platform, disk: createBrowserDisk() });
+const shell = createFakeShell({
+  platform,
+  disk: createBrowserDisk(),
+  fetch: window.fetch.bind(window),
+});
+globalThis.phoneShell = shell;
+window.fetch = shell.webFetch;
 
 // Under this name the page takes itself for the app's own copy, and its data comes from elsewhere.
 if (location.hostname === 'localhost') {

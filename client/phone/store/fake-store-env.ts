@@ -29,7 +29,7 @@ export function fakeStoreEnv(
   const notes: string[] = [];
   const env: FakeStoreEnv = {
     answer: async () => Promise.reject(new TypeError('Failed to fetch')),
-    files: createPhoneFiles(createPlugins(), fetch),
+    files: createPhoneFiles(createPlugins(), shell.webFetch),
     runtime,
     page: {
       base: 'https://localhost/',

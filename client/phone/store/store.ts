@@ -124,9 +124,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   async function answerFor(url: string, early?: Promise<Response>): Promise<CopyBody | null> {
     await untilLoaded();
     const copy = copies.find(url, isCutOff());
-    if (copy?.entry.mut) revalidation.start(url, copy, early);
-    const isStandIn = isCutOff() || (copy !== null && revalidation.hasFailed(copy.key));
-    const body = copy && (await read(copy, isStandIn));
+    const body = copy && (await read(copy, isCutOff() || revalidation.hasFailed(copy.key)));
+    if (body && copy.entry.mut) revalidation.start(url, copy, early);
     if (body || !isForced()) return body;
     stats.failed++;
     throw refuse(url);
@@ -194,8 +193,10 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     async fetch(input, init) {
       const request = input instanceof Request ? input : undefined;
       const method = init?.method ?? request?.method ?? 'GET';
-      if (method.toUpperCase() !== 'GET') return env.fetch(input, init);
       const url = absolute(addressOf(input));
+      if (method.toUpperCase() !== 'GET' || /^(blob|data):/.test(url)) {
+        return env.fetch(input, init);
+      }
       const signal = signalOf(input, init);
       signal?.throwIfAborted();
       const copy = await answerFor(url);

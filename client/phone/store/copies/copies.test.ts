@@ -156,11 +156,12 @@ test('answers wait in line up to 32 MB, and a newer one takes the place of its e
 
 test('a missing file ends fast reading only when it is there after all', async () => {
   const { env, copies } = await start(phoneWithTours());
-  const reads = () => env.shell.calls.filter(([name]) => name === 'FileSystem.address').length;
+  const slowReads = () => env.shell.calls.filter(([, options]) => 'encoding' in options).length;
   const gone = { blob: 'b/00/gone', bytes: 1, ct: null, mut: false, hdr: null };
   await expect(copies.read(gone)).rejects.toThrow('does not exist');
+  const before = slowReads();
   await text(copies, '/terrain/1');
-  expect(reads()).toBe(2);
+  expect(slowReads()).toBe(before);
   env.files.readFast = async () => Promise.reject(new Error('HTTP 403'));
   await text(copies, '/terrain/1');
   await text(copies, '/terrain/1');
