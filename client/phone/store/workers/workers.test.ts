@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { fakeStore, keptFiles } from '../fake-store.ts';
 import { CHANNEL, settle } from '../fake-store-env.ts';
 import { createWorkerFetch } from './worker-fetch.ts';
-import { createWorkerAnswers, serveWorker } from './worker-ports.ts';
+import { createWorkerAnswers, serveWorker, wrapWorker } from './worker-ports.ts';
 
 const HOME = 'https://localhost';
 let close = () => {};
@@ -67,4 +67,48 @@ test('a worker sends what is no question straight on', async () => {
   await fetch(`${HOME}/api/tour`, { method: 'post', body: 'x' });
   expect(vi.mocked(web).mock.calls[0][0]).toBe(`${HOME}/api/tour`);
   expect(store.copies.stats).toEqual(before);
+});
+
+test('a worker hears what came before its code was there, but not how it was started', async () => {
+  const self = Object.assign(new EventTarget(), { fetch, heard: [] as unknown[] });
+  vi.stubGlobal('self', self);
+  await import('./offline-worker.ts');
+  const tell = (data: unknown) => self.dispatchEvent(new MessageEvent('message', { data }));
+  const { port1 } = new MessageChannel();
+  const code = 'self.addEventListener("message", ({ data }) => self.heard.push(data));';
+  tell({ main: `data:text/javascript,${encodeURIComponent(code)}`, port: port1 });
+  tell('first');
+  tell('second');
+  await vi.waitFor(() => expect(self.heard).toEqual(['first', 'second']));
+  tell('third');
+  expect(self.heard).toEqual(['first', 'second', 'third']);
+  expect(self.fetch).not.toBe(fetch);
+  port1.close();
+  vi.unstubAllGlobals();
+});
+
+test("the page's workers start with the common code, and their port ends with them", () => {
+  const made: { address: unknown; told: unknown[]; isOver: boolean }[] = [];
+  class Own {
+    readonly address: unknown;
+    readonly told: unknown[] = [];
+    isOver = false;
+    constructor(address: unknown) {
+      this.address = address;
+      made.push(this);
+    }
+    postMessage(message: unknown) {
+      this.told.push(message);
+    }
+    terminate() {
+      this.isOver = true;
+    }
+  }
+  vi.stubGlobal('document', { baseURI: `${HOME}/` });
+  const Wrapped = wrapWorker(Own as unknown as typeof Worker, '/js/door.js', async () => null);
+  new Wrapped(new URL(`${HOME}/js/own.js`), { type: 'module' }).terminate();
+  expect(made).toMatchObject([
+    { address: '/js/door.js', told: [{ main: `${HOME}/js/own.js` }], isOver: true },
+  ]);
+  vi.unstubAllGlobals();
 });
