@@ -15,6 +15,7 @@ import { cachedDeviceProfile, readDeviceProfile } from './sensors/device-profile
 import { createPhonePosition } from './sensors/geolocation.ts';
 import { phoneHeadings } from './sensors/heading.ts';
 import { createPhoneHeat } from './sensors/heat.ts';
+import { createLastView } from './sensors/last-view.ts';
 import { installVolumeBrush } from './sensors/volume-brush.ts';
 import { type EarlyAnswer, installOfflineStore } from './store/install.ts';
 import { createOfflineStore, type OfflineStore, type OfflineStoreEnv } from './store/store.ts';
@@ -118,6 +119,7 @@ function installPhone({
     channel: storeEnv.page.channel,
     bootOk: () => void ifAvailable(() => plugin('VelmoraNative')?.bootOk?.()),
     savedFix: position.savedFix,
+    ...createLastView(local, position.savedFix),
     cachedDeviceProfile: () => cachedDeviceProfile(local),
     deviceProfile: () => readDeviceProfile(plugin, local),
     setBackHandler: back.setBackHandler,

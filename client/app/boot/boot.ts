@@ -92,7 +92,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { $, S, q, roots, runtime, map, neighbours } = ctx;
   const { splash } = parts;
   const { places, placeNav, search, phone } = neighbours;
-  const camera = cameraOf(q);
+  const isPlain =
+    !['lon', 'region', 'place'].some((key) => q.has(key)) &&
+    tourBase(location.pathname) === undefined;
+  const camera: AddressCamera = { ...cameraOf(q), ...(isPlain && phone.startView()) };
   const drawFirstPicture = createFirstPicture(ctx);
 
   async function pickRange(): Promise<RegionId> {

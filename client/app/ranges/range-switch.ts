@@ -8,11 +8,9 @@ import type { RangeCommands, ShellContext } from '../shell-context.ts';
 const REGION_SWITCH_M = 250_000;
 const REST_MS = 400;
 const LOOK_AGAIN_MS = 250;
-/** The phone app opens on the range that was shown last. */
-const LAST_REGION_KEY = 'velmora.region';
 
 export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switchRegion'> {
-  const { S, env, map, neighbours, runtime } = ctx;
+  const { S, env, map, neighbours } = ctx;
   return {
     async switchRegion(id, { keepView = false, from } = {}) {
       if (id === S.region?.id) return;
@@ -24,7 +22,6 @@ export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switc
       const view = map.captureView(keepView);
       map.buildRegion(id);
       map.homeCamera(REGIONS[id]);
-      if (neighbours.phone.nativeOn()) runtime.local.write(LAST_REGION_KEY, id);
       map.restoreView(view);
       if (from) map.view.setCamera(from);
       // Only for an overview that is on its way does the plan leave out the range's cells.

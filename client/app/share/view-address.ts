@@ -41,7 +41,9 @@ export function createViewAddress(ctx: ShellContext) {
     if (!isArmed || !S.frame) return;
     urlState.set('region', S.region?.id ?? null);
     const isFar = ctx.map.ovShowing() || S.gk > GLOBE_K;
-    urlState.setCamera(isFar ? null : ctx.map.cameraPose());
+    const pose = isFar ? null : ctx.map.cameraPose();
+    urlState.setCamera(pose);
+    if (pose) ctx.neighbours.phone.keepView(pose);
   }
 
   const writeLater = afterQuiet(runtime, REST_MS, writeCameraUrl);

@@ -21,6 +21,15 @@ export interface SavedFix {
   readonly t: number;
 }
 
+/** As an address names it: `d` in metres, angles in degrees. */
+export interface StartView {
+  readonly lon: number;
+  readonly lat: number;
+  readonly d?: number;
+  readonly az?: number;
+  readonly tilt?: number;
+}
+
 export interface PhoneBridge {
   nativeOn(): boolean;
   /** The app serves the page from its own copy. */
@@ -29,6 +38,10 @@ export interface PhoneBridge {
   readonly channel: string;
   bootOk(): void;
   savedFix(): SavedFix | null;
+  /** Where a start that no link leads elsewhere begins. */
+  startView(): StartView | null;
+  /** The map has come to rest there. */
+  keepView(view: StartView): void;
   /** That of an earlier start, at once; and a new one. */
   cachedDeviceProfile(): DeviceProfile | null;
   deviceProfile(): Promise<DeviceProfile | null>;
@@ -46,6 +59,8 @@ export const NO_PHONE: PhoneBridge = {
   channel: '',
   bootOk: () => {},
   savedFix: () => null,
+  startView: () => null,
+  keepView: () => {},
   cachedDeviceProfile: () => null,
   deviceProfile: async () => null,
   setBackHandler: () => {},

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { SavedFix } from '../../map/ports/phone.ts';
 import { createPlugins } from '../bridge/plugins.ts';
 import { createFakeShell, type FakePhone, type FakeShell } from '../fake/fake-shell.ts';
 import { createFakeFiles } from '../index/fake-files.ts';
@@ -8,6 +9,7 @@ import { cachedDeviceProfile, readDeviceProfile } from './device-profile.ts';
 import { createPhonePosition, geoError } from './geolocation.ts';
 import { phoneHeadings } from './heading.ts';
 import { createPhoneHeat } from './heat.ts';
+import { createLastView } from './last-view.ts';
 import { brushEvent } from './volume-brush.ts';
 
 const FIX = { timestamp: 5, coords: { latitude: 47.2, longitude: 11.3, accuracy: 8 } };
@@ -143,4 +145,18 @@ test('the next start knows the phone, and what no phone tells is null', async ()
     memory: { total: 4e9, avail: null },
     model: null,
   });
+});
+
+test('the app opens where it was left, and at first where the phone is', () => {
+  const { local } = fakeRuntime();
+  let fix: SavedFix | null = null;
+  const view = createLastView(local, () => fix);
+  expect(view.startView()).toBeNull();
+  fix = { lat: 42.7, lon: 0.5, acc: 9, alt: null, t: 1 };
+  expect(view.startView()).toEqual({ lon: 0.5, lat: 42.7 });
+  const left = { lon: 11, lat: 47, d: 5000, az: 30, tilt: 60 };
+  view.keepView(left);
+  expect(view.startView()).toEqual(left);
+  local.write('velmora.lastPose', '{"lon":');
+  expect(view.startView()).toEqual({ lon: 0.5, lat: 42.7 });
 });
