@@ -6,9 +6,10 @@ import { watchHeading } from '../map/follow/heading.ts';
 import { createThermalGovernor } from '../map/governors/thermal.ts';
 import type { PhoneBridge } from '../map/ports/phone.ts';
 import { channelUrl } from './bridge/channel.ts';
-import { createLog } from './bridge/log.ts';
-import { createPhoneFiles } from './bridge/offline-files.ts';
+import { createLog, type Note } from './bridge/log.ts';
+import { createPhoneFiles, type PhoneFiles } from './bridge/offline-files.ts';
 import { nativeOn, platform } from './bridge/phone-shell.ts';
+import type { FindPlugin } from './bridge/plugin-types.ts';
 import { createPlugins, ifAvailable } from './bridge/plugins.ts';
 import { createBackButton } from './sensors/back-button.ts';
 import { cachedDeviceProfile, readDeviceProfile } from './sensors/device-profile.ts';
@@ -70,6 +71,18 @@ declare global {
   var __thermalGov: ReturnType<typeof createThermalGovernor> | undefined;
 }
 
+export interface StartedPhone {
+  /** For the map and the page around it. */
+  readonly bridge: PhoneBridge;
+  /** For what the phone app adds to them later. */
+  readonly parts: {
+    readonly store: OfflineStore;
+    readonly files: PhoneFiles;
+    readonly plugin: FindPlugin;
+    readonly note: Note;
+  };
+}
+
 export interface PhoneStart {
   readonly early: readonly EarlyAnswer[];
   /** The debug panel is wanted, which a browser may have too. */
@@ -77,7 +90,7 @@ export interface PhoneStart {
 }
 
 /** Before the page's first request. Answers nothing in a browser. */
-export function startPhone({ early, isDebugged }: PhoneStart): PhoneBridge | undefined {
+export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | undefined {
   const made = parts();
   const { storeEnv } = made;
   const store = nativeOn() ? createOfflineStore(storeEnv) : undefined;
@@ -90,7 +103,8 @@ export function startPhone({ early, isDebugged }: PhoneStart): PhoneBridge | und
   if (!store) return undefined;
   installOfflineStore(store, storeEnv, early);
   document.documentElement.classList.add('native', `native-${platform()}`);
-  return installPhone(made);
+  const { files, plugin, log } = made;
+  return { bridge: installPhone(made), parts: { store, files, plugin, note: log.note } };
 }
 
 function installPhone({

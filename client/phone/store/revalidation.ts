@@ -44,14 +44,34 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   const { copies, link, runtime } = env;
   const { stats } = copies;
   const running = new Set<string>();
+  /** A start reads many files at once, and each gets its turn. */
+  const waiting = new Map<string, () => void>();
   const askedAt = new Map<string, number>();
   const failed = new Set<string>();
 
-  const isDue = (key: string): boolean => {
-    if (env.isCutOff() || running.has(key)) return false;
-    if (runtime.nowMs() - (askedAt.get(key) ?? -Infinity) < PAUSE_MS) return false;
-    return isManifest(key) || (running.size < AT_ONCE && !env.isLinkPoor());
-  };
+  function start(url: string, copy: Copy, early?: Promise<Response>): void {
+    const { key } = copy;
+    const isRecent = runtime.nowMs() - (askedAt.get(key) ?? -Infinity) < PAUSE_MS;
+    if (env.isCutOff() || running.has(key) || isRecent) return;
+    const begin = () => {
+      running.add(key);
+      void revalidate(url, copy, early).then(startNext);
+    };
+    if (isManifest(key)) begin();
+    else {
+      waiting.set(key, begin);
+      startNext();
+    }
+  }
+
+  /** Until the first answer of a start has come, nobody knows how good its link is. */
+  function startNext(): void {
+    for (const [key, begin] of waiting) {
+      if (running.size >= AT_ONCE || env.isLinkPoor()) return;
+      waiting.delete(key);
+      begin();
+    }
+  }
 
   async function ask(url: string, signal: AbortSignal, early?: Promise<Response>) {
     const startedAt = runtime.ticksMs();
@@ -103,11 +123,7 @@ export function createRevalidation(env: RevalidationEnv): Revalidation {
   }
 
   return {
-    start(url, copy, early) {
-      if (!isDue(copy.key)) return;
-      running.add(copy.key);
-      void revalidate(url, copy, early);
-    },
+    start,
     hasFailed: (key) => failed.has(key),
     forget() {
       askedAt.clear();

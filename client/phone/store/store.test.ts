@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { blobPath } from '../index/keys.ts';
 import { MANIFEST, keptFiles as phone, fakeStore as start } from './fake-store.ts';
 import { CHANNEL, settle } from './fake-store-env.ts';
@@ -53,6 +53,32 @@ test.each([
     expect(await read(MANIFEST)).toEqual(['old', '1', standsIn]);
   },
 );
+
+test('files that a start reads together are all looked for once the manifest was, two at a time', async () => {
+  const names = ['a', 'b', 'c', 'd'].map((name) => `/places/${name}.json`);
+  const site = Object.fromEntries([MANIFEST, ...names].map((name) => [CHANNEL + name, 'first']));
+  const earlier = await start(phone(), site);
+  for (const name of names) await earlier.read(name);
+  await settle();
+  await earlier.store.copies.flushJournal();
+
+  const { read, asked, web } = await start(earlier.phone.disk.content, site);
+  const answer = web.getMockImplementation();
+  let running = 0;
+  let most = 0;
+  web.mockImplementation(async (...request) => {
+    most = Math.max(most, ++running);
+    await settle();
+    running--;
+    return answer?.(...request) as Promise<Response>;
+  });
+  await Promise.all(names.map(read));
+  await settle();
+  expect(asked()).toEqual([]);
+  await read(MANIFEST);
+  await vi.waitFor(() => expect(asked()).toEqual([MANIFEST, ...names]));
+  expect(most).toBe(2);
+});
 
 test('what is not saved comes from the channel, and is there without a network', async () => {
   const { device, read, store } = await start(phone(), { [`${CHANNEL}/terrain/b.bin?v=2`]: 'b' });
