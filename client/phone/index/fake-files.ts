@@ -6,6 +6,8 @@ export interface FakeFiles extends OfflineFiles {
   /** Changes from now until the app is killed: the last one is left half done, and nothing answers after it. */
   killAfter(changes: number): void;
   readonly isKilled: boolean;
+  /** Whatever is written now fails half way. */
+  isFull: boolean;
   /** How many changes were made. */
   readonly changes: number;
   readBytes(path: string): Promise<Uint8Array>;
@@ -46,8 +48,9 @@ export function createFakeFiles(content: Map<string, string | Uint8Array> = new 
     return data;
   };
 
-  return {
+  const files: FakeFiles = {
     content,
+    isFull: false,
     killAfter(count) {
       left = count;
     },
@@ -61,10 +64,12 @@ export function createFakeFiles(content: Map<string, string | Uint8Array> = new 
       const before = append ? content.get(path) : undefined;
       const put = (part: string | Uint8Array) =>
         content.set(path, before === undefined ? part : joined(before, part));
-      return change(
-        () => put(data),
-        () => put(half(data)),
-      );
+      const putHalf = () => void put(half(data));
+      return change(() => {
+        if (!files.isFull) return void put(data);
+        putHalf();
+        throw new Error('no space left on device');
+      }, putHalf);
     },
     rename: (from, to) =>
       change(() => {
@@ -89,4 +94,5 @@ export function createFakeFiles(content: Map<string, string | Uint8Array> = new 
     },
     readBytes: async (path) => bytesOf(found(path)),
   };
+  return files;
 }

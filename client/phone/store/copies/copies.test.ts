@@ -121,6 +121,20 @@ test('an app that is killed after any change has all kept files, and names none 
   }
 });
 
+test('a phone that was full for a while loses no copy that it had room for', async () => {
+  const { env, copies } = await start();
+  await keep(copies, '/a.bin', 'a');
+  env.disk.isFull = true;
+  await copies.flushJournal();
+  await keep(copies, '/b.bin', 'b');
+  expect(copies.index.has('~/b.bin')).toBe(false);
+  env.disk.isFull = false;
+  await keep(copies, '/c.bin', 'c');
+  await copies.flushJournal();
+  const next = await start(env.disk.content);
+  expect([...next.copies.index.loose.keys()]).toEqual(['~/a.bin', '~/c.bin']);
+});
+
 test('what was opened once makes room, and what is kept stays', async () => {
   const { env, copies } = await start(phoneWithTours());
   expect(await copies.setLimit(0)).toEqual({ ok: false, message: 'Invalid limit' });

@@ -24,13 +24,20 @@ export async function loadIndex(
   const index = new OfflineIndex();
   const read = (path: string) => files.read(path, { text: true });
 
+  /** A save lists thousands of files, and the page's first request waits for it. */
+  const readSave = (path: string) =>
+    files.readFast(path).then(
+      (bytes) => new TextDecoder().decode(bytes),
+      () => read(path),
+    );
+
   await Promise.all([safe.recover(SAVES), safe.recover('auto')]);
   const listed = await files.list(SAVES).catch((error: unknown) => {
     note(`no offline directory yet (${error})`);
     return [];
   });
   const names = listed.map(({ name }) => name).filter((name) => name.endsWith('.json'));
-  const texts = await Promise.allSettled(names.map((name) => read(`${SAVES}/${name}`)));
+  const texts = await Promise.allSettled(names.map((name) => readSave(`${SAVES}/${name}`)));
   for (const [i, text] of texts.entries()) {
     try {
       if (text.status === 'rejected') throw text.reason;
