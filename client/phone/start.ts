@@ -17,6 +17,7 @@ import { createPhonePosition } from './sensors/geolocation.ts';
 import { phoneHeadings } from './sensors/heading.ts';
 import { createPhoneHeat } from './sensors/heat.ts';
 import { createLastView } from './sensors/last-view.ts';
+import { type Beginning, watchBeginning } from './sensors/untouched.ts';
 import { installVolumeBrush } from './sensors/volume-brush.ts';
 import { type EarlyAnswer, installOfflineStore } from './store/install.ts';
 import { createOfflineStore, type OfflineStore, type OfflineStoreEnv } from './store/store.ts';
@@ -60,6 +61,7 @@ function parts() {
     heat: createPhoneHeat(plugin, note),
     back: createBackButton(plugin),
     headings: phoneHeadings(plugin),
+    beginning: watchBeginning(),
   };
 }
 
@@ -80,6 +82,7 @@ export interface StartedPhone {
     readonly files: PhoneFiles;
     readonly plugin: FindPlugin;
     readonly note: Note;
+    readonly beginning: Beginning;
   };
 }
 
@@ -103,8 +106,8 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   if (!store) return undefined;
   installOfflineStore(store, storeEnv, early);
   document.documentElement.classList.add('native', `native-${platform()}`);
-  const { files, plugin, log } = made;
-  return { bridge: installPhone(made), parts: { store, files, plugin, note: log.note } };
+  const { files, plugin, log, beginning } = made;
+  return { bridge: installPhone(made), parts: { store, files, plugin, note: log.note, beginning } };
 }
 
 function installPhone({
@@ -115,6 +118,7 @@ function installPhone({
   heat,
   back,
   headings,
+  beginning,
 }: PhoneParts): PhoneBridge {
   heat.installThermal();
   const installed = [
@@ -127,13 +131,16 @@ function installPhone({
   ];
   log.note('boot', installed.join(' · '));
 
+  const lastView = createLastView(local, position.savedFix);
   return {
     nativeOn,
     bundledPage: () => storeEnv.page.isOwnCopy,
     channel: storeEnv.page.channel,
     bootOk: () => void ifAvailable(() => plugin('VelmoraNative')?.bootOk?.()),
     savedFix: position.savedFix,
-    ...createLastView(local, position.savedFix),
+    keepView: lastView.keepView,
+    startView: () => (beginning.isLinked ? null : lastView.startView()),
+    mayMoveUnasked: () => !beginning.isLinked && !beginning.isTouched(),
     cachedDeviceProfile: () => cachedDeviceProfile(local),
     deviceProfile: () => readDeviceProfile(plugin, local),
     setBackHandler: back.setBackHandler,

@@ -92,10 +92,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { $, S, q, roots, runtime, map, neighbours } = ctx;
   const { splash } = parts;
   const { places, placeNav, search, phone } = neighbours;
-  const isPlain =
-    !['lon', 'region', 'place'].some((key) => q.has(key)) &&
-    tourBase(location.pathname) === undefined;
-  const camera: AddressCamera = { ...cameraOf(q), ...(isPlain && phone.startView()) };
+  const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
   const drawFirstPicture = createFirstPicture(ctx);
 
   async function pickRange(): Promise<RegionId> {

@@ -5,7 +5,7 @@ import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { Landing } from '../ranges/landing.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { type Coverage, FIX_TOL_M } from './coverage.ts';
-import { createLocate, type Locate, type LocateParts, type MeOnRange } from './locate.ts';
+import { createLocate, type Locate, type MeOnRange } from './locate.ts';
 import { createMeMarker } from './me-marker.ts';
 
 export interface Position {
@@ -19,9 +19,7 @@ export interface Position {
 
 export function createPosition(
   ctx: ShellContext,
-  parts: Pick<Landing, 'landAt'> & {
-    readonly coverage: Coverage;
-  } & Pick<LocateParts, 'mayMoveUnasked'>,
+  parts: Pick<Landing, 'landAt'> & { readonly coverage: Coverage },
 ): Position {
   const { $, S, env, map, neighbours } = ctx;
   let lastFix: PositionFix | null = null;
@@ -48,6 +46,7 @@ export function createPosition(
 
   const locate = createLocate(ctx, {
     ...parts,
+    mayMoveUnasked: neighbours.phone.mayMoveUnasked,
     meOnRange,
     getFix,
     onFix(fix) {

@@ -38,8 +38,10 @@ export interface PhoneBridge {
   readonly channel: string;
   bootOk(): void;
   savedFix(): SavedFix | null;
-  /** Where a start that no link leads elsewhere begins. */
+  /** Where the map begins; null where a link says so. */
   startView(): StartView | null;
+  /** The map may go to its user unasked: no link led here, and nobody has touched the page. */
+  mayMoveUnasked(): boolean;
   /** The map has come to rest there. */
   keepView(view: StartView): void;
   /** That of an earlier start, at once; and a new one. */
@@ -60,6 +62,7 @@ export const NO_PHONE: PhoneBridge = {
   bootOk: () => {},
   savedFix: () => null,
   startView: () => null,
+  mayMoveUnasked: () => false,
   keepView: () => {},
   cachedDeviceProfile: () => null,
   deviceProfile: async () => null,
