@@ -44,10 +44,3 @@ test('a file that somebody holds or needs is not removed', async () => {
   await safe.remove(PATH);
   expect(files.content.size).toBe(0);
 });
-
-test('on a full phone the old file stays, and nothing beside it', async () => {
-  const files = createFakeFiles(new Map([[PATH, 'old']]));
-  files.isFull = true;
-  await expect(new SafeFiles(files).replace(PATH, 'new')).rejects.toThrow('no space left');
-  expect([...files.content]).toEqual([[PATH, 'old']]);
-});

@@ -30,13 +30,7 @@ export class SafeFiles {
     return this.#inTurn(path, async () => {
       const now = typeof data === 'function' ? data() : data;
       if (now === null) return;
-      try {
-        await this.#files.write(path + NEW, now);
-      } catch (error) {
-        // On a full phone its half would take the last room.
-        await this.#files.remove(path + NEW).catch(ignore);
-        throw error;
-      }
+      await this.#files.write(path + NEW, now);
       await this.#files.rename(path + NEW, path);
     });
   }

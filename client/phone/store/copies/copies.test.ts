@@ -128,6 +128,7 @@ test('a phone that was full for a while loses no copy that it had room for', asy
   await copies.flushJournal();
   await keep(copies, '/b.bin', 'b');
   expect(copies.index.has('~/b.bin')).toBe(false);
+  expect([...env.disk.content.keys()].filter((path) => path.includes('/b/'))).toHaveLength(1);
   env.disk.isFull = false;
   await keep(copies, '/c.bin', 'c');
   await copies.flushJournal();

@@ -94,6 +94,11 @@ export function createCopies(env: StoreEnv): Copies {
       unreadable.delete(key);
       noteLoose(key);
       if (orphan && orphan !== blob) await safe.remove(orphan, () => index.refs.has(orphan));
+    } catch (error) {
+      release();
+      // On a full phone, half of it would take the last room.
+      await safe.remove(blob, () => index.refs.has(blob));
+      throw error;
     } finally {
       release();
     }
