@@ -12,4 +12,4 @@ async function loadPhone() {
   return startPhone({ isDebugged, early: Object.values(globalThis.__early ?? {}) });
 }
 
-void Promise.all([loadPhone(), loadTexts()]).then(([phone]) => startApp(phone?.bridge));
+void Promise.all([loadPhone(), loadTexts()]).then(([phone]) => startApp(phone));

@@ -94,8 +94,6 @@ export async function readOrigin(
     // Asked again each time, since builds and worlds change under the same names.
     'cache-control': 'no-cache',
     'accept-ranges': 'bytes',
-    // The phone app keeps the page at an address of its own.
-    'access-control-allow-origin': '*',
     etag,
     ...(await readPublished(found.file)).headers,
   });

@@ -38,11 +38,14 @@ export function createSite(
     // The hosting answers this path itself.
     if (pathname === '/cdn-cgi/trace') return new Response('fl=sample\nloc=AT\n');
     const isInPhone = phone !== undefined && searchParams.has('phone');
-    return handle(request, { TOUR_BUCKET: bucket }, (asked) =>
+    const answer = await handle(request, { TOUR_BUCKET: bucket }, (asked) =>
       readOrigin(folders, asked, async (text) => {
         const served = withServices(text, services);
         return isInPhone ? inPhone(served, phone) : served;
       }),
     );
+    // The phone app keeps the page at an address of its own, and must hear of missing files too.
+    answer.headers.set('access-control-allow-origin', '*');
+    return answer;
   };
 }

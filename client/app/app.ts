@@ -15,8 +15,9 @@ import { createPanelRoom } from '../look/panel-room.ts';
 import { Compass } from '../map/camera/compass.ts';
 import type { MapEnv } from '../map/env.ts';
 import { createMap } from '../map/index.ts';
-import { NO_PHONE, type PhoneBridge } from '../map/ports/phone.ts';
+import { NO_PHONE } from '../map/ports/phone.ts';
 import type { PlaceRow } from '../map/ports/places.ts';
+import type { StartedPhone } from '../phone/start.ts';
 import { createMap2D } from '../places/borders/map2d.ts';
 import { createCardFrame } from '../places/card/card-frame.ts';
 import { createPlaceCard } from '../places/card/place-card.ts';
@@ -203,8 +204,8 @@ function addLayers(ctx: ShellContext) {
 }
 
 /** `phone` is the app that the page runs in, if any. */
-export function startApp(phone: PhoneBridge = NO_PHONE): void {
-  const record = createSharedRecord(phone);
+export function startApp(phone?: StartedPhone): void {
+  const record = createSharedRecord(phone?.bridge ?? NO_PHONE);
   if (!record) return;
   const { base, splash } = record;
   const { ctx, setLowPerf, frameWatch } = addMap(base);
