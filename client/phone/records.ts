@@ -118,20 +118,6 @@ export type OfflineJournalRecord =
       readonly d: string;
     };
 
-/** What happens to a request. */
-export interface StoreDecision {
-  readonly mode: 'net' | 'store' | 'fail';
-  readonly e: SavedEntry | null;
-  readonly revalidate: boolean;
-  readonly cache: boolean;
-  readonly mut: boolean;
-  readonly kind: FileKind | null;
-  /** What to ask the network for. */
-  readonly url: string | null;
-  /** As it was asked. */
-  readonly keyUrl: string;
-}
-
 /** Polylines of longitude and latitude; a single point is a line of one. */
 export type TourLines = readonly (readonly (readonly [lon: number, lat: number])[])[];
 
