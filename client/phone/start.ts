@@ -83,6 +83,8 @@ export interface StartedPhone {
     readonly plugin: FindPlugin;
     readonly note: Note;
     readonly beginning: Beginning;
+    /** From the folder that the page is served from, past all copies. */
+    readonly webFetch: typeof globalThis.fetch;
   };
 }
 
@@ -107,7 +109,11 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   installOfflineStore(store, storeEnv, early);
   document.documentElement.classList.add('native', `native-${platform()}`);
   const { files, plugin, log, beginning } = made;
-  return { bridge: installPhone(made), parts: { store, files, plugin, note: log.note, beginning } };
+  const { fetch: webFetch } = storeEnv;
+  return {
+    bridge: installPhone(made),
+    parts: { store, files, plugin, note: log.note, beginning, webFetch },
+  };
 }
 
 function installPhone({
