@@ -1,0 +1,110 @@
+// Starts the offline saves in the phone app, and ties them to the page's menu, map and events.
+import { browserRuntime } from '../../core/runtime.ts';
+import { nativeOn } from '../bridge/phone-shell.ts';
+import type { OfflineStore } from '../store/store.ts';
+import { areaName, nearestPlace } from './area/area-name.ts';
+import { tellNetwork } from './network-news.ts';
+import type { OfflineHostApi } from './offline-host.ts';
+import { type PhoneParts, phoneEnv } from './phone-env.ts';
+import { applyNetworkStatus, connectionTypeCached } from './queue/connection.ts';
+import { readWifiOnly } from './queue/wifi-rule.ts';
+import { createSaves, type Saves } from './saves.ts';
+import type { SavesEnv } from './saves-env.ts';
+import type { AreaDrawing } from './screens/area-drawing.ts';
+import { createAreaScreens } from './screens/area-screens.ts';
+import { createOfflineScreen } from './screens/offline-screen.ts';
+import { createWifiDialog, type WifiDialog } from './screens/wifi-dialog.ts';
+
+const FIRST_REFRESH_MS = 20_000;
+
+export interface OfflineToursApi extends Saves {
+  readonly store: OfflineStore;
+  readonly areaName: typeof areaName;
+  readonly nearestPlace: typeof nearestPlace;
+  readonly wifiOnly: boolean;
+  readonly connectionType: ReturnType<typeof connectionTypeCached>;
+  /** An area is being drawn. */
+  readonly areaMode: boolean;
+  startAreaDownload(): void;
+  cancelAreaDownload(): void;
+}
+
+let isStarted = false;
+
+/** Null in a browser, and when called again. */
+export function initOffline(host: OfflineHostApi, phone: PhoneParts): OfflineToursApi | null {
+  if (!nativeOn() || isStarted) return null;
+  isStarted = true;
+
+  let render = () => {};
+  const env = phoneEnv(phone, host, { changed: () => render(), dialog: () => dialog });
+  const saves = createSaves(env);
+  const dialog: WifiDialog = createWifiDialog({
+    downloadNow: (id) => saves.downloadNow(id),
+    wait: () => render(),
+  });
+  const area = createAreaScreens(env, saves, host);
+  listen(env, saves, phone);
+
+  void phone.ready.then(async () => {
+    await env.refreshConnection().catch(() => {});
+    render = createOfflineScreen(phone.store, env, saves, host, { area, dialog });
+    browserRuntime.after(FIRST_REFRESH_MS, () => saves.refreshStale());
+  });
+  return apiOf(saves, phone.store, area);
+}
+
+function apiOf(saves: Saves, store: OfflineStore, area: AreaDrawing): OfflineToursApi {
+  const own = {
+    store,
+    areaName,
+    nearestPlace,
+    startAreaDownload: area.start,
+    cancelAreaDownload: area.cancel,
+    get wifiOnly() {
+      return readWifiOnly();
+    },
+    get connectionType() {
+      return connectionTypeCached();
+    },
+    get areaMode() {
+      return area.isOn;
+    },
+  };
+  // What they tell of their state is asked for each time.
+  return Object.defineProperties(own, Object.getOwnPropertyDescriptors(saves)) as OfflineToursApi;
+}
+
+interface TourNews {
+  readonly reason: 'save' | 'open' | 'link';
+  readonly doc?: unknown;
+  readonly text: string;
+  readonly name: string;
+  readonly file: string | null;
+}
+
+function listen(env: SavesEnv, saves: Saves, { plugin }: PhoneParts): void {
+  addEventListener('velmora:tour', (event) => {
+    const { reason, doc, text, name, file } = (event as CustomEvent<TourNews>).detail;
+    if (!doc) return;
+    if (reason === 'save') saves.keepTour(doc, text, name, { pin: true, manual: true });
+    else {
+      const isLinked = reason === 'link' && file;
+      const link = isLinked ? new URL(`tour/${file}`, document.baseURI).href : null;
+      saves.keepTour(doc, text, name, { link });
+    }
+  });
+  addEventListener('online', saves.online);
+  addEventListener('velmora:offline-reval', (event) => {
+    const { ok } = (event as CustomEvent<{ ok: boolean }>).detail;
+    if (ok && !env.store.linkPoor) saves.pump();
+  });
+  void plugin('VelmoraNative')
+    ?.on?.('networkStatus', (status) => {
+      applyNetworkStatus(status);
+      tellNetwork();
+      env.changed();
+      saves.pump();
+    })
+    .catch(() => {});
+}

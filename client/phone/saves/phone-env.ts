@@ -1,0 +1,86 @@
+// Ties the saves to the phone's copies, its connection and the page.
+import { browserRuntime } from '../../core/runtime.ts';
+import { PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
+import type { FindPlugin } from '../bridge/plugin-types.ts';
+import type { PlanRoots } from '../records.ts';
+import type { OfflineStore } from '../store/store.ts';
+import type { OfflineHostApi } from './offline-host.ts';
+import {
+  connectionMeteredCached,
+  connectionTypeCached,
+  refreshConnectionType,
+} from './queue/connection.ts';
+import { readWifiOnly } from './queue/wifi-rule.ts';
+import type { SavesEnv, SavesStore } from './saves-env.ts';
+import type { WifiDialog } from './screens/wifi-dialog.ts';
+
+/** What the phone app's bridge has made before the map started. */
+export interface PhoneParts {
+  readonly store: OfflineStore;
+  /** Settles when the phone has told what it holds. */
+  readonly ready: Promise<unknown>;
+  readonly plugin: FindPlugin;
+  /** A line for the phone's log. */
+  note(text: string): void;
+}
+
+/** The map knows its sources of aerial pictures by itself. */
+export const planRoots = (host: Pick<OfflineHostApi, 'ctx'>): PlanRoots => ({
+  bing: PROVIDERS[PRIMARY].url,
+  ...host.ctx(),
+});
+
+export const connectionNow = () => ({
+  type: connectionTypeCached(),
+  metered: connectionMeteredCached(),
+});
+
+export function savesStore({ copies, network, ...store }: OfflineStore): SavesStore {
+  return {
+    get index() {
+      return copies.index;
+    },
+    get linkPoor() {
+      return store.linkPoor;
+    },
+    get forced() {
+      return store.forced;
+    },
+    link: store.link,
+    limit: copies.limit,
+    keyOf: copies.keyOf,
+    get: (url) => copies.find(url, true)?.entry ?? null,
+    isUnreadable: copies.isUnreadable,
+    markWritten: copies.markWritten,
+    fetch: store.fetch,
+    netFetch: network.fetch,
+    evictAuto: copies.evictAuto,
+    compactAuto: copies.compactAuto,
+    clear: copies.clear,
+  };
+}
+
+export function phoneEnv(
+  { store, plugin, note }: PhoneParts,
+  host: Pick<OfflineHostApi, 'ctx' | 'toast'>,
+  screens: Pick<SavesEnv, 'changed'> & { readonly dialog: () => WifiDialog },
+): SavesEnv {
+  return {
+    store: savesStore(store),
+    files: store.copies.safe,
+    clock: browserRuntime,
+    roots: () => planRoots(host),
+    isOnline: () => navigator.onLine,
+    connection: connectionNow,
+    refreshConnection: () => refreshConnectionType({ plugin: plugin as (name: string) => unknown }),
+    wifiOnly: () => readWifiOnly(),
+    askWifi(job, connection) {
+      note(`${job.name}: on ${connection.type}, asked — download now or wait for Wi-Fi`);
+      screens.dialog().show(job, connection);
+    },
+    closeWifi: () => screens.dialog().close(),
+    toast: host.toast,
+    note,
+    changed: screens.changed,
+  };
+}

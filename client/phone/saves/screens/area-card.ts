@@ -1,0 +1,67 @@
+// The card of a drawn circle: what it is called, about how much it weighs, and whether to download it.
+import { h } from '../../../core/dom.ts';
+import { fmtBytes } from '../../index/budget.ts';
+import { areaKm } from '../area/area-name.ts';
+import type { PlanEstimate } from '../plan/estimate.ts';
+import type { Circle } from './area-stroke.ts';
+import { button, floating } from './elements.ts';
+
+export interface AreaCardActions {
+  nameOf(circle: Circle): string;
+  /** Null while the map has not started; rejects when nothing can be said. */
+  estimate(circle: Circle): Promise<PlanEstimate | null>;
+  download(circle: Circle, name: string, bytes: number | undefined): void;
+  cancel(): void;
+}
+
+export interface AreaCard {
+  show(circle: Circle): void;
+  close(): void;
+}
+
+export const sizeWords = (estimate: PlanEstimate | null): string =>
+  estimate
+    ? `about ${fmtBytes(estimate.bytes)}, ${estimate.files.toLocaleString('en-US')} files`
+    : `about ${fmtBytes(0)} (the indexes are not saved yet)`;
+
+export function createAreaCard(actions: AreaCardActions): AreaCard {
+  let box: HTMLElement | null = null;
+
+  function close(): void {
+    box?.remove();
+    box = null;
+  }
+
+  return {
+    close,
+    show(circle) {
+      close();
+      const name = actions.nameOf(circle);
+      const radius = `Radius ${areaKm(circle.radius)}`;
+      const size = h('p', '', `${radius} · estimating size…`);
+      size.id = 'areaSize';
+      let bytes: number | undefined;
+      const go = button('Download', 'btn main', () => actions.download(circle, name, bytes));
+      go.id = 'areaGo';
+      const again = button('Draw again', 'btn', close);
+      again.id = 'areaAgain';
+      const cancel = button('Cancel', 'btn', actions.cancel);
+      cancel.id = 'areaCardCancel';
+      const own = floating(
+        'areaCard',
+        h('h2', '', name),
+        size,
+        h('div', 'actions', go, again, cancel),
+      );
+      box = own;
+      actions.estimate(circle).then(
+        (estimate) => {
+          if (box !== own) return;
+          bytes = estimate?.bytes;
+          size.textContent = `${radius} · ${sizeWords(estimate)}`;
+        },
+        () => {}, // the line goes on saying that the size is not known
+      );
+    },
+  };
+}

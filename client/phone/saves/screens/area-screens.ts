@@ -1,0 +1,46 @@
+// Drawing an area, from the first press to its download.
+import { areaName } from '../area/area-name.ts';
+import type { OfflineHostApi } from '../offline-host.ts';
+import { estimatePlan } from '../plan/estimate.ts';
+import { planTour } from '../plan/save-plan.ts';
+import { fetchJSONVia } from '../plan-reader.ts';
+import { wifiDecision } from '../queue/wifi-rule.ts';
+import type { Saves } from '../saves.ts';
+import type { SavesEnv } from '../saves-env.ts';
+import { createAreaCard } from './area-card.ts';
+import { type AreaDrawing, createAreaDrawing } from './area-drawing.ts';
+import type { Circle } from './area-stroke.ts';
+
+export function createAreaScreens(
+  env: SavesEnv,
+  saves: Pick<Saves, 'keepArea' | 'setAreaEstimate'>,
+  host: OfflineHostApi,
+): AreaDrawing {
+  async function estimate({ center, radius }: Circle) {
+    const roots = env.roots();
+    if (!roots.terrain) return null;
+    const reader = { fetchJSON: (url: string) => fetchJSONVia(env.store, url) };
+    return estimatePlan((await planTour([[center]], roots, reader, radius)).entries);
+  }
+
+  function download({ center, radius }: Circle, name: string, bytes = 0): void {
+    drawing.cancel();
+    const { type, metered } = env.connection();
+    const verdict = wifiDecision(env.wifiOnly(), type, true, metered);
+    saves.setAreaEstimate(bytes);
+    saves.keepArea(center, radius, name);
+    if (verdict === 'download') env.toast(`Saving "${name}" for offline`, 4000);
+    if (verdict === 'wait') {
+      env.toast(`No network — "${name}" will download when you're back online`, 5000);
+    }
+  }
+
+  const card = createAreaCard({
+    nameOf: ({ center, radius }) => areaName(host.places(), ...center, radius),
+    estimate,
+    download,
+    cancel: () => drawing.cancel(),
+  });
+  const drawing: AreaDrawing = createAreaDrawing(host, { drawn: card.show, closeCard: card.close });
+  return drawing;
+}

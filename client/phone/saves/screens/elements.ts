@@ -1,0 +1,17 @@
+// Small pieces of the offline screens.
+import { h } from '../../../core/dom.ts';
+
+export function button(text: string, cls: string, run: () => unknown): HTMLButtonElement {
+  const made = h('button', cls, text);
+  made.type = 'button';
+  made.addEventListener('click', () => void run());
+  return made;
+}
+
+/** Floats over the map until it is removed. */
+export function floating(id: string, ...children: readonly (Node | string)[]): HTMLElement {
+  const box = h('div', 'off-float g-read', ...children);
+  box.id = id;
+  document.body.append(box);
+  return box;
+}

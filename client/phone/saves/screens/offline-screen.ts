@@ -1,0 +1,91 @@
+// The Offline panel at work.
+import type { OfflineStore } from '../../store/store.ts';
+import { usedAt, writeManifest } from '../manifests.ts';
+import { tellNetwork } from '../network-news.ts';
+import type { OfflineHostApi } from '../offline-host.ts';
+import { setWifiOnly } from '../queue/wifi-rule.ts';
+import type { Saves } from '../saves.ts';
+import type { SavesEnv } from '../saves-env.ts';
+import type { AreaDrawing } from './area-drawing.ts';
+import { mountPanel, PANEL } from './panel.ts';
+import { panelView } from './panel-view.ts';
+import type { WifiDialog } from './wifi-dialog.ts';
+
+const REFUSAL_MS = 5000;
+
+/** The answer draws it anew. */
+export function createOfflineScreen(
+  { copies }: OfflineStore,
+  env: SavesEnv,
+  saves: Saves,
+  host: OfflineHostApi,
+  { area, dialog }: { readonly area: AreaDrawing; readonly dialog: WifiDialog },
+): () => void {
+  function openSave(id: string): void {
+    const save = copies.index.tours.get(id);
+    if (!save) return;
+    writeManifest(env, { ...save, ...usedAt(save, env.clock.nowMs()) }).catch(() => {});
+    if (save.kind === 'area') {
+      host.closeSheet(PANEL);
+      host.openArea(save);
+    } else void host.openTour(save.tour, `${save.name}.tour`);
+  }
+
+  const show = mountPanel({
+    open: () => host.openSheet(PANEL),
+    async setLimit(bytes) {
+      const answer = await copies.setLimit(bytes);
+      if (!answer.ok) host.toast(answer.message, REFUSAL_MS);
+      render();
+    },
+    setWifiOnly(on) {
+      setWifiOnly(on);
+      dialog.close();
+      render();
+      saves.pump();
+      tellNetwork();
+    },
+    downloadNow: () => saves.downloadNow(),
+    downloadArea() {
+      host.closeSheet(PANEL);
+      area.start();
+    },
+    clearAutomatic: () => void saves.clearAutomatic(),
+    openSave,
+    keep: (id) => void saves.setTourPin(id, true),
+    remove: (id) => void saves.removeTour(id),
+  });
+
+  let isDue = false;
+  /** A download tells of itself many times a second. */
+  function render(): void {
+    if (!show || isDue) return;
+    isDue = true;
+    env.clock.after(0, () => {
+      isDue = false;
+      show(viewNow());
+    });
+  }
+
+  function viewNow() {
+    const { index } = copies;
+    return panelView({
+      summary: index.summary(),
+      limit: copies.limit(),
+      freeBytes: copies.freeBytes,
+      saves: index.list().map((save) => ({ ...save, allBytes: index.tourBytes(save.id).all })),
+      job: saves.job,
+      queue: saves.queue,
+      isBlocked: saves.isBlocked,
+      wifiOnly: env.wifiOnly(),
+      connection: env.connection(),
+      linkPoor: env.store.linkPoor,
+      forced: env.store.forced,
+    });
+  }
+
+  host.registerMenuPanel(PANEL);
+  copies.on(render);
+  render();
+  return render;
+}

@@ -1,0 +1,147 @@
+// The menu's Offline row and its panel: space, kept and automatic saves, and the Wi-Fi rule.
+import './saves.css';
+import { h } from '../../../core/dom.ts';
+import { GB, LIMIT_STOPS } from '../../index/budget.ts';
+import { button } from './elements.ts';
+import type { PanelView, SaveRow } from './panel-view.ts';
+
+export interface PanelActions {
+  open(): void;
+  setLimit(bytes: number): void;
+  setWifiOnly(on: boolean): void;
+  /** All that the person started. */
+  downloadNow(): void;
+  downloadArea(): void;
+  clearAutomatic(): void;
+  openSave(id: string): void;
+  keep(id: string): void;
+  remove(id: string): void;
+}
+
+export const PANEL = 'sheetOffline';
+
+/** Null for a page without a menu, and for one that has the row already. */
+export function mountPanel(actions: PanelActions): ((view: PanelView) => void) | null {
+  const group = document.getElementById('languageRow')?.closest('.mset');
+  if (!group || document.getElementById('offlineRow')) return null;
+
+  const used = h('small', '', '–');
+  used.id = 'offSum';
+  const open = button('', 'lrow', actions.open);
+  open.id = 'offOpen';
+  open.append(h('span', '', h('b', '', 'Offline'), used));
+  const row = h('div', 'mset', open);
+  row.id = 'offlineRow';
+  group.before(row);
+
+  let isOn = true;
+  const wifi = button('', 'switch', () => actions.setWifiOnly(!isOn));
+  wifi.role = 'switch';
+  wifi.ariaLabel = 'Download only on Wi-Fi';
+  const waitingText = h('span');
+  const start = button('Download now', 'btn', actions.downloadNow);
+  const waiting = h('div', 'row', waitingText, start);
+
+  const space = h('p');
+  const kept = h('i', 'kept');
+  const auto = h('i', 'auto');
+  const bar = h('div', 'off-bar', kept, auto);
+  bar.role = 'img';
+  bar.ariaLabel = 'offline space used';
+  const stops = LIMIT_STOPS.map((bytes) =>
+    button(`${bytes / GB} GB`, 'chip', () => actions.setLimit(bytes)),
+  );
+  const limits = h('div', 'chips', ...stops);
+  limits.role = 'group';
+  limits.ariaLabel = 'offline space limit';
+
+  const saveRow =
+    (action: string, run: (id: string) => void) =>
+    ({ id, name, text }: SaveRow) =>
+      h(
+        'div',
+        'off-save',
+        h('span', '', h('b', '', name), h('small', '', text)),
+        button('Open', 'chip', () => actions.openSave(id)),
+        button(action, 'chip', () => run(id)),
+      );
+  const keptList = list(
+    'Nothing kept yet: save a tour, or download an area.',
+    saveRow('Remove', actions.remove),
+  );
+  const autoList = list(
+    'Tours you open are cached automatically until space is needed.',
+    saveRow('Keep', actions.keep),
+  );
+  const loose = h('span');
+  const state = h('p');
+  const connection = h('p', 'hint');
+
+  const body = h(
+    'div',
+    'sheet-body',
+    h('h3', '', 'Wi-Fi'),
+    h('label', 'row', h('span', '', 'Download only on Wi-Fi'), wifi),
+    waiting,
+    h('h3', '', 'Space'),
+    space,
+    bar,
+    limits,
+    h('h3', '', 'Kept'),
+    keptList.element,
+    button('Download an area', 'btn', actions.downloadArea),
+    h('h3', '', 'Automatic'),
+    h('div', 'row', loose, button('Clear automatic', 'btn', actions.clearAutomatic)),
+    autoList.element,
+    h('h3', '', 'State'),
+    state,
+    connection,
+  );
+  body.id = 'offBody';
+  const close = h('button', 'x', h('i', 'i i-close'));
+  close.type = 'button';
+  close.ariaLabel = 'close';
+  const head = h('div', 'sheet-head', h('h2', '', 'Offline'), close);
+  const sheet = h('section', 'sheet lpanel mpanel g-read shut', head, body);
+  sheet.id = PANEL;
+  sheet.role = 'dialog';
+  sheet.ariaLabel = 'Offline';
+  document.getElementById('sheetMenu')?.after(sheet);
+  open.setAttribute('aria-controls', PANEL);
+
+  return (view) => {
+    isOn = view.wifiOnly;
+    used.textContent = view.used;
+    wifi.ariaChecked = String(isOn);
+    waiting.hidden = !view.waiting;
+    waitingText.textContent = view.waiting?.text ?? '';
+    start.hidden = !view.waiting?.canStart;
+    space.textContent = view.space;
+    kept.style.width = `${view.keptShare}%`;
+    auto.style.width = `${view.autoShare}%`;
+    for (const [i, stop] of stops.entries()) {
+      stop.classList.toggle('on', i === view.stop);
+      stop.ariaPressed = String(i === view.stop);
+    }
+    keptList.render(view.kept);
+    autoList.render(view.automatic);
+    loose.textContent = view.loose;
+    state.textContent = view.state;
+    connection.textContent = view.connection;
+  };
+}
+
+/** Rows that are made anew only when they say something else: a finger may be on one of them. */
+function list(empty: string, make: (row: SaveRow) => HTMLElement) {
+  const element = h('div');
+  let shown: string | undefined;
+  return {
+    element,
+    render(rows: readonly SaveRow[]): void {
+      const next = JSON.stringify(rows);
+      if (next === shown) return;
+      shown = next;
+      element.replaceChildren(...(rows.length ? rows.map(make) : [h('p', 'hint', empty)]));
+    },
+  };
+}
