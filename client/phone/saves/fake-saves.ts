@@ -1,123 +1,123 @@
-// The offline saves over a made-up site and a phone in memory.
-import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
-import { createFakeFiles, type FakeFiles } from '../index/fake-files.ts';
-import { keyOf } from '../index/keys.ts';
-import { OfflineIndex } from '../index/offline-index.ts';
-import { SafeFiles } from '../index/safe-files.ts';
+// The offline saves on a phone in memory, over a made-up site.
+import type { FakeRuntime } from '../../core/fake-runtime.ts';
+import { yieldTick } from '../../core/yield-tick.ts';
+import { createPlugins } from '../bridge/plugins.ts';
+import type { FakeFiles } from '../index/fake-files.ts';
 import type { OfflineManifest, PlanRoots } from '../records.ts';
+import { CHANNEL, fakeStoreEnv, settle } from '../store/fake-store-env.ts';
+import { createOfflineStore, type OfflineStore } from '../store/store.ts';
+import { savesStore } from './phone-env.ts';
 import type { Connection } from './queue/connection.ts';
 import { createSaves, type Saves } from './saves.ts';
 import type { SavesEnv } from './saves-env.ts';
 
-export const SITE = 'https://brelkan.example';
+/** The phone app's own page: its data come from elsewhere. */
+const PAGE = 'https://localhost';
 const CELL = 'E0110_N0470';
+const STEPS = 10;
+/** Reads and writes of a few files in a row. */
+const TURNS = 100;
 
-/** Bodies by address; a number is a status without a body. */
+async function turns(count: number): Promise<void> {
+  for (let turn = 0; turn < count; turn++) await yieldTick();
+}
+
+/** Bodies by path; a number is a status without a body, and so is a path that isn't there. */
 export type FakeSite = Map<string, string | number>;
 
 export const fakeSite = (): FakeSite =>
-  new Map<string, string | number>([
-    [`${SITE}/terrain/index.json`, JSON.stringify({ fine: { [CELL]: {} } })],
-    [`${SITE}/terrain/fine/${CELL}.nq.gz`, 'heights'],
-    [
-      `${SITE}/data/current.json`,
-      JSON.stringify({
-        today: '2027-01-20',
-        dates: { '2027-01-20': { dezorozer_30m: { path: 'fine' } } },
-      }),
-    ],
-    [`${SITE}/data/fine/index.json`, JSON.stringify({ cells: [CELL] })],
-    [`${SITE}/data/fine/cells/${CELL}.nq.gz`, 'snow'],
-    ...['tree/index', 'tree/index_d10', 'landcover/index'].map(
-      (name) => [`${SITE}/terrain/${name}.json`, 404] as const,
-    ),
+  new Map([
+    ['/terrain/index.json', JSON.stringify({ fine: { [CELL]: {} } })],
+    [`/terrain/fine/${CELL}.nq.gz`, 'heights'],
+    ...fakeForecast('2027-01-20', 'fine', 'snow'),
   ]);
+
+/** One day with one cell, in a folder of its run. */
+export const fakeForecast = (today: string, run: string, snow: string) =>
+  [
+    [
+      '/data/current.json',
+      JSON.stringify({ today, dates: { [today]: { dezorozer_30m: { path: run } } } }),
+    ],
+    [`/data/${run}/index.json`, JSON.stringify({ cells: [CELL] })],
+    [`/data/${run}/cells/${CELL}.nq.gz`, snow],
+  ] as const;
 
 export const tour = (id: string, title: string, lon = 11.05) => ({
   velmora: { id, title },
   features: [{ geometry: { type: 'Point', coordinates: [lon, 47.05] } }],
 });
 
+/** What a test changes as it goes. */
+export interface FakeSurroundings {
+  isOnline: boolean;
+  /** "2g" is a poor link. */
+  effectiveType: string | null;
+  connection: Connection;
+  roots: PlanRoots;
+}
+
 export interface FakeSaves {
   readonly saves: Saves;
-  readonly env: SavesEnv;
-  readonly files: FakeFiles;
+  readonly store: OfflineStore;
+  readonly disk: FakeFiles;
   readonly runtime: FakeRuntime;
-  /** Addresses that the network was asked for. */
+  readonly around: FakeSurroundings;
+  /** Paths that the network was asked for. */
   readonly asked: string[];
   readonly toasts: string[];
+  /** What the person was asked about. */
   readonly questions: string[];
-  /** What a test changes as it goes. */
-  readonly phone: {
-    isOnline: boolean;
-    linkPoor: boolean;
-    connection: Connection;
-    roots: PlanRoots;
-    limit: number;
-    unreadable: Set<string>;
-  };
-  /** Lets everything that is under way end. */
-  settle(ms?: number): Promise<void>;
+  /** Until a download runs. */
+  started(): Promise<void>;
+  /** Lets time pass, and everything that it brings end. */
+  pass(ms?: number): Promise<void>;
   manifest(id: string): OfflineManifest | undefined;
 }
 
+/** `content` is what an earlier start has left on the phone. */
 export async function fakeSaves(
   site: FakeSite = fakeSite(),
-  files: FakeFiles = createFakeFiles(),
-  startMs?: number,
+  content?: FakeFiles['content'],
 ): Promise<FakeSaves> {
-  const runtime = fakeRuntime(startMs);
-  const safe = new SafeFiles(files);
-  const index = await load(files, safe);
+  const storeEnv = fakeStoreEnv(content);
+  const { runtime, disk } = storeEnv;
   const asked: string[] = [];
   const toasts: string[] = [];
   const questions: string[] = [];
-  const phone: FakeSaves['phone'] = {
+  const around: FakeSurroundings = {
     isOnline: true,
-    linkPoor: false,
+    effectiveType: null,
     connection: { type: 'wifi', metered: false },
-    roots: { terrain: `${SITE}/terrain`, data: `${SITE}/data` },
-    limit: 2 ** 31,
-    unreadable: new Set(),
+    roots: { terrain: `${PAGE}/terrain`, data: `${PAGE}/data` },
   };
 
-  async function netFetch(url: string): Promise<Response> {
-    asked.push(url.slice(SITE.length));
-    const body = site.get(url) ?? 404;
-    if (!phone.isOnline) throw new TypeError('Failed to fetch');
+  async function fetch(input: RequestInfo | URL): Promise<Response> {
+    const path = String(input).replace(CHANNEL, '');
+    asked.push(path);
+    await turns(1);
+    if (!around.isOnline) throw new TypeError('Failed to fetch');
+    const body = site.get(path) ?? 404;
     return typeof body === 'number' ? new Response(null, { status: body }) : new Response(body);
   }
 
+  const store = createOfflineStore({
+    ...storeEnv,
+    plugin: createPlugins(),
+    fetch,
+    isOnline: () => around.isOnline,
+    effectiveType: () => around.effectiveType,
+    isForced: false,
+    tell: () => {},
+  });
+  await settle();
   const env: SavesEnv = {
-    store: {
-      index,
-      get linkPoor() {
-        return phone.linkPoor;
-      },
-      forced: false,
-      link: { record: () => {} },
-      limit: () => phone.limit,
-      keyOf: (url) => keyOf(url),
-      get: (url) => index.get(url),
-      isUnreadable: (key) => phone.unreadable.has(key),
-      markWritten: (key) => void phone.unreadable.delete(key),
-      async fetch(url) {
-        const saved = index.get(url);
-        return saved ? new Response(await files.read(saved.blob, { text: true })) : netFetch(url);
-      },
-      netFetch,
-      evictAuto: async () => {},
-      compactAuto: async () => {},
-      async clear() {
-        await files.remove('');
-        for (const id of [...index.tours.keys()]) index.drop(id);
-      },
-    },
-    files: safe,
+    store: savesStore(store),
+    files: store.copies.safe,
     clock: runtime,
-    roots: () => phone.roots,
-    isOnline: () => phone.isOnline,
-    connection: () => phone.connection,
+    roots: () => around.roots,
+    isOnline: () => around.isOnline,
+    connection: () => around.connection,
     refreshConnection: async () => {},
     wifiOnly: () => true,
     askWifi: ({ name }) => void questions.push(name),
@@ -127,31 +127,19 @@ export async function fakeSaves(
     changed: () => {},
   };
 
+  const saves = createSaves(env);
   return {
-    saves: createSaves(env),
-    env,
-    files,
-    runtime,
-    asked,
-    toasts,
-    questions,
-    phone,
-    async settle(ms = 1000) {
-      for (let turn = 0; turn < 10; turn++) {
-        await new Promise((done) => setTimeout(done));
-        await runtime.advance(ms / 10);
+    saves,
+    ...{ store, disk, runtime, around, asked, toasts, questions },
+    async started() {
+      while (!saves.job) await turns(1);
+    },
+    async pass(ms = 1000) {
+      for (let step = 0; step < STEPS; step++) {
+        await turns(TURNS);
+        await runtime.advance(ms / STEPS);
       }
     },
-    manifest: (id) => index.tours.get(id),
+    manifest: (id) => store.copies.index.tours.get(id),
   };
-}
-
-/** As the phone's folder has it. */
-async function load(files: FakeFiles, safe: SafeFiles): Promise<OfflineIndex> {
-  const index = new OfflineIndex();
-  await safe.recover('tours');
-  for (const entry of await files.list('tours')) {
-    index.put(JSON.parse(await files.read(`tours/${entry}`, { text: true })));
-  }
-  return index;
 }

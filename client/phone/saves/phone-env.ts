@@ -35,7 +35,8 @@ export const connectionNow = () => ({
   metered: connectionMeteredCached(),
 });
 
-export function savesStore({ copies, network, ...store }: OfflineStore): SavesStore {
+export function savesStore(store: OfflineStore): SavesStore {
+  const { copies, network } = store;
   return {
     get index() {
       return copies.index;

@@ -41,37 +41,31 @@ export function createPump(env: SavesEnv, state: SavesState): Pump {
   function pump(): void {
     if (state.running || !queue.jobs.length) return;
     const { runnableIndex, ask } = verdict();
-    if (store.linkPoor) {
-      state.isBlocked = false;
-      env.changed();
-      if (runnableIndex >= 0) void probeLink().then(() => store.linkPoor || pump());
+    state.isBlocked = runnableIndex < 0;
+    if (state.isBlocked) {
+      if (ask) {
+        markAsked(queue, ask.id);
+        env.askWifi(ask, env.connection());
+      }
+      later(
+        'wifi',
+        BLOCKED_MS,
+        () =>
+          void env
+            .refreshConnection()
+            .catch(() => {})
+            .then(pump),
+      );
+    } else if (store.linkPoor) {
+      void probeLink().then(() => store.linkPoor || pump());
       later('link', POOR_LINK_MS, pump);
-      return;
-    }
-    const job = queue.jobs[runnableIndex];
-    if (job) {
-      void run(job);
-      return;
-    }
-    state.isBlocked = true;
-    if (ask) {
-      markAsked(queue, ask.id);
-      env.askWifi(ask, env.connection());
+    } else {
+      void run(queue.jobs[runnableIndex]);
     }
     env.changed();
-    later(
-      'wifi',
-      BLOCKED_MS,
-      () =>
-        void env
-          .refreshConnection()
-          .catch(() => {})
-          .then(pump),
-    );
   }
 
   async function run(job: DownloadJob): Promise<void> {
-    state.isBlocked = false;
     env.closeWifi();
     dequeue(queue, job.id);
     state.running = job;

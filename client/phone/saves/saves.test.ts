@@ -1,18 +1,37 @@
-import { expect, test } from 'vitest';
-import { createFakeFiles } from '../index/fake-files.ts';
+import { afterEach, expect, test } from 'vitest';
 import { blobPath } from '../index/keys.ts';
-import { type FakeSaves, type FakeSite, fakeSaves, fakeSite, SITE, tour } from './fake-saves.ts';
+import {
+  type FakeSaves,
+  type FakeSite,
+  fakeForecast,
+  fakeSaves,
+  fakeSite,
+  tour,
+} from './fake-saves.ts';
 
 const HOUR_MS = 3_600_000;
+afterEach(() => {
+  globalThis.phoneShell = undefined;
+});
+
 const RIDGE = tour('ridge', 'Ridge');
 const SNOW = '/data/fine/cells/E0110_N0470.nq.gz';
+const blobOf = (path: string) => `offline/${blobPath(`~${path}`)}`;
 const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
+
+/** Every file on the phone is named by a save or a loose copy, and the other way round. */
+function expectTidy({ disk, store }: FakeSaves): void {
+  const blobs = [...disk.content.keys()].filter((path) => path.startsWith('offline/b/'));
+  expect(blobs.sort()).toEqual(
+    [...store.copies.index.refs.keys()].map((b) => `offline/${b}`).sort(),
+  );
+}
 
 /** A phone on which the ridge is kept. */
 async function withRidge(site: FakeSite = fakeSite()): Promise<FakeSaves> {
   const phone = await fakeSaves(site);
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
-  await phone.settle();
+  await phone.pass();
   phone.asked.length = 0;
   phone.toasts.length = 0;
   return phone;
@@ -24,7 +43,7 @@ const paths = ({ manifest }: FakeSaves, id: string) =>
 test('a saved tour is kept with all files that the map reads there', async () => {
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, 'the text', 'ridge.tour', { pin: true, manual: true });
-  await phone.settle();
+  await phone.pass();
   expect(phone.toasts).toEqual(['Saved for offline: Ridge (1 KB)']);
   expect(phone.manifest('ridge')).toMatchObject({
     name: 'Ridge',
@@ -35,20 +54,21 @@ test('a saved tour is kept with all files that the map reads there', async () =>
     counts: { index: 2, terrain: 1, forecast: 2 },
   });
   expect(paths(phone, 'ridge')).toEqual(expect.arrayContaining([SNOW, HEIGHTS]));
-  expect(phone.files.content.get(blobPath(`~${SNOW}`))).toEqual(new TextEncoder().encode('snow'));
+  expect(phone.disk.content.get(blobOf(SNOW))).toEqual(new TextEncoder().encode('snow'));
 });
 
 test('opening a fresh save fetches nothing, an old one only what changes', async () => {
   const phone = await withRidge();
   phone.saves.keepTour(tour('ridge', 'Ridge again'), '', 'ridge.tour');
-  await phone.settle();
+  await phone.pass();
   expect(phone.asked).toEqual([]);
   expect(phone.manifest('ridge')).toMatchObject({ name: 'Ridge again', pin: true });
 
   await phone.runtime.advance(3 * HOUR_MS);
-  expect(phone.saves.refreshStale()).toBe(1);
+  // Nothing was read for long, so nobody knows how good the link is.
   expect(phone.saves.refreshStale()).toBe(0);
-  await phone.settle();
+  phone.saves.online();
+  await phone.pass(5000);
   expect(phone.asked).not.toContain(SNOW);
   expect(phone.asked).toContain('/data/current.json');
   expect(phone.manifest('ridge')).toMatchObject({ complete: true, n: 1 });
@@ -57,15 +77,12 @@ test('opening a fresh save fetches nothing, an old one only what changes', async
 test('plans from today’s index, not from the copy on the phone', async () => {
   const site = fakeSite();
   const phone = await withRidge(site);
-  const dates = { '2027-01-21': { dezorozer_30m: { path: 'new' } } };
-  site.set(`${SITE}/data/current.json`, JSON.stringify({ today: '2027-01-21', dates }));
-  site.set(`${SITE}/data/new/index.json`, JSON.stringify({ cells: ['E0110_N0470'] }));
-  site.set(`${SITE}/data/new/cells/E0110_N0470.nq.gz`, 'new snow');
+  for (const [path, body] of fakeForecast('2027-01-21', 'new', 'new snow')) site.set(path, body);
   phone.saves.refreshStale({ all: true });
-  await phone.settle();
+  await phone.pass();
   expect(paths(phone, 'ridge')).toContain('/data/new/cells/E0110_N0470.nq.gz');
   expect(paths(phone, 'ridge')).not.toContain(SNOW);
-  expect(phone.files.content.has(blobPath(`~${SNOW}`))).toBe(false);
+  expect(phone.disk.content.has(blobOf(SNOW))).toBe(false);
 });
 
 test.each([
@@ -75,18 +92,19 @@ test.each([
 ])('a refresh while %s takes nothing away', async (_, path, status, isComplete) => {
   const site = fakeSite();
   const phone = await withRidge(site);
-  site.set(SITE + path, status);
+  site.set(path, status);
   phone.saves.refreshStale({ all: true });
-  await phone.settle();
+  // Failures in a row make it wait for a better link.
+  await phone.pass(10_000);
   expect(paths(phone, 'ridge')).toEqual(expect.arrayContaining([path, SNOW, HEIGHTS]));
   expect(phone.manifest('ridge')?.complete).toBe(isComplete);
 });
 
 test('a first save with a list that fails is not called complete', async () => {
-  const site = fakeSite().set(`${SITE}/terrain/index.json`, 503);
+  const site = fakeSite().set(`/terrain/index.json`, 503);
   const phone = await fakeSaves(site);
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true });
-  await phone.settle();
+  await phone.pass();
   expect(phone.manifest('ridge')?.complete).toBe(false);
   expect(phone.toasts[0]).toMatch(/^Saved for offline in part: Ridge \(\d files could not be read/);
 });
@@ -94,97 +112,106 @@ test('a first save with a list that fails is not called complete', async () => {
 test('what is told of a save while it downloads is not lost', async () => {
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, 'first', 'ridge.tour');
-  await Promise.resolve();
-  expect(phone.saves.job?.id).toBe('ridge');
+  await phone.started();
   phone.saves.keepTour(tour('ridge', 'Named'), 'second', 'ridge.tour', { pin: true });
-  await phone.settle();
+  await phone.pass();
   expect(phone.manifest('ridge')).toMatchObject({ name: 'Named', tour: 'second', pin: true });
 
   phone.saves.keepTour(tour('ridge', 'Moved', 11.06), 'third', 'ridge.tour');
-  await Promise.resolve();
+  await phone.started();
   phone.saves.keepTour(tour('ridge', 'Moved on', 11.07), 'fourth', 'ridge.tour');
-  await phone.settle();
+  await phone.pass();
   expect(phone.manifest('ridge')).toMatchObject({ tour: 'fourth', pin: true, complete: true });
   expect(phone.manifest('ridge')?.bbox?.[0]).toBeGreaterThan(11.05);
 });
 
-test('a save that does not fit becomes an automatic one, and the person is told', async () => {
+test('a save that does not fit is not kept, and the person is told', async () => {
   const phone = await fakeSaves();
-  phone.phone.limit = 100;
+  const limit = (bytes: number) =>
+    phone.runtime.local.write('velmora.offline.limit', String(bytes));
+  limit(100);
   phone.saves.keepArea([11.05, 47.05], 500, 'Hut, 500 m');
-  await phone.settle();
-  expect(phone.saves.job).toBeNull();
-  expect([...phone.env.store.index.tours.values()]).toMatchObject([{ pin: false, complete: true }]);
+  await phone.pass();
+  expect(phone.store.copies.index.keptBytes()).toBe(0);
   expect(phone.toasts).toEqual([expect.stringContaining('Does not fit in offline limit')]);
-  // Its size is known by now.
-  const [id] = phone.env.store.index.tours.keys();
-  expect(phone.saves.setTourPin(id, true).ok).toBe(false);
+
+  limit(1000);
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.pass();
+  limit(100);
+  expect(phone.saves.setTourPin('ridge', true).ok).toBe(false);
+  limit(1000);
+  expect(phone.saves.setTourPin('ridge', true).ok).toBe(true);
+  expect(phone.store.copies.index.keptBytes()).toBeGreaterThan(100);
 });
 
 test('files are shared between saves, and go with the last of them', async () => {
   const phone = await withRidge();
   phone.saves.keepTour(tour('other', 'Other', 11.051), '', 'other.tour');
-  await phone.settle();
+  await phone.pass();
   expect(phone.asked).not.toContain(SNOW);
   await phone.saves.removeTour('ridge');
-  expect(phone.files.content.has(blobPath(`~${SNOW}`))).toBe(true);
+  expect(phone.disk.content.has(blobOf(SNOW))).toBe(true);
   await phone.saves.clearAutomatic();
-  expect([...phone.files.content.keys()]).toEqual([]);
+  expectTidy(phone);
+  expect(phone.store.copies.index.totalBytes()).toBe(0);
 });
 
 test('a save that is removed while it downloads leaves nothing behind', async () => {
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true });
-  for (let turn = 0; turn < 30; turn++) await Promise.resolve();
-  expect(phone.saves.job).not.toBeNull();
+  await phone.started();
   await phone.saves.removeTour('ridge');
-  await phone.settle();
+  await phone.pass();
   expect(phone.manifest('ridge')).toBeUndefined();
-  expect([...phone.files.content.keys()]).toEqual([]);
+  expectTidy(phone);
 });
 
-test('a file that could not be read is fetched again', async () => {
+test('a file that is gone from the phone is fetched again', async () => {
   const phone = await withRidge();
-  phone.phone.unreadable.add(`~${SNOW}`);
+  phone.disk.content.delete(blobOf(SNOW));
+  phone.around.isOnline = false;
+  await expect(phone.store.fetch(SNOW)).rejects.toThrow();
+  phone.around.isOnline = true;
   phone.saves.refreshStale({ all: true });
-  await phone.settle();
+  await phone.pass();
   expect(phone.asked).toContain(SNOW);
-  expect(phone.phone.unreadable.size).toBe(0);
+  expect(phone.disk.content.has(blobOf(SNOW))).toBe(true);
 });
 
 test('asks once before it uses mobile data, and waits without a good link', async () => {
   const phone = await fakeSaves();
-  phone.phone.connection = { type: 'cellular', metered: false };
+  phone.around.connection = { type: 'cellular', metered: false };
   phone.saves.keepTour(tour('opened', 'Opened'), '', 'opened.tour');
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
-  await phone.settle(30_000);
+  await phone.pass(30_000);
   expect(phone.questions).toEqual(['Ridge']);
   expect(phone.manifest('ridge')).toMatchObject({ pin: true, complete: false });
   expect(phone.saves.isBlocked).toBe(true);
   phone.saves.downloadNow('ridge');
-  await phone.settle();
+  await phone.pass();
   expect(phone.manifest('ridge')?.complete).toBe(true);
   expect(phone.manifest('opened')).toBeUndefined();
 
-  phone.phone.connection = { type: 'wifi', metered: false };
-  phone.phone.linkPoor = true;
+  phone.around.connection = { type: 'wifi', metered: false };
+  phone.around.effectiveType = '2g';
   phone.asked.length = 0;
-  await phone.settle(20_000);
+  await phone.pass(35_000);
   // Only now and then a look whether the link is better.
   expect(phone.asked).toEqual(['/data/current.json']);
-  phone.phone.linkPoor = false;
-  await phone.settle(10_000);
+  phone.around.effectiveType = null;
+  await phone.pass(10_000);
   expect(phone.manifest('opened')?.complete).toBe(true);
 });
 
 test('waits for the map to start', async () => {
   const phone = await fakeSaves();
-  const { roots } = phone.phone;
-  phone.phone.roots = {};
+  const { roots } = phone.around;
+  phone.around.roots = {};
   phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true });
-  await phone.settle();
-  phone.phone.roots = roots;
-  await phone.settle(6000);
+  await phone.pass();
+  phone.around.roots = roots;
+  await phone.pass(6000);
   expect(phone.manifest('ridge')?.complete).toBe(true);
 });
 
@@ -203,26 +230,23 @@ test.each(Object.keys(WAYS))(
     const site = fakeSite();
     const before = await withRidge(site);
     before.saves.keepTour(tour('second', 'Second', 11.052), '', 'second.tour', { pin: true });
-    await before.settle();
-    const now = before.runtime.nowMs();
-    const dates = { '2027-01-20': { dezorozer_30m: { path: 'new' } } };
-    site.set(`${SITE}/data/current.json`, JSON.stringify({ today: '2027-01-20', dates }));
-    site.set(`${SITE}/data/new/index.json`, JSON.stringify({ cells: ['E0110_N0470'] }));
-    site.set(`${SITE}/data/new/cells/E0110_N0470.nq.gz`, 'newer snow');
+    await before.pass();
+    for (const [path, body] of fakeForecast('2027-01-20', 'new', 'newer snow'))
+      site.set(path, body);
 
     let isKilled = true;
     for (let changes = 1; isKilled; changes++) {
-      const phone = await fakeSaves(site, createFakeFiles(new Map(before.files.content)), now);
-      phone.files.killAfter(changes);
+      const phone = await fakeSaves(site, new Map(before.disk.content));
+      phone.disk.killAfter(changes);
       WAYS[way](phone);
-      await phone.settle();
-      isKilled = phone.files.isKilled;
+      await phone.pass();
+      isKilled = phone.disk.isKilled;
 
-      const next = await fakeSaves(site, createFakeFiles(phone.files.content), now);
+      const next = await fakeSaves(site, phone.disk.content);
       expect(next.manifest('ridge')).toMatchObject({ name: 'Ridge', pin: true });
-      for (const { entries, complete, id } of next.env.store.index.tours.values()) {
+      for (const { entries, complete, id } of next.store.copies.index.tours.values()) {
         for (const [key, blob, bytes, , mut] of entries) {
-          const body = await next.files.read(blob, { text: true });
+          const body = await next.disk.read(`offline/${blob}`, { text: true });
           // Another save may have brought a newer text of a file that changes: whole it is all the same.
           if (mut) expect(() => JSON.parse(body), `${key} after ${changes} changes`).not.toThrow();
           else expect(body.length, `${key} after ${changes} changes`).toBe(bytes);

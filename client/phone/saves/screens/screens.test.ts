@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest';
+import { GB, MB } from '../../index/budget.ts';
+import type { DownloadJob, JobProgress } from '../../records.ts';
+import { pendingStub } from '../manifests.ts';
+import { sizeWords } from './area-card.ts';
+import { circleTo, outlineOf } from './area-stroke.ts';
+import { type PanelFacts, panelView } from './panel-view.ts';
+import { wifiQuestion } from './wifi-dialog.ts';
+
+const CHRISTMAS = Date.UTC(2026, 11, 24, 12);
+
+const job = (changes: Partial<DownloadJob> = {}): DownloadJob => ({
+  id: 'ridge',
+  kind: 'tour',
+  pin: true,
+  wasKept: false,
+  name: 'Ridge',
+  text: '',
+  lines: [],
+  linesKey: null,
+  link: null,
+  center: null,
+  radius: null,
+  quiet: false,
+  manual: true,
+  ...changes,
+});
+
+const facts = (changes: Partial<PanelFacts> = {}): PanelFacts => ({
+  summary: { keptBytes: 1.2 * GB, autoBytes: 0.3 * GB, looseBytes: 0 },
+  limit: 2 * GB,
+  freeBytes: Infinity,
+  saves: [],
+  job: null,
+  queue: [],
+  isBlocked: false,
+  wifiOnly: true,
+  connection: { type: 'wifi', metered: false },
+  linkPoor: false,
+  forced: false,
+  ...changes,
+});
+
+test('tells how much room is taken, and of how much', () => {
+  expect(panelView(facts({ freeBytes: 700 * MB }))).toMatchObject({
+    used: '1.5 GB of 2 GB',
+    space: 'Kept 1.2 GB, automatic 307 MB, limit 2 GB; the phone has 700 MB free.',
+    stop: 2,
+    state: 'Nothing downloading. · last refresh never',
+    connection: 'On wifi. Downloads run now.',
+  });
+  const { keptShare, autoShare } = panelView(facts());
+  expect([keptShare, autoShare].map(Math.round)).toEqual([60, 15]);
+  // As near to 1 as to 2 GB.
+  expect(panelView(facts({ limit: 1.5 * GB, forced: true }))).toMatchObject({
+    stop: 1,
+    used: '1.5 GB of 1.5 GB · test mode',
+  });
+});
+
+test('tells how old a save is, and whether it is whole', () => {
+  const save = { ...pendingStub(job(), CHRISTMAS), allBytes: 5 * MB };
+  const whole = { ...save, id: 'whole', complete: true, refreshedAt: CHRISTMAS + 86_400_000 };
+  const opened = { ...save, id: 'opened', pin: false };
+  const { kept, automatic, state } = panelView(
+    facts({ saves: [whole, save, opened], isBlocked: true, queue: [job()] }),
+  );
+  expect(kept.map(({ text }) => text)).toEqual([
+    'Tour · 5.0 MB · forecast of 25 Dec',
+    'Tour · 5.0 MB · saved 24 Dec · waiting for Wi-Fi',
+  ]);
+  expect(automatic.map(({ text }) => text)).toEqual(['Tour · 5.0 MB · saved 24 Dec · incomplete']);
+  expect(state).toBe('waiting for Wi-Fi (1 download waiting) · last refresh 25 Dec');
+});
+
+const progress = (changes: Partial<JobProgress>): JobProgress => ({
+  phase: 'downloading',
+  total: 4,
+  done: 1,
+  bytes: 2 * MB,
+  failed: 0,
+  skipped: 0,
+  ...changes,
+});
+
+test.each<[string, Partial<PanelFacts>]>([
+  ['Saving "Ridge": planning…', { job: job() }],
+  [
+    'Saving "Ridge": 25 % · 2.0 MB · 1 more waiting',
+    { job: job({ progress: progress({}) }), queue: [job()] },
+  ],
+  ['Saving "Ridge": 100 % · 2.0 MB', { job: job({ progress: progress({ total: 0 }) }) }],
+  ['waiting for a better connection (2 waiting)', { queue: [job(), job()], linkPoor: true }],
+  [
+    'no network connection (1 download waiting)',
+    { queue: [job()], isBlocked: true, connection: { type: 'none', metered: false } },
+  ],
+  ['2 downloads waiting', { queue: [job(), job()] }],
+])('state: %s', (text, changes) => {
+  expect(panelView(facts(changes)).state).toBe(`${text} · last refresh never`);
+});
+
+test('offers to download now only what a person started, and only with a network', () => {
+  const waiting = (type: 'cellular' | 'none', manual: boolean) =>
+    panelView(
+      facts({ queue: [job({ manual })], isBlocked: true, connection: { type, metered: false } }),
+    ).waiting;
+  expect(waiting('cellular', true)).toEqual({
+    text: '1 download waiting for Wi-Fi',
+    canStart: true,
+  });
+  expect(waiting('cellular', false)?.canStart).toBe(false);
+  expect(waiting('none', true)?.canStart).toBe(false);
+});
+
+test('asks by what the phone is connected, and says how much is to come', () => {
+  expect(wifiQuestion({ estimateBytes: 3 * MB }, { type: 'cellular', metered: false })).toBe(
+    'You are on mobile data. Download now (about 3.0 MB) or wait for Wi-Fi?',
+  );
+  expect(wifiQuestion({}, { type: 'wifi', metered: true })).toMatch(/^This Wi-Fi looks metered/);
+  expect(sizeWords({ bytes: 3 * MB, files: 1234, perKind: {} })).toBe('about 3.0 MB, 1,234 files');
+});
+
+test('a circle goes through the finger, between 300 m and 25 km', () => {
+  const center = [11, 47] as const;
+  const { lon, lat } = outlineOf(circleTo(center, [11.05, 47]));
+  expect([lon.length, lon[0], lat[0]]).toEqual([73, expect.closeTo(11.05, 9), 47]);
+  expect([lon.at(-1), lat.at(-1)]).toEqual([lon[0], lat[0]]);
+  expect(circleTo(center, [11.001, 47]).radius).toBe(300);
+  expect(circleTo(center, [12, 47]).radius).toBe(25_000);
+});
