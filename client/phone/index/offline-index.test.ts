@@ -97,6 +97,19 @@ test('a changed file changes for everyone who names it', () => {
   expect([index.totalBytes(), index.keptBytes()]).toEqual([35, 35]);
 });
 
+test('the newest of the older versions stands in for a file that is not there', () => {
+  const index = new OfflineIndex();
+  const cell = (run: string) => `~/data/coarse_120m/2027-01-20/${run}/cells/E0110_N0470.nq.gz`;
+  index.put(save('kept', { [cell('2027011900')]: 1, [cell('2027011912')]: 1, '~/terrain/a': 1 }));
+  expect(index.otherVersion(cell('2027012000'))).toBe(cell('2027011912'));
+  index.putLoose(loose(cell('2027011918'), 1));
+  expect(index.otherVersion(cell('2027012000'))).toBe(cell('2027011918'));
+  index.dropLoose(cell('2027011918'));
+  expect(index.otherVersion(cell('2027012000'))).toBe(cell('2027011912'));
+  expect(index.otherVersion('~/terrain/b')).toBeNull();
+  expect(index.otherVersion(`~/terrain/merc/v-${'a'.repeat(64)}/0/0/0.nq.gz`)).toBeNull();
+});
+
 test('uses are counted by days, and noted once a minute', () => {
   const index = new OfflineIndex();
   index.putLoose(loose('~/a', 1, 0));

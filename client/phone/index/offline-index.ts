@@ -11,7 +11,7 @@ import type {
 import { dayKey } from './budget.ts';
 import { type EvictionOptions, type EvictionPlan, planEviction } from './eviction-plan.ts';
 import { FileUse } from './file-use.ts';
-import { lookupKeys } from './keys.ts';
+import { lookupKeys, versionlessKey } from './keys.ts';
 
 const MAX_DAYS = 5;
 /** A copy that is read all the time is noted once a minute. */
@@ -64,6 +64,8 @@ export class OfflineIndex {
   readonly #files: FileUse;
   /** Which saves count as kept: as they were when they were put. */
   readonly #keptIds: Set<string>;
+  /** The newest key of each file that runs or releases have; null until somebody asks. */
+  #newest: Map<string, string> | null;
 
   constructor() {
     this.tours = new Map();
@@ -71,6 +73,7 @@ export class OfflineIndex {
     this.map = new Map();
     this.#files = new FileUse();
     this.#keptIds = new Set();
+    this.#newest = null;
   }
 
   /** How many saves and loose copies name each file. */
@@ -92,7 +95,7 @@ export class OfflineIndex {
       const [key, blob, bytes] = row;
       this.#files.add(blob, bytes, manifest.pin);
       const loose = this.loose.get(key);
-      if (!loose || loose.t <= time) this.map.set(key, entryOf(row));
+      if (!loose || loose.t <= time) this.#answer(key, entryOf(row));
     }
     return manifest;
   }
@@ -108,7 +111,7 @@ export class OfflineIndex {
     for (const [key, blob] of manifest.entries) {
       if (this.#files.remove(blob, wasKept)) {
         orphans.push(blob);
-        this.map.delete(key);
+        this.#forget(key);
       } else {
         shared.add(key);
       }
@@ -134,7 +137,7 @@ export class OfflineIndex {
     const entry: LooseEntry = { key, blob, bytes, ct, mut, t, n, d, hdr };
     this.loose.set(key, entry);
     this.#files.add(blob, bytes);
-    this.map.set(key, { blob, bytes, ct, mut, hdr });
+    this.#answer(key, { blob, bytes, ct, mut, hdr });
     return orphan;
   }
 
@@ -143,7 +146,7 @@ export class OfflineIndex {
     if (!entry) return [];
     this.loose.delete(key);
     if (this.#files.remove(entry.blob)) {
-      this.map.delete(key);
+      this.#forget(key);
       return [entry.blob];
     }
     this.#restore(new Set([key]));
@@ -206,6 +209,17 @@ export class OfflineIndex {
       if (entry) return entry;
     }
     return null;
+  }
+
+  /**
+   * The same file of another run or release, the newest. Lists of what is newest are renewed more often than the
+   * files of a save: without a network, its older ones have to do.
+   */
+  otherVersion(key: string): string | null {
+    const name = versionlessKey(key);
+    if (name === null) return null;
+    this.#newest ??= this.#findNewest();
+    return this.#newest.get(name) ?? null;
   }
 
   has(key: string): boolean {
@@ -282,6 +296,24 @@ export class OfflineIndex {
     return [...this.tours.values()].sort((a, b) => lastUseOf(b) - lastUseOf(a));
   }
 
+  #findNewest(): Map<string, string> {
+    const newest = new Map<string, string>();
+    for (const key of this.map.keys()) {
+      const name = versionlessKey(key);
+      if (name !== null && key > (newest.get(name) ?? '')) newest.set(name, key);
+    }
+    return newest;
+  }
+
+  #answer(key: string, entry: SavedEntry): void {
+    if (!this.map.has(key)) this.#newest = null;
+    this.map.set(key, entry);
+  }
+
+  #forget(key: string): void {
+    if (this.map.delete(key)) this.#newest = null;
+  }
+
   #sum(blobs: readonly string[]): number {
     return blobs.reduce((sum, blob) => sum + (this.blobBytes.get(blob) ?? 0), 0);
   }
@@ -289,16 +321,16 @@ export class OfflineIndex {
   /** Finds another copy for keys whose save or loose entry has gone. */
   #restore(keys: Set<string>): void {
     for (const key of keys) {
-      this.map.delete(key);
+      this.#forget(key);
       const loose = this.loose.get(key);
       if (!loose) continue;
       const { blob, bytes, ct, mut, hdr } = loose;
-      this.map.set(key, { blob, bytes, ct, mut, hdr });
+      this.#answer(key, { blob, bytes, ct, mut, hdr });
       keys.delete(key);
     }
     for (const { entries } of this.tours.values()) {
       if (!keys.size) return;
-      for (const row of entries) if (keys.delete(row[0])) this.map.set(row[0], entryOf(row));
+      for (const row of entries) if (keys.delete(row[0])) this.#answer(row[0], entryOf(row));
     }
   }
 }

@@ -29,10 +29,10 @@ export const fakeSite = (): FakeSite =>
   new Map([
     ['/terrain/index.json', JSON.stringify({ fine: { [CELL]: {} } })],
     [`/terrain/fine/${CELL}.nq.gz`, 'heights'],
-    ...fakeForecast('2027-01-20', 'fine', 'snow'),
+    ...fakeForecast('2027-01-20', '2027012000', 'snow'),
   ]);
 
-/** One day with one cell, in a folder of its run. */
+/** One day with one cell, in the folder of its run. */
 export const fakeForecast = (today: string, run: string, snow: string) =>
   [
     [

@@ -5,7 +5,7 @@ import type { OfflineStore } from '../store/store.ts';
 import { areaName, nearestPlace } from './area/area-name.ts';
 import { tellNetwork } from './network-news.ts';
 import type { OfflineHostApi } from './offline-host.ts';
-import { type PhoneParts, phoneEnv } from './phone-env.ts';
+import { phoneEnv, type SavesPhone } from './phone-env.ts';
 import { applyNetworkStatus, connectionTypeCached } from './queue/connection.ts';
 import { readWifiOnly } from './queue/wifi-rule.ts';
 import { createSaves, type Saves } from './saves.ts';
@@ -32,7 +32,7 @@ export interface OfflineToursApi extends Saves {
 let isStarted = false;
 
 /** Null in a browser, and when called again. */
-export function initOffline(host: OfflineHostApi, phone: PhoneParts): OfflineToursApi | null {
+export function initOffline(host: OfflineHostApi, phone: SavesPhone): OfflineToursApi | null {
   if (!nativeOn() || isStarted) return null;
   isStarted = true;
 
@@ -44,14 +44,27 @@ export function initOffline(host: OfflineHostApi, phone: PhoneParts): OfflineTou
     wait: () => render(),
   });
   const area = createAreaScreens(env, saves, host);
-  listen(env, saves, phone);
+  const loaded = untilLoaded(phone.store);
+  listen(env, saves, phone, loaded);
 
-  void phone.ready.then(async () => {
+  void loaded.then(async () => {
     await env.refreshConnection().catch(() => {});
     render = createOfflineScreen(phone.store, env, saves, host, { area, dialog });
     browserRuntime.after(FIRST_REFRESH_MS, () => saves.refreshStale());
   });
   return apiOf(saves, phone.store, area);
+}
+
+/** The phone has told what it holds. */
+function untilLoaded({ copies }: OfflineStore): Promise<void> {
+  if (copies.isLoaded) return Promise.resolve();
+  return new Promise((loaded) => {
+    const end = copies.on(() => {
+      if (!copies.isLoaded) return;
+      end();
+      loaded();
+    });
+  });
 }
 
 function apiOf(saves: Saves, store: OfflineStore, area: AreaDrawing): OfflineToursApi {
@@ -83,10 +96,12 @@ interface TourNews {
   readonly file: string | null;
 }
 
-function listen(env: SavesEnv, saves: Saves, { plugin }: PhoneParts): void {
-  addEventListener('velmora:tour', (event) => {
+function listen(env: SavesEnv, saves: Saves, { plugin }: SavesPhone, loaded: Promise<void>): void {
+  addEventListener('velmora:tour', async (event) => {
     const { reason, doc, text, name, file } = (event as CustomEvent<TourNews>).detail;
     if (!doc) return;
+    // A tour that a link opens may be a kept one.
+    await loaded;
     if (reason === 'save') saves.keepTour(doc, text, name, { pin: true, manual: true });
     else {
       const isLinked = reason === 'link' && file;

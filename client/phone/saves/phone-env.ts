@@ -1,6 +1,7 @@
 // Ties the saves to the phone's copies, its connection and the page.
 import { browserRuntime } from '../../core/runtime.ts';
 import { PRIMARY, PROVIDERS } from '../../ground/pictures/imagery.ts';
+import type { Note } from '../bridge/log.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import type { PlanRoots } from '../records.ts';
 import type { OfflineStore } from '../store/store.ts';
@@ -14,14 +15,11 @@ import { readWifiOnly } from './queue/wifi-rule.ts';
 import type { SavesEnv, SavesStore } from './saves-env.ts';
 import type { WifiDialog } from './screens/wifi-dialog.ts';
 
-/** What the phone app's bridge has made before the map started. */
-export interface PhoneParts {
+/** What the phone app's part has made before the map started. */
+export interface SavesPhone {
   readonly store: OfflineStore;
-  /** Settles when the phone has told what it holds. */
-  readonly ready: Promise<unknown>;
   readonly plugin: FindPlugin;
-  /** A line for the phone's log. */
-  note(text: string): void;
+  readonly note: Note;
 }
 
 /** The map knows its sources of aerial pictures by itself. */
@@ -62,10 +60,11 @@ export function savesStore(store: OfflineStore): SavesStore {
 }
 
 export function phoneEnv(
-  { store, plugin, note }: PhoneParts,
+  { store, plugin, note }: SavesPhone,
   host: Pick<OfflineHostApi, 'ctx' | 'toast'>,
   screens: Pick<SavesEnv, 'changed'> & { readonly dialog: () => WifiDialog },
 ): SavesEnv {
+  const noteOffline = (text: string) => note('offline', text);
   return {
     store: savesStore(store),
     files: store.copies.safe,
@@ -76,12 +75,12 @@ export function phoneEnv(
     refreshConnection: () => refreshConnectionType({ plugin: plugin as (name: string) => unknown }),
     wifiOnly: () => readWifiOnly(),
     askWifi(job, connection) {
-      note(`${job.name}: on ${connection.type}, asked — download now or wait for Wi-Fi`);
+      noteOffline(`${job.name}: on ${connection.type}, asked — download now or wait for Wi-Fi`);
       screens.dialog().show(job, connection);
     },
     closeWifi: () => screens.dialog().close(),
     toast: host.toast,
-    note,
+    note: noteOffline,
     changed: screens.changed,
   };
 }

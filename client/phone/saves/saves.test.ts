@@ -15,7 +15,7 @@ afterEach(() => {
 });
 
 const RIDGE = tour('ridge', 'Ridge');
-const SNOW = '/data/fine/cells/E0110_N0470.nq.gz';
+const SNOW = '/data/2027012000/cells/E0110_N0470.nq.gz';
 const blobOf = (path: string) => `offline/${blobPath(`~${path}`)}`;
 const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
 
@@ -77,12 +77,27 @@ test('opening a fresh save fetches nothing, an old one only what changes', async
 test('plans from today’s index, not from the copy on the phone', async () => {
   const site = fakeSite();
   const phone = await withRidge(site);
-  for (const [path, body] of fakeForecast('2027-01-21', 'new', 'new snow')) site.set(path, body);
+  for (const [path, body] of fakeForecast('2027-01-21', '2027012012', 'new snow'))
+    site.set(path, body);
   phone.saves.refreshStale({ all: true });
   await phone.pass();
-  expect(paths(phone, 'ridge')).toContain('/data/new/cells/E0110_N0470.nq.gz');
+  expect(paths(phone, 'ridge')).toContain('/data/2027012012/cells/E0110_N0470.nq.gz');
   expect(paths(phone, 'ridge')).not.toContain(SNOW);
   expect(phone.disk.content.has(blobOf(SNOW))).toBe(false);
+});
+
+test('a save keeps its snow when the phone has heard of a newer forecast', async () => {
+  const site = fakeSite();
+  const phone = await withRidge(site);
+  const [current, list, cell] = fakeForecast('2027-01-20', '2027012012', 'newer snow');
+  site.set(...current);
+  await phone.store.fetch('/data/current.json');
+  await phone.pass();
+  phone.around.isOnline = false;
+  const read = async (path: string) => (await phone.store.fetch(path)).text();
+  expect(await read('/data/current.json')).toBe(current[1]);
+  expect(await read(list[0])).toBe(list[1]);
+  expect(await read(cell[0])).toBe('snow');
 });
 
 test.each([
@@ -231,7 +246,7 @@ test.each(Object.keys(WAYS))(
     const before = await withRidge(site);
     before.saves.keepTour(tour('second', 'Second', 11.052), '', 'second.tour', { pin: true });
     await before.pass();
-    for (const [path, body] of fakeForecast('2027-01-20', 'new', 'newer snow'))
+    for (const [path, body] of fakeForecast('2027-01-20', '2027012012', 'newer snow'))
       site.set(path, body);
 
     let isKilled = true;

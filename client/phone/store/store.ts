@@ -117,7 +117,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   }
 
   async function rescue(url: string): Promise<CopyBody | null> {
-    const copy = copies.find(url, true);
+    // After a single failure the next try may well bring the newer one.
+    const copy = copies.find(url, true, isLinkPoor());
     return copy && read(copy, true);
   }
 

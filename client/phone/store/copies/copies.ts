@@ -24,8 +24,8 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
   readonly freeBytes: number;
   reload(): Promise<OfflineIndex>;
   keyOf(url: string): string;
-  /** Without a network, any copy will do. */
-  find(url: string, isCutOff: boolean): Copy | null;
+  /** Without a network, any copy will do: `mayBeOlder` also one of another run or release. */
+  find(url: string, isCutOff: boolean, mayBeOlder?: boolean): Copy | null;
   read(entry: SavedEntry): Promise<Uint8Array<ArrayBuffer>>;
   touch(key: string): void;
   /** As good as not saved, until it is written again. */
@@ -142,7 +142,7 @@ export function createCopies(env: StoreEnv): Copies {
     evictAuto: room.evictAuto,
     reload,
     keyOf: (url) => keyOf(url, page.base, page.origin),
-    find(url, isCutOff) {
+    find(url, isCutOff, mayBeOlder = isCutOff) {
       const [own, withoutQuery] = lookupKeys(url, page.base, page.origin);
       const copyOf = (key: string | undefined) => {
         const entry = key === undefined ? undefined : index.map.get(key);
@@ -151,7 +151,8 @@ export function createCopies(env: StoreEnv): Copies {
       };
       // `v` names a file's content, so that a copy from before it may be an old one.
       const isOtherContent = /[?&]v=/.test(own) && !isCutOff;
-      return copyOf(own) ?? (isOtherContent ? null : copyOf(withoutQuery));
+      const copy = copyOf(own) ?? (isOtherContent ? null : copyOf(withoutQuery));
+      return copy ?? (mayBeOlder ? copyOf(index.otherVersion(own) ?? undefined) : null);
     },
     read,
     touch,
