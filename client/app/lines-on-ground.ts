@@ -23,6 +23,7 @@ export function createLinesOnGround(
       neighbours.mapOv.frame(...view);
       neighbours.skiAreas.frame(...view);
       neighbours.tourEd.frame(...view);
+      neighbours.recordedTrack.frame(...view);
     },
   };
 }

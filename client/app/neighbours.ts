@@ -37,6 +37,7 @@ import {
   type TourView,
 } from '../map/ports/tours.ts';
 import { NO_WX_PREVIEW, type WxPreview } from '../map/ports/weather-preview.ts';
+import type { TrackLine } from '../phone/track/track-line.ts';
 
 export interface Neighbours {
   avalanche: AvalancheCover;
@@ -71,6 +72,8 @@ export interface Neighbours {
   reportsCtl: Reports;
   outbox: Outbox;
   phone: PhoneBridge;
+  /** The track that the phone app records, as a line on the map. */
+  recordedTrack: Pick<TrackLine, 'frame'>;
 }
 
 export const noNeighbours = (clock: Pick<Clock, 'nowMs'>): Neighbours => ({
@@ -104,4 +107,5 @@ export const noNeighbours = (clock: Pick<Clock, 'nowMs'>): Neighbours => ({
   reportsCtl: NO_REPORTS,
   outbox: NO_OUTBOX,
   phone: NO_PHONE,
+  recordedTrack: { frame: () => {} },
 });
