@@ -1,0 +1,46 @@
+import { join } from 'node:path';
+import { expect, labIn, test } from '../harness.ts';
+
+const { PICTURES } = process.env;
+
+test('a person keeps a tour, draws an area, and is asked before mobile data is used', async ({
+  open,
+}) => {
+  const page = await open({ viewport: { width: 390, height: 844 }, hasTouch: true });
+  const lab = await labIn(page);
+  const example = lab.load<typeof import('../app/example.page.ts')>('e2e/app/example.page.ts');
+  await example.show('#7aa7d8', 'sheetMenu');
+  const saves = lab.load<typeof import('./saves.page.ts')>('e2e/phone/saves.page.ts');
+  await saves.start();
+  const shot = async (name: string) => {
+    if (PICTURES) await page.screenshot({ path: join(PICTURES, `${name}.png`) });
+  };
+
+  const row = page.locator('#offOpen');
+  await expect.poll(() => row.textContent()).toBe('Offline1 KB of 2 GB');
+  await saves.save('Ridge');
+  await expect.poll(saves.said).toEqual(['Saved for offline: Ridge (1 KB)']);
+  await row.click();
+  const body = page.locator('#offBody');
+  await expect.poll(() => body.textContent()).toMatch(/RidgeTour · 1 KB · forecast of \d+ \w+Open/);
+  await shot('saves-panel');
+
+  await saves.connect('cellular');
+  await body.getByRole('button', { name: 'Download an area' }).click();
+  await shot('saves-draw');
+  await page.mouse.move(100, 300);
+  await page.mouse.down();
+  await page.mouse.move(200, 300);
+  await page.mouse.up();
+  const card = page.locator('#areaCard');
+  await expect.poll(() => card.textContent()).toMatch(/^Hochjoch, 800 m.*about \d+ KB, \d files/);
+  await shot('saves-card');
+  await card.getByRole('button', { name: 'Download' }).click();
+
+  const question = page.getByRole('alertdialog');
+  await expect.poll(() => question.textContent()).toMatch(/^You are on mobile data\./);
+  await shot('saves-question');
+  await question.getByRole('button', { name: 'Download now' }).click();
+  await expect.poll(saves.said).toEqual([expect.stringMatching(/^Saved for offline: Hochjoch/)]);
+  expect(await question.count()).toBe(0);
+});
