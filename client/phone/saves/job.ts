@@ -61,7 +61,7 @@ export async function runJob(
   await removeUnnamed(env, job.cancelled ? record.rows() : (earlier?.entries ?? []));
   if (job.cancelled) return;
   env.note(endLine(job, progress, record, isKept, clock.nowMs() - startedAt));
-  await store.evictAuto({ keepIds: [job.id] });
+  await store.evictAuto({ keepIds: [job.id] }).catch((error) => env.note(`no room made: ${error}`));
 }
 
 const blobOf = (row: ManifestRow): string => row[1];

@@ -48,7 +48,7 @@ export function savesStore(store: OfflineStore): SavesStore {
     link: store.link,
     limit: copies.limit,
     keyOf: copies.keyOf,
-    get: (url) => copies.find(url, true)?.entry ?? null,
+    get: (url) => copies.index.map.get(copies.keyOf(url)) ?? null,
     isUnreadable: copies.isUnreadable,
     markWritten: copies.markWritten,
     fetch: store.fetch,

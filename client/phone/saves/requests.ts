@@ -153,7 +153,9 @@ export function createRequests(env: SavesEnv, state: SavesState, { line }: Pump)
     write({ ...manifest, pin: on });
     const { running, queue } = state;
     for (const job of [running, ...queue.jobs]) if (job?.id === id) job.pin = on;
-    if (!on) void store.evictAuto({});
+    if (!on) {
+      store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));
+    }
     env.changed();
     return answer;
   }

@@ -17,6 +17,7 @@ export interface SavesStore {
   readonly link: Pick<LinkMonitor, 'record'>;
   limit(): number;
   keyOf(url: string): string;
+  /** The copy of exactly this address. */
   get(url: string): SavedEntry | null;
   /** A key whose file could not be read: as good as not saved, until it is written again. */
   isUnreadable(key: string): boolean;

@@ -8,10 +8,12 @@ import type { Saves } from '../saves.ts';
 import type { SavesEnv } from '../saves-env.ts';
 import type { AreaDrawing } from './area-drawing.ts';
 import { mountPanel, PANEL } from './panel.ts';
-import { panelView } from './panel-view.ts';
+import { panelView, usedWords } from './panel-view.ts';
 import type { WifiDialog } from './wifi-dialog.ts';
 
 const REFUSAL_MS = 5000;
+/** Downloads and copies tell of themselves many times a second. */
+const REDRAW_MS = 250;
 
 /** The answer draws it anew. */
 export function createOfflineScreen(
@@ -31,40 +33,57 @@ export function createOfflineScreen(
     } else void host.openTour(save.tour, `${save.name}.tour`);
   }
 
-  const show = mountPanel({
-    open: () => host.openSheet(PANEL),
+  const panel = mountPanel({
+    open() {
+      host.openSheet(PANEL);
+      draw();
+    },
     async setLimit(bytes) {
       const answer = await copies.setLimit(bytes);
       if (!answer.ok) host.toast(answer.message, REFUSAL_MS);
-      render();
+      draw();
     },
     setWifiOnly(on) {
       setWifiOnly(on);
       dialog.close();
-      render();
+      draw();
       saves.pump();
       tellNetwork();
     },
-    downloadNow: () => saves.downloadNow(),
+    downloadNow() {
+      saves.downloadNow();
+      draw();
+    },
     downloadArea() {
       host.closeSheet(PANEL);
       area.start();
     },
     clearAutomatic: () => void saves.clearAutomatic(),
     openSave,
-    keep: (id) => void saves.setTourPin(id, true),
-    remove: (id) => void saves.removeTour(id),
+    keep(id) {
+      saves.setTourPin(id, true);
+      draw();
+    },
+    remove(id) {
+      void saves.removeTour(id);
+      draw();
+    },
   });
 
   let isDue = false;
-  /** A download tells of itself many times a second. */
   function render(): void {
-    if (!show || isDue) return;
+    if (isDue) return;
     isDue = true;
-    env.clock.after(0, () => {
+    env.clock.after(REDRAW_MS, () => {
       isDue = false;
-      show(viewNow());
+      draw();
     });
+  }
+
+  /** The sums over all saves are worked out only for somebody who looks. */
+  function draw(): void {
+    panel?.showUsed(usedWords(copies.index.totalBytes(), copies.limit(), env.store.forced));
+    if (panel?.isOpen) panel.show(viewNow());
   }
 
   function viewNow() {
@@ -80,12 +99,11 @@ export function createOfflineScreen(
       wifiOnly: env.wifiOnly(),
       connection: env.connection(),
       linkPoor: env.store.linkPoor,
-      forced: env.store.forced,
     });
   }
 
   host.registerMenuPanel(PANEL);
   copies.on(render);
-  render();
+  draw();
   return render;
 }

@@ -17,7 +17,6 @@ export interface PanelFacts {
   readonly wifiOnly: boolean;
   readonly connection: Connection;
   readonly linkPoor: boolean;
-  readonly forced: boolean;
 }
 
 export interface SaveRow {
@@ -27,8 +26,6 @@ export interface SaveRow {
 }
 
 export interface PanelView {
-  /** Of the menu's row. */
-  readonly used: string;
   readonly wifiOnly: boolean;
   readonly waiting: { readonly text: string; readonly canStart: boolean } | null;
   readonly space: string;
@@ -44,6 +41,12 @@ export interface PanelView {
   readonly connection: string;
 }
 
+/** For the menu's row. */
+export function usedWords(usedBytes: number, limit: number, isTest: boolean): string {
+  const used = `${fmtBytes(usedBytes)} of ${fmtBytes(limit)}`;
+  return isTest ? `${used} · test mode` : used;
+}
+
 export function panelView(facts: PanelFacts): PanelView {
   const { summary, limit, saves, queue, isBlocked, connection } = facts;
   const { keptBytes, autoBytes, looseBytes } = summary;
@@ -56,9 +59,7 @@ export function panelView(facts: PanelFacts): PanelView {
   });
   const canStart = connection.type !== 'none' && queue.some(({ manual }) => manual);
   const isWaiting = isBlocked && queue.length > 0;
-  const used = `${fmtBytes(keptBytes + autoBytes)} of ${fmtBytes(limit)}`;
   return {
-    used: facts.forced ? `${used} · test mode` : used,
     wifiOnly: facts.wifiOnly,
     waiting: isWaiting ? { text: `${downloads(queue.length)} ${waiting}`, canStart } : null,
     space: `Kept ${fmtBytes(keptBytes)}, automatic ${fmtBytes(autoBytes)}, limit ${fmtBytes(limit)}${freeWords(facts.freeBytes)}.`,

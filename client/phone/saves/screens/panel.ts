@@ -1,6 +1,7 @@
 // The menu's Offline row and its panel: space, kept and automatic saves, and the Wi-Fi rule.
 import './saves.css';
 import { h } from '../../../core/dom.ts';
+import { isOpen } from '../../../core/panel-focus.ts';
 import { GB, LIMIT_STOPS } from '../../index/budget.ts';
 import { button } from './elements.ts';
 import type { PanelView, SaveRow } from './panel-view.ts';
@@ -20,8 +21,14 @@ export interface PanelActions {
 
 export const PANEL = 'sheetOffline';
 
+export interface Panel {
+  readonly isOpen: boolean;
+  showUsed(text: string): void;
+  show(view: PanelView): void;
+}
+
 /** Null for a page without a menu, and for one that has the row already. */
-export function mountPanel(actions: PanelActions): ((view: PanelView) => void) | null {
+export function mountPanel(actions: PanelActions): Panel | null {
   const group = document.getElementById('languageRow')?.closest('.mset');
   if (!group || document.getElementById('offlineRow')) return null;
 
@@ -109,9 +116,8 @@ export function mountPanel(actions: PanelActions): ((view: PanelView) => void) |
   document.getElementById('sheetMenu')?.after(sheet);
   open.setAttribute('aria-controls', PANEL);
 
-  return (view) => {
+  function show(view: PanelView): void {
     isOn = view.wifiOnly;
-    used.textContent = view.used;
     wifi.ariaChecked = String(isOn);
     waiting.hidden = !view.waiting;
     waitingText.textContent = view.waiting?.text ?? '';
@@ -128,6 +134,16 @@ export function mountPanel(actions: PanelActions): ((view: PanelView) => void) |
     loose.textContent = view.loose;
     state.textContent = view.state;
     connection.textContent = view.connection;
+  }
+
+  return {
+    get isOpen() {
+      return isOpen(sheet);
+    },
+    showUsed(text) {
+      used.textContent = text;
+    },
+    show,
   };
 }
 

@@ -4,7 +4,7 @@ import type { DownloadJob, JobProgress } from '../../records.ts';
 import { pendingStub } from '../manifests.ts';
 import { sizeWords } from './area-card.ts';
 import { circleTo, outlineOf } from './area-stroke.ts';
-import { type PanelFacts, panelView } from './panel-view.ts';
+import { type PanelFacts, panelView, usedWords } from './panel-view.ts';
 import { wifiQuestion } from './wifi-dialog.ts';
 
 const CHRISTMAS = Date.UTC(2026, 11, 24, 12);
@@ -37,13 +37,11 @@ const facts = (changes: Partial<PanelFacts> = {}): PanelFacts => ({
   wifiOnly: true,
   connection: { type: 'wifi', metered: false },
   linkPoor: false,
-  forced: false,
   ...changes,
 });
 
 test('tells how much room is taken, and of how much', () => {
   expect(panelView(facts({ freeBytes: 700 * MB }))).toMatchObject({
-    used: '1.5 GB of 2 GB',
     space: 'Kept 1.2 GB, automatic 307 MB, limit 2 GB; the phone has 700 MB free.',
     stop: 2,
     state: 'Nothing downloading. · last refresh never',
@@ -52,10 +50,9 @@ test('tells how much room is taken, and of how much', () => {
   const { keptShare, autoShare } = panelView(facts());
   expect([keptShare, autoShare].map(Math.round)).toEqual([60, 15]);
   // As near to 1 as to 2 GB.
-  expect(panelView(facts({ limit: 1.5 * GB, forced: true }))).toMatchObject({
-    stop: 1,
-    used: '1.5 GB of 1.5 GB · test mode',
-  });
+  expect(panelView(facts({ limit: 1.5 * GB })).stop).toBe(1);
+  expect(usedWords(1.5 * GB, 2 * GB, false)).toBe('1.5 GB of 2 GB');
+  expect(usedWords(1.5 * GB, 2 * GB, true)).toBe('1.5 GB of 2 GB · test mode');
 });
 
 test('tells how old a save is, and whether it is whole', () => {
