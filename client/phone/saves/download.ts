@@ -1,17 +1,21 @@
 // Brings one file onto the phone.
 import { blobPath } from '../index/keys.ts';
-import type { ManifestRow, PlanEntry } from '../records.ts';
+import type { DownloadJob, ManifestRow, PlanEntry } from '../records.ts';
 import { sampleOf, timed } from './link-probe.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 export const isUnpublished = (status: number): boolean => [403, 404, 410].includes(status);
 
+/** The phone takes no more: there is no sense in fetching more files. */
+export class StorageError extends Error {}
+
 /** Null for a file that is not published; rejects when it cannot be read or written. */
 export async function download(
-  { store, files, clock }: Pick<SavesEnv, 'store' | 'files' | 'clock'>,
+  env: Pick<SavesEnv, 'store' | 'files' | 'clock'>,
   { url, mut }: PlanEntry,
-  isWanted: () => boolean,
+  job: Pick<DownloadJob, 'id' | 'cancelled'>,
 ): Promise<ManifestRow | null> {
+  const { store, clock } = env;
   const startedAt = clock.nowMs();
   const init: RequestInit = { cache: mut ? 'no-cache' : 'default', credentials: 'omit' };
   const asked = await timed(clock, () => store.netFetch(url, init)).catch((error: unknown) => {
@@ -25,10 +29,27 @@ export async function download(
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
 
   const body = new Uint8Array(await answer.arrayBuffer());
-  if (!isWanted()) return null;
+  if (job.cancelled) return null;
   const key = store.keyOf(url);
   const blob = blobPath(key);
-  await files.replace(blob, body);
+  await write(env, blob, body, job.id);
   store.markWritten(key);
   return [key, blob, body.length, answer.headers.get('content-type'), mut ? 1 : 0, null];
+}
+
+/** Automatic copies make room for what doesn't fit at first. */
+async function write(
+  { store, files }: Pick<SavesEnv, 'store' | 'files'>,
+  blob: string,
+  body: Uint8Array,
+  id: string,
+): Promise<void> {
+  try {
+    await files.replace(blob, body);
+  } catch {
+    await store.evictAuto({ keepIds: [id] }).catch(() => {});
+    await files.replace(blob, body).catch((error: unknown) => {
+      throw new StorageError(`the phone takes no more files: ${error}`);
+    });
+  }
 }

@@ -1,14 +1,15 @@
 // Fetches a save's files, a few at once, and holds back while the link is poor.
 import type { DownloadJob, JobProgress } from '../records.ts';
-import { download } from './download.ts';
+import { download, StorageError } from './download.ts';
 import type { SaveRecord } from './save-record.ts';
-import { pause, type SavesEnv } from './saves-env.ts';
+import { mayRun, pause, type SavesEnv } from './saves-env.ts';
 import type { WantedFile } from './sort-files.ts';
 
 const AT_ONCE = 4;
 const POOR_LINK_MS = 2000;
 const TELL_EVERY = 20;
 
+/** False when the files are not to be fetched on this connection: some are left. */
 export async function fetchFiles(
   env: SavesEnv,
   job: DownloadJob,
@@ -16,15 +17,17 @@ export async function fetchFiles(
   wanted: readonly WantedFile[],
   record: SaveRecord,
   probeLink: () => Promise<void>,
-): Promise<void> {
+): Promise<boolean> {
   const { store } = env;
   const left = wanted.values();
-  const isWanted = () => !job.cancelled;
+  let isStopped = false;
+  let fullStorage: StorageError | undefined;
   let hasFailed = false;
+  const isWanted = () => !job.cancelled && !isStopped && !fullStorage;
 
   async function fetchOne(file: WantedFile): Promise<void> {
     try {
-      const row = await download(env, file, isWanted);
+      const row = await download(env, file, job);
       if (row) {
         record.add(row);
         progress.bytes += row[2];
@@ -33,6 +36,7 @@ export async function fetchFiles(
       progress.skipped++;
       if (!file.mut) return record.addMissing(file.url);
     } catch (error) {
+      if (error instanceof StorageError) fullStorage = error;
       progress.failed++;
       if (!hasFailed) env.note(`${job.name}: a download failed (${error}): ${file.url}`);
       hasFailed = true;
@@ -41,7 +45,7 @@ export async function fetchFiles(
   }
 
   async function goodLink(): Promise<void> {
-    while (isWanted() && store.linkPoor) {
+    while (isWanted() && store.linkPoor && mayRun(env, job)) {
       await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
     }
   }
@@ -49,6 +53,8 @@ export async function fetchFiles(
   async function work(): Promise<void> {
     for (;;) {
       await goodLink();
+      // The phone may have left its Wi-Fi.
+      isStopped ||= !mayRun(env, job);
       const { value: file } = isWanted() ? left.next() : { value: undefined };
       if (!file) return;
       await fetchOne(file);
@@ -59,4 +65,6 @@ export async function fetchFiles(
   }
 
   await Promise.all(Array.from({ length: AT_ONCE }, work));
+  if (fullStorage) throw fullStorage;
+  return !isStopped;
 }

@@ -13,11 +13,12 @@ import { sortFiles } from './sort-files.ts';
 
 export const NOT_STARTED = 'the map has not started yet';
 
+/** False for one that has to wait for another connection: it goes on from where it stopped. */
 export async function runJob(
   env: SavesEnv,
   job: DownloadJob,
   probeLink: () => Promise<void>,
-): Promise<void> {
+): Promise<boolean> {
   const { store, clock } = env;
   const roots = env.roots();
   if (!roots.terrain) throw new Error(NOT_STARTED);
@@ -33,7 +34,7 @@ export async function runJob(
   env.changed();
   const reader = freshReader(store);
   const plan = await planTour(job.lines, roots, reader, job.radius ?? RADIUS);
-  if (job.cancelled) return;
+  if (job.cancelled) return true;
 
   const linked = job.link ? [{ url: job.link, kind: 'tour', mut: true } as const] : [];
   const planned = [...plan.entries, ...linked];
@@ -53,15 +54,20 @@ export async function runJob(
   ]);
   let isKept = false;
   try {
-    await fetchFiles(env, job, progress, wanted, record, probeLink);
+    const hasAll = await fetchFiles(env, job, progress, wanted, record, probeLink);
+    if (!hasAll && !job.cancelled) {
+      await record.write();
+      return false;
+    }
     if (!job.cancelled) isKept = await finish(env, job, progress, record, reader.unread > 0);
   } finally {
     release();
   }
   await removeUnnamed(env, job.cancelled ? record.rows() : (earlier?.entries ?? []));
-  if (job.cancelled) return;
+  if (job.cancelled) return true;
   env.note(endLine(job, progress, record, isKept, clock.nowMs() - startedAt));
   await store.evictAuto({ keepIds: [job.id] }).catch((error) => env.note(`no room made: ${error}`));
+  return true;
 }
 
 const blobOf = (row: ManifestRow): string => row[1];
@@ -105,7 +111,7 @@ async function finish(
   if (refusal) {
     env.note(`${job.name}: ${refusal}`);
     env.toast(refusal, 5000);
-  } else if (!job.quiet && progress.total) {
+  } else if (!job.quiet && !job.again && progress.total) {
     env.toast(endWords(job, progress, bytes), 4500);
   }
   return manifest.pin !== false;

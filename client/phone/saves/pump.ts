@@ -9,6 +9,7 @@ const POOR_LINK_MS = 4000;
 const BLOCKED_MS = 5000;
 const NEXT_MS = 50;
 const NOT_STARTED_MS = 5000;
+const TOLD_MS = 5000;
 
 export interface Pump {
   pump(): void;
@@ -71,13 +72,19 @@ export function createPump(env: SavesEnv, state: SavesState): Pump {
     state.running = job;
     let restMs = NEXT_MS;
     try {
-      await runJob(env, job, probeLink);
+      const hasEnded = await runJob(env, job, probeLink);
+      if (!hasEnded) queue.jobs.unshift(job);
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       env.note(`${job.name}: not saved (${reason})`);
       if (reason === NOT_STARTED) {
         if (!job.cancelled) enqueue(queue, job);
         restMs = NOT_STARTED_MS;
+      } else if (job.manual) {
+        env.toast(
+          `Could not save for offline: ${job.name}. The phone's storage may be full.`,
+          TOLD_MS,
+        );
       }
     }
     state.running = null;

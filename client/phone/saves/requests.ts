@@ -34,7 +34,7 @@ export interface Requests {
   setAreaEstimate(bytes: number): void;
 }
 
-export function createRequests(env: SavesEnv, state: SavesState, { line }: Pump): Requests {
+export function createRequests(env: SavesEnv, state: SavesState, { line, pump }: Pump): Requests {
   const { store, clock } = env;
   let areaBytes: number | undefined;
 
@@ -50,21 +50,21 @@ export function createRequests(env: SavesEnv, state: SavesState, { line }: Pump)
     const earlier = store.index.tours.get(job.id);
     if (earlier) write(retold(earlier, job, clock.nowMs()));
     else if (job.pin) write(pendingStub(job, clock.nowMs()));
-    if (running?.id !== job.id || running.cancelled) {
-      const waiting = queue.jobs.find(({ id }) => id === job.id);
-      // Opening a tour doesn't take back that it was saved by hand.
-      line({
-        ...job,
-        quiet: job.quiet && (waiting?.quiet ?? true),
-        manual: job.manual || (waiting?.manual ?? false),
-        wifiOverride: waiting?.wifiOverride,
-      });
+    if (running?.id === job.id && !running.cancelled) {
+      const { name, text, link, pin } = job;
+      Object.assign(running, { name, text, link, pin, quiet: running.quiet && job.quiet });
+      running.again = running.linesKey === job.linesKey ? undefined : job;
+      env.changed();
       return;
     }
-    const { name, text, link, pin } = job;
-    Object.assign(running, { name, text, link, pin, quiet: running.quiet && job.quiet });
-    running.again = running.linesKey === job.linesKey ? undefined : job;
-    env.changed();
+    const at = queue.jobs.findIndex(({ id }) => id === job.id);
+    const waiting = queue.jobs[at];
+    if (waiting && !job.manual) {
+      // Opening a tour doesn't take back that it was saved by hand, and asks nothing anew.
+      const { manual, quiet, wifiOverride } = waiting;
+      queue.jobs[at] = { ...job, manual, quiet, wifiOverride };
+      pump();
+    } else line(job);
   }
 
   /** A save that has never been whole has not shown yet that it fits. */

@@ -14,6 +14,8 @@ export interface SaveRecord {
   rows(): readonly ManifestRow[];
   /** After each file. */
   step(): void;
+  /** The save as far as it has come. */
+  write(): Promise<void>;
   /** The save at the download's end. With unread indexes the plan lacks files, and the older ones stay. */
   whole(end: { complete: boolean; hasUnread: boolean }): OfflineManifest;
 }
@@ -69,21 +71,24 @@ export function createSaveRecord(
     };
   }
 
+  function write(): Promise<void> {
+    handled = 0;
+    writtenAt = clock.nowMs();
+    const older = earlier?.entries.filter(([key]) => !rows.has(key)) ?? [];
+    const refreshedAt = earlier?.refreshedAt ?? 0;
+    const entries = [...rows.values(), ...older];
+    return writeManifest(env, manifest(entries, { complete: false, refreshedAt })).catch(() => {});
+  }
+
   return {
     add: (row) => void rows.set(row[0], row),
     addMissing: (url) => void unpublished.push(url),
     rows: () => [...rows.values()],
+    write,
     step() {
       handled++;
-      const now = clock.nowMs();
-      if (job.cancelled || (handled < WRITE_EVERY && now - writtenAt <= WRITE_MS)) return;
-      handled = 0;
-      writtenAt = now;
-      const brought = [...rows.values()];
-      const older = earlier?.entries.filter(([key]) => !rows.has(key)) ?? [];
-      const refreshedAt = earlier?.refreshedAt ?? 0;
-      const sofar = manifest([...brought, ...older], { complete: false, refreshedAt });
-      writeManifest(env, sofar).catch(() => {});
+      const isDue = handled >= WRITE_EVERY || clock.nowMs() - writtenAt > WRITE_MS;
+      if (isDue && !job.cancelled) void write();
     },
     whole({ complete, hasUnread }) {
       if (hasUnread) addEarlier();

@@ -6,6 +6,7 @@ import type { SafeFiles } from '../index/safe-files.ts';
 import type { DownloadJob, PlanRoots, SavedEntry } from '../records.ts';
 import type { Connection } from './queue/connection.ts';
 import type { DownloadQueue } from './queue/download-queue.ts';
+import { wifiGateDecision } from './queue/wifi-rule.ts';
 
 /** The copies on the phone, and the ways past them. */
 export interface SavesStore {
@@ -58,6 +59,12 @@ export interface SavesState {
   running: DownloadJob | null;
   /** The Wi-Fi rule lets none of the waiting downloads run. */
   isBlocked: boolean;
+}
+
+/** On the present connection, without asking anybody. */
+export function mayRun({ connection, wifiOnly }: SavesEnv, job: DownloadJob): boolean {
+  const { type, metered } = connection();
+  return wifiGateDecision(wifiOnly(), type, job, metered) === 'download';
 }
 
 /** Lets time pass. */

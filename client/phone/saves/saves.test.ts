@@ -219,6 +219,33 @@ test('asks once before it uses mobile data, and waits without a good link', asyn
   expect(phone.manifest('opened')?.complete).toBe(true);
 });
 
+test('a download stops when the phone leaves its Wi-Fi, and goes on from there', async () => {
+  const phone = await fakeSaves();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.started();
+  phone.around.connection = { type: 'cellular', metered: false };
+  await phone.pass();
+  expect([phone.saves.job, phone.saves.isBlocked]).toEqual([null, true]);
+  phone.around.connection = { type: 'wifi', metered: false };
+  await phone.pass(6000);
+  expect(phone.manifest('ridge')?.complete).toBe(true);
+});
+
+test('a full phone keeps what it had, and the person is told', async () => {
+  const phone = await withRidge();
+  const { write } = phone.disk;
+  phone.disk.write = async () => {
+    throw new Error('no space left');
+  };
+  phone.saves.keepTour(tour('other', 'Other', 11.06), '', '', { pin: true, manual: true });
+  await phone.pass();
+  expect(phone.toasts).toEqual([expect.stringMatching(/^Could not save for offline: Other\./)]);
+  phone.disk.write = write;
+  const next = await fakeSaves(fakeSite(), phone.disk.content);
+  expect(next.manifest('ridge')?.complete).toBe(true);
+  expect(next.manifest('other')).toBeUndefined();
+});
+
 test('waits for the map to start', async () => {
   const phone = await fakeSaves();
   const { roots } = phone.around;
