@@ -6,6 +6,7 @@ import { tileBox } from '../../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
 import type { RegionId } from '../../../geo/regions.ts';
 import type { OfflineArea } from '../area/area.ts';
+import { cellsNear } from '../area/pieces.ts';
 import { entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';
 
 const PLACES: Readonly<Record<RegionId, readonly string[]>> = {
@@ -41,6 +42,11 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
       for (const name of ['index', 'search', 'finder'])
         add(`${folder}/${name}.json`, 'overlay', true);
     }
+  }
+
+  // The route finder follows them where somebody paints along one.
+  for (const cell of cellsNear(area, RING.overlay)) {
+    add(`${places}/overlays/roads/${range}/${cell}.json`, 'overlay');
   }
 
   const files = ['overlays/corrections.json', `skiareas/${range}.json`, ...PLACES[range]];

@@ -174,7 +174,7 @@ test('older tours only where the network of tours does not reach', async () => {
       ...(index && { [`${graph}/index.json`]: index }),
     };
     const { urls } = await plan({ places: 'P' }, files, [[[11.01, 47.05]]]);
-    return urls.filter((url) => /E0\d+_N/.test(url));
+    return urls.filter((url) => /tour.*\/E0\d+_N/.test(url));
   };
   const own = `${graph}/conn/E0110_N0470.json`;
   const [inside, west] = ['E0110_N0470', 'E0105_N0470'].map((key) => `${tours}/${key}.json`);
@@ -186,9 +186,10 @@ test('older tours only where the network of tours does not reach', async () => {
 test.each([
   [1, 43, 'pyrenees'],
   [1, 44.5, 'alps'],
-])('at %d° E and %d° N it takes the names of the %s', async (lon, lat, range) => {
+])('at %d° E and %d° N it takes the names and roads of the %s', async (lon, lat, range) => {
   const { urls } = await plan({ places: 'P' }, {}, [[[lon, lat]]]);
   expect(urls).toContain(`P/regions/${range}/search.json`);
+  expect(urls.filter((url) => url.startsWith(`P/overlays/roads/${range}/`))).not.toEqual([]);
 });
 
 test('tells about how much a plan weighs', () => {
