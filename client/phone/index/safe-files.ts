@@ -25,11 +25,22 @@ export class SafeFiles {
     this.#holds = new Map();
   }
 
-  /** A function tells what to write when the file's turn has come; null leaves the file as it is. */
-  replace(path: string, data: string | Uint8Array | (() => string | null)): Promise<void> {
+  /**
+   * A function tells what to write when the file's turn has come; null leaves the file as it is. Half of a file that
+   * nobody needs yet does no harm, and writing it at once saves the phone a step.
+   */
+  replace(
+    path: string,
+    data: string | Uint8Array | (() => string | null),
+    isNeeded: (path: string) => boolean = () => true,
+  ): Promise<void> {
     return this.#inTurn(path, async () => {
       const now = typeof data === 'function' ? data() : data;
       if (now === null) return;
+      if (!isNeeded(path)) {
+        await this.#files.write(path, now);
+        return;
+      }
       await this.#files.write(path + NEW, now);
       await this.#files.rename(path + NEW, path);
     });

@@ -44,11 +44,12 @@ async function write(
   body: Uint8Array,
   id: string,
 ): Promise<void> {
+  const put = () => files.replace(blob, body, () => store.index.refs.has(blob));
   try {
-    await files.replace(blob, body);
+    await put();
   } catch {
     await store.evictAuto({ keepIds: [id] }).catch(() => {});
-    await files.replace(blob, body).catch((error: unknown) => {
+    await put().catch((error: unknown) => {
       throw new StorageError(`the phone takes no more files: ${error}`);
     });
   }
