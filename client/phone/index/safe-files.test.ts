@@ -44,3 +44,16 @@ test('a file that somebody holds or needs is not removed', async () => {
   await safe.remove(PATH);
   expect(files.content.size).toBe(0);
 });
+
+test('a full phone keeps the old file, and nothing of the new one', async () => {
+  const files = createFakeFiles(new Map([[PATH, 'old']]));
+  const { write } = files;
+  files.write = async (path, data) => {
+    await write(path, data.slice(1));
+    throw new Error('no space left on device');
+  };
+  const safe = new SafeFiles(files);
+  await expect(safe.replace(PATH, 'new')).rejects.toThrow('no space left');
+  await expect(safe.replace('b/00/new', 'new', () => false)).rejects.toThrow('no space left');
+  expect([...files.content]).toEqual([[PATH, 'old']]);
+});

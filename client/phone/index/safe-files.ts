@@ -37,12 +37,16 @@ export class SafeFiles {
     return this.#inTurn(path, async () => {
       const now = typeof data === 'function' ? data() : data;
       if (now === null) return;
-      if (!isNeeded(path)) {
-        await this.#files.write(path, now);
-        return;
+      const isNew = !isNeeded(path);
+      const draft = isNew ? path : path + NEW;
+      try {
+        await this.#files.write(draft, now);
+      } catch (error) {
+        // On a full phone, its half would take the last room.
+        await this.#files.remove(draft).catch(ignore);
+        throw error;
       }
-      await this.#files.write(path + NEW, now);
-      await this.#files.rename(path + NEW, path);
+      if (!isNew) await this.#files.rename(draft, path);
     });
   }
 

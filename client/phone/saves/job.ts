@@ -52,6 +52,8 @@ export async function runJob(
     ...ready.map(blobOf),
     ...wanted.map(({ url }) => blobPath(store.keyOf(url))),
   ]);
+  // Until the save is written, what it has brought is all that may be left over.
+  let leftOver = record.rows;
   let isKept = false;
   try {
     const hasAll = await fetchFiles(env, job, progress, wanted, record, probeLink);
@@ -59,11 +61,14 @@ export async function runJob(
       await record.write();
       return false;
     }
-    if (!job.cancelled) isKept = await finish(env, job, progress, record, reader.unread > 0);
+    if (!job.cancelled) {
+      isKept = await finish(env, job, progress, record, reader.unread > 0);
+      if (!job.cancelled) leftOver = () => earlier?.entries ?? [];
+    }
   } finally {
     release();
+    await removeUnnamed(env, leftOver());
   }
-  await removeUnnamed(env, job.cancelled ? record.rows() : (earlier?.entries ?? []));
   if (job.cancelled) return true;
   env.note(endLine(job, progress, record, isKept, clock.nowMs() - startedAt));
   await store.evictAuto({ keepIds: [job.id] }).catch((error) => env.note(`no room made: ${error}`));

@@ -234,16 +234,19 @@ test('a download stops when the phone leaves its Wi-Fi, and goes on from there',
 test('a full phone keeps what it had, and the person is told', async () => {
   const phone = await withRidge();
   const { write } = phone.disk;
-  phone.disk.write = async () => {
-    throw new Error('no space left');
+  let room = 3;
+  phone.disk.write = async (...file) => {
+    await write(...file);
+    if (room-- <= 0) throw new Error('no space left');
   };
   phone.saves.keepTour(tour('other', 'Other', 11.06), '', '', { pin: true, manual: true });
   await phone.pass();
   expect(phone.toasts).toEqual([expect.stringMatching(/^Could not save for offline: Other\./)]);
+  expectTidy(phone);
   phone.disk.write = write;
   const next = await fakeSaves(fakeSite(), phone.disk.content);
   expect(next.manifest('ridge')?.complete).toBe(true);
-  expect(next.manifest('other')).toBeUndefined();
+  expect(next.manifest('other')?.complete).toBe(false);
 });
 
 test('waits for the map to start', async () => {
