@@ -19,11 +19,11 @@ export async function fetchFiles(
   probeLink: () => Promise<void>,
 ): Promise<boolean> {
   const { store } = env;
-  const left = wanted.values();
+  let next = 0;
   let isStopped = false;
   let fullStorage: StorageError | undefined;
   let hasFailed = false;
-  const isWanted = () => !job.cancelled && !isStopped && !fullStorage;
+  const hasMore = () => next < wanted.length && !job.cancelled && !isStopped && !fullStorage;
 
   async function fetchOne(file: WantedFile): Promise<void> {
     try {
@@ -45,19 +45,19 @@ export async function fetchFiles(
   }
 
   async function goodLink(): Promise<void> {
-    while (isWanted() && store.linkPoor && mayRun(env, job)) {
+    while (hasMore() && store.linkPoor && mayRun(env, job)) {
       await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
     }
   }
 
   async function work(): Promise<void> {
-    for (;;) {
+    while (hasMore()) {
       await goodLink();
+      if (!hasMore()) return;
       // The phone may have left its Wi-Fi.
-      isStopped ||= !mayRun(env, job);
-      const { value: file } = isWanted() ? left.next() : { value: undefined };
-      if (!file) return;
-      await fetchOne(file);
+      isStopped = !mayRun(env, job);
+      if (isStopped) return;
+      await fetchOne(wanted[next++]);
       progress.done++;
       record.step();
       if (progress.done % TELL_EVERY === 0) env.changed();
