@@ -50,7 +50,7 @@ export function initOffline(host: OfflineHostApi, phone: SavesPhone): OfflineTou
   void loaded.then(async () => {
     await env.refreshConnection().catch(() => {});
     render = createOfflineScreen(phone.store, env, saves, host, { area, dialog });
-    browserRuntime.after(FIRST_REFRESH_MS, () => saves.refreshStale());
+    browserRuntime.after(FIRST_REFRESH_MS, saves.catchUp);
   });
   return apiOf(saves, phone.store, area);
 }

@@ -19,12 +19,22 @@ export interface Saves extends Requests, Removals {
   downloadNow(onlyId?: string | null): void;
   /** The network is back. */
   online(): void;
+  /** Brings all saves up to date that need it, if the link lets it. */
+  catchUp(): Promise<void>;
 }
 
 export function createSaves(env: SavesEnv): Saves {
   const state: SavesState = { queue: createQueue(), running: null, isBlocked: false };
   const pump = createPump(env, state);
   const requests = createRequests(env, state, pump);
+
+  /** Where all that the map reads is on the phone, nothing else tells how good the link is. */
+  async function catchUp(): Promise<void> {
+    await pump.probeLink();
+    pump.pump();
+    requests.refreshStale();
+  }
+
   return {
     ...requests,
     ...createRemovals(env, state),
@@ -47,11 +57,8 @@ export function createSaves(env: SavesEnv): Saves {
     },
     online() {
       void env.refreshConnection().catch(() => {});
-      env.clock.after(ONLINE_MS, async () => {
-        await pump.probeLink();
-        pump.pump();
-        requests.refreshStale();
-      });
+      env.clock.after(ONLINE_MS, catchUp);
     },
+    catchUp,
   };
 }
