@@ -2,10 +2,11 @@
 // build, so that nothing in its markup may be fetched by an address that the parser finds by itself:
 // styles and the first scripts stand in the page, and a script asks for the code.
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { build, defineConfig, type Plugin, type Rollup, runnerImport } from 'vite';
 import { COLUMNS } from './client/core/language/messages/row.ts';
+import { appFiles } from './local/app-files.ts';
 import { withServices } from './local/services-record.ts';
 
 /** Newest features that the code may use as they are. */
@@ -147,11 +148,11 @@ function standAlonePage(): Plugin {
             () =>
               `<script type="module">import('./${chunk.fileName}').catch(tellMissingCode)</script>\n</body>`,
           );
-        // The code's file names carry its hashes, so that the page's own text tells builds apart.
-        buildId = createHash('sha256').update(page).digest('hex').slice(0, 12);
         const served = SERVICES
           ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8')))
           : page;
+        // The code's file names carry its hashes, so that the page's own text tells builds apart.
+        buildId = createHash('sha256').update(served).digest('hex').slice(0, 12);
         return served.replace('<meta name="build" content="dev">', (meta) =>
           meta.replace('dev', buildId),
         );
@@ -177,6 +178,10 @@ function standAlonePage(): Plugin {
         const built = `${new Date().toISOString().slice(0, 16).replace('T', ' ')} UTC`;
         ship('build.json', JSON.stringify({ id: buildId, built }));
       },
+    },
+    writeBundle({ dir = '' }, bundle) {
+      const files = appFiles(dir, Object.keys(bundle));
+      writeFileSync(join(dir, 'app-files.json'), JSON.stringify({ id: buildId, files }));
     },
   };
 }
