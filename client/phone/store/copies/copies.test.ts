@@ -184,3 +184,11 @@ test('a missing file ends fast reading only when it is there after all', async (
     'fast file read unavailable (Error: HTTP 403); reading over the bridge',
   ]);
 });
+
+test('whoever deletes all copies keeps the tracks that were recorded', async () => {
+  const track = 'offline/tracks/trk1.json';
+  const { env, copies } = await start(phoneWithTours().set(track, '{}'));
+  await copies.clear();
+  expect(copies.index.map.size).toBe(0);
+  expect([...env.disk.content.keys()]).toEqual([track]);
+});

@@ -6,7 +6,7 @@ import { SafeFiles } from '../../index/safe-files.ts';
 import type { CacheVerdict, SavedEntry } from '../../records.ts';
 import { noStats, type StoreEnv, type StoreStats } from '../store-env.ts';
 import { Journal } from './journal.ts';
-import { loadIndex, savePath } from './load.ts';
+import { loadIndex, SAVES, savePath } from './load.ts';
 import { createRoom, type Room } from './room.ts';
 import { type Body, WriteQueue } from './write-queue.ts';
 
@@ -37,12 +37,15 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
   change(copy: Copy, bytes: Uint8Array, ct: string): Promise<void>;
   flushJournal(): Promise<void>;
   compactAuto(): Promise<void>;
-  /** Deletes everything, and starts anew. */
+  /** Deletes all copies, and starts anew. */
   clear(): Promise<void>;
   /** Tells each change of what there is. The answer ends it. */
   on(heard: () => void): () => void;
   tellChange(): void;
 }
+
+/** Whatever names a copy goes before it. The tracks that the person has recorded lie beside them, and stay. */
+const FOLDERS = [SAVES, 'auto', 'b'];
 
 export function createCopies(env: StoreEnv): Copies {
   const { files, runtime, page, note } = env;
@@ -191,7 +194,9 @@ export function createCopies(env: StoreEnv): Copies {
     async clear() {
       await queue.clear();
       await journal.clear();
-      await files.remove('').catch((error) => note(`nothing deleted: ${error}`));
+      for (const folder of FOLDERS) {
+        await files.remove(folder).catch((error) => note(`${folder} not deleted: ${error}`));
+      }
       await reload();
     },
     on(heard) {
