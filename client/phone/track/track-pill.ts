@@ -20,6 +20,8 @@ export function createTrackPill(
   stop.addEventListener('click', () => void recorder.stop());
   const pill = h('div', '', h('i'), text, stop);
   pill.id = 'trkPill';
+  pill.role = 'status';
+  pill.ariaLive = 'off'; // it changes every second
   let cancel: (() => void) | undefined;
 
   function render(): void {
