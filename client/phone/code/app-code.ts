@@ -19,7 +19,7 @@ export interface AppCodePhone {
   /** The site that the app takes its updates from, without a slash at its end. */
   readonly channel: string;
   /** The web view's own, past the store. */
-  readonly fetch: typeof globalThis.fetch;
+  readonly webFetch: typeof globalThis.fetch;
 }
 
 const isDear = () =>
@@ -37,7 +37,7 @@ export function initAppCodeUpdater(start: StartFacts, phone: AppCodePhone): void
       ...{ runtime, plugin, channel },
       runningId: document.querySelector<HTMLMetaElement>('meta[name=build]')?.content || 'dev',
       fetchNew: (url) => store.network.fetch(url, { cache: 'no-store' }),
-      fetchOwn: (path) => phone.fetch(new URL(path, document.baseURI), { cache: 'no-store' }),
+      fetchOwn: (path) => phone.webFetch(new URL(path, document.baseURI), { cache: 'no-store' }),
       mustWait: () => store.forced || store.linkPoor || !navigator.onLine || isDear(),
       note: (text) => phone.note('appcode', text),
       stamp(text) {

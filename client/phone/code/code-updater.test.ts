@@ -51,6 +51,7 @@ async function phone({
   lastCall?: number;
   start?: StartFacts;
 }) {
+  const runtime = fakeRuntime();
   const here = own ?? (await published('old', OLD));
   const shell = createFakeShell({ disk: files });
   let callsLeft = lastCall;
@@ -75,7 +76,7 @@ async function phone({
 
   const updater = createCodeUpdater(
     {
-      runtime: fakeRuntime(),
+      runtime,
       plugin: ((name) => headerProxy({ ...shell, call }, name)) as FindPlugin,
       runningId: 'old',
       channel: CHANNEL,
@@ -97,7 +98,8 @@ async function phone({
     start,
   );
   return {
-    ...{ it, files, asked, notes },
+    ...{ it, runtime, files, asked, notes },
+    checkIn: updater.checkIn,
     isKilled: () => callsLeft <= 0,
     /** What the phone app was told to serve, and when. */
     get did() {
@@ -196,6 +198,19 @@ test('a file that the running build holds in another state is fetched', async ()
   await app.check();
   expect(app.asked.slice(2).sort()).toEqual(['index.html', 'js/app-2.js', 'js/same.js']);
   expect(app.did).toHaveLength(2);
+});
+
+test('a build that is still being uploaded is fetched once a minute', async () => {
+  const { 'js/app-2.js': _, ...site } = await published('new', NEW);
+  const app = await phone({ site });
+  await app.check();
+  const { length } = app.asked;
+  app.checkIn(500);
+  app.checkIn(500);
+  await app.runtime.advance(59_000);
+  expect(app.asked).toHaveLength(length);
+  await app.runtime.advance(1000);
+  expect(app.asked[length]).toBe('build.json');
 });
 
 test('an app killed at any moment starts from a whole build', async () => {

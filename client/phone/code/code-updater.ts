@@ -15,6 +15,8 @@ import { type BuildFiles, planSnapshotUpdate, snapshotsToDelete } from './snapsh
 const PREV_SNAP_KEY = 'velmora.snapshot.prev';
 /** So soon after the start, a page that nobody has touched may still be replaced. */
 const SWITCH_WINDOW_MS = 8000;
+/** While a build is being uploaded, its files don't fit together: they are not fetched again and again. */
+const RETRY_MS = 60_000;
 
 export interface CodeUpdaterEnv {
   readonly runtime: Pick<Runtime, 'nowMs' | 'ticksMs' | 'after' | 'local'>;
@@ -45,7 +47,7 @@ export interface StartFacts {
 export interface CodeUpdater {
   /** Looks for a newer build, and installs it; never rejects. */
   check(): Promise<void>;
-  /** After the wait, unless a look is due already. */
+  /** After the wait at the earliest, unless a look is due already. */
   checkIn(waitMs: number): void;
 }
 
@@ -74,6 +76,7 @@ export function createCodeUpdater(
   let isChecking = false;
   /** Nothing is left to do for this page. */
   let isDone = false;
+  let restUntilMs = 0;
 
   const ask = (name: string) => env.fetchNew(`${channel}/${name}?t=${runtime.nowMs()}`);
 
@@ -111,6 +114,7 @@ export function createCodeUpdater(
     } catch (error) {
       note(`snapshot ${id} aborted: ${(error as Error).message}`);
       await folders.remove(id).catch(() => {});
+      restUntilMs = runtime.ticksMs() + RETRY_MS;
       return false;
     }
     await folders.complete(id, list);
@@ -187,7 +191,7 @@ export function createCodeUpdater(
     checkIn(waitMs) {
       if (isDue || isDone) return;
       isDue = true;
-      runtime.after(waitMs, () => {
+      runtime.after(Math.max(waitMs, restUntilMs - runtime.ticksMs()), () => {
         isDue = false;
         void check();
       });
