@@ -44,6 +44,13 @@ function start() {
   );
 }
 
+export function showMenu(isOpen: boolean): void {
+  const menu = document.getElementById('sheetMenu');
+  menu?.classList.toggle('open', isOpen);
+  menu?.classList.toggle('shut', !isOpen);
+  document.getElementById('scrim')?.classList.toggle('on', isOpen);
+}
+
 /** So many metres to the north, a minute later each. */
 export function walk(...metres: number[]): void {
   for (const [minute, north] of metres.entries()) {

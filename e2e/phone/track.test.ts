@@ -20,11 +20,10 @@ test('a person records a track from the menu, looks at it and deletes it', async
   await track.walk(0, 500, 3000);
   await expect.poll(() => pill.textContent()).toMatch(/^3\.00 km · 0:0\d min · ↑ 0 m/);
   if (PICTURES) await page.screenshot({ path: join(PICTURES, 'track-running.png') });
-  const menu = page.locator('#sheetMenu');
-  await menu.evaluate(({ classList }) => classList.replace('open', 'shut'));
+  await track.showMenu(false);
   if (PICTURES) await page.screenshot({ path: join(PICTURES, 'track-on-map.png') });
   await pill.getByRole('button').click();
-  await menu.evaluate(({ classList }) => classList.replace('shut', 'open'));
+  await track.showMenu(true);
 
   const list = page.locator('#trkList');
   await expect.poll(() => list.textContent()).toMatch(/3\.00 km · 2:00 min · ↑ 0 m · 3 points/);
