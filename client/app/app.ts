@@ -335,13 +335,15 @@ export function startApp(phone?: StartedPhone): void {
       const track = { coverage, lineTemperature };
       late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing, ...track }));
       void layers.trust.loadAccuracy();
-      if (!phone) return;
-      loadModule(() => import('./phone/map-parts.ts'))
-        .then(({ startMapParts }) => startMapParts(ctx, phone.parts, sheets, tours))
-        .catch((error) => console.warn('phone', error));
     },
   });
   installRefresh(ctx, refresh);
+  if (phone) {
+    late.promise
+      .then(() => loadModule(() => import('./phone/map-parts.ts')))
+      .then(({ startMapParts }) => startMapParts(ctx, phone.parts, sheets, tours))
+      .catch((error) => console.warn('what the phone app adds', error));
+  }
   publishHandle(ctx, {
     setLowPerf,
     coverage,

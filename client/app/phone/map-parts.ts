@@ -1,16 +1,17 @@
-// What the phone app adds to the map: tours and areas that are kept on the phone, and the recorder of tracks.
+// What the phone app adds to the map: tours and areas that are kept on the phone, the recorder of tracks, and newer
+// builds of the page itself.
 import { loadModule } from '../../core/load-module.ts';
-import type { SavesPhone } from '../../phone/saves/phone-env.ts';
-import type { TrackPhone, TrackRecorderHost } from '../../phone/track/track-recorder.ts';
+import type { StartedPhone } from '../../phone/start.ts';
+import type { TrackRecorderHost } from '../../phone/track/track-recorder.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { createOfflineHost } from './offline-host.ts';
 
-/** Either may fail to load, and the map goes on without it. */
+/** Any of them may fail to load, and the map goes on without it. */
 export async function startMapParts(
   ctx: ShellContext,
-  phone: SavesPhone & TrackPhone,
+  phone: StartedPhone['parts'],
   sheets: Pick<Sheets, 'registerMenuPanel'>,
   tours: Pick<TourDoor, 'open' | 'editor'>,
 ): Promise<void> {
@@ -24,15 +25,31 @@ export async function startMapParts(
     const recorder = initTrack(trackHost(ctx), phone);
     if (!recorder) return;
     neighbours.recordedTrack = recorder;
+    Object.assign(globalThis.velmoraNative ?? {}, { track: recorder });
     news.ground.on('track', recorder.redrape);
+  };
+  const code = async () => {
+    const { bundledPage, channel } = neighbours.phone;
+    if (!bundledPage()) return;
+    const { initAppCodeUpdater } = await loadModule(() => import('../../phone/code/app-code.ts'));
+    const start = { bootMs: 0, userTouched: phone.beginning.isTouched };
+    initAppCodeUpdater(start, { ...phone, runtime: ctx.runtime, channel });
   };
   await Promise.all([
     saves().catch((error) => console.warn('offline tours', error)),
     track().catch((error) => console.warn('track recording', error)),
+    code().catch((error) => console.warn('newer builds', error)),
   ]);
 }
 
-const trackHost = ({ S, env, map, runtime }: ShellContext): TrackRecorderHost => ({
+const trackHost = ({
+  S,
+  env,
+  map,
+  mqPhone,
+  runtime,
+  closeSheets,
+}: ShellContext): TrackRecorderHost => ({
   runtime,
   toast: env.toast,
   makeDraped: map.makeDraped,
@@ -43,5 +60,8 @@ const trackHost = ({ S, env, map, runtime }: ShellContext): TrackRecorderHost =>
     const at = S.frame?.toWorld(lon, lat);
     return (at && S.ts?.finestHeightAt(...at)) ?? Number.NaN;
   },
-  flyTo: (lon, lat, dist) => map.flyTo(lon, lat, { dist }),
+  flyTo(lon, lat, dist) {
+    if (mqPhone.matches) closeSheets(); // the menu lies over the map
+    map.flyTo(lon, lat, { dist });
+  },
 });
