@@ -14,6 +14,7 @@ export const LAYERS: readonly string[] = [
   'sky',
   'overview',
   'look',
+  'glass',
   'places',
   'weather',
   'extras',

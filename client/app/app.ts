@@ -49,6 +49,7 @@ import { createLayerLook } from './layers/layer-look.ts';
 import { createLineTemperature } from './line-temperature.ts';
 import { createLowPerf } from './low-perf.ts';
 import { publishHandle } from './page-handle.ts';
+import { startPanelGlass } from './panel-glass.ts';
 import { createCoverage } from './position/coverage.ts';
 import { createPosition } from './position/position.ts';
 import { createPill } from './progress/pill.ts';
@@ -334,6 +335,7 @@ export function startApp(phone?: StartedPhone): void {
       };
       const track = { coverage, lineTemperature };
       late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing, ...track }));
+      void startPanelGlass(ctx);
       void layers.trust.loadAccuracy();
     },
   });

@@ -110,7 +110,7 @@ export function createMap(env: MapEnv): MapHandle {
   add(createGlobeFrame(ctx));
   add(createOverviewCamera(ctx));
   add(createOverviewDetail(ctx));
-  add({ mapGlass: createGlass(ctx) });
+  add(createGlass(ctx));
   add(createShot(ctx));
   add({ gestures: installGestures(hand) });
 

@@ -20,7 +20,7 @@ import type { CameraPose, GroundFootprint } from './camera/pose.ts';
 import type { Lie } from './far/tilt.ts';
 import type { CastShadows } from './ports/cast-shadows.ts';
 import type { LayerSnapshot } from './ports/crossfader.ts';
-import type { MapGlass } from './ports/glass.ts';
+import type { MakeGlass, MapGlass } from './ports/glass.ts';
 import type { LabelEngine } from './ports/labels.ts';
 import type { PointLayer } from './ports/point-layer.ts';
 import type { SkyBg, SkyLevel } from './ports/sky.ts';
@@ -49,6 +49,7 @@ export interface MapObjects extends DrawingHandles {
   readonly snow: Snowfall;
   /** Null where the browser frosts the panels. */
   mapGlass: MapGlass | null;
+  startGlass(make: MakeGlass): void;
   readonly gestures: CameraGestures;
   readonly shotMode: ShotMode;
 }

@@ -5,11 +5,11 @@ import type { Texture, WebGLRenderer } from 'three';
 export type ScreenBox = readonly [left: number, top: number, right: number, bottom: number];
 
 export interface GlassOptions {
-  readonly mode: 'map' | 'none';
   /** The coarse levels of the blur are renewed every so many changed frames. */
   readonly refresh: number;
   readonly trail: number;
-  readonly refract: boolean;
+  /** Whether panels bend the map at their rims. */
+  refract(): boolean;
   /** "scan": there are other panels, so labels must be placed anew. "frame": only the glass needs one. */
   onChange(kind: 'scan' | 'frame'): void;
 }
@@ -17,6 +17,7 @@ export interface GlassOptions {
 export type MakeGlass = (renderer: WebGLRenderer, options: GlassOptions) => MapGlass;
 
 export interface MapGlass {
+  /** False while the browser frosts the panels, since the graphics context is lost. */
   readonly on: boolean;
   /** Once a loop step; true when the glass needs this frame. */
   tick(now: number): boolean;

@@ -2,7 +2,6 @@
 // live as long as the page.
 import { SKY } from '../far/atmosphere.ts';
 import type { MapContext } from '../map-context.ts';
-import type { MapGlass } from '../ports/glass.ts';
 import type { Snowfall } from '../ports/snowfall.ts';
 import { skyDome } from './sky-dome.ts';
 
@@ -71,26 +70,28 @@ export function createSceneExtras(ctx: MapContext): ExtrasShare {
   };
 }
 
-/** Null where the browser frosts the panels itself. */
-export function createGlass(ctx: MapContext): MapGlass | null {
+/** Until it is started, the browser frosts the panels. */
+export function createGlass(ctx: MapContext): Pick<MapContext, 'mapGlass' | 'startGlass'> {
   const { env, renderer } = ctx;
-  const { QUALITY, q, make, runtime } = env;
-  const asked = q.get('glass');
-  if (!make.glass || asked === 'css' || asked === 'liquid') return null;
+  const { QUALITY, q, runtime } = env;
   let isScanDue = false;
-  return make.glass(renderer, {
-    mode: asked === 'none' ? 'none' : 'map',
-    refresh: askedWhole(q.get('mgrefresh'), QUALITY.iosTablet ? 2 : 1),
-    trail: askedWhole(q.get('mgtrail'), 1),
-    refract: q.get('refract') !== '0',
-    onChange(kind) {
-      ctx.wake();
-      if (kind !== 'scan' || isScanDue) return;
-      isScanDue = true;
-      runtime.after(SCAN_MS, () => {
-        isScanDue = false;
-        ctx.poke();
+  return {
+    mapGlass: null,
+    startGlass(make) {
+      ctx.mapGlass = make(renderer, {
+        refresh: Math.max(1, askedWhole(q.get('mgrefresh'), QUALITY.iosTablet ? 2 : 1)),
+        trail: Math.max(1, askedWhole(q.get('mgtrail'), 1)),
+        refract: () => q.get('refract') !== '0' && !env.lowPerf(),
+        onChange(kind) {
+          ctx.wake();
+          if (kind !== 'scan' || isScanDue) return;
+          isScanDue = true;
+          runtime.after(SCAN_MS, () => {
+            isScanDue = false;
+            ctx.poke();
+          });
+        },
       });
     },
-  });
+  };
 }

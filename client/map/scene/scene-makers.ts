@@ -1,6 +1,5 @@
 // What later folders draw in the map's scene. The map says when and with what; how comes from the page.
 import { type CastShadows, type CastShadowsOptions, noCastShadows } from '../ports/cast-shadows.ts';
-import type { MakeGlass } from '../ports/glass.ts';
 import { type MakeLabels, noLabels } from '../ports/labels.ts';
 import type { OverviewMakers } from '../ports/overview.ts';
 import { type MakePointLayer, NO_POINT_LAYER } from '../ports/point-layer.ts';
@@ -21,8 +20,7 @@ export interface SceneMakers {
   snowfall: MakeSnowfall;
   labels: MakeLabels;
   pointLayer: MakePointLayer;
-  /** Null: the browser frosts the panels, and there is no overview. */
-  readonly glass: MakeGlass | null;
+  /** Null: there is no overview. */
   readonly overview: OverviewMakers | null;
 }
 
@@ -34,6 +32,5 @@ export const NO_SCENE_MAKERS: SceneMakers = {
   snowfall: () => NO_SNOWFALL,
   labels: (_container, _camera, heightAt) => noLabels(heightAt),
   pointLayer: () => NO_POINT_LAYER,
-  glass: null,
   overview: null,
 };

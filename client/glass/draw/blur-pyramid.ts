@@ -1,0 +1,158 @@
+// The map's picture, blurred by 3, 6, 12 and 24 pixels, from which every panel takes what it needs. Each level
+// is half as wide as the one before, and blurs that further.
+import type { Texture, WebGLRenderTarget } from 'three';
+import { passMaterial, picture, type ScreenPass } from './screen-pass.ts';
+
+export const LEVEL_SIGMA = [3, 6, 12, 24];
+/** Of a sigma, from one tap to the next. */
+const STEP = 0.75;
+const bell = [0, 1, 2].map((steps) => Math.exp(-((steps * STEP) ** 2) / 2));
+const WEIGHTS = bell.map((weight) => weight / (bell[0] + 2 * bell[1] + 2 * bell[2]));
+
+const PYR_FRAG = `
+precision highp float;
+uniform sampler2D src;
+uniform vec2 stepUv;
+in vec2 at;
+out vec4 drawn;
+const float w[3] = float[](${WEIGHTS.map((weight) => weight.toFixed(6))});
+void main() {
+  vec3 sum = vec3(0.0);
+  for (int y = -2; y <= 2; y++) {
+    for (int x = -2; x <= 2; x++) {
+      sum += w[abs(x)] * w[abs(y)] * texture(src, at + vec2(x, y) * stepUv).rgb;
+    }
+  }
+  drawn = vec4(sum, 1.0);
+}`;
+
+/** Lays a share of one picture over another. */
+const MIX_FRAG = `
+precision highp float;
+uniform sampler2D src;
+uniform float k;
+in vec2 at;
+out vec4 drawn;
+void main() {
+  drawn = vec4(texture(src, at).rgb, k);
+}`;
+
+export interface ScreenSize {
+  /** CSS pixels. */
+  readonly width: number;
+  readonly height: number;
+  /** Device pixels to one of them. */
+  readonly dpr: number;
+}
+
+interface Level {
+  /** As it was last blurred, and with what came before still in it. */
+  readonly a: WebGLRenderTarget;
+  readonly o2: WebGLRenderTarget;
+  /** `o2` holds a picture. */
+  isSeeded: boolean;
+}
+
+export class BlurPyramid {
+  readonly #pass: ScreenPass;
+  /** The coarse levels follow every so many changed pictures. */
+  readonly #refresh: number;
+  /** Pictures that go on showing in the coarse levels, for a blur of the motion. */
+  readonly #trail: number;
+  readonly #levels: Level[] = LEVEL_SIGMA.map(() => ({
+    a: picture(),
+    o2: picture(),
+    isSeeded: false,
+  }));
+  readonly #blur = passMaterial(PYR_FRAG, {
+    uniforms: { src: { value: null }, stepUv: { value: [0, 0] } },
+  });
+  readonly #mix = passMaterial(MIX_FRAG, {
+    transparent: true,
+    uniforms: { src: { value: null }, k: { value: 1 } },
+  });
+  #changes = 0;
+  #isStale = false;
+  #trailLeft = 0;
+
+  constructor(pass: ScreenPass, { refresh, trail }: { refresh: number; trail: number }) {
+    this.#pass = pass;
+    this.#refresh = refresh;
+    this.#trail = trail;
+  }
+
+  /** It has more to draw, though the map's picture stays. */
+  get isDue(): boolean {
+    return this.#isStale || this.#trailLeft > 0;
+  }
+
+  /** From the finest. */
+  get pictures(): readonly Texture[] {
+    return this.#levels.map(({ a, o2 }, at) => (this.#trails(at) ? o2 : a).texture);
+  }
+
+  /** `changed`: the picture is another one than before. */
+  update(source: Texture, changed: boolean, size: ScreenSize): void {
+    const isResized = this.#fit(size);
+    const isNew = changed || isResized;
+    if (isNew) this.#changes++;
+    if (isNew || this.#isStale) {
+      const isWhole = isResized || this.#isStale || this.#changes % this.#refresh === 0;
+      this.#build(source, isWhole ? this.#levels.length : 1, size);
+      this.#isStale = !isWhole;
+      this.#trailLeft = this.#trail > 1 ? 3 * this.#trail : 0;
+    } else if (this.#trailLeft > 0) {
+      this.#trailLeft--;
+      this.#follow(this.#levels.length);
+    }
+  }
+
+  /** The graphics card has lost the pictures. */
+  reset(): void {
+    this.#isStale = true;
+    for (const level of this.#levels) level.isSeeded = false;
+  }
+
+  /** The finest level always shows the map as it is. */
+  #trails(level: number): boolean {
+    return level > 0 && this.#trail > 1;
+  }
+
+  #fit({ width, height }: ScreenSize): boolean {
+    let isResized = false;
+    for (const [at, level] of this.#levels.entries()) {
+      const [w, h] = [width, height].map((px) => Math.max(1, Math.ceil(px / 2 ** (at + 1))));
+      if (level.a.width === w && level.a.height === h) continue;
+      level.a.setSize(w, h);
+      if (this.#trails(at)) level.o2.setSize(w, h);
+      level.isSeeded = false;
+      isResized = true;
+    }
+    return isResized;
+  }
+
+  #build(source: Texture, count: number, { width, height, dpr }: ScreenSize): void {
+    const { src, stepUv } = this.#blur.uniforms;
+    src.value = source;
+    for (const [at, { a }] of this.#levels.slice(0, count).entries()) {
+      const added = Math.sqrt(LEVEL_SIGMA[at] ** 2 - (LEVEL_SIGMA[at - 1] ?? 0) ** 2);
+      const texelPx = at ? 2 ** at : 1 / dpr;
+      const stepPx = Math.max(STEP * added, texelPx / 2);
+      stepUv.value = [stepPx / width, stepPx / height];
+      this.#pass.draw(this.#blur, a);
+      src.value = a.texture;
+    }
+    this.#follow(count);
+  }
+
+  #follow(count: number): void {
+    const { src, k } = this.#mix.uniforms;
+    for (const [at, level] of this.#levels.slice(0, count).entries()) {
+      if (!this.#trails(at)) continue;
+      src.value = level.a.texture;
+      k.value = level.isSeeded ? 1 / this.#trail : 1;
+      this.#pass.draw(this.#mix, level.o2);
+      level.isSeeded = true;
+    }
+  }
+}

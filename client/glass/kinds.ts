@@ -1,0 +1,41 @@
+// How much the glass of each panel bends the map at its rim, and whether the bend fringes colours.
+export interface GlassKind {
+  /** 0, 0.5 or 1. */
+  readonly refract: number;
+  readonly disperse: boolean;
+}
+
+export const PHONE_LAYOUT =
+  '(max-width:700px), (orientation: landscape) and (max-height: 500px) and (pointer: coarse)';
+
+/** Lenses that lie on a panel's own glass. */
+export const INNER_GLASS =
+  '#bar .seg, #barBg .img-seg, #daterow .nav, #datePill, #goodiesBtn, #goodiesPop .gp-cell, #legend > .lg-plate';
+
+const CONTROLS =
+  '#fresh, #accChip, #menuBtn, #searchBtn, #scale, #copyModal, #toast, #pill, #mapctl, #ctlNorth .cdrop, #ctlLayers, #layerMenu, #bar > .lg-under, #goodiesPop > .lg-under, #legend > .lg-under';
+const CARDS = '#readout, #bubble';
+/** Those that lie along the window's edge are plain frost. */
+const DESKTOP_SHEETS = '.sheet:not(#sheetMenu, #sheetSpot, #sheetMeasure, #sheetTrust, #sheetTour)';
+
+/** Every panel that bends the map in some layout. */
+export const CATALOGUE = [INNER_GLASS, CONTROLS, CARDS, '#mapctl button', '.sheet'].join();
+
+const PLAIN: GlassKind = { refract: 0, disperse: false };
+const READING: GlassKind = { refract: 0.5, disperse: false };
+const LENS: GlassKind = { refract: 0.5, disperse: true };
+const CLEAR: GlassKind = { refract: 1, disperse: true };
+
+type Matching = Pick<Element, 'matches'>;
+
+/** Whether it lies under text, which the tones of the map behind it must leave readable. */
+export const isToned = (el: Matching, isPhone: boolean): boolean =>
+  !isPhone && el.matches('#legend > .lg-under');
+
+export function glassKind(el: Matching, isPhone = matchMedia(PHONE_LAYOUT).matches): GlassKind {
+  if (el.matches(isPhone ? '.sheet' : DESKTOP_SHEETS)) return READING;
+  if (el.matches('#readout') || isToned(el, isPhone)) return READING;
+  if (el.matches(`#bubble, ${INNER_GLASS}`)) return LENS;
+  if (el.matches(CONTROLS) || (isPhone && el.matches('#mapctl button'))) return CLEAR;
+  return PLAIN;
+}
