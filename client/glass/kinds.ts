@@ -26,7 +26,9 @@ const READING: GlassKind = { refract: 0.5, disperse: false };
 const LENS: GlassKind = { refract: 0.5, disperse: true };
 const CLEAR: GlassKind = { refract: 1, disperse: true };
 
-type Matching = Pick<Element, 'matches'>;
+interface Matching {
+  matches(selector: string): boolean;
+}
 
 /** Whether it lies under text, which the tones of the map behind it must leave readable. */
 export const isToned = (el: Matching, isPhone: boolean): boolean =>
