@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addLeg } from '../../route/document/edit.ts';
+import { addLeg, removeLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { legs } from '../../route/document/read.ts';
 import { beside, fakeEditor } from '../fake-editor.ts';
@@ -17,24 +17,51 @@ function openEditor() {
 }
 
 test('the way back and forth ends in the very same tour, whatever was done', () => {
-  const { runtime } = openEditor();
-  for (let run = 0; run < 50; run++) {
-    const { history, grow, state } = openEditor();
-    const texts = [JSON.stringify(state.doc)];
-    const steps = 1 + Math.floor(runtime.random() * 60);
-    for (let i = 0; i < steps; i++) {
-      grow(100 + i);
-      texts.push(JSON.stringify(state.doc));
+  const editor = fakeEditor();
+  const { runtime, state } = editor;
+  const oneOf = (count: number) => Math.floor(runtime.random() * count);
+  const now = () => JSON.stringify([state.doc, state.start]);
+
+  function change(): void {
+    const drawn = legs(state.doc);
+    const leg = drawn[oneOf(drawn.length + 1)];
+    if (!leg) addLeg(state.doc, { coords: [beside(0), beside(-100 - oneOf(900))], mode: 'ski' });
+    else if (oneOf(2)) removeLeg(state.doc, leg.id);
+    else leg.properties.mode = leg.properties.mode === 'ski' ? 'boot' : 'ski';
+  }
+
+  const wrong = new Set<number>();
+  for (let run = 0; run < 500; run++) {
+    const history = createHistory(editor);
+    Object.assign(state, { doc: newRoute(), start: null });
+    const steps = [now()];
+    let at = 0;
+    const went = (by: number) => {
+      at += by;
+      if (now() !== steps[at]) wrong.add(run);
+    };
+    for (let step = oneOf(60); step >= 0; step--) {
+      const what = oneOf(8);
+      if (what === 0 && history.undo()) went(-1);
+      else if (what === 1 && at < steps.length - 1) {
+        history.redo();
+        went(1);
+      } else if (what === 2) history.withdraw(history.record());
+      else {
+        history.record({ isEdit: true });
+        change();
+        at++;
+        steps.splice(at, Infinity, now());
+      }
     }
-    for (let i = steps; i > 0; i--) {
-      expect(history.undo()).toBe(true);
-      expect(JSON.stringify(state.doc)).toBe(texts[i - 1]);
-    }
-    for (let i = 1; i <= steps; i++) {
+    while (history.undo()) went(-1);
+    if (at) wrong.add(run);
+    while (at < steps.length - 1) {
       history.redo();
-      expect(JSON.stringify(state.doc)).toBe(texts[i]);
+      went(1);
     }
   }
+  expect([...wrong]).toEqual([]);
 });
 
 test('sixty steps can be taken back, and a new one ends the way forth', () => {
