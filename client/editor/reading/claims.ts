@@ -44,6 +44,11 @@ const RANK = { lift: 0, bridgedLift: 0.25, roadUp: 0.5, run: 1, roadDown: 2 };
 /** Metres that a road must fall to count as a descent, and a lift must rise. */
 const FALL_M = -10;
 const LIFT_RISE_M = 15;
+/**
+ * Of a lift's rise, the least that must lie beside the paint. Who joins the cable higher up, or leaves it lower down,
+ * is on skins: nobody skis down to a lift to be back where the paint already was.
+ */
+const PAINTED_RISE = 2 / 3;
 const GAP_SAMPLES = 3;
 /** Less snow than this is none. */
 const BARE_M = 0.05;
@@ -106,7 +111,10 @@ export function createClaimRules(read: ReadPaint) {
   }
 
   function isLift(ft: MappedLine, a: number, b: number): boolean {
-    return h[b] - h[a] > LIFT_RISE_M && span(ft, a, b) >= 0.5 * ft.L;
+    if (!(h[b] - h[a] > LIFT_RISE_M) || span(ft, a, b) < 0.5 * ft.L) return false;
+    const whole = heightAt(...ft.line[0]) - heightAt(...ft.line[ft.line.length - 1]);
+    const painted = heightAt(...placeOf(ft, b)) - heightAt(...placeOf(ft, a));
+    return painted >= PAINTED_RISE * Math.abs(whole);
   }
 
   /** Unbroken stretches under the brush; one of some few samples beside it goes on. */

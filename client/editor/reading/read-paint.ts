@@ -253,10 +253,11 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
   /** Where the paint rides lifts; `h` is the ground under each sample. */
   async function liftsUnder(desk: LegDesk, corridor: PaintedCorridor, h: Float64Array) {
     const lines = await linesNear(desk, corridor, new Set());
+    const lifts = lines.filter(({ f }) => f.type === 'lift');
+    await terrain.ensure(lifts.flatMap(({ line }) => line));
+    desk.alive();
     const read = { corridor, h, heightAt, depthAt: legs.depthAt, peaks: new Set<number>() };
-    return createClaimRules({ ...read, leftRoads: [] }).rides(
-      lines.filter(({ f }) => f.type === 'lift'),
-    );
+    return createClaimRules({ ...read, leftRoads: [] }).rides(lifts);
   }
 
   /** Appends the legs at the desk. Throws what the desk throws. */

@@ -78,8 +78,17 @@ test('a lift and a piste under the paint are taken as they are', async () => {
   expect(told(state.doc)).toEqual(['lift Karbahn', 'piste Karabfahrt']);
 });
 
+test('a lift is not ridden past the place where the paint ends', async () => {
+  const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
+  const { reading, state } = openEditor([lift]);
+  await reading.paintDone(stroke([-2050, 0], [-1050, 0], 3), 90);
+  expect(told(state.doc)).toEqual(['skin']);
+  await reading.paintDone(stroke([-1050, 0], [-420, 0], 3), 90);
+  expect(told(state.doc)).toEqual(['lift Karbahn']);
+});
+
 test('a lift is reached at its lower station, also where its upper one lies on ground not read yet', async () => {
-  const [top, bottom] = [beside(0, 3300), beside(0, 4600)];
+  const [top, bottom] = [beside(0, 3600), beside(0, 4600)];
   const { reading, state } = openEditor([mapped('lift', 'Karbahn', [top, bottom])]);
   await reading.paintDone([beside(-600, 4900), beside(0, 4650), beside(0, 3830)], 60);
   const [way, ride] = legs(state.doc);
