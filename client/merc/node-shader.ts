@@ -56,6 +56,8 @@ void main() {
   float lz = mix(zEnds.x - rect.y, zEnds.y - rect.y, uv.y)
     + uv.y * (uv.y - 1.0) * (zPoly.x + uv.y * (zPoly.y + uv.y * zPoly.z));
   // World coordinates are too coarse near the camera: the flat map stays with local ones.
+  mat4 localToView = viewMatrix;
+  localToView[3] = vec4(viewAt, 1.0);
   vec3 local = vec3(lx, h * exag - ovTerr * ovDrop, lz);
   vUv = uv;
   vUvT = (uv * float(N) + 0.5) / float(N + 1);
@@ -65,5 +67,5 @@ void main() {
   vInside = insideForecast(vWorld.xz);
   gl_Position = curvA.w > 0.0
     ? projectionMatrix * viewMatrix * vec4(vCurved, 1.0)
-    : projectionMatrix * modelViewMatrix * vec4(local, 1.0);
+    : projectionMatrix * localToView * vec4(local, 1.0);
 }`;

@@ -1,14 +1,25 @@
 // A node: one Web Mercator tile as the scene draws it. Everybody may read these records; only the
 // scene writes them.
-import type { Box3, Mesh, ShaderMaterial } from 'three';
+import type { Box3, BufferGeometry, IUniform, Texture } from 'three';
 import type { UnitRect, WorldRect } from '../geo/rectangles.ts';
 import type { NodeUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { HeightsEntry } from './heights-entry.ts';
 import type { SeamLine } from './seams.ts';
 
 /** The node's own uniforms. Those that all nodes share are the range's. */
-export interface NodeMaterial extends ShaderMaterial {
-  uniforms: NodeUniforms;
+export interface NodeMaterial {
+  readonly uniforms: NodeUniforms;
+  /** All numbers of these as the shader takes them, and its samplers in their order. */
+  readonly values: Float32Array;
+  readonly textures: readonly IUniform<Texture>[];
+}
+
+export interface NodeMesh {
+  visible: boolean;
+  /** One of the scene's, by density. */
+  geometry: BufferGeometry;
+  /** Metres along the view to the node's middle when it was last drawn. */
+  awayM: number;
 }
 
 /**
@@ -35,7 +46,7 @@ export interface MercNode {
   readonly boxObj: Box3;
   readonly mat: NodeMaterial;
   /** `visible` says whether it is in view. */
-  readonly mesh: Mesh;
+  readonly mesh: NodeMesh;
 
   // Heights. The tile may be an ancestor's; `srcZ` is its level, `hRect` the node's part of it.
   hSrc: HeightsEntry;

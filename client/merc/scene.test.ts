@@ -1,4 +1,4 @@
-import type { Material, Texture } from 'three';
+import type { Texture } from 'three';
 import { expect, test } from 'vitest';
 import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { Frame } from '../geo/frame.ts';
@@ -41,16 +41,16 @@ function alpsOver(answer: (z: number) => Answer = () => 1500, options?: Partial<
 }
 
 test("an hour's flight stays within the caps, and nothing is left of it in the end", async () => {
-  const alive = { textures: new Set<Texture>(), materials: new Set<Material>() };
+  const textures = new Set<Texture>();
   const { merc, parent, place, drawFrames, runtime } = alpsOver(undefined, { phone: true });
-  const watch = <Kind extends Material | Texture>(all: Set<Kind>, each: Kind) => {
-    if (all.has(each)) return;
-    all.add(each);
+  const watch = (texture: Texture) => {
+    if (textures.has(texture)) return;
+    textures.add(texture);
     const gone = () => {
-      all.delete(each);
-      (each as Material).removeEventListener('dispose', gone);
+      textures.delete(texture);
+      texture.removeEventListener('dispose', gone);
     };
-    (each as Material).addEventListener('dispose', gone);
+    texture.addEventListener('dispose', gone);
   };
   let most = { nodes: 0, heights: 0 };
   for (let second = 0; second < 3600; second += 12) {
@@ -58,10 +58,7 @@ test("an hour's flight stays within the caps, and nothing is left of it in the e
     const heightM = 3500 + 14_000 * Math.abs(Math.sin(40 * way));
     place(6 + 9 * way, 46.3 + Math.sin(9 * way), heightM, 700 * way);
     await drawFrames(2, 2000);
-    for (const { mat, hSrc } of merc.nodes.values()) {
-      watch(alive.materials, mat);
-      watch(alive.textures, hSrc.tex);
-    }
+    for (const { hSrc } of merc.nodes.values()) watch(hSrc.tex);
     const { nodes, heights } = merc.stats();
     most = { nodes: Math.max(most.nodes, nodes), heights: Math.max(most.heights, heights) };
   }
@@ -69,10 +66,10 @@ test("an hour's flight stays within the caps, and nothing is left of it in the e
   // Nodes that leave stay for a moment beside those that take their place.
   expect(most.nodes).toBeLessThan(2 * 240);
   expect(most.heights).toBeLessThanOrEqual(320);
-  expect(alive.textures.size).toBeLessThanOrEqual(320);
+  expect(textures.size).toBeLessThanOrEqual(320);
 
   merc.dispose();
-  expect([alive.textures.size, alive.materials.size, parent.children.length]).toEqual([0, 0, 0]);
+  expect([textures.size, parent.children.length]).toEqual([0, 0]);
   await runtime.advance(60_000);
   expect(runtime.waiting()).toBe(0);
 });

@@ -3,7 +3,7 @@
 //
 //   update.ts     a frame's pass: which nodes are wanted, drawn, let go and read for
 //   heights.ts    which tile a node reads, and reading it
-//   nodes.ts      nodes with their meshes and animations; materials.ts their uniforms
+//   nodes.ts      nodes and their animations; ground-meshes.ts draws them
 //   merges.ts     many nodes that give way to one
 //   queries.ts    the drawn surface: heights, picks, resolutions
 //   pictures.ts   which picture a node shows; picture-requests.ts which are read, picture-reads.ts how
@@ -39,8 +39,8 @@ import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
+import { makeGroundMeshes } from './scene/ground-meshes.ts';
 import { keepHeights } from './scene/heights.ts';
-import { makeSharedMesh } from './scene/materials.ts';
 import { loadMeta } from './scene/meta.ts';
 import { tick } from './scene/nodes.ts';
 import { baseProviderFor, isPictureInUse, setWinter, syncProviders } from './scene/pictures.ts';
@@ -76,8 +76,8 @@ export class MercScene implements DrawnGround {
     state.avalanche.seeds.inUse = isWorn;
     state.avalanche.idle.nodes.inUse = isWorn;
     if (options.cellSource) options.cellSource.avyTerInUse = isWorn;
-    state.sharedMesh = makeSharedMesh(state);
-    state.group.add(state.sharedMesh);
+    state.meshes = makeGroundMeshes(state);
+    state.group.add(...state.meshes);
     this.#state = state;
     if (!state.cov) void loadMeta(state);
   }

@@ -7,6 +7,7 @@ import {
   Scene,
   ShaderMaterial,
   SRGBColorSpace,
+  Vector3,
   WebGLRenderer,
 } from 'three';
 import { coverageTexture, heightTexture } from '../../client/ground/data-textures.ts';
@@ -90,6 +91,9 @@ function draw(ground: ShaderMaterial, [x, y, z]: [number, number, number], groun
   camera.position.set(x, groundM + y, z);
   camera.up.set(0, 0, -1);
   camera.lookAt(x, 0, z);
+  camera.updateMatrixWorld();
+  const corner = new Vector3().applyMatrix4(camera.matrixWorldInverse);
+  ground.uniforms.viewAt?.value.copy(corner);
   renderer.render(scene, camera);
   const gl = renderer.getContext();
   const all = new Uint8Array(4 * SIDE_PX * SIDE_PX);

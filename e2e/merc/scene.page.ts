@@ -1,7 +1,9 @@
 // Runs in the page: the terrain scene over the sample world, on a small canvas.
 import {
+  type BufferGeometry,
   FloatType,
   GLSL3,
+  type Mesh,
   PerspectiveCamera,
   Scene,
   ShaderMaterial,
@@ -126,8 +128,9 @@ function draw(withSkirts = false): Shot {
   const { renderer, scene, merc, camera } = shown;
   const { width, height } = renderer.domElement;
   for (const { mesh } of merc.nodes.values()) {
-    const count = mesh.geometry.index?.count ?? 0;
-    mesh.geometry.setDrawRange(0, count - (withSkirts ? 0 : SKIRT_INDICES));
+    const { index } = mesh.geometry;
+    if (!index) continue;
+    Object.assign(index, { count: index.array.length - (withSkirts ? 0 : SKIRT_INDICES) });
   }
   renderer.render(scene, camera);
   const gl = renderer.getContext();
@@ -243,17 +246,16 @@ void main() { where = vec4(vWorld.x, vH, vWorld.z, 1.0); }`;
  */
 export function pickErrors(maxSegPx: number): number[] {
   if (!shown) throw new Error('look first');
-  const { renderer, scene, merc, cells, camera } = shown;
+  const { renderer, scene, merc, camera } = shown;
   const { width, height } = renderer.domElement;
   merc.update(camera, height, 1, 150_000, false, maxSegPx);
-  const own = [...merc.nodes.values()].map(({ mesh, mat }) => ({ mesh, mat }));
-  for (const { mesh, mat } of own) {
-    const { vertexShader, defines } = mat;
-    const fragmentShader = WHERE_FRAG;
-    const uniforms = { ...cells.shared, ...mat.uniforms };
-    const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
-    mesh.material = new ShaderMaterial(options);
-  }
+  const meshes = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
+  const { material } = meshes[0];
+  const { vertexShader, uniforms, defines } = material;
+  const fragmentShader = WHERE_FRAG;
+  const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
+  const where = new ShaderMaterial(options);
+  for (const mesh of meshes) mesh.material = where;
   const target = new WebGLRenderTarget(width, height, { type: FloatType });
   renderer.setRenderTarget(target);
   renderer.render(scene, camera);
@@ -261,10 +263,8 @@ export function pickErrors(maxSegPx: number): number[] {
   renderer.readRenderTargetPixels(target, 0, 0, width, height, drawn);
   renderer.setRenderTarget(null);
   target.dispose();
-  for (const { mesh, mat } of own) {
-    (mesh.material as ShaderMaterial).dispose();
-    mesh.material = mat;
-  }
+  where.dispose();
+  for (const mesh of meshes) mesh.material = material;
   const errors: number[] = [];
   const cam = camera.position;
   const pixelRad = (camera.fov * Math.PI) / 180 / height;

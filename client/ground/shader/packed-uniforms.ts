@@ -1,5 +1,4 @@
-// Uniforms whose numbers lie side by side in one array. The renderer goes through the uniforms of a material
-// each time that it draws with it: one array costs it as much as a single number.
+// Uniforms whose numbers lie side by side in one array, which costs as much to send as a single number.
 //
 // In the shader each name becomes a `#define`: nothing else there, no variable and no member, may bear it.
 import type { IUniform, Vector4 } from 'three';
@@ -96,10 +95,10 @@ interface Place {
 export class PackedTable {
   /** Declares them all by their names. */
   readonly glsl: string;
+  readonly samplers: readonly string[];
   readonly #name: string;
   readonly #table: Table;
   readonly #places: Place[] = [];
-  readonly #samplers: string[] = [];
   readonly #length: number;
 
   /** `name` is the array's in the shader. */
@@ -111,10 +110,11 @@ export class PackedTable {
     const names = Object.keys(table).sort((a, b) => sizeOf(b) - sizeOf(a));
     const used: number[] = [];
     const lines: string[] = [];
+    const samplers: string[] = [];
     for (const each of names) {
       const size = sizeOf(each);
       if (!size) {
-        this.#samplers.push(each);
+        samplers.push(each);
         lines.push(`uniform ${table[each].glsl} ${each};`);
         continue;
       }
@@ -125,6 +125,7 @@ export class PackedTable {
       this.#places.push({ name: each, size, at: LANES.length * vector + used[vector] });
       used[vector] += size;
     }
+    this.samplers = samplers;
     this.#length = LANES.length * used.length;
     this.glsl = [`uniform vec4 ${name}[${used.length}];`, ...lines].join('\n');
   }
@@ -134,21 +135,15 @@ export class PackedTable {
     const values = new Float32Array(this.#length);
     const uniforms: Record<string, IUniform> = { [this.#name]: { value: values } };
     for (const { name, size, at } of this.#places) {
-      uniforms[name] =
-        size === 1 ? new PackedNumber(values, at) : { value: new PackedVector(values, at, size) };
-    }
-    for (const name of this.#samplers) uniforms[name] = { value: null };
-    this.reset(uniforms);
-    return uniforms;
-  }
-
-  /** Gives uniforms that were made here their first values again. */
-  reset(uniforms: Readonly<Record<string, IUniform>>): void {
-    for (const { name, size } of this.#places) {
       const start = this.#table[name].start();
-      if (size === 1) uniforms[name].value = start;
-      else uniforms[name].value.copy(start as Vector);
+      if (size === 1) {
+        uniforms[name] = new PackedNumber(values, at);
+        uniforms[name].value = start;
+      } else {
+        uniforms[name] = { value: new PackedVector(values, at, size).copy(start as Vector) };
+      }
     }
-    for (const name of this.#samplers) uniforms[name].value = this.#table[name].start();
+    for (const name of this.samplers) uniforms[name] = { value: this.#table[name].start() };
+    return uniforms;
   }
 }

@@ -276,6 +276,9 @@ export const NODE_UNIFORMS = {
   /** The node's first texel there: column, row. */
   seamOrigin: vec2(0, 0),
 
+  /** The node's north-west corner at height 0 as the camera has it. */
+  viewAt: vec3(0, 0, 0),
+
   /** The world z of the north and south edge, and what bends the rows between them. */
   zEnds: vec2(0, 0),
   zPoly: vec3(0, 0, 0),
@@ -283,13 +286,14 @@ export const NODE_UNIFORMS = {
 
 export type NodeUniforms = UniformsOf<typeof NODE_UNIFORMS>;
 
-const PACKED = new PackedTable('nodeValues', NODE_UNIFORMS);
+/** The array that holds all numbers of a node. */
+export const NODE_VALUES = 'nodeValues';
+const PACKED = new PackedTable(NODE_VALUES, NODE_UNIFORMS);
+
+export const NODE_SAMPLERS = PACKED.samplers;
 
 /** Declares a node's uniforms. */
 export const NODE_GLSL = PACKED.glsl;
 
 /** A node's uniforms with their first values. Hundreds of nodes are drawn in each frame. */
 export const nodeUniforms = () => PACKED.make() as unknown as NodeUniforms;
-
-/** For another node. */
-export const resetNodeUniforms = (uniforms: NodeUniforms) => PACKED.reset(uniforms);

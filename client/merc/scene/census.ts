@@ -62,9 +62,8 @@ const texturesOf = (s: SceneState): Texture[] => [
 /** Each texture once, however many nodes draw it. */
 export function textureBytes(s: SceneState): number {
   const all = new Set(texturesOf(s));
-  for (const { mat } of s.nodes.values()) {
-    for (const { value } of Object.values(mat.uniforms)) if (isTexture(value)) all.add(value);
-  }
+  for (const { value } of Object.values(s.shared)) if (isTexture(value)) all.add(value);
+  for (const { mat } of s.nodes.values()) for (const { value } of mat.textures) all.add(value);
   return [...all].reduce((sum, texture) => sum + oneTexBytes(texture), 0);
 }
 
@@ -159,7 +158,6 @@ export function dispose(s: SceneState): void {
   for (const merge of s.merges.values()) merge.cancel?.();
   s.merges.clear();
   for (const nodeKey of [...s.nodes.keys()]) removeNode(s, nodeKey);
-  for (const material of s.spareMaterials) material.dispose();
   s.fades.clear();
   s.drawn = new Map();
   s.drawnZooms = [];
@@ -174,8 +172,9 @@ export function dispose(s: SceneState): void {
   // It knows tiles by their numbers alone, and another range's frame puts them elsewhere.
   clearSeamMemo();
   s.seamAtlas?.texture.dispose();
-  for (const geometry of s.geometries) geometry.dispose();
-  s.sharedMesh?.geometry.dispose();
-  s.sharedMesh?.material.dispose();
+  for (const { geometry, material } of s.meshes) {
+    geometry.dispose();
+    material.dispose();
+  }
   s.group.removeFromParent();
 }

@@ -1,5 +1,5 @@
-// Nodes: a mesh and a material each, over shared grids and shared uniforms, and what moves on them.
-import { Box3, Mesh, Sphere, Vector3 } from 'three';
+// Nodes: uniforms of their own over shared grids, and what moves on them.
+import { Box3 } from 'three';
 import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { EMPTY_RG16UI, EMPTY_RGBA } from '../../ground/placeholders.ts';
@@ -11,8 +11,8 @@ import { rememberAvalanche, seedAvalanche } from './avalanche/nodes.ts';
 import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
+import { applyFeatures, makeNodeMaterial } from './ground-meshes.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
-import { featureDefines, giveBackMaterial, takeNodeMaterial } from './materials.ts';
 import { applyBestPicture, registerPictureUser, unregisterPictureUser } from './pictures.ts';
 import type { SceneState } from './state.ts';
 
@@ -24,7 +24,7 @@ const MEMO_MAX = 40_000;
 const FINE2_Z = 16;
 const FINE2_FROM_Z = 13;
 
-/** Recompiles all nodes when optional samplers come or go; answers whether it did. */
+/** Recompiles the nodes' program when optional samplers come or go; answers whether it did. */
 function syncFeatures(s: SceneState): boolean {
   const { layerMode, prevMode, prevMix, csTex } = s.shared;
   const isLeaving = prevMix.value > 0 && prevMode.value === LAYER_AVALANCHE;
@@ -33,10 +33,7 @@ function syncFeatures(s: SceneState): boolean {
   if (AVY === s.features.AVY && CAST_SHADOWS === s.features.CAST_SHADOWS) return false;
   if (AVY !== s.features.AVY) for (const node of s.nodes.values()) node._needsFieldSync = true;
   Object.assign(s.features, { AVY, CAST_SHADOWS });
-  for (const material of s.materials) {
-    material.defines = featureDefines(s);
-    material.needsUpdate = true;
-  }
+  applyFeatures(s);
   return true;
 }
 
@@ -154,21 +151,12 @@ export function createNode(
   const entry = source && s.heightsCache.get(key(...source));
   if (!source || !entry) return null;
   const { rect, poly } = s.metricsOf(z, x, y);
-  const [west, north, width, depth] = rect;
-  const mat = takeNodeMaterial(s);
+  const mat = makeNodeMaterial();
   const { uniforms } = mat;
   s.morphs.add(uniforms.morph);
   uniforms.rect.value.set(...rect);
   uniforms.zEnds.value.set(poly.z0, poly.z1);
   uniforms.zPoly.value.set(poly.c0, poly.c1, poly.c2);
-  const mesh = new Mesh(s.geometries[0], mat);
-  mesh.position.set(west, 0, north);
-  mesh.frustumCulled = false;
-  // By its centre the renderer draws near nodes first, and hides far ones behind them.
-  const centre = new Vector3(width / 2, 0, depth / 2);
-  Object.assign(mesh, { boundingSphere: new Sphere(centre, Math.hypot(width, depth) / 2) });
-  mesh.updateMatrixWorld();
-  s.group.add(mesh);
   const hRect = subRect(z, x, y, source[0]);
   const node: MercNode = {
     z,
@@ -179,7 +167,7 @@ export function createNode(
     poly,
     boxObj: s.boxFor(z, x, y, exag, new Box3()),
     mat,
-    mesh,
+    mesh: { visible: true, geometry: s.geometries[0], awayM: 0 },
     hSrc: entry,
     srcZ: source[0],
     hRect,
@@ -241,8 +229,6 @@ export function removeNode(s: SceneState, nodeKey: string): void {
   s.surfRev++;
   const { morph, omix, fmix, ovTile } = node.mat.uniforms;
   for (const uniform of [morph, omix, fmix, ovTile]) s.fades.delete(uniform);
-  s.group.remove(node.mesh);
-  giveBackMaterial(s, node.mat);
 }
 
 /** Once a loop step; true when the frame must be drawn. */

@@ -32,7 +32,7 @@ import type { DrawnNode } from '../drawn-set.ts';
 import type { HeightsEntry } from '../heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights-levels.ts';
 import { MercLRU } from '../merc-lru.ts';
-import type { MercNode, NodeMaterial, RowPolynomial } from '../node.ts';
+import type { MercNode, RowPolynomial } from '../node.ts';
 import type { HeightCodec, MercReleaseManifest } from '../release.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
@@ -136,6 +136,8 @@ export class SceneState {
   readonly shared: SharedUniforms;
   readonly group = new Group();
   readonly geometries: readonly BufferGeometry[] = [SEG, 64, 32].map(decimatedGridGeometry);
+  /** One for each of these draws all nodes in view. */
+  meshes: readonly Mesh<BufferGeometry, ShaderMaterial>[] = [];
   readonly fadeMs: number;
   readonly retryMs: number;
 
@@ -161,9 +163,6 @@ export class SceneState {
   readonly nodes = new Map<string, MercNode>();
   drawn: ReadonlyMap<string, MercNode> = new Map();
   drawnZooms: readonly number[] = [];
-  readonly materials = new Set<ShaderMaterial>();
-  readonly spareMaterials: NodeMaterial[] = [];
-  sharedMesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   readonly features = { AVY: false, CAST_SHADOWS: false };
   readonly fades = new Map<IUniform<number>, UniformFade>();
   /** Uniforms whose fades move the ground. */

@@ -1,5 +1,5 @@
 // A frame's pass: which nodes the view wants, which of them can be drawn, and what has to be read.
-import { Box3, Frustum, type PerspectiveCamera, type Sphere, type Vector3 } from 'three';
+import { Box3, Frustum, type PerspectiveCamera, type Vector3 } from 'three';
 import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
 import type { MercView, WantedCut } from '../cut.ts';
 import { type DrawnNode, drawnSet } from '../drawn-set.ts';
@@ -449,8 +449,6 @@ function cull(s: SceneState, look: Look): boolean {
     mesh.visible = isVisible;
     if (!isVisible) continue;
     s.inViewCount++;
-    const { boundingSphere } = mesh as { boundingSphere?: Sphere };
-    if (boundingSphere) boundingSphere.center.y = (boxObj.min.y + boxObj.max.y) / 2;
     const dist = distanceTo(boxObj, camera.position);
     const segPx = ((Math.max(rect[2], rect[3]) / SEG) * K) / Math.max(1, dist);
     const geometry = s.geometries[segPx < maxSegPx / 2 ? 2 : segPx < maxSegPx ? 1 : 0];

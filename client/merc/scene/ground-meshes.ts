@@ -1,0 +1,148 @@
+// Draws the nodes. The renderer takes a whole material through its checks, numbers and textures for each mesh of its
+// own, hundreds of times a frame. It gets one empty mesh for each density instead, by which it sets the program, the
+// shared uniforms and the vertices; the nodes follow with no more than what is theirs.
+import {
+  BufferGeometry,
+  type Camera,
+  GLSL3,
+  type IUniform,
+  Mesh,
+  ShaderMaterial,
+  type Texture,
+  type WebGLRenderer,
+} from 'three';
+import { NODE_SAMPLERS, NODE_VALUES, nodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
+import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
+import type { MercNode, NodeMaterial } from '../node.ts';
+import { MERC_VERT } from '../node-shader.ts';
+import type { SceneState } from './state.ts';
+
+const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
+  MERC_NODE: 1,
+  ...(AVY && { AVY: 1 }),
+  ...(CAST_SHADOWS && { CAST_SHADOWS: 1 }),
+});
+
+/** Compiles anew for the scene's features. */
+export function applyFeatures(s: SceneState): void {
+  const { material } = s.meshes[0];
+  material.defines = featureDefines(s);
+  material.needsUpdate = true;
+}
+
+export function makeNodeMaterial(): NodeMaterial {
+  const uniforms = nodeUniforms();
+  const all = uniforms as unknown as Record<string, IUniform>;
+  return {
+    uniforms,
+    values: all[NODE_VALUES].value,
+    textures: NODE_SAMPLERS.map((name) => all[name]),
+  };
+}
+
+/** What the renderer knows of a texture and of a material, and its types leave out. */
+interface TextureRecord {
+  readonly __webglTexture?: WebGLTexture;
+  readonly __version?: number;
+}
+interface MaterialRecord {
+  readonly currentProgram: { getUniforms(): { readonly map: Record<string, ProgramUniform> } };
+}
+interface ProgramUniform {
+  readonly addr: WebGLUniformLocation;
+  /** Of a sampler: the unit that it reads. */
+  readonly cache: readonly number[];
+}
+
+const recordOf = ({ properties }: WebGLRenderer, texture: Texture) =>
+  properties.get(texture) as TextureRecord;
+
+/** The program leaves out what it does not use. */
+function programOf({ properties }: WebGLRenderer, material: ShaderMaterial) {
+  const { map } = (properties.get(material) as MaterialRecord).currentProgram.getUniforms();
+  return {
+    units: NODE_SAMPLERS.map((name) => map[name]?.cache[0] ?? -1),
+    values: map[NODE_VALUES].addr,
+  };
+}
+
+/** Where the node lies for this camera: the vertices need it exactly, and the nearest are drawn first. */
+function place({ rect: [west, north], boxObj: { min, max }, mat, mesh }: MercNode, camera: Camera) {
+  const m = camera.matrixWorldInverse.elements;
+  mat.uniforms.viewAt.value.set(
+    m[0] * west + m[8] * north + m[12],
+    m[1] * west + m[9] * north + m[13],
+    m[2] * west + m[10] * north + m[14],
+  );
+  mesh.awayM = -0.5 * (m[2] * (min.x + max.x) + m[6] * (min.y + max.y) + m[10] * (min.z + max.z));
+}
+
+const nearestFirst = (a: MercNode, b: MercNode) => a.mesh.awayM - b.mesh.awayM;
+
+/** Of all nodes that are drawn as densely. */
+function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMaterial) {
+  const geometry = new BufferGeometry();
+  for (const name in density.attributes) geometry.setAttribute(name, density.attributes[name]);
+  geometry.setIndex(density.index);
+  geometry.setDrawRange(0, 0);
+  const mesh = new Mesh(geometry, material);
+  mesh.frustumCulled = false;
+  const seen: MercNode[] = [];
+  /** By sampler, as the last node had them: many share theirs. */
+  const last: (Texture | null)[] = [];
+
+  mesh.onBeforeRender = (renderer, _, camera) => {
+    seen.length = 0;
+    for (const node of s.nodes.values()) {
+      if (!node.mesh.visible || node.mesh.geometry !== density) continue;
+      place(node, camera);
+      seen.push(node);
+    }
+    seen.sort(nearestFirst);
+    // An upload takes a unit of its own, so all of them come before any is bound.
+    last.fill(null);
+    for (const { mat } of seen) {
+      for (let i = 0; i < mat.textures.length; i++) {
+        const texture = mat.textures[i].value;
+        if (last[i] === texture) continue;
+        last[i] = texture;
+        const isKnown = recordOf(renderer, texture).__version === texture.version;
+        if (!isKnown && texture.version > 0) renderer.initTexture(texture);
+      }
+    }
+  };
+
+  mesh.onAfterRender = (renderer, _scene, _camera, _geometry, drawn) => {
+    if (!seen.length) return;
+    const gl = renderer.getContext() as WebGL2RenderingContext;
+    const { state, info } = renderer;
+    const { units, values } = programOf(renderer, drawn as ShaderMaterial);
+    const count = density.index?.count ?? 0;
+    last.fill(null);
+    for (const { mat } of seen) {
+      for (let i = 0; i < units.length; i++) {
+        const texture = mat.textures[i].value;
+        if (units[i] < 0 || last[i] === texture) continue;
+        last[i] = texture;
+        const { __webglTexture } = recordOf(renderer, texture);
+        state.bindTexture(gl.TEXTURE_2D, __webglTexture as WebGLTexture, gl.TEXTURE0 + units[i]);
+      }
+      gl.uniform4fv(values, mat.values);
+      gl.drawElements(gl.TRIANGLES, count, gl.UNSIGNED_INT, 0);
+      info.update(count, gl.TRIANGLES, 1);
+    }
+  };
+  return mesh;
+}
+
+/** The densest first: those nodes are the nearest. */
+export function makeGroundMeshes(s: SceneState): Mesh<BufferGeometry, ShaderMaterial>[] {
+  const material = new ShaderMaterial({
+    glslVersion: GLSL3,
+    vertexShader: MERC_VERT,
+    fragmentShader: TILE_FRAG,
+    defines: featureDefines(s),
+    uniforms: { ...s.shared, ...nodeUniforms() },
+  });
+  return s.geometries.map((density) => makeMesh(s, density, material));
+}
