@@ -1,67 +1,13 @@
 // The surface as it is drawn: heights and picks on the very triangles that a node shows, with its seams
 // and its morph. World x east, z south; heights are metres, never exaggerated.
-import type { BufferGeometry, TypedArray, Vector3Like } from 'three';
+import type { Vector3Like } from 'three';
 import { SAMPLES, SEG } from '../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { MercNode } from './node.ts';
 import { rowsOf, sampleNodeHeight } from './row-polynomial.ts';
+import { type SurfaceGrid, surfaceGridOf } from './surface-grid.ts';
 
-/** Which triangles lie in which coarse cell of a mesh. */
-interface SurfaceGrid {
-  /** Cells a side, and vertices of the full mesh a cell. */
-  readonly segments: number;
-  readonly step: number;
-  /** Column and row of each triangle's corners, six numbers a triangle, cell by cell. */
-  readonly corners: Uint8Array;
-  /** By rows from the north-west: where each cell begins there. The last one tells where all end. */
-  readonly starts: Uint32Array;
-}
-
-const grids = new WeakMap<BufferGeometry, SurfaceGrid>();
 const INSIDE = -1e-8;
-
-const columnOf = (vertex: number) => vertex % SAMPLES;
-const rowOf = (vertex: number) => Math.floor(vertex / SAMPLES);
-
-function surfaceGrid({ mesh: { geometry } }: MercNode): SurfaceGrid {
-  let grid = grids.get(geometry);
-  if (!grid) {
-    grid = sortTriangles(geometry.index?.array ?? new Uint32Array(), geometry.userData.segments);
-    grids.set(geometry, grid);
-  }
-  return grid;
-}
-
-/** Tens of thousands in one go, when the first question comes: it makes no objects. */
-function sortTriangles(index: TypedArray, segments: number): SurfaceGrid {
-  const step = SEG / segments;
-  const starts = new Uint32Array(segments * segments + 1);
-  const cells = new Uint16Array(index.length / 3);
-  let count = 0;
-  for (let at = 0; at < index.length; at += 3) {
-    const a = index[at];
-    const b = index[at + 1];
-    const c = index[at + 2];
-    if (a >= SAMPLES * SAMPLES || b >= SAMPLES * SAMPLES || c >= SAMPLES * SAMPLES) break; // skirts come last
-    const column = Math.floor((columnOf(a) + columnOf(b) + columnOf(c)) / 3 / step);
-    const row = Math.floor((rowOf(a) + rowOf(b) + rowOf(c)) / 3 / step);
-    cells[count] = row * segments + column;
-    starts[cells[count] + 1] += 6;
-    count++;
-  }
-  for (let cell = 1; cell < starts.length; cell++) starts[cell] += starts[cell - 1];
-  const corners = new Uint8Array(6 * count);
-  const next = starts.slice();
-  for (let triangle = 0; triangle < count; triangle++) {
-    let to = next[cells[triangle]];
-    next[cells[triangle]] += 6;
-    for (let at = 3 * triangle; at < 3 * triangle + 3; at++) {
-      corners[to++] = columnOf(index[at]);
-      corners[to++] = rowOf(index[at]);
-    }
-  }
-  return { segments, step, corners, starts };
-}
 
 /** As the vertex shader places it. */
 export function vertexHeight(node: MercNode, column: number, row: number): number {
@@ -97,30 +43,33 @@ function bandOf(rows: Float64Array, { segments, step }: SurfaceGrid, z: number):
 }
 
 export function surfaceHeight(node: MercNode, x: number, z: number): number {
-  const grid = surfaceGrid(node);
+  const grid = surfaceGridOf(node.mesh.geometry);
   const rows = rowsOf(node);
   const share = (x - node.rect[0]) / node.rect[2];
   const column = clamp(Math.floor(share * grid.segments), 0, grid.segments - 1);
   const gx = clamp(share * SEG, 0, SEG);
   const gz = clamp(z, rows[0], rows[SEG]);
-  const cell = bandOf(rows, grid, z) * grid.segments + column;
-  const { corners, starts } = grid;
-  for (let at = starts[cell]; at < starts[cell + 1]; at += 6) {
-    const ax = corners[at];
-    const az = rows[corners[at + 1]];
-    const bx = corners[at + 2] - ax;
-    const bz = rows[corners[at + 3]] - az;
-    const cx = corners[at + 4] - ax;
-    const cz = rows[corners[at + 5]] - az;
+  const band = bandOf(rows, grid, z);
+  const cell = band * grid.segments + column;
+  const west = column * grid.step;
+  const north = band * grid.step;
+  const { corners, starts, ends } = grid;
+  for (let at = starts[cell]; at < ends[cell]; at += 6) {
+    const ax = west + corners[at];
+    const az = rows[north + corners[at + 1]];
+    const bx = west + corners[at + 2] - ax;
+    const bz = rows[north + corners[at + 3]] - az;
+    const cx = west + corners[at + 4] - ax;
+    const cz = rows[north + corners[at + 5]] - az;
     const whole = bx * cz - cx * bz;
     const wb = ((gx - ax) * cz - cx * (gz - az)) / whole;
     const wc = (bx * (gz - az) - (gx - ax) * bz) / whole;
     const wa = 1 - wb - wc;
     if (wa < INSIDE || wb < INSIDE || wc < INSIDE) continue;
     return (
-      wa * vertexHeight(node, corners[at], corners[at + 1]) +
-      wb * vertexHeight(node, corners[at + 2], corners[at + 3]) +
-      wc * vertexHeight(node, corners[at + 4], corners[at + 5])
+      wa * vertexHeight(node, west + corners[at], north + corners[at + 1]) +
+      wb * vertexHeight(node, west + corners[at + 2], north + corners[at + 3]) +
+      wc * vertexHeight(node, west + corners[at + 4], north + corners[at + 5])
     );
   }
   return Number.NaN;
@@ -173,20 +122,20 @@ function hitNode(node: MercNode, ray: Ray, exag: number, best: number): number {
   let t = Math.max(0, overX[0], overZ[0], overY[0]);
   const end = Math.min(best, overX[1], overZ[1], overY[1]);
   if (t > end) return Infinity;
-  const grid = surfaceGrid(node);
-  const { segments, step, corners, starts } = grid;
+  const grid = surfaceGridOf(node.mesh.geometry);
+  const { segments, step, corners, starts, ends } = grid;
   const rows = rowsOf(node);
   const cellM = width / segments;
   let column = clamp(Math.floor((o.x + d.x * t - x0) / cellM), 0, segments - 1);
   let row = bandOf(rows, grid, o.z + d.z * t);
   const place = (at: number): Vector3Like => {
-    const [i, j] = [corners[at], corners[at + 1]];
+    const [i, j] = [column * step + corners[at], row * step + corners[at + 1]];
     return { x: x0 + (i / SEG) * width, y: vertexHeight(node, i, j) * exag, z: rows[j] };
   };
   let nearest = Infinity;
   while (column >= 0 && row >= 0 && column < segments && row < segments) {
     const cell = row * segments + column;
-    for (let at = starts[cell]; at < starts[cell + 1]; at += 6) {
+    for (let at = starts[cell]; at < ends[cell]; at += 6) {
       const hit = hitTriangle(ray, place(at), place(at + 2), place(at + 4));
       if (hit < nearest) nearest = hit;
     }

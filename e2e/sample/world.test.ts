@@ -15,6 +15,7 @@ import { expect, test } from 'vitest';
 import { buildRows } from '../../client/core/days/calendar.ts';
 import type { ForecastManifest, ProductIndex } from '../../client/core/forecast-data.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
+import type { LineFeature } from '../../client/extras/lines/line-feature.ts';
 import { DIFFICULTY, LIFT_LABEL } from '../../client/extras/lines/line-style.ts';
 import { decodePistes, type LineTile } from '../../client/extras/lines/line-tile.ts';
 import { key, SAMPLES, tileOf } from '../../client/geo/mercator.ts';
@@ -139,7 +140,7 @@ test.each(['pistes/alps', 'pistes/pyrenees', 'tours/alps', 'tours/pyrenees', 'ro
 test('a line lies in every square that it touches', () => {
   const tiles = overlay(`${OVERLAYS}/pistes/alps`).map(({ key, tile }) => ({
     box: tileBox(key) as GeoBox,
-    lines: decodePistes(tile),
+    lines: decodePistes(tile, () => false).next().value as LineFeature[],
   }));
   const ids = (lines: readonly { id: string }[]) => lines.map(({ id }) => id).sort();
   const all = [

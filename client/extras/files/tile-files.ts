@@ -59,7 +59,7 @@ export interface TileFilesOptions<Tile> {
   readonly root: string;
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
   readonly read: typeof fetchVec;
-  decode(json: unknown, key: string, index: TileIndex): Tile;
+  decode(json: unknown, key: string, index: TileIndex): Tile | Promise<Tile>;
   /** The index of a range could not be had, though there may be one. */
   readonly failed?: () => void;
 }
@@ -249,7 +249,7 @@ export class TileFiles<Tile> {
         alive: () => range === this.#range && this.#isWanted(key),
       });
       if (range === this.#range) {
-        range.tiles.set(key, decode(json, key, index));
+        range.tiles.set(key, await decode(json, key, index));
         this.#makeRoom(range, key);
       }
       this.#waitMs = FIRST_WAIT_MS;

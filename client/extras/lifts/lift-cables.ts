@@ -140,6 +140,7 @@ export class LiftCables {
       signs.length !== this.#signs.length ||
       !signs.every((sign, i) => isSameSign(sign, this.#signs[i]))
     ) {
+      if (isLate()) yield;
       this.#signs = signs;
       this.#stations.geometry.dispose();
       this.#stations.geometry = stationGeometry(signs);

@@ -50,6 +50,7 @@ export function* liftGeometry(
     .reduce((sum, line) => sum + pointsOf(line) - 1, 0);
   const numbers = new Float32Array(size);
   const index = new Uint32Array(6 * segments);
+  if (isLate()) yield;
   let [at, corner] = [0, 0];
   for (const lift of lifts) {
     let first = at / STRIDE;

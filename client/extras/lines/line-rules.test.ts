@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { groundStations } from '../lifts/ground-stations.ts';
-import { type RouteSlopes, routeSlopes } from './route-slopes.ts';
+import { routeSlopes } from './route-slopes.ts';
 import { groupRuns } from './run-groups.ts';
 
 const north = (metres: number) => metres / METRES_PER_DEGREE;
@@ -18,8 +18,10 @@ const piece = (from: number, to: number, more: object = {}) => ({
   ...more,
 });
 
+const atOnce = <Value>(steps: Generator<void, Value>) => steps.next().value as Value;
+
 test('pieces whose ends lie near each other are one run, if they are called the same', () => {
-  const groups = groupRuns([
+  const feats = [
     piece(0, 400),
     piece(425, 700),
     piece(1000, 728), // mapped uphill
@@ -27,7 +29,8 @@ test('pieces whose ends lie near each other are one run, if they are called the 
     piece(400, 500, { difficulty: 'advanced' }),
     piece(400, 500, { name: '' }),
     piece(400, 500, { type: 'lift' }),
-  ]);
+  ];
+  const groups = atOnce(groupRuns(feats, () => false));
   expect(groups).toEqual([[0, 1, 2], [0, 1, 2], [0, 1, 2], null, null, null, null]);
   expect(groups[0]).toBe(groups[2]);
 });
@@ -41,8 +44,6 @@ test('a funicular in pieces has a station at each end, and a short one none', ()
   ]);
   expect(groundStations([lift(0, 120)], () => 0)).toEqual([]);
 });
-
-const atOnce = (steps: Generator<void, RouteSlopes>) => steps.next().value as RouteSlopes;
 
 const steepFrom = (east: number) => ({
   finestHeightAt: (x: number) => (x < east ? 0 : x - east), // 45 degrees

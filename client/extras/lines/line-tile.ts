@@ -1,6 +1,7 @@
 // Tiles of pistes, lifts and tours.
 import { decodeLine, roomFor } from '../../geo/overlay-tiles.ts';
 import type { LineFeature, TourFeature } from './line-feature.ts';
+import type { IsLate } from './slices.ts';
 
 interface LineRecord {
   readonly id: number;
@@ -48,14 +49,25 @@ function featureOf(
   };
 }
 
-export function decodePistes({ ar, runs = [], lifts = [] }: LineTile): LineFeature[] {
+export function* decodePistes(
+  { ar, runs = [], lifts = [] }: LineTile,
+  isLate: IsLate,
+): Generator<void, LineFeature[]> {
   let points = 0;
   for (const { line = [] } of [...runs, ...lifts]) points += line.length >> 1;
   const takeRoom = roomFor(points);
-  return [
-    ...runs.map((run) => featureOf('run', run, ar, takeRoom)),
-    ...lifts.map((lift) => featureOf('lift', lift, ar, takeRoom)),
-  ].filter((feature) => feature !== null);
+  const features: LineFeature[] = [];
+  for (const [type, records] of [
+    ['run', runs],
+    ['lift', lifts],
+  ] as const) {
+    for (const record of records) {
+      const feature = featureOf(type, record, ar, takeRoom);
+      if (feature) features.push(feature);
+      if (isLate()) yield;
+    }
+  }
+  return features;
 }
 
 export function decodeTour(record: TourRecord): TourFeature | null {

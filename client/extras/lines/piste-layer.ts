@@ -14,8 +14,8 @@ import { LineOverlay } from './line-overlay.ts';
 import { difficultyStyle, type LineStyle, liftLabel, liftStyle } from './line-style.ts';
 import { decodePistes, type LineTile } from './line-tile.ts';
 import type { DrawnPath } from './lines-under.ts';
-import { groupRuns } from './run-groups.ts';
-import type { IsLate } from './slices.ts';
+import { groupRuns, type RunGroups } from './run-groups.ts';
+import { type IsLate, inSlices } from './slices.ts';
 
 /** The course of a whole run, piece by piece, in degrees. */
 export interface PisteGeometry {
@@ -41,7 +41,7 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   readonly #cables: LiftCables;
   #status: SkiStatus = NO_SKI_STATUS;
   #pass: Pass | null = null;
-  #groups: ReturnType<typeof groupRuns> = [];
+  #groups: RunGroups = [];
   #groupsOf: readonly LineFeature[] = [];
 
   constructor(api: LineLayerApi) {
@@ -81,8 +81,8 @@ export class PisteLayer extends LineOverlay<LineFeature> {
     return this.#pass?.featureStatus(line) ?? null;
   }
 
-  override decodeTile(json: unknown): readonly LineFeature[] {
-    return decodePistes(json as LineTile);
+  override decodeTile(json: unknown): Promise<readonly LineFeature[]> {
+    return inSlices(this.api.clock, (isLate) => decodePistes(json as LineTile, isLate));
   }
 
   override select(lines: readonly LineFeature[]): readonly LineFeature[] {
@@ -123,15 +123,15 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   }
 
   override partsOf(index: number): readonly number[] {
-    return this.#groupsNow()[index] ?? [index];
+    this.#group(() => false).next(); // without a pause it is one step
+    return this.#groups[index] ?? [index];
   }
 
-  #groupsNow() {
-    if (this.#groupsOf !== this.feats) {
-      this.#groups = groupRuns(this.feats);
-      this.#groupsOf = this.feats;
-    }
-    return this.#groups;
+  *#group(isLate: IsLate): Generator<void, void> {
+    const { feats } = this;
+    if (this.#groupsOf === feats) return;
+    this.#groups = yield* groupRuns(feats, isLate);
+    this.#groupsOf = feats;
   }
 
   /** Null for none there. */
@@ -151,9 +151,7 @@ export class PisteLayer extends LineOverlay<LineFeature> {
   }
 
   protected override *laid(ground: LineGround, isLate: IsLate): Generator<void, void> {
-    if (isLate()) yield;
-    this.#groupsNow();
-    if (isLate()) yield;
+    yield* this.#group(isLate);
     const heightAt: HeightFunction = (x, z) => ground.finestHeightAt(x, z);
     const lifts: LaidLift[] = [];
     const ropes: LiftItem[] = [];

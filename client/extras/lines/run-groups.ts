@@ -2,6 +2,7 @@
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
 import { joinedPieces } from './joined-pieces.ts';
 import type { LineFeature } from './line-feature.ts';
+import type { IsLate } from './slices.ts';
 
 const JOIN_M = 30;
 
@@ -22,12 +23,18 @@ function joinedIn(bucket: readonly number[], feats: readonly Piece[], joinM: num
   return joinedPieces(ends, joinM).map((run) => run.map((member) => bucket[member] as number));
 }
 
+export type RunGroups = readonly (readonly number[] | null)[];
+
 /**
  * For each line the places of all pieces of its run, itself among them, ascending; null for a run in one piece.
  * Pieces share one list, which is known by its identity. They have the same name, ski area and difficulty, and
- * an end of each lies near an end of the next.
+ * an end of each lies near an end of the next. Pauses whenever `isLate`.
  */
-export function groupRuns(feats: readonly Piece[], joinM = JOIN_M): (readonly number[] | null)[] {
+export function* groupRuns(
+  feats: readonly Piece[],
+  isLate: IsLate,
+  joinM = JOIN_M,
+): Generator<void, RunGroups> {
   const buckets = new Map<string, number[]>();
   for (const [index, { type, name, sid, area, difficulty, lon }] of feats.entries()) {
     if (type !== 'run' || !name || lon.length < 2) continue;
@@ -35,6 +42,7 @@ export function groupRuns(feats: readonly Piece[], joinM = JOIN_M): (readonly nu
     const bucket = buckets.get(key);
     if (bucket) bucket.push(index);
     else buckets.set(key, [index]);
+    if (isLate()) yield;
   }
   const groups: (readonly number[] | null)[] = feats.map(() => null);
   for (const bucket of buckets.values()) {
@@ -42,6 +50,7 @@ export function groupRuns(feats: readonly Piece[], joinM = JOIN_M): (readonly nu
     for (const run of joinedIn(bucket, feats, joinM)) {
       if (run.length > 1) for (const index of run) groups[index] = run;
     }
+    if (isLate()) yield;
   }
   return groups;
 }

@@ -137,7 +137,10 @@ export class Ribbon {
     if (!this.#isWriting) return;
     for (let line = this.#unwritten.at(-1); line; line = this.#unwritten.at(-1)) {
       const strip = this.#strips.get(line) as Strip;
-      if (strip.vertices !== verticesOf(line)) this.#place(strip, verticesOf(line));
+      if (strip.vertices !== verticesOf(line)) {
+        const added = this.#place(strip, verticesOf(line));
+        if (added > UNCHECKED_VERTICES && isLate?.()) return; // a large page takes its time
+      }
       const from = this.#written;
       const to = Math.min(from + UNCHECKED_VERTICES, strip.vertices);
       this.#write(line, strip, from, to);
@@ -164,14 +167,17 @@ export class Ribbon {
     this.clear();
   }
 
-  #place(strip: Strip, vertices: number): void {
+  /** Answers the room that had to be added. */
+  #place(strip: Strip, vertices: number): number {
     release(strip);
     const hasRoom = ({ used, room }: Page) => used + vertices <= room;
-    const page = this.#pages.find(hasRoom) ?? this.#addPage(vertices);
+    const held = this.#pages.find(hasRoom);
+    const page = held ?? this.#addPage(vertices);
     Object.assign(strip, { page, first: page.used, vertices });
     page.used += vertices;
     page.live += vertices;
     page.isDirty = true;
+    return held ? 0 : page.room;
   }
 
   #addPage(vertices: number): Page {
