@@ -80,17 +80,27 @@ interface Ray {
   readonly d: Vector3Like;
 }
 
-/** Distance along the ray, in lengths of its direction, to a triangle seen from its front. */
+/** Distance along the ray, in lengths of its direction, to a triangle seen from its front. Makes no objects. */
 function hitTriangle({ o, d }: Ray, a: Vector3Like, b: Vector3Like, c: Vector3Like): number {
-  const [ux, uy, uz] = [b.x - a.x, b.y - a.y, b.z - a.z];
-  const [vx, vy, vz] = [c.x - a.x, c.y - a.y, c.z - a.z];
-  const [nx, ny, nz] = [uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx];
+  const ux = b.x - a.x;
+  const uy = b.y - a.y;
+  const uz = b.z - a.z;
+  const vx = c.x - a.x;
+  const vy = c.y - a.y;
+  const vz = c.z - a.z;
+  const nx = uy * vz - uz * vy;
+  const ny = uz * vx - ux * vz;
+  const nz = ux * vy - uy * vx;
   const facing = -(nx * d.x + ny * d.y + nz * d.z);
   if (!(facing > 0)) return Infinity;
-  const [px, py, pz] = [o.x - a.x, o.y - a.y, o.z - a.z];
+  const px = o.x - a.x;
+  const py = o.y - a.y;
+  const pz = o.z - a.z;
   const t = (nx * px + ny * py + nz * pz) / facing;
   if (t < 0) return Infinity;
-  const [ex, ey, ez] = [py * d.z - pz * d.y, pz * d.x - px * d.z, px * d.y - py * d.x];
+  const ex = py * d.z - pz * d.y;
+  const ey = pz * d.x - px * d.z;
+  const ez = px * d.y - py * d.x;
   const wb = (vx * ex + vy * ey + vz * ez) / facing;
   const wc = -(ux * ex + uy * ey + uz * ez) / facing;
   return wb >= INSIDE && wc >= INSIDE && wb + wc <= 1 - INSIDE ? t : Infinity;

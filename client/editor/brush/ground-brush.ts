@@ -33,6 +33,8 @@ const TRAILS_MS = 4;
 /** Cells of the ground that are traced without a pause. */
 const TRACE_SLICE = 60;
 
+type Trail = Parameters<GroundBrush['setTrails']>[0][number];
+
 /** In pieces, since an event of the pointer has no time for it; null once it is not wanted any more. */
 async function trace(
   band: FallBand,
@@ -61,6 +63,9 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   let brush: Brush = 'A';
   let stroke: BrushStroke | null = null;
   let mask: PaintMask | null = null;
+  /** The paint of the last stroke, until it is known whether that stays. */
+  let wet: { readonly mask: PaintMask; readonly points: number; readonly radius: number } | null =
+    null;
 
   const disc = new Mesh(new BufferGeometry(), live);
   disc.frustumCulled = false;
@@ -92,6 +97,24 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
     }).flat();
     writeAttribute(disc.geometry, 'position', positions, 3);
     writeAttribute(disc.geometry, 'alpha', Array(positions.length / 3).fill(1), 1);
+  }
+
+  /** Painting a whole stroke anew would take longer than an event of the pointer may. */
+  function trailFor({ pts, radius, brush: own }: Trail): PaintMask {
+    if (wet?.points === pts.length && wet.radius === radius) {
+      const { mask: painted } = wet;
+      wet = null;
+      painted.dry(trailOf[own]);
+      return painted;
+    }
+    const trail = new PaintMask(scene, trailOf[own], radius, ground.heightAt);
+    trail.path(pts);
+    return trail;
+  }
+
+  function wipe(): void {
+    wet?.mask.dispose();
+    wet = null;
   }
 
   const flow = new Streaks(scene, { order: 12, opacity: 0.85, lift: 3.5, width: 1.6 });
@@ -190,12 +213,16 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
 
     end() {
       const ended = stroke;
+      const painted = mask;
       stroke = null;
-      mask?.dispose();
       mask = null;
       host.poke();
-      if (!ended || !endStroke(ended)) return null;
+      if (!ended || !painted || !endStroke(ended)) {
+        painted?.dispose();
+        return null;
+      }
       const { pts, radius, guarded } = ended;
+      wet = { mask: painted, points: pts.length, radius };
       return { pts, radius, guarded, brush };
     },
 
@@ -216,11 +243,8 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
         trail.dispose();
         trails.delete(key);
       }
-      for (const { key, pts, radius, brush: own } of wanted) {
-        if (trails.has(key)) continue;
-        const trail = new PaintMask(scene, trailOf[own], radius, ground.heightAt);
-        trail.path(pts);
-        trails.set(key, trail);
+      for (const trail of wanted) {
+        if (!trails.has(trail.key)) trails.set(trail.key, trailFor(trail));
       }
       host.poke();
     },
@@ -236,6 +260,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
     frame(w, h, _pixelRatio, exag) {
       for (const material of [live, ...Object.values(trailOf)]) material.uniforms.exag.value = exag;
       mask?.build();
+      wipe();
       const lateMs = runtime.ticksMs() + TRAILS_MS;
       const isLate = () => runtime.ticksMs() > lateMs;
       const built = [...trails.values()].map((trail) => trail.build(isLate));

@@ -9,6 +9,11 @@ const PAINT_ORDER = 8;
 const OFFSET = 2 ** 14;
 const ROW = 2 ** 15;
 
+/** Of the square that is being built: its own points, and the first of those beyond. */
+const SIDE = SQUARE + 1;
+const heights = new Float64Array(SIDE * SIDE);
+const strengths = new Float64Array(SIDE * SIDE);
+
 interface GridPoint {
   /** Metres to the path. */
   d: number;
@@ -21,7 +26,7 @@ interface GridPoint {
 
 export class PaintMask {
   readonly #scene: Scene;
-  readonly #material: ShaderMaterial;
+  #material: ShaderMaterial;
   readonly #heightAt: (x: number, z: number) => number;
   readonly #radius: number;
   /** Metres between grid points. */
@@ -106,6 +111,15 @@ export class PaintMask {
     return !this.#dirty.size;
   }
 
+  /** Goes on in another paint. */
+  dry(material: ShaderMaterial): void {
+    this.#material = material;
+    for (const [key, mesh] of this.#squares) {
+      if (mesh) mesh.material = material;
+      this.#dirty.add(key);
+    }
+  }
+
   /** The ground is another: all heights are read again at the next `build`. */
   redrape(): void {
     for (const point of this.#points.values()) point.h = Number.NaN;
@@ -127,26 +141,36 @@ export class PaintMask {
     return layers > 1 ? (edge * (1 - (1 - opacity) ** layers)) / opacity : edge;
   }
 
+  /** Several in each frame of a stroke. */
   #buildSquare(key: number): void {
     const [ci, cj] = [Math.floor(key / ROW) - OFFSET, (key % ROW) - OFFSET];
     const [ox, oz] = this.#origin!;
+    for (let j = 0, at = 0; j < SIDE; j++) {
+      for (let i = 0; i < SIDE; i++, at++) {
+        const [gi, gj] = [ci * SQUARE + i, cj * SQUARE + j];
+        const point = this.#points.get(keyOf(gi, gj));
+        heights[at] = Number.NaN;
+        if (!point) continue;
+        if (Number.isNaN(point.h)) {
+          point.h = this.#heightAt(ox + gi * this.#step, oz + gj * this.#step);
+        }
+        heights[at] = point.h;
+        strengths[at] = this.#alphaOf(point);
+      }
+    }
     const positions: number[] = [];
     const alphas: number[] = [];
-    const at = (i: number, j: number) => {
-      const point = this.#points.get(keyOf(i, j));
-      if (!point) return null;
-      const [x, z] = [ox + i * this.#step, oz + j * this.#step];
-      if (Number.isNaN(point.h)) point.h = this.#heightAt(x, z);
-      return Number.isFinite(point.h) ? { x, z, h: point.h, alpha: this.#alphaOf(point) } : null;
-    };
-    for (let j = cj * SQUARE; j < (cj + 1) * SQUARE; j++) {
-      for (let i = ci * SQUARE; i < (ci + 1) * SQUARE; i++) {
-        const corners = [at(i, j), at(i, j + 1), at(i + 1, j), at(i + 1, j + 1)];
-        const [nw, sw, ne, se] = corners;
-        if (!nw || !sw || !ne || !se || nw.alpha + sw.alpha + ne.alpha + se.alpha <= 0) continue;
-        for (const { x, z, h, alpha } of [nw, sw, ne, ne, sw, se]) {
-          positions.push(x, h, z);
-          alphas.push(alpha);
+    for (let j = 0; j < SQUARE; j++) {
+      for (let i = 0; i < SQUARE; i++) {
+        const nw = j * SIDE + i;
+        const [ne, sw, se] = [nw + 1, nw + SIDE, nw + SIDE + 1];
+        if (!Number.isFinite(heights[nw] + heights[ne] + heights[sw] + heights[se])) continue;
+        if (strengths[nw] + strengths[ne] + strengths[sw] + strengths[se] <= 0) continue;
+        for (const corner of [nw, sw, ne, ne, sw, se]) {
+          const column = ci * SQUARE + (corner % SIDE);
+          const row = cj * SQUARE + Math.floor(corner / SIDE);
+          positions.push(ox + column * this.#step, heights[corner], oz + row * this.#step);
+          alphas.push(strengths[corner]);
         }
       }
     }

@@ -13,7 +13,7 @@ const CELL_TIERS = ['fine', 'mid60', 'coarse'];
 const CELL_DEG = 0.1;
 const QUARTER_DEG = 0.05;
 
-/** Decimetres between the samples of a raster; 0 beside a sample without data. */
+/** Decimetres between the samples of a raster; 0 beside a sample without data. Up to a million at once. */
 function codesOn(side: number, { w, frames }: HeightRaster): Float32Array {
   const codes = frames[0]!;
   const scale = (w - 1) / (side - 1);
@@ -27,7 +27,10 @@ function codesOn(side: number, { w, frames }: HeightRaster): Float32Array {
     for (let c = 0; c < side; c++) {
       const { at: column, t: tx } = places[c]!;
       const i = row * w + column;
-      const [a, b, d, e] = [codes[i]!, codes[i + 1]!, codes[i + w]!, codes[i + w + 1]!];
+      const a = codes[i]!;
+      const b = codes[i + 1]!;
+      const d = codes[i + w]!;
+      const e = codes[i + w + 1]!;
       if (a && b && d && e) {
         onto[r * side + c] = (1 - tz) * ((1 - tx) * a + tx * b) + tz * ((1 - tx) * d + tx * e);
       }
@@ -36,8 +39,17 @@ function codesOn(side: number, { w, frames }: HeightRaster): Float32Array {
   return onto;
 }
 
-const metres = (codes: ArrayLike<number>): CellTile =>
-  Float32Array.from(codes, (code) => (code ? code * 0.1 : Number.NaN));
+function metres(codes: ArrayLike<number>): CellTile {
+  const heights = new Float32Array(codes.length);
+  for (let i = 0; i < codes.length; i++) heights[i] = codes[i] ? codes[i]! * 0.1 : Number.NaN;
+  return heights;
+}
+
+function whole(codes: Float32Array): QuarterTile {
+  const rounded = new Uint16Array(codes.length);
+  for (let i = 0; i < codes.length; i++) rounded[i] = codes[i]! + 0.5;
+  return rounded;
+}
 
 /** A tier that is listed but not published counts as absent; rejects when a file could not be read. */
 async function finest(
@@ -74,7 +86,6 @@ export async function readQuarter(
   const tiers = QUARTER_TIERS.filter((tier) => store.has(tier, key));
   const raster = await finest(detail ? [detail, ...tiers] : tiers, key, store);
   if (!raster) return null;
-  const heights =
-    raster.w === QN1 ? raster.frames[0]! : Uint16Array.from(codesOn(QN1, raster), Math.round);
+  const heights = raster.w === QN1 ? raster.frames[0]! : whole(codesOn(QN1, raster));
   return { heights, step: QUARTER_DEG / (raster.w - 1) };
 }
