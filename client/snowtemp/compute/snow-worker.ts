@@ -1,5 +1,6 @@
 // Computes slices of a line's snow, one after the other.
 import { runJob } from './job.ts';
+import { practiceJobs } from './practice.ts';
 import type { PisteWorkerReply, PisteWorkerRequest } from './protocol.ts';
 
 const post = (reply: PisteWorkerReply, transfer: Transferable[] = []) =>
@@ -15,3 +16,5 @@ self.onmessage = ({ data: { id, job, i0, i1 } }: MessageEvent<PisteWorkerRequest
     post({ id, error: error instanceof Error ? error.message : String(error) });
   }
 };
+
+for (const job of practiceJobs()) runJob(job, 0, 1);

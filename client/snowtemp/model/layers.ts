@@ -50,11 +50,12 @@ export function newColumn(
 ): SnowColumn {
   const T = Math.min(0, T0);
   const layers = cfg.layers.masses.map((M): SnowLayer => {
-    const layer = { M, ml: 0, T, rho: rho0 };
+    // Whole numbers would be held in another way at first, and what is compiled for them thrown away.
+    const layer = Object.assign({ M: 0.1, ml: 0.1, T: 0.1, rho: 0.1 }, { M, ml: 0, T, rho: rho0 });
     if (liquid > 0) settleLayer(layer, LF * liquid * M);
     return layer;
   });
-  return { layers, Ts: T, runoff: 0 };
+  return Object.assign({ layers, Ts: 0.1, runoff: 0.1 }, { Ts: T, runoff: 0 });
 }
 
 export const columnH = ({ layers }: SnowColumn): number =>

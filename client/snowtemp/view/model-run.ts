@@ -15,7 +15,7 @@ export interface ModelRun {
 }
 
 export interface ModelRunParts {
-  readonly compute: Pick<ComputeClient, 'run'>;
+  readonly compute: Pick<ComputeClient, 'run' | 'warm'>;
   readonly results: Results;
   yieldTick(): Promise<unknown>;
   /** Null while either is missing. */
@@ -48,6 +48,7 @@ export function createModelRun(parts: ModelRunParts): ModelRun {
   let running: ComputeRun[] = [];
   let isBusy = false;
   let isStopped = false;
+  compute.warm(); // while the weather is on its way
 
   function cancel(): void {
     for (const each of running) each.cancel();

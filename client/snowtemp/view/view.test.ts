@@ -222,6 +222,7 @@ test('snow is filed under its own weather, and a newer forecast is computed afte
   let given = { plan, answer: forecast(1) };
   const land: (() => void)[] = [];
   const compute = {
+    warm: () => true,
     run: vi.fn(({ scenario }: { scenario: string }) => ({
       promise: new Promise<never>((resolve) => {
         land.push(() => resolve({ of: scenario } as never));
