@@ -14,6 +14,7 @@ import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
 import { createLinesOnGround } from './lines-on-ground.ts';
 import { createMeasuring } from './measuring.ts';
+import { createReportsDoor } from './reports/reports-door.ts';
 import { add } from './shared-record.ts';
 import type { ShellContext } from './shell-context.ts';
 import { createTrackFile, type TrackFileParts } from './track-file.ts';
@@ -37,6 +38,7 @@ export function createLateParts(
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
   neighbours.measure = measure;
+  Object.assign(neighbours, createReportsDoor(ctx));
   add(env, forMap, createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]));
   ranking.scheduleDumps();
   addNumbers(ctx);

@@ -61,6 +61,8 @@ export interface Services {
   liftStatus?: string;
   timetables?: TimetableSites;
   webcams?: WebcamSite;
+  /** Takes field reports, one a POST as JSON, and answers with a status of success once it holds it. */
+  reports?: string;
 }
 
 /** Id of the element that holds the record, as JSON. */

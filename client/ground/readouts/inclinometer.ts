@@ -2,30 +2,12 @@
 // code is loaded by the first tap.
 import { SLOPE_BANDS, type SlopeBand, slopeBandIndex } from '../../shading/slope.ts';
 import './inclinometer.css';
+import { type Mode, slopeFromGravity } from './phone-slope.ts';
 
-type Mode = 'flat' | 'edge';
 type Vector = readonly [x: number, y: number, z: number];
 
-/** Less is no phone at rest. */
-const LEAST_GRAVITY = 4;
 const REDRAW_MS = 500;
 const NO_SENSOR_MS = 1500;
-
-const degrees = (radians: number) => (radians * 180) / Math.PI;
-
-/** Degrees from one reading in m/s², whose sign differs between phones; null when it is no pull at rest. */
-export function slopeFromGravity(
-  ax: number,
-  ay: number,
-  az: number,
-  mode: Mode = 'flat',
-): number | null {
-  const pull = Math.hypot(ax, ay, az);
-  if (!(pull > LEAST_GRAVITY && Number.isFinite(pull))) return null;
-  return mode === 'edge'
-    ? degrees(Math.atan2(Math.abs(ay), Math.hypot(ax, az)))
-    : degrees(Math.acos(Math.min(1, Math.abs(az) / pull)));
-}
 
 /** Keeps the number still in a shaking hand. */
 export function lowPass3(

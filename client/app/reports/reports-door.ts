@@ -1,0 +1,105 @@
+// Opens field reports, and tells how many wait. Their code comes with the first, or when the device holds some.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
+import { readServices } from '../../core/services.ts';
+import type { Outbox, ReportFix, Reports } from '../../map/ports/reports.ts';
+import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
+import type { GroundPoint } from '../../spot/spot-reading.ts';
+import { createSquareMarker } from '../../spot/square-marker.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+export function createReportsDoor(ctx: ShellContext): { reportsCtl: Reports; outbox: Outbox } {
+  const { $, env, runtime } = ctx;
+  const endpoint = readServices().reports ?? null;
+  const { squareAt } = createSquareMarker(ctx);
+  let reports: Reports | null = null;
+  /** What is to be opened once the code is there. */
+  let wanted: { fix: ReportFix; at: GroundPoint } | null = null;
+
+  const getOutbox = loadOnce(async () => {
+    const { openOutbox } = await loadModule(() => import('../../reports/outbox/open-outbox.ts'));
+    return openOutbox(runtime.local, endpoint);
+  });
+  const getReports = loadOnce(async () => {
+    const [{ createReports }, { createReportsHost }, { followGrab }, outbox] = await Promise.all([
+      loadModule(() => import('../../reports/reports.ts')),
+      loadModule(() => import('./reports-host.ts')),
+      loadModule(() => import('./grab.ts')),
+      getOutbox(),
+    ]);
+    const made = createReports(createReportsHost(ctx), {
+      sheet: $('sheetReport'),
+      body: $('rpBody'),
+      outbox,
+      isSendingOn: endpoint !== null,
+      runtime,
+    });
+    followGrab($('rpGrab'), $('sheetReport'), { ...made, close: () => ctx.closeSheets() });
+    return made;
+  });
+
+  function showWaiting(): void {
+    const close = h('button', 'x', h('i', 'i i-close'));
+    close.type = 'button';
+    close.ariaLabel = t('close');
+    $('rpBody').replaceChildren(h('div', 'sheet-head', h('h2', '', t('loading…')), close));
+    $('sheetReport').classList.add('pick');
+    ctx.openSheet('sheetReport');
+  }
+
+  async function begin(): Promise<void> {
+    try {
+      reports ??= await getReports();
+    } catch (error) {
+      console.warn('field reports', error);
+      ctx.closeSheet('sheetReport');
+      env.toast(t('A part of this page could not be loaded'));
+      return;
+    }
+    const first = wanted;
+    wanted = null;
+    if (first) reports.open(first.fix, first.at);
+  }
+
+  /** What an earlier visit has left, and what was filed without a link. */
+  async function sendWaiting(): Promise<void> {
+    if (!endpoint || !navigator.onLine || !(await mayHoldReports(runtime.local))) return;
+    try {
+      await (await getOutbox()).flush();
+      window.dispatchEvent(new Event('brelkan:outbox'));
+    } catch (error) {
+      console.warn('reports could not be sent', error);
+    }
+  }
+  window.addEventListener('online', () => void sendWaiting());
+  void sendWaiting();
+
+  return {
+    reportsCtl: {
+      open(fix, at) {
+        if (reports) return reports.open(fix, at);
+        if (!squareAt(at.x, at.z)) return false;
+        showWaiting();
+        wanted = { fix, at };
+        void begin();
+        return true;
+      },
+      close() {
+        wanted = null;
+        reports?.close();
+      },
+      isOpen: () => wanted !== null || (reports?.isOpen() ?? false),
+      setBig: (isTall) => reports?.setBig(isTall),
+      onFrame: () => reports?.onFrame(),
+    },
+    outbox: {
+      async count() {
+        // Reports of this visit may lie in the page's memory alone.
+        const isUsed = reports !== null || (await mayHoldReports(runtime.local));
+        return isUsed ? (await getOutbox()).count() : 0;
+      },
+    },
+  };
+}

@@ -1,0 +1,127 @@
+// What field reports get of the map, the terrain and the shown day.
+import { innsbruckToday } from '../../core/days/dates.ts';
+import { slopeAspectAt, slopeStepAt } from '../../ground/readouts/slope-readout.ts';
+import type { ReportsHost } from '../../reports/host.ts';
+import { FINE, valueAt } from '../../spot/spot-reading.ts';
+import { createSquareMarker } from '../../spot/square-marker.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { slopeRange } from './slope-range.ts';
+
+/** The picture's width at the spot, and how near and far the camera goes for it. */
+const VIEW_M = 200;
+const NEAREST_M = 200;
+const FARTHEST_M = 1200;
+/** From straight down. */
+const TILT_RAD = 0.9;
+/** While a spot is sought, the camera may come closer than ever else. */
+const CLOSE_M = 60;
+/** Dark faces are to be readable in the pictures. */
+const SHADE = 0.5;
+
+const tenth = (metres: number) => Math.round(metres * 10) / 10;
+const cmOf = (metres: number) => (Number.isFinite(metres) ? 100 * metres : null);
+
+export function createReportsHost(ctx: ShellContext): ReportsHost {
+  const { $, S, env, map, neighbours, runtime } = ctx;
+  const { squareAt, setHighlight } = createSquareMarker(ctx);
+
+  function lookPlain(): void {
+    map.applyLayerUniforms(true);
+    map.poke();
+  }
+
+  return {
+    squareAt,
+    setHighlight,
+    target() {
+      const top = Number.parseFloat($('rpReticle').style.top) || innerHeight / 4;
+      // The look point drifts off steep ground as the map is panned.
+      return map.hitAt(innerWidth / 2, top) ?? map.target();
+    },
+    geo: (x, z) => S.frame?.toGeo(x, z) ?? [Number.NaN, Number.NaN],
+    modelAt(x, z) {
+      const reading = valueAt(S, { x, z });
+      const row = env.row();
+      return {
+        depthCm: reading && cmOf(reading.depth),
+        changeCm: reading && cmOf(reading.change),
+        res: reading && (reading.product === FINE ? '30 m' : '120 m'),
+        product: reading?.product ?? null,
+        date: row?.date ?? null,
+        run: (row?.fine ?? row?.coarse)?.run ?? null,
+      };
+    },
+    terrainAt(x, z, accM) {
+      const { ts } = S;
+      if (!ts) return null;
+      const slopes = slopeRange((a, b) => slopeAspectAt(ts, a, b), x, z, Math.max(1, accM));
+      const [heightM, stepM, resM] = [
+        ts.finestHeightAt(x, z),
+        slopeStepAt(ts, x, z),
+        ts.finestResAt(x, z),
+      ];
+      if (!slopes || ![heightM, stepM, resM].every(Number.isFinite)) return null;
+      return {
+        elev_m: Math.round(heightM),
+        slope_deg: Math.round(slopes.slope),
+        slope_min_deg: Math.round(slopes.min),
+        slope_max_deg: Math.round(slopes.max),
+        aspect_deg: Math.round(slopes.aspect),
+        step_m: tenth(stepM),
+        res_m: tenth(resM),
+      };
+    },
+    day() {
+      const today = innsbruckToday(runtime.nowMs());
+      const shown = env.row()?.date ?? null;
+      return {
+        today,
+        shown,
+        shownIsToday: shown === today,
+        todayPublished: S.rows.some(({ date, any }) => any && date === today),
+      };
+    },
+    region: () => S.region?.id ?? 'alps',
+    showToday() {
+      const index = S.rows.findIndex(({ date }) => date === innsbruckToday(runtime.nowMs()));
+      if (index >= 0) void ctx.setDate(index, { fromUser: true });
+    },
+    frame(lon, lat) {
+      const halfFov = (map.cameraFov() * Math.PI) / 360;
+      const dist = VIEW_M / (2 * Math.tan(halfFov) * (innerWidth / innerHeight));
+      map.flyTo(lon, lat, {
+        phi: TILT_RAD,
+        dist: Math.min(FARTHEST_M, Math.max(NEAREST_M, dist)),
+      });
+    },
+    enter() {
+      neighbours.mapOv.closeCard();
+      document.body.classList.add('reporting');
+      ctx.updateLabelInsets();
+      map.setMinDistance(CLOSE_M);
+      map.setShadeMix(SHADE);
+      lookPlain();
+    },
+    leave() {
+      document.body.classList.remove('reporting');
+      ctx.updateLabelInsets();
+      map.resetMinDistance();
+      setHighlight(null, null, false);
+      map.applyLayerUniforms();
+      map.setShadeMix(1);
+      env.topo.refresh();
+      env.frameAboveCard();
+      map.poke();
+    },
+    openSheet() {
+      ctx.openSheet('sheetReport');
+      env.frameAboveCard();
+    },
+    closeSheet: () => ctx.closeSheet('sheetReport'),
+    hold() {
+      if (map.layerHeld()) lookPlain();
+    },
+    toast: env.toast,
+    announce: () => void window.dispatchEvent(new Event('brelkan:outbox')),
+  };
+}

@@ -1,0 +1,75 @@
+// An avalanche that has released: how big, when, and where the observer is.
+import type { SlideAnswer } from '../record/field-report.ts';
+import { button, chipRow, choices, sendButton } from '../sheet/pieces.ts';
+import { testChip } from '../sheet/test-chip.ts';
+import type { Desk, Form, View } from '../sheet/view.ts';
+
+const SIZE = choices(
+  ['small', 'Small', 'a sluff'],
+  ['medium', 'Medium', 'could bury a person'],
+  ['large', 'Large', 'could bury a car'],
+  ['very_large', 'Very large', 'bigger than that'],
+);
+const WHEN = choices(['today', 'Today'], ['yesterday', 'Yesterday'], ['older', 'Older']);
+const WHERE = choices(
+  ['start_zone', 'Start zone'],
+  ['track', 'Track'],
+  ['debris', 'Debris'],
+  ['seen', 'Seeing it from here'],
+);
+const TRIGGER = choices(['natural', 'Natural'], ['person', 'A person'], ['unsure', 'Not sure']);
+
+export function createSlide(desk: Desk, back: () => void): View {
+  let told: Partial<SlideAnswer> = {};
+  let page = 1;
+
+  const form: Form = {
+    error: '',
+    answer() {
+      const { size, when, where, trigger = null } = told;
+      if (size && when && where) return { kind: 'avy_slid', avy: { size, when, where, trigger } };
+      form.error = 'Size, when and where are needed';
+      return null;
+    },
+  };
+
+  function turnTo(next: number): void {
+    page = next;
+    desk.repaint();
+  }
+
+  function one<Key extends keyof SlideAnswer>(key: Key) {
+    return [
+      (word: SlideAnswer[Key]) => told[key] === word,
+      (word: SlideAnswer[Key]) => {
+        told = { ...told, [key]: word };
+        form.error = '';
+        turnTo(told.size && told.when ? 2 : page);
+      },
+    ] as const;
+  }
+
+  return {
+    build: () => ({
+      title: 'It already slid here',
+      aside: `${page} of 2`,
+      back: { go: () => (page === 1 ? back() : turnTo(1)) },
+      page:
+        page === 1
+          ? [chipRow('How big', SIZE, ...one('size')), chipRow('When', WHEN, ...one('when'))]
+          : [
+              chipRow('Where are you', WHERE, ...one('where')),
+              chipRow('What set it off (optional)', TRIGGER, ...one('trigger')),
+              testChip(desk),
+            ],
+      foot:
+        page === 1
+          ? [button('Next', 'btn main', () => turnTo(2))]
+          : [
+              button('Back', 'btn', () => turnTo(1)),
+              sendButton('Send observation', () => void desk.file(form)),
+            ],
+      error: form.error,
+    }),
+  };
+}

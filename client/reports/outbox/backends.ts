@@ -1,0 +1,129 @@
+// The places that can keep field reports, the most lasting first.
+import type { TextStore } from '../../core/runtime.ts';
+import type { FieldReport } from '../record/field-report.ts';
+import { DATABASE, LOCAL_KEY } from './where-kept.ts';
+
+export interface OutboxBackend {
+  readonly kind: 'indexeddb' | 'localstorage' | 'memory';
+  list(): Promise<readonly FieldReport[]>;
+  /** Takes the place of the one with the same id. */
+  put(report: FieldReport): Promise<void>;
+  remove(id: string): Promise<void>;
+}
+
+const STORE = 'outbox';
+const PROBE_KEY = 'brelkan.reports.probe';
+
+const refused = (cause?: unknown) =>
+  new Error('storage on this phone refused the write (full or blocked): the report was not saved', {
+    cause,
+  });
+
+/** Phones cut a connection that they have put to sleep, so each operation opens its own. */
+export function idbBackend(databases: Pick<IDBFactory, 'open'>): OutboxBackend {
+  const open = () =>
+    new Promise<IDBDatabase>((resolve, reject) => {
+      const request = databases.open(DATABASE, 1);
+      request.onupgradeneeded = () => request.result.createObjectStore(STORE, { keyPath: 'id' });
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
+
+  async function run<Answer>(
+    mode: IDBTransactionMode,
+    ask: (store: IDBObjectStore) => IDBRequest<Answer>,
+  ): Promise<Answer> {
+    const database = await open();
+    try {
+      return await new Promise((resolve, reject) => {
+        // In the cold a phone may be off a moment later.
+        const transaction = database.transaction(STORE, mode, { durability: 'strict' });
+        const request = ask(transaction.objectStore(STORE));
+        transaction.oncomplete = () => resolve(request.result);
+        transaction.onabort = () => reject(transaction.error ?? request.error);
+      });
+    } finally {
+      database.close();
+    }
+  }
+
+  return {
+    kind: 'indexeddb',
+    list: () => run<FieldReport[]>('readonly', (store) => store.getAll()),
+    async put(report) {
+      try {
+        await run('readwrite', (store) => store.put(report));
+      } catch (error) {
+        throw refused(error);
+      }
+    },
+    async remove(id) {
+      await run('readwrite', (store) => store.delete(id));
+    },
+  };
+}
+
+export function localBackend(local: TextStore): OutboxBackend {
+  function read(): FieldReport[] {
+    try {
+      const kept: unknown = JSON.parse(local.read(LOCAL_KEY) ?? '[]');
+      return Array.isArray(kept) ? kept : [];
+    } catch {
+      return []; // not ours: the next write takes its place
+    }
+  }
+  const without = (id: string) => read().filter((report) => report.id !== id);
+  function write(reports: readonly FieldReport[]): void {
+    if (reports.length === 0) local.remove(LOCAL_KEY);
+    else if (!local.write(LOCAL_KEY, JSON.stringify(reports))) throw refused();
+  }
+  return {
+    kind: 'localstorage',
+    list: async () => read(),
+    put: async (report) => write([...without(report.id), report]),
+    remove: async (id) => write(without(id)),
+  };
+}
+
+export function memoryBackend(): OutboxBackend {
+  const reports = new Map<string, FieldReport>();
+  return {
+    kind: 'memory',
+    list: async () => [...reports.values()],
+    put: async (report) => void reports.set(report.id, report),
+    remove: async (id) => void reports.delete(id),
+  };
+}
+
+/** What an earlier visit kept as text, because the database was closed to it. */
+async function moveIn(from: OutboxBackend, to: OutboxBackend): Promise<void> {
+  try {
+    for (const report of await from.list()) {
+      await to.put(report);
+      await from.remove(report.id);
+    }
+  } catch (error) {
+    console.warn('reports kept as text stay there', error);
+  }
+}
+
+/** The first that works. `databases` is undefined where the browser has none. */
+export async function chooseBackend(
+  databases: Pick<IDBFactory, 'open'> | undefined,
+  local: TextStore,
+): Promise<OutboxBackend> {
+  const asText = localBackend(local);
+  if (databases) {
+    const database = idbBackend(databases);
+    try {
+      await database.list();
+      await moveIn(asText, database);
+      return database;
+    } catch (error) {
+      console.warn('the database of reports does not open', error);
+    }
+  }
+  if (!local.write(PROBE_KEY, '1')) return memoryBackend();
+  local.remove(PROBE_KEY);
+  return asText;
+}

@@ -1,0 +1,72 @@
+// The pieces that the sheet's screens are made of.
+import { h } from '../../core/dom.ts';
+
+export function button(text: string, cls: string, press: () => void): HTMLButtonElement {
+  const element = h('button', cls, text);
+  element.type = 'button';
+  element.addEventListener('click', press);
+  return element;
+}
+
+/** Files a report: it rests while one is being stored. */
+export const sendButton = (text: string, press: () => void) =>
+  button(text, 'btn main rp-send', press);
+
+export interface Choice<Word> {
+  readonly word: Word;
+  readonly text: string;
+  readonly more?: string;
+}
+
+export const choices = <Word extends string | number>(
+  ...rows: readonly (readonly [word: Word, text: string, more?: string])[]
+): readonly Choice<Word>[] => rows.map(([word, text, more]) => ({ word, text, more }));
+
+export function chip(text: string, isOn: boolean, press: () => void, more?: string) {
+  const element = button('', isOn ? 'rp-chip on' : 'rp-chip', press);
+  element.append(h('b', '', text), ...(more ? [h('small', '', more)] : []));
+  element.ariaPressed = String(isOn);
+  return element;
+}
+
+export function chipRow<Word>(
+  question: string,
+  list: readonly Choice<Word>[],
+  isOn: (word: Word) => boolean,
+  press: (word: Word) => void,
+): HTMLElement {
+  const row = h(
+    'div',
+    'rp-chips',
+    ...list.map(({ word, text, more }) => chip(text, isOn(word), () => press(word), more)),
+  );
+  row.role = 'group';
+  row.ariaLabel = question;
+  return h('section', '', h('h3', '', question), row);
+}
+
+export const line = (label: string, value: string) =>
+  h('div', 'kv', h('span', '', label), h('b', '', value));
+
+export const note = (text: string) => h('p', 'rp-note', text);
+export const hint = (text: string) => h('p', 'hint', text);
+
+/** A − and a + around what they change. */
+export function stepper(
+  [less, more]: readonly [less: string, more: string],
+  middle: HTMLElement,
+  install: (button: HTMLElement, by: number) => void,
+): HTMLElement {
+  const sides = [
+    ['−', less, -1],
+    ['+', more, 1],
+  ] as const;
+  const [minus, plus] = sides.map(([sign, label, by]) => {
+    const side = h('button', 'rp-step', sign);
+    side.type = 'button';
+    side.ariaLabel = label;
+    install(side, by);
+    return side;
+  });
+  return h('div', 'rp-stepper', minus, middle, plus);
+}

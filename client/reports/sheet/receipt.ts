@@ -1,0 +1,52 @@
+// The last screen: what was saved, where it is now, and what could follow.
+import { h } from '../../core/dom.ts';
+import { createSnowDetail } from '../snow/snow-detail.ts';
+import { createSnowForm } from '../snow/snow-form.ts';
+import { button, hint, line } from './pieces.ts';
+import { receiptLines, savedText } from './receipt-words.ts';
+import type { Desk, View } from './view.ts';
+
+export function createReceipt(desk: Desk): View {
+  const here = () => desk.show(receipt);
+
+  /** A report that has gone can have nothing added. */
+  function next(): HTMLElement[] {
+    const filed = desk.receipt();
+    if (!filed) return [];
+    const { report, isSent } = filed;
+    if (report.kind !== 'snow') {
+      return [button('Add snow depth', 'btn', () => desk.show(createSnowForm(desk, here)))];
+    }
+    if (isSent) return [];
+    const text = report.detail ? 'Edit detail' : 'Add detail';
+    return [button(text, 'btn', () => desk.show(createSnowDetail(desk, here)))];
+  }
+
+  const receipt: View = {
+    build() {
+      const filed = desk.receipt()!;
+      const { report, isSent, lasts } = filed;
+      const saved = h('p', 'rp-saved', `✓ ${savedText(filed, desk.isSendingOn)}`);
+      saved.role = 'status';
+      saved.classList.toggle('rp-fleeting', lasts === 'page' && !isSent);
+      return {
+        title: isSent ? 'Sent' : 'Saved',
+        page: [
+          saved,
+          ...(lasts === 'window' && !isSent
+            ? [hint('A private window forgets it when it closes.')]
+            : []),
+          ...(report.app.test
+            ? [hint('Marked as a test submission: it is kept but flagged, and analysis drops it.')]
+            : []),
+          h('div', '', ...receiptLines(report).map(([label, value]) => line(label, value))),
+          hint(
+            'Includes your GPS position, the square, the time, your numbers, your name if given, and your device details.',
+          ),
+        ],
+        foot: [...next(), button('Done', 'btn main', desk.close)],
+      };
+    },
+  };
+  return receipt;
+}

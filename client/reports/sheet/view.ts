@@ -1,0 +1,78 @@
+// A screen of the report's sheet, and what the screens may ask of the sheet.
+import type { ReportFix } from '../../map/ports/reports.ts';
+import type { DayReading, ModelReading } from '../host.ts';
+import type {
+  FieldReport,
+  Payload,
+  ReportedPoint,
+  SnowDetail,
+  TerrainReading,
+} from '../record/field-report.ts';
+
+export interface Screen {
+  readonly title: string;
+  /** What stands beside the title. */
+  readonly aside?: string;
+  readonly back?: { readonly label?: string; go(): void };
+  readonly page: readonly Node[];
+  /** The buttons below the page, always in view. */
+  readonly foot?: readonly Node[];
+  readonly error?: string;
+}
+
+export interface View {
+  build(): Screen;
+  /** It is on show, and no longer. */
+  enter?(): void;
+  leave?(): void;
+  /** The map has drawn a frame. */
+  onFrame?(): void;
+  /** The ground under the cross has been read anew. Answers whether the screen tells of it. */
+  groundRead?(): boolean;
+}
+
+/** What the map tells of the square under the cross. */
+export interface Ground {
+  readonly model: ModelReading;
+  readonly dem: TerrainReading | null;
+  readonly day: DayReading;
+}
+
+/** Answers null, with its error line set, while something is missing. */
+export interface Form {
+  error: string;
+  answer(): Payload | null;
+}
+
+export interface Receipt {
+  readonly report: FieldReport;
+  /** A server has it. */
+  readonly isSent: boolean;
+  /** Until when the device keeps it. */
+  readonly lasts: 'on' | 'window' | 'page';
+}
+
+export interface Desk {
+  readonly fix: ReportFix;
+  readonly ground: Ground;
+  readonly isSendingOn: boolean;
+  /** Marked as a trial, for the whole visit. */
+  isTest: boolean;
+  observerName: string;
+  point(): ReportedPoint;
+  /** Of the last report of this visit. */
+  receipt(): Receipt | null;
+
+  show(view: View): void;
+  repaint(): void;
+  setBig(isTall: boolean): void;
+  close(): void;
+  showToday(): void;
+  toast(text: string): void;
+  /** Files the form's answer for the square under the cross, and shows the receipt. */
+  file(form: Form): Promise<void>;
+  /** Rejects when it cannot be stored. */
+  amend(detail: SnowDetail): Promise<void>;
+  /** Steps at a press, and runs while it is held. */
+  hold(button: HTMLElement, step: () => void): void;
+}

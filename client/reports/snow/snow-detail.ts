@@ -1,0 +1,101 @@
+// What the snow is like, added to a snow report that is already saved.
+import type { SnowDetail } from '../record/field-report.ts';
+import { button, chipRow, choices } from '../sheet/pieces.ts';
+import type { Desk, View } from '../sheet/view.ts';
+
+const QUALITY = choices(
+  [1, '1 Crust'],
+  [2, '2 Hard'],
+  [3, '3 Heavy'],
+  [4, '4 Good'],
+  [5, '5 Light'],
+);
+const FIRM = choices(
+  ['crust', 'Crust'],
+  ['wind_packed', 'Wind-packed'],
+  ['old_firm', 'Old firm'],
+  ['unsure', 'Not sure'],
+);
+const WIND = choices(
+  ['scoured', 'Scoured'],
+  ['neutral', 'Neutral'],
+  ['loaded', 'Loaded'],
+  ['deep_drift', 'Deep drift'],
+);
+const SURFACE = choices(
+  ['powder', 'Zuvere'],
+  ['wind_affected', 'Wind-affected'],
+  ['breakable_crust', 'Breakable crust'],
+  ['rain_crust', 'Rain crust'],
+  ['melt_freeze', 'Melt-freeze'],
+  ['wet', 'Wet'],
+  ['sharks', 'Sharks'],
+);
+
+const NOTHING: SnowDetail = { pow_quality: null, pow_on: null, surface: null, wind: null };
+
+export function createSnowDetail(desk: Desk, back: () => void): View {
+  let detail: SnowDetail = { ...NOTHING, ...desk.receipt()?.report.detail };
+  let page = 1;
+
+  function turnTo(next: number): void {
+    page = next;
+    desk.repaint();
+  }
+
+  function one<Key extends 'pow_quality' | 'pow_on' | 'wind'>(key: Key) {
+    return [
+      (word: SnowDetail[Key]) => detail[key] === word,
+      (word: SnowDetail[Key]) => {
+        detail = { ...detail, [key]: detail[key] === word ? null : word };
+        desk.repaint();
+      },
+    ] as const;
+  }
+
+  function toggleSurface(word: (typeof SURFACE)[number]['word']): void {
+    const had = detail.surface ?? [];
+    const has = had.includes(word) ? had.filter((each) => each !== word) : [...had, word];
+    detail = { ...detail, surface: has.length > 0 ? has : null };
+    desk.repaint();
+  }
+
+  async function save(): Promise<void> {
+    try {
+      await desk.amend(detail);
+      back();
+    } catch (error) {
+      desk.toast(`could not save the report: ${(error as Error).message}`);
+    }
+  }
+
+  return {
+    build: () => ({
+      title: 'Add detail',
+      aside: `${page} of 2`,
+      back: { go: () => (page === 1 ? back() : turnTo(1)) },
+      page:
+        page === 1
+          ? [
+              chipRow('Pow quality', QUALITY, ...one('pow_quality')),
+              chipRow('Pow sits on', FIRM, ...one('pow_on')),
+              chipRow('Wind loading here', WIND, ...one('wind')),
+            ]
+          : [
+              chipRow(
+                'Surface (any that apply)',
+                SURFACE,
+                (word) => detail.surface?.includes(word) ?? false,
+                toggleSurface,
+              ),
+            ],
+      foot:
+        page === 1
+          ? [button('Next', 'btn main', () => turnTo(2))]
+          : [
+              button('Back', 'btn', () => turnTo(1)),
+              button('Save detail', 'btn main', () => void save()),
+            ],
+    }),
+  };
+}
