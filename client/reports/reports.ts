@@ -2,17 +2,18 @@
 import './reports.css';
 import { declared, refCm } from '../core/language/units.ts';
 import type { Runtime } from '../core/runtime.ts';
-import type { ReportFix, Reports } from '../map/ports/reports.ts';
+import type { Reports } from '../map/ports/reports.ts';
 import type { GroundPoint } from '../spot/spot-reading.ts';
 import type { ModelSquare } from '../spot/square-marker.ts';
 import { collectDevice } from './device-details.ts';
 import type { ReportsHost } from './host.ts';
 import type { ReportOutbox } from './outbox/outbox.ts';
 import { pointToReport } from './point.ts';
-import type { FieldReport, ReportBase } from './record/field-report.ts';
-import { makeReport, utcSeconds } from './record/make-report.ts';
+import type { FieldReport } from './record/field-report.ts';
+import { makeReport } from './record/make-report.ts';
 import { validate } from './record/validate-report.ts';
-import { CM_MAX, NAME_MAX } from './record/words.ts';
+import { NAME_MAX } from './record/words.ts';
+import { type Observation, recordBase } from './record-base.ts';
 import { hold } from './sheet/hold-button.ts';
 import { createPaper } from './sheet/paper.ts';
 import { createPick } from './sheet/pick.ts';
@@ -20,7 +21,7 @@ import { createReceipt } from './sheet/receipt.ts';
 import type { Desk, Form, Ground, Receipt, View } from './sheet/view.ts';
 
 const NAME_KEY = 'brelkan.reports.name';
-/** The ground is read when the map has held still for so long. */
+/** The ground under the cross is read so long after the map has drawn it. */
 const REST_MS = 150;
 /** How far off a point of the map may be. */
 const MAP_ACCURACY_M = 30;
@@ -36,12 +37,12 @@ export interface ReportsParts {
 }
 
 /** From the opening of the sheet until it closes. A report that is still being stored then belongs to it. */
-interface Visit {
-  readonly fix: ReportFix;
+interface Visit extends Observation {
   readonly at: GroundPoint;
   /** The square in which the visit began. */
   readonly home: ModelSquare;
-  readonly openedMs: number;
+  /** The ground under the cross, and its square. */
+  cross: GroundPoint;
   square: ModelSquare;
   ground: Ground;
   isTest: boolean;
@@ -51,14 +52,13 @@ interface Visit {
 
 const isSame = (a: ModelSquare, b: ModelSquare) =>
   a.cell === b.cell && a.col === b.col && a.row === b.row;
-const centimetres = (metres: number) => Math.round(metres * 100) / 100;
 
 export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
   const { outbox, runtime, isSendingOn } = parts;
   const paper = createPaper(parts.sheet, parts.body);
   let visit: Visit | null = null;
   let view: View | null = null;
-  let cancelRead = () => {};
+  let cancelRead: (() => void) | null = null;
   let observerName = (runtime.local.read(NAME_KEY) ?? '').slice(0, NAME_MAX);
 
   function readGround({ fix }: Pick<Visit, 'fix'>, { rect }: ModelSquare): Ground {
@@ -71,24 +71,27 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     };
   }
 
-  const squareUnderCross = () => {
-    const { x, z } = host.target();
-    return host.squareAt(x, z);
-  };
-
   function markSquare({ square, at, fix }: Visit): void {
     host.setHighlight(square.rect, { ...at, r: fix.acc ?? 0 });
   }
 
-  function moveTo(now: Visit, square: ModelSquare): void {
-    if (isSame(square, now.square)) return;
-    now.square = square;
-    markSquare(now);
+  /** Follows the cross. False where it has left the forecast: the last square stays. */
+  function lookUnderCross(now: Visit): boolean {
+    // On its way to the spot, the map shows other ground under the cross.
+    const cross = host.isFlying() ? now.cross : host.target();
+    const square = host.squareAt(cross.x, cross.z);
+    if (!square) return false;
+    now.cross = cross;
+    if (!isSame(square, now.square)) {
+      now.square = square;
+      markSquare(now);
+    }
+    return true;
   }
 
   function readSoon(): void {
-    cancelRead();
-    cancelRead = runtime.after(REST_MS, () => {
+    cancelRead ??= runtime.after(REST_MS, () => {
+      cancelRead = null;
       if (!visit) return;
       const ground = readGround(visit, visit.square);
       // A name that is being typed stays under its keys.
@@ -110,59 +113,30 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     next.enter?.();
   }
 
-  function pointOf(now: Visit) {
-    const { x, z } = host.target();
-    return pointToReport(now.fix, isSame(now.square, now.home), host.geo(x, z));
-  }
-
-  function baseOf(now: Visit, nowMs: number): ReportBase {
-    const { square, openedMs, ground } = now;
-    const { cell, col, row, rect } = square;
-    const { product, date, run, depthCm } = ground.model;
-    const depth = depthCm === null ? null : Math.round(depthCm);
-    return {
-      region: host.region(),
-      square: {
-        cell,
-        col,
-        row,
-        w_m: centimetres(rect[2] - rect[0]),
-        h_m: centimetres(rect[3] - rect[1]),
-      },
-      observer: {
-        name: observerName.trim() || null,
-        ref_length_cm: refCm(),
-        ref_declared: declared(),
-      },
-      device: collectDevice(),
-      session: { opened_utc: utcSeconds(openedMs), open_ms: nowMs - openedMs },
-      gps: pointOf(now),
-      dem: ground.dem,
-      model: {
-        product,
-        date,
-        run,
-        // On glaciers the forecast goes deeper than a record may.
-        depth_cm: depth !== null && depth <= CM_MAX ? depth : null,
-        for_today: ground.day.shownIsToday,
-      },
-    };
-  }
+  const pointOf = ({ fix, square, home, cross }: Visit) =>
+    pointToReport(fix, isSame(square, home), host.geo(cross.x, cross.z));
 
   /** The square, its ground and its number are those of one moment. Null while something is missing. */
   function reportOf(now: Visit, form: Form): FieldReport | null {
-    const square = squareUnderCross();
-    if (!square) {
+    if (!lookUnderCross(now)) {
       form.error = OFF_THE_GRID;
       return null;
     }
-    moveTo(now, square);
-    now.ground = readGround(now, square);
+    now.ground = readGround(now, now.square);
     view?.groundRead?.();
     const payload = form.answer();
     if (!payload) return null;
     const nowMs = runtime.nowMs();
-    const report = makeReport({ test: now.isTest, base: baseOf(now, nowMs), payload, nowMs });
+    const base = recordBase(now, {
+      point: pointOf(now),
+      observerName,
+      refCm: refCm(),
+      isDeclared: declared(),
+      nowMs,
+      region: host.region(),
+      device: collectDevice(),
+    });
+    const report = makeReport({ test: now.isTest, base, payload, nowMs });
     const errors = validate(report);
     if (errors.length > 0) throw new Error(errors.join('; '));
     return report;
@@ -202,7 +176,9 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
       if (isSendingOn) void send(now, report);
       if (visit === now) show(receipt);
     } catch (error) {
-      host.toast(`could not save the report: ${(error as Error).message}`);
+      // The line stays where the notice goes, for those who looked elsewhere.
+      form.error = `could not save the report: ${(error as Error).message}`;
+      host.toast(form.error);
     } finally {
       now.isFiling = false;
       if (visit === now) repaint();
@@ -216,9 +192,6 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
   };
 
   const desk: Desk = {
-    get fix() {
-      return current().fix;
-    },
     get ground() {
       return current().ground;
     },
@@ -262,7 +235,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     open(fix, at) {
       const home = host.squareAt(at.x, at.z);
       if (!home) return false;
-      const begun = { fix, at, home, square: home, openedMs: runtime.nowMs() };
+      const begun = { fix, at, home, cross: at, square: home, openedMs: runtime.nowMs() };
       visit = {
         ...begun,
         ground: readGround(begun, home),
@@ -281,7 +254,8 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     close() {
       if (!visit) return;
       view?.leave?.();
-      cancelRead();
+      cancelRead?.();
+      cancelRead = null;
       visit = null;
       view = null;
       paper.clear();
@@ -292,13 +266,8 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     onFrame() {
       if (!visit) return;
       host.hold();
-      const square = squareUnderCross();
-      if (!square) return;
-      const { model, day } = visit.ground;
-      if (!isSame(square, visit.square)) {
-        moveTo(visit, square);
-        readSoon();
-      } else if (!visit.ground.dem || (!model.res && day.todayPublished)) readSoon();
+      if (!lookUnderCross(visit)) return;
+      readSoon();
       view?.onFrame?.();
     },
   };

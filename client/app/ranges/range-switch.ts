@@ -14,7 +14,7 @@ export function createRangeSwitch(ctx: ShellContext): Pick<RangeCommands, 'switc
   return {
     async switchRegion(id, { keepView = false, from } = {}) {
       if (id === S.region?.id) return;
-      neighbours.reportsCtl.close();
+      ctx.closeSheet('sheetReport'); // a report is about one square of one range
       S.dateGen++; // what is still being read for the old range is dropped
       S.selectedStation = null;
       ctx.closeSheet('sheetStation');

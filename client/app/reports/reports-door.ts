@@ -60,7 +60,9 @@ export function createReportsDoor(ctx: ShellContext): { reportsCtl: Reports; out
     }
     const first = wanted;
     wanted = null;
-    if (first) reports.open(first.fix, first.at);
+    if (!first || reports.open(first.fix, first.at)) return;
+    ctx.closeSheet('sheetReport');
+    env.toast(t('the map has no square here yet'));
   }
 
   /** What an earlier visit has left, and what was filed without a link. */
@@ -90,7 +92,7 @@ export function createReportsDoor(ctx: ShellContext): { reportsCtl: Reports; out
         wanted = null;
         reports?.close();
       },
-      isOpen: () => wanted !== null || (reports?.isOpen() ?? false),
+      isOpen: () => reports?.isOpen() ?? false,
       setBig: (isTall) => reports?.setBig(isTall),
       onFrame: () => reports?.onFrame(),
     },

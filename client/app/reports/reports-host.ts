@@ -38,6 +38,7 @@ export function createReportsHost(ctx: ShellContext): ReportsHost {
       // The look point drifts off steep ground as the map is panned.
       return map.hitAt(innerWidth / 2, top) ?? map.target();
     },
+    isFlying: () => map.fly !== null,
     geo: (x, z) => S.frame?.toGeo(x, z) ?? [Number.NaN, Number.NaN],
     modelAt(x, z) {
       const reading = valueAt(S, { x, z });

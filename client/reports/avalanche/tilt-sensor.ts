@@ -36,6 +36,7 @@ type MotionEvents = Partial<{ requestPermission(): Promise<string> }> | undefine
 export function createTilt(
   onSample: (sample: TiltSample) => void,
   events: MotionEvents = globalThis.DeviceMotionEvent as MotionEvents,
+  page: EventTarget = globalThis,
 ): TiltSensor {
   let isGranted = false;
   let last: TiltSample | null = null;
@@ -67,7 +68,8 @@ export function createTilt(
     start() {
       if (life || !events) return;
       life = new AbortController();
-      addEventListener('devicemotion', take, { passive: true, signal: life.signal });
+      const { signal } = life;
+      page.addEventListener('devicemotion', take as EventListener, { passive: true, signal });
     },
     stop() {
       life?.abort();

@@ -119,8 +119,8 @@ export async function chooseBackend(
       await database.list();
       await moveIn(asText, database);
       return database;
-    } catch (error) {
-      console.warn('the database of reports does not open', error);
+    } catch {
+      // Closed in many a private window.
     }
   }
   if (!local.write(PROBE_KEY, '1')) return memoryBackend();

@@ -13,6 +13,7 @@ import {
   KINDS,
   METHODS,
   NAME_MAX,
+  REF_CM,
   REGIONS,
   SCHEMA,
   SLOPE_SOURCES,
@@ -52,7 +53,7 @@ function observerChecks(observer: unknown): Check[] {
   const { name, ref_length_cm: length, ref_declared } = observer;
   return [
     ['observer.name', name === null || (typeof name === 'string' && name.length <= NAME_MAX)],
-    ['observer.ref_length_cm', length === null || isWithin(length, 0.01, 1000)],
+    ['observer.ref_length_cm', length === null || isWithin(length, REF_CM.least, REF_CM.most)],
     ['observer.ref_declared', isBoolean(ref_declared)],
   ];
 }

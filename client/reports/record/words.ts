@@ -40,5 +40,7 @@ export const SLOPE_SOURCES = ['dem', 'phone', 'typed'] as const;
 /** No depth of a record is above it. */
 export const CM_MAX = 500;
 export const NAME_MAX = 80;
+/** Of an observer's own unit, in centimetres. */
+export const REF_CM = { least: 0.01, most: 1000 };
 
 export type WordOf<List extends readonly string[]> = List[number];

@@ -22,6 +22,7 @@ export function hold(
     stop();
     const startMs = clock.ticksMs();
     const again = () => {
+      if (!button.isConnected) return; // no press ends where there is no button
       step();
       const isFast = clock.ticksMs() - startMs > FAST_AFTER_MS;
       stop = clock.after(isFast ? FAST_MS : REPEAT_MS, again);

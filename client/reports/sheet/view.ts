@@ -1,5 +1,4 @@
 // A screen of the report's sheet, and what the screens may ask of the sheet.
-import type { ReportFix } from '../../map/ports/reports.ts';
 import type { DayReading, ModelReading } from '../host.ts';
 import type {
   FieldReport,
@@ -53,7 +52,6 @@ export interface Receipt {
 }
 
 export interface Desk {
-  readonly fix: ReportFix;
   readonly ground: Ground;
   readonly isSendingOn: boolean;
   /** Marked as a trial, for the whole visit. */
