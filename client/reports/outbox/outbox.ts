@@ -35,6 +35,9 @@ export interface OutboxEnv {
   alone<Answer>(run: () => Promise<Answer>): Promise<Answer>;
 }
 
+/** A weak link may leave a request without an answer, and the next ones wait for it. */
+const ANSWER_MS = 60_000;
+
 /** Ids of reports that a server has, and that are still to be taken out. */
 const TAKEN_KEY = 'brelkan.reports.taken';
 
@@ -89,6 +92,7 @@ export function createOutbox(env: OutboxEnv): ReportOutbox {
         headers: { 'content-type': 'application/json' },
         body: JSON.stringify(report),
         keepalive: true, // also when the page is closed meanwhile
+        signal: AbortSignal.timeout(ANSWER_MS),
       });
       if (ok) taken.add(report.id);
       return ok;
