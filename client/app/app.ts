@@ -332,6 +332,7 @@ export function startApp(phone?: StartedPhone): void {
       const pointing = {
         lastFix: () => position.lastFix,
         holdDepthScale: layers.holdDepthScale,
+        stopFollowing: () => position.follow.stop(),
       };
       const track = { coverage, lineTemperature };
       late.resolve(module.createLateParts(ctx, { ...keyToggles, ...pointing, ...track }));

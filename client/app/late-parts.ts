@@ -15,6 +15,7 @@ import { installHotkeys } from './keys/install.ts';
 import { createLinesOnGround } from './lines-on-ground.ts';
 import { createMeasuring } from './measuring.ts';
 import { createReportsDoor } from './reports/reports-door.ts';
+import type { ReportsHostParts } from './reports/reports-host.ts';
 import { add } from './shared-record.ts';
 import type { ShellContext } from './shell-context.ts';
 import { createTrackFile, type TrackFileParts } from './track-file.ts';
@@ -29,7 +30,7 @@ export interface LateParts {
 /** Each takes up what has changed while it was not there. */
 export function createLateParts(
   ctx: ShellContext,
-  parts: PointingParts & KeyToggles & TrackFileParts,
+  parts: PointingParts & KeyToggles & TrackFileParts & ReportsHostParts,
 ): LateParts {
   const { $, env, neighbours } = ctx;
   addStations(ctx);
@@ -38,7 +39,7 @@ export function createLateParts(
   const { frameTrack } = createTrackFile(ctx, lines, parts);
   const { measure, frameMeasure } = createMeasuring(ctx, lines);
   neighbours.measure = measure;
-  Object.assign(neighbours, createReportsDoor(ctx));
+  Object.assign(neighbours, createReportsDoor(ctx, parts));
   add(env, forMap, createLinesOnGround(ctx, lines, [frameTrack, frameMeasure]));
   ranking.scheduleDumps();
   addNumbers(ctx);

@@ -25,10 +25,8 @@ export interface DayReading {
 }
 
 export interface ReportsHost extends Pick<SquareMarker, 'squareAt' | 'setHighlight'> {
-  /** The ground under the cross. */
+  /** The ground under the cross: `frame`'s point from the start, until somebody moves the map. */
   target(): GroundPoint;
-  /** The camera is on its way, to `frame`'s point or elsewhere. */
-  isFlying(): boolean;
   geo(x: number, z: number): readonly [lon: number, lat: number];
   modelAt(x: number, z: number): ModelReading;
   /** `accM`: how far off the person may stand. Null where the terrain is not loaded. */

@@ -77,8 +77,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
 
   /** Follows the cross. False where it has left the forecast: the last square stays. */
   function lookUnderCross(now: Visit): boolean {
-    // On its way to the spot, the map shows other ground under the cross.
-    const cross = host.isFlying() ? now.cross : host.target();
+    const cross = host.target();
     const square = host.squareAt(cross.x, cross.z);
     if (!square) return false;
     now.cross = cross;

@@ -27,7 +27,6 @@ export function open(endpoint: string | null): void {
   reports = createReports(
     {
       target: () => ({ ...cross }),
-      isFlying: () => false,
       squareAt(x, z) {
         const [col, row] = [Math.floor(x / 20), Math.floor(z / 30)];
         const rect = [20 * col, 30 * row, 20 * (col + 1), 30 * (row + 1)] as const;

@@ -9,8 +9,12 @@ import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
 import type { GroundPoint } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import type { ShellContext } from '../shell-context.ts';
+import type { ReportsHostParts } from './reports-host.ts';
 
-export function createReportsDoor(ctx: ShellContext): { reportsCtl: Reports; outbox: Outbox } {
+export function createReportsDoor(
+  ctx: ShellContext,
+  parts: ReportsHostParts,
+): { reportsCtl: Reports; outbox: Outbox } {
   const { $, env, runtime } = ctx;
   const endpoint = readServices().reports ?? null;
   const { squareAt } = createSquareMarker(ctx);
@@ -29,7 +33,7 @@ export function createReportsDoor(ctx: ShellContext): { reportsCtl: Reports; out
       loadModule(() => import('./grab.ts')),
       getOutbox(),
     ]);
-    const made = createReports(createReportsHost(ctx), {
+    const made = createReports(createReportsHost(ctx, parts), {
       sheet: $('sheetReport'),
       body: $('rpBody'),
       outbox,

@@ -2,7 +2,7 @@
 import { innsbruckToday } from '../../core/days/dates.ts';
 import { slopeAspectAt, slopeStepAt } from '../../ground/readouts/slope-readout.ts';
 import type { ReportsHost } from '../../reports/host.ts';
-import { FINE, valueAt } from '../../spot/spot-reading.ts';
+import { FINE, type GroundPoint, valueAt } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { slopeRange } from './slope-range.ts';
@@ -15,15 +15,27 @@ const FARTHEST_M = 1200;
 const TILT_RAD = 0.9;
 /** While a spot is sought, the camera may come closer than ever else. */
 const CLOSE_M = 60;
+/** By less, only the ground's own heights move the look point. */
+const MOVED_M = 1;
 /** Dark faces are to be readable in the pictures. */
 const SHADE = 0.5;
 
 const tenth = (metres: number) => Math.round(metres * 10) / 10;
 const cmOf = (metres: number) => (Number.isFinite(metres) ? 100 * metres : null);
 
-export function createReportsHost(ctx: ShellContext): ReportsHost {
+export interface ReportsHostParts {
+  /** The map no longer goes where the person goes. */
+  stopFollowing(): void;
+}
+
+export function createReportsHost(
+  ctx: ShellContext,
+  { stopFollowing }: ReportsHostParts,
+): ReportsHost {
   const { $, S, env, map, neighbours, runtime } = ctx;
   const { squareAt, setHighlight } = createSquareMarker(ctx);
+  let framed: GroundPoint = { x: Number.NaN, z: Number.NaN };
+  let cross = framed;
 
   function lookPlain(): void {
     map.applyLayerUniforms(true);
@@ -34,11 +46,18 @@ export function createReportsHost(ctx: ShellContext): ReportsHost {
     squareAt,
     setHighlight,
     target() {
-      const top = Number.parseFloat($('rpReticle').style.top) || innerHeight / 4;
-      // The look point drifts off steep ground as the map is panned.
-      return map.hitAt(innerWidth / 2, top) ?? map.target();
+      if (map.fly) return cross;
+      const look = map.target();
+      // Ground that is still coarse would lie elsewhere under the cross, though nobody has moved it.
+      if (Math.hypot(look.x - framed.x, look.z - framed.z) < MOVED_M) cross = framed;
+      else {
+        const top = Number.parseFloat($('rpReticle').style.top) || innerHeight / 4;
+        // The look point drifts off steep ground as the map is panned.
+        const { x, z } = map.hitAt(innerWidth / 2, top) ?? look;
+        cross = { x, z };
+      }
+      return cross;
     },
-    isFlying: () => map.fly !== null,
     geo: (x, z) => S.frame?.toGeo(x, z) ?? [Number.NaN, Number.NaN],
     modelAt(x, z) {
       const reading = valueAt(S, { x, z });
@@ -88,6 +107,9 @@ export function createReportsHost(ctx: ShellContext): ReportsHost {
       if (index >= 0) void ctx.setDate(index, { fromUser: true });
     },
     frame(lon, lat) {
+      const [x, z] = S.frame?.toWorld(lon, lat) ?? [Number.NaN, Number.NaN];
+      framed = { x, z };
+      cross = framed;
       const halfFov = (map.cameraFov() * Math.PI) / 360;
       const dist = VIEW_M / (2 * Math.tan(halfFov) * (innerWidth / innerHeight));
       map.flyTo(lon, lat, {
@@ -96,6 +118,7 @@ export function createReportsHost(ctx: ShellContext): ReportsHost {
       });
     },
     enter() {
+      stopFollowing();
       neighbours.mapOv.closeCard();
       document.body.classList.add('reporting');
       ctx.updateLabelInsets();
