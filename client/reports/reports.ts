@@ -92,8 +92,11 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     cancelRead ??= runtime.after(REST_MS, () => {
       cancelRead = null;
       if (!visit) return;
+      if (paper.isInUse()) {
+        readSoon();
+        return;
+      }
       const ground = readGround(visit, visit.square);
-      // A name that is being typed stays under its keys.
       if (JSON.stringify(ground) === JSON.stringify(visit.ground)) return;
       visit.ground = ground;
       if (view?.groundRead?.()) repaint();
@@ -165,6 +168,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     const now = visit;
     if (!now || now.isFiling) return;
     now.isFiling = true;
+    form.error = '';
     paper.rest(true);
     try {
       const report = reportOf(now, form);
@@ -244,10 +248,10 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
       };
       paper.setBig(false);
       host.enter();
+      show(createPick(desk));
       host.openSheet();
       markSquare(visit);
       host.frame(fix.lon, fix.lat);
-      show(createPick(desk));
       return true;
     },
     close() {

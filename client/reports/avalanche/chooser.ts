@@ -20,19 +20,19 @@ export function createChooser(desk: Desk, back: () => void): View {
       page: [
         chip(
           'No signs of instability',
-          false,
+          null,
           () => desk.show(createNoSigns(desk, here)),
           'Nothing moved, no whumpfing or cracks where I walked.',
         ),
         chip(
           'It already slid here',
-          false,
+          null,
           () => desk.show(createSlide(desk, here)),
           'Something released. Tell us how big and where you are.',
         ),
         chip(
           'Test it',
-          false,
+          null,
           () => desk.show(createSlopeTest(desk, here)),
           'Measure the slope with the phone, add a column test.',
         ),

@@ -168,5 +168,8 @@ export function createColumnTest(
             ],
       error: form.error,
     }),
+    leave() {
+      form.error = '';
+    },
   };
 }

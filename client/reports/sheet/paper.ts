@@ -37,9 +37,12 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
   }
 
   function rest(isResting: boolean): void {
-    for (const each of body.querySelectorAll<HTMLButtonElement>('.rp-send')) {
-      each.disabled = isResting;
+    const buttons = [...body.querySelectorAll<HTMLButtonElement>('.rp-send')];
+    // A button that rests would lose the keys to the page.
+    if (isResting && buttons.some((each) => each === document.activeElement)) {
+      body.querySelector('h2')?.focus({ preventScroll: true });
     }
+    for (const each of buttons) each.disabled = isResting;
   }
 
   sheet.addEventListener('transitionend', ({ target, propertyName }) => {
@@ -48,8 +51,17 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
     fitScale();
   });
 
+  let isPressed = false;
+  const press = (is: boolean) => () => {
+    isPressed = is;
+  };
+  body.addEventListener('pointerdown', press(true));
+  for (const end of ['pointerup', 'pointercancel']) window.addEventListener(end, press(false));
+
   return {
     rest,
+    /** A press or a name that is being typed would be lost with its control. */
+    isInUse: () => isPressed || body.querySelector('input[type="text"]:focus') !== null,
     /** The next screen is another one. */
     turn() {
       isNew = true;

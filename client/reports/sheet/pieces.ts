@@ -22,10 +22,11 @@ export const choices = <Word extends string | number>(
   ...rows: readonly (readonly [word: Word, text: string, more?: string])[]
 ): readonly Choice<Word>[] => rows.map(([word, text, more]) => ({ word, text, more }));
 
-export function chip(text: string, isOn: boolean, press: () => void, more?: string) {
+/** `isOn`: null for one that leads on to another screen. */
+export function chip(text: string, isOn: boolean | null, press: () => void, more?: string) {
   const element = button('', isOn ? 'rp-chip on' : 'rp-chip', press);
   element.append(h('b', '', text), ...(more ? [h('small', '', more)] : []));
-  element.ariaPressed = String(isOn);
+  if (isOn !== null) element.ariaPressed = String(isOn);
   return element;
 }
 
