@@ -107,8 +107,12 @@ export function createPanelRoom({ $, map, runtime, REDUCED }: PanelRoomHost): Pa
     const at = place && !isReporting ? placeAtGoal(place) : null;
     if (place && !isReporting && !at) return;
     const window = { left: 0, top: 0, right: W, bottom: H };
-    const seen = placeInView(at, window, [restOf(over), ...overMap()]);
-    if (isReporting) $('rpReticle').style.top = `${Math.round(seen.y)}px`;
+    const rest = restOf(over);
+    // A report's cross always stands in the middle above its sheet, also where there is more room beside it.
+    const seen = isReporting
+      ? { x: W / 2, y: Math.round(rest.top / 2) }
+      : placeInView(at, window, [rest, ...overMap()]);
+    if (isReporting) $('rpReticle').style.top = `${seen.y}px`;
     isNew = false;
     const from = at ? { x: at.x + goal.x, y: at.y + goal.y } : { x: W / 2, y: H / 2 };
     slideTo({ x: Math.round(from.x - seen.x), y: Math.round(from.y - seen.y) });

@@ -226,9 +226,10 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     file,
     async amend(detail) {
       const now = current();
-      if (!now.receipt) return;
+      if (!now.receipt) throw new Error('report not found');
       const report = await outbox.amend(now.receipt.report.id, detail);
       now.receipt = { ...now.receipt, report };
+      return visit === now;
     },
     hold: (button, step) => hold(button, step, runtime),
   };

@@ -18,6 +18,7 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
   let source: TestAnswer['slope_source'] = dem ? 'dem' : 'typed';
   let slopeDeg = demDeg;
   let isLocked = false;
+  let isShown = false;
   let level: ReturnType<typeof bubbleSVG> | null = null;
   const figure = h('output', 'rp-slope');
 
@@ -33,7 +34,7 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
   });
   /** Listens only while the phone measures. */
   function listen(): void {
-    if (source === 'phone' && !isLocked && !tilt.needsPermission) tilt.start();
+    if (isShown && source === 'phone' && !isLocked && !tilt.needsPermission) tilt.start();
     else tilt.stop();
   }
 
@@ -128,8 +129,14 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
         foot: [button('Next', 'btn main', () => desk.show(columnTest))],
       };
     },
-    enter: listen,
-    leave: () => tilt.stop(),
+    enter() {
+      isShown = true;
+      listen();
+    },
+    leave() {
+      isShown = false;
+      listen();
+    },
   };
   return view;
 }

@@ -69,8 +69,8 @@ export interface Desk {
   toast(text: string): void;
   /** Files the form's answer for the square under the cross, and shows the receipt. */
   file(form: Form): Promise<void>;
-  /** Rejects when it cannot be stored. */
-  amend(detail: SnowDetail): Promise<void>;
+  /** Rejects when it cannot be stored. False when the sheet has closed meanwhile. */
+  amend(detail: SnowDetail): Promise<boolean>;
   /** Steps at a press, and runs while it is held. */
   hold(button: HTMLElement, step: () => void): void;
 }

@@ -62,8 +62,7 @@ export function createSnowDetail(desk: Desk, back: () => void): View {
 
   async function save(): Promise<void> {
     try {
-      await desk.amend(detail);
-      back();
+      if (await desk.amend(detail)) back();
     } catch (error) {
       desk.toast(`could not save the report: ${(error as Error).message}`);
     }
