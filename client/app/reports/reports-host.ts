@@ -133,6 +133,7 @@ export function createReportsHost(
       setHighlight(null, null, false);
       map.applyLayerUniforms();
       map.setShadeMix(1);
+      map.armRestPass(); // land cover and danger have made way for the report
       env.topo.refresh();
       env.frameAboveCard();
       map.poke();

@@ -20,6 +20,7 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
   let isLocked = false;
   let isShown = false;
   let level: ReturnType<typeof bubbleSVG> | null = null;
+  let last: TiltSample | null = null;
   const figure = h('output', 'rp-slope');
 
   function paintFigure(): void {
@@ -27,7 +28,8 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
     figure.style.color = slopeZone(slopeDeg);
   }
 
-  const tilt = createTilt((sample: TiltSample) => {
+  const tilt = createTilt((sample) => {
+    last = sample;
     slopeDeg = Math.round(sample.tiltDeg);
     level?.move(sample);
     paintFigure();
@@ -43,6 +45,7 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
     slopeDeg = start[next];
     source = next;
     isLocked = false;
+    last = null;
     listen();
     desk.repaint();
   }
@@ -96,6 +99,7 @@ export function createSlopeTest(desk: Desk, back: () => void): View {
     }
     if (source === 'phone') {
       level = bubbleSVG();
+      if (last) level.move(last);
       return [
         h('div', 'rp-level', level.drawing, figure),
         phoneButton(),
