@@ -13,7 +13,7 @@ export function coordDecimals(accM: number | null): number {
   return Math.min(6, Math.max(3, Math.round(Math.log10(DEGREE_M / accM))));
 }
 
-export const roundCoord = (degrees: number, decimals: number) =>
+const roundCoord = (degrees: number, decimals: number) =>
   Math.round(degrees * 10 ** decimals) / 10 ** decimals;
 
 /** `isAtFix`: the cross lies on the square in which the device is. */

@@ -27,7 +27,7 @@ export function bubbleFromGravity(ax: number, ay: number, az: number): TiltSampl
 }
 
 /** Keeps a reading still in the wind. */
-export const lowPass = (before: number | undefined, next: number, alpha = STEADY) =>
+const lowPass = (before: number | undefined, next: number, alpha = STEADY) =>
   before === undefined || Number.isNaN(before) ? next : before + alpha * (next - before);
 
 type MotionEvents = Partial<{ requestPermission(): Promise<string> }> | undefined;

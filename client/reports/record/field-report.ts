@@ -8,7 +8,6 @@ import type {
   AVY_WHERE,
   FIRM_KINDS,
   FLAGS,
-  KINDS,
   METHODS,
   SCHEMA,
   SLOPE_SOURCES,
@@ -137,5 +136,3 @@ export type FieldReport = ReportBase &
     readonly app: { readonly test: boolean; readonly build: string };
     readonly detail?: SnowDetail;
   };
-
-export type ReportKind = WordOf<typeof KINDS>;
