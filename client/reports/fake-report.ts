@@ -1,9 +1,9 @@
 // A whole report for tests, and what it is made of.
 import type { ReportFix } from '../map/ports/reports.ts';
 import type { ModelReading } from './host.ts';
+import { pointToReport } from './point.ts';
 import type { FieldReport, Payload, TerrainReading } from './record/field-report.ts';
 import { makeReport } from './record/make-report.ts';
-import { pointToReport } from './point.ts';
 import { type Circumstances, recordBase } from './record-base.ts';
 
 export const NOW_MS = Date.UTC(2027, 0, 20, 9, 30, 15, 700);
@@ -60,7 +60,12 @@ export function fakeReport(
     ...more
   }: Partial<Circumstances> & { id?: string; model?: Partial<ModelReading> } = {},
 ): FieldReport {
-  const day = { today: '2027-01-20', shown: '2027-01-20', shownIsToday: true, todayPublished: true };
+  const day = {
+    today: '2027-01-20',
+    shown: '2027-01-20',
+    shownIsToday: true,
+    todayPublished: true,
+  };
   const base = recordBase(
     {
       fix: FIX,

@@ -138,7 +138,10 @@ describe('where reports are kept', () => {
 
   test('a full storage never counts as saved', async () => {
     const { local } = fakeRuntime();
-    const full = { ...local, write: (key: string, text: string) => text.length < 9 && local.write(key, text) };
+    const full = {
+      ...local,
+      write: (key: string, text: string) => text.length < 9 && local.write(key, text),
+    };
     const outbox = open({ backend: await chooseBackend(undefined, full) });
     await expect(outbox.enqueue(FIRST)).rejects.toThrow('storage on this phone refused the write');
     expect(await outbox.count()).toBe(0);

@@ -73,11 +73,11 @@ test.each<[path: string, value: unknown, errors: string[], payload?: Payload]>([
   ['snow.pow_cm', 130, ['pow above here']],
   ['snow.pow_cm', undefined, ['snow.pow_cm']],
   ['detail', 'deep', ['detail']],
-  ['detail', { pow_quality: 6, pow_on: null, surface: ['mud'] }, [
-    'detail.pow_quality',
-    'detail.wind',
-    'detail.surface',
-  ]],
+  [
+    'detail',
+    { pow_quality: 6, pow_on: null, surface: ['mud'] },
+    ['detail.pow_quality', 'detail.wind', 'detail.surface'],
+  ],
   ['avy', undefined, ['avy payload'], SLIDE],
   ['avy.trigger', 'yeti', ['avy.trigger'], SLIDE],
   ['avy.slope_measured_deg', null, ['avy.slope_measured_deg'], TEST],

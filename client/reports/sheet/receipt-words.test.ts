@@ -35,11 +35,7 @@ test.each<[payload: Payload, lines: string[]]>([
   ],
   [
     column({}),
-    [
-      'Slope (DEM): – vs DEM 32°',
-      'Column test: ectx · – taps · – cm',
-      'Red flags: not answered',
-    ],
+    ['Slope (DEM): – vs DEM 32°', 'Column test: ectx · – taps · – cm', 'Red flags: not answered'],
   ],
   [
     column({ slope_source: 'phone', slope_measured_deg: 38, test: 'none', flags: ['none_seen'] }),

@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Mark, markOr, type SnowMarks, seedSnow, setMark } from './snow-marks.ts';
 
-type Row = readonly [
-  you: number | null,
-  lo: number | null,
-  hi: number | null,
-  pow: number | null,
-];
+type Row = readonly [you: number | null, lo: number | null, hi: number | null, pow: number | null];
 const marks = ([you, lo, hi, pow]: Row): SnowMarks => ({ you, lo, hi, pow });
 
 test.each<[cm: number | null, marks: Row]>([
