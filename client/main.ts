@@ -2,6 +2,7 @@ import './styles/look.css';
 import './styles/page.css';
 import { startApp } from './app/app.ts';
 import { loadTexts } from './core/language/i18n.ts';
+import { nq } from './core/raster/nq.ts';
 import { nativeOn } from './phone/bridge/phone-shell.ts';
 
 /** What belongs to the phone app is loaded there, and where a developer asks for its panel. */
@@ -12,4 +13,7 @@ async function loadPhone() {
   return startPhone({ isDebugged, early: Object.values(globalThis.__early ?? {}) });
 }
 
-void Promise.all([loadPhone(), loadTexts()]).then(([phone]) => startApp(phone));
+/** In the phone app, workers that start before its part is there would read past the phone's copies. */
+const phoneReady = loadPhone().finally(() => nq.start());
+
+void Promise.all([phoneReady, loadTexts()]).then(([phone]) => startApp(phone));

@@ -80,8 +80,8 @@ export const workerCount = (cores = 2) => Math.max(2, Math.min(3, cores - 1));
 
 export class NQPool {
   readonly #parts: NqPoolParts;
-  #seats: Seat[];
-  #emptyAtMs = 0;
+  #seats: Seat[] = [];
+  #emptyAtMs = Number.NEGATIVE_INFINITY;
   readonly #reads = new Map<number, Read>();
   /** Addresses that answered 404, and until when they are not asked again. */
   readonly #notFound = new Map<string, number>();
@@ -95,7 +95,11 @@ export class NQPool {
   constructor(parts: NqPoolParts) {
     this.#parts = parts;
     this.#consumers = new Consumers((key) => parts.sched.jobs.has(key));
-    this.#seats = this.#spawnAll();
+  }
+
+  /** Else the first read waits for the workers' code. */
+  start(): void {
+    if (!this.#seats.length) this.#seats = this.#spawnAll();
   }
 
   async load(address: string, request: NqRequest = {}): Promise<NqDecodeResult> {

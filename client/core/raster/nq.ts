@@ -1,4 +1,4 @@
-// The page's one pool of decode workers; they start with the first import.
+// The page's one pool of decode workers.
 import { SCHED_ON, sched } from '../net/downloads.ts';
 import { net } from '../net/net.ts';
 import { whenOnline } from '../net/netcache.ts';
