@@ -98,7 +98,7 @@ export function createAreaDrawing(
       life = new AbortController();
       const { signal } = life;
       document.body.classList.add('area-mode');
-      const stop = button('Cancel', 'btn', cancel);
+      const stop = button('Cancel', 'link', cancel);
       stop.id = 'areaCancel';
       const text = 'Draw a circle to download: drag to set the radius · ';
       const banner = floating('areaBanner', text, stop);
