@@ -1,6 +1,7 @@
 // The indexes of the shown day, and of the day that a change is counted from.
 import type { DayRow, ProductEntry, ProductIndex } from '../../core/forecast-data.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
+import type { CellTile } from '../../ground/cells/cell-tile.ts';
 import { SnowTiles } from '../../merc/snow/snow-tiles.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
@@ -16,8 +17,16 @@ export interface ReadDay {
 
 const isMissing = (error: unknown) => (error as { status?: number } | null)?.status === 404;
 
-/** Why cells have no snow; files that the server lacks only count while nothing else is drawn. */
-export function unreadSnow({ tiles }: Pick<CellStore, 'tiles'>): readonly unknown[] {
+/**
+ * Why cells have no snow; files that the server lacks only count while nothing else is drawn. Without a network
+ * the snow of what one looks at is enough: there may be no more of it on the device.
+ */
+export function unreadSnow(
+  { tiles }: Pick<CellStore, 'tiles'>,
+  lookedAt: CellTile | null,
+  isOffline: boolean,
+): readonly unknown[] {
+  if (isOffline && lookedAt?.fieldA) return [];
   const errors: unknown[] = [];
   let isBare = true;
   for (const { fieldA, fieldError } of tiles.values()) {

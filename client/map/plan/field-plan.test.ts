@@ -168,6 +168,28 @@ test('a change is told as unread while its earlier day cannot be reached, not wh
   }
 });
 
+test('without a network, snow where one looks is enough', async () => {
+  const { plan, S, env, look } = setup();
+  const lost = new TypeError('Failed to fetch');
+  env.applyField = async (tile) => {
+    if (tile.cell === 'E0111_N0469') tile.fieldA = {} as typeof tile.fieldA;
+    else tile.fieldError = lost;
+  };
+  for (const [lon, isOffline, hasSnow] of [
+    [11.15, true, true],
+    [11.15, false, false],
+    [11.35, true, false],
+  ] as const) {
+    look(lon, 46.95, 10_000);
+    S.offline = isOffline;
+    void plan.updateLOD();
+    await issue();
+    void plan.updateLOD();
+    await issue();
+    expect(vi.mocked(env.updateDayNotice).mock.lastCall?.[1]).toBe(hasSnow);
+  }
+});
+
 test('only a change of depth draws the day that it is counted from', async () => {
   const { plan, S, env } = setup();
   const bases = () => vi.mocked(env.applyField).mock.calls.map(([, , base]) => base);

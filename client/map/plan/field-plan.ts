@@ -199,7 +199,8 @@ export function createFieldPlan(ctx: PlanContext): PlanShare {
     env.updateLegend();
     env.renderAbout();
     const tellOfDay = () => {
-      const unread = unreadSnow(store);
+      const { x, z } = ctx.controls.target;
+      const unread = unreadSnow(store, store.tileAt(x, z), S.offline);
       env.updateDayNotice(row, hasSnow && unread.length === 0, [...errors, ...unread]);
     };
     tellOfDay();
