@@ -12,7 +12,7 @@ import { nativeOn, platform } from './bridge/phone-shell.ts';
 import type { FindPlugin } from './bridge/plugin-types.ts';
 import { createPlugins, ifAvailable } from './bridge/plugins.ts';
 import { createBackButton } from './sensors/back-button.ts';
-import { cachedDeviceProfile, readDeviceProfile } from './sensors/device-profile.ts';
+import { cachedDeviceProfile, gpuInfo, readDeviceProfile } from './sensors/device-profile.ts';
 import { createPhonePosition } from './sensors/geolocation.ts';
 import { phoneHeadings } from './sensors/heading.ts';
 import { createPhoneHeat } from './sensors/heat.ts';
@@ -65,11 +65,11 @@ function parts() {
   };
 }
 
-export type PhoneParts = ReturnType<typeof parts> & { readonly store?: OfflineStore };
+type PhoneParts = ReturnType<typeof parts>;
 
 declare global {
   /** For developers; nothing in the page reads them, save the debug panel. */
-  var velmoraNative: PhoneParts | undefined;
+  var velmoraNative: ReturnType<typeof handleOf> | undefined;
   var __thermalGov: ReturnType<typeof createThermalGovernor> | undefined;
 }
 
@@ -99,7 +99,8 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   const made = parts();
   const { storeEnv } = made;
   const store = nativeOn() ? createOfflineStore(storeEnv) : undefined;
-  globalThis.velmoraNative = { ...made, store };
+  const bridge = bridgeOf(made);
+  globalThis.velmoraNative = handleOf(made, bridge, store);
   if (isDebugged) {
     void import('./debug/debug-panel.ts').then(({ installDebugPanel }) =>
       installDebugPanel({ ...made, store }),
@@ -108,24 +109,34 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   if (!store) return undefined;
   installOfflineStore(store, storeEnv, early);
   document.documentElement.classList.add('native', `native-${platform()}`);
+  installSensors(made);
   const { files, plugin, log, beginning } = made;
   const { fetch: webFetch } = storeEnv;
+  return { bridge, parts: { store, files, plugin, note: log.note, beginning, webFetch } };
+}
+
+function handleOf(
+  { log, plugin, files, position, heat }: PhoneParts,
+  bridge: PhoneBridge,
+  offline: OfflineStore | undefined,
+) {
+  const { thermalState, onThermal } = heat;
+  const selfTest = async (mb?: number) =>
+    (await import('./debug/storage-self-test.ts')).selfTest(files, log.note, mb);
   return {
-    bridge: installPhone(made),
-    parts: { store, files, plugin, note: log.note, beginning, webFetch },
+    ...bridge,
+    ...{ platform, plugin, gpuInfo, thermalState, onThermal, offline },
+    files: Object.assign(files, { selfTest }),
+    get lastFix() {
+      return position.savedFix();
+    },
+    get log() {
+      return log.entries();
+    },
   };
 }
 
-function installPhone({
-  log,
-  plugin,
-  storeEnv,
-  position,
-  heat,
-  back,
-  headings,
-  beginning,
-}: PhoneParts): PhoneBridge {
+function installSensors({ log, plugin, position, heat, back }: PhoneParts): void {
   heat.installThermal();
   const installed = [
     `native ${platform()}`,
@@ -136,7 +147,18 @@ function installPhone({
     `plugins ${globalThis.phoneShell?.headers?.map(({ name }) => name).join(', ') || 'none listed'}`,
   ];
   log.note('boot', installed.join(' · '));
+}
 
+function bridgeOf({
+  log,
+  plugin,
+  storeEnv,
+  position,
+  heat,
+  back,
+  headings,
+  beginning,
+}: PhoneParts): PhoneBridge {
   const lastView = createLastView(local, position.savedFix);
   return {
     nativeOn,

@@ -18,14 +18,14 @@ export async function startMapParts(
   const { neighbours, news } = ctx;
   const saves = async () => {
     const { initOffline } = await loadModule(() => import('../../phone/saves/init-offline.ts'));
-    initOffline(createOfflineHost(ctx, sheets, tours), phone);
+    tellDevelopers({ offlineTours: initOffline(createOfflineHost(ctx, sheets, tours), phone) });
   };
   const track = async () => {
     const { initTrack } = await loadModule(() => import('../../phone/track/track-recorder.ts'));
     const recorder = initTrack(trackHost(ctx), phone);
     if (!recorder) return;
     neighbours.recordedTrack = recorder;
-    Object.assign(globalThis.velmoraNative ?? {}, { track: recorder });
+    tellDevelopers({ track: recorder });
     news.ground.on('track', recorder.redrape);
   };
   const code = async () => {
@@ -41,6 +41,8 @@ export async function startMapParts(
     code().catch((error) => console.warn('newer builds', error)),
   ]);
 }
+
+const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
 const trackHost = ({
   S,

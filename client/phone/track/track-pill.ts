@@ -32,7 +32,7 @@ export function createTrackPill(
       return;
     }
     text.textContent = pillText(recording, clock.nowMs());
-    if (!pill.isConnected) document.body.append(pill);
+    if (!pill.isConnected) document.getElementById('top')?.append(pill);
     cancel = clock.after(REFRESH_MS, render);
   }
   return { render };
