@@ -6,7 +6,7 @@ import type { NqDecodeResult } from '../core/raster/nq1.ts';
 import { gridResM, SAMPLES, sourceResM, tileBounds } from '../geo/mercator.ts';
 import { roundRes } from '../ground/readouts/terrain-note.ts';
 import type { DecodedHeights } from './heights-entry.ts';
-import type { HeightCodec } from './release.ts';
+import type { HeightCodec } from './release-manifest.ts';
 
 const ROOT = './terrain/merc';
 const READ_MS = 30_000;

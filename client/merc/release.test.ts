@@ -3,7 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { SAMPLES } from '../geo/mercator.ts';
 import { decodeHeightsNQ, loadHeights } from './load-heights.ts';
 import { MercCoverage } from './merc-coverage.ts';
-import { HEIGHT_CODEC, loadMercRelease } from './release.ts';
+import { loadMercRelease } from './release.ts';
+import { HEIGHT_CODEC } from './release-manifest.ts';
 
 const regions = { alps: [10, 46, 12, 48] };
 const coverage = { z: 13, fine_maxz: 16, tiles: [[4355, 2881]] };

@@ -3,35 +3,15 @@ import { fetchBytes, fetchJSON } from '../core/net/fetches.ts';
 import { PHONE_SCHEME } from '../core/site.ts';
 import type { GeoBox } from '../geo/rectangles.ts';
 import { address, type CoverageFile, MercCoverage } from './merc-coverage.ts';
-
-/** How heights are stored, the same in every release that this code reads. */
-export const HEIGHT_CODEC = {
-  format: 'NQ1',
-  samples: 129,
-  bits: 16,
-  /** Height codes and water. */
-  frames: 2,
-  nodata: 0,
-  /** Down to this level a code is a decimetre; below, centimetres from an offset of the tile's own. */
-  dmThrough: 16,
-  dmScale: 0.1,
-  dmOffset: 0.1,
-  cmScale: 0.01,
-  cmOffset: 'per-tile',
-} as const;
-
-export type HeightCodec = typeof HEIGHT_CODEC;
-
-export interface MercReleaseManifest {
-  readonly schema: 1;
-  readonly complete: true;
-  readonly version: string;
-  readonly coverageSha256: string;
-  readonly tiles: number;
-  readonly codec: HeightCodec;
-  /** Tiles of before releases had folders: they lie under the root. */
-  readonly standinTiles?: boolean;
-}
+import {
+  type Fields,
+  type HeightCodec,
+  isManifest,
+  isRecord,
+  isWhole,
+  type MercReleaseManifest,
+  sha256,
+} from './release-manifest.ts';
 
 export interface MercRelease {
   readonly heightRoot: string;
@@ -40,34 +20,9 @@ export interface MercRelease {
   readonly manifest: MercReleaseManifest;
 }
 
-const DIGEST = /^[0-9a-f]{64}$/;
 const LARGEST_LAT = 85.051129;
 const BASE_Z = 13;
 const FINE_Z = 16;
-
-type Fields = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-const isWhole = (value: unknown, from: number, to: number): value is number =>
-  Number.isInteger(value) && (value as number) >= from && (value as number) <= to;
-
-function isManifest(file: unknown): file is MercReleaseManifest {
-  if (!isRecord(file) || !isRecord(file.codec)) return false;
-  const { schema, complete, version, coverageSha256, tiles, codec } = file;
-  return (
-    schema === 1 &&
-    complete === true &&
-    typeof version === 'string' &&
-    version.startsWith('v-') &&
-    DIGEST.test(version.slice(2)) &&
-    typeof coverageSha256 === 'string' &&
-    DIGEST.test(coverageSha256) &&
-    isWhole(tiles, 1, Number.MAX_SAFE_INTEGER) &&
-    Object.entries(HEIGHT_CODEC).every(([name, value]) => codec[name] === value)
-  );
-}
 
 function isRegion(value: unknown): value is GeoBox {
   if (!Array.isArray(value) || value.length !== 4 || !value.every(Number.isFinite)) return false;
@@ -121,11 +76,6 @@ function readCoverage(file: unknown): MercCoverage {
     }
   }
   return cov;
-}
-
-async function sha256(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
 /** Its own network route writes JSON anew, so that bytes cannot match. */

@@ -6,7 +6,8 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { childrenOf, SAMPLES, type Tile, tileOf } from '../../client/geo/mercator.ts';
 import { decodeHeightsNQ } from '../../client/merc/load-heights.ts';
-import { HEIGHT_CODEC, loadMercRelease } from '../../client/merc/release.ts';
+import { loadMercRelease } from '../../client/merc/release.ts';
+import { HEIGHT_CODEC } from '../../client/merc/release-manifest.ts';
 import type { Ground, World } from '../stage.ts';
 import { encodeTile, heightTiles } from './pyramid.ts';
 

@@ -33,7 +33,7 @@ import type { HeightsEntry } from '../heights-entry.ts';
 import { HEIGHTS_BUDGET_PX } from '../heights-levels.ts';
 import { MercLRU } from '../merc-lru.ts';
 import type { MercNode, RowPolynomial } from '../node.ts';
-import type { HeightCodec, MercReleaseManifest } from '../release.ts';
+import type { HeightCodec, MercReleaseManifest } from '../release-manifest.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
 import { fitZPoly } from '../row-polynomial.ts';
 import type { SeamAtlas } from '../seam-atlas.ts';
