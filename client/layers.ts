@@ -26,5 +26,6 @@ export const LAYERS: readonly string[] = [
   'editor',
   'reports',
   'phone',
+  'sw',
   'app',
 ];

@@ -1,4 +1,5 @@
 // The small file that names the terrain release in force, and what makes it a sound one. Pure.
+import { isRecord } from '../core/foreign-json.ts';
 
 /** How heights are stored, the same in every release that this code reads. */
 export const HEIGHT_CODEC = {
@@ -30,11 +31,6 @@ export interface MercReleaseManifest {
 }
 
 const DIGEST = /^[0-9a-f]{64}$/;
-
-export type Fields = Readonly<Record<string, unknown>>;
-
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export const isWhole = (value: unknown, from: number, to: number): value is number =>
   Number.isInteger(value) && (value as number) >= from && (value as number) <= to;

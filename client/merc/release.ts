@@ -1,13 +1,12 @@
 // Reads the terrain release in force: a small pointer names it, and vouches for its coverage file.
+import { isRecord } from '../core/foreign-json.ts';
 import { fetchBytes, fetchJSON } from '../core/net/fetches.ts';
 import { PHONE_SCHEME } from '../core/site.ts';
 import type { GeoBox } from '../geo/rectangles.ts';
 import { address, type CoverageFile, MercCoverage } from './merc-coverage.ts';
 import {
-  type Fields,
   type HeightCodec,
   isManifest,
-  isRecord,
   isWhole,
   type MercReleaseManifest,
   sha256,
@@ -62,9 +61,9 @@ function readCoverage(file: unknown): MercCoverage {
     throw new Error('invalid Mercator fine coverage');
   }
   if (fine2 !== undefined) {
-    const deepest = isRecord(fine2) ? fine2.z16_maxz : undefined;
+    const { z16_maxz: deepest, tiles } = isRecord(fine2) ? fine2 : {};
     const isFine = isWhole(deepest, FINE_Z + 1, FINE_Z + 2);
-    if (!isFine || !areLevels((fine2 as Fields).tiles, FINE_Z, FINE_Z + 1, deepest)) {
+    if (!isFine || !areLevels(tiles, FINE_Z, FINE_Z + 1, deepest)) {
       throw new Error('invalid Mercator centimetre coverage');
     }
   }

@@ -1,0 +1,53 @@
+// The service worker of the site: a script of its own, which pages register once they stand.
+import type { ToSiteWorker } from './sw/messages.ts';
+import { createSiteWorker } from './sw/site-worker.ts';
+
+declare const self: ServiceWorkerGlobalScope;
+
+/** Whatever runs, runs for an event, and mostly for the latest. */
+let latest: ExtendableEvent | undefined;
+
+const site = createSiteWorker({
+  scope: self.registration.scope,
+  caches: self.caches,
+  read: (request, init) => fetch(request as Request | string, init),
+  nowMs: () => Date.now(),
+  pause: (waitMs) => new Promise((end) => setTimeout(end, waitMs)),
+  hold(work) {
+    try {
+      latest?.waitUntil(work);
+    } catch {
+      // That event has ended; the browser lets the worker live for a while.
+    }
+  },
+});
+
+self.addEventListener('install', (event) => event.waitUntil(self.skipWaiting()));
+
+self.addEventListener('activate', (event) => {
+  async function begin(): Promise<void> {
+    if (site.role === 'live') await self.clients.claim();
+    await site.clear();
+    if (site.role !== 'retired') return;
+    await self.registration.unregister();
+    const pages = await self.clients.matchAll({ type: 'window' });
+    await Promise.allSettled(pages.map((page) => page.navigate(page.url)));
+  }
+  latest = event;
+  event.waitUntil(begin());
+});
+
+self.addEventListener('fetch', (event) => {
+  latest = event;
+  const answer = site.answer(event.request);
+  if (answer) event.respondWith(answer);
+});
+
+self.addEventListener('message', (event) => {
+  latest = event;
+  const { source } = event;
+  const answering = site.receive(event.data as ToSiteWorker | null).then((answer) => {
+    if (answer) source?.postMessage(answer);
+  });
+  event.waitUntil(answering);
+});

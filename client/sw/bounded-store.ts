@@ -1,0 +1,139 @@
+// Files that never change, kept within a budget of bytes: the longest unused go first.
+
+/** Stored beside the files themselves, under an address that no request can have. */
+const INDEX_URL = 'https://store.invalid/field-index';
+/** Each use changes the order, and a new picture uses hundreds of files. */
+const SAVE_MS = 1500;
+
+export interface BoundedStore {
+  /** Counts as a use. */
+  read(url: string): Promise<Response | undefined>;
+  /** Takes the body of the answer. */
+  put(url: string, answer: Response): Promise<void>;
+  remove(url: string): Promise<void>;
+  /** What it holds now. */
+  size(): Promise<{ files: number; bytes: number }>;
+}
+
+export interface BoundedStoreParts {
+  open(): Promise<Cache>;
+  readonly limitBytes: number;
+  pause(waitMs: number): Promise<void>;
+  /** The worker must live until this has ended. */
+  hold(work: Promise<unknown>): void;
+  /** Told of each file that had to go. */
+  evicted?(): void;
+}
+
+export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
+  let reading: Promise<Map<string, number>> | undefined;
+  let saving: Promise<void> | undefined;
+  let total = 0;
+
+  /** Sizes in bytes by address, in the order of use. */
+  const getIndex = () => {
+    reading ??= readIndex().catch((error: unknown) => {
+      reading = undefined;
+      throw error;
+    });
+    return reading;
+  };
+
+  async function readIndex(): Promise<Map<string, number>> {
+    const cache = await parts.open();
+    const keys = (await cache.keys()).map(({ url }) => url).filter((url) => url !== INDEX_URL);
+    const stored = new Set(keys);
+    const index = new Map((await savedRows(cache)).filter(([url]) => stored.has(url)));
+    // Stored, but the worker ended before its index was.
+    for (const url of keys) if (!index.has(url)) index.set(url, await sizeOf(cache, url));
+    total = 0;
+    for (const bytes of index.values()) total += bytes;
+    return index;
+  }
+
+  function saveSoon(): void {
+    if (saving) return;
+    saving = (async () => {
+      await parts.pause(SAVE_MS);
+      saving = undefined;
+      const text = JSON.stringify([...(await getIndex())]);
+      const headers = { 'content-type': 'application/json' };
+      await (await parts.open()).put(INDEX_URL, new Response(text, { headers }));
+    })();
+    parts.hold(saving.catch(() => {}));
+  }
+
+  function forget(index: Map<string, number>, url: string): void {
+    total -= index.get(url) ?? 0;
+    index.delete(url);
+  }
+
+  async function trim(cache: Cache, index: Map<string, number>, newest: string): Promise<void> {
+    for (const url of [...index.keys()]) {
+      if (total <= parts.limitBytes) return;
+      if (url === newest) continue;
+      forget(index, url);
+      parts.evicted?.();
+      await cache.delete(url);
+    }
+  }
+
+  return {
+    async read(url) {
+      const answer = await (await parts.open()).match(url);
+      if (answer) parts.hold(touch(url).catch(() => {}));
+      return answer;
+    },
+
+    async put(url, answer) {
+      const index = await getIndex();
+      const cache = await parts.open();
+      await cache.put(url, answer);
+      const bytes = await sizeOf(cache, url);
+      forget(index, url);
+      index.set(url, bytes);
+      total += bytes;
+      await trim(cache, index, url);
+      saveSoon();
+    },
+
+    async remove(url) {
+      const index = await getIndex();
+      await (await parts.open()).delete(url);
+      forget(index, url);
+      saveSoon();
+    },
+
+    async size() {
+      return { files: (await getIndex()).size, bytes: total };
+    },
+  };
+
+  async function touch(url: string): Promise<void> {
+    const index = await getIndex();
+    const bytes = index.get(url);
+    if (bytes === undefined) return;
+    index.delete(url);
+    index.set(url, bytes);
+    saveSoon();
+  }
+}
+
+/** An unreadable index counts as none: the files themselves tell their sizes. */
+async function savedRows(cache: Cache): Promise<(readonly [string, number])[]> {
+  try {
+    const rows = (await (await cache.match(INDEX_URL))?.json()) as unknown;
+    if (!Array.isArray(rows)) return [];
+    return rows.filter(
+      (row): row is [string, number] =>
+        Array.isArray(row) && typeof row[0] === 'string' && Number.isFinite(row[1]),
+    );
+  } catch {
+    return [];
+  }
+}
+
+async function sizeOf(cache: Cache, url: string): Promise<number> {
+  const answer = await cache.match(url);
+  return Number(answer?.headers.get('content-length')) || ((await answer?.blob())?.size ?? 0);
+}

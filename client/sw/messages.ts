@@ -1,0 +1,23 @@
+// What pages tell the service worker, and what it answers.
+
+/** Comes from a page that stands, and so has all the code that it needs. */
+export interface KeepMessage {
+  readonly cmd: 'keep';
+  /** Of the page's build. */
+  readonly build: string;
+  /** The page's own address. */
+  readonly page: string;
+  /** What it has read without the worker, which came later. */
+  readonly files: readonly string[];
+}
+
+export interface DropImageryMessage {
+  readonly cmd: 'drop-imagery';
+  readonly keep?: string;
+}
+
+export interface CountsMessage {
+  readonly cmd: 'swlog';
+}
+
+export type ToSiteWorker = KeepMessage | DropImageryMessage | CountsMessage;
