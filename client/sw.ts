@@ -1,13 +1,13 @@
 // The service worker of the site: a script of its own, which pages register once they stand.
-import type { ToSiteWorker } from './sw/messages.ts';
-import { createSiteWorker } from './sw/site-worker.ts';
+import type { ToSiteKeeper } from './sw/messages.ts';
+import { createSiteKeeper } from './sw/site-keeper.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 
 /** Whatever runs, runs for an event, and mostly for the latest. */
 let latest: ExtendableEvent | undefined;
 
-const site = createSiteWorker({
+const site = createSiteKeeper({
   scope: self.registration.scope,
   caches: self.caches,
   read: (request, init) => fetch(request as Request | string, init),
@@ -46,7 +46,7 @@ self.addEventListener('fetch', (event) => {
 self.addEventListener('message', (event) => {
   latest = event;
   const { source } = event;
-  const answering = site.receive(event.data as ToSiteWorker | null).then((answer) => {
+  const answering = site.receive(event.data as ToSiteKeeper | null).then((answer) => {
     if (answer) source?.postMessage(answer);
   });
   event.waitUntil(answering);

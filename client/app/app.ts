@@ -1,7 +1,7 @@
 // The application: puts each part's commands into the record that all share, in the order in which they need
 // each other, and starts. Whoever is handed the record asks for a neighbour's members when it runs.
+
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
-import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
@@ -48,6 +48,7 @@ import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
 import { createLineTemperature } from './line-temperature.ts';
 import { createLowPerf } from './low-perf.ts';
+import { missingPart } from './missing-part.ts';
 import { publishHandle } from './page-handle.ts';
 import { startPanelGlass } from './panel-glass.ts';
 import { createCoverage } from './position/coverage.ts';
@@ -326,7 +327,7 @@ export function startApp(phone?: StartedPhone): void {
     async loadLateParts() {
       const module = await untilAnswered(() => loadModule(() => import('./late-parts.ts')), {
         clock: runtime,
-        failed: () => env.toast(t('A part of this page could not be loaded')),
+        failed: () => env.toast(missingPart(S)),
       });
       if (!module) return;
       const pointing = {

@@ -1,5 +1,5 @@
 // Measuring on the map. Its code comes with the first measurement.
-import { t } from '../core/language/i18n.ts';
+
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
 import { isOpen } from '../core/panel-focus.ts';
@@ -11,6 +11,7 @@ import type { LineCursor } from '../spot/line-cursor.ts';
 import type { TileReader } from '../spot/line-source.ts';
 import { fmtSnow } from '../spot/snow-text.ts';
 import type { Measure } from '../tour/measure/measure-tool.ts';
+import { missingPart } from './missing-part.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export function createMeasuring(
@@ -86,7 +87,7 @@ export function createMeasuring(
     } catch (error) {
       console.warn('the measure tool', error);
       end();
-      env.toast(t('A part of this page could not be loaded'));
+      env.toast(missingPart(S));
       return;
     }
     const from = wanted;

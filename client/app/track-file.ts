@@ -1,4 +1,5 @@
 // A track from a file on the reader's device. The code that shows it comes with the first file.
+
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
@@ -10,6 +11,7 @@ import type { TileReader } from '../spot/line-source.ts';
 import { fmtSnow } from '../spot/snow-text.ts';
 import type { GpxViewer } from '../tour/gpx/gpx-viewer.ts';
 import type { LineTemperature } from './line-temperature.ts';
+import { missingPart } from './missing-part.ts';
 import type { Coverage } from './position/coverage.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -65,7 +67,7 @@ export function createTrackFile(
       viewer ??= await getViewer();
     } catch (error) {
       console.warn('the viewer of tracks', error);
-      env.toast(t('A part of this page could not be loaded'));
+      env.toast(missingPart(S));
       return;
     }
     if (!(await viewer.load(file))) return;

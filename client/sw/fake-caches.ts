@@ -1,5 +1,5 @@
 // Cache stores in memory, for tests.
-import type { SiteWorkerParts } from './site-worker.ts';
+import type { SiteKeeperParts } from './site-keeper.ts';
 
 type Stored = Readonly<{ body: ArrayBuffer; status: number; headers: Headers }>;
 
@@ -23,7 +23,7 @@ export function fakeCache(): Cache {
   return cache as Cache;
 }
 
-export function fakeCaches(): SiteWorkerParts['caches'] {
+export function fakeCaches(): SiteKeeperParts['caches'] {
   const all = new Map<string, Cache>();
   return {
     async open(name) {

@@ -20,4 +20,4 @@ export interface CountsMessage {
   readonly cmd: 'swlog';
 }
 
-export type ToSiteWorker = KeepMessage | DropImageryMessage | CountsMessage;
+export type ToSiteKeeper = KeepMessage | DropImageryMessage | CountsMessage;

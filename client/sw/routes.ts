@@ -69,12 +69,6 @@ function isPage(path: string): boolean {
   return !RESERVED.has(head) && !/^beta\d*$/.test(head);
 }
 
-/** What a build does by where it lies: one that was moved away takes its worker with it, the previous one waits. */
-export function roleOf(scopePath: string): 'live' | 'retired' | 'previous' {
-  if (/\/(beta\d*|tours)\/$/.test(scopePath)) return 'retired';
-  return scopePath.endsWith('/_prev/') ? 'previous' : 'live';
-}
-
 /** Pictures of the season that is no longer drawn. */
 export const isOfOtherSeason = (path: string, keep: 'winter' | 'summer'): boolean =>
   keep === 'winter' ? /\/terrain\/ortho(4|16)\//.test(path) : /\/terrain\/winter[^/]*\//.test(path);

@@ -1,11 +1,13 @@
 // The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants
 // them: the whole cover, or one tapped place.
+
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
+import { missingPart } from '../missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { AvalancheDesk } from './desk.ts';
 
@@ -45,10 +47,8 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   return {
     get avyLegend() {
       if (desk) return desk.legend();
-      const note = hasFailed
-        ? 'A part of this page could not be loaded'
-        : 'Loading the avalanche bulletins ...';
-      return { note: t(note), warning: '', hasColours: false };
+      const note = hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...');
+      return { note, warning: '', hasColours: false };
     },
 
     ensureAvalanche,

@@ -1,8 +1,9 @@
 // Opens the tour finder. Its code comes when somebody first wants it.
-import { t } from '../../core/language/i18n.ts';
+
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import type { OpenFinder } from '../../finder/panel/finder-parts.ts';
+import { missingPart } from '../missing-part.ts';
 import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { FinderHostParts } from './finder-host.ts';
@@ -32,7 +33,7 @@ export function createFinderDoor(
       (await load()).open(how);
     } catch (error) {
       console.warn('the tour finder', error);
-      env.toast(t('could not open the tour finder'), SAID_MS);
+      env.toast(missingPart(ctx.S, 'could not open the tour finder'), SAID_MS);
     }
   }
 

@@ -1,9 +1,10 @@
 // The suggested tours. Their code comes when somebody first switches them on.
-import { t } from '../../core/language/i18n.ts';
+
 import { loadModule } from '../../core/load-module.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { SuggestedToursPanel } from '../../finder/suggestions/suggested-tours.ts';
 import type { SuggestedTours } from '../../map/ports/tours.ts';
+import { missingPart } from '../missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 
@@ -21,7 +22,7 @@ export function createSuggestionsDoor(
     isLoading = true;
     const module = await untilAnswered(() => loadModule(() => import('./suggestions-host.ts')), {
       clock: runtime,
-      failed: () => env.toast(t('A part of this page could not be loaded')),
+      failed: () => env.toast(missingPart(ctx.S)),
     });
     panel = module?.createSuggestionsHost(ctx, tours());
     panel?.setOn(isOn);

@@ -1,7 +1,7 @@
 // Drawing tours. The editor's code comes when somebody first draws or opens one.
+
 import { tourSlugFromPath } from '../../core/address/place-slug.ts';
 import { BASE } from '../../core/address/urlstate.ts';
-import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
@@ -12,6 +12,7 @@ import type { DbTour } from '../../extras/db-tour.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
 import type { LateParts } from '../late-parts.ts';
+import { missingPart } from '../missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createEditingSlopes } from './editing-slopes.ts';
 import type { MappedTours } from './mapped-tours.ts';
@@ -85,7 +86,7 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
     return module.createMappedTours(ctx, open, parts.extras.hazards);
   });
 
-  const tellMissing = () => env.toast(t('A part of this page could not be loaded'));
+  const tellMissing = () => env.toast(missingPart(S));
 
   async function openMapped(run: (tours: MappedTours) => Promise<boolean>): Promise<boolean> {
     try {

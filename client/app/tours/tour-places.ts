@@ -1,7 +1,7 @@
 // The pages of places and connections in the tours' network: where their code comes in, and how the address and the
 // browser's history lead to them.
+
 import { commitUrl, stateUrl, urlState } from '../../core/address/urlstate.ts';
-import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
@@ -11,6 +11,7 @@ import { type PageLink, readLink, writeLink } from '../../finder/places/page-lin
 import type { PlacePages } from '../../finder/places/place-pages.ts';
 import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
 import { regionOfLon } from '../../geo/regions.ts';
+import { missingPart } from '../missing-part.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -66,7 +67,7 @@ export function createTourPlaces(ctx: ShellContext, ready: Promise<unknown>): To
       loaded = await load();
     } catch (error) {
       console.warn('the pages of tour places', error);
-      env.toast(t('A part of this page could not be loaded'));
+      env.toast(missingPart(ctx.S));
       return false;
     }
     return run(loaded);

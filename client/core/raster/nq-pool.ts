@@ -85,6 +85,8 @@ export class NQPool {
   readonly #reads = new Map<number, Read>();
   /** Addresses that answered 404, and until when they are not asked again. */
   readonly #notFound = new Map<string, number>();
+  /** Addresses of what has been read. */
+  readonly landed = new Set<string>();
   /** Files that could not be read, and that the browser may have kept as they came. */
   readonly #broken = new Set<string>();
   readonly #consumers: Consumers;
@@ -214,6 +216,7 @@ export class NQPool {
     read.seat.load--;
     this.#end(message.id, read);
     if ('result' in message) {
+      this.landed.add(read.url);
       read.resolve(message.result);
       return;
     }

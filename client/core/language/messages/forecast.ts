@@ -13,6 +13,12 @@ export const forecast: Rows = {
     'Una parte di questa pagina non è stata caricata',
     'No se pudo cargar una parte de esta página',
   ],
+  'This part of the page needs a network connection the first time': [
+    'Dieser Teil der Seite braucht beim ersten Mal eine Netzverbindung',
+    'Cette partie de la page a besoin du réseau la première fois',
+    'Questa parte della pagina ha bisogno della rete la prima volta',
+    'Esta parte de la página necesita conexión la primera vez',
+  ],
   'The forecast could not be loaded': [
     'Die Prognose konnte nicht geladen werden',
     'Les prévisions n’ont pas pu être chargées',

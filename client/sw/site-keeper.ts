@@ -1,10 +1,11 @@
 // Answers what the site's pages ask for, so that they open from the device and without a network.
 import { createAppStore } from './app-store.ts';
 import { type BoundedStore, createBoundedStore } from './bounded-store.ts';
-import type { KeepMessage, ToSiteWorker } from './messages.ts';
+import type { KeepMessage, ToSiteKeeper } from './messages.ts';
 import { createPatience, type PatienceParts } from './patience.ts';
 import { readRelease } from './release-check.ts';
-import { classify, isOfOtherSeason, roleOf, type Source } from './routes.ts';
+import { roleOf } from './role.ts';
+import { classify, isOfOtherSeason, type Source } from './routes.ts';
 
 const PREFIX = 'brelkan-';
 const VERSION = 'v2';
@@ -22,9 +23,12 @@ const CODE_MS = 15_000;
 /** An answer that came too late is still news for so long. */
 const NEWS_MS = 60_000;
 
+/** In code that starts them. */
+const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
+
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
 
-export interface SiteWorkerParts extends PatienceParts {
+export interface SiteKeeperParts extends PatienceParts {
   /** Address of the folder that the worker serves. */
   readonly scope: string;
   readonly caches: Pick<CacheStorage, 'open' | 'keys' | 'delete'>;
@@ -48,7 +52,7 @@ function marked(copy: Response): Response {
 const isSignIn = ({ headers }: Response) =>
   headers.get('content-type')?.startsWith('text/html') === true;
 
-export function createSiteWorker(parts: SiteWorkerParts) {
+export function createSiteKeeper(parts: SiteKeeperParts) {
   const { caches, hold, nowMs, pause } = parts;
   const scope = new URL(parts.scope);
   const role = roleOf(scope.pathname);
@@ -203,6 +207,12 @@ export function createSiteWorker(parts: SiteWorkerParts) {
     }
   }
 
+  /** Of the files that worker threads run, pages do not know. */
+  async function keepThreads(code: Response, url: string): Promise<void> {
+    const names = new Set((await code.text()).match(THREAD_FILES));
+    for (const name of names) await keepFile(new URL(name, url).href);
+  }
+
   async function keepFile(url: string): Promise<void> {
     const path = pathIn(new URL(url));
     const source = path === null ? null : classify(path, false);
@@ -212,7 +222,10 @@ export function createSiteWorker(parts: SiteWorkerParts) {
     if (await store.read(key)) return;
     // The browser has just read it, and most likely still has it.
     const answer = await parts.read(url, { cache: 'force-cache' });
-    if (answer.ok && !isSignIn(answer)) await store.put(key, answer);
+    if (!answer.ok || isSignIn(answer)) return;
+    const threads = source === 'code' && url.endsWith('.js') && keepThreads(answer.clone(), url);
+    await store.put(key, answer);
+    await threads;
   }
 
   /** From now on the page opens as this build. */
@@ -273,10 +286,10 @@ export function createSiteWorker(parts: SiteWorkerParts) {
     },
 
     /** Null where nothing is to be answered. */
-    async receive(message: ToSiteWorker | null): Promise<unknown> {
+    async receive(message: ToSiteKeeper | null): Promise<unknown> {
       switch (message?.cmd) {
         case 'keep':
-          await keep(message);
+          if (role === 'live') await keep(message);
           return null;
         case 'drop-imagery':
           return dropImagery(message.keep === 'winter' ? 'winter' : 'summer');

@@ -1,0 +1,12 @@
+// Why a part of the page does not open whose code comes when somebody first wants it.
+import { t } from '../core/language/i18n.ts';
+import type { AppState } from '../map/app-state.ts';
+
+/** `offline` also where the device takes a dead link for a good one. */
+export const missingPart = (
+  { offline }: Pick<AppState, 'offline'>,
+  otherwise = 'A part of this page could not be loaded',
+): string =>
+  offline || !navigator.onLine
+    ? t('This part of the page needs a network connection the first time')
+    : t(otherwise);

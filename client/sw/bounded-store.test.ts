@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import { createBoundedStore } from './bounded-store.ts';
+import { fakeCache } from './fake-caches.ts';
+
+const SITE = 'https://map.example/';
+
+/** A worker that the browser may end at any time; what it holds lives on in `cache`. */
+function start(cache: Cache, limitBytes = 10) {
+  const works: Promise<unknown>[] = [];
+  const store = createBoundedStore({
+    open: async () => cache,
+    limitBytes,
+    pause: async () => {},
+    hold: (work) => void works.push(work),
+  });
+  return {
+    put: (name: string, bytes: number) =>
+      store.put(SITE + name, new Response(new Uint8Array(bytes))),
+    has: async (name: string) => (await store.read(SITE + name)) !== undefined,
+    size: store.size,
+    async end() {
+      for (const work of works) await work;
+    },
+  };
+}
+
+const names = async (cache: Cache) =>
+  (await cache.keys()).flatMap(({ url }) => (url.startsWith(SITE) ? [url.slice(SITE.length)] : []));
+
+test('what was unused for longest goes first, also after a restart', async () => {
+  const cache = fakeCache();
+  const first = start(cache);
+  for (const name of ['a', 'b', 'c']) await first.put(name, 3);
+  expect(await first.has('a')).toBe(true);
+  await first.end();
+  const second = start(cache);
+  await second.put('d', 3);
+  expect(await names(cache)).toEqual(['a', 'c', 'd']);
+  expect(await second.size()).toEqual({ files: 3, bytes: 9 });
+});
+
+test('the file that came last stays, however large it is', async () => {
+  const cache = fakeCache();
+  const store = start(cache);
+  await store.put('a', 3);
+  await store.put('b', 30);
+  expect(await names(cache)).toEqual(['b']);
+});
+
+test('files count although the worker ended before it could list them', async () => {
+  const cache = fakeCache();
+  await cache.put(`${SITE}a`, new Response(new Uint8Array(8)));
+  await cache.put('https://store.invalid/field-index', new Response('{ torn'));
+  const store = start(cache);
+  expect(await store.size()).toEqual({ files: 1, bytes: 8 });
+  await store.put('b', 4);
+  expect(await names(cache)).toEqual(['b']);
+});

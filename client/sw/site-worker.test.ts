@@ -1,0 +1,284 @@
+import { createHash } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { HEIGHT_CODEC } from '../merc/release-manifest.ts';
+import { fakeCaches } from './fake-caches.ts';
+import type { ToSiteKeeper } from './messages.ts';
+import { type Asked, createSiteKeeper } from './site-keeper.ts';
+
+const SITE = 'https://map.example/';
+/** Waiting is sped up by so much. */
+const HASTE = 100;
+
+const pageOf = (build: string) => `<meta name="build" content="${build}">`;
+
+/** A site whose files and link change under the worker. */
+function setUp(files: Record<string, string>, scope = SITE) {
+  const caches = fakeCaches();
+  const works: Promise<unknown>[] = [];
+  const late: (() => void)[] = [];
+  const site = {
+    files,
+    link: 'up' as 'up' | 'cut' | 'hanging' | 'broken' | 'sign-in',
+    asked: [] as string[],
+  };
+  let nowMs = 0;
+
+  async function read(request: Asked | string): Promise<Response> {
+    const url = typeof request === 'string' ? request : request.url;
+    const path = url.slice(SITE.length).replace(/\?.*/, '');
+    site.asked.push(path);
+    if (site.link === 'cut') throw new TypeError('Failed to fetch');
+    if (site.link === 'hanging') await new Promise<void>((go) => void late.push(go));
+    if (site.link === 'broken') return new Response('', { status: 502 });
+    const html = { headers: { 'content-type': 'text/html; charset=utf-8' } };
+    if (site.link === 'sign-in') return new Response('<h1>Room number?</h1>', html);
+    const text = site.files[path];
+    if (text === undefined) return new Response('', { status: 404 });
+    return new Response(text, text.startsWith('<') ? html : undefined);
+  }
+
+  const worker = createSiteKeeper({
+    scope,
+    caches,
+    read,
+    nowMs: () => nowMs,
+    pause(waitMs) {
+      const endMs = nowMs + waitMs;
+      return new Promise((end) => {
+        setTimeout(() => {
+          nowMs = Math.max(nowMs, endMs);
+          end();
+        }, waitMs / HASTE);
+      });
+    },
+    hold: (work) => void works.push(work),
+  });
+
+  async function stored(): Promise<void> {
+    while (works.length) await works.shift();
+  }
+
+  async function ask(path: string, how: Partial<Asked> = {}): Promise<string> {
+    const asked: Asked = {
+      method: 'GET',
+      mode: 'cors',
+      cache: 'default',
+      ...how,
+      url: SITE + path,
+    };
+    const answering = worker.answer(asked);
+    if (!answering) return 'left alone';
+    const answer = await answering.catch(() => null);
+    if (!answer) return 'no network';
+    const mark = answer.headers.get('X-From-SW-Cache') === '1' ? 'saved: ' : '';
+    return mark + (answer.ok ? await answer.text() : answer.status);
+  }
+
+  return {
+    site,
+    caches,
+    stored,
+    worker,
+    nowMs: () => nowMs,
+    ask,
+    visit: (path: string) => ask(path, { mode: 'navigate' }),
+    tell: (message: ToSiteKeeper) => worker.receive(message),
+    /** What hung so far arrives. */
+    async arrive(): Promise<void> {
+      site.link = 'up';
+      for (const go of late.splice(0)) go();
+      await stored();
+    },
+  };
+}
+
+const CODE = 'js/index-AAAAAAAA.js';
+const FIELD = 'data/coarse_120m/2026-12-24/2026122400/cells/E0110_N0470.nq.gz';
+
+test('a first visit, which began without the worker, opens again without a network', async () => {
+  const { site, ask, visit, tell } = setUp({
+    serles: pageOf('a'),
+    [CODE]: 'new Worker(new URL(`nq-worker-AAAAAAAA.js`, import.meta.url))',
+    'js/nq-worker-AAAAAAAA.js': 'thread',
+    'data/current.json': '{}',
+    [FIELD]: 'snow',
+  });
+  const files = [CODE, 'data/current.json', FIELD, 'cdn-cgi/trace'].map((path) => SITE + path);
+  await tell({ cmd: 'keep', build: 'a', page: `${SITE}serles`, files });
+  site.link = 'cut';
+  expect(await visit('patscherkofel')).toBe(`saved: ${pageOf('a')}`);
+  expect(await ask(CODE)).toContain('nq-worker');
+  expect(await ask('js/nq-worker-AAAAAAAA.js')).toBe('thread');
+  expect(await ask(FIELD)).toBe('snow');
+  expect(await ask('data/current.json', { cache: 'no-cache' })).toBe('saved: {}');
+  expect(await ask('js/editor-BBBBBBBB.js')).toBe('no network');
+  site.link = 'up';
+  site.files['js/editor-BBBBBBBB.js'] = 'editor';
+  expect(await ask('js/editor-BBBBBBBB.js?again=1')).toBe('editor');
+});
+
+test('a new build opens without a network only once it has stood', async () => {
+  const { site, ask, visit, tell, stored } = setUp({ '': pageOf('a'), [CODE]: 'old code' });
+  const open = async (build: string) => {
+    expect(await visit('')).toBe(pageOf(build));
+    await stored();
+  };
+  const stands = (build: string) => tell({ cmd: 'keep', build, page: SITE, files: [] });
+  await open('a');
+  await ask(CODE);
+  await stands('a');
+
+  site.files = { '': pageOf('b'), 'js/index-BBBBBBBB.js': 'new code' };
+  await open('b');
+  expect(await ask(CODE)).toBe('old code');
+  site.link = 'cut';
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  // Another tab still shows the former build.
+  await stands('a');
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  await stands('b');
+  expect(await visit('')).toBe(`saved: ${pageOf('b')}`);
+});
+
+test('a dying link holds up a start once, and what it brings at last is shown next', async () => {
+  const { site, ask, visit, stored, arrive, nowMs } = setUp({
+    '': pageOf('a'),
+    'data/current.json': '"yesterday"',
+    'terrain/index.json': '{}',
+  });
+  await visit('');
+  await ask('data/current.json');
+  await ask('terrain/index.json');
+  await stored();
+  site.link = 'hanging';
+  const startMs = nowMs();
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  expect(await ask('data/current.json')).toBe('saved: "yesterday"');
+  expect(await ask('terrain/index.json')).toBe('saved: {}');
+  expect(nowMs() - startMs).toBeLessThan(4000);
+  site.files['data/current.json'] = '"today"';
+  await arrive();
+  site.link = 'hanging';
+  expect(await ask('data/current.json')).toBe('"today"');
+});
+
+test.each([
+  ['broken', 'saved: {}', `saved: ${pageOf('a')}`],
+  ['sign-in', 'saved: {}', '<h1>Room number?</h1>'],
+] as const)('behind a link that is %s, saved files answer and stay', async (link, file, page) => {
+  const { site, ask, visit, tell, stored } = setUp({ '': pageOf('a'), 'terrain/index.json': '{}' });
+  await visit('');
+  await ask('terrain/index.json');
+  await stored();
+  await tell({ cmd: 'keep', build: 'a', page: SITE, files: [] });
+  site.link = link;
+  expect(await ask('terrain/index.json')).toBe(file);
+  expect(await visit('')).toBe(page);
+  await ask(FIELD);
+  await stored();
+  site.link = 'cut';
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  expect(await ask('terrain/index.json')).toBe('saved: {}');
+  expect(await ask(FIELD)).toBe('no network');
+});
+
+test('a host that knows no places still opens them; other missing files are missing', async () => {
+  const { site, ask, visit, stored } = setUp({ '': pageOf('a'), 'terrain/index.json': '{}' });
+  await visit('');
+  await ask('terrain/index.json');
+  await stored();
+  expect(await visit('serles')).toBe(`saved: ${pageOf('a')}`);
+  site.files = {};
+  expect(await ask('terrain/index.json')).toBe('404');
+});
+
+test('a forecast that comes late never replaces a newer one', async () => {
+  const { site, ask, stored } = setUp({});
+  const made = (hour: string) => `{"generated":"2026-12-24T${hour}:00:00Z"}`;
+  for (const [hour, kept] of [
+    ['08', '08'],
+    ['06', '08'],
+    ['10', '10'],
+  ]) {
+    site.link = 'up';
+    site.files['data/current.json'] = made(hour);
+    expect(await ask('data/current.json')).toBe(made(hour));
+    await stored();
+    site.link = 'cut';
+    expect(await ask('data/current.json')).toBe(`saved: ${made(kept)}`);
+  }
+});
+
+test('corrected fields are asked for anew, and saved ones answer without a network', async () => {
+  const path = 'data-stations/dezorozer_30m/2026-12-24/2026122400/cells/E0110_N0470.nq.gz';
+  const { site, ask, stored } = setUp({ [path]: 'one' });
+  await ask(path);
+  site.files[path] = 'two';
+  expect(await ask(path)).toBe('two');
+  await stored();
+  site.link = 'cut';
+  expect(await ask(path)).toBe('saved: two');
+});
+
+const COVERAGE = JSON.stringify({ regions: { alps: [] }, coverage: { z: 13, tiles: [] } });
+
+function release(digit: string, coverage = COVERAGE) {
+  const version = `v-${digit.repeat(64)}`;
+  const pointer = {
+    ...{ schema: 1, complete: true, version, tiles: 9, codec: HEIGHT_CODEC },
+    coverageSha256: createHash('sha256').update(COVERAGE).digest('hex'),
+  };
+  return {
+    'terrain/merc/manifest.json': JSON.stringify(pointer),
+    [`terrain/merc/${version}/coverage.json`]: coverage,
+  };
+}
+
+test('a terrain release counts only with its whole coverage file', async () => {
+  const { site, ask, stored } = setUp(release('1', `${COVERAGE} `));
+  const pointer = 'terrain/merc/manifest.json';
+  expect(await ask(pointer)).toBe('503');
+  site.files = release('1');
+  expect(await ask(pointer)).toBe(site.files[pointer]);
+  await stored();
+  const sound = site.files[pointer];
+  for (const files of [release('2', '{'), { [pointer]: '{}' }, {}]) {
+    site.files = files;
+    expect(await ask(pointer)).toBe(`saved: ${sound}`);
+  }
+  site.link = 'cut';
+  expect(await ask(`terrain/merc/v-${'1'.repeat(64)}/coverage.json`)).toBe(COVERAGE);
+});
+
+test('builds beside the live one leave its files alone', async () => {
+  const { caches, worker, ask } = setUp({}, `${SITE}beta2/`);
+  const cache = await caches.open('brelkan-app-v2');
+  for (const path of ['beta2/index.html', 'index.html']) {
+    await cache.put(SITE + path, new Response('page'));
+  }
+  await worker.clear();
+  expect((await cache.keys()).map(({ url }) => url)).toEqual([`${SITE}index.html`]);
+  expect(await ask('beta2/index.html')).toBe('left alone');
+});
+
+test('stores of former versions go; those of the page itself stay', async () => {
+  const { caches, worker } = setUp({});
+  for (const name of ['brelkan-app-v1', 'brelkan-app-v2', 'velmora-net-v1'])
+    await caches.open(name);
+  await worker.clear();
+  expect(await caches.keys()).toEqual(['brelkan-app-v2', 'velmora-net-v1']);
+});
+
+test('a page is told what was dropped, and what has been counted', async () => {
+  const { ask, tell, stored } = setUp({ 'terrain/ortho16/a.jpg': 'summer', [FIELD]: 'snow' });
+  for (const path of ['terrain/ortho16/a.jpg', FIELD, FIELD, 'cdn-cgi/trace']) {
+    await ask(path);
+    await stored();
+  }
+  expect(await tell({ cmd: 'drop-imagery', keep: 'winter' })).toEqual({
+    ...{ cmd: 'drop-imagery', keep: 'winter', dropped: 1 },
+  });
+  expect(await tell({ cmd: 'swlog' })).toMatchObject({
+    counts: { staticNet: 1, fieldNet: 1, fieldHit: 1, pass: 1, fieldEntries: 1, fieldMB: 0 },
+  });
+});
