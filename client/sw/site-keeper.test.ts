@@ -37,7 +37,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
     return new Response(text, text.startsWith('<') ? html : undefined);
   }
 
-  const worker = createSiteKeeper({
+  const keeper = createSiteKeeper({
     scope,
     caches,
     read,
@@ -66,7 +66,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
       ...how,
       url: SITE + path,
     };
-    const answering = worker.answer(asked);
+    const answering = keeper.answer(asked);
     if (!answering) return 'left alone';
     const answer = await answering.catch(() => null);
     if (!answer) return 'no network';
@@ -78,11 +78,11 @@ function setUp(files: Record<string, string>, scope = SITE) {
     site,
     caches,
     stored,
-    worker,
+    keeper,
     nowMs: () => nowMs,
     ask,
     visit: (path: string) => ask(path, { mode: 'navigate' }),
-    tell: (message: ToSiteKeeper) => worker.receive(message),
+    tell: (message: ToSiteKeeper) => keeper.receive(message),
     /** What hung so far arrives. */
     async arrive(): Promise<void> {
       site.link = 'up';
@@ -251,21 +251,21 @@ test('a terrain release counts only with its whole coverage file', async () => {
 });
 
 test('builds beside the live one leave its files alone', async () => {
-  const { caches, worker, ask } = setUp({}, `${SITE}beta2/`);
+  const { caches, keeper, ask } = setUp({}, `${SITE}beta2/`);
   const cache = await caches.open('brelkan-app-v2');
   for (const path of ['beta2/index.html', 'index.html']) {
     await cache.put(SITE + path, new Response('page'));
   }
-  await worker.clear();
+  await keeper.clear();
   expect((await cache.keys()).map(({ url }) => url)).toEqual([`${SITE}index.html`]);
   expect(await ask('beta2/index.html')).toBe('left alone');
 });
 
 test('stores of former versions go; those of the page itself stay', async () => {
-  const { caches, worker } = setUp({});
+  const { caches, keeper } = setUp({});
   for (const name of ['brelkan-app-v1', 'brelkan-app-v2', 'velmora-net-v1'])
     await caches.open(name);
-  await worker.clear();
+  await keeper.clear();
   expect(await caches.keys()).toEqual(['brelkan-app-v2', 'velmora-net-v1']);
 });
 
