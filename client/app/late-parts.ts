@@ -10,6 +10,7 @@ import { createTopoLabels } from '../places/contours/topo-labels.ts';
 import { createPointing, type PointingParts } from '../spot/pointing.ts';
 import type { SpotWeather } from '../spot/spot-weather.ts';
 import { createStations } from '../stations/stations.ts';
+import { keepSite } from './boot/keep-site.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
 import { createLinesOnGround } from './lines-on-ground.ts';
@@ -45,6 +46,8 @@ export function createLateParts(
   addNumbers(ctx);
   addSkiNews(ctx);
   void neighbours.mapOv.load();
+  // Browsers refuse it in private windows; the page does without.
+  keepSite(ctx).catch((error: unknown) => console.info('the site is not kept:', error));
 
   const { writeHelp, refreshTips } = installHotkeys(hotkeyApi(ctx, parts), $, ctx.runtime);
   ctx.onSheetOpening('sheetHelp', writeHelp);

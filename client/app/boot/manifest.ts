@@ -67,6 +67,9 @@ export async function fetchLiveCurrent(
 const isOfflineCopy = ({ fromSWCache, fromOffline }: ReadMeta): boolean =>
   fromSWCache === true || fromOffline === true;
 
+/** A link that comes back is not always told as such. */
+const RETRY_MS = 20_000;
+
 export interface RefreshParts {
   /** The calendar's rows of the manifest in use. */
   rowsOf(current: ForecastManifest): ShellContext['S']['rows'];
@@ -80,6 +83,20 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
   const guard = createRefreshGuard();
   /** Whether the manifest in use is a saved copy: only a new one ends that. */
   let isSaved = false;
+  /** Whether it stood in for a network that the device takes for a good one. */
+  let standsIn = false;
+  let cancelRetry: (() => void) | undefined;
+
+  function noteSource(meta: ReadMeta): void {
+    isSaved = isOfflineCopy(meta);
+    standsIn = meta.fromSWCache === true && navigator.onLine;
+    S.offline = isSaved || !navigator.onLine;
+  }
+
+  function retryLater(): void {
+    cancelRetry?.();
+    cancelRetry = standsIn ? ctx.runtime.after(RETRY_MS, () => void refreshCurrent()) : undefined;
+  }
 
   function setOffline(): void {
     S.offline = isSaved || !navigator.onLine;
@@ -127,37 +144,46 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     if (S.current && named !== undefined && named < todayIso()) renewCalendar(S.current);
   }
 
+  async function refreshCurrent(): Promise<void> {
+    // The start reads its own, and shows its first day undisturbed.
+    if (S.current && !S.fixture && !S.firstPass) await refresh();
+    retryLater();
+  }
+
+  async function refresh(): Promise<void> {
+    const generation = guard.begin();
+    const meta: ReadMeta = {};
+    let choice: ManifestChoice;
+    try {
+      choice = await fetchLiveCurrent(roots, { meta });
+    } catch {
+      if (!guard.owns(generation)) return;
+      if (!navigator.onLine) setOffline();
+      followToday();
+      return;
+    }
+    if (!guard.owns(generation)) return;
+    if (isOutdated(choice)) {
+      followToday();
+      return;
+    }
+    const hadNoLink = standsIn;
+    noteSource(meta);
+    parts.updateFreshness();
+    // All who wait for the network listen to this alone.
+    if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
+    const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
+    if (isNew) apply(choice);
+    else followToday();
+  }
+
   return {
     noteSource(meta: ReadMeta): void {
-      isSaved = isOfflineCopy(meta);
-      S.offline = isSaved || !navigator.onLine;
+      noteSource(meta);
+      retryLater();
     },
 
-    async refreshCurrent(): Promise<void> {
-      // The start reads its own, and shows its first day undisturbed.
-      if (!S.current || S.fixture || S.firstPass) return;
-      const generation = guard.begin();
-      const meta: ReadMeta = {};
-      let choice: ManifestChoice;
-      try {
-        choice = await fetchLiveCurrent(roots, { meta });
-      } catch {
-        if (!guard.owns(generation)) return;
-        if (!navigator.onLine) setOffline();
-        followToday();
-        return;
-      }
-      if (!guard.owns(generation)) return;
-      if (isOutdated(choice)) {
-        followToday();
-        return;
-      }
-      isSaved = isOfflineCopy(meta);
-      setOffline();
-      const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current.generated;
-      if (isNew) apply(choice);
-      else followToday();
-    },
+    refreshCurrent,
 
     /** Being connected again does not make a saved copy new. */
     setOffline,
