@@ -29,7 +29,7 @@ const FILE_NAMES = {
 };
 
 /** One classic script, with all that it imports. */
-async function bundleScript(file: string): Promise<string> {
+async function bundleScript(file: string): Promise<Rollup.OutputChunk> {
   const result = (await build({
     configFile: false,
     logLevel: 'warn',
@@ -40,7 +40,7 @@ async function bundleScript(file: string): Promise<string> {
       rollupOptions: { input: file, output: { format: 'iife' } },
     },
   })) as Rollup.RollupOutput;
-  return result.output[0].code.trim();
+  return result.output[0];
 }
 
 /** A chunk, and all that it needs before it can run. */
@@ -90,6 +90,18 @@ function languageFiles(): Plugin {
   };
 }
 
+/** It serves the folder that it lies in, so that it stands beside the page and always bears the same name. */
+function serviceWorker(): Plugin {
+  return {
+    name: 'service-worker',
+    async buildStart() {
+      const { code, moduleIds } = await bundleScript(resolve('client/sw.ts'));
+      for (const file of moduleIds) this.addWatchFile(file);
+      this.emitFile({ type: 'asset', fileName: 'sw.js', source: code });
+    },
+  };
+}
+
 /**
  * All materials of the page bring shaders of their own. Those of three.js's materials are a fifth of its code, and
  * of their pieces it puts only this one before the page's shaders.
@@ -133,7 +145,8 @@ function standAlonePage(): Plugin {
         const modules = [...withImports(bundle, chunk.fileName)];
         const scripts = new Map([['preloads', preloads(modules)]]);
         for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
-          scripts.set(file, await bundleScript(join(filename, '..', file)));
+          const { code } = await bundleScript(join(filename, '..', file));
+          scripts.set(file, code.trim());
         }
         const page = html
           .replace(/\s*<script type="module"[^>]*><\/script>/g, '')
@@ -191,7 +204,7 @@ export default defineConfig({
   base: './',
   publicDir: false,
   logLevel: 'warn',
-  plugins: [languageFiles(), withoutThreeShaders(), standAlonePage()],
+  plugins: [languageFiles(), withoutThreeShaders(), serviceWorker(), standAlonePage()],
   worker: { format: 'es', rollupOptions: { output: FILE_NAMES } },
   build: {
     outDir: '../dist',

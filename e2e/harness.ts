@@ -83,6 +83,8 @@ export const test = base.extend<Fixtures>({
       const context = await browser.newContext({
         viewport: { width: 320, height: 220 },
         deviceScaleFactor: 1,
+        // It would read past the answers that tests make.
+        serviceWorkers: 'block',
         ...options,
       });
       contexts.push(context);

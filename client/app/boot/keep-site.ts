@@ -28,8 +28,8 @@ export async function keepSite(
   const { active } = await workers.ready;
   if (q.has('swlog')) installSwLog(runtime, workers);
   const tell = (files: readonly string[]) => active?.postMessage(standing(files));
-  tell([]);
-  if (!hasServed) tellWhatIsRead(runtime, tell);
+  if (hasServed) tell([]);
+  else tellWhatIsRead(runtime, tell);
 }
 
 function standing(files: readonly string[]): KeepMessage {

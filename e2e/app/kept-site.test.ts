@@ -1,0 +1,86 @@
+// The site as the browser keeps it, behind a link that breaks.
+import type { Page } from 'playwright-core';
+import type {} from '../../client/app/page-handle.ts';
+import { listen } from '../../local/http.ts';
+import { answering, expect, siteUrl, test } from '../harness.ts';
+import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
+
+const SMALL_MAP = '/?overview=0&snow=0#snow,topo,v2';
+/** A page on a dead link looks for it every 20 s. */
+const BACK = { timeout: 40_000 };
+
+async function serveOverLink() {
+  const site = await siteUrl();
+  const link = { state: 'up' as 'up' | 'cut' | 'hanging', build: 'first' };
+  const server = await listen(async (request) => {
+    if (link.state === 'cut') return Response.error();
+    if (link.state === 'hanging') return new Promise(() => {});
+    const { pathname, search } = new URL(request.url);
+    const answer = await fetch(new URL(pathname + search, site));
+    const type = answer.headers.get('content-type') ?? '';
+    const body = type.startsWith('text/html')
+      ? (await answer.text()).replace(/(name="build" content=")\w+/, `$1${link.build}`)
+      : await answer.arrayBuffer();
+    const headers = { 'content-type': type, 'cache-control': 'no-cache' };
+    return new Response(body, { status: answer.status, headers });
+  }, 0);
+  return { link, server };
+}
+
+/** Until the worker has nothing more to store. */
+async function kept(page: Page): Promise<void> {
+  const count = () =>
+    page.evaluate(async () => {
+      const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)));
+      const files = await Promise.all(stores.map((store) => store.keys()));
+      return files.flat().length;
+    });
+  await expect
+    .poll(() => page.evaluate(() => caches.match('/index.html').then(Boolean)))
+    .toBe(true);
+  for (let last = -1, now = await count(); now !== last; now = await count()) {
+    last = now;
+    await page.waitForTimeout(4000);
+  }
+}
+
+const buildOf = (page: Page) => page.locator('meta[name=build]').getAttribute('content');
+
+test('a map that was open once opens without a network, and finds it again', async ({ open }) => {
+  const { link, server } = await serveOverLink();
+  try {
+    const page = await open({ serviceWorkers: 'allow', timezoneId: 'Europe/Vienna' });
+    await page.addInitScript(startClockAt, TEST_NOW_MS);
+    await page.goto(server.origin + SMALL_MAP);
+    await answering(page);
+    await kept(page);
+
+    link.state = 'cut';
+    await page.reload();
+    await answering(page);
+    const pill = page.locator('#fresh');
+    await expect.poll(() => pill.textContent()).toMatch(/offline · .*20 Jan/);
+    const heights = () => page.evaluate(() => brelkan.S.merc?.nodes.size ?? 0);
+    await expect.poll(heights).toBeGreaterThan(0);
+    await page.locator('#mFind').dispatchEvent('click');
+    await page.getByText('needs a network connection').waitFor();
+
+    link.state = 'up';
+    await expect.poll(() => pill.textContent(), BACK).not.toContain('offline');
+    await page.locator('#mFind').dispatchEvent('click');
+    await page.locator('#tgFinder .tg-row').first().waitFor();
+
+    link.build = 'second';
+    await page.reload();
+    await answering(page);
+    expect(await buildOf(page)).toBe('second');
+    await kept(page);
+    link.state = 'hanging';
+    await page.reload();
+    await answering(page);
+    expect(await buildOf(page)).toBe('second');
+    await expect.poll(() => pill.textContent()).toContain('offline');
+  } finally {
+    await server.close();
+  }
+});
