@@ -9,11 +9,18 @@ export async function benchFirstSnow(): Promise<{ name: string; value: string }[
     const ownStart = () => openUntil(sites, near, ownPicture);
     await ownStart();
     const own = await ownStart();
-    const german = await openUntil(sites, near, ownPicture, 'de-AT');
+    const german = await openUntil(sites, near, ownPicture, { locale: 'de-AT' });
+    const returning = (returns: 'kept' | 'unkept') =>
+      openUntil(sites, near, ownPicture, { returns });
+    const [unkept, kept] = [await returning('unkept'), await returning('kept')];
     const ms = (value: number) => `${value.toFixed(0)} ms`;
     const figures = [
       { name: 'Main thread until snow lies on the map', value: ms(own.mainMs) },
       { name: 'The same by the clock', value: ms(own.clockMs) },
+      { name: 'Main thread for who returns', value: ms(kept.mainMs) },
+      { name: 'The same by the clock, who returns', value: ms(kept.clockMs) },
+      { name: 'Main thread, who returns, without service worker', value: ms(unkept.mainMs) },
+      { name: 'The same by the clock, without service worker', value: ms(unkept.clockMs) },
       { name: 'Code until then, gzip', value: await packedKB(own.files, '.js') },
       { name: 'The same for a German reader', value: await packedKB(german.files, '.js') },
       { name: 'German texts, gzip', value: await packedKB(german.files, '.json') },

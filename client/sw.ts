@@ -26,7 +26,10 @@ self.addEventListener('install', (event) => event.waitUntil(self.skipWaiting()))
 
 self.addEventListener('activate', (event) => {
   async function begin(): Promise<void> {
-    if (site.role === 'live') await self.clients.claim();
+    if (site.role === 'live') {
+      await self.clients.claim();
+      await self.registration.navigationPreload?.enable();
+    }
     await site.clear();
     if (site.role !== 'retired') return;
     await self.registration.unregister();
@@ -39,7 +42,7 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   latest = event;
-  const answer = site.answer(event.request);
+  const answer = site.answer(event.request, event.preloadResponse);
   if (answer) event.respondWith(answer);
 });
 

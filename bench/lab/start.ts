@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { Request } from 'playwright-core';
+import { siteIsKept } from '../../e2e/kept-site.ts';
 import { startClockAt, TEST_NOW_MS } from '../../e2e/test-world.ts';
 import { type TwoSites, VIEW } from './two-sites.ts';
 
@@ -56,17 +57,30 @@ function workUntil(trace: Buffer, address: string, untilMs: number): number {
   return tasks.reduce((sum, { ts, tdur = 0 }) => sum + Math.min(tdur, end - ts), 0) / 1000;
 }
 
+export interface Visitor {
+  readonly locale?: string;
+  /** Has been there before, in a browser that keeps the site or in one that can't. */
+  readonly returns?: 'kept' | 'unkept';
+}
+
 export async function openUntil(
   { browser }: TwoSites,
   address: string,
   moment: Moment,
-  locale = 'en-GB',
+  { locale = 'en-GB', returns }: Visitor = {},
 ): Promise<Start> {
-  const context = await browser.newContext({ viewport: VIEW, locale });
+  const serviceWorkers = returns === 'kept' ? 'allow' : 'block';
+  const context = await browser.newContext({ viewport: VIEW, locale, serviceWorkers });
   const page = await context.newPage();
   await page.addInitScript(startClockAt, TEST_NOW_MS);
   // The card that greets a new reader is none of the map's.
   await page.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
+  if (returns) {
+    await page.goto(address);
+    await page.waitForFunction(moment, null, { timeout: LONGEST_MS });
+    if (returns === 'kept') await siteIsKept(page);
+    await page.goto('about:blank');
+  }
   const requests: Request[] = [];
   page.on('requestfinished', (request) => requests.push(request));
   await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });

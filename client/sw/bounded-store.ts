@@ -1,4 +1,5 @@
 // Files that never change, kept within a budget of bytes: the longest unused go first.
+import { loadOnce } from '../core/load-once.ts';
 
 /** Stored beside the files themselves, under an address that no request can have. */
 const INDEX_URL = 'https://store.invalid/field-index';
@@ -26,18 +27,13 @@ export interface BoundedStoreParts {
 }
 
 export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
-  let reading: Promise<Map<string, number>> | undefined;
-  let saving: Promise<void> | undefined;
+  let isSaving = false;
   let total = 0;
+  /** Read since the index was last put in order: a page that starts must not wait for that. */
+  const used = new Set<string>();
 
   /** Sizes in bytes by address, in the order of use. */
-  const getIndex = () => {
-    reading ??= readIndex().catch((error: unknown) => {
-      reading = undefined;
-      throw error;
-    });
-    return reading;
-  };
+  const getIndex = loadOnce(readIndex);
 
   async function readIndex(): Promise<Map<string, number>> {
     const cache = await parts.open();
@@ -52,15 +48,29 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
   }
 
   function saveSoon(): void {
-    if (saving) return;
-    saving = (async () => {
-      await parts.pause(SAVE_MS);
-      saving = undefined;
-      const text = JSON.stringify([...(await getIndex())]);
-      const headers = { 'content-type': 'application/json' };
-      await (await parts.open()).put(INDEX_URL, new Response(text, { headers }));
-    })();
-    parts.hold(saving.catch(() => {}));
+    if (isSaving) return;
+    isSaving = true;
+    parts.hold(saveLater().catch(() => {})); // what is stored tells as much, but for its order
+  }
+
+  async function saveLater(): Promise<void> {
+    await parts.pause(SAVE_MS);
+    isSaving = false;
+    const index = await getIndex();
+    sortUsed(index);
+    const headers = { 'content-type': 'application/json' };
+    const text = JSON.stringify([...index]);
+    await (await parts.open()).put(INDEX_URL, new Response(text, { headers }));
+  }
+
+  function sortUsed(index: Map<string, number>): void {
+    for (const url of used) {
+      const bytes = index.get(url);
+      if (bytes === undefined) continue;
+      index.delete(url);
+      index.set(url, bytes);
+    }
+    used.clear();
   }
 
   function forget(index: Map<string, number>, url: string): void {
@@ -81,7 +91,11 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
   return {
     async read(url) {
       const answer = await (await parts.open()).match(url);
-      if (answer) parts.hold(touch(url).catch(() => {}));
+      if (answer) {
+        used.delete(url);
+        used.add(url);
+        saveSoon();
+      }
       return answer;
     },
 
@@ -90,6 +104,7 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
       const cache = await parts.open();
       await cache.put(url, answer);
       const bytes = await sizeOf(cache, url);
+      sortUsed(index);
       forget(index, url);
       index.set(url, bytes);
       total += bytes;
@@ -108,15 +123,6 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
       return { files: (await getIndex()).size, bytes: total };
     },
   };
-
-  async function touch(url: string): Promise<void> {
-    const index = await getIndex();
-    const bytes = index.get(url);
-    if (bytes === undefined) return;
-    index.delete(url);
-    index.set(url, bytes);
-    saveSoon();
-  }
 }
 
 /** An unreadable index counts as none: the files themselves tell their sizes. */

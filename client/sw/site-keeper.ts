@@ -1,4 +1,5 @@
 // Answers what the site's pages ask for, so that they open from the device and without a network.
+import { loadOnce } from '../core/load-once.ts';
 import { createAppStore } from './app-store.ts';
 import { type BoundedStore, createBoundedStore } from './bounded-store.ts';
 import type { KeepMessage, ToSiteKeeper } from './messages.ts';
@@ -27,6 +28,9 @@ const NEWS_MS = 60_000;
 const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
 
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
+
+/** Asked for by the browser while the worker still started; nothing for most requests. */
+export type EarlyAnswer = Promise<Response | undefined>;
 
 export interface SiteKeeperParts extends PatienceParts {
   /** Address of the folder that the worker serves. */
@@ -68,25 +72,26 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     pass: 0,
   };
 
-  const openStatic = () => caches.open(STATIC_CACHE);
+  const opener = (name: string) => loadOnce(() => caches.open(name));
+  const openStatic = opener(STATIC_CACHE);
   const statics: Keep = {
     read: async (url) => (await openStatic()).match(url),
     put: async (url, answer) => (await openStatic()).put(url, answer),
   };
   const fields = createBoundedStore({
-    open: () => caches.open(FIELD_CACHE),
+    open: opener(FIELD_CACHE),
     limitBytes: FIELD_LIMIT,
     evicted: () => void counts.fieldEvict++,
     hold,
     pause,
   });
   const code = createBoundedStore({
-    open: () => caches.open(CODE_CACHE),
+    open: opener(CODE_CACHE),
     limitBytes: CODE_LIMIT,
     hold,
     pause,
   });
-  const app = createAppStore(() => caches.open(APP_CACHE));
+  const app = createAppStore(opener(APP_CACHE));
   const changing: Keep = {
     read: app.read,
     put: (url, answer) => app.put(url, answer, /\/(current|manifest)\.json$/.test(url)),
@@ -178,10 +183,10 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     return source === 'field' || source === 'corrected' ? fields : changing;
   }
 
-  function answerFrom(source: Source, asked: Asked): Promise<Response> {
+  function answerFrom(source: Source, asked: Asked, early?: EarlyAnswer): Promise<Response> {
     const { url } = asked;
     const store = storeOf(source);
-    const read = () => parts.read(asked);
+    const read = async () => (await early) ?? parts.read(asked);
     const isForced = asked.cache === 'no-cache' || asked.cache === 'reload';
     switch (source) {
       case 'shell':
@@ -271,7 +276,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     role,
 
     /** Null for what the browser reads by itself. */
-    answer(asked: Asked): Promise<Response> | null {
+    answer(asked: Asked, early?: EarlyAnswer): Promise<Response> | null {
       if (role !== 'live' || asked.method !== 'GET') return null;
       const url = new URL(asked.url);
       if (url.origin !== scope.origin) {
@@ -280,7 +285,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
       }
       const path = pathIn(url);
       const source = path === null ? null : classify(path, asked.mode === 'navigate');
-      if (source) return answerFrom(source, asked);
+      if (source) return answerFrom(source, asked, early);
       counts.pass++;
       return null;
     },

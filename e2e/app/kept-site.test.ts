@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
 import { listen } from '../../local/http.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
+import { siteIsKept } from '../kept-site.ts';
 import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
 const SMALL_MAP = '/?overview=0&snow=0#snow,topo,v2';
@@ -27,23 +28,6 @@ async function serveOverLink() {
   return { link, server };
 }
 
-/** Until the worker has nothing more to store. */
-async function kept(page: Page): Promise<void> {
-  const count = () =>
-    page.evaluate(async () => {
-      const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)));
-      const files = await Promise.all(stores.map((store) => store.keys()));
-      return files.flat().length;
-    });
-  await expect
-    .poll(() => page.evaluate(() => caches.match('/index.html').then(Boolean)))
-    .toBe(true);
-  for (let last = -1, now = await count(); now !== last; now = await count()) {
-    last = now;
-    await page.waitForTimeout(4000);
-  }
-}
-
 const buildOf = (page: Page) => page.locator('meta[name=build]').getAttribute('content');
 
 test('a map that was open once opens without a network, and finds it again', async ({ open }) => {
@@ -53,7 +37,7 @@ test('a map that was open once opens without a network, and finds it again', asy
     await page.addInitScript(startClockAt, TEST_NOW_MS);
     await page.goto(server.origin + SMALL_MAP);
     await answering(page);
-    await kept(page);
+    await siteIsKept(page);
 
     link.state = 'cut';
     await page.reload();
@@ -74,7 +58,7 @@ test('a map that was open once opens without a network, and finds it again', asy
     await page.reload();
     await answering(page);
     expect(await buildOf(page)).toBe('second');
-    await kept(page);
+    await siteIsKept(page);
     link.state = 'hanging';
     await page.reload();
     await answering(page);
