@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { slugFromPath } from '../client/core/address/place-slug.ts';
 import type { Bucket } from './bucket.ts';
-import { route } from './route.ts';
+import { DATA_PREFIXES, PAGE_FOLDERS, PREV, route } from './route.ts';
 import { sanitizeSlug } from './slug.ts';
 import { handle } from './worker.ts';
 
@@ -31,6 +32,11 @@ test.each([
   const decision = route(path);
   const detail = 'to' in decision ? decision.to : 'path' in decision ? decision.path : '';
   expect(`${decision.kind} ${detail}`.trim()).toBe(answer);
+});
+
+test('no place is given an address that the site answers with something else', () => {
+  const names = [...DATA_PREFIXES, ...PAGE_FOLDERS, PREV];
+  expect(names.filter((name) => slugFromPath(`/${name}`) !== null)).toEqual([]);
 });
 
 test.each([

@@ -1,11 +1,11 @@
-// Which address paths name a place. The service worker and the server hold the same reserved words.
+// Which address paths name a place. The service worker holds to the same rule.
 import { normalizeSearchText } from '../search-text.ts';
 
-/** First path segments that belong to the site itself. */
+/** First path segments that belong to the site itself, the server's folders among them. */
 export const RESERVED: ReadonlySet<string> = new Set(
   `beta demo archive about tours tour coverage old tune admin api app help privacy terms data terrain
-  places js vendor icons fixtures avalanche _preview _prev preview cdn-cgi index sw robots sitemap
-  favicon`.split(/\s+/),
+  places js vendor icons fixtures avalanche data-stations status tour_rank winter _preview _prev
+  preview cdn-cgi index sw robots sitemap favicon`.split(/\s+/),
 );
 
 const LONGEST = 120;
