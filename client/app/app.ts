@@ -320,6 +320,7 @@ export function startApp(phone?: StartedPhone): void {
     ...layers.trust,
     ...layers.pulse,
     noteSource: refresh.noteSource,
+    firstDay: refresh.firstDay,
     locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,

@@ -7,14 +7,9 @@ import { createPatience, type PatienceParts } from './patience.ts';
 import { readRelease } from './release-check.ts';
 import { roleOf } from './role.ts';
 import { classify, isOfOtherSeason, type Source } from './routes.ts';
+import { APP_STORE, CODE_STORE, FIELD_STORE, STATIC_STORE, STORE_PREFIX } from './store-names.ts';
 
-const PREFIX = 'brelkan-';
-const VERSION = 'v2';
-const STATIC_CACHE = `${PREFIX}static-${VERSION}`;
-const FIELD_CACHE = `${PREFIX}fields-${VERSION}`;
-const APP_CACHE = `${PREFIX}app-${VERSION}`;
-const CODE_CACHE = `${PREFIX}code-${VERSION}`;
-const CURRENT_CACHES = [STATIC_CACHE, FIELD_CACHE, APP_CACHE, CODE_CACHE];
+const CURRENT_STORES = [STATIC_STORE, FIELD_STORE, APP_STORE, CODE_STORE];
 
 const FIELD_LIMIT = 80_000_000;
 /** Some ten builds: pages that are open go on with the files of theirs. */
@@ -73,25 +68,25 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   };
 
   const opener = (name: string) => loadOnce(() => caches.open(name));
-  const openStatic = opener(STATIC_CACHE);
+  const openStatic = opener(STATIC_STORE);
   const statics: Keep = {
     read: async (url) => (await openStatic()).match(url),
     put: async (url, answer) => (await openStatic()).put(url, answer),
   };
   const fields = createBoundedStore({
-    open: opener(FIELD_CACHE),
+    open: opener(FIELD_STORE),
     limitBytes: FIELD_LIMIT,
     evicted: () => void counts.fieldEvict++,
     hold,
     pause,
   });
   const code = createBoundedStore({
-    open: opener(CODE_CACHE),
+    open: opener(CODE_STORE),
     limitBytes: CODE_LIMIT,
     hold,
     pause,
   });
-  const app = createAppStore(opener(APP_CACHE));
+  const app = createAppStore(opener(APP_STORE));
   const changing: Keep = {
     read: app.read,
     put: (url, answer) => app.put(url, answer, /\/(current|manifest)\.json$/.test(url)),
@@ -307,9 +302,9 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
     /** Clears what former versions of the live site have stored, or all that a build stored that has moved away. */
     async clear(): Promise<void> {
-      const names = (await caches.keys()).filter((name) => name.startsWith(PREFIX));
+      const names = (await caches.keys()).filter((name) => name.startsWith(STORE_PREFIX));
       if (role === 'live') {
-        const old = names.filter((name) => !CURRENT_CACHES.includes(name));
+        const old = names.filter((name) => !CURRENT_STORES.includes(name));
         await Promise.all(old.map((name) => caches.delete(name)));
       }
       if (role !== 'retired') return;

@@ -2,7 +2,6 @@
 // screen, then all that can wait for the first paint.
 import { slugFromPath } from '../../core/address/place-slug.ts';
 import { BASE, holdAddress, urlState, viewQuery } from '../../core/address/urlstate.ts';
-import { pickDayIndex } from '../../core/days/calendar.ts';
 import { fmtDate, innsbruckToday } from '../../core/days/dates.ts';
 import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -34,6 +33,8 @@ export interface BootParts {
   /** Settles when the station-corrected tree has come or takes too long. */
   waitForIngest(): Promise<void>;
   noteSource(meta: ReadMeta): void;
+  /** On which the map opens, unless the address names one. */
+  firstDay(wanted: string | null): Promise<number>;
   /** The quiet locate of a page that has just opened, on the whole range or not. */
   locate(onOverview: boolean): Promise<unknown>;
   armCameraUrl(): void;
@@ -299,7 +300,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (!S.fixture) await parts.waitForIngest();
     S.rows = parts.rowsOf(current);
     splash.step('boot', null, 'ok');
-    const index = pickDayIndex(S.rows, innsbruckToday(runtime.nowMs()), q.get('date'));
+    const index = await parts.firstDay(q.get('date'));
 
     const found = await Promise.race([placeRead, patience(PLACE_MS)]);
     const place = found?.place ?? null;

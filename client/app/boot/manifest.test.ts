@@ -1,39 +1,67 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { dayRow } from '../fields/fake-forecast.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createManifestRefresh } from './manifest.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('a page on a saved forecast finds out by itself that a dead link is back', async () => {
+/** A page that opened on a saved forecast, on 20 January, while the device believes in its link. */
+function setUp(cells: readonly string[] = []) {
   const runtime = fakeRuntime();
   const page = new EventTarget();
   const cameBack = vi.fn();
   page.addEventListener('online', cameBack);
   vi.stubGlobal('window', page);
   vi.stubGlobal('navigator', { onLine: true });
-  const current = { generated: '2027-01-20T08:00:00Z', dates: {} };
-  let isLinkUp = false;
+  vi.stubGlobal('caches', {
+    open: async () => ({ keys: async () => cells.map((url) => ({ url })) }),
+  });
+  const current = { generated: '2027-01-19T08:00:00Z', dates: {} };
+  const link = { isUp: false };
   vi.stubGlobal('fetch', async () => {
-    const headers = isLinkUp ? undefined : { 'X-From-SW-Cache': '1' };
+    const headers = link.isUp ? undefined : { 'X-From-SW-Cache': '1' };
     return new Response(JSON.stringify(current), { headers });
   });
-  const S = { current, dataRoot: './data', rows: [], offline: false };
-  const ctx = { S, runtime, roots: { DATA_LIVE: './data' } } as unknown as ShellContext;
+  const rows = ['2027-01-18', '2027-01-19', '2027-01-20'].map((date) => dayRow(date));
+  const S = { current, dataRoot: './data', rows, dateIdx: 0, offline: false };
+  const ctx = {
+    ...{ S, runtime, roots: { DATA_LIVE: './data' } },
+    neighbours: { wxPreview: { active: false, rebase() {} } },
+    setDate: async (index: number) => {
+      S.dateIdx = index;
+    },
+  } as unknown as ShellContext;
   const refresh = createManifestRefresh(ctx, {
-    rowsOf: () => [],
+    rowsOf: () => rows,
     invalidateDateList() {},
     updateFreshness() {},
     loadAccuracy: async () => {},
   });
   refresh.noteSource({ fromSWCache: true });
-  expect(S.offline).toBe(true);
+  return { S, link, runtime, refresh, cameBack };
+}
+
+test('a page on a saved forecast finds out by itself that a dead link is back', async () => {
+  const { S, link, runtime, cameBack } = setUp();
   await runtime.advance(20_000);
   await vi.waitFor(() => expect(runtime.waiting()).toBe(1));
   expect(S.offline).toBe(true);
-  isLinkUp = true;
+  link.isUp = true;
   await runtime.advance(20_000);
   await vi.waitFor(() => expect(S.offline).toBe(false));
   expect(cameBack).toHaveBeenCalledTimes(1);
   expect(runtime.waiting()).toBe(0);
+});
+
+test('without a network the last day opens whose snow is there, and today follows', async () => {
+  const { S, link, refresh } = setUp(['data/x/2027-01-19/2027011900/cells/a.nq.gz']);
+  expect(await refresh.firstDay('2027-01-18')).toBe(0);
+  S.dateIdx = await refresh.firstDay(null);
+  expect(S.dateIdx).toBe(1);
+  await refresh.refreshCurrent();
+  expect(S.dateIdx).toBe(1);
+  link.isUp = true;
+  await refresh.refreshCurrent();
+  expect(S.dateIdx).toBe(2);
 });

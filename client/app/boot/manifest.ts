@@ -5,6 +5,7 @@ import { innsbruckToday } from '../../core/days/dates.ts';
 import type { ForecastManifest } from '../../core/forecast-data.ts';
 import { fetchJSON, type ReadMeta, type ReadOptions } from '../../core/net/fetches.ts';
 import { createRefreshGuard, isOlder, isOlderRun, pickBetaData } from '../../core/net/stale.ts';
+import { rowsOnDevice } from '../days/days-on-device.ts';
 import type { DataRoots, ShellContext } from '../shell-context.ts';
 import { manifestDeadline, type takeEarly } from './early.ts';
 
@@ -86,6 +87,8 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
   /** Whether it stood in for a network that the device takes for a good one. */
   let standsIn = false;
   let cancelRetry: (() => void) | undefined;
+  /** Shown since nothing is there of the day that would have opened. */
+  let standInDay: string | undefined;
 
   function noteSource(meta: ReadMeta): void {
     isSaved = isOfflineCopy(meta);
@@ -112,11 +115,15 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
 
   const todayIso = () => innsbruckToday(ctx.runtime.nowMs());
 
+  const isStandInOver = () => standInDay !== undefined && !S.offline;
+
   /** The shown day stays, wherever it lies in the new calendar. */
   function renewCalendar(current: ForecastManifest): void {
     const { wxPreview } = ctx.neighbours;
     const kept = wxPreview.active ? (wxPreview.committed ?? S.dateIdx) : S.dateIdx;
-    const date = S.rows[kept]?.date;
+    const shown = S.rows[kept]?.date;
+    const date = isStandInOver() && shown === standInDay ? undefined : shown;
+    if (!S.offline) standInDay = undefined;
     S.rows = parts.rowsOf(current);
     parts.invalidateDateList();
     parts.updateFreshness();
@@ -174,6 +181,7 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
     const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
     if (isNew) apply(choice);
+    else if (isStandInOver()) renewCalendar(choice.current);
     else followToday();
   }
 
@@ -184,6 +192,15 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     },
 
     refreshCurrent,
+
+    /** Its index in the calendar. */
+    async firstDay(wanted: string | null): Promise<number> {
+      const index = pickDayIndex(S.rows, todayIso(), wanted);
+      if (!S.offline || wanted) return index;
+      const kept = pickDayIndex(await rowsOnDevice(S.rows), todayIso());
+      if (kept !== index) standInDay = S.rows[kept]?.date;
+      return kept;
+    },
 
     /** Being connected again does not make a saved copy new. */
     setOffline,

@@ -1,0 +1,29 @@
+// Which days a start without a network can show: the forecast reaches further than the snow that was read.
+import type { DayRow } from '../../core/forecast-data.ts';
+import { FIELD_STORE } from '../../sw/store-names.ts';
+
+const CELL = /\/(\d{4}-\d\d-\d\d)\/\d{10}\/cells\//;
+
+/** Days read ahead are there in part only, and those with little snow count as none. */
+export function daysWithSnow(urls: readonly string[]): ReadonlySet<string> {
+  const cells = new Map<string, number>();
+  for (const url of urls) {
+    const [, date] = CELL.exec(url) ?? [];
+    if (date) cells.set(date, (cells.get(date) ?? 0) + 1);
+  }
+  const most = Math.max(0, ...cells.values());
+  return new Set([...cells.keys()].filter((date) => 2 * (cells.get(date) ?? 0) >= most));
+}
+
+/** The calendar with nothing on all other days; as it is where the browser keeps no snow. */
+export async function rowsOnDevice(
+  rows: readonly DayRow[],
+  stores: Pick<CacheStorage, 'open'> | undefined = globalThis.caches,
+): Promise<readonly DayRow[]> {
+  const files = await stores
+    ?.open(FIELD_STORE)
+    .then((store) => store.keys())
+    .catch(() => []);
+  const dates = daysWithSnow((files ?? []).map(({ url }) => url));
+  return dates.size ? rows.map((row) => ({ ...row, any: row.any && dates.has(row.date) })) : rows;
+}
