@@ -4,28 +4,36 @@
 
 const LONG_MS = 3000;
 const SHORT_MS = 300;
-/** For so long after an answer that came too late. */
-const WEAK_MS = 20_000;
+/** For so long after an answer that came too late. Longer than a page on a saved forecast takes to ask again. */
+const WEAK_MS = 30_000;
 
 export interface PatienceParts {
   nowMs(): number;
   pause(waitMs: number): Promise<void>;
 }
 
-/** Its function gives null for what did not come in time; it rejects as `asked` does. */
-export function createPatience({ nowMs, pause }: PatienceParts) {
+export interface Patience {
+  /** Null for what did not come in time; rejects as `asked` does. */
+  inTime<Answer>(asked: Promise<Answer>): Promise<Answer | null>;
+  /** Whether the link has just failed to answer in time. */
+  isWeak(): boolean;
+}
+
+export function createPatience({ nowMs, pause }: PatienceParts): Patience {
   let weakUntilMs = 0;
-  return async <Answer>(asked: Promise<Answer>): Promise<Answer | null> => {
-    const startMs = nowMs();
-    void asked.then(
-      () => {
+  const isWeak = () => nowMs() < weakUntilMs;
+  return {
+    isWeak,
+    async inTime(asked) {
+      const startMs = nowMs();
+      const noteSpeed = () => {
         if (nowMs() - startMs < LONG_MS) weakUntilMs = 0;
-      },
-      () => {},
-    );
-    const late = pause(startMs < weakUntilMs ? SHORT_MS : LONG_MS).then(() => null);
-    const answer = await Promise.race([asked, late]);
-    if (answer === null) weakUntilMs = nowMs() + WEAK_MS;
-    return answer;
+      };
+      asked.then(noteSpeed, () => {});
+      const late = pause(isWeak() ? SHORT_MS : LONG_MS).then(() => null);
+      const answer = await Promise.race([asked, late]);
+      if (answer === null) weakUntilMs = nowMs() + WEAK_MS;
+      return answer;
+    },
   };
 }

@@ -156,6 +156,8 @@ test('a dying link holds up a start once, and what it brings at last is shown ne
   expect(await ask('data/current.json')).toBe('saved: "yesterday"');
   expect(await ask('terrain/index.json')).toBe('saved: {}');
   expect(nowMs() - startMs).toBeLessThan(4000);
+  expect(await ask('js/editor-BBBBBBBB.js')).toBe('0');
+  expect(nowMs() - startMs).toBeLessThan(8000);
   site.files['data/current.json'] = '"today"';
   await arrive();
   site.link = 'hanging';

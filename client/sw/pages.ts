@@ -1,0 +1,36 @@
+// The page as it opens without a network: the last one that has drawn its map, since of a newer one the code
+// may not have come.
+import type { AppStore } from './app-store.ts';
+import type { Keep } from './ways.ts';
+
+export interface Pages extends Keep {
+  /** Address under which the page is stored, whatever place it was opened for. */
+  readonly key: string;
+  /** From now on the page opens as this build. `readFirst` reads the page that began without the worker. */
+  adopt(build: string, readFirst: () => Promise<Response>): Promise<void>;
+}
+
+export function createPages(scope: URL, app: AppStore): Pages {
+  const key = new URL('index.html', scope).href;
+  const next = `${key}?next`;
+
+  return {
+    key,
+    read: async () => (await app.read(key)) ?? (await app.read(next)),
+    put: (_url, answer) => app.put(next, answer),
+
+    async adopt(build, readFirst) {
+      const isOfBuild = async (answer: Response) =>
+        answer.ok && (await answer.text()).includes(`<meta name="build" content="${build}">`);
+      const newest = await app.read(next);
+      if (newest && (await isOfBuild(newest.clone()))) {
+        await app.put(key, newest);
+        await app.remove(next);
+        return;
+      }
+      if (await app.read(key)) return;
+      const first = await readFirst();
+      if (await isOfBuild(first.clone())) await app.put(key, first);
+    },
+  };
+}

@@ -1,0 +1,92 @@
+// What the device holds of the site: ground and code for good, forecasts within a budget, the rest as it last came.
+import { loadOnce } from '../core/load-once.ts';
+import { type AppStore, createAppStore } from './app-store.ts';
+import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
+import type { roleOf } from './role.ts';
+import { isOfOtherSeason, type Source } from './routes.ts';
+import { APP_STORE, CODE_STORE, FIELD_STORE, STATIC_STORE, STORE_PREFIX } from './store-names.ts';
+import type { Keep } from './ways.ts';
+
+const CURRENT = [STATIC_STORE, FIELD_STORE, APP_STORE, CODE_STORE];
+
+const FIELD_LIMIT = 80_000_000;
+/** Some ten builds: pages that are open go on with the files of theirs. */
+const CODE_LIMIT = 30_000_000;
+
+/** Publishers number their editions by when they were made. */
+const HAS_EDITIONS = /\/(current|manifest)\.json$/;
+
+export interface StoresParts extends Pick<BoundedStoreParts, 'pause' | 'hold' | 'evicted'> {
+  readonly caches: Pick<CacheStorage, 'open' | 'keys' | 'delete'>;
+}
+
+export interface Stores {
+  readonly app: AppStore;
+  readonly fields: BoundedStore;
+  /** For the files of a source, but for the page itself. */
+  of(source: Exclude<Source, 'shell'>): Keep;
+  /** How many pictures have gone. */
+  dropImagery(keep: 'winter' | 'summer'): Promise<number>;
+  /** Drops what former versions have stored, or all that a build stored that has moved away. */
+  clear(role: ReturnType<typeof roleOf>, folder: string): Promise<void>;
+}
+
+export function createStores({ caches, evicted, ...life }: StoresParts): Stores {
+  const opener = (name: string) => loadOnce(() => caches.open(name));
+  const openStatic = opener(STATIC_STORE);
+  const statics: Keep = {
+    read: async (url) => (await openStatic()).match(url),
+    put: async (url, answer) => (await openStatic()).put(url, answer),
+  };
+  const fields = createBoundedStore({
+    ...life,
+    open: opener(FIELD_STORE),
+    limitBytes: FIELD_LIMIT,
+    evicted,
+  });
+  const code = createBoundedStore({
+    ...life,
+    open: opener(CODE_STORE),
+    limitBytes: CODE_LIMIT,
+  });
+  const app = createAppStore(opener(APP_STORE));
+  const changing: Keep = {
+    read: app.read,
+    put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),
+  };
+
+  return {
+    app,
+    fields,
+
+    of(source) {
+      if (source === 'code') return code;
+      if (source === 'static') return statics;
+      return source === 'field' || source === 'corrected' ? fields : changing;
+    },
+
+    async dropImagery(keep) {
+      const cache = await openStatic();
+      let dropped = 0;
+      for (const { url } of await cache.keys()) {
+        if (isOfOtherSeason(new URL(url).pathname, keep) && (await cache.delete(url))) dropped++;
+      }
+      return dropped;
+    },
+
+    async clear(role, folder) {
+      const names = (await caches.keys()).filter((name) => name.startsWith(STORE_PREFIX));
+      if (role === 'live') {
+        const old = names.filter((name) => !CURRENT.includes(name));
+        await Promise.all(old.map((name) => caches.delete(name)));
+      }
+      if (role !== 'retired') return;
+      for (const name of names) {
+        const cache = await caches.open(name);
+        for (const { url } of await cache.keys()) {
+          if (new URL(url).pathname.startsWith(folder)) await cache.delete(url);
+        }
+      }
+    },
+  };
+}

@@ -1,0 +1,98 @@
+// The two ways to answer a request: from the network first, or from the device.
+import type { BoundedStore } from './bounded-store.ts';
+import { createPatience, type PatienceParts } from './patience.ts';
+
+/** An answer that came too late is still news for so long. */
+const NEWS_MS = 60_000;
+/** Without a copy a good link may take its time, and one that has just failed may not. */
+const PART_MS = 30_000;
+const PART_WEAK_MS = 3000;
+
+export type Keep = Pick<BoundedStore, 'read' | 'put'>;
+
+/** Asks the network. */
+export type Read = () => Promise<Response>;
+
+export interface WaysParts extends PatienceParts {
+  /** The worker must live until this has ended. */
+  hold(work: Promise<unknown>): void;
+  /** Told how a file that changes in place was answered. */
+  answered(how: 'appNet' | 'appFallback'): void;
+}
+
+/** The sign-in page of a hotel's network answers any address. */
+export const isSignIn = ({ headers }: Response): boolean =>
+  headers.get('content-type')?.startsWith('text/html') === true;
+
+const isFile = (answer: Response) => answer.status < 500 && !isSignIn(answer);
+
+/** Pages tell by this that a copy stands in for the network. */
+function marked(copy: Response): Response {
+  const headers = new Headers(copy.headers);
+  headers.set('X-From-SW-Cache', '1');
+  const { status, statusText } = copy;
+  return new Response(copy.body, { status, statusText, headers });
+}
+
+export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
+  const { inTime, isWeak } = createPatience({ nowMs, pause });
+  /** When the network's answers came that were too late for whoever had asked. */
+  const news = new Map<string, number>();
+
+  const copyOf = (store: Keep, url: string) => store.read(url).catch(() => undefined);
+
+  /** The reader does not wait for it, and a full disk is no reason to fail. */
+  function save(store: Keep, url: string, answer: Response): void {
+    if (answer.ok) hold(store.put(url, answer.clone()).catch(() => {}));
+  }
+
+  async function takeLate(url: string, store: Keep, asked: Promise<Response>, isUsable = isFile) {
+    const late = await asked.catch(() => null);
+    if (!late?.ok || !isUsable(late)) return;
+    await store.put(url, late).catch(() => {});
+    news.set(url, nowMs());
+  }
+
+  return {
+    async networkFirst(url: string, store: Keep, read: Read, isUsable = isFile): Promise<Response> {
+      const cameMs = news.get(url) ?? Number.NEGATIVE_INFINITY;
+      news.delete(url);
+      const fresh = nowMs() - cameMs < NEWS_MS && (await copyOf(store, url));
+      if (fresh) return fresh;
+
+      const asked = read();
+      asked.catch(() => {}); // looked at below
+      const copy = await copyOf(store, url);
+      const answer = copy ? await inTime(asked).catch(() => undefined) : await asked;
+      if (answer && (isUsable(answer) || !copy)) {
+        answered('appNet');
+        if (isUsable(answer)) save(store, url, answer);
+        return answer;
+      }
+      if (answer === null) hold(takeLate(url, store, asked, isUsable));
+      answered('appFallback');
+      return marked(copy as Response);
+    },
+
+    /** `told` hears whether there was a copy. */
+    async cacheFirst(
+      url: string,
+      store: Keep,
+      read: Read,
+      told: (hasCopy: boolean) => void,
+    ): Promise<Response> {
+      const copy = await copyOf(store, url);
+      told(copy !== undefined);
+      if (copy) return copy;
+      const answer = await read();
+      if (!isSignIn(answer)) save(store, url, answer);
+      return answer;
+    },
+
+    /** For parts of the page: whoever wants one is told soon when it can't be had. */
+    async soon(read: Read): Promise<Response> {
+      const end = pause(isWeak() ? PART_WEAK_MS : PART_MS);
+      return Promise.race([read(), end.then(() => Response.error())]);
+    },
+  };
+}
