@@ -41,7 +41,7 @@ function drawLittle(): void {
 }
 
 export async function openToTurn(browser: Browser): Promise<Page> {
-  const page = await browser.newPage({ viewport: VIEW });
+  const page = await browser.newPage({ viewport: VIEW, serviceWorkers: 'block' });
   await page.addInitScript(drawLittle);
   return page;
 }

@@ -25,9 +25,10 @@ export async function keepSite(
   }
   const hasServed = workers.controller !== null;
   await workers.register(new URL('sw.js', document.baseURI));
-  const { active } = await workers.ready;
+  const registration = await workers.ready;
   if (q.has('swlog')) installSwLog(runtime, workers);
-  const tell = (files: readonly string[]) => active?.postMessage(standing(files));
+  // A new build's worker may take over at any time.
+  const tell = (files: readonly string[]) => registration.active?.postMessage(standing(files));
   if (hasServed) tell([]);
   else tellWhatIsRead(runtime, tell);
 }
