@@ -3,6 +3,7 @@
 
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
 import { loadModule } from '../core/load-module.ts';
+import { missingPart } from '../core/missing-part.ts';
 import { sched } from '../core/net/downloads.ts';
 import { fetchJSON } from '../core/net/fetches.ts';
 import { net } from '../core/net/net.ts';
@@ -48,7 +49,6 @@ import { createLayerChoice } from './layers/layer-choice.ts';
 import { createLayerLook } from './layers/layer-look.ts';
 import { createLineTemperature } from './line-temperature.ts';
 import { createLowPerf } from './low-perf.ts';
-import { missingPart } from './missing-part.ts';
 import { publishHandle } from './page-handle.ts';
 import { startPanelGlass } from './panel-glass.ts';
 import { createCoverage } from './position/coverage.ts';

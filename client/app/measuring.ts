@@ -2,6 +2,7 @@
 
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
+import { missingPart } from '../core/missing-part.ts';
 import { isOpen } from '../core/panel-focus.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
@@ -11,7 +12,6 @@ import type { LineCursor } from '../spot/line-cursor.ts';
 import type { TileReader } from '../spot/line-source.ts';
 import { fmtSnow } from '../spot/snow-text.ts';
 import type { Measure } from '../tour/measure/measure-tool.ts';
-import { missingPart } from './missing-part.ts';
 import type { ShellContext } from './shell-context.ts';
 
 export function createMeasuring(

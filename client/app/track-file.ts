@@ -3,6 +3,7 @@
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
+import { missingPart } from '../core/missing-part.ts';
 import { isOpen } from '../core/panel-focus.ts';
 import { regionOfLon } from '../geo/regions.ts';
 import type { OverlayManager } from '../map/ports/extras.ts';
@@ -11,7 +12,6 @@ import type { TileReader } from '../spot/line-source.ts';
 import { fmtSnow } from '../spot/snow-text.ts';
 import type { GpxViewer } from '../tour/gpx/gpx-viewer.ts';
 import type { LineTemperature } from './line-temperature.ts';
-import { missingPart } from './missing-part.ts';
 import type { Coverage } from './position/coverage.ts';
 import type { ShellContext } from './shell-context.ts';
 

@@ -5,6 +5,7 @@ import { fmtDate } from '../core/days/dates.ts';
 import { h } from '../core/dom.ts';
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
+import { missingPart } from '../core/missing-part.ts';
 import { METRES_PER_DEGREE } from '../geo/frame.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import type { PageWeatherOptions } from '../weather/panel/page-weather.ts';
@@ -90,6 +91,7 @@ export function createSpotWeather(host: SpotHost, { depthSeries }: DepthSeries):
       return createPageWeather(box, { onDay: pickDay, hasDay, onPreview, ...options });
     } catch (error) {
       console.warn('weather unavailable', error);
+      box.replaceChildren(h('p', 'hint', missingPart(S)));
       return null;
     }
   }

@@ -4,10 +4,10 @@
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
-import { missingPart } from '../missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { AvalancheDesk } from './desk.ts';
 

@@ -2,8 +2,8 @@
 
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import type { OpenFinder } from '../../finder/panel/finder-parts.ts';
-import { missingPart } from '../missing-part.ts';
 import type { Neighbours } from '../neighbours.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { FinderHostParts } from './finder-host.ts';

@@ -1,10 +1,10 @@
 // The suggested tours. Their code comes when somebody first switches them on.
 
 import { loadModule } from '../../core/load-module.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { SuggestedToursPanel } from '../../finder/suggestions/suggested-tours.ts';
 import type { SuggestedTours } from '../../map/ports/tours.ts';
-import { missingPart } from '../missing-part.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 

@@ -4,6 +4,7 @@
 import { commitUrl, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { hutGraphIds } from '../../extras/graph/hut-places.ts';
@@ -11,7 +12,6 @@ import { type PageLink, readLink, writeLink } from '../../finder/places/page-lin
 import type { PlacePages } from '../../finder/places/place-pages.ts';
 import type { TourOpener, TourPlaces } from '../../finder/places/tour-places.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import { missingPart } from '../missing-part.ts';
 import { addOverlayEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 

@@ -1,10 +1,9 @@
 // Why a part of the page does not open whose code comes when somebody first wants it.
-import { t } from '../core/language/i18n.ts';
-import type { AppState } from '../map/app-state.ts';
+import { t } from './language/i18n.ts';
 
-/** `offline` also where the device takes a dead link for a good one. */
+/** The page may know that it is offline where the device takes a dead link for a good one. */
 export const missingPart = (
-  { offline }: Pick<AppState, 'offline'>,
+  { offline }: { readonly offline: boolean },
   otherwise = 'A part of this page could not be loaded',
 ): string =>
   offline || !navigator.onLine
