@@ -3,8 +3,8 @@ import { loadOnce } from '../core/load-once.ts';
 
 /** Stored beside the files themselves, under an address that no request can have. */
 const INDEX_URL = 'https://store.invalid/field-index';
-/** Each use changes the order, and a new picture uses hundreds of files. */
-const SAVE_MS = 1500;
+/** Each use changes the order, and a new picture uses hundreds of files of the thousands that are listed. */
+const SAVE_MS = 5000;
 
 export interface BoundedStore {
   /** Counts as a use. */
@@ -79,7 +79,8 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
   }
 
   async function trim(cache: Cache, index: Map<string, number>, newest: string): Promise<void> {
-    for (const url of [...index.keys()]) {
+    // A map may be changed while it is walked through.
+    for (const url of index.keys()) {
       if (total <= parts.limitBytes) return;
       if (url === newest) continue;
       forget(index, url);

@@ -2,17 +2,18 @@
 import type { DayRow } from '../../core/forecast-data.ts';
 import { FIELD_STORE } from '../../sw/store-names.ts';
 
-const CELL = /\/(\d{4}-\d\d-\d\d)\/\d{10}\/cells\//;
+/** The folder of a day's run, with its cells and its picture of the whole range. */
+const DAY = /\/(\d{4}-\d\d-\d\d)\/\d{10}\//;
 
 /** Days read ahead are there in part only, and those with little snow count as none. */
 export function daysWithSnow(urls: readonly string[]): ReadonlySet<string> {
-  const cells = new Map<string, number>();
+  const files = new Map<string, number>();
   for (const url of urls) {
-    const [, date] = CELL.exec(url) ?? [];
-    if (date) cells.set(date, (cells.get(date) ?? 0) + 1);
+    const [, date] = DAY.exec(url) ?? [];
+    if (date) files.set(date, (files.get(date) ?? 0) + 1);
   }
-  const most = Math.max(0, ...cells.values());
-  return new Set([...cells.keys()].filter((date) => 2 * (cells.get(date) ?? 0) >= most));
+  const most = Math.max(0, ...files.values());
+  return new Set([...files.keys()].filter((date) => 2 * (files.get(date) ?? 0) >= most));
 }
 
 /** The calendar with nothing on all other days; as it is where the browser keeps no snow. */
