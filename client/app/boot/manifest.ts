@@ -177,12 +177,12 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     const hadNoLink = standsIn;
     noteSource(meta);
     parts.updateFreshness();
-    // All who wait for the network listen to this alone.
-    if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
     const isNew = choice.root !== S.dataRoot || choice.current.generated !== S.current?.generated;
     if (isNew) apply(choice);
     else if (isStandInOver()) renewCalendar(choice.current);
     else followToday();
+    // All who wait for the network listen to this alone.
+    if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
   }
 
   return {
