@@ -1,5 +1,5 @@
 // Keeps an open page up to date: it reads the forecast's manifest again when the reader comes back to it
-// or the network does. No timer does.
+// or the network does.
 
 import { onChange } from '../core/language/units.ts';
 import { isOpen } from '../core/panel-focus.ts';

@@ -31,6 +31,11 @@ test.each<[string, FreshnessFacts, string, string]>([
   expect(isOffline).toBe(given.offline && !given.fixture);
 });
 
+test('without a network the pill tells how old the forecast is', () => {
+  expect(freshness(facts(2)).rest).toContain('published');
+  expect(freshness(facts(2, { offline: true })).rest).toMatch(/ · 2 h old$/);
+});
+
 test('the list counts the days ahead and names the missing ones', () => {
   const [ahead, today, past] = staleness(facts(1)).days;
   expect(ahead.strong).toMatch(/^1 of /);

@@ -36,7 +36,16 @@ export interface Freshness {
 
 const SHORT = { day: 'numeric', month: 'short' } as const;
 
-function online({ current, rows, fixture, nowMs }: FreshnessFacts): Omit<Freshness, 'isOffline'> {
+const ageText = (ageH: number) =>
+  ageH < 1 ? t('under an hour old') : t('{n} h old', { n: number(Math.round(ageH)) });
+
+function lineOf({
+  current,
+  rows,
+  fixture,
+  offline,
+  nowMs,
+}: FreshnessFacts): Omit<Freshness, 'isOffline'> {
   if (fixture)
     return { dot: 'warn', strong: t('fixture'), rest: ` · ${t('no forecast published yet')}` };
   const { generated = '', latest_run } = current;
@@ -57,16 +66,16 @@ function online({ current, rows, fixture, nowMs }: FreshnessFacts): Omit<Freshne
     const rest = ` · ${t('published {date}', { date: fmtDateTime(generated) })}`;
     return { dot: 'bad', strong: t('stale'), rest };
   }
-  if (ageH > OLD_H) {
-    const rest = `${run} · ${t('{n} h old', { n: number(Math.round(ageH)) })}`;
-    return { dot: 'warn', strong: label, rest };
+  // Without a network nobody knows what has been published since.
+  if (ageH > OLD_H || offline) {
+    return { dot: ageH > OLD_H ? 'warn' : '', strong: label, rest: `${run} · ${ageText(ageH)}` };
   }
   const rest = `${run} · ${t('published {date}', { date: fmtTime(generated) })}`;
   return { dot: '', strong: label, rest };
 }
 
 export function freshness(facts: FreshnessFacts): Freshness {
-  const found = online(facts);
+  const found = lineOf(facts);
   const isOffline = facts.offline && !facts.fixture;
   return { ...found, isOffline, dot: isOffline && found.dot === '' ? 'off' : found.dot };
 }
@@ -104,10 +113,7 @@ function runLine({ current, nowMs }: FreshnessFacts): StaleLine {
   const published = t('published {date}', {
     date: ageH === undefined ? '–' : fmtDateTime(generated),
   });
-  const age =
-    ageH === undefined
-      ? ''
-      : ` · ${ageH < 1 ? t('under an hour old') : t('{n} h old', { n: number(Math.round(ageH)) })}`;
+  const age = ageH === undefined ? '' : ` · ${ageText(ageH)}`;
   return {
     name: `${t('Latest run')}: `,
     strong: `${label}, ${date ? fmtDate(date) : '–'}`,
