@@ -1,6 +1,5 @@
 // The application: puts each part's commands into the record that all share, in the order in which they need
 // each other, and starts. Whoever is handed the record asks for a neighbour's members when it runs.
-
 import { commitUrl, stateUrl } from '../core/address/urlstate.ts';
 import { loadModule } from '../core/load-module.ts';
 import { missingPart } from '../core/missing-part.ts';

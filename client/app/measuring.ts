@@ -1,5 +1,4 @@
 // Measuring on the map. Its code comes with the first measurement.
-
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';
 import { missingPart } from '../core/missing-part.ts';

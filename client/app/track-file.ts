@@ -1,5 +1,4 @@
 // A track from a file on the reader's device. The code that shows it comes with the first file.
-
 import { t } from '../core/language/i18n.ts';
 import { loadModule } from '../core/load-module.ts';
 import { loadOnce } from '../core/load-once.ts';

@@ -1,6 +1,5 @@
 // The avalanche cover as the shell knows it. Its code, and the first bulletin, are read when somebody wants
 // them: the whole cover, or one tapped place.
-
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';

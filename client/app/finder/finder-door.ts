@@ -1,5 +1,4 @@
 // Opens the tour finder. Its code comes when somebody first wants it.
-
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';

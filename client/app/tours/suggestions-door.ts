@@ -1,5 +1,4 @@
 // The suggested tours. Their code comes when somebody first switches them on.
-
 import { loadModule } from '../../core/load-module.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';

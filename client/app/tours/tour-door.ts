@@ -1,5 +1,4 @@
 // Drawing tours. The editor's code comes when somebody first draws or opens one.
-
 import { tourSlugFromPath } from '../../core/address/place-slug.ts';
 import { BASE } from '../../core/address/urlstate.ts';
 import { loadModule } from '../../core/load-module.ts';

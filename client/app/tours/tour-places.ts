@@ -1,6 +1,5 @@
 // The pages of places and connections in the tours' network: where their code comes in, and how the address and the
 // browser's history lead to them.
-
 import { commitUrl, stateUrl, urlState } from '../../core/address/urlstate.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
