@@ -1,6 +1,7 @@
 // Turns the view of a page step by step, and tells what a frame of that costs its main thread. Whoever opens
 // the page gives it `turnTo`.
 import type { Browser, Page } from 'playwright-core';
+import { drawLittle } from '../../e2e/draw-little.ts';
 import { mainThread, peerIsReady, VIEW } from './two-sites.ts';
 
 const FRAMES = 30;
@@ -23,21 +24,6 @@ export interface FrameCost {
   readonly scriptMs: number;
   /** With styles, layout and painting. */
   readonly threadMs: number;
-}
-
-/**
- * Draws one vertex where a page asks for many. The page's side of a call stays the same, while the software
- * renderer would take seconds for a frame, in which timers run that a graphics card leaves no time for.
- */
-function drawLittle(): void {
-  const gl = WebGL2RenderingContext.prototype;
-  const { drawElements, drawArrays } = gl;
-  gl.drawElements = function (mode, count, type, offset) {
-    drawElements.call(this, mode, Math.min(count, 1), type, offset);
-  };
-  gl.drawArrays = function (mode, first, count) {
-    drawArrays.call(this, mode, first, Math.min(count, 1));
-  };
 }
 
 export async function openToTurn(browser: Browser): Promise<Page> {

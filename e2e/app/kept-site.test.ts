@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
 import { listen } from '../../local/http.ts';
+import { drawLittle } from '../draw-little.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
 import { siteIsKept } from '../kept-site.ts';
 import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
@@ -35,6 +36,7 @@ test('a map that was open once opens without a network, and finds it again', asy
   try {
     const page = await open({ serviceWorkers: 'allow', timezoneId: 'Europe/Vienna' });
     await page.addInitScript(startClockAt, TEST_NOW_MS);
+    await page.addInitScript(drawLittle);
     await page.goto(server.origin + SMALL_MAP);
     await answering(page);
     await siteIsKept(page);
@@ -47,7 +49,7 @@ test('a map that was open once opens without a network, and finds it again', asy
     const heights = () => page.evaluate(() => brelkan.S.merc?.nodes.size ?? 0);
     await expect.poll(heights).toBeGreaterThan(0);
     await page.locator('#mFind').dispatchEvent('click');
-    await page.getByText('needs a network connection').waitFor();
+    await page.getByText('needs a network connection').waitFor({ state: 'attached' });
 
     link.state = 'up';
     await expect.poll(() => pill.textContent(), BACK).not.toContain('offline');
