@@ -67,8 +67,9 @@ test('an app killed while it writes keeps all that was written before', async ()
     await app.runtime.advance(0);
 
     const next = app.reopened();
+    const kept = await pointsKept(next);
     await next.recorder.resume();
-    after.push([...(await pointsKept(next)), next.recorder.recording?.points.length ?? 'stopped']);
+    after.push([...kept, next.recorder.recording?.points.length ?? 'stopped']);
   }
   // Saved at the start, at 10 and 20 points and at the end: each writes a new file, then renames it.
   expect(after).toEqual([

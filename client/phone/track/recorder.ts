@@ -172,7 +172,6 @@ export function createRecorder(env: RecorderEnv): Recorder {
   }
 
   async function resume(): Promise<void> {
-    await tracks.recover();
     const id = runtime.local.read(ACTIVE_KEY);
     if (!id) return;
     const track = await tracks.read(id);

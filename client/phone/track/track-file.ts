@@ -23,8 +23,6 @@ export interface TrackFiles {
   /** The newest first. */
   list(): Promise<TrackFile[]>;
   remove(id: string): Promise<void>;
-  /** Ends what a killed app had begun to write. Before all else, and once. */
-  recover(): Promise<void>;
 }
 
 const trackText = ({ id, name, startedAt, endedAt, points }: TrackFile) =>
@@ -46,8 +44,11 @@ function trackOf(text: string): TrackFile | null {
 export function createTrackFiles(files: OfflineFiles): TrackFiles {
   const safe = new SafeFiles(files);
   const placeOf = (id: string) => `${FOLDER}/${id}${ENDING}`;
+  /** What a killed app had begun to write is there from then on. */
+  const recovered = safe.recover(FOLDER);
 
   async function read(id: string): Promise<TrackFile | null> {
+    await recovered;
     try {
       return trackOf(await files.read(placeOf(id), { text: true }));
     } catch {
@@ -57,15 +58,21 @@ export function createTrackFiles(files: OfflineFiles): TrackFiles {
 
   return {
     read,
-    save: (track) => safe.replace(placeOf(track.id), () => trackText(track)),
+    async save(track) {
+      await recovered;
+      await safe.replace(placeOf(track.id), () => trackText(track));
+    },
     async list() {
+      await recovered;
       const entries = await files.list(FOLDER).catch(() => []);
       const names = entries.map((each) => (typeof each === 'string' ? each : each.name));
       const ids = names.filter((name) => name.endsWith(ENDING));
       const tracks = await Promise.all(ids.map((name) => read(name.slice(0, -ENDING.length))));
       return tracks.filter((each) => each !== null).sort((a, b) => b.startedAt - a.startedAt);
     },
-    remove: (id) => safe.remove(placeOf(id)),
-    recover: () => safe.recover(FOLDER),
+    async remove(id) {
+      await recovered;
+      await safe.remove(placeOf(id));
+    },
   };
 }
