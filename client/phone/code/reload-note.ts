@@ -21,5 +21,5 @@ export function showReloadNote(onReload: () => Promise<unknown>): void {
       note.textContent = OFFER;
     }
   });
-  document.body.append(note);
+  document.getElementById('top')?.append(note);
 }
