@@ -19,6 +19,7 @@ const FIRST_REFRESH_MS = 20_000;
 
 export interface OfflineToursApi extends Saves {
   readonly store: OfflineStore;
+  readonly record: OfflineStore['record'];
   readonly areaName: typeof areaName;
   readonly nearestPlace: typeof nearestPlace;
   readonly wifiOnly: boolean;
@@ -70,6 +71,7 @@ function untilLoaded({ copies }: OfflineStore): Promise<void> {
 function apiOf(saves: Saves, store: OfflineStore, area: AreaDrawing): OfflineToursApi {
   const own = {
     store,
+    record: store.record,
     areaName,
     nearestPlace,
     startAreaDownload: area.start,

@@ -36,6 +36,7 @@ export function createSaveRecord(
   const { clock } = env;
   const rows = new Map(ready.map((row) => [row[0], row]));
   const unpublished = [...missing];
+  const savedAt = earlier?.savedAt ?? clock.nowMs();
   let handled = 0;
   let writtenAt = clock.nowMs();
 
@@ -61,7 +62,7 @@ export function createSaveRecord(
       center: job.center,
       radius: job.radius,
       today: plan.today,
-      savedAt: earlier?.savedAt ?? now,
+      savedAt,
       ...usedAt(earlier, now),
       ...end,
       counts,

@@ -8,10 +8,12 @@ afterEach(() => {
 });
 
 test('a saved file that never changes costs no request', async () => {
-  const { asked, read } = await start();
+  const { asked, read, store } = await start();
+  const endRecording = store.record();
   expect(await read('/terrain/a.bin')).toEqual(['old', '1', null]);
   await settle();
   expect(asked()).toEqual([]);
+  expect(endRecording()).toEqual({ asked: 1, fromPhone: 1, missing: [] });
 });
 
 test('a saved file that changes answers at once, and is looked for once a minute', async () => {

@@ -35,6 +35,14 @@ export interface CopyBody {
   readonly headers: Readonly<Record<string, string>>;
 }
 
+/** What a view has asked for. */
+export interface Recording {
+  readonly asked: number;
+  readonly fromPhone: number;
+  /** Addresses that went to the network, or were refused. */
+  readonly missing: readonly string[];
+}
+
 export interface OfflineStore {
   readonly copies: Copies;
   readonly network: Network;
@@ -53,6 +61,8 @@ export interface OfflineStore {
   answerFor(url: string): Promise<CopyBody | null>;
   /** Any copy, after the network has failed. */
   rescue(url: string): Promise<CopyBody | null>;
+  /** Notes from now on what is asked for, for developers. The answer ends it. */
+  record(): () => Recording;
   /** Offers an answer's body for the phone. */
   keep(url: string, answer: Answered, body: Uint8Array): void;
   /** The device is online again: all copies are due for a look. */
@@ -66,6 +76,9 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   const network = createNetwork(env);
   const link = new LinkMonitor({ now: runtime.nowMs });
   const { refusedBy, refuse } = createRefusals(note);
+
+  /** Whether an address was answered by the phone, while that is noted. */
+  let recorded: Map<string, boolean> | undefined;
 
   const absolute = (url: string) =>
     URL.canParse(url, page.base) ? new URL(url, page.base).href : url;
@@ -126,6 +139,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     await untilLoaded();
     const copy = copies.find(url, isCutOff());
     const body = copy && (await read(copy, isCutOff() || revalidation.hasFailed(copy.key)));
+    recorded?.set(url, body !== null);
     if (body && copy.entry.mut) revalidation.start(url, copy, early);
     if (body || !isForced()) return body;
     stats.failed++;
@@ -217,6 +231,15 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     },
     answerFor: (url) => answerFor(url),
     rescue,
+    record() {
+      const own = new Map<string, boolean>();
+      recorded = own;
+      return () => {
+        if (recorded === own) recorded = undefined;
+        const missing = [...own.keys()].filter((url) => !own.get(url));
+        return { asked: own.size, fromPhone: own.size - missing.length, missing };
+      };
+    },
     keep,
     forgetFailures: () => revalidation.forget(),
   };
