@@ -11,6 +11,16 @@ const shell = createFakeShell({
 globalThis.phoneShell = shell;
 window.fetch = shell.webFetch;
 
+// The phone is where the browser says, so that its developer tools can move it.
+navigator.geolocation.watchPosition(
+  (position) => {
+    shell.phone.position = position;
+    shell.emit('Geolocation', 'watchPosition', position);
+  },
+  () => {},
+  { enableHighAccuracy: true },
+);
+
 // Under this name the page takes itself for the app's own copy, and its data comes from elsewhere.
 if (location.hostname === 'localhost') {
   localStorage.setItem('velmora.channel', `http://127.0.0.1:${location.port}`);
