@@ -13,7 +13,7 @@ import { createRouteClient } from '../route/worker/route-client.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
-import { keepDraft, readDraft, type TourDraft } from './document/draft.ts';
+import { continueDraft, keepDraft, readDraft, type TourDraft } from './document/draft.ts';
 import { createHistory, variantOfBrush } from './document/history.ts';
 import { createTourFiles } from './files/tour-files.ts';
 import { createHand } from './hand/hand.ts';
@@ -121,6 +121,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
     const draft = legs(state.doc).length || state.start ? null : readDraft(host.runtime);
     if (draft) Object.assign(state, draft);
+    continueDraft(host.runtime, state.doc);
     state.vid = variantOfBrush(state);
     made.panel.opened();
     drawAll();
@@ -210,7 +211,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       const at = note && noteAnchor(note);
       if (!at) return false;
       made.notes.select(id);
-      host.flyTo(...at, { dist: NOTE_M });
+      host.show(at, NOTE_M);
       return true;
     },
 

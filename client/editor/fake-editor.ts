@@ -76,6 +76,7 @@ export function fakeEditor({
     canvas: { clientWidth: 1000, clientHeight: 700 } as HTMLCanvasElement,
     pick: () => null,
     cursor: () => {},
+    showRange: () => true,
     onSummary: () => {},
     skiStatus: () => NO_SKI_STATUS,
     passOn: () => null,

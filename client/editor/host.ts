@@ -63,10 +63,14 @@ export interface TourEditorHost {
   /** The part of the map that no panel covers, in CSS pixels of the canvas. */
   room(): { readonly l: number; readonly t: number; readonly r: number; readonly b: number };
   flyTo(lon: number, lat: number, options: FlyToOptions): void;
-  /** Takes the look point there, and keeps the camera's distance and direction. */
-  follow(lon: number, lat: number): void;
-  /** Marks a place on the map; null for none. */
-  cursor(at: LonLat | null): void;
+  /**
+   * Flies to a place, as far away as `distM`, or goes along with it at the present distance. It comes to stand
+   * beside the panels.
+   */
+  show(at: LonLat, distM: number): void;
+  follow(at: LonLat): void;
+  /** A tour of another range brings that range onto the map. False for one outside all of them. */
+  showRange(starts: readonly LonLat[]): boolean;
 
   /** Shows a place of the profile on the map; null takes it off. */
   cursor(at: LonLat | null): void;

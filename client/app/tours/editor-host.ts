@@ -9,8 +9,11 @@ import { fmtSnow } from '../../spot/snow-text.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { dockPx } from '../chrome/dock.ts';
 import type { LateParts } from '../late-parts.ts';
+import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { lookBeside } from './look-beside.ts';
 import { mapLookNow } from './map-look.ts';
+import { showRangeOf } from './show-range.ts';
 import { tourHazards } from './tour-hazards.ts';
 
 export interface EditorParts {
@@ -54,6 +57,19 @@ export function createEditorHost(
     };
   }
 
+  /** Where to look for a place to show beside the panels, from `distM` away. */
+  function lookFor([lon, lat]: LonLat, distM = map.viewDistance()) {
+    if (!S.frame) return null;
+    const { clientWidth: width, clientHeight: height } = map.canvas;
+    const [x, z] = S.frame.toWorld(lon, lat);
+    const [east, south] = lookBeside(map.camera, map.target(), room(), { width, height });
+    const share = distM / map.viewDistance();
+    const y = S.ts?.finestHeightAt(x, z) ?? Number.NaN;
+    return { x: x + share * east, y, z: z + share * south };
+  }
+
+  const coverage = createCoverage(S);
+
   return createTourEditor({
     ...{ runtime, scene: map.scene, camera: map.camera, canvas: map.canvas },
     ...{ onClose, onSummary, publishTour, room, fmtSnow, sun },
@@ -74,7 +90,21 @@ export function createEditorHost(
     danger: tourHazards(ctx),
 
     flyTo: (lon, lat, options) => map.flyTo(lon, lat, options),
-    follow: lines.followPoint,
+    show(at, dist) {
+      const look = lookFor(at, dist);
+      if (!look || !S.frame) return;
+      const y = Number.isFinite(look.y) ? look.y : undefined;
+      map.flyTo(...S.frame.toGeo(look.x, look.z), { dist, y });
+    },
+    follow(at) {
+      const look = lookFor(at);
+      if (look) map.moveTargetTo(look.x, look.y * S.exag, look.z);
+    },
+    showRange(starts) {
+      if (!starts.some((at) => coverage(...at)?.covered ?? true)) return false;
+      showRangeOf(ctx, starts[0]);
+      return true;
+    },
     cursor: lines.lineCursor,
 
     places: () => S.places ?? [],

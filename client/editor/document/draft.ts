@@ -43,13 +43,21 @@ export const keptDrafts = ({ local }: Device): readonly TourDraft[] =>
     .map(draftOf)
     .filter((draft) => draft !== null);
 
-/** Puts the stored draft beside those that were kept, unless it is this very tour. */
+const drawnIn = (doc: TourDocument) => JSON.stringify([doc.features, strokes(doc)]);
+
+/**
+ * Puts the stored draft beside those that were kept, unless it is this very tour. What another tab has made of the
+ * same tour is a tour of its own, and the same one each time.
+ */
 export function keepDraft(device: Device, takenBy: TourDocument): void {
   const draft = readDraft(device);
-  const id = draft?.doc.velmora.id;
-  if (!draft || id === takenBy.velmora.id) return;
-  if (!legs(draft.doc).length && !strokes(draft.doc).length) return;
-  const others = keptDrafts(device).filter(({ doc }) => doc.velmora.id !== id);
+  if (!draft || (!legs(draft.doc).length && !strokes(draft.doc).length)) return;
+  const { velmora } = draft.doc;
+  if (velmora.id === takenBy.velmora.id) {
+    if (drawnIn(draft.doc) === drawnIn(takenBy)) return;
+    velmora.id = [...velmora.id].reverse().join('');
+  }
+  const others = keptDrafts(device).filter(({ doc }) => doc.velmora.id !== velmora.id);
   let kept = [draft, ...others].slice(0, MOST_KEPT);
   // A full storage keeps fewer of them rather than none.
   while (kept.length && !device.local.write(KEPT_KEY, JSON.stringify(kept))) {
@@ -57,13 +65,23 @@ export function keepDraft(device: Device, takenBy: TourDocument): void {
   }
 }
 
-/** What this page wrote last. While it stands there no draft is lost, and none needs to be read. */
-let written = { id: '', text: '' };
+/** What this page wrote last, or goes on from. While it stands there no draft is lost, and none needs to be read. */
+let known = { id: '', text: '' };
+
+/** The stored draft, if it is this very tour, is the one that later drafts go on from. */
+export function continueDraft(device: Device, doc: TourDocument): void {
+  const draft = readDraft(device);
+  const { id } = doc.velmora;
+  if (draft?.doc.velmora.id !== id || drawnIn(draft.doc) !== drawnIn(doc)) return;
+  known = { id, text: device.local.read(DRAFT_KEY) ?? '' };
+}
 
 /** A draft that another tab has written meanwhile joins the kept ones first. */
 export function writeDraft(device: Device, { doc, start }: TourDraft): boolean {
   const { id } = doc.velmora;
-  if (id !== written.id || device.local.read(DRAFT_KEY) !== written.text) keepDraft(device, doc);
-  written = { id, text: JSON.stringify({ doc, start }) };
-  return device.local.write(DRAFT_KEY, written.text);
+  if (id !== known.id || device.local.read(DRAFT_KEY) !== known.text) keepDraft(device, doc);
+  const text = JSON.stringify({ doc, start });
+  const isWritten = device.local.write(DRAFT_KEY, text);
+  if (isWritten) known = { id, text };
+  return isWritten;
 }

@@ -40,14 +40,14 @@ const STOP_M = 150;
 const PEAK_M = 120;
 const AT_END_M = 25;
 
-/** Rejects with a message for the person. */
+/** Rejects with a message for the person, in English. */
 export async function readTourFile(
   text: string,
   name: string,
   parts: TourFileParts,
 ): Promise<ReadTour> {
   const isGpx = /\.gpx$/i.test(name) || /^\s*<(\?xml|gpx)/i.test(text);
-  if (!isGpx) return { doc: parse(text), gpx: null };
+  if (!isGpx) return { doc: readDocument(text), gpx: null };
   const { name: title, segs } = parseGpx(text);
   const doc = newRoute();
   setTitle(doc, title || name.replace(/\.gpx$/i, ''), false);
@@ -55,8 +55,17 @@ export async function readTourFile(
   if (own) for (const { coords, ...leg } of own) append(doc, coords, leg);
   else await appendTrack(doc, segs, parts);
   const [fault] = validate(doc);
-  if (fault) throw new Error(fault);
+  if (fault) throw new Error('could not read that file', { cause: fault });
   return { doc, gpx: segs };
+}
+
+/** What exactly is wrong with it helps only whoever wrote the program that made it. */
+function readDocument(text: string): TourDocument {
+  try {
+    return parse(text);
+  } catch (cause) {
+    throw new Error('could not read that file', { cause });
+  }
 }
 
 function endOf(doc: TourDocument): { readonly node: string; readonly at: LonLat } | null {

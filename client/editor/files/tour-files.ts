@@ -56,7 +56,10 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       if (own !== opening) return;
       const { doc } = await readTourFile(text, file.name, ctx);
       if (own !== opening) return;
-      if (!legs(doc).length) throw new Error(t('that file holds no route'));
+      if (!legs(doc).length) throw new Error('that file holds no route');
+      if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
+        throw new Error('that tour is outside the Alps and Pyrenees maps');
+      }
       rooms.history.record();
       committed = own;
       Object.assign(state, { doc, source, view: result ? 'result' : 'edit' });
@@ -72,7 +75,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     } catch (error) {
       if (own !== opening) return;
       console.warn('the tour could not be opened', error);
-      host.toast((error as Error).message || t('could not read that file'), SAID_MS);
+      host.toast(t((error as Error).message || 'could not read that file'), SAID_MS);
     }
   }
 

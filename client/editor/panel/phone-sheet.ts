@@ -1,11 +1,12 @@
 // On a phone held upright the editor is one sheet over the map with three heights: its row of numbers, the profile,
-// and all of it. On its side the phone keeps the panel, with the summary in it.
+// and all of it. On its side the phone keeps the panel, in which the profile and the summary scroll with the legs.
 import './phone-sheet.css';
 import type { Clock } from '../../core/runtime.ts';
 import type { PanelFrame } from './panel-frame.ts';
 import {
   HEAD_PX,
   type SheetState,
+  SIDE_STRIP_PX,
   STATES,
   STRIP_PX,
   sheetHeights,
@@ -78,13 +79,16 @@ export function createPhoneSheet(
     body.classList.toggle('te-phone', isSheet());
     const place = isPhone ? scroll : docked;
     if (summary.parentElement !== place) place.append(summary);
-    if (isSheet()) {
+    if (isPhone) {
       if (strip.parentElement !== slot) slot.append(strip);
-      slot.style.height = `${STRIP_PX + extraPx()}px`;
+      if (isSheet()) scroll.before(slot);
+      else scroll.prepend(slot);
+      slot.style.height = `${(isSheet() ? STRIP_PX : SIDE_STRIP_PX) + extraPx()}px`;
+    } else if (strip.parentElement === slot) body.append(strip);
+    if (isSheet()) {
       setState(state);
       return;
     }
-    if (strip.parentElement === slot) body.append(strip);
     panel.classList.remove(...STATES.map((each) => `te-${each}`), 'drag');
     panel.style.height = '';
     body.style.removeProperty('--teSheetH');

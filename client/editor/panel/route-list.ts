@@ -57,7 +57,7 @@ export function createRouteList(
     const at = note && noteAnchor(note);
     if (!at) return;
     rooms.notes.select(id);
-    host.flyTo(...at, { dist: NOTE_M });
+    host.show(at, NOTE_M);
   }
 
   list.addEventListener('click', (event) => {

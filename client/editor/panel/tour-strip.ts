@@ -57,9 +57,9 @@ export function createTourStrip(
     ...{ fmtSnow: host.fmtSnow, since: host.since, pending: host.linePending, time: host.time },
     cover: host.danger.coverAt,
     onHover: host.cursor,
-    onGo: ([lon, lat]) => host.flyTo(lon, lat, { dist: GO_M }),
+    onGo: (at) => host.show(at, GO_M),
     onFollow(at) {
-      host.follow(...at);
+      host.follow(at);
       host.cursor(at);
     },
     temp: host.sun && shown,

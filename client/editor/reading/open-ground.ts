@@ -22,6 +22,7 @@ import {
   type InPaint,
   isDismissed,
   judgePeak,
+  nodeName,
   type PeakRecord,
   placeAt,
   sampleNear,
@@ -130,11 +131,9 @@ export function createOpenGround(parts: OpenGroundParts): OpenGround {
     const end = endPoint(desk);
     const node = end?.node ? byId(desk.doc, end.node) : undefined;
     if (!node || !isNode(node)) return;
-    const { kind, name, ele } = place;
-    const isStop = kind === 'bus' || kind === 'train';
-    const height = !isStop && ele ? ` ${Math.round(ele)} m` : '';
+    const { kind, name } = place;
     node.properties.kind = kind;
-    if (name) node.properties.name = name + height;
+    if (name) node.properties.name = nodeName(place);
     announce(`${kind}:${name}`, arrivalWords(place));
   }
 

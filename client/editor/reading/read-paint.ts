@@ -44,6 +44,7 @@ import {
 import {
   type InPaint,
   isDismissed,
+  nodeName,
   type PeakRecord,
   placeAt,
   sampleNear,
@@ -88,6 +89,8 @@ const ROAD_MARGIN_M = 30;
 /** A shorter open piece between others is bridged by the legs beside it. */
 const LEAST_OPEN_M = 40;
 const WAYPOINT_ROAD_M = 150;
+/** Of the brush's radius: a hand can't place it better. */
+const TOUCH = 0.25;
 /** The route's point at a hut or on a peak, and the place itself. */
 const VISITED_M = 80;
 
@@ -235,6 +238,19 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     }));
   }
 
+  /** The hut or the peak on which the paint begins. */
+  function touchedAt(
+    desk: LegDesk,
+    { lon, lat, rad }: PaintedCorridor,
+    places: readonly TourObjective[],
+  ): TourObjective | null {
+    const awayM = (place: TourObjective) => metresApart([lon[0], lat[0]], placeAt(place));
+    const [nearest] = places
+      .filter((place) => awayM(place) <= TOUCH * rad[0] && !isDismissed(desk.doc, place))
+      .sort((a, b) => awayM(a) - awayM(b));
+    return nearest ?? null;
+  }
+
   /** Peaks that nobody has taken the route away from. */
   function peaksIn(desk: LegDesk, corridor: PaintedCorridor): TourObjective[] {
     const { west, east, south, north } = paintBox(corridor);
@@ -314,8 +330,10 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
     await desk.slice();
 
     const stops = await stopsAt(desk, corridor, isBegun, noEndStop);
-    if (stops.start) desk.start = placeAt(stops.start.place);
     const huts = (await hutsIn(corridor)).filter(isNew);
+    const touched = isBegun ? null : touchedAt(desk, corridor, [...huts, ...peaks]);
+    const start = touched ?? stops.start?.place;
+    if (start) desk.start = placeAt(start);
     const brush = createRoutingBrush(corridor, bands, avoid);
     await terrain.ensure(brush.points);
     desk.alive();
@@ -325,7 +343,7 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
       endStop: stops.end,
     });
     await walk();
-    if (stops.start) markStart(desk, stops.start.place);
+    if (start) markStart(desk, start);
     return {
       ...{ lost, honoured, peaks: ground.peaks },
       pieces: pieces.map(({ ft, i0, i1 }) => ({
@@ -379,10 +397,10 @@ export function createPaintReader({ host, legs, terrain, announce }: PaintReader
 
 export type PaintReader = ReturnType<typeof createPaintReader>;
 
-function markStart({ doc, vid }: LegDesk, { kind, name }: TourObjective): void {
+function markStart({ doc, vid }: LegDesk, place: TourObjective): void {
   const from = legsOf(doc, vid)[0]?.properties.from;
   const node = from ? byId(doc, from) : undefined;
   if (!node || !isNode(node) || node.properties.kind !== 'start') return;
-  node.properties.kind = kind;
-  if (name) node.properties.name = name;
+  node.properties.kind = place.kind;
+  if (place.name) node.properties.name = nodeName(place);
 }

@@ -124,6 +124,18 @@ test('another brush paints a variant that leaves the main line and comes back to
   expect(validate(state.doc)).toEqual([]);
 });
 
+test('a tour that is painted from a hut begins there, however the hand has trembled', async () => {
+  const [lon, lat] = beside(-2460, 20);
+  const hut = { kind: 'hut', name: 'Karhütte', lon, lat, ele: 1890 };
+  const { reading, state } = openEditor([], [hut]);
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 300);
+  expect(told(state.doc)).toEqual(['skin']);
+  const [up] = legs(state.doc);
+  expect(nodes(state.doc).find(({ id }) => id === up.properties.from)?.properties).toMatchObject({
+    ...{ kind: 'hut', name: 'Karhütte 1890 m' },
+  });
+});
+
 test('a variant painted from a hut of the main line does not turn back to it', async () => {
   const [lon, lat] = beside(-1500, 40);
   const { reading, state } = openEditor([], [{ kind: 'hut', name: 'Karhütte', lon, lat }]);

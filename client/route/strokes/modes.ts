@@ -62,14 +62,16 @@ function settleAscents(
   }
 }
 
-/** Beside a bootpack the skis are on the back anyway. */
+/** Beside a bootpack the skis are on the back anyway. What lies between two of them may come in pieces. */
 function bootStubs(legs: readonly ModeLeg[], modes: Mode[], stub: number): void {
-  for (const [i, { free, length }] of legs.entries()) {
-    if (!free || modes[i] !== 'skin' || length > stub) continue;
-    const [before, after] = [modes[i - 1], modes[i + 1]];
+  for (let i = 0; i < legs.length; i++) {
+    const start = i;
+    while (modes[i] === 'skin' && legs[i]!.free) i++;
+    if (i === start || total(legs.slice(start, i), 'length') > stub) continue;
+    const [before, after] = [modes[start - 1], modes[i]];
     const isStub =
       after === 'boot' ? before !== 'skin' : before === 'boot' && after && after !== 'skin';
-    if (isStub) modes[i] = 'boot';
+    if (isStub) modes.fill('boot', start, i);
   }
 }
 

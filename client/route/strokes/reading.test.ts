@@ -76,6 +76,11 @@ test.each<{ why: string; legs: Row[]; modes: string }>([
     legs: [['skin', 300, 900, 'own'], ['skin', 10, 60], bootpack],
     modes: 'skin skin boot',
   },
+  {
+    why: 'nor between two bootpacks, in however many pieces',
+    legs: [bootpack, ['skin', 10, 30], ['skin', 10, 40], bootpack],
+    modes: 'boot boot boot boot',
+  },
   { why: 'nor off at the end', legs: [bootpack, ['skin', 10, 60]], modes: 'boot skin' },
   {
     why: 'a level stretch between descents is skied',
