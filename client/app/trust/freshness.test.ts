@@ -22,18 +22,13 @@ test.each<[string, FreshnessFacts, string, string]>([
   ['37 hours old', facts(37), 'bad', 'stale'],
   ['of unknown age', facts(null), 'warn', 'evening run'],
   ['without today', facts(1, { rows: [] }), 'bad', 'no run for today'],
-  ['fresh, but offline', facts(2, { offline: true }), 'off', 'evening run'],
+  ['fresh, but offline', facts(2, { offline: true }), 'off', '2 h old'],
   ['stale and offline', facts(40, { offline: true }), 'bad', 'stale'],
   ['made up', facts(1, { fixture: true, offline: true }), 'warn', 'fixture'],
 ])('a forecast %s', (_, given, dot, strong) => {
   const { isOffline, ...told } = freshness(given);
   expect([told.dot, told.strong]).toEqual([dot, strong]);
   expect(isOffline).toBe(given.offline && !given.fixture);
-});
-
-test('without a network the pill tells how old the forecast is', () => {
-  expect(freshness(facts(2)).rest).toContain('published');
-  expect(freshness(facts(2, { offline: true })).rest).toMatch(/ · 2 h old$/);
 });
 
 test('the list counts the days ahead and names the missing ones', () => {

@@ -66,10 +66,10 @@ function lineOf({
     const rest = ` · ${t('published {date}', { date: fmtDateTime(generated) })}`;
     return { dot: 'bad', strong: t('stale'), rest };
   }
-  // Without a network nobody knows what has been published since.
-  if (ageH > OLD_H || offline) {
-    return { dot: ageH > OLD_H ? 'warn' : '', strong: label, rest: `${run} · ${ageText(ageH)}` };
-  }
+  const dot = ageH > OLD_H ? 'warn' : '';
+  // Nobody knows what has been published since. A phone cuts off the end of the line.
+  if (offline) return { dot, strong: ageText(ageH), rest: ` · ${label}${run}` };
+  if (dot) return { dot, strong: label, rest: `${run} · ${ageText(ageH)}` };
   const rest = `${run} · ${t('published {date}', { date: fmtTime(generated) })}`;
   return { dot: '', strong: label, rest };
 }
