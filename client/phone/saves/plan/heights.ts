@@ -1,6 +1,6 @@
 // Heights of the map's pyramid, as far as the release has them.
 import { isRecord } from '../../../core/foreign-json.ts';
-import { key, MAX_Z } from '../../../geo/mercator.ts';
+import { childrenOf, key, MAX_Z, parentOf } from '../../../geo/mercator.ts';
 import { type CoverageFile, MercCoverage } from '../../../merc/merc-coverage.ts';
 import { tilesNear } from '../area/pieces.ts';
 import type { PlanDraft } from './plan-draft.ts';
@@ -25,6 +25,10 @@ export async function planHeights({ roots, area, readIndex, add }: PlanDraft): P
   const coverage = new MercCoverage(file as unknown as CoverageFile);
   const tiles = manifest.standinTiles === true ? root : folder;
   for (const tile of tilesNear(area, 0, MAX_Z, reachM)) {
-    if (coverage.hasHeights(...tile)) add(`${tiles}/${key(...tile)}.nq.gz`, 'terrain');
+    // The map refines a tile only when it has all four of its parts.
+    const parent = parentOf(...tile);
+    for (const part of parent ? childrenOf(...parent) : [tile]) {
+      if (coverage.hasHeights(...part)) add(`${tiles}/${key(...part)}.nq.gz`, 'terrain');
+    }
   }
 }

@@ -87,6 +87,18 @@ test('takes the pyramid’s heights as far as the release has them', async () =>
   const { urls } = await plan({ merc: 'M' }, files);
   const levels = new Set(urls.slice(2).map((url) => Number(url.split('/')[2])));
   expect([...levels].sort((a, b) => a - b)).toEqual(Array.from({ length: 14 }, (_, z) => z));
+  // A tile is refined by all of its four parts.
+  const parts = urls.filter((url) => /^M\/v-1\/13\//.test(url));
+  const parents = new Set(
+    parts.map((url) =>
+      url
+        .split('/')
+        .slice(3)
+        .map((n) => parseInt(n, 10) >> 1)
+        .join(),
+    ),
+  );
+  expect(parts).toHaveLength(4 * parents.size);
   const standIn = { ...files, 'M/manifest.json': { version: 'v-1', standinTiles: true } };
   expect((await plan({ merc: 'M' }, standIn)).urls).toContain('M/0/0/0.nq.gz');
 });
