@@ -14,11 +14,9 @@ export interface TourTotals {
 
 export interface NameReasons {
   readonly totals: TourTotals;
-  /** Metres between start and end, and up to which they count as one place. */
+  /** Metres between start and end. */
   readonly chord: number;
-  readonly tol: number;
   /** Shares, 0 to 1. */
-  readonly retShare: number;
   readonly ownShare: number;
   readonly offShare: number;
   /** Judged from lengths: the ground has not loaded. */
@@ -35,8 +33,8 @@ const RUN_GRADE: Readonly<Record<string, string>> = {
 };
 const endWords = (level: TourEnd['level']) =>
   ({
-    1: t('a point you marked on the route'),
-    2: t('a named place close by on the map'),
+    1: t('on the route'),
+    2: t('close by'),
     3: t('the lift or piste it starts or ends on'),
   })[level];
 const MOST_RUNS = 4;
@@ -78,20 +76,9 @@ function kindLine({ kind }: TitleParts, reasons: NameReasons): string {
   }
 }
 
-function shapeLine({ shape }: TitleParts, { chord, tol, retShare }: NameReasons): string {
-  const apart = Math.round(chord);
-  if (shape === 'loop') {
-    return t(
-      'Loop: it ends {apart} m from where it starts (a loop is within {tol} m for a route this long) and is not walked back along itself.',
-      { apart, tol: Math.round(tol) },
-    );
-  }
-  if (shape === 'back') {
-    return t(
-      'There and back: it ends {apart} m from where it starts and {share} of it retraces itself.',
-      { apart, share: percent(retShare) },
-    );
-  }
+function shapeLine({ shape }: TitleParts, { chord }: NameReasons): string {
+  if (shape === 'loop') return t('Loop: it comes back to its start another way.');
+  if (shape === 'back') return t('There and back: it returns the way it came.');
   return t('One way: it ends {length} from where it starts.', { length: km(chord) });
 }
 
@@ -119,10 +106,9 @@ function difficultyLine({ level }: TitleParts): string {
   const up = Number.isFinite(ascent)
     ? t('{deg}° on the climb', { deg: Math.round(ascent) })
     : t('no climb on your own legs');
-  return t(
-    'Difficulty: {word} (SAC slope class {sac}). Steepest sustained pitch: {down}, {up}. Easy requires < 800 m ascent and <= 25° track without >= 30° terrain; extreme requires sustained >= 43° track (or >= 150 m vertical >= 40°) with tour scale or >= 2,200 m at >= 38°.',
-    { word: t(word), sac: t(sac), down, up },
-  );
+  return t('Difficulty: {word} (SAC scale {sac}). Steepest stretch: {down}, {up}.', {
+    ...{ word: t(word), sac: t(sac), down, up },
+  });
 }
 
 export function explain(parts: TitleParts, reasons: NameReasons): string {

@@ -120,18 +120,20 @@ function retraced(legs: readonly NamerLeg[], isClosed: boolean): number {
   return backs + sum(descents, ({ once }) => once);
 }
 
-/** `chord` is the distance between both ends, and `tol` up to which they count as one place. */
+/** `chord` is the distance between both ends. */
 function shapeOf(
   legs: readonly NamerLeg[],
   { kind, length, chord }: { kind: TourKind; length: number; chord: number },
   decide: Decide,
-): { readonly shape: TourShape; readonly tol: number; readonly retShare: number } {
+): TourShape {
+  /** Up to which they are one place. */
   const tol = Math.min(LIMITS.loopMax, Math.max(LIMITS.loopMin, LIMITS.loopFrac * length));
   const isClosed = length >= LIMITS.loopLenMin && decide('loop', tol - chord, 0, 0.2 * tol);
   const retShare = length ? retraced(legs, isClosed) / length : 0;
   const canRetrace = kind === 'tour' || kind === 'walk';
   const isBack = isClosed && canRetrace && decide('back', retShare, LIMITS.backShare, 0.05);
-  return { shape: isBack ? 'back' : isClosed ? 'loop' : 'oneway', tol, retShare };
+  if (isBack) return 'back';
+  return isClosed ? 'loop' : 'oneway';
 }
 
 const isAreaOrNone = (end: TourEnd | null) => !end || end.kind === 'area';
@@ -170,7 +172,7 @@ export function nameTour(
   const endAt = last.back ? last.line[0]! : last.line.at(-1)!;
   const endNode = last.back ? last.from : last.to;
   const chord = first.from === endNode ? 0 : distM(...startAt, ...endAt);
-  const { shape, tol, retShare } = shapeOf(legs, { kind, length: totals.length, chord }, decide);
+  const shape = shapeOf(legs, { kind, length: totals.length, chord }, decide);
 
   const area = totals.areas.length === 1 ? totals.areas[0]![1] : '';
   const route: NamedRoute = {
@@ -220,8 +222,6 @@ export function nameTour(
   const tip = explain(parts, {
     totals,
     chord,
-    tol,
-    retShare,
     ownShare: shareOf(own, lift, 1),
     offShare: shareOf(totals.off, totals.piste, 0),
     approx,

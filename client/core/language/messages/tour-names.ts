@@ -90,18 +90,17 @@ export const tourNames: Rows = {
     'Percorso: ancora senza discese, pelli o impianti.',
     'Ruta: aún sin bajadas, pieles ni remontes.',
   ],
-  'Loop: it ends {apart} m from where it starts (a loop is within {tol} m for a route this long) and is not walked back along itself.':
-    [
-      'Runde: Sie endet {apart} m vom Start (bei dieser Länge gelten bis {tol} m als Runde) und geht nicht denselben Weg zurück.',
-      'Boucle : elle finit à {apart} m du départ (jusqu’à {tol} m pour cette longueur) et ne revient pas sur ses pas.',
-      'Anello: finisce a {apart} m dalla partenza (fino a {tol} m per questa lunghezza) e non torna sui suoi passi.',
-      'Circular: acaba a {apart} m del inicio (hasta {tol} m para esta longitud) y no vuelve sobre sus pasos.',
-    ],
-  'There and back: it ends {apart} m from where it starts and {share} of it retraces itself.': [
-    'Hin und zurück: Sie endet {apart} m vom Start, und {share} davon geht sie zweimal.',
-    'Aller-retour : elle finit à {apart} m du départ et {share} du parcours se répète.',
-    'Andata e ritorno: finisce a {apart} m dalla partenza e ripete il {share} del percorso.',
-    'Ida y vuelta: acaba a {apart} m del inicio y repite el {share} del recorrido.',
+  'Loop: it comes back to its start another way.': [
+    'Runde: Sie kommt auf einem anderen Weg zum Start zurück.',
+    'Boucle : elle revient au départ par un autre chemin.',
+    'Anello: torna alla partenza per un’altra via.',
+    'Circular: vuelve al inicio por otro camino.',
+  ],
+  'There and back: it returns the way it came.': [
+    'Hin und zurück: Sie geht denselben Weg zurück.',
+    'Aller-retour : elle revient par le même chemin.',
+    'Andata e ritorno: torna per la stessa via.',
+    'Ida y vuelta: vuelve por el mismo camino.',
   ],
   'One way: it ends {length} from where it starts.': [
     'Überschreitung: Sie endet {length} vom Start.',
@@ -115,18 +114,8 @@ export const tourNames: Rows = {
     'Collocata con il suo comprensorio, {area} (impianti e piste che usa): nulla di più vicino ha un nome.',
     'Situada por su estación, {area} (los remontes y pistas que usa), pues no hay nada más cercano con nombre.',
   ],
-  'a point you marked on the route': [
-    'ein Punkt, den du auf der Route gesetzt hast',
-    'un point que vous avez marqué',
-    'un punto che hai segnato sul percorso',
-    'un punto que marcaste en la ruta',
-  ],
-  'a named place close by on the map': [
-    'ein benannter Ort in der Nähe',
-    'un lieu nommé tout près',
-    'un luogo con nome qui vicino',
-    'un lugar con nombre cercano',
-  ],
+  'on the route': ['auf der Route', 'sur l’itinéraire', 'sul percorso', 'en la ruta'],
+  'close by': ['gleich daneben', 'tout près', 'qui vicino', 'muy cerca'],
   'the lift or piste it starts or ends on': [
     'der Lift oder die Piste am Anfang oder Ende',
     'la remontée ou la piste de départ ou d’arrivée',
@@ -176,13 +165,12 @@ export const tourNames: Rows = {
     'nessuna salita con le tue gambe',
     'ninguna subida por tus medios',
   ],
-  'Difficulty: {word} (SAC slope class {sac}). Steepest sustained pitch: {down}, {up}. Easy requires < 800 m ascent and <= 25° track without >= 30° terrain; extreme requires sustained >= 43° track (or >= 150 m vertical >= 40°) with tour scale or >= 2,200 m at >= 38°.':
-    [
-      'Schwierigkeit: {word} (SAC-Skala {sac}). Steilste längere Stelle: {down}, {up}. Leicht heißt unter 800 Hm und höchstens 25° in der Spur, ohne Gelände ab 30°; extrem heißt anhaltend ab 43° in der Spur (oder 150 Hm ab 40°) auf einer großen Tour, oder ab 2200 Hm bei 38°.',
-      'Difficulté : {word} (échelle CAS {sac}). Passage soutenu le plus raide : {down}, {up}. Facile : moins de 800 m de montée et 25° au plus sur la trace, sans terrain à 30° ou plus ; extrême : 43° soutenus sur la trace (ou 150 m à 40°) sur une grande course, ou 2200 m à 38°.',
-      'Difficoltà: {word} (scala CAS {sac}). Tratto sostenuto più ripido: {down}, {up}. Facile: meno di 800 m di salita e al massimo 25° sulla traccia, senza terreno da 30°; estrema: 43° sostenuti sulla traccia (o 150 m a 40°) su una gita lunga, o 2200 m a 38°.',
-      'Dificultad: {word} (escala SAC {sac}). Tramo sostenido más empinado: {down}, {up}. Fácil: menos de 800 m de subida y 25° como máximo en la huella, sin terreno de 30°; extrema: 43° sostenidos en la huella (o 150 m a 40°) en una salida larga, o 2200 m a 38°.',
-    ],
+  'Difficulty: {word} (SAC scale {sac}). Steepest stretch: {down}, {up}.': [
+    'Schwierigkeit: {word} (SAC-Skala {sac}). Steilste längere Stelle: {down}, {up}.',
+    'Difficulté : {word} (échelle CAS {sac}). Passage soutenu le plus raide : {down}, {up}.',
+    'Difficoltà: {word} (scala CAS {sac}). Tratto sostenuto più ripido: {down}, {up}.',
+    'Dificultad: {word} (escala SAC {sac}). Tramo sostenido más empinado: {down}, {up}.',
+  ],
   'SS or harder': ['SS oder schwerer', 'SS ou plus', 'SS o più', 'SS o más'],
   '(The ground is not loaded yet: this is judged from the lengths of the legs.)': [
     '(Das Gelände ist noch nicht geladen: geschätzt nach den Längen der Abschnitte.)',
