@@ -140,6 +140,26 @@ export function createClaimRules(read: ReadPaint) {
       return ends ? [{ ...fit, ft, i0: ends[0], i1: ends[1] }] : [];
     });
 
+  /** Who skis down beside the cable is under it all the time, and still rides up only. */
+  function ridesIn(run: ClaimRun<MappedLine>): ClaimRun<MappedLine>[] {
+    const { ft, i0, i1, missM = 0 } = run;
+    const { line, pos, L } = ft;
+    const isUpwards = heightAt(...line[line.length - 1]) > heightAt(...line[0]);
+    const gone = (from: number, to: number) => (isUpwards ? 1 : -1) * (pos[to] - pos[from]);
+    let [low, a, b] = [i0, i0, i0];
+    for (let i = i0 + 1; i <= i1; i++) {
+      if (gone(low, i) < 0) low = i;
+      else if (gone(low, i) > gone(a, b)) [a, b] = [low, i];
+    }
+    if (gone(a, b) < 0.5 * L) return [];
+    const share = (s[b] - s[a]) / (s[i1] - s[i0]);
+    return [
+      ...ridesIn({ ...run, i1: a }),
+      { ...run, i0: a, i1: b, missM: share * missM },
+      ...ridesIn({ ...run, i0: b }),
+    ];
+  }
+
   const runsOf = (ft: MappedLine) =>
     trimmed(ft, ft.f.type === 'lift' ? liftRuns(ft.d, rad, s) : runsUnderBrush(ft));
 
@@ -185,6 +205,7 @@ export function createClaimRules(read: ReadPaint) {
     rides(lifts: readonly MappedLine[]): ClaimRun<MappedLine>[] {
       const runs = lifts.flatMap((ft) => trimmed(ft, runsUnderBrush(ft)));
       return mergeSeamClaims(runs, paint)
+        .flatMap(ridesIn)
         .flatMap((run) => {
           const [i0, i1] = trimLiftClaim(run.i0, run.i1, run.ft.pos, run.ft.L);
           const own = trimToPaint(i0, i1, paint);
@@ -195,7 +216,9 @@ export function createClaimRules(read: ReadPaint) {
 
     /** In the order in which they are placed. */
     candidates(lines: readonly MappedLine[]): ClaimCandidate[] {
-      const runs = mergeSeamClaims(lines.flatMap(runsOf), paint);
+      const runs = mergeSeamClaims(lines.flatMap(runsOf), paint).flatMap((run) =>
+        run.ft.f.type === 'lift' ? ridesIn(run) : [run],
+      );
       const found = runs.map(candidate).filter((claim) => claim !== null);
       for (const claim of found) takePause(claim);
       const misfit = ({ mean, len }: ClaimCandidate) => mean / (len || 1);

@@ -90,7 +90,7 @@ const ROAD_MARGIN_M = 30;
 const LEAST_OPEN_M = 40;
 const WAYPOINT_ROAD_M = 150;
 /** Of the brush's radius: a hand can't place it better. */
-const TOUCH = 0.25;
+const TOUCH = 1 / 3;
 /** The route's point at a hut or on a peak, and the place itself. */
 const VISITED_M = 80;
 

@@ -78,6 +78,17 @@ test('a lift and a piste under the paint are taken as they are', async () => {
   expect(told(state.doc)).toEqual(['lift Karbahn', 'piste Karabfahrt']);
 });
 
+test('a lift is ridden up also where the way down is beside it, and again for another run', async () => {
+  const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
+  const { reading, state } = openEditor([lift]);
+  const [up, down] = [stroke([-2050, 0], [-405, 0], 3), stroke([-420, 30], [-1980, 40], 3)];
+  await reading.paintDone(up, 90);
+  await reading.paintDone(down, 90);
+  expect(told(state.doc)).toEqual(['lift Karbahn', 'ski']);
+  await reading.paintDone(up, 90);
+  expect(told(state.doc).filter((leg) => leg === 'lift Karbahn')).toHaveLength(2);
+});
+
 test('a lift is not ridden past the place where the paint ends', async () => {
   const lift = mapped('lift', 'Karbahn', [beside(-2000), beside(-400)]);
   const { reading, state } = openEditor([lift]);
