@@ -144,11 +144,6 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     return report;
   }
 
-  async function lasts(): Promise<Receipt['lasts']> {
-    const kind = await outbox.backendKind();
-    return kind === 'indexeddb' ? 'on' : kind === 'localstorage' ? 'window' : 'page';
-  }
-
   /** The person need not wait for the link. */
   async function send(now: Visit, { id }: FieldReport): Promise<void> {
     try {
@@ -175,7 +170,8 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
       if (!report) return;
       await outbox.enqueue(report);
       host.announce();
-      now.receipt = { report, isSent: false, lasts: await lasts() };
+      const isKept = (await outbox.backendKind()) !== 'memory';
+      now.receipt = { report, isSent: false, isKept };
       if (isSendingOn) void send(now, report);
       if (visit === now) show(receipt);
     } catch (error) {

@@ -18,8 +18,11 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
     const close = h('button', 'x', h('i', 'i i-close'));
     close.type = 'button';
     close.ariaLabel = 'Close';
-    const goBack = back && button('‹', 'round rp-back', back.go);
-    if (goBack) goBack.ariaLabel = back.label ?? 'Back';
+    const goBack = back && button('', 'round rp-back', back.go);
+    if (goBack) {
+      goBack.append(h('i', 'i i-left'));
+      goBack.ariaLabel = back.label ?? 'Back';
+    }
     const name = h('h2', '', title);
     name.tabIndex = -1;
     return h('div', 'sheet-head', goBack, name, aside ? h('small', '', aside) : null, close);
@@ -48,8 +51,9 @@ export function createPaper(sheet: HTMLElement, body: HTMLElement) {
   sheet.addEventListener('transitionend', ({ target, propertyName }) => {
     if (target !== sheet || propertyName !== 'height') return;
     sheet.classList.remove('snap');
-    fitScale();
   });
+  // It is also dragged, and the phone turned.
+  new ResizeObserver(fitScale).observe(body);
 
   let isPressed = false;
   const press = (is: boolean) => () => {

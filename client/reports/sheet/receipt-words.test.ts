@@ -49,10 +49,10 @@ test.each<[payload: Payload, lines: string[]]>([
 test('nothing is called sent, or saved for long, that is not', () => {
   const report = fakeReport();
   const texts = [
-    savedText({ report, isSent: false, lasts: 'on' }, false),
-    savedText({ report, isSent: false, lasts: 'on' }, true),
-    savedText({ report, isSent: false, lasts: 'page' }, true),
-    savedText({ report, isSent: true, lasts: 'on' }, true),
+    savedText({ report, isSent: false, isKept: true }, false),
+    savedText({ report, isSent: false, isKept: true }, true),
+    savedText({ report, isSent: false, isKept: false }, true),
+    savedText({ report, isSent: true, isKept: true }, true),
   ];
   expect(texts.map((text) => [/^Sent\b/.test(text), /^Saved\b/.test(text)])).toEqual([
     [false, true],

@@ -60,10 +60,10 @@ const isNice = (report: FieldReport) =>
   [report.snow.you_cm, report.snow.lo_cm, report.snow.hi_cm, report.snow.pow_cm].includes(69);
 
 /** Where the report is now, and for how long. */
-export function savedText({ report, isSent, lasts }: Receipt, isSendingOn: boolean): string {
+export function savedText({ report, isSent, isKept }: Receipt, isSendingOn: boolean): string {
   if (isSent)
     return isNice(report) ? '69 cm. Nice.' : 'Sent. Thanks, it goes into the training data.';
-  if (lasts === 'page') {
+  if (!isKept) {
     return `This browser lets nothing be stored: the report lasts until you close this page.${isSendingOn ? ' It will send when the link is back.' : ''}`;
   }
   return isSendingOn

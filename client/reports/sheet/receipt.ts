@@ -25,17 +25,16 @@ export function createReceipt(desk: Desk): View {
   const receipt: View = {
     build() {
       const filed = desk.receipt()!;
-      const { report, isSent, lasts } = filed;
+      const { report, isSent, isKept } = filed;
       const saved = h('p', 'rp-saved', `✓ ${savedText(filed, desk.isSendingOn)}`);
       saved.role = 'status';
-      saved.classList.toggle('rp-fleeting', lasts === 'page' && !isSent);
+      saved.classList.toggle('rp-fleeting', !isKept && !isSent);
       return {
         title: isSent ? 'Sent' : 'Saved',
         page: [
           saved,
-          ...(lasts === 'window' && !isSent
-            ? [hint('A private window forgets it when it closes.')]
-            : []),
+          // No browser tells a page that its window is private.
+          ...(isKept && !isSent ? [hint('A private window forgets it when it closes.')] : []),
           ...(report.app.test
             ? [hint('Marked as a test submission: it is kept but flagged, and analysis drops it.')]
             : []),

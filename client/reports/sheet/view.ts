@@ -47,8 +47,8 @@ export interface Receipt {
   readonly report: FieldReport;
   /** A server has it. */
   readonly isSent: boolean;
-  /** Until when the device keeps it. */
-  readonly lasts: 'on' | 'window' | 'page';
+  /** The device keeps it when the page closes. */
+  readonly isKept: boolean;
 }
 
 export interface Desk {
