@@ -5,7 +5,7 @@ import { regionOfLon } from '../geo/regions.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { byId, legs, strokes } from '../route/document/read.ts';
+import { beginningOf, byId, legs } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -103,8 +103,16 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   /** The range on the map is the tour's own. */
   function isTourHere(): boolean {
     const [middle] = host.frame()?.toGeo(0, 0) ?? [];
-    const [lon] = strokes(state.doc)[0]?.path[0] ?? [];
+    const [lon] = beginningOf(state.doc) ?? [];
     return middle !== undefined && lon !== undefined && regionOfLon(lon) === regionOfLon(middle);
+  }
+
+  async function readGround(): Promise<void> {
+    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    if (!points.length) return;
+    await terrain.ensure(points);
+    state.samples.clear();
+    changed();
   }
 
   async function open(tour?: TourDraft): Promise<void> {
@@ -125,12 +133,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     state.vid = variantOfBrush(state);
     made.panel.opened();
     drawAll();
-    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
-    if (points.length) {
-      await terrain.ensure(points);
-      state.samples.clear();
-      changed();
-    }
+    await readGround();
     if (state.active) void made.reading.rebuildStale();
   }
 
@@ -231,7 +234,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       state.samples.clear();
       made.route.relocate();
       made.notes.relocate();
-      if (made.reading.isBehind && isTourHere()) void made.reading.rebuild();
+      if (!isTourHere()) return;
+      if (made.reading.isBehind) void made.reading.rebuild();
+      else void readGround();
     },
 
     redrape(groundChanged = true) {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, removeLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
@@ -111,6 +112,24 @@ test('a step that was taken while the tour was being read is read again', () => 
   expect(asked).toEqual(['all']);
   history.undo();
   expect(asked).toEqual(['all']);
+});
+
+test('a step back to a tour of another range brings that range', () => {
+  const shown: unknown[] = [];
+  const showRange = (starts: readonly LonLat[]) => shown.push(...starts) > 0;
+  const editor = fakeEditor({ host: { showRange } });
+  const history = createHistory(editor);
+  const path = [beside(0), beside(-900)];
+  addStroke(editor.state.doc, { path, radius: 80 });
+  history.record();
+  editor.state.doc = newRoute();
+  const far = path.map(([lon, lat]): LonLat => [lon - 10.5, lat - 4.4]);
+  addStroke(editor.state.doc, { path: far, radius: 80 });
+  history.record();
+  history.undo();
+  expect(shown).toEqual([]);
+  history.undo();
+  expect(shown).toEqual([strokes(editor.state.doc)[0].path[0]]);
 });
 
 test('a name that was typed outlives the stroke before it', () => {

@@ -1,6 +1,8 @@
 // The steps of a tour's making, back and forth.
+import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { brushVariant } from '../../route/document/read.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import { beginningOf, brushVariant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { EditorContext, Step, TourHistory } from '../rooms.ts';
 import type { EditorState } from '../state.ts';
@@ -46,13 +48,17 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
       if (titleAuto === undefined) delete doc.velmora.titleAuto;
       else doc.velmora.titleAuto = titleAuto;
     }
+    const [from, to] = [state.doc, doc].map(beginningOf);
+    const isElsewhere = from && to && regionOfLon(from[0]) !== regionOfLon(to[0]);
     Object.assign(state, { doc, start, sel: null });
     state.samples.clear();
+    if (isElsewhere) host.showRange([to]);
     state.vid = variantOfBrush(state);
     rooms.panel.busy('');
     rooms.route.settle();
     changed();
     rooms.route.drawPaint();
+    if (isElsewhere) rooms.files.fit();
     if (isUnread) void rooms.reading.rebuild();
     void rooms.reading.rebuildStale();
   }
@@ -96,7 +102,11 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     saveDraft() {
-      if (state.view === 'edit') writeDraft(host.runtime, state);
+      if (state.view !== 'edit' || writeDraft(host.runtime, state)) return;
+      rooms.panel.announce(
+        'unkept',
+        t('There is no room left to keep this tour here: download it before you leave.'),
+      );
     },
   };
 }

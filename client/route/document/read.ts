@@ -1,5 +1,6 @@
 // What a tour document holds. The answers are the document's own records: a change to them changes it.
 import { isOneOf } from '../../core/foreign-json.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import {
   BRUSHES,
   type Brush,
@@ -39,6 +40,10 @@ const listed = <Item>(list: Item[] | undefined): Item[] => (Array.isArray(list) 
 
 /** In the order in which they were drawn. */
 export const strokes = ({ velmora }: TourDocument): TourStroke[] => listed(velmora.strokes);
+
+/** Undefined for a tour that nobody has drawn yet. */
+export const beginningOf = (document: TourDocument): LonLat | undefined =>
+  legs(document)[0]?.geometry.coordinates[0] ?? strokes(document)[0]?.path[0];
 
 export const waypoints = ({ velmora }: TourDocument): TourWaypoint[] => listed(velmora.waypoints);
 

@@ -140,6 +140,12 @@ export const editor: Rows = {
     'questo file non contiene alcun percorso',
     'ese archivo no contiene ninguna ruta',
   ],
+  'There is no room left to keep this tour here: download it before you leave.': [
+    'Hier ist kein Platz mehr, um diese Tour zu behalten: Lade sie herunter, bevor du gehst.',
+    'Il n’y a plus de place ici pour garder cette course : téléchargez-la avant de partir.',
+    'Qui non c’è più spazio per conservare questa gita: scaricala prima di uscire.',
+    'Aquí no queda sitio para guardar esta travesía: descárgala antes de salir.',
+  ],
   'could not read that file': [
     'diese Datei ließ sich nicht lesen',
     'ce fichier n’a pas pu être lu',
