@@ -78,7 +78,7 @@ export function createPosition(
     poke: map.poke,
     toast: env.toast,
     t,
-    hintHost: document.body,
+    hintHost: $('top'),
     isPhone: () => ctx.mqPhone.matches || neighbours.phone.nativeOn(),
   });
   $('ctlLocate').addEventListener('click', follow.press);

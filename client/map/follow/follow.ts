@@ -139,7 +139,7 @@ export function createFollow(hooks: FollowHooks): Follow {
     isPoor = compassPoor(reading?.accuracy ?? null, reading?.status ?? null, isPoor);
     const isWanted = isPoor && isTracking() && headingLive();
     if (!hint && isWanted && hooks.hintHost) {
-      hint = h('div', 'g-read', t(CALIBRATE));
+      hint = h('div', 'g-read told', t(CALIBRATE));
       hint.id = 'calHint';
       hint.role = 'status';
       hooks.hintHost.append(hint);

@@ -8,7 +8,7 @@ const OFFER = 'Newer version ready: reload';
 /** Rejects `onReload` when the phone app can't switch: the person may try again. */
 export function showReloadNote(onReload: () => Promise<unknown>): void {
   if (document.getElementById(ID)) return;
-  const note = h('button', 'g-ctl', OFFER);
+  const note = h('button', 'g-ctl told', OFFER);
   note.type = 'button';
   note.id = ID;
   note.addEventListener('click', async () => {

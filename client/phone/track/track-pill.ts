@@ -18,7 +18,7 @@ export function createTrackPill(
   const stop = h('button', '', 'Stop');
   stop.type = 'button';
   stop.addEventListener('click', () => void recorder.stop());
-  const pill = h('div', '', h('i'), text, stop);
+  const pill = h('div', 'told', h('i'), text, stop);
   pill.id = 'trkPill';
   pill.role = 'status';
   pill.ariaLive = 'off'; // it changes every second
