@@ -1,6 +1,4 @@
-// The avalanche worker. The shim comes first, so that in the phone app it hears the worker's first
-// message, and answers its requests from saved copies.
-import '../../core/raster/offline-worker.ts';
+// The avalanche worker.
 import { createAvyJobs } from './jobs.ts';
 import type { ToAvyWorker } from './protocol.ts';
 

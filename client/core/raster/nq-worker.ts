@@ -1,6 +1,4 @@
-// The decode worker. The shim comes first, so that in the phone app it hears the worker's first
-// message, and answers its requests from saved copies.
-import './offline-worker.ts';
+// The decode worker.
 import { TZ } from '../days/vienna-clock.ts';
 import { createNqJobs } from './nq-jobs.ts';
 import type { ToNqWorker } from './nq-protocol.ts';

@@ -1,6 +1,4 @@
-// The route worker. The shim comes first, so that in the phone app it hears the worker's first message,
-// and answers its requests from saved copies.
-import '../../core/raster/offline-worker.ts';
+// The route worker.
 import { yieldTick } from '../../core/yield-tick.ts';
 import { ROUTE_FINDER } from '../search/finder.ts';
 import { createRouteJobs } from './jobs.ts';
