@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { expect, labIn, test } from '../harness.ts';
+import { expect, labIn, siteUrl, test } from '../harness.ts';
 
 const { PICTURES } = process.env;
 
@@ -43,4 +43,13 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   await question.getByRole('button', { name: 'Download now' }).click();
   await expect.poll(saves.said).toEqual([expect.stringMatching(/^Saved for offline: Hochjoch/)]);
   expect(await question.count()).toBe(0);
+});
+
+test('in the phone app all workers of the map read by way of the page', async ({ open }) => {
+  const page = await open();
+  await page.addInitScript({ path: '.cache/phone/phone.js' });
+  await page.goto(`${await siteUrl()}?phone=android`);
+  await expect.poll(() => page.workers().length, { timeout: 30_000 }).toBeGreaterThan(1);
+  const codes = page.workers().map((worker) => new URL(worker.url()).pathname);
+  expect(codes).toEqual(codes.map(() => expect.stringContaining('offline-worker')));
 });

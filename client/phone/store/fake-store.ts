@@ -15,7 +15,8 @@ export function keptFiles(): FakeFiles['content'] {
     [`~${MANIFEST}`, blobPath(MANIFEST), 3, 'application/json', 1, null],
     ['~/terrain/a.bin', blobPath('a'), 3, null, 0, null],
   ];
-  const save = { v: 2, id: 'kept', entries: rows } as Partial<OfflineManifest>;
+  const missing = ['https://localhost/terrain/none.bin'];
+  const save = { v: 2, id: 'kept', entries: rows, missing } as Partial<OfflineManifest>;
   return new Map([
     ['offline/tours/kept.json', JSON.stringify(save)],
     ...rows.map(([, blob]) => [`offline/${blob}`, 'old'] as const),

@@ -89,6 +89,8 @@ test('what is not saved comes from the channel, and is there without a network',
   device.isOnline = false;
   expect(await read('/terrain/b.bin?v=2')).toEqual(['b', '1', '1']);
   await expect(store.fetch('/terrain/c.bin')).rejects.toThrow('Failed to fetch');
+  // A save has asked for it, and knows that there is none.
+  expect((await store.fetch('/terrain/none.bin')).status).toBe(404);
 });
 
 test('a copy from before a file had its version answers only when the network fails', async () => {

@@ -31,6 +31,7 @@ export interface Answered {
 
 /** A copy's bytes, as the page and its workers get them. */
 export interface CopyBody {
+  readonly status?: number;
   readonly bytes: Uint8Array<ArrayBuffer>;
   readonly headers: Readonly<Record<string, string>>;
 }
@@ -68,6 +69,13 @@ export interface OfflineStore {
   /** The device is online again: all copies are due for a look. */
   forgetFailures(): void;
 }
+
+/** Told without a network of a file that a save's download has not found. A worker takes the bytes as its own. */
+const notFound = (): CopyBody => ({
+  status: 404,
+  bytes: new Uint8Array(),
+  headers: { 'x-velmora-offline': '1' },
+});
 
 export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   const { runtime, page, note } = env;
@@ -132,7 +140,12 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   async function rescue(url: string): Promise<CopyBody | null> {
     // After a single failure the next try may well bring the newer one.
     const copy = copies.find(url, true, isLinkPoor());
-    return copy && read(copy, true);
+    return copy ? read(copy, true) : unpublished(url);
+  }
+
+  function unpublished(url: string): CopyBody | null {
+    const saves = isCutOff() ? [...copies.index.tours.values()] : [];
+    return saves.some(({ missing }) => missing?.includes(url)) ? notFound() : null;
   }
 
   async function answerFor(url: string, early?: Promise<Response>): Promise<CopyBody | null> {
@@ -142,6 +155,8 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     recorded?.set(url, body !== null);
     if (body && copy.entry.mut) revalidation.start(url, copy, early);
     if (body || !isForced()) return body;
+    const known = unpublished(url);
+    if (known) return known;
     stats.failed++;
     throw refuse(url);
   }
@@ -245,5 +260,5 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
   };
 }
 
-const responseOf = ({ bytes, headers }: CopyBody): Response =>
-  new Response(bytes, { status: 200, statusText: 'OK', headers });
+const responseOf = ({ status = 200, bytes, headers }: CopyBody): Response =>
+  new Response(bytes, { status, statusText: status === 200 ? 'OK' : '', headers });

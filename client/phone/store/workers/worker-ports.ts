@@ -43,7 +43,7 @@ export function createWorkerAnswers(
 
   async function get(url: string): Promise<WorkerAnswer> {
     const copy = await store.answerFor(url);
-    if (copy) return done(copy.bytes, copy.headers);
+    if (copy) return done(copy.bytes, copy.headers, copy.status);
     copies.stats.net++;
     const from = networkUrlFor(url, page);
     if (network.isRefused(from)) return fromPhone(url);
@@ -59,7 +59,7 @@ export function createWorkerAnswers(
     }
     link.record({ startMs, ok: false });
     const copy = await store.rescue(url);
-    return copy ? done(copy.bytes, copy.headers) : { mode: 'fail', message: '' };
+    return copy ? done(copy.bytes, copy.headers, copy.status) : { mode: 'fail', message: '' };
   }
 
   return async (message) => {
