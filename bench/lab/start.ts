@@ -71,21 +71,23 @@ export async function openUntil(
 ): Promise<Start> {
   const serviceWorkers = returns === 'kept' ? 'allow' : 'block';
   const context = await browser.newContext({ viewport: VIEW, locale, serviceWorkers });
-  const page = await context.newPage();
-  await page.addInitScript(startClockAt, TEST_NOW_MS);
+  context.setDefaultTimeout(LONGEST_MS);
+  await context.addInitScript(startClockAt, TEST_NOW_MS);
   // The card that greets a new reader is none of the map's.
-  await page.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
+  await context.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
   if (returns) {
-    await page.goto(address);
-    await page.waitForFunction(moment, null, { timeout: LONGEST_MS });
-    if (returns === 'kept') await siteIsKept(page);
-    await page.goto('about:blank');
+    const before = await context.newPage();
+    await before.goto(address);
+    await before.waitForFunction(moment);
+    if (returns === 'kept') await siteIsKept(before);
+    await before.close();
   }
+  const page = await context.newPage();
   const requests: Request[] = [];
   page.on('requestfinished', (request) => requests.push(request));
   await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });
   await page.goto(address);
-  const isThere = await page.waitForFunction(moment, null, { timeout: LONGEST_MS, polling: 50 });
+  const isThere = await page.waitForFunction(moment, null, { polling: 50 });
   const clockMs = Number(await isThere.jsonValue());
   const mainMs = workUntil(await browser.stopTracing(), address, clockMs);
   // The page asks for more as soon as the picture stands.
