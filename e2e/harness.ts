@@ -6,6 +6,7 @@ import {
   type Page,
 } from 'playwright-core';
 import { test as base, expect, inject } from 'vitest';
+import { drawLittle } from './draw-little.ts';
 import { startClockAt, TEST_NOW_MS } from './test-world.ts';
 
 type Functions<M> = {
@@ -25,13 +26,18 @@ export interface Lab {
   load<M>(pathFromRoot: string): Functions<M>;
 }
 
+interface SiteOptions extends BrowserContextOptions {
+  /** For tests that look at the map's picture, which takes seconds a frame without a graphics card. */
+  isDrawn?: boolean;
+}
+
 interface Fixtures {
   /** Opens a page; everything it asked for and threw is judged when the test ends. */
   open(options?: BrowserContextOptions): Promise<Page>;
   /** A blank page that runs single modules of this repository, workers included. */
   lab: Lab;
   /** Opens an address of the real site, with the sample world and the clock of one fixed day. */
-  site(path?: string, options?: BrowserContextOptions): Promise<Page>;
+  site(path?: string, options?: SiteOptions): Promise<Page>;
 }
 
 /** Where the real site is served, with a final slash. The first caller waits until it is built. */
@@ -118,8 +124,9 @@ export const test = base.extend<Fixtures>({
   lab: async ({ open }, use) => use(await labIn(await open())),
   site: async ({ open }, use) => {
     const url = await siteUrl();
-    await use(async (path = '', options) => {
+    await use(async (path = '', { isDrawn, ...options } = {}) => {
       const page = await open({ timezoneId: 'Europe/Vienna', ...options });
+      if (!isDrawn) await page.addInitScript(drawLittle);
       await page.addInitScript(startClockAt, TEST_NOW_MS);
       // Or a busy machine is taken for a slow network, and the map starts without pictures.
       await page.addInitScript(() => {

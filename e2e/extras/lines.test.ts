@@ -7,10 +7,6 @@ test('a piste glows, has a card, and goes with its switch, which a link and the 
   // From farther away a tap means the whole ski area.
   const page = await site('#off,@46.9963_11.1195,d2k,t55,-stations,v2', { viewport });
   await page.waitForFunction(() => globalThis.brelkan?.S.frame, null, { timeout: 100_000 });
-  // Lines are found by where they would be drawn.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   // In its middle: at its edge, finer ground soon moves it away.
   const pointOf = (name: string) =>
     page.evaluate((wanted) => {

@@ -6,10 +6,6 @@ test('a finger opens the card of the nearest hut, which goes with the switch of 
   const phone = { viewport: { width: 390, height: 700 }, hasTouch: true, isMobile: true };
   const page = await site('#off,@46.997_11.14,d5k,t50,-webcams,-transit,-stations,v2', phone);
   await page.waitForFunction(() => globalThis.brelkan?.S.frame, null, { timeout: 100_000 });
-  // Signs are found where they stand over the picture, whatever that shows.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   const signAt = () =>
     page.evaluate(() => {
       for (let y = 120; y < 500; y += 8) {

@@ -7,10 +7,6 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
     permissions: ['geolocation'],
   });
   await answering(page);
-  // Pictures take seconds each without a graphics card, and nobody looks at the map here.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   const read = () =>
     page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
   const ofFinder = /finder|tour_rank|tourdetails/;

@@ -9,10 +9,6 @@ test('pages of places lead to each other, and the history and the address lead b
     viewport: { width: 1280, height: 800 },
   });
   await answering(page);
-  // Pictures take seconds each without a graphics card, and nobody looks at the map here.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   const sheet = page.locator('#sheetTgPlace.open');
   const title = sheet.locator('.tg-head > b');
   const isNamed = (name: string) =>

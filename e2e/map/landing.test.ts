@@ -8,10 +8,6 @@ test('a flight from near and far ends with its place in the middle, and the view
 }) => {
   const page = await site('?lon=11.2&lat=47&d=9000&tilt=60');
   await page.waitForFunction(() => globalThis.brelkan?.S.frame, null, { timeout: 100_000 });
-  // Pictures take seconds each without a graphics card, and only the camera counts here.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 100_000 });
 
   const middle = () =>

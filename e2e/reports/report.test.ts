@@ -35,10 +35,6 @@ test("six taps from a place's card report its snow, for the very square that the
   const textOf = (selector: string) => page.locator(selector).first().innerText();
   await expect.poll(() => textOf('#spotBody b'), { timeout: 60_000 }).toMatch(/^\d+ cm$/);
   const place = await textOf('#spotTtl');
-  // Pictures take seconds each without a graphics card, and only the camera counts from here on.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   expect(code).toEqual([]);
 
   const sheet = page.locator('#rpBody');

@@ -64,10 +64,6 @@ test('a tap tells what was published for that very square, the turned phone stil
   const published = await publishedCm(lon, lat);
   await expect.poll(() => text('#spotBody b'), { timeout: 60_000 }).toBeOneOf(published);
 
-  // From here on only the camera counts.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
   await page.setViewportSize({ width: 800, height: 390 });
   const isPlaceSeen = () =>
     page.evaluate(

@@ -23,10 +23,6 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   });
   await answering(page);
-  // Pictures take seconds each without a graphics card, and nobody looks at the map here.
-  await page.evaluate(() => {
-    brelkan.renderer.render = (_, camera) => camera.updateMatrixWorld();
-  });
 
   const path = () => new URL(page.url()).pathname;
   const rows = page.locator('#searchResults .sr');
