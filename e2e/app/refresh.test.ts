@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
-import { expect, test } from '../harness.ts';
+import { answering, expect, test } from '../harness.ts';
 
 /** The browser itself never hides a page under test. */
 const setVisible = (page: Page, isVisible: boolean) =>
@@ -16,7 +16,7 @@ test('an open page follows the network, and reads the forecast again when its re
   site,
 }) => {
   const page = await site('?overview=0#off,v2');
-  await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
+  await answering(page);
   const pill = page.locator('#fresh');
   let answers = 0;
   /** Of the answers to come, the first first. */
