@@ -82,7 +82,8 @@ export function labOn(page: Page): Lab {
 export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads the fixtures from the pattern
   open: async ({}, use) => {
-    const browser = await chromium.connect(inject('browserUrl'));
+    const urls = inject('browserUrls');
+    const browser = await chromium.connect(urls[Number(process.env.VITEST_POOL_ID) % urls.length]!);
     const contexts: BrowserContext[] = [];
     const faults: string[] = [];
     await use(async (options) => {

@@ -15,7 +15,8 @@ import { TEST_NOW_MS, TEST_SAMPLE } from './test-world.ts';
 
 declare module 'vitest' {
   export interface ProvidedContext {
-    browserUrl: string;
+    /** One for each of the tests that run at once: pages of one browser wait for each other's drawing. */
+    browserUrls: string[];
     labUrl: string;
   }
 }
@@ -47,10 +48,12 @@ export default async function setup(project: TestProject) {
   const start = () => alone('.cache/test-site', () => startTestSite(folder));
   // No test's time limit should hold the first writing of the world.
   let site = existsSync(TEST_SAMPLE) ? undefined : start();
-  const browser = await chromium.launchServer({
-    executablePath: ensureChromium(),
-    args: CHROMIUM_FLAGS,
-  });
+  const executablePath = ensureChromium();
+  const browsers = await Promise.all(
+    Array.from({ length: project.config.maxWorkers as number }, () =>
+      chromium.launchServer({ executablePath, args: CHROMIUM_FLAGS }),
+    ),
+  );
   const lab = await createServer({
     configFile: false,
     logLevel: 'error',
@@ -75,11 +78,14 @@ export default async function setup(project: TestProject) {
   await Promise.all([lab.listen(), site?.catch(() => {})]); // told to those who ask for it
   const address = lab.httpServer?.address();
   if (!address || typeof address === 'string') throw new Error('the lab server has no port');
-  project.provide('browserUrl', browser.wsEndpoint());
+  project.provide(
+    'browserUrls',
+    browsers.map((browser) => browser.wsEndpoint()),
+  );
   project.provide('labUrl', `http://127.0.0.1:${address.port}`);
   return async () => {
     await Promise.all([
-      browser.close(),
+      ...browsers.map((browser) => browser.close()),
       lab.close(),
       site?.then((it) => it.close()).catch(() => {}),
     ]);
