@@ -120,7 +120,7 @@ vec4 overviewAt(vec2 world, vec2 range, sampler2D ramp, int m) {
 /** Snow colours fade out toward the border of the forecast, and in with a mesh's first field. */
 float forecastCover() {
   float come = hasAP > 0.5 ? 1.0 : fmix;
-  return borderOn < 0.5 ? come : come * softEnd(vInside, 3000.0);
+  return borderOn < 0.5 ? come : come * softEnd(vInside, 3000.0, 0.7);
 }
 bool isSnow(int m) { return m == LAYER_SNOW || m == LAYER_POWDER; }
 /** Whether the overview's picture has a layer. */

@@ -53,12 +53,13 @@ vec3 aerialPerspective(vec3 c, float dist) {
   return mix(c, skyHorizonColor(normalize(vCurved - cameraPosition)), k);
 }
 #ifdef MERC_NODE
-/** The outermost ground melts into the air behind it, unless an overview lies there. */
-vec3 endedBy(vec3 c) {
+/** The outermost ground melts into what lies behind it: an overview, which shows between its samples, or the air. */
+vec4 endedBy(vec3 c) {
   vec4 m = mix(vec4(1e9), vec4(vUv.y, 1.0 - vUv.x, 1.0 - vUv.y, vUv.x) * rect.wzwz, edgeOpen);
   float insideM = min(min(m.x, m.y), min(m.z, m.w));
-  float land = softEnd(insideM, clamp(30.0 * topoMpp, 1000.0, 5000.0));
-  return mix(skyHorizonColor(normalize(vCurved - cameraPosition)), c, land);
+  if (ovDrop > 0.0) return vec4(c, softEnd(insideM, 100.0 * topoMpp, 0.4));
+  float land = softEnd(insideM, clamp(30.0 * topoMpp, 1000.0, 5000.0), 0.7);
+  return vec4(mix(skyHorizonColor(normalize(vCurved - cameraPosition)), c, land), 1.0);
 }
 #endif
 float overviewEdge() {

@@ -14,8 +14,8 @@ float strayHere() {
   vec2 at = (rect.xy + vLocal) / 3000.0;
   return smoothstep(0.15, 0.85, 0.7 * wavesAt(at) + 0.3 * wavesAt(3.1 * at));
 }
-/** 0 at a border and 1 at \`reachM\` inside it. */
-float softEnd(float insideM, float reachM) {
+/** 0 at a border and 1 at \`reachM\` inside it. The line strays over a share of that, and is soft over the rest. */
+float softEnd(float insideM, float reachM, float strays) {
   if (insideM <= 0.0 || insideM >= reachM) return step(reachM, insideM);
-  return smoothstep(0.0, 1.0, (insideM / reachM - 0.7 * strayHere()) / 0.3);
+  return smoothstep(0.0, 1.0, (insideM / reachM - strays * strayHere()) / (1.0 - strays));
 }`;

@@ -76,12 +76,10 @@ void main() {
   if (dbgTint.a > 0.0) c = tinted(c, vUv);
   c = aerialPerspective(c, dist);
   if (curvA.w > 0.0) c = onGlobe(c, vCurved);
-  float alpha = 1.0;
 #ifdef MERC_NODE
-  if (edgeOpen != vec4(0.0) && ovDrop <= 0.0) c = endedBy(c);
+  fragColor = edgeOpen == vec4(0.0) ? vec4(c, 1.0) : endedBy(c);
 #else
-  alpha = overviewEdge();
-  if (alpha < 0.004) discard;
+  fragColor = vec4(c, overviewEdge());
+  if (fragColor.a < 0.004) discard;
 #endif
-  fragColor = vec4(c, alpha);
 }`;

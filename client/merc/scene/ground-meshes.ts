@@ -79,6 +79,20 @@ function place({ rect: [west, north], boxObj: { min, max }, mat, mesh }: MercNod
 
 const nearestFirst = (a: MercNode, b: MercNode) => a.mesh.awayM - b.mesh.awayM;
 
+/**
+ * Leaves samples of a pixel to what is drawn behind, as the colour's alpha says; the page must not shine through.
+ * It keeps a graphics card from skipping hidden ground early, so only nodes that need it get it.
+ */
+function startMelting(gl: WebGL2RenderingContext): void {
+  gl.enable(gl.SAMPLE_ALPHA_TO_COVERAGE);
+  gl.colorMask(true, true, true, false);
+}
+
+function endMelting(gl: WebGL2RenderingContext): void {
+  gl.disable(gl.SAMPLE_ALPHA_TO_COVERAGE);
+  gl.colorMask(true, true, true, true);
+}
+
 /** Of all nodes that are drawn as densely. */
 function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMaterial) {
   const geometry = new BufferGeometry();
@@ -118,8 +132,11 @@ function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMateri
     const { state, info } = renderer;
     const { units, values } = programOf(renderer, drawn as ShaderMaterial);
     const count = density.index?.count ?? 0;
+    const liesOnOverview = s.shared.ovDrop.value > 0;
     last.fill(null);
     for (const { mat } of seen) {
+      const { x, y, z, w } = mat.uniforms.edgeOpen.value;
+      const melts = liesOnOverview && x + y + z + w > 0;
       for (let i = 0; i < units.length; i++) {
         const texture = mat.textures[i].value;
         if (units[i] < 0 || last[i] === texture) continue;
@@ -128,7 +145,9 @@ function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMateri
         state.bindTexture(gl.TEXTURE_2D, __webglTexture as WebGLTexture, gl.TEXTURE0 + units[i]);
       }
       gl.uniform4fv(values, mat.values);
+      if (melts) startMelting(gl);
       gl.drawElements(gl.TRIANGLES, count, gl.UNSIGNED_INT, 0);
+      if (melts) endMelting(gl);
       info.update(count, gl.TRIANGLES, 1);
     }
   };
