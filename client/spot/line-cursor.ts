@@ -13,6 +13,8 @@ export function createLineCursor({ S, map }: Pick<SpotHost, 'S' | 'map'>) {
     dotSize: 17,
     fog: { ts: () => S.ts, near: 1, far: 1.12 },
   });
+  // Over the lines that it moves along, and the circles on them.
+  lineDot.dots.renderOrder = 14;
   const heightAt = (x: number, z: number) => S.ts?.finestHeightAt(x, z) ?? Number.NaN;
 
   /** Null takes it off the map. */
