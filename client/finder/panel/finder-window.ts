@@ -111,7 +111,7 @@ export function createFinderWindow(parts: WindowParts) {
     (mode !== 'car' && mode !== 'transit') || travelTip(mode) !== null;
   const sort = choice(t('order'), translated(GRAPH_SORTS).filter(isOffered), parts.sortBy);
   const labelled = (name: string, select: HTMLElement) =>
-    h('label', 'pick', h('span', '', t(name)), select);
+    h('label', 'picker', h('span', '', t(name)), select);
 
   const travels = TRAVEL.flatMap(([mode, name]) => {
     const tip = travelTip(mode);
