@@ -40,8 +40,14 @@ export function start(): void {
   const host: Partial<OfflineHostApi> = {
     ctx: () => ({ terrain: `${SITE}/terrain`, data: `${SITE}/data` }),
     toast: (text) => void toasts.push(text),
-    openSheet: (id) => sheet(id, true),
-    closeSheet: (id) => sheet(id, false),
+    openSheet(id) {
+      sheet('sheetMenu', false);
+      sheet(id, true);
+    },
+    closeSheet(id) {
+      sheet(id, false);
+      document.getElementById('scrim')?.classList.remove('on');
+    },
     registerMenuPanel: () => {},
     pick: (x, y) => ({ x, z: y }),
     toGeo: (x, z) => [11.05 + x * SCALE, 47.05 - z * SCALE],

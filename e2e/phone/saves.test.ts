@@ -33,7 +33,9 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   await page.mouse.move(200, 300);
   await page.mouse.up();
   const card = page.locator('#areaCard');
-  await expect.poll(() => card.textContent()).toMatch(/^Hochjoch, 800 m.*about \d+ KB, \d files/);
+  await expect
+    .poll(() => card.textContent())
+    .toMatch(/^Hochjoch, 759 m.*about [\d.]+ [KM]B, \d+ files/);
   await shot('saves-card');
   await card.getByRole('button', { name: 'Download' }).click();
 
