@@ -3,7 +3,7 @@
 //
 //   update.ts     a frame's pass: which nodes are wanted, drawn, let go and read for
 //   heights.ts    which tile a node reads, and reading it
-//   nodes.ts      nodes and their animations; ground-meshes.ts draws them
+//   nodes.ts      nodes and their animations; ground-mesh.ts draws them
 //   merges.ts     many nodes that give way to one
 //   queries.ts    the drawn surface: heights, picks, resolutions
 //   pictures.ts   which picture a node shows; picture-requests.ts which are read, picture-reads.ts how
@@ -39,7 +39,7 @@ import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
-import { makeGroundMeshes } from './scene/ground-meshes.ts';
+import { makeGroundMesh } from './scene/ground-mesh.ts';
 import { keepHeights } from './scene/heights.ts';
 import { loadMeta } from './scene/meta.ts';
 import { tick } from './scene/nodes.ts';
@@ -76,8 +76,8 @@ export class MercScene implements DrawnGround {
     state.avalanche.seeds.inUse = isWorn;
     state.avalanche.idle.nodes.inUse = isWorn;
     if (options.cellSource) options.cellSource.avyTerInUse = isWorn;
-    state.meshes = makeGroundMeshes(state);
-    state.group.add(...state.meshes);
+    state.mesh = makeGroundMesh(state);
+    state.group.add(state.mesh);
     this.#state = state;
     if (!state.cov) void loadMeta(state);
   }

@@ -20,26 +20,28 @@ export function vertexHeight(node: MercNode, column: number, row: number): numbe
   }
   const u = column / SEG;
   const v = row / SEG;
-  const own = sampleNodeHeight(hSrc.h, hSrc.N, hRect, u, v);
+  // Most nodes draw a tile of their own, sample by sample.
+  const isOwn = hRect[2] === 1 && hSrc.N === SEG;
+  const own = isOwn
+    ? hSrc.h[row * SAMPLES + column]
+    : sampleNodeHeight(hSrc.h, hSrc.N, hRect, u, v);
+  if (!pSrc || !pRect || pSrc.dead) return own || 0;
   const morph = mat.uniforms.morph.value;
-  if (morph < 1 && pSrc && pRect && !pSrc.dead) {
-    const other = sampleNodeHeight(pSrc.h, pSrc.N, pRect, u, v);
-    if (!Number.isNaN(other)) return Number.isNaN(own) ? other : other + (own - other) * morph;
-  }
-  return own || 0;
+  const other = morph < 1 ? sampleNodeHeight(pSrc.h, pSrc.N, pRect, u, v) : Number.NaN;
+  if (Number.isNaN(other)) return own || 0;
+  return Number.isNaN(own) ? other : other + (own - other) * morph;
 }
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
-/** The last band of rows that begins north of a place. */
+/** The last band of rows that begins north of a place. Rows lie almost evenly: the first guess is mostly right. */
 function bandOf(rows: Float64Array, { segments, step }: SurfaceGrid, z: number): number {
-  let [low, high] = [0, segments - 1];
-  while (low < high) {
-    const middle = (low + high + 1) >> 1;
-    if (rows[middle * step] <= z) low = middle;
-    else high = middle - 1;
-  }
-  return low;
+  const last = segments - 1;
+  const share = (z - rows[0]) / (rows[SEG] - rows[0]);
+  let band = clamp(Math.floor(share * segments), 0, last);
+  while (band > 0 && rows[band * step] > z) band--;
+  while (band < last && rows[(band + 1) * step] <= z) band++;
+  return band;
 }
 
 export function surfaceHeight(node: MercNode, x: number, z: number): number {

@@ -18,10 +18,12 @@ export function createScreenCanvas(
 ): ScreenCanvas {
   const pen = canvas.getContext('2d');
   if (!pen) throw new Error('The browser gave no canvas to draw on');
+  let isOpen = true;
   return {
     pen,
 
     open(w, h) {
+      isOpen = true;
       const ratio = Math.min(devicePixelRatio || 1, pixelRatio?.() || HIGHEST_RATIO);
       const [width, height] = [Math.round(w * ratio), Math.round(h * ratio)];
       // Setting a size takes new memory, even the same size.
@@ -34,6 +36,9 @@ export function createScreenCanvas(
       return ratio;
     },
 
-    clear: () => shrinkCanvas(canvas),
+    clear() {
+      if (isOpen) shrinkCanvas(canvas);
+      isOpen = false;
+    },
   };
 }

@@ -249,13 +249,12 @@ export function pickErrors(maxSegPx: number): number[] {
   const { renderer, scene, merc, camera } = shown;
   const { width, height } = renderer.domElement;
   merc.update(camera, height, 1, 150_000, false, maxSegPx);
-  const meshes = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
-  const { material } = meshes[0];
+  const [ground] = merc.group.children as Mesh<BufferGeometry, ShaderMaterial>[];
+  const { material } = ground;
   const { vertexShader, uniforms, defines } = material;
   const fragmentShader = WHERE_FRAG;
   const options = { vertexShader, fragmentShader, uniforms, defines, glslVersion: GLSL3 };
-  const where = new ShaderMaterial(options);
-  for (const mesh of meshes) mesh.material = where;
+  ground.material = new ShaderMaterial(options);
   const target = new WebGLRenderTarget(width, height, { type: FloatType });
   renderer.setRenderTarget(target);
   renderer.render(scene, camera);
@@ -263,8 +262,8 @@ export function pickErrors(maxSegPx: number): number[] {
   renderer.readRenderTargetPixels(target, 0, 0, width, height, drawn);
   renderer.setRenderTarget(null);
   target.dispose();
-  where.dispose();
-  for (const mesh of meshes) mesh.material = material;
+  ground.material.dispose();
+  ground.material = material;
   const errors: number[] = [];
   const cam = camera.position;
   const pixelRad = (camera.fov * Math.PI) / 180 / height;

@@ -178,6 +178,7 @@ test('lines cut in slices are drawn like lines cut at once, and a long one takes
       expect(heightAt.mock.calls.length).toBeLessThan(500);
     }
     expect(cornerHeights(slowly.core).sort()).toEqual(heights);
+    expect(slowly.core.children).toEqual([]); // in one go, not page by page
     slowly.setData(lines);
     slowly.place(frame, ground);
   }

@@ -334,7 +334,7 @@ export class Draped {
     if (this.#surface.isWriting || this.#tunnel.isWriting) {
       this.#surface.write(isWriteLate);
       this.#tunnel.write(isWriteLate);
-      return { done: this.#endCut(), changed: true };
+      return { done: this.#endCut(isWriteLate), changed: true };
     }
     const readHeight = heightAt ?? ground.heightAt;
     while (this._cutI < this.polys.length) {
@@ -348,13 +348,15 @@ export class Draped {
       if (isCutLate()) break;
     }
     if (changed.length) this.#build(changed, isWriteLate);
-    return { done: this.#endCut(), changed: changed.length > 0 };
+    return { done: this.#endCut(isWriteLate), changed: changed.length > 0 };
   }
 
   /** False while lines are left to cut or to write. */
-  #endCut(): boolean {
+  #endCut(isLate: () => boolean): boolean {
     if (this._cutI < this.polys.length) return false;
-    if (this.#surface.isWriting || this.#tunnel.isWriting) return false;
+    const ribbons = [this.#surface, this.#tunnel];
+    if (ribbons.some((ribbon) => ribbon.isWriting)) return false;
+    for (const ribbon of ribbons) if (ribbon.gather(isLate) && ribbon.isWriting) return false;
     this._cutI = 0;
     return true;
   }

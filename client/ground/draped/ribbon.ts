@@ -37,7 +37,7 @@ const UNCHECKED_VERTICES = 2048;
 const UNCHECKED_STRIPS = 32;
 
 interface Page {
-  readonly meshes: readonly Mesh[];
+  meshes: readonly Mesh[];
   readonly geometry: BufferGeometry;
   readonly numbers: Float32Array;
   readonly room: number;
@@ -111,6 +111,15 @@ export class Ribbon {
     this.#pages = [];
   }
 
+  /** The meshes that are always there draw a page as long as there is one. */
+  #fillFirst(): void {
+    const [page] = this.#pages;
+    if (!page || this.#pages.some(({ meshes }) => meshes === this.#meshes)) return;
+    for (const mesh of page.meshes) mesh.removeFromParent();
+    for (const mesh of this.#meshes) mesh.geometry = page.geometry;
+    page.meshes = this.#meshes;
+  }
+
   #drop({ meshes, geometry }: Page): void {
     geometry.dispose();
     for (const mesh of meshes) {
@@ -150,6 +159,22 @@ export class Ribbon {
       if (this.#unwritten.length && isLate?.()) return;
     }
     if (this.#writeIndexes(isLate)) this.#isWriting = false;
+  }
+
+  /**
+   * Lines that were written anew lie behind the others, in pages that are each drawn by themselves. Puts all into
+   * one where they fit; false where that would change nothing.
+   */
+  gather(isLate: () => boolean): boolean {
+    const live = this.#pages.reduce((sum, page) => sum + page.live, 0);
+    if (this.#pages.length < 2 || SPARE * live > MOST_VERTICES) return false;
+    for (const page of this.#pages) page.used = page.room;
+    for (const strip of this.#strips.values()) {
+      release(strip);
+      Object.assign(strip, { page: null, vertices: 0 });
+    }
+    this.change([...this.#strips.keys()], isLate);
+    return true;
   }
 
   /** New heights for lines whose points are the same. */
@@ -277,6 +302,7 @@ export class Ribbon {
       for (const mesh of meshes) mesh.geometry = geometry;
     }
     this.#pages = this.#pages.filter(({ live }) => live);
+    this.#fillFirst();
     return true;
   }
 }

@@ -99,7 +99,8 @@ export class PackedTable {
   readonly #name: string;
   readonly #table: Table;
   readonly #places: Place[] = [];
-  readonly #length: number;
+  /** First values. */
+  readonly #start: Float32Array;
 
   /** `name` is the array's in the shader. */
   constructor(name: string, table: Table) {
@@ -126,22 +127,22 @@ export class PackedTable {
       used[vector] += size;
     }
     this.samplers = samplers;
-    this.#length = LANES.length * used.length;
+    this.#start = new Float32Array(LANES.length * used.length);
+    for (const { name: each, size, at } of this.#places) {
+      const start = table[each].start();
+      if (size === 1) this.#start[at] = start as number;
+      else new PackedVector(this.#start, at, size).copy(start as Vector);
+    }
     this.glsl = [`uniform vec4 ${name}[${used.length}];`, ...lines].join('\n');
   }
 
   /** New uniforms by name with their first values, and the array that the renderer sends. */
   make(): Record<string, IUniform> {
-    const values = new Float32Array(this.#length);
+    const values = this.#start.slice();
     const uniforms: Record<string, IUniform> = { [this.#name]: { value: values } };
     for (const { name, size, at } of this.#places) {
-      const start = this.#table[name].start();
-      if (size === 1) {
-        uniforms[name] = new PackedNumber(values, at);
-        uniforms[name].value = start;
-      } else {
-        uniforms[name] = { value: new PackedVector(values, at, size).copy(start as Vector) };
-      }
+      uniforms[name] =
+        size === 1 ? new PackedNumber(values, at) : { value: new PackedVector(values, at, size) };
     }
     for (const name of this.samplers) uniforms[name] = { value: this.#table[name].start() };
     return uniforms;

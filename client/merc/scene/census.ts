@@ -172,9 +172,7 @@ export function dispose(s: SceneState): void {
   // It knows tiles by their numbers alone, and another range's frame puts them elsewhere.
   clearSeamMemo();
   s.seamAtlas?.texture.dispose();
-  for (const { geometry, material } of s.meshes) {
-    geometry.dispose();
-    material.dispose();
-  }
+  s.mesh?.geometry.dispose();
+  s.mesh?.material.dispose();
   s.group.removeFromParent();
 }

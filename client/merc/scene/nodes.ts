@@ -11,7 +11,7 @@ import { rememberAvalanche, seedAvalanche } from './avalanche/nodes.ts';
 import { trimCaches } from './budgets.ts';
 import { animate } from './fades.ts';
 import { rememberFields, seedFields } from './fields.ts';
-import { applyFeatures, makeNodeMaterial } from './ground-meshes.ts';
+import { applyFeatures, makeNodeMaterial } from './ground-mesh.ts';
 import { parentSource, sourceFor, spacingOf } from './heights.ts';
 import { applyBestPicture, registerPictureUser, unregisterPictureUser } from './pictures.ts';
 import type { SceneState } from './state.ts';

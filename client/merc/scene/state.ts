@@ -136,8 +136,8 @@ export class SceneState {
   readonly shared: SharedUniforms;
   readonly group = new Group();
   readonly geometries: readonly BufferGeometry[] = [SEG, 64, 32].map(decimatedGridGeometry);
-  /** One for each of these draws all nodes in view. */
-  meshes: readonly Mesh<BufferGeometry, ShaderMaterial>[] = [];
+  /** Draws all nodes in view. */
+  mesh: Mesh<BufferGeometry, ShaderMaterial> | undefined;
   readonly fadeMs: number;
   readonly retryMs: number;
 

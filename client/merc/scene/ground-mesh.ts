@@ -1,7 +1,8 @@
 // Draws the nodes. The renderer takes a whole material through its checks, numbers and textures for each mesh of its
-// own, hundreds of times a frame. It gets one empty mesh for each density instead, by which it sets the program, the
-// shared uniforms and the vertices; the nodes follow with no more than what is theirs.
+// own, hundreds of times a frame. It gets one empty mesh instead, by which it sets the program, the shared uniforms
+// and the vertices; the nodes follow with no more than what is theirs.
 import {
+  BufferAttribute,
   BufferGeometry,
   type Camera,
   GLSL3,
@@ -25,13 +26,15 @@ const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({
 
 /** Compiles anew for the scene's features. */
 export function applyFeatures(s: SceneState): void {
-  const { material } = s.meshes[0];
+  if (!s.mesh) return;
+  const { material } = s.mesh;
   material.defines = featureDefines(s);
   material.needsUpdate = true;
 }
 
 export function makeNodeMaterial(): NodeMaterial {
-  const uniforms = nodeUniforms();
+  // A copy: what was filled name by name is slow to read.
+  const uniforms = { ...nodeUniforms() };
   const all = uniforms as unknown as Record<string, IUniform>;
   return {
     uniforms,
@@ -93,12 +96,34 @@ function endMelting(gl: WebGL2RenderingContext): void {
   gl.colorMask(true, true, true, true);
 }
 
-/** Of all nodes that are drawn as densely. */
-function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMaterial) {
+/** The triangles of all densities over the one grid, and the byte at which each begins. Nothing of it is in range. */
+function joined(densities: readonly BufferGeometry[]) {
+  const { attributes } = densities[0];
   const geometry = new BufferGeometry();
-  for (const name in density.attributes) geometry.setAttribute(name, density.attributes[name]);
-  geometry.setIndex(density.index);
+  for (const name in attributes) geometry.setAttribute(name, attributes[name]);
+  const starts = new Map<BufferGeometry, number>();
+  const all = densities.flatMap((density) => density.index ?? []);
+  const index = new Uint32Array(all.reduce((sum, { array }) => sum + array.length, 0));
+  let at = 0;
+  for (const [i, { array }] of all.entries()) {
+    starts.set(densities[i], at * index.BYTES_PER_ELEMENT);
+    index.set(array, at);
+    at += array.length;
+  }
+  geometry.setIndex(new BufferAttribute(index, 1));
   geometry.setDrawRange(0, 0);
+  return { geometry, starts };
+}
+
+export function makeGroundMesh(s: SceneState): Mesh<BufferGeometry, ShaderMaterial> {
+  const material = new ShaderMaterial({
+    glslVersion: GLSL3,
+    vertexShader: MERC_VERT,
+    fragmentShader: TILE_FRAG,
+    defines: featureDefines(s),
+    uniforms: { ...s.shared, ...nodeUniforms() },
+  });
+  const { geometry, starts } = joined(s.geometries);
   const mesh = new Mesh(geometry, material);
   mesh.frustumCulled = false;
   const seen: MercNode[] = [];
@@ -108,7 +133,7 @@ function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMateri
   mesh.onBeforeRender = (renderer, _, camera) => {
     seen.length = 0;
     for (const node of s.nodes.values()) {
-      if (!node.mesh.visible || node.mesh.geometry !== density) continue;
+      if (!node.mesh.visible) continue;
       place(node, camera);
       seen.push(node);
     }
@@ -131,10 +156,9 @@ function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMateri
     const gl = renderer.getContext() as WebGL2RenderingContext;
     const { state, info } = renderer;
     const { units, values } = programOf(renderer, drawn as ShaderMaterial);
-    const count = density.index?.count ?? 0;
     const liesOnOverview = s.shared.ovDrop.value > 0;
     last.fill(null);
-    for (const { mat } of seen) {
+    for (const { mat, mesh: own } of seen) {
       const { x, y, z, w } = mat.uniforms.edgeOpen.value;
       const melts = liesOnOverview && x + y + z + w > 0;
       for (let i = 0; i < units.length; i++) {
@@ -145,23 +169,12 @@ function makeMesh(s: SceneState, density: BufferGeometry, material: ShaderMateri
         state.bindTexture(gl.TEXTURE_2D, __webglTexture as WebGLTexture, gl.TEXTURE0 + units[i]);
       }
       gl.uniform4fv(values, mat.values);
+      const count = own.geometry.index?.count ?? 0;
       if (melts) startMelting(gl);
-      gl.drawElements(gl.TRIANGLES, count, gl.UNSIGNED_INT, 0);
+      gl.drawElements(gl.TRIANGLES, count, gl.UNSIGNED_INT, starts.get(own.geometry) ?? 0);
       if (melts) endMelting(gl);
       info.update(count, gl.TRIANGLES, 1);
     }
   };
   return mesh;
-}
-
-/** The densest first: those nodes are the nearest. */
-export function makeGroundMeshes(s: SceneState): Mesh<BufferGeometry, ShaderMaterial>[] {
-  const material = new ShaderMaterial({
-    glslVersion: GLSL3,
-    vertexShader: MERC_VERT,
-    fragmentShader: TILE_FRAG,
-    defines: featureDefines(s),
-    uniforms: { ...s.shared, ...nodeUniforms() },
-  });
-  return s.geometries.map((density) => makeMesh(s, density, material));
 }
