@@ -60,7 +60,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   };
   const { router, terrain } = ctx;
   const made = ctx.rooms;
-  rooms.brush = createGroundBrush(host);
+  rooms.brush = createGroundBrush(host, readAhead);
   rooms.history = createHistory(ctx);
   rooms.legs = createLegs(ctx);
   rooms.reading = createReading(ctx);
@@ -71,6 +71,13 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   rooms.route = createRouteOnMap(ctx);
   rooms.panel = createPanel(ctx);
   rooms.files = createTourFiles(ctx);
+
+  /** The ground that the route will be searched on comes while the hand still paints. */
+  function readAhead([x, z]: readonly [x: number, z: number]): void {
+    const at = host.frame()?.toGeo(x, z);
+    // What cannot be read is told of when the search asks for it.
+    if (at) terrain.plan([at]).catch(() => {});
+  }
 
   function drawAll(): void {
     made.route.draw();

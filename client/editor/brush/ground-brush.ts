@@ -26,6 +26,7 @@ const TRAIL_OPACITY = 0.3;
 const SECTORS = 36;
 /** Around the brush, in its radii, and its bounds in metres. */
 const FLOW = { radii: 10, least: 400, most: 3000 };
+const TOLD_M = 300;
 const ROUTE_QUIET_MS = 250;
 const GROUND_QUIET_MS = 900;
 /** Of a frame, for paint whose ground has changed. */
@@ -50,7 +51,11 @@ async function trace(
   return found;
 }
 
-export function createGroundBrush(host: TourEditorHost): GroundBrush {
+/** `reached` hears of a stroke's course while it is painted, every few hundred metres. */
+export function createGroundBrush(
+  host: TourEditorHost,
+  reached: (at: GroundPoint) => void = () => {},
+): GroundBrush {
   const { runtime, scene } = host;
   const ground = createBrushGround(host);
   const live = paintMaterial('A', LIVE_OPACITY);
@@ -62,6 +67,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
   const trails = new Map<object, PaintMask>();
   let brush: Brush = 'A';
   let stroke: BrushStroke | null = null;
+  let told: GroundPoint = [0, 0];
   let mask: PaintMask | null = null;
   /** The paint of the last stroke, until it is known whether that stays. */
   let wet: { readonly mask: PaintMask; readonly points: number; readonly radius: number } | null =
@@ -97,6 +103,11 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
     }).flat();
     writeAttribute(disc.geometry, 'position', positions, 3);
     writeAttribute(disc.geometry, 'alpha', Array(positions.length / 3).fill(1), 1);
+  }
+
+  function tell(at: GroundPoint): void {
+    told = at;
+    reached(at);
   }
 
   /** Painting a whole stroke anew would take longer than an event of the pointer may. */
@@ -199,6 +210,7 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       mask = new PaintMask(scene, live, radius, ground.heightAt);
       mask.stamp(hit, hit);
       showFlow(hit, radius);
+      tell(hit);
       host.poke();
       return true;
     },
@@ -207,7 +219,9 @@ export function createGroundBrush(host: TourEditorHost): GroundBrush {
       if (!stroke || !mask) return;
       const painted = mask;
       moveStroke(stroke, [x, y], ground, (from, to, walked) => painted.stamp(from, to, walked));
-      showFlow(stroke.dot, stroke.radius);
+      const { dot } = stroke;
+      showFlow(dot, stroke.radius);
+      if (Math.hypot(dot[0] - told[0], dot[1] - told[1]) > TOLD_M) tell(dot);
       host.poke();
     },
 
