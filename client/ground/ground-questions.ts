@@ -66,4 +66,6 @@ export interface DrawnGround
     > {
   /** Moves when the drawn surface does, at most every 100 ms; the last change is always told. */
   readonly surfaceRevision: number;
+  /** The revision with which the surface last changed there; far cheaper than a height. */
+  movedAt?(x: number, z: number): number;
 }

@@ -205,3 +205,34 @@ test('what was read ahead too late to be kept is read again when it is asked for
   await runtime.advance(10);
   expect([started > 10, ask()]).toEqual([true, started]);
 });
+
+test('whoever lies on the ground hears where it has changed', async () => {
+  const rough = levelTile(1500);
+  const [heights] = rough.frames;
+  for (let i = 0; i < heights.length; i++) heights[i] += 200 * Math.sin(i / 3) + 200;
+  const { merc, place, drawFrames, frame } = alpsOver(undefined, { readRaster: async () => rough });
+  place(11, 46.9, 5000);
+  await drawFrames(60, 50);
+  const places = Array.from({ length: 400 }, (_, i) =>
+    frame.toWorld(10.9 + (i % 20) / 100, 46.9 + Math.floor(i / 20) / 100),
+  );
+  const look = () => places.map(([x, z]) => merc.heightAt(x, z));
+  const unheard: number[] = [];
+  let [spared, changed] = [0, 0];
+  for (let step = 1; step <= 20; step++) {
+    const [before, revision] = [look(), merc.surfaceRevision];
+    place(11 + step / 200, 46.9, 5000);
+    await drawFrames(3, 50);
+    const after = look();
+    for (const [i, [x, z]] of places.entries()) {
+      const isHeard = merc.movedAt(x, z) > revision;
+      if (!isHeard) spared++;
+      if (after[i] === before[i]) continue;
+      changed++;
+      if (!isHeard) unheard.push(i);
+    }
+  }
+  expect(unheard).toEqual([]);
+  expect(changed).toBeGreaterThan(100);
+  expect(spared).toBeGreaterThan(places.length);
+});

@@ -208,6 +208,7 @@ export class MercScene implements DrawnGround {
   heightAt = (x: number, z: number) => queries.heightAt(this.#state, x, z);
   /** There is one surface. */
   finestHeightAt = this.heightAt;
+  movedAt = (x: number, z: number) => queries.movedAt(this.#state, x, z);
   sightHeightAt = (x: number, z: number) => queries.sightHeightAt(this.#state, x, z);
   finestResAt = (x: number, z: number) => queries.finestResAt(this.#state, x, z);
   sourceResAt = (x: number, z: number) => queries.sourceResAt(this.#state, x, z);

@@ -30,6 +30,8 @@ export class LaidLines {
   /** What the lines were last laid on. */
   #ground: LineGround | null = null;
   #revision = -1;
+  /** The lines have been looked at since that one. */
+  #lookedAt = -1;
   /** The ground changed while the lines were being laid. */
   #isLookOwed = false;
   /** How finely the lines are to follow which ground; and what the cut that is under way began with. */
@@ -123,8 +125,12 @@ export class LaidLines {
       this.#isLookOwed = false;
       if (!this.#standsOn(ground)) {
         this.#standOn(ground);
+        const [revision, lookedAt] = [this.#revision, this.#lookedAt];
         const heightAt = (x: number, z: number) => ground.finestHeightAt(x, z);
-        if (yield* this.#line.redrapeSlowly(heightAt, isLate)) hasMoved = true;
+        const mayHaveMoved = (x: number, z: number) =>
+          (ground.surface?.movedAt?.(x, z) ?? Infinity) > lookedAt;
+        if (yield* this.#line.redrapeSlowly(heightAt, isLate, mayHaveMoved)) hasMoved = true;
+        this.#lookedAt = revision;
       }
       if (hasMoved) {
         yield* this.#laid(ground, isLate);
@@ -136,6 +142,7 @@ export class LaidLines {
   }
 
   #standOn(ground: LineGround): void {
+    if (ground !== this.#ground) this.#lookedAt = -1;
     this.#ground = ground;
     this.#revision = revisionOf(ground);
   }

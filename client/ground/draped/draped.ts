@@ -249,11 +249,16 @@ export class Draped {
    * looks closely. Like the other slow steps it has to run to its end before the next begins, or until
    * `clear`.
    */
-  *redrapeSlowly(heightAt: HeightFunction, isLate: () => boolean): Generator<void, boolean> {
+  *redrapeSlowly(
+    heightAt: HeightFunction,
+    isLate: () => boolean,
+    mayHaveMoved: (x: number, z: number) => boolean = () => true,
+  ): Generator<void, boolean> {
     let isChanged = this.#redrapeMarks(heightAt);
     let moved: CutLine[] = [];
     for (const [i, line] of this.polys.entries()) {
-      if (hasNewGround(line, heightAt) && readGround(line, heightAt)) moved.push(line);
+      if (hasNewGround(line, heightAt, mayHaveMoved) && readGround(line, heightAt))
+        moved.push(line);
       const isLast = i === this.polys.length - 1;
       if (!isLate() && !isLast) continue;
       isChanged ||= moved.length > 0;
@@ -607,13 +612,19 @@ function lineOf(poly: DrapedPoly): CutLine {
 /** So many points after each other mostly lie on ground that changes as one. */
 const GLANCE_POINTS = 24;
 
-function hasNewGround({ x, z, h }: CutLine, heightAt: HeightFunction): boolean {
+function hasNewGround(
+  { x, z, h }: CutLine,
+  heightAt: HeightFunction,
+  mayHaveMoved: (x: number, z: number) => boolean,
+): boolean {
   if (!x || !z) return false;
-  for (let i = 0; i < h.length; i += GLANCE_POINTS) {
-    if (hasMoved(h[i] as number, heightAt(x[i] as number, z[i] as number))) return true;
-  }
   const last = h.length - 1;
-  return hasMoved(h[last] as number, heightAt(x[last] as number, z[last] as number));
+  for (let i = 0; ; i = Math.min(last, i + GLANCE_POINTS)) {
+    const px = x[i] as number;
+    const pz = z[i] as number;
+    if (mayHaveMoved(px, pz) && hasMoved(h[i] as number, heightAt(px, pz))) return true;
+    if (i >= last) return false;
+  }
 }
 
 /** True when a height moved enough to be seen. What cannot be read keeps its last height. */

@@ -180,6 +180,8 @@ export function createNode(
     slopeGain: 1,
     leaving: false,
     mergeTarget: null,
+    movedAt: Infinity,
+    drawnAs: [],
     leaveDone: false,
     edgeFlags: 0,
     seamHeights: null,
@@ -255,6 +257,15 @@ export function tick(s: SceneState, nowMs: number): boolean {
   return true;
 }
 
+/** Most changes are of a few nodes, and whoever has thousands of places on the ground need not look at all again. */
+function noteSurface(node: MercNode, revision: number): void {
+  const { hSrc, pSrc, edgeFlags, seamFrom, mesh, mat, drawnAs } = node;
+  const now = [hSrc, pSrc, mat.uniforms.morph.value, mesh.geometry, edgeFlags, ...seamFrom];
+  if (now.every((part, i) => part === drawnAs[i])) return;
+  node.drawnAs = now;
+  node.movedAt = revision;
+}
+
 /** Tells whatever lies on the ground to look at it anew: at most ten times a second, the last one always. */
 export function surfaceMoved(s: SceneState): void {
   const sinceMs = s.now() - s.surfaceMovedMs;
@@ -262,6 +273,7 @@ export function surfaceMoved(s: SceneState): void {
     s.cancelSurface = undefined;
     s.surfaceMovedMs = s.now();
     s.surfaceRevision++;
+    for (const node of s.drawn.values()) noteSurface(node, s.surfaceRevision);
   };
   if (sinceMs >= SURFACE_MS) {
     s.cancelSurface?.();

@@ -75,6 +75,9 @@ export function nodeAt(s: SceneState, x: number, z: number): MercNode | null {
   return null;
 }
 
+export const movedAt = (s: SceneState, x: number, z: number): number =>
+  nodeAt(s, x, z)?.movedAt ?? Infinity;
+
 export function heightAt(s: SceneState, x: number, z: number): number {
   const node = nodeAt(s, x, z);
   return node && !node.hSrc.dead ? surfaceHeight(node, x, z) : Number.NaN;
