@@ -1,6 +1,6 @@
 // A column of snow through one step of weather: new snow, heat, melt, draining water and settling; and
 // under a groomer's tiller.
-import { solveConduction, takeSolve, topConductance } from './conduction.ts';
+import { prepareConduction, solveTop, takeSolve, topConductance } from './conduction.ts';
 import { CONFIG, type ModelConfig } from './config.ts';
 import { type Atmosphere, type SkinFlux, skinBalance } from './fluxes.ts';
 import { LF } from './formulas.ts';
@@ -128,13 +128,14 @@ export function stepColumn(
   regrid(column, cfg);
 
   const kc = topConductance(column, cfg);
+  prepareConduction(column, dt, cfg);
   let Ts = Math.min(0, column.Ts);
   let fluxIn = 0;
   for (let i = 0; i < SKIN_TRIES; i++) {
     const { R, B } = skinBalance(Ts, atm, cfg, skin);
     above.G = (kc * B) / (B + kc);
     above.Tstar = (R + B * Ts) / B;
-    const Ttop = solveConduction(column, dt, above, cfg);
+    const Ttop = solveTop(above);
     const next = (R + B * Ts + kc * Ttop) / (B + kc);
     const moved = Math.abs(next - Ts);
     Ts = next;
@@ -148,7 +149,7 @@ export function stepColumn(
     Ts = 0;
     above.G = kc;
     above.Tstar = 0;
-    const conducted = -kc * solveConduction(column, dt, above, cfg);
+    const conducted = -kc * solveTop(above);
     const melting = Math.max(0, skinBalance(0, atm, cfg).R - conducted);
     takeSolve(column);
     const [top] = column.layers;

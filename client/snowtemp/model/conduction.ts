@@ -19,6 +19,7 @@ const upper = scratch();
 const main = scratch();
 const right = scratch();
 const solved = scratch();
+let stepS = 0;
 
 export function conductivityOf(rho: number, { conductivity }: ModelConfig): number {
   const { a, b, c, min } = conductivity;
@@ -30,15 +31,14 @@ export function topConductance({ layers: [top] }: SnowColumn, cfg: ModelConfig):
   return top ? (2 * conductivityOf(top.rho, cfg) * top.rho) / top.M : 0;
 }
 
-/** Answers the top layer's new temperature; the column stays as it is until `takeSolve`. */
-export function solveConduction(
-  { layers }: SnowColumn,
-  dt: number,
-  { G, Tstar }: TopBoundary,
-  cfg: ModelConfig,
-): number {
+/**
+ * Readies a column for a step. The lower layers are solved for the ones above them, so that only the top is left to
+ * find: the surface is balanced by several tries, which differ in nothing else.
+ */
+export function prepareConduction({ layers }: SnowColumn, dt: number, cfg: ModelConfig): void {
   const last = layers.length - 1;
   const { bottom } = cfg;
+  stepS = dt;
   for (let i = 0; i <= last; i++) {
     const { M, ml, T, rho } = layers[i];
     resistance[i] = M / rho / (2 * conductivityOf(rho, cfg));
@@ -53,32 +53,31 @@ export function solveConduction(
     main[i] += flow;
     main[i + 1] += flow;
   }
-  if (Tstar === null) right[0] += dt * G;
-  else {
-    main[0] += dt * G;
-    right[0] += dt * G * Tstar;
-  }
   if (bottom.mode === 'ground') {
     const flow = dt / resistance[last];
     main[last] += flow;
     right[last] += flow * bottom.T;
   }
   // The matrix is symmetric: `upper` is its lower diagonal too.
-  for (let i = 1; i <= last; i++) {
-    const share = upper[i - 1] / main[i - 1];
-    main[i] -= share * upper[i - 1];
-    right[i] -= share * right[i - 1];
-  }
-  solved[last] = right[last] / main[last];
   for (let i = last - 1; i >= 0; i--) {
-    solved[i] = (right[i] - upper[i] * solved[i + 1]) / main[i];
+    const share = upper[i] / main[i + 1];
+    main[i] -= share * upper[i];
+    right[i] -= share * right[i + 1];
   }
+}
+
+/** Answers the top layer's new temperature; the column stays as it is until `takeSolve`. */
+export function solveTop({ G, Tstar }: TopBoundary): number {
+  const heat = stepS * G;
+  solved[0] =
+    Tstar === null ? (right[0] + heat) / main[0] : (right[0] + heat * Tstar) / (main[0] + heat);
   return solved[0];
 }
 
 /** Puts the last solve into the column that it was made for. A wet layer freezes before it cools. */
 export function takeSolve({ layers }: SnowColumn): void {
   for (let i = 0; i < layers.length; i++) {
+    if (i > 0) solved[i] = (right[i] - upper[i - 1] * solved[i - 1]) / main[i];
     const layer = layers[i];
     settleLayer(layer, enthalpyOf(layer) + capacity[i] * (solved[i] - layer.T));
   }
@@ -90,6 +89,7 @@ export function conductStep(
   top: TopBoundary,
   cfg: ModelConfig = CONFIG,
 ): void {
-  solveConduction(column, dt, top, cfg);
+  prepareConduction(column, dt, cfg);
+  solveTop(top);
   takeSolve(column);
 }
