@@ -1,6 +1,6 @@
 // What the air and the sun do to the surface of the snow. Fluxes into the surface are positive.
 import { CONFIG, type ModelConfig } from './config.ts';
-import { CP, clamp, esatIce, G, horizonAt, KAPPA, KELVIN, LS, RD, SIGMA } from './formulas.ts';
+import { CP, clamp, esatIce, G, glowOf, horizonAt, KAPPA, KELVIN, LS, RD } from './formulas.ts';
 
 /** Where a column stands. */
 export interface Site {
@@ -89,22 +89,34 @@ export interface Turbulence {
   dLE: number;
 }
 
+/** Of the wind over the snow, up to two heights. The surface is looked at millions of times in a forecast. */
+const profile = { cfg: null as ModelConfig | null, air: 0.1, wind: 0.1 };
+
+function readProfile(cfg: ModelConfig): typeof profile {
+  if (profile.cfg !== cfg) {
+    profile.cfg = cfg;
+    profile.air = Math.log(cfg.turbulence.zRef / cfg.roughness);
+    profile.wind = Math.log(cfg.turbulence.zWind / cfg.roughness);
+  }
+  return profile;
+}
+
 /** Bulk transfer, damped or helped by the air's layering (J.-F. Louis). */
 export function turbulentFluxes(
   { Ts, Ta, ea, u10, p }: Air & { readonly Ts: number },
   cfg: ModelConfig = CONFIG,
   into: Turbulence = { H: 0, LE: 0, dH: 0, dLE: 0 },
 ): Turbulence {
-  const { zRef, zWind, minWind, fMin, fMax, stableA, unstableA } = cfg.turbulence;
+  const { zRef, minWind, fMin, fMax, stableA, unstableA } = cfg.turbulence;
   const density = p / (RD * (Ta + KELVIN));
-  const profile = Math.log(zRef / cfg.roughness);
-  const u = Math.max(minWind, (u10 * profile) / Math.log(zWind / cfg.roughness));
+  const { air, wind } = readProfile(cfg);
+  const u = Math.max(minWind, (u10 * air) / wind);
   const richardson = (G * zRef * (Ta - Ts)) / ((0.5 * (Ta + Ts) + KELVIN) * u * u);
   const stability =
     richardson > 0
       ? Math.max(fMin, 1 / (1 + stableA * richardson) ** 2)
       : Math.min(fMax, Math.sqrt(1 - unstableA * richardson));
-  const transfer = density * (KAPPA / profile) ** 2 * stability * u;
+  const transfer = density * (KAPPA / air) ** 2 * stability * u;
 
   const icy = Math.min(Ts, 0);
   const es = esatIce(icy);
@@ -147,9 +159,9 @@ export function skinBalance(
   near.p = atm.p;
   const { H, LE, dH, dLE } = turbulentFluxes(near, cfg, turbulence);
   const kelvin = Ts + KELVIN;
-  const glow = cfg.emissivity * SIGMA * kelvin ** 3;
-  into.R = atm.swNet + cfg.emissivity * atm.lwIn - glow * kelvin + H + LE;
-  into.B = 4 * glow - dH - dLE;
+  const glow = cfg.emissivity * glowOf(kelvin);
+  into.R = atm.swNet + cfg.emissivity * atm.lwIn - glow + H + LE;
+  into.B = (4 * glow) / kelvin - dH - dLE;
   return into;
 }
 

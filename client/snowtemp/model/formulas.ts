@@ -21,6 +21,12 @@ const RAD = Math.PI / 180;
 export const clamp = (value: number, low: number, high: number): number =>
   Math.max(low, Math.min(high, value));
 
+/** What a body of that temperature glows with, W/m². Not as a power: that takes longer than all else here. */
+export function glowOf(kelvin: number): number {
+  const square = kelvin * kelvin;
+  return SIGMA * square * square;
+}
+
 /** Global irradiance of a clear sky on flat ground (B. Haurwitz). */
 export function clearSkyGhi(el: number): number {
   const sine = Math.sin(el);
@@ -65,7 +71,7 @@ export function longwaveDown(
   const kelvin = air.T + KELVIN;
   const clear = 1.24 * (Math.max(air.ea, 1) / 100 / kelvin) ** (1 / 7);
   const cover = clamp(air.cloud, 0, 1) ** cfg.sky.cloudPow;
-  return (clear * (1 - cover) + cfg.sky.cloudLW * cover) * SIGMA * kelvin ** 4;
+  return (clear * (1 - cover) + cfg.sky.cloudLW * cover) * glowOf(kelvin);
 }
 
 export interface SunAngles {

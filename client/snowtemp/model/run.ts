@@ -7,10 +7,10 @@ import {
   clamp,
   clearSkyGhi,
   esat,
+  glowOf,
   KELVIN,
   longwaveDown,
   pressureAt,
-  SIGMA,
   sunPos,
   wetBulb,
 } from './formulas.ts';
@@ -139,7 +139,7 @@ export function runColumn(
       light.el = sun.el[i];
       light.az = sun.az[i];
       air.swNet = shortwaveOnSlope(light, site, top.ml > 0 ? albedo.wet : albedo.dry, cfg).net;
-      const around = SIGMA * (Ta + terrain.dT + KELVIN) ** 4;
+      const around = glowOf(Ta + terrain.dT + KELVIN);
       const fromSky = longwaveDown({ T: Ta, ea: vapour, cloud: cover }, cfg);
       air.lwIn = sky * fromSky + (1 - sky) * around;
       fall.Tair = air.Ta = Ta;
