@@ -161,6 +161,14 @@ export function createHand(ctx: EditorContext): EditorHand {
     navigator.vibrate?.(TOUCH.VIBRATE_MS);
   }
 
+  /** A busy page hears of the finger's moves late, but before the next frame. */
+  function afterRest(run: () => void): () => void {
+    let cancel = runtime.after(TOUCH.HOLD_MS, () => {
+      cancel = runtime.nextFrame(run);
+    });
+    return () => cancel();
+  }
+
   function endGesture(): void {
     gesture?.cancelHold?.();
     gesture = null;
@@ -199,7 +207,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     if (input === 'touch') {
       fingers.set(id, [x, y]);
       if (fingers.size >= 2) {
-        twoFingers ??= { startMs: runtime.ticksMs(), fingers: 2, movedPx: 0 };
+        twoFingers ??= { startMs: event.timeStamp, fingers: 2, movedPx: 0 };
         twoFingers.fingers = Math.max(twoFingers.fingers, fingers.size);
         rooms.notes.end(undefined, true);
         handOver();
@@ -237,7 +245,7 @@ export function createHand(ctx: EditorContext): EditorHand {
         return;
       }
     }
-    if (hold) gesture.cancelHold = runtime.after(TOUCH.HOLD_MS, () => rested(event));
+    if (hold) gesture.cancelHold = afterRest(() => rested(event));
   }
 
   function mouseDown(event: PointerEvent): void {
@@ -306,7 +314,7 @@ export function createHand(ctx: EditorContext): EditorHand {
     const { pointerId: id, type } = event;
     fingers.delete(id);
     if (!fingers.size && twoFingers) {
-      const watched = { ...twoFingers, endMs: runtime.ticksMs() };
+      const watched = { ...twoFingers, endMs: event.timeStamp };
       twoFingers = null;
       if (state.active && isTwoFingerTap(watched) && rooms.history.undo()) {
         host.toast(t('undone'), SAID_MS);
