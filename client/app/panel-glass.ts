@@ -1,10 +1,21 @@
-// Who frosts the panels, by the address: the browser, or the map itself ("glass=map").
+// Who frosts the panels, by the address: the browser, the map itself ("glass=map"), or the browser by filters
+// that bend what lies behind ("glass=liquid").
 import { loadModule } from '../core/load-module.ts';
 import type { ShellContext } from './shell-context.ts';
 
-/** Until its code is there, and without it, the browser does. */
-export async function startPanelGlass({ q, map }: Pick<ShellContext, 'q' | 'map'>): Promise<void> {
-  if (q.get('glass') !== 'map') return;
-  const { makeGlass } = await loadModule(() => import('../glass/map-glass.ts'));
-  map.startGlass(makeGlass);
+/** Until its code is there, and without it, the browser's plain frost shows. */
+export async function startPanelGlass({
+  q,
+  map,
+  env,
+}: Pick<ShellContext, 'q' | 'map' | 'env'>): Promise<void> {
+  const asked = q.get('glass');
+  document.documentElement.classList.toggle('flat', asked === 'none');
+  if (asked === 'liquid') {
+    const { initLiquidGlass } = await loadModule(() => import('../glass/liquid/liquid-glass.ts'));
+    initLiquidGlass(q, env.lowPerf());
+  } else if (asked === 'map') {
+    const { makeGlass } = await loadModule(() => import('../glass/map-glass.ts'));
+    map.startGlass(makeGlass);
+  }
 }

@@ -99,7 +99,10 @@ export class MapGlass implements MapGlassPort {
   drawPanels(): void {
     if (this.#mesh.shown) this.#pass.over(this.#mesh, null);
     this.#isDrawDue = false;
-    document.documentElement.classList.toggle(ON_CLASS, true);
+    const { classList } = document.documentElement;
+    if (classList.contains(ON_CLASS)) return;
+    this.#watch.hear();
+    classList.add(ON_CLASS);
     this.#watch.ignoreOwn();
   }
 

@@ -55,6 +55,9 @@ export interface GlassVeil {
   readonly bg: Colour;
 }
 
+/** A fainter one covers nothing yet. */
+export const covers = ({ op }: GlassPanel): boolean => op > 0.5;
+
 /** The boxes in which the panel can be seen. */
 export const areaOf = ({ shapeRects, rect, clip }: GlassPanel): readonly Box[] =>
   (shapeRects ?? [rect]).map((box) => overlap(box, clip));

@@ -1,7 +1,7 @@
 // A panel that floats over another one, as the drawer over the bar, blurs only the map. What the lower one has
 // to say would show through, and so would marks that stand on the map: they are cut away under it.
 import { type Box, boxOf, hasArea, overlap } from '../box.ts';
-import { areaOf, type GlassPanel } from '../panels.ts';
+import { areaOf, covers, type GlassPanel } from '../panels.ts';
 import { cutPath } from './cut-path.ts';
 import { outermost, regionIn } from './holes.ts';
 
@@ -25,7 +25,7 @@ export class BoxCut {
 
   write(panels: readonly GlassPanel[], [width, height]: readonly [number, number]): void {
     const due = new Map<Floating, { readonly uppers: Set<GlassPanel>; paints: Box }>();
-    const covering = panels.filter(({ op }) => op > 0.5);
+    const covering = panels.filter(covers);
     const lose = (box: Floating, rect: Box, uppers: readonly GlassPanel[]) => {
       const lost = uppers.filter((upper) => !box.contains(upper.el) && isOn(upper, rect));
       if (!lost.length || !this.#mayCut(box)) return;

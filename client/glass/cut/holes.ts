@@ -1,30 +1,23 @@
 // What the panels cut out of a layer below them. Pure.
 import { type Box, hasArea, lies, overlap, type Point } from '../box.ts';
-import { areaOf, type GlassPanel } from '../panels.ts';
+import { areaOf, covers, type GlassPanel } from '../panels.ts';
 import { boxAround, clipPolyToRect, dedupePoly } from '../read/shape-area.ts';
 import { type CutRegion, cappedCorners, clampRoundRect, type GlassHole } from './cut-path.ts';
-
-/** A fainter panel covers nothing yet. */
-const COVERS = 0.5;
 
 /**
  * Those that no other panel covers whole: a hole in a hole would be filled again. Of two that cover each other
  * the lower one stays.
  */
 export function outermost(panels: readonly GlassPanel[]): GlassPanel[] {
-  const shown = panels
-    .filter(({ op }) => op > COVERS)
-    .map((panel) => ({ panel, area: areaOf(panel) }));
-  const covers = (a: readonly Box[], b: readonly Box[]) =>
+  const shown = panels.filter(covers).map((panel) => ({ panel, area: areaOf(panel) }));
+  const holds = (a: readonly Box[], b: readonly Box[]) =>
     b.every((part) => a.some((box) => lies(part, box)));
   return shown
     .filter(
       ({ area }, at) =>
         !shown.some(
           (other, otherAt) =>
-            otherAt !== at &&
-            covers(other.area, area) &&
-            (otherAt < at || !covers(area, other.area)),
+            otherAt !== at && holds(other.area, area) && (otherAt < at || !holds(area, other.area)),
         ),
     )
     .map(({ panel }) => panel);

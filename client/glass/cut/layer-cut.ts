@@ -1,7 +1,7 @@
 // Cuts the panels out of what lies between them and the map, which the map cannot blur: names, signs and
 // borders, and a veil under the panels above it.
 import type { Box } from '../box.ts';
-import { areaOf, type GlassPanel, type GlassVeil } from '../panels.ts';
+import { areaOf, covers, type GlassPanel, type GlassVeil } from '../panels.ts';
 import { cutPath, type GlassHole } from './cut-path.ts';
 import { holeOf, outermost, regionIn, wholeWindow } from './holes.ts';
 import { cutIsLoose, keepHoles } from './kept-holes.ts';
@@ -85,7 +85,7 @@ export class LayerCut {
 
   /** What names on the map keep clear of. */
   room(): readonly Box[] {
-    const covering = this.#panels.filter(({ el, op }) => op > 0.5 && !el.matches(FLOATS));
+    const covering = this.#panels.filter((panel) => covers(panel) && !panel.el.matches(FLOATS));
     return [
       ...covering.flatMap(areaOf),
       ...this.#kept.filter(({ el }) => !el.matches(FLOATS)).map(({ hole }) => hole.box),

@@ -1,6 +1,12 @@
 // Where the panels are just now, and which lie on which.
 import { type Box, boxOf, hasArea, overlap } from '../box.ts';
-import type { Corners, GlassPanel, GlassVeil, LowerGlass } from '../panels.ts';
+import {
+  areaOf,
+  type Corners,
+  type GlassPanel,
+  type GlassVeil,
+  type LowerGlass,
+} from '../panels.ts';
 import { radius } from './css-readers.ts';
 import { clipOf, shapeInCanvas } from './own-shape.ts';
 import { shapeBBox, shapeRects } from './shape-area.ts';
@@ -114,7 +120,7 @@ export function placePanels(
     const [x, y] = [(x0 + x1) / 2, (y0 + y1) / 2];
     const lower = seen
       .slice(0, at)
-      .findLast(({ rect: [l, t, r, b] }) => l < x && x < r && t < y && y < b);
+      .findLast((other) => areaOf(other).some(([l, t, r, b]) => l < x && x < r && t < y && y < b));
     if (lower) lower.isUnder = true;
     const veil = shownVeils.find(({ z, glass }) => glass && z < panel.z);
     panel.under = lower ?? veil?.glass ?? null;
