@@ -85,7 +85,7 @@ export class MapGlass implements MapGlassPort {
     // The snow has a picture of its own: the copy of the screen is no longer true.
     if (changed && picture !== this.#captured.texture) this.#captured.drop();
     this.#pyramid.update(picture, changed, size);
-    this.#mesh.setPictures([picture, ...this.#pyramid.pictures], size, this.#options.refract());
+    this.#mesh.setPictures(this.#pyramid.pictures, size, this.#options.refract());
   }
 
   grab(): Texture {

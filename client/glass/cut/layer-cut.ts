@@ -6,8 +6,8 @@ import { cutPath, type GlassHole } from './cut-path.ts';
 import { holeOf, outermost, regionIn, wholeWindow } from './holes.ts';
 import { cutIsLoose, keepHoles } from './kept-holes.ts';
 
-/** All that is drawn over the whole map. */
-const UNDER = '.over-map';
+/** All that is drawn over the map. Cut as one, since each mask is as large as the window. */
+const UNDER = '#overMap';
 /** It comes and goes with the pointer, and pushes no name aside. */
 const FLOATS = '#bubble';
 

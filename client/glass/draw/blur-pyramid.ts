@@ -1,13 +1,34 @@
-// The map's picture, blurred by 3, 6, 12 and 24 pixels, from which every panel takes what it needs. Each level
-// is half as wide as the one before, and blurs that further.
+// The map's picture, blurred by up to 24 pixels, from which every panel takes what it needs. Each level is half as
+// wide as the one before, and blurs that further.
 import type { Texture, WebGLRenderTarget } from 'three';
 import { passMaterial, picture, type ScreenPass } from './screen-pass.ts';
 
-export const LEVEL_SIGMA = [3, 6, 12, 24];
+/** The first level is the mean of 4 by 4 pixels: enough to read the next from without missing thin lines. */
+const MEAN_PX = 4;
+/** CSS pixels. */
+export const LEVEL_SIGMA = [MEAN_PX / Math.sqrt(12), 6, 12, 24];
 /** Of a sigma, from one tap to the next. */
 const STEP = 0.75;
 const bell = [0, 1, 2].map((steps) => Math.exp(-((steps * STEP) ** 2) / 2));
 const WEIGHTS = bell.map((weight) => weight / (bell[0] + 2 * bell[1] + 2 * bell[2]));
+
+const MEAN_FRAG = `
+precision highp float;
+uniform sampler2D src;
+uniform vec2 stepUv;
+uniform int taps;
+in vec2 at;
+out vec4 drawn;
+void main() {
+  vec3 sum = vec3(0.0);
+  vec2 first = at - 0.5 * float(taps - 1) * stepUv;
+  for (int y = 0; y < taps; y++) {
+    for (int x = 0; x < taps; x++) {
+      sum += textureLod(src, first + vec2(x, y) * stepUv, 0.0).rgb;
+    }
+  }
+  drawn = vec4(sum / float(taps * taps), 1.0);
+}`;
 
 const PYR_FRAG = `
 precision highp float;
@@ -20,7 +41,7 @@ void main() {
   vec3 sum = vec3(0.0);
   for (int y = -2; y <= 2; y++) {
     for (int x = -2; x <= 2; x++) {
-      sum += w[abs(x)] * w[abs(y)] * texture(src, at + vec2(x, y) * stepUv).rgb;
+      sum += w[abs(x)] * w[abs(y)] * textureLod(src, at + vec2(x, y) * stepUv, 0.0).rgb;
     }
   }
   drawn = vec4(sum, 1.0);
@@ -64,6 +85,9 @@ export class BlurPyramid {
     o2: picture(),
     isSeeded: false,
   }));
+  readonly #mean = passMaterial(MEAN_FRAG, {
+    uniforms: { src: { value: null }, stepUv: { value: [0, 0] }, taps: { value: 1 } },
+  });
   readonly #blur = passMaterial(PYR_FRAG, {
     uniforms: { src: { value: null }, stepUv: { value: [0, 0] } },
   });
@@ -132,15 +156,19 @@ export class BlurPyramid {
   }
 
   #build(source: Texture, count: number, { width, height, dpr }: ScreenSize): void {
+    // A tap between four pixels reads their mean.
+    const taps = Math.max(1, Math.round((MEAN_PX * dpr) / 2));
+    const mean = this.#mean.uniforms;
+    mean.src.value = source;
+    mean.taps.value = taps;
+    mean.stepUv.value = [MEAN_PX / taps / width, MEAN_PX / taps / height];
+    this.#pass.draw(this.#mean, this.#levels[0].a);
     const { src, stepUv } = this.#blur.uniforms;
-    src.value = source;
-    for (const [at, { a }] of this.#levels.slice(0, count).entries()) {
-      const added = Math.sqrt(LEVEL_SIGMA[at] ** 2 - (LEVEL_SIGMA[at - 1] ?? 0) ** 2);
-      const texelPx = at ? 2 ** at : 1 / dpr;
-      const stepPx = Math.max(STEP * added, texelPx / 2);
+    for (let at = 1; at < count; at++) {
+      const stepPx = STEP * Math.sqrt(LEVEL_SIGMA[at] ** 2 - LEVEL_SIGMA[at - 1] ** 2);
       stepUv.value = [stepPx / width, stepPx / height];
-      this.#pass.draw(this.#blur, a);
-      src.value = a.texture;
+      src.value = this.#levels[at - 1].a.texture;
+      this.#pass.draw(this.#blur, this.#levels[at].a);
     }
     this.#follow(count);
   }

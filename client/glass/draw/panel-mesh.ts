@@ -11,7 +11,7 @@ import {
   type Texture,
 } from 'three';
 import type { GlassPanel } from '../panels.ts';
-import type { ScreenSize } from './blur-pyramid.ts';
+import { LEVEL_SIGMA, type ScreenSize } from './blur-pyramid.ts';
 import { MAX_PANELS, PanelRows, ROW_TEXELS } from './panel-rows.ts';
 import { PANEL_FRAG, PANEL_VERT } from './panel-shader.ts';
 import { flatMaterial } from './screen-pass.ts';
@@ -35,7 +35,7 @@ export class PanelMesh extends Mesh<InstancedBufferGeometry, RawShaderMaterial> 
         side: DoubleSide,
         uniforms: {
           panels: { value: null },
-          ...Object.fromEntries([0, 1, 2, 3, 4].map((level) => [`t${level}`, { value: null }])),
+          ...Object.fromEntries(LEVEL_SIGMA.map((_, level) => [`t${level}`, { value: null }])),
           css: { value: [1, 1] },
           dpr: { value: 1 },
           refractOn: { value: 1 },
@@ -58,7 +58,7 @@ export class PanelMesh extends Mesh<InstancedBufferGeometry, RawShaderMaterial> 
     return isNew;
   }
 
-  /** The map's picture, and the same blurred ever further; `bends` at the rims of panels that do. */
+  /** The map's picture blurred ever further; `bends` at the rims of panels that do. */
   setPictures(
     pictures: readonly Texture[],
     { width, height, dpr }: ScreenSize,

@@ -2,8 +2,11 @@
 // filter asks for, over the glass or the veil below. Colours are display values throughout, as browsers
 // filter them. Points are CSS pixels, y downward.
 import { OPS } from '../read/css-readers.ts';
+import { LEVEL_SIGMA } from './blur-pyramid.ts';
 import { COLUMNS } from './panel-rows.ts';
 
+/** A number needs its point there. */
+const glsl = (value: number) => value.toFixed(4);
 const perColumn = (line: (name: string, at: number) => string) => COLUMNS.map(line).join('\n');
 
 export const PANEL_VERT = `
@@ -22,31 +25,37 @@ ${perColumn((name, at) => `  ${name} = texelFetch(panels, ivec2(${at}, gl_Instan
   gl_Position = vec4(at.x / css.x * 2.0 - 1.0, 1.0 - at.y / css.y * 2.0, 0.0, 1.0);
 }`;
 
-/** `vec3 coloured(vec3 colour, vec4 pair)`: two functions of a filter, as the Filter Effects standard has them. */
+/** Software renderers run what stands behind an `if` in any case, and only skip loops. */
+const WHEN_GLSL = '#define WHEN(condition) for (bool once = condition; once; once = false)';
+
+/** `vec3 filtered(vec3 colour, vec4 two, vec4 more)`: as the Filter Effects standard has the functions. */
 const COLOUR_GLSL = `
 vec3 coloured(vec3 c, float code, float amount) {
-  if (code == 0.0) return c;
-  if (code == ${OPS.saturate}.0) {
-    vec3 grey = vec3(dot(c, vec3(0.213, 0.715, 0.072)));
-    return clamp(mix(grey, c, amount), 0.0, 1.0);
-  }
-  if (code == ${OPS.brightness}.0) return clamp(c * amount, 0.0, 1.0);
-  if (code == ${OPS.contrast}.0) return clamp((c - 0.5) * amount + 0.5, 0.0, 1.0);
-  float share = clamp(amount, 0.0, 1.0);
-  if (code == ${OPS.grayscale}.0) return mix(c, vec3(dot(c, vec3(0.2126, 0.7152, 0.0722))), share);
-  if (code == ${OPS.sepia}.0) {
+  // Most filters have these three.
+  float grey = dot(c, vec3(0.213, 0.715, 0.072));
+  vec3 changed = code == ${OPS.saturate}.0 ? mix(vec3(grey), c, amount)
+    : code == ${OPS.brightness}.0 ? c * amount
+    : (c - 0.5) * amount + 0.5;
+  WHEN(code > ${OPS.contrast}.0) {
+    float share = clamp(amount, 0.0, 1.0);
     vec3 brown = vec3(
       dot(c, vec3(0.393, 0.769, 0.189)),
       dot(c, vec3(0.349, 0.686, 0.168)),
       dot(c, vec3(0.272, 0.534, 0.131))
     );
-    return mix(c, min(brown, 1.0), share);
+    vec3 full = code == ${OPS.grayscale}.0 ? vec3(dot(c, vec3(0.2126, 0.7152, 0.0722)))
+      : code == ${OPS.sepia}.0 ? brown
+      : 1.0 - c;
+    changed = mix(c, min(full, 1.0), share);
   }
-  return mix(c, 1.0 - c, share);
+  return clamp(changed, 0.0, 1.0);
 }
 vec3 filtered(vec3 c, vec4 first, vec4 second) {
-  c = coloured(coloured(c, first.x, first.y), first.z, first.w);
-  return coloured(coloured(c, second.x, second.y), second.z, second.w);
+  WHEN(first.x > 0.0) c = coloured(c, first.x, first.y);
+  WHEN(first.z > 0.0) c = coloured(c, first.z, first.w);
+  WHEN(second.x > 0.0) c = coloured(c, second.x, second.y);
+  WHEN(second.z > 0.0) c = coloured(c, second.z, second.w);
+  return c;
 }`;
 
 /** `float roundedAt(vec2 p, vec4 box, vec4 radii)`: the distance to a rounded box, negative inside. */
@@ -59,21 +68,28 @@ float roundedAt(vec2 p, vec4 box, vec4 radii) {
   return length(max(d, 0.0)) + min(max(d.x, d.y), 0.0) - r;
 }`;
 
+/** A level counts from the blur of the one before it to that of the one after. */
+const LEVEL_GLSL = LEVEL_SIGMA.map((sigma, level) => {
+  const below = LEVEL_SIGMA[level - 1];
+  const above = LEVEL_SIGMA[level + 1];
+  const rise = below === undefined ? '1.0' : `(blur - ${glsl(below)}) / ${glsl(sigma - below)}`;
+  const fall = above === undefined ? '1.0' : `(${glsl(above)} - blur) / ${glsl(above - sigma)}`;
+  return `  float w${level} = clamp(min(${rise}, ${fall}), 0.0, 1.0);
+  WHEN(w${level} > 0.0) c += w${level} * textureLod(t${level}, uv, 0.0).rgb;`;
+}).join('\n');
+
 export const PANEL_FRAG = `
 precision highp float;
 precision highp int;
 uniform highp sampler2D panels;
-uniform sampler2D t0;
-uniform sampler2D t1;
-uniform sampler2D t2;
-uniform sampler2D t3;
-uniform sampler2D t4;
+${LEVEL_SIGMA.map((_, level) => `uniform sampler2D t${level};`).join('\n')}
 uniform vec2 css;
 uniform float dpr;
 uniform float refractOn;
 in vec2 at;
 ${perColumn((name) => `flat in vec4 ${name};`)}
 out vec4 drawn;
+${WHEN_GLSL}
 ${COLOUR_GLSL}
 ${ROUNDED_GLSL}
 
@@ -106,12 +122,9 @@ float shapeAt(vec2 p, int corners, bool isEvenOdd, int row) {
 /** The map, blurred by so many pixels: between the two levels that lie next to it. */
 vec3 mapAt(vec2 p, float blur) {
   vec2 uv = vec2(p.x / css.x, 1.0 - p.y / css.y);
-  if (blur <= 0.01) return texture(t0, uv).rgb;
-  if (blur < 3.0) return mix(texture(t0, uv).rgb, texture(t1, uv).rgb, blur / 3.0);
-  if (blur < 6.0) return mix(texture(t1, uv).rgb, texture(t2, uv).rgb, (blur - 3.0) / 3.0);
-  if (blur < 12.0) return mix(texture(t2, uv).rgb, texture(t3, uv).rgb, (blur - 6.0) / 6.0);
-  if (blur >= 24.0) return texture(t4, uv).rgb;
-  return mix(texture(t3, uv).rgb, texture(t4, uv).rgb, (blur - 12.0) / 12.0);
+  vec3 c = vec3(0.0);
+${LEVEL_GLSL}
+  return c;
 }
 
 /** How far inside the panel the map is read, and whether this is the outermost rim, which mirrors it. */
@@ -119,28 +132,28 @@ vec2 bend(float depth, float strength, out bool isRim) {
   vec2 halfSize = 0.5 * (rect.zw - rect.xy);
   float corner = max(max(rad.x, rad.y), max(rad.z, rad.w));
   float bezel = max(6.0, min(min(0.75 * corner, 0.65 * halfSize.y), 20.0));
-  isRim = false;
-  if (depth <= 0.0 || depth >= bezel) return vec2(0.0);
   float rim = min(max(1.5, 0.07 * min(halfSize.x, halfSize.y)), 0.5 * bezel);
-  isRim = depth < rim;
-  vec2 outward = vec2(
-    roundedAt(at + vec2(1.0, 0.0), rect, rad) - roundedAt(at - vec2(1.0, 0.0), rect, rad),
-    roundedAt(at + vec2(0.0, 1.0), rect, rad) - roundedAt(at - vec2(0.0, 1.0), rect, rad)
-  );
-  if (dot(outward, outward) <= 1e-8) return vec2(0.0);
-  float peak = 0.85 * (bezel - rim) / 1.5;
-  float shift = isRim ? peak + 2.5 * (rim - depth) : peak * pow((bezel - depth) / (bezel - rim), 1.5);
-  return -normalize(outward) * shift * strength;
+  vec2 offset = vec2(0.0);
+  isRim = depth > 0.0 && depth < rim;
+  WHEN(depth > 0.0 && depth < bezel) {
+    vec2 outward = vec2(
+      roundedAt(at + vec2(1.0, 0.0), rect, rad) - roundedAt(at - vec2(1.0, 0.0), rect, rad),
+      roundedAt(at + vec2(0.0, 1.0), rect, rad) - roundedAt(at - vec2(0.0, 1.0), rect, rad)
+    );
+    float peak = 0.85 * (bezel - rim) / 1.5;
+    float shift = isRim ? peak + 2.5 * (rim - depth) : peak * pow((bezel - depth) / (bezel - rim), 1.5);
+    offset = -outward / max(length(outward), 1e-4) * shift * strength;
+  }
+  return offset;
 }
 
 void main() {
-  if (any(lessThan(at, clip.xy)) || any(greaterThan(at, clip.zw))) discard;
   float edge = roundedAt(at, rect, rad);
   float coverage = clamp(0.5 - edge * dpr, 0.0, 1.0);
+  if (any(lessThan(at, clip.xy)) || any(greaterThan(at, clip.zw))) coverage = 0.0;
   int code = int(aPar.w + 0.5);
-  int corners = code % 16;
-  if (corners > 0) {
-    float shape = shapeAt(at, corners, code / 16 % 2 == 1, code / 32);
+  WHEN(code % 16 > 0) {
+    float shape = shapeAt(at, code % 16, code / 16 % 2 == 1, code / 32);
     coverage = min(coverage, clamp(0.5 - shape * dpr, 0.0, 1.0));
   }
   if (coverage == 0.0) discard;
@@ -148,19 +161,19 @@ void main() {
   vec2 offset = vec2(0.0);
   bool isRim = false;
   float strength = par.z * refractOn;
-  if (strength > 0.0 && edge > -20.0) offset = bend(-edge, strength, isRim);
+  WHEN(strength > 0.0 && edge > -20.0) offset = bend(-edge, strength, isRim);
 
   bool isOver = aPar.y == 1.0 && roundedAt(at, aRect, aRad) < 0.0;
   float blur = isOver ? length(vec2(par.x, aPar.x)) : par.x;
   vec3 c = mapAt(at + offset, blur);
-  if (isRim && par.w == 1.0) {
+  WHEN(isRim && par.w == 1.0) {
     c.g = mapAt(at + 1.04 * offset, blur).g;
     c.b = mapAt(at + 1.08 * offset, blur).b;
   }
-  bool isNested = isOver && aPar.z == 1.0;
-  if (isOver) c = mix(filtered(c, aOps0, aOps1), aBg.rgb, aBg.a);
+  WHEN(isOver) c = mix(filtered(c, aOps0, aOps1), aBg.rgb, aBg.a);
   // Within other glass a browser gives this one only that glass' own colour to filter.
-  if (isNested) c = mix(c, filtered(aBg.rgb, ops0, ops1), aBg.a);
-  else c = filtered(c, ops0, ops1);
+  bool isNested = isOver && aPar.z == 1.0;
+  vec3 own = filtered(isNested ? aBg.rgb : c, ops0, ops1);
+  c = isNested ? mix(c, own, aBg.a) : own;
   drawn = vec4(mix(c, bg.rgb, bg.a), coverage * par.y);
 }`;

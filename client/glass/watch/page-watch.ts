@@ -1,8 +1,8 @@
 // Notices what moves the page's panels, opens or closes them, or changes their look.
 import type { PanelFinder } from '../read/panel-finder.ts';
 
-/** They follow the map, and hold no panel. */
-const FOLLOWS_MAP = '.over-map';
+/** Names and signs follow the map, and hold no panel. */
+const FOLLOWS_MAP = '#overMap';
 
 export interface PanelNews {
   /** There may be other panels, or they may look otherwise. */
