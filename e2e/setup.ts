@@ -39,7 +39,14 @@ async function startTestSite(folder: string): Promise<LocalSite> {
   cpSync('dist', page, { recursive: true });
   const bundle = new URL('../.cache/node/start.js', import.meta.url).href;
   const { startSite } = (await import(bundle)) as typeof import('../local/start.ts');
-  return startSite({ page, published, sample: TEST_SAMPLE, port: 0, nowMs: () => TEST_NOW_MS });
+  return startSite({
+    page,
+    published,
+    sample: TEST_SAMPLE,
+    phone: '.cache/phone/phone.js',
+    port: 0,
+    nowMs: () => TEST_NOW_MS,
+  });
 }
 
 export default async function setup(project: TestProject) {

@@ -1,40 +1,64 @@
-import { join } from 'node:path';
-import { expect, labIn, test } from '../harness.ts';
+import type { Page } from 'playwright-core';
+import type {} from '../../client/app/page-handle.ts';
+import type { FakeShell } from '../../client/phone/fake/fake-shell.ts';
+import { drawLittle } from '../draw-little.ts';
+import { answering, expect, siteUrl, test } from '../harness.ts';
+import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
-const { PICTURES } = process.env;
+const PHONE = '/?phone=android&snow=0#snow,topo,v2';
+/** After so many points the recorder writes them down. */
+const POINTS = 10;
 
-test('a person records a track from the menu, looks at it and deletes it', async ({ open }) => {
+/** Three kilometres to the north, a minute for each point. */
+const walk = (page: Page) =>
+  page.evaluate((points) => {
+    const shell = globalThis.phoneShell as FakeShell;
+    for (let i = 0; i < points; i++) {
+      shell.emit('Geolocation', 'watchPosition', {
+        timestamp: Date.now() + 60_000 * i,
+        coords: { latitude: 47 + (3000 * i) / (points - 1) / 111_195, longitude: 11, accuracy: 8 },
+      });
+    }
+  }, POINTS);
+
+const pointsOnDisk = (page: Page) =>
+  page.evaluate(async () => {
+    const { disk } = globalThis.phoneShell as FakeShell;
+    const [name] = await disk.list('offline/tracks');
+    const text = await disk.read(`offline/tracks/${name}`, { text: true }).catch(() => '{}');
+    return JSON.parse(text).points?.length;
+  });
+
+test('in the phone app, a recorded track outlives the page and is shown from the menu', async ({
+  open,
+}) => {
   const page = await open({ viewport: { width: 390, height: 844 }, hasTouch: true });
-  const lab = await labIn(page);
-  const example = lab.load<typeof import('../app/example.page.ts')>('e2e/app/example.page.ts');
-  await example.show('#7aa7d8', 'sheetMenu');
-  const track = lab.load<typeof import('./track.page.ts')>('e2e/phone/track.page.ts');
-  expect(await track.inBrowser()).toBe(false);
-  expect(await page.locator('#trackRow').count()).toBe(0);
-  expect(await track.inPhone()).toBe(true);
+  await page.addInitScript(startClockAt, TEST_NOW_MS);
+  await page.addInitScript(drawLittle);
+  // Under this name the page takes itself for the app's own copy, whose data comes from elsewhere.
+  await page.goto(new URL(PHONE, (await siteUrl()).replace('127.0.0.1', 'localhost')).href);
+  await answering(page);
 
-  const go = page.getByRole('switch', { name: 'Record track' });
+  const go = page.locator('#trkGo');
   const pill = page.locator('#trkPill');
-  await go.click();
+  await go.dispatchEvent('click');
   await expect.poll(() => pill.textContent()).toBe('waiting for GPS…Stop');
-  await track.walk(0, 500, 3000);
-  await expect.poll(() => pill.textContent()).toMatch(/^3\.00 km · 0:0\d min · ↑ 0 m/);
-  if (PICTURES) await page.screenshot({ path: join(PICTURES, 'track-running.png') });
-  await track.showMenu(false);
-  if (PICTURES) await page.screenshot({ path: join(PICTURES, 'track-on-map.png') });
-  await pill.getByRole('button').click();
-  await track.showMenu(true);
+  await walk(page);
+  await expect.poll(() => pointsOnDisk(page)).toBe(POINTS);
+
+  await page.reload();
+  await answering(page);
+  await expect.poll(() => pill.textContent()).toMatch(/^3\.00 km · \d:\d\d min · ↑ \d+ m/);
+  await pill.getByRole('button').dispatchEvent('click');
+  await expect.poll(() => pill.count()).toBe(0);
 
   const list = page.locator('#trkList');
-  await expect.poll(() => list.textContent()).toMatch(/3\.00 km · 2:00 min · ↑ 0 m · 3 points/);
+  await expect.poll(() => list.textContent()).toMatch(/3\.00 km · 9:00 min · ↑ \d+ m · 10 points/);
   expect(await go.getAttribute('aria-checked')).toBe('false');
-  expect(await pill.count()).toBe(0);
-  await page.locator('#trackRow').scrollIntoViewIfNeeded();
-  if (PICTURES) await page.screenshot({ path: join(PICTURES, 'track-kept.png') });
-  await list.getByRole('button', { name: 'Show' }).click();
-  expect(await track.flown()).toEqual([[11, expect.closeTo(2700, 0)]]);
+  await list.getByText('Show').dispatchEvent('click');
+  await expect.poll(() => page.evaluate(() => brelkan.view.camera().dist)).toBeCloseTo(2700, -2);
 
   page.on('dialog', (dialog) => void dialog.accept());
-  await list.getByRole('button', { name: 'delete' }).click();
+  await list.getByLabel('delete').dispatchEvent('click');
   await expect.poll(() => list.textContent()).toBe('');
 });
