@@ -36,6 +36,11 @@ export interface ReportsParts {
   readonly runtime: Runtime;
 }
 
+export interface FilingReports extends Reports {
+  /** Waiting reports have been sent: the receipt may still show one of them. */
+  noteSent(): Promise<void>;
+}
+
 /** From the opening of the sheet until it closes. A report that is still being stored then belongs to it. */
 interface Visit extends Observation {
   readonly at: GroundPoint;
@@ -53,7 +58,7 @@ interface Visit extends Observation {
 const isSame = (a: ModelSquare, b: ModelSquare) =>
   a.cell === b.cell && a.col === b.col && a.row === b.row;
 
-export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
+export function createReports(host: ReportsHost, parts: ReportsParts): FilingReports {
   const { outbox, runtime, isSendingOn } = parts;
   const paper = createPaper(parts.sheet, parts.body);
   let visit: Visit | null = null;
@@ -144,15 +149,21 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
     return report;
   }
 
+  async function noteSent(): Promise<void> {
+    const now = visit;
+    const filed = now?.receipt;
+    if (!filed || filed.isSent) return;
+    const isWaiting = (await outbox.list()).some(({ id }) => id === filed.report.id);
+    if (isWaiting || now.receipt !== filed) return;
+    now.receipt = { ...filed, isSent: true };
+    if (visit === now && view === receipt) repaint();
+  }
+
   /** The person need not wait for the link. */
-  async function send(now: Visit, { id }: FieldReport): Promise<void> {
+  async function send(): Promise<void> {
     try {
       await outbox.flush();
-      const isSent = !(await outbox.list()).some((report) => report.id === id);
-      if (isSent && now.receipt?.report.id === id) {
-        now.receipt = { ...now.receipt, isSent };
-        if (visit === now && view === receipt) repaint();
-      }
+      await noteSent();
     } catch (error) {
       console.warn('reports could not be sent', error);
     }
@@ -172,7 +183,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
       host.announce();
       const isKept = (await outbox.backendKind()) !== 'memory';
       now.receipt = { report, isSent: false, isKept };
-      if (isSendingOn) void send(now, report);
+      if (isSendingOn) void send();
       if (visit === now) show(receipt);
     } catch (error) {
       // The line stays where the notice goes, for those who looked elsewhere.
@@ -262,6 +273,7 @@ export function createReports(host: ReportsHost, parts: ReportsParts): Reports {
       host.leave();
     },
     isOpen: () => visit !== null,
+    noteSent,
     setBig: paper.setBig,
     onFrame() {
       if (!visit) return;

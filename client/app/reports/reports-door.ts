@@ -6,6 +6,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import { readServices } from '../../core/services.ts';
 import type { Outbox, ReportFix, Reports } from '../../map/ports/reports.ts';
 import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
+import type { FilingReports } from '../../reports/reports.ts';
 import type { GroundPoint } from '../../spot/spot-reading.ts';
 import { createSquareMarker } from '../../spot/square-marker.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -18,7 +19,7 @@ export function createReportsDoor(
   const { $, env, runtime } = ctx;
   const endpoint = readServices().reports ?? null;
   const { squareAt } = createSquareMarker(ctx);
-  let reports: Reports | null = null;
+  let reports: FilingReports | null = null;
   /** What is to be opened once the code is there. */
   let wanted: { fix: ReportFix; at: GroundPoint } | null = null;
 
@@ -74,6 +75,7 @@ export function createReportsDoor(
     if (!endpoint || !navigator.onLine || !(await mayHoldReports(runtime.local))) return;
     try {
       await (await getOutbox()).flush();
+      await reports?.noteSent();
       window.dispatchEvent(new Event('brelkan:outbox'));
     } catch (error) {
       console.warn('reports could not be sent', error);
