@@ -54,6 +54,17 @@ test('a page on a saved forecast finds out by itself that a dead link is back', 
   expect(runtime.waiting()).toBe(0);
 });
 
+test('a phone whose copy could not be compared looks again by itself', async () => {
+  const { S, link, runtime, refresh, cameBack } = setUp();
+  refresh.noteSource({});
+  refresh.noteRevalidation(false);
+  expect(S.offline).toBe(true);
+  link.isUp = true;
+  await runtime.advance(20_000);
+  await vi.waitFor(() => expect(S.offline).toBe(false));
+  expect(cameBack).toHaveBeenCalledTimes(1);
+});
+
 test('without a network the last day opens whose snow is there, and today follows', async () => {
   const { S, link, refresh } = setUp(['data/x/2027-01-19/2027011900/cells/a.nq.gz']);
   expect(await refresh.firstDay('2027-01-18')).toBe(0);

@@ -207,8 +207,12 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
 
     /** The saved copy in use has been compared with the published one, or could not be. */
     noteRevalidation(isSame: boolean): void {
+      const hadNoLink = standsIn;
       isSaved = !isSame;
+      standsIn = isSaved && navigator.onLine;
       setOffline();
+      retryLater();
+      if (hadNoLink && !S.offline) window.dispatchEvent(new Event('online'));
     },
   };
 }
