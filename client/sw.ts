@@ -42,14 +42,14 @@ self.addEventListener('activate', (event) => {
 
 self.addEventListener('fetch', (event) => {
   latest = event;
-  const answer = site.answer(event.request, event.preloadResponse);
+  const answer = site.answer(event.request, event, event.preloadResponse);
   if (answer) event.respondWith(answer);
 });
 
 self.addEventListener('message', (event) => {
   latest = event;
-  const { source } = event;
-  const answering = site.receive(event.data as ToSiteKeeper | null).then((answer) => {
+  const source = event.source as Client | null;
+  const answering = site.receive(event.data as ToSiteKeeper | null, source?.id).then((answer) => {
     if (answer) source?.postMessage(answer);
   });
   event.waitUntil(answering);

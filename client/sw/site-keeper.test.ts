@@ -58,7 +58,10 @@ function setUp(files: Record<string, string>, scope = SITE) {
     while (works.length) await works.shift();
   }
 
-  async function ask(path: string, how: Partial<Asked> = {}): Promise<string> {
+  async function ask(
+    path: string,
+    { page, opens, ...how }: Partial<Asked> & { page?: string; opens?: string } = {},
+  ): Promise<string> {
     const asked: Asked = {
       method: 'GET',
       mode: 'cors',
@@ -66,7 +69,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
       ...how,
       url: SITE + path,
     };
-    const answering = keeper.answer(asked);
+    const answering = keeper.answer(asked, { clientId: page, resultingClientId: opens });
     if (!answering) return 'left alone';
     const answer = await answering.catch(() => null);
     if (!answer) return 'no network';
@@ -82,7 +85,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
     nowMs: () => nowMs,
     ask,
     visit: (path: string) => ask(path, { mode: 'navigate' }),
-    tell: (message: ToSiteKeeper) => keeper.receive(message),
+    tell: (message: ToSiteKeeper, page?: string) => keeper.receive(message, page),
     /** What hung so far arrives. */
     async arrive(): Promise<void> {
       site.link = 'up';
@@ -283,4 +286,16 @@ test('a page is told what was dropped, and what has been counted', async () => {
   expect(await tell({ cmd: 'swlog' })).toMatchObject({
     counts: { staticNet: 1, fieldNet: 1, fieldHit: 1, pass: 1, fieldEntries: 1, fieldMB: 0 },
   });
+});
+
+test('the browser itself reads the code of a page from the network, until that page stands', async () => {
+  const { site, stored, ask, tell } = setUp({ '': pageOf('a'), [CODE]: 'code' });
+  await ask('', { mode: 'navigate', opens: 'first' });
+  expect(await ask(CODE, { page: 'first' })).toBe('left alone');
+  await tell({ cmd: 'keep', build: 'a', page: SITE, files: [SITE + CODE] }, 'first');
+  await stored();
+  site.link = 'cut';
+  expect(await ask(CODE, { page: 'first' })).toBe('code');
+  await ask('', { mode: 'navigate', opens: 'second' });
+  expect(await ask(CODE, { page: 'second' })).toBe('code');
 });

@@ -5,12 +5,18 @@ import { readRelease } from './release-check.ts';
 import { roleOf } from './role.ts';
 import { classify, type Source } from './routes.ts';
 import { createStores, type StoresParts } from './stores.ts';
-import { createWays, isSignIn, type WaysParts } from './ways.ts';
+import { createWays, isCopy, isSignIn, type WaysParts } from './ways.ts';
 
 /** In code that starts them. */
 const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
 
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
+
+/** Ids of the page that asks, and of the one that a visit opens. */
+export interface AskingPage {
+  readonly clientId?: string;
+  readonly resultingClientId?: string;
+}
 
 /** Asked for by the browser while the worker still started; nothing for most requests. */
 export type EarlyAnswer = Promise<Response | undefined>;
@@ -43,6 +49,12 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     answered: (how) => void counts[how]++,
   });
 
+  /**
+   * Pages that came from the network and do not stand yet. Their code is left to the browser: given it by a worker, it
+   * would compile all of it once more on the second visit.
+   */
+  const starting = new Set<string | undefined>();
+
   /** Null for what is not the site's. */
   const pathIn = (url: URL): string | null =>
     url.origin === scope.origin && url.pathname.startsWith(scope.pathname)
@@ -53,13 +65,17 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   const keyOf = (source: Source, url: string) =>
     source === 'code' ? url.replace(/\?.*$/, '') : url;
 
-  function answerFrom(source: Source, asked: Asked, early?: EarlyAnswer): Promise<Response> {
+  async function openPage(asked: Asked, id?: string, early?: EarlyAnswer): Promise<Response> {
     const read = async () => (await early) ?? parts.read(asked);
-    if (source === 'shell') {
-      // A host that does not know the addresses of places answers 404.
-      const isUsable = ({ status }: Response) => status < 500 && status !== 404;
-      return networkFirst(pages.key, pages, read, isUsable);
-    }
+    // A host that does not know the addresses of places answers 404.
+    const isUsable = ({ status }: Response) => status < 500 && status !== 404;
+    const page = await networkFirst(pages.key, pages, read, isUsable);
+    if (id && !isCopy(page)) starting.add(id);
+    return page;
+  }
+
+  function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
+    const read = () => parts.read(asked);
     const store = stores.of(source);
     const url = keyOf(source, asked.url);
     const isField = source === 'field';
@@ -116,7 +132,11 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     role,
 
     /** Null for what the browser reads by itself. */
-    answer(asked: Asked, early?: EarlyAnswer): Promise<Response> | null {
+    answer(
+      asked: Asked,
+      { clientId, resultingClientId }: AskingPage = {},
+      early?: EarlyAnswer,
+    ): Promise<Response> | null {
       if (role !== 'live' || asked.method !== 'GET') return null;
       const url = new URL(asked.url);
       if (url.origin !== scope.origin) {
@@ -125,15 +145,18 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
       }
       const path = pathIn(url);
       const source = path === null ? null : classify(path, asked.mode === 'navigate');
-      if (source) return answerFrom(source, asked, early);
+      if (source === 'code' && starting.has(clientId)) return null;
+      if (source === 'shell') return openPage(asked, resultingClientId, early);
+      if (source) return answerFrom(source, asked);
       counts.pass++;
       return null;
     },
 
     /** Null where nothing is to be answered. */
-    async receive(message: ToSiteKeeper | null): Promise<unknown> {
+    async receive(message: ToSiteKeeper | null, clientId?: string): Promise<unknown> {
       switch (message?.cmd) {
         case 'keep':
+          starting.delete(clientId);
           if (role === 'live') await keep(message);
           return null;
         case 'drop-imagery': {

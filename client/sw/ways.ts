@@ -27,9 +27,13 @@ export const isSignIn = ({ headers }: Response): boolean =>
 const isFile = (answer: Response) => answer.status < 500 && !isSignIn(answer);
 
 /** Pages tell by this that a copy stands in for the network. */
+const COPY_MARK = 'X-From-SW-Cache';
+
+export const isCopy = ({ headers }: Response): boolean => headers.has(COPY_MARK);
+
 function marked(copy: Response): Response {
   const headers = new Headers(copy.headers);
-  headers.set('X-From-SW-Cache', '1');
+  headers.set(COPY_MARK, '1');
   const { status, statusText } = copy;
   return new Response(copy.body, { status, statusText, headers });
 }

@@ -9,6 +9,10 @@ import type { ShellContext } from '../shell-context.ts';
 
 /** The page reads on for a while after its first picture. */
 const QUIET_MS = 1500;
+/** The worker leaves a starting page's code to the browser. */
+const CODE = /\/js\//;
+
+const filesRead = () => performance.getEntriesByType('resource').map(({ name }) => name);
 
 export async function keepSite(
   { roots, neighbours, q, runtime }: Pick<ShellContext, 'roots' | 'neighbours' | 'q' | 'runtime'>,
@@ -29,7 +33,7 @@ export async function keepSite(
   if (q.has('swlog')) installSwLog(runtime, workers);
   // A new build's worker may take over at any time.
   const tell = (files: readonly string[]) => registration.active?.postMessage(standing(files));
-  if (hasServed) tell([]);
+  if (hasServed) tell(filesRead().filter((url) => CODE.test(url)));
   else tellWhatIsRead(runtime, tell);
 }
 
@@ -46,8 +50,7 @@ function tellWhatIsRead(
 ): void {
   const told = new Set<string>();
   const tellNew = () => {
-    const read = performance.getEntriesByType('resource').map(({ name }) => name);
-    const files = [...read, ...nq.landed].filter((url) => !told.has(url));
+    const files = [...filesRead(), ...nq.landed].filter((url) => !told.has(url));
     for (const url of files) told.add(url);
     if (files.length) tell(files);
   };
