@@ -1,9 +1,9 @@
 // What it costs to choose the nodes of a view, as each move of the camera does.
 import { Frame } from '../client/geo/frame.ts';
 import { REGIONS } from '../client/geo/regions.ts';
-import type { MercView } from '../client/merc/cut.ts';
-import { MercCoverage } from '../client/merc/merc-coverage.ts';
-import { selectNodes } from '../client/merc/select-nodes.ts';
+import type { MercView } from '../client/merc/cut/cut.ts';
+import { selectNodes } from '../client/merc/cut/select-nodes.ts';
+import { MercCoverage } from '../client/merc/release/merc-coverage.ts';
 
 const VIEWS = 100;
 

@@ -13,13 +13,13 @@ import { createStations } from '../stations/stations.ts';
 import { keepSite } from './boot/keep-site.ts';
 import { hotkeyApi, type KeyToggles } from './chrome/hotkey-api.ts';
 import { installHotkeys } from './keys/install.ts';
-import { createLinesOnGround } from './lines-on-ground.ts';
-import { createMeasuring } from './measuring.ts';
+import { createLinesOnGround } from './lines/lines-on-ground.ts';
+import { createMeasuring } from './lines/measuring.ts';
+import { createTrackFile, type TrackFileParts } from './lines/track-file.ts';
 import { createReportsDoor } from './reports/reports-door.ts';
 import type { ReportsHostParts } from './reports/reports-host.ts';
 import { add } from './shared-record.ts';
 import type { ShellContext } from './shell-context.ts';
-import { createTrackFile, type TrackFileParts } from './track-file.ts';
 
 export interface LateParts {
   readonly weather: SpotWeather;

@@ -21,7 +21,7 @@ import { dataRoots } from './data-roots.ts';
 import { type Neighbours, noNeighbours } from './neighbours.ts';
 import { elementFinder } from './page-elements.ts';
 import { createSplash, type Splash } from './progress/splash.ts';
-import { readQuality } from './quality.ts';
+import { readQuality } from './quality/quality.ts';
 import { createOpenOverlays } from './sheets/overlay-entry.ts';
 import { LANDSCAPE_PHONE } from './sheets/sheet-gestures.ts';
 import type { ShellBase } from './shell-context.ts';

@@ -1,7 +1,7 @@
 // How much a scene may draw and keep.
 import type { Camera } from 'three';
-import type { CoverageQuestions } from './coverage.ts';
-import type { MercView, WantedCut } from './cut.ts';
+import type { MercView, WantedCut } from './cut/cut.ts';
+import type { CoverageQuestions } from './release/coverage.ts';
 import type { PictureRequest } from './requests.ts';
 
 export interface MercCaps {

@@ -8,7 +8,7 @@ import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
 import { sharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { Upload } from '../ground/upload-queue.ts';
-import { MercCoverage } from './merc-coverage.ts';
+import { MercCoverage } from './release/merc-coverage.ts';
 import type { MercSceneOptions } from './scene/state.ts';
 import { MercScene } from './scene.ts';
 

@@ -23,10 +23,10 @@ import type { Tile } from '../geo/mercator.ts';
 import type { DrawnGround, GroundRay, HeightFunction } from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
-import type { CoverageQuestions } from './coverage.ts';
-import type { HeightsEntry } from './heights-entry.ts';
-import type { MercNode } from './node.ts';
-import { rowsOf } from './row-polynomial.ts';
+import type { HeightsEntry } from './heights/heights-entry.ts';
+import { rowsOf } from './heights/row-polynomial.ts';
+import type { MercNode } from './node/node.ts';
+import type { CoverageQuestions } from './release/coverage.ts';
 import {
   avyIdleBytes,
   collectAvyIdleCandidates,

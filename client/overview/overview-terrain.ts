@@ -12,8 +12,8 @@ import { gridGeometry } from '../ground/grid-geometry.ts';
 import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
 import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
-import { joinHeights } from '../merc/beyond-edges.ts';
-import { boxOf, HIGHEST_M } from '../merc/screen-size.ts';
+import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
+import { joinHeights } from '../merc/heights/beyond-edges.ts';
 
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;

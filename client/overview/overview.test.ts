@@ -7,7 +7,7 @@ import type { GeoBox } from '../geo/rectangles.ts';
 import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
 import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.ts';
-import { frustumOf } from '../merc/screen-size.ts';
+import { frustumOf } from '../merc/cut/screen-size.ts';
 import { RangeImage } from './overview-image.ts';
 import { OverviewRelief } from './overview-terrain.ts';
 

@@ -2,7 +2,7 @@
 // north, column 0 west; a sample stands for the middle of its square.
 import type { Frame } from '../geo/frame.ts';
 import { lat2v, nid } from '../geo/mercator.ts';
-import type { HeightsEntry } from '../merc/heights-entry.ts';
+import type { HeightsEntry } from '../merc/heights/heights-entry.ts';
 import type { ShadowWindow } from './shadow-window.ts';
 
 export type MosaicTile = Pick<HeightsEntry, 'z' | 'x' | 'y' | 'N' | 'h' | 'rect' | 'dead'>;

@@ -1,7 +1,7 @@
 // The terrain release in force, as the service worker lets pages have it: only together with a whole coverage
 // file, or a page that reads one and not the other would have no ground.
 import { isRecord } from '../core/foreign-json.ts';
-import { isManifest, sha256 } from '../merc/release-manifest.ts';
+import { isManifest, sha256 } from '../merc/release/release-manifest.ts';
 import type { BoundedStore } from './bounded-store.ts';
 
 const COVERAGE_Z = 13;

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { HEIGHT_CODEC } from '../merc/release-manifest.ts';
+import { HEIGHT_CODEC } from '../merc/release/release-manifest.ts';
 import { fakeCaches } from './fake-caches.ts';
 import type { ToSiteKeeper } from './messages.ts';
 import { type Asked, createSiteKeeper } from './site-keeper.ts';

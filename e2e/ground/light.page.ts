@@ -15,7 +15,7 @@ import { gridGeometry } from '../../client/ground/grid-geometry.ts';
 import { tileMaterial } from '../../client/ground/shader/overview-material.ts';
 import { nodeUniforms, sharedUniforms } from '../../client/ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../client/ground/shader/tile-frag.ts';
-import { MERC_VERT } from '../../client/merc/node-shader.ts';
+import { MERC_VERT } from '../../client/merc/node/node-shader.ts';
 import { slopeAspectAt } from '../../client/merc/scene/queries.ts';
 
 const SIDE_PX = 64;

@@ -5,9 +5,9 @@ import { gunzipSync } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import { childrenOf, SAMPLES, type Tile, tileOf } from '../../client/geo/mercator.ts';
-import { decodeHeightsNQ } from '../../client/merc/load-heights.ts';
-import { loadMercRelease } from '../../client/merc/release.ts';
-import { HEIGHT_CODEC } from '../../client/merc/release-manifest.ts';
+import { decodeHeightsNQ } from '../../client/merc/heights/load-heights.ts';
+import { loadMercRelease } from '../../client/merc/release/release.ts';
+import { HEIGHT_CODEC } from '../../client/merc/release/release-manifest.ts';
 import type { Ground, World } from '../stage.ts';
 import { encodeTile, heightTiles } from './pyramid.ts';
 

@@ -1,5 +1,5 @@
 // What the level-of-detail readout says. Shares are percent of the screen's ground.
-import { lodVerdict } from '../../merc/lod.ts';
+import { lodVerdict } from '../../merc/cut/lod.ts';
 import type { MercReport } from '../../merc/scene/report.ts';
 
 export function lodText(report: MercReport, downloads: number): string {

@@ -5,7 +5,7 @@ import { whenOnline } from '../../core/net/netcache.ts';
 import type { MapDays } from '../../map/env.ts';
 import { viewCamera } from '../../map/plan/view-camera.ts';
 import type { Overview, OverviewImage } from '../../map/ports/overview.ts';
-import { frustumOf } from '../../merc/screen-size.ts';
+import { frustumOf } from '../../merc/cut/screen-size.ts';
 import type { RangeCommands, ShellContext } from '../shell-context.ts';
 
 export type OverviewLoad = Pick<MapDays, 'ovEnabled' | 'ovLoad'> &

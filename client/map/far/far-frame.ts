@@ -3,7 +3,7 @@
 import { type Color, Frustum, MathUtils, SRGBColorSpace, Vector3 } from 'three';
 import { EARTH_R } from '../../geo/globe-bend.ts';
 import { cameraPlanes, OV_SHOW_D, PLANES_D1 } from '../../geo/view-ramps.ts';
-import { frustumOf } from '../../merc/screen-size.ts';
+import { frustumOf } from '../../merc/cut/screen-size.ts';
 import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';
 import { FAR_D } from '../plan/plan-parameters.ts';

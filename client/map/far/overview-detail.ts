@@ -3,7 +3,7 @@ import { Box3 } from 'three';
 import { nodeKeyOf } from '../../geo/overview-geo.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { MeshUniforms } from '../../ground/shader/terrain-uniforms.ts';
-import { boxOf, frustumOf, pxPerM } from '../../merc/screen-size.ts';
+import { boxOf, frustumOf, pxPerM } from '../../merc/cut/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
 
 /** Pixels of the drawing buffer that a texel may cover before it is too coarse. */

@@ -2,7 +2,7 @@
 import type { Frame } from '../../geo/frame.ts';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { Region } from '../../geo/regions.ts';
-import type { CoverageQuestions } from '../../merc/coverage.ts';
+import type { CoverageQuestions } from '../../merc/release/coverage.ts';
 
 /** The release also holds the ground of other ranges. Null when it has none for this one. */
 export function groundBox(

@@ -3,7 +3,7 @@ import { Box3, type Frustum } from 'three';
 import type { ProductIndex } from '../../core/forecast-data.ts';
 import type { CellStore } from '../../ground/cells/cell-store.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { boxOf } from '../../merc/screen-size.ts';
+import { boxOf } from '../../merc/cut/screen-size.ts';
 import type { DayIndexes } from '../app-state.ts';
 import type { MapEnv } from '../env.ts';
 import { type FineView, type MeasuredCell, wantsFine } from './plan-cells.ts';

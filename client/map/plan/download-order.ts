@@ -3,7 +3,7 @@ import { Frustum } from 'three';
 import { SCHED_ON, sched } from '../../core/net/downloads.ts';
 import { net } from '../../core/net/net.ts';
 import type { Scheduler } from '../../core/net/scheduler.ts';
-import { frustumOf, pxPerM } from '../../merc/screen-size.ts';
+import { frustumOf, pxPerM } from '../../merc/cut/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
 import { jobPriority, type MapNow } from './job-priority.ts';
 import { createLoadFocus } from './load-focus.ts';

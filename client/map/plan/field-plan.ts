@@ -12,7 +12,7 @@ import {
   pxPerM,
   SSE_PX,
   texelPx,
-} from '../../merc/screen-size.ts';
+} from '../../merc/cut/screen-size.ts';
 import type { PlannedView } from '../camera/flight.ts';
 import { savingsOff } from '../loop/perf-off.ts';
 import type { MapContext } from '../map-context.ts';

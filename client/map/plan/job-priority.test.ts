@@ -5,7 +5,7 @@ import type { JobTag, WorldBox } from '../../core/net/job-tag.ts';
 import { cellRect, Frame } from '../../geo/frame.ts';
 import { REGIONS } from '../../geo/regions.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { frustumOf } from '../../merc/screen-size.ts';
+import { frustumOf } from '../../merc/cut/screen-size.ts';
 import { jobPriority, type MapNow } from './job-priority.ts';
 
 const HERE = 'E0111_N0469';

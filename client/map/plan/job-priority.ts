@@ -12,7 +12,7 @@ import type { JobTag, WorldBox } from '../../core/net/job-tag.ts';
 import type { Frame } from '../../geo/frame.ts';
 import type { WorldRect } from '../../geo/rectangles.ts';
 import type { CellTile } from '../../ground/cells/cell-tile.ts';
-import { boxOf, distanceTo, texelPx } from '../../merc/screen-size.ts';
+import { boxOf, distanceTo, texelPx } from '../../merc/cut/screen-size.ts';
 
 /** The place that the user has just asked for by name. */
 export interface FocusedPlace {

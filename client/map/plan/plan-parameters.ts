@@ -1,6 +1,6 @@
 // How far around a view its cells are loaded, by the metres from the camera to the look point. Pure.
 import { MathUtils } from 'three';
-import { SSE_PX } from '../../merc/screen-size.ts';
+import { SSE_PX } from '../../merc/cut/screen-size.ts';
 import type { PlanParameters } from '../map-handle.ts';
 import type { Quality } from '../quality.ts';
 import { MAP } from '../scene/map-ramp.ts';

@@ -5,7 +5,7 @@ import type { WorldBox } from '../../core/net/job-tag.ts';
 import { Frame } from '../../geo/frame.ts';
 import { tileOf } from '../../geo/mercator.ts';
 import { REGIONS } from '../../geo/regions.ts';
-import { MercCoverage } from '../../merc/merc-coverage.ts';
+import { MercCoverage } from '../../merc/release/merc-coverage.ts';
 import type { PictureRequest } from '../../merc/requests.ts';
 import {
   type ShotCamera,

@@ -3,10 +3,10 @@
 import { CLS, priorityOf } from '../../core/net/job-priority.ts';
 import type { JobTag, WorldBox, WorldPoint } from '../../core/net/job-tag.ts';
 import { childrenOf } from '../../geo/mercator.ts';
-import type { CoverageQuestions } from '../../merc/coverage.ts';
-import type { CutLeaf, MercView, WantedCut } from '../../merc/cut.ts';
+import type { CutLeaf, MercView, WantedCut } from '../../merc/cut/cut.ts';
+import { balance, buildLeaf, nodeBox, splitAbove } from '../../merc/cut/select-nodes.ts';
+import type { CoverageQuestions } from '../../merc/release/coverage.ts';
 import type { PictureRequest } from '../../merc/requests.ts';
-import { balance, buildLeaf, nodeBox, splitAbove } from '../../merc/select-nodes.ts';
 
 /** Of the camera: its projection times its view, column by column, and where it is and looks. */
 export interface ShotCamera {

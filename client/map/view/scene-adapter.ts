@@ -1,9 +1,9 @@
 // The map view over the range's terrain scene.
 import { Vector3 } from 'three';
 import { net } from '../../core/net/net.ts';
-import { type LodContext, lodReport, lodVerdict } from '../../merc/lod.ts';
+import { type LodContext, lodReport, lodVerdict } from '../../merc/cut/lod.ts';
+import { pxPerM } from '../../merc/cut/screen-size.ts';
 import type { ReportOptions } from '../../merc/scene/report.ts';
-import { pxPerM } from '../../merc/screen-size.ts';
 import type { MapContext } from '../map-context.ts';
 import { MAP } from '../scene/map-ramp.ts';
 import { createMapView } from './create-map-view.ts';

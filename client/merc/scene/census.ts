@@ -10,7 +10,7 @@ import {
   type Texture,
   UnsignedByteType,
 } from 'three';
-import { clearSeamMemo } from '../seams.ts';
+import { clearSeamMemo } from '../node/seams.ts';
 import { cachesOf } from './budgets.ts';
 import { removeNode } from './nodes.ts';
 import { clearPicture } from './pictures.ts';

@@ -3,8 +3,8 @@ import type { Texture } from 'three';
 import type { UnitRect } from '../../geo/rectangles.ts';
 import type { NodeFieldPlan } from '../field.ts';
 import type { MercLRU } from '../merc-lru.ts';
-import type { MercNode } from '../node.ts';
-import type { NodeTexEntry } from '../node-textures.ts';
+import type { MercNode } from '../node/node.ts';
+import type { NodeTexEntry } from '../node/node-textures.ts';
 
 /** What a node showed when it left, for whoever takes its place. */
 export interface FieldMemo {

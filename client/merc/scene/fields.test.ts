@@ -4,7 +4,7 @@ import type { FieldEntry } from '../../core/forecast-data.ts';
 import { cellId } from '../../geo/frame.ts';
 import { snowyAlps } from '../fake-scene.ts';
 import { HALF_NODATA } from '../field-plan.ts';
-import type { MercNode } from '../node.ts';
+import type { MercNode } from '../node/node.ts';
 
 function field(value: number): FieldEntry {
   const u16 = new Uint16Array(16).fill(value);

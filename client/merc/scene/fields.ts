@@ -6,6 +6,7 @@ import type { UnitRect } from '../../geo/rectangles.ts';
 import type { CellSource } from '../../ground/cells/cell-source.ts';
 import { halfTexture, landcoverTexture, rgba8NearestTexture } from '../../ground/data-textures.ts';
 import { EMPTY_F16, EMPTY_LC } from '../../ground/placeholders.ts';
+import { distanceTo } from '../cut/screen-size.ts';
 import type { NodeFieldPlan } from '../field.ts';
 import {
   type CellAt,
@@ -18,9 +19,8 @@ import {
   snowSize,
 } from '../field-plan.ts';
 import type { MercLRU } from '../merc-lru.ts';
-import type { MercNode } from '../node.ts';
-import { makeNodeTexture, type NodeTexEntry } from '../node-textures.ts';
-import { distanceTo } from '../screen-size.ts';
+import type { MercNode } from '../node/node.ts';
+import { makeNodeTexture, type NodeTexEntry } from '../node/node-textures.ts';
 import { forgetAvalanche } from './avalanche/idle.ts';
 import { OWN_TERRAIN_Z, takeOffAvalanche, terrainOf, wearAvalanche } from './avalanche/nodes.ts';
 import { wantsAvalanche } from './avalanche/state.ts';

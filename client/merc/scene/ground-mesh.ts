@@ -14,8 +14,8 @@ import {
 } from 'three';
 import { NODE_SAMPLERS, NODE_VALUES, nodeUniforms } from '../../ground/shader/terrain-uniforms.ts';
 import { TILE_FRAG } from '../../ground/shader/tile-frag.ts';
-import type { MercNode, NodeMaterial } from '../node.ts';
-import { MERC_VERT } from '../node-shader.ts';
+import type { MercNode, NodeMaterial } from '../node/node.ts';
+import { MERC_VERT } from '../node/node-shader.ts';
 import type { SceneState } from './state.ts';
 
 const featureDefines = ({ features: { AVY, CAST_SHADOWS } }: SceneState) => ({

@@ -3,12 +3,12 @@ import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts'
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { heightTexture } from '../../ground/data-textures.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
-import { joinTiles } from '../beyond-edges.ts';
-import type { WantedCut } from '../cut.ts';
-import type { DecodedHeights, HeightsEntry } from '../heights-entry.ts';
-import { balanceHeightsLevels, heightsLevelsUp } from '../heights-levels.ts';
-import { loadHeights } from '../load-heights.ts';
-import type { MercNode } from '../node.ts';
+import type { WantedCut } from '../cut/cut.ts';
+import { joinTiles } from '../heights/beyond-edges.ts';
+import type { DecodedHeights, HeightsEntry } from '../heights/heights-entry.ts';
+import { balanceHeightsLevels, heightsLevelsUp } from '../heights/heights-levels.ts';
+import { loadHeights } from '../heights/load-heights.ts';
+import type { MercNode } from '../node/node.ts';
 import { remember } from '../remember.ts';
 import { forgetTile, neighbourArrived } from './avalanche/terrain.ts';
 import { countAt } from './counts.ts';

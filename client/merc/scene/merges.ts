@@ -1,7 +1,7 @@
 // Many nodes that give way to one: each first morphs onto the coarser surface, and they stay until the
 // ancestor can take over without a step back.
 import { key, parseKey, subRect } from '../../geo/mercator.ts';
-import type { MercNode } from '../node.ts';
+import type { MercNode } from '../node/node.ts';
 import { composeMergeAvalanche } from './avalanche/merge.ts';
 import { animate } from './fades.ts';
 import { composeMergeFields } from './fields.ts';

@@ -1,5 +1,5 @@
 // Loads the terrain release, for as long as it takes.
-import { loadMercRelease } from '../release.ts';
+import { loadMercRelease } from '../release/release.ts';
 import type { SceneState } from './state.ts';
 
 const TIMEOUT_MS = 15_000;

@@ -2,9 +2,9 @@
 import { Box3, type Frustum, type PerspectiveCamera } from 'three';
 import { key, parseKey } from '../../geo/mercator.ts';
 import { isWinterPictureKey } from '../../shading/map-look.ts';
-import type { MercNode } from '../node.ts';
+import { distanceTo } from '../cut/screen-size.ts';
+import type { MercNode } from '../node/node.ts';
 import type { PictureRequest } from '../requests.ts';
-import { distanceTo } from '../screen-size.ts';
 import { abortDroppedPictures, fetchPicture } from './picture-reads.ts';
 import { applyBestPicture, clearPicture, hasPictureFailed, pictureTail } from './pictures.ts';
 import { isTooLate } from './request-cap.ts';

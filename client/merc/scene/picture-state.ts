@@ -2,7 +2,7 @@
 import type { Texture } from 'three';
 import type { FormatName } from '../../gpuenc/formats.ts';
 import type { Kept, MercLRU } from '../merc-lru.ts';
-import type { MercNode } from '../node.ts';
+import type { MercNode } from '../node/node.ts';
 import type { WinterCoverage } from '../pictures/winter-coverage.ts';
 
 /** A picture on the GPU. */

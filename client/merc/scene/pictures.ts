@@ -8,7 +8,7 @@ import type { UnitRect } from '../../geo/rectangles.ts';
 import { FALLBACK, PRIMARY } from '../../ground/pictures/imagery.ts';
 import { EMPTY_RGBA } from '../../ground/placeholders.ts';
 import { isWinterPictureKey } from '../../shading/map-look.ts';
-import type { MercNode } from '../node.ts';
+import type { MercNode } from '../node/node.ts';
 import { compileWinterCoverage, winterCoversNode } from '../pictures/winter-coverage.ts';
 import { animate } from './fades.ts';
 import type { PictureEntry } from './picture-state.ts';

@@ -2,11 +2,11 @@
 import { Box3, Frustum, type PerspectiveCamera } from 'three';
 import type { JobTag } from '../../core/net/job-tag.ts';
 import { key, parentOf, type Tile } from '../../geo/mercator.ts';
-import type { CutLeaf } from '../cut.ts';
-import { heightsLevelsUp } from '../heights-levels.ts';
+import type { CutLeaf } from '../cut/cut.ts';
+import { frustumOf, pxPerM } from '../cut/screen-size.ts';
+import { selectNodes } from '../cut/select-nodes.ts';
+import { heightsLevelsUp } from '../heights/heights-levels.ts';
 import type { HeightsRequest, PictureRequest } from '../requests.ts';
-import { frustumOf, pxPerM } from '../screen-size.ts';
-import { selectNodes } from '../select-nodes.ts';
 import { fetchHeights, heightsBudget, sourceAt } from './heights.ts';
 import { fetchPicture } from './picture-reads.ts';
 import { hasPictureFailed, pictureTail } from './pictures.ts';

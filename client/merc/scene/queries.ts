@@ -2,9 +2,9 @@
 import { gridResM, sourceResM, u2lon } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
 import { slopeAspect } from '../../ground/readouts/slope-readout.ts';
-import type { MercNode } from '../node.ts';
-import { evalZPoly, sampleNodeHeight } from '../row-polynomial.ts';
-import { surfaceHeight, surfaceRayHit } from '../surface.ts';
+import { evalZPoly, sampleNodeHeight } from '../heights/row-polynomial.ts';
+import type { MercNode } from '../node/node.ts';
+import { surfaceHeight, surfaceRayHit } from '../node/surface.ts';
 import type { SceneState } from './state.ts';
 
 /** Nodes found are noted by the square of ground that was asked about, so many metres wide. */

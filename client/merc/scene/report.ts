@@ -4,7 +4,7 @@ import { Box3, Frustum, type PerspectiveCamera, Raycaster, Vector2, Vector3 } fr
 import { cellKey, cellOf } from '../../geo/frame.ts';
 import { key, type Tile, tileOf } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay } from '../../ground/ground-questions.ts';
-import { frustumOf, pxPerM, SSE_PX } from '../screen-size.ts';
+import { frustumOf, pxPerM, SSE_PX } from '../cut/screen-size.ts';
 import { stats } from './census.ts';
 import { isMissingDevTile } from './heights.ts';
 import { intersect, nodeAt } from './queries.ts';

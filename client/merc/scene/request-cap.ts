@@ -1,7 +1,7 @@
 // Which reads are held back while the camera moves too fast for them to be of use, when failed ones are
 // asked for again, and what the caches may let go.
 import { holdMs } from '../../core/net/job-priority.ts';
-import type { HeightsEntry } from '../heights-entry.ts';
+import type { HeightsEntry } from '../heights/heights-entry.ts';
 import type { SceneState } from './state.ts';
 
 /** Below this the camera counts as resting. */

@@ -1,14 +1,14 @@
 // A frame's pass: which nodes the view wants, which of them can be drawn, and what has to be read.
 import { Box3, Frustum, type PerspectiveCamera, type Vector3 } from 'three';
 import { ancestorAt, key, parentOf, SEG, type Tile } from '../../geo/mercator.ts';
-import type { MercView, WantedCut } from '../cut.ts';
-import { type DrawnNode, drawnSet } from '../drawn-set.ts';
-import type { MercNode } from '../node.ts';
-import { openEdges } from '../open-edges.ts';
-import { distanceTo, frustumOf, pxPerM } from '../screen-size.ts';
-import { bindSeamAtlas } from '../seam-atlas.ts';
-import { updateSeams } from '../seams.ts';
-import { selectNodes } from '../select-nodes.ts';
+import type { MercView, WantedCut } from '../cut/cut.ts';
+import { type DrawnNode, drawnSet } from '../cut/drawn-set.ts';
+import { distanceTo, frustumOf, pxPerM } from '../cut/screen-size.ts';
+import { selectNodes } from '../cut/select-nodes.ts';
+import type { MercNode } from '../node/node.ts';
+import { openEdges } from '../node/open-edges.ts';
+import { bindSeamAtlas } from '../node/seam-atlas.ts';
+import { updateSeams } from '../node/seams.ts';
 import { missingNeighbours } from './avalanche/terrain.ts';
 import { trimCaches } from './budgets.ts';
 import type { Phase } from './counts.ts';

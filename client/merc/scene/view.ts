@@ -1,6 +1,6 @@
 // A camera's view as the choice of nodes wants it.
 import { Box3, type Frustum, type PerspectiveCamera } from 'three';
-import type { MercView } from '../cut.ts';
+import type { MercView } from '../cut/cut.ts';
 import type { SceneState } from './state.ts';
 
 const scratch = new Box3();

@@ -4,7 +4,7 @@ import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { Clock } from '../../core/runtime.ts';
 import { SAMPLES, SEG } from '../../geo/mercator.ts';
 import type { AppState } from '../../map/app-state.ts';
-import type { MercNode } from '../../merc/node.ts';
+import type { MercNode } from '../../merc/node/node.ts';
 import { createAnchors } from './anchors.ts';
 import { CellChoice } from './choose.ts';
 import { type ContourAnchor, type DrawnNumber, noNumbers } from './number-state.ts';

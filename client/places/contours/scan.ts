@@ -4,7 +4,7 @@ import { SEG } from '../../geo/mercator.ts';
 import type { WorldCorners } from '../../geo/rectangles.ts';
 import type { HeightFunction } from '../../ground/ground-questions.ts';
 import type { MapTerrainScene } from '../../map/scene/terrain-scene.ts';
-import type { MercNode } from '../../merc/node.ts';
+import type { MercNode } from '../../merc/node/node.ts';
 import type { Crossing } from './choose.ts';
 
 /** Scanned lines stand this part of a cell apart. */

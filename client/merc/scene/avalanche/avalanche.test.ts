@@ -5,8 +5,8 @@ import { type AvyLayer, type AvyTerrainEntry, NO_AVY_LAYER } from '../../../grou
 import { rg8NearestTexture, rgba8NearestTexture } from '../../../ground/data-textures.ts';
 import { LAYER_AVALANCHE, LAYER_SNOW } from '../../../ground/shader/layer-codes.ts';
 import { levelTile, snowyAlps } from '../../fake-scene.ts';
-import { MercCoverage } from '../../merc-coverage.ts';
-import type { MercNode } from '../../node.ts';
+import type { MercNode } from '../../node/node.ts';
+import { MercCoverage } from '../../release/merc-coverage.ts';
 import type { MercScene } from '../../scene.ts';
 
 vi.setConfig({ testTimeout: 30_000 });

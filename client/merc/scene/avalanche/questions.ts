@@ -3,7 +3,7 @@ import type { Texture, Vector3Like } from 'three';
 import type { UnitRect } from '../../../geo/rectangles.ts';
 import type { AvyReadout, AvyRegionRaster, AvyTerrainRaster } from '../../../ground/avy-layer.ts';
 import type { HeightFunction } from '../../../ground/ground-questions.ts';
-import type { MercNode } from '../../node.ts';
+import type { MercNode } from '../../node/node.ts';
 import { heightAt, nodeAt, rowShareOf } from '../queries.ts';
 import type { SceneState } from '../state.ts';
 import { memoOf } from './nodes.ts';

@@ -4,9 +4,9 @@ import type { UnitRect } from '../../../geo/rectangles.ts';
 import { type AvyLayer, NO_AVY_LAYER } from '../../../ground/avy-layer.ts';
 import { EMPTY_RGBA } from '../../../ground/placeholders.ts';
 import { LAYER_AVALANCHE } from '../../../ground/shader/layer-codes.ts';
-import type { HeightsEntry } from '../../heights-entry.ts';
+import type { HeightsEntry } from '../../heights/heights-entry.ts';
 import { MercLRU } from '../../merc-lru.ts';
-import type { NodeTexEntry } from '../../node-textures.ts';
+import type { NodeTexEntry } from '../../node/node-textures.ts';
 import type { SceneState } from '../state.ts';
 
 /** What a node wore when it left, for whoever takes its place. Its textures belong to their caches. */

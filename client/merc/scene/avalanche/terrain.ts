@@ -3,7 +3,7 @@
 import { key, type Tile } from '../../../geo/mercator.ts';
 import type { AvyTier, HeightMargin } from '../../../ground/avy-layer.ts';
 import { LAYER_AVALANCHE } from '../../../ground/shader/layer-codes.ts';
-import { heightsToDecimetresU16 } from '../../decimetres.ts';
+import { heightsToDecimetresU16 } from '../../heights/decimetres.ts';
 import {
   baseSpacing,
   buildBlock,
@@ -11,8 +11,8 @@ import {
   type NeighbourSources,
   neighbourSources,
   rowScale,
-} from '../../height-margins.ts';
-import type { HeightsEntry } from '../../heights-entry.ts';
+} from '../../heights/height-margins.ts';
+import type { HeightsEntry } from '../../heights/heights-entry.ts';
 import type { SceneState } from '../state.ts';
 
 /** Neighbours that land one after the other lead to one computation. */

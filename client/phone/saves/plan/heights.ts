@@ -1,7 +1,7 @@
 // Heights of the map's pyramid, as far as the release has them.
 import { isRecord } from '../../../core/foreign-json.ts';
 import { childrenOf, key, MAX_Z, parentOf } from '../../../geo/mercator.ts';
-import { type CoverageFile, MercCoverage } from '../../../merc/merc-coverage.ts';
+import { type CoverageFile, MercCoverage } from '../../../merc/release/merc-coverage.ts';
 import { tilesNear } from '../area/pieces.ts';
 import type { PlanDraft } from './plan-draft.ts';
 

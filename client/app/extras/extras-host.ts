@@ -1,0 +1,141 @@
+// What the shell does for the map's extras, and where their rows stand.
+import { legacyLink } from '../../core/address/urlstate.ts';
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import type { MapLinesApi } from '../../extras/map-lines.ts';
+import type { MapSignsApi } from '../../extras/map-signs.ts';
+import { createOverlays, type Overlays } from '../../extras/overlays.ts';
+import { CAM_FLAT_D0, CAM_FLAT_D1 } from '../../geo/view-ramps.ts';
+import { BG_KEY, OLD_BG_KEY } from '../../look/background-control.ts';
+import { legacyWinterPick } from '../../look/background-rules.ts';
+import { GOODIE_GROUPS } from '../../look/layer-tables.ts';
+import { NO_PLACES } from '../../map/ports/places.ts';
+import { NO_SUGGESTED_TOURS } from '../../map/ports/tours.ts';
+import { NO_SCENE_MAKERS } from '../../map/scene/scene-makers.ts';
+import type { CardFrame } from '../../places/card/card-frame.ts';
+import type { PlaceCard } from '../../places/card/place-card.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { mapForExtras } from './map-for-extras.ts';
+import { matchWebcamView } from './webcam-view.ts';
+
+/** A row's note stays with it. */
+function groupRows(host: HTMLElement): void {
+  const cells = new Map(
+    [...host.querySelectorAll<HTMLElement>('.ov-row')].map((row) => {
+      const note = row.nextElementSibling?.matches('.ov-note') ? row.nextElementSibling : null;
+      return [row.dataset.ov, h('div', 'gp-cell', row, note)];
+    }),
+  );
+  const groups = GOODIE_GROUPS.map(({ title, ids }) => {
+    const found = ids.flatMap((id) => cells.get(id) ?? []);
+    for (const id of ids) cells.delete(id);
+    return found.length ? h('section', 'gp-col', h('h3', '', t(title)), ...found) : null;
+  });
+  const others = cells.size ? h('section', 'gp-col', ...cells.values()) : null;
+  host.replaceChildren(...[...groups, others].filter((group) => group !== null));
+}
+
+export interface ExtrasHostParts {
+  onWinter(on: boolean): void;
+  /** By the reader, and not by a clock that shows its hour. */
+  onShadowsSwitched(): void;
+  writeUrl(change: (address: URL) => void): void;
+  /** One card tells of whatever was opened; that of places has a weather of its own. */
+  readonly card: CardFrame;
+  readonly placeCard: PlaceCard;
+  readonly snowAlong: MapLinesApi['snowAlong'];
+  readonly openDbTour: MapLinesApi['openDbTour'];
+  readonly placeWeather: MapSignsApi['weather'];
+  /** The names of ski areas follow the chosen pass. */
+  onPass(): void;
+}
+
+const SIGN_CANVASES = {
+  webcams: 'ovCanvas',
+  huts: 'hutCanvas',
+  transit: 'transitCanvas',
+  wc: 'wcCanvas',
+  parking: 'parkCanvas',
+} as const;
+
+function linesApi(
+  ctx: ShellContext,
+  { card, snowAlong, openDbTour }: ExtrasHostParts,
+): MapLinesApi {
+  const { S, map, neighbours } = ctx;
+  return {
+    ...mapForExtras(ctx),
+    card,
+    snowAlong,
+    openDbTour,
+    fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
+    skiStatus: () => neighbours.skiStatus,
+    openConnection: ({ conn, region }) =>
+      void neighbours.tourPlaces.openConnectionPage(conn, { region }),
+    groundAt(x, y) {
+      const hit = map.hitAt(x, y);
+      return hit && S.frame ? [...S.frame.toGeo(hit.x, hit.z), hit.h] : undefined;
+    },
+  };
+}
+
+/** After places, tours and the sky are in the record. `init` follows once the layer controls stand. */
+export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlays {
+  const { q, neighbours, runtime } = ctx;
+  const { local } = runtime;
+  const { places, suggestedTours } = neighbours;
+  const noQuery = new URLSearchParams();
+  const hasShadows = ctx.env.make.castShadows !== NO_SCENE_MAKERS.castShadows;
+  const rows = ctx.$('overlayRows');
+  const lines = linesApi(ctx, parts);
+  const extras = createOverlays({
+    rows,
+    lines,
+    signs: {
+      ...lines,
+      weather: parts.placeWeather,
+      canvasOf: (id) => ctx.$(SIGN_CANVASES[id]),
+      clock: runtime,
+      labels: ctx.env.labels,
+      toast: (text) => ctx.env.toast(text),
+      openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
+      matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
+    },
+    skiPass: {
+      passRow: ctx.$('passRow'),
+      runtime,
+      skiPasses: () => neighbours.skiPasses,
+      toast: ctx.env.toast,
+    },
+    onPass: parts.onPass,
+    local,
+    query: q,
+    isLegacyLink: legacyLink,
+    linkedWinter: legacyWinterPick({ query: q, stored: null, storedOld: null }),
+    keptWinter: legacyWinterPick({
+      query: noQuery,
+      stored: local.read(BG_KEY),
+      storedOld: local.read(OLD_BG_KEY),
+    }),
+    writeUrl: parts.writeUrl,
+    onWinter: parts.onWinter,
+    onSuggest: suggestedTours === NO_SUGGESTED_TOURS ? undefined : suggestedTours.setOn,
+    onShadows: hasShadows ? (on) => ctx.map.castShadows.setOn(on) : undefined,
+    onStations: (on) => neighbours.stations.setShowStations(on),
+    setLabelGroupOff: places === NO_PLACES ? undefined : places.setLabelGroupOff,
+    pickLabel(x, y, touch) {
+      const found = places.labelPlaceAt(x, y, touch);
+      if (found) parts.placeCard.open(found.place, found.status);
+      return found !== null;
+    },
+    onChange(id, _on, keep) {
+      if (id === 'shadows' && keep) parts.onShadowsSwitched();
+      ctx.paintLayerSummaries();
+    },
+    onUserOn: (id) => ctx.map.focusLayer(id),
+    poke: () => ctx.map.poke(),
+  });
+  groupRows(rows);
+  ctx.map.setFlyHook(extras.flyingTo);
+  return extras;
+}

@@ -1,0 +1,85 @@
+import { type Points, Scene } from 'three';
+import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { Frame } from '../../geo/frame.ts';
+import { REGIONS } from '../../geo/regions.ts';
+import { Draped } from '../../ground/draped/draped.ts';
+import { fakeCameraMap } from '../../map/camera/fake-camera-map.ts';
+import { createLineCursor } from '../../spot/line-cursor.ts';
+import { noNeighbours } from '../neighbours.ts';
+import type { ShellContext } from '../shell-context.ts';
+import { shellNews } from '../shell-news.ts';
+import { createLinesOnGround } from './lines-on-ground.ts';
+
+vi.stubGlobal('innerWidth', 800);
+vi.stubGlobal('innerHeight', 600);
+
+function setUp() {
+  const runtime = fakeRuntime();
+  const ground = { heightM: Number.NaN };
+  const { ctx: map, S, step } = fakeCameraMap(runtime, () => ground.heightM);
+  Object.assign(S.ts!, { finestHeightAt: S.ts!.heightAt });
+  const scene = new Scene();
+  const overlays = new Map<string, (data: unknown) => void>();
+  Object.assign(map, {
+    makeDraped: (options: object) => new Draped(scene, options),
+    registerOverlay: (id: string, take: (data: unknown) => void) => overlays.set(id, take),
+    pixelRatio: () => 2,
+  });
+  const ctx = { S, map, news: shellNews(), neighbours: noNeighbours(runtime) };
+  const cursor = createLineCursor(ctx);
+  createLinesOnGround(ctx as unknown as ShellContext, cursor, []);
+
+  /** Where the dot is drawn, in metres; null while it is not. */
+  function dot() {
+    const drawn = scene.children.filter(({ visible }) => visible) as Points[];
+    return (
+      drawn.map(({ geometry }) => Array.from(geometry.getAttribute('position').array))[0] ?? null
+    );
+  }
+  const show = (data: unknown) => overlays.get('cursor')?.(data);
+  return { ...ctx, ...cursor, ground, scene, dot, show, step, runtime };
+}
+
+test('the dot waits for ground, lies on finer ground, and is gone with null and with its range', () => {
+  const { S, news, ground, dot, show } = setUp();
+  const place = [11.15, 46.95] as const;
+  const [x, z] = S.frame!.toWorld(...place).map(Math.fround);
+  show(place);
+  expect(dot()).toBeNull();
+  ground.heightM = 2000;
+  news.ground.tell({ hasMoved: true });
+  expect(dot()).toEqual([x, 2000, z]);
+  ground.heightM = 2040;
+  news.ground.tell({ hasMoved: true });
+  expect(dot()).toEqual([x, 2040, z]);
+  show(null);
+  expect(dot()).toBeNull();
+
+  show(place);
+  S.frame = new Frame(REGIONS.pyrenees.frame);
+  news.range.tell(REGIONS.pyrenees);
+  expect(dot()).toBeNull();
+  show([0.5, 42.7]);
+  expect(dot()?.[0]).toBeCloseTo(S.frame.toWorld(0.5, 42.7)[0], 1);
+});
+
+test('the map walks along a line at the height of the drawn ground, and looks at it as before', () => {
+  const { S, map, ground, followPoint, step } = setUp();
+  ground.heightM = 1000;
+  map.homeCamera(REGIONS.alps, 11, 47, 4000, 30, 50, 1000);
+  S.exagUser = 1.5;
+  while (step());
+  const seen = () => {
+    const { lon, lat, d, az, tilt } = map.cameraPose();
+    return [lon, lat, d, az, tilt, map.target().y].map((value) => Number(value.toFixed(5)));
+  };
+  const [, , ...view] = seen();
+  ground.heightM = 2000;
+  followPoint(11.02, 47.01);
+  while (step());
+  expect(seen()).toEqual([11.02, 47.01, ...view.slice(0, 3), 3000]);
+  ground.heightM = Number.NaN;
+  followPoint(11.04, 47.02);
+  expect(seen()).toEqual([11.04, 47.02, ...view.slice(0, 3), 3000]);
+});

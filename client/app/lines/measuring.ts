@@ -1,0 +1,127 @@
+// Measuring on the map. Its code comes with the first measurement.
+import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
+import { missingPart } from '../../core/missing-part.ts';
+import { isOpen } from '../../core/panel-focus.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
+import type { OverlayManager } from '../../map/ports/extras.ts';
+import type { MeasureTool } from '../../map/ports/measure.ts';
+import { NO_TOUR_EDITOR } from '../../map/ports/tour-editor.ts';
+import type { LineCursor } from '../../spot/line-cursor.ts';
+import type { TileReader } from '../../spot/line-source.ts';
+import { fmtSnow } from '../../spot/snow-text.ts';
+import type { Measure } from '../../tour/measure/measure-tool.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+export function createMeasuring(
+  ctx: ShellContext,
+  lines: TileReader & LineCursor,
+): { measure: MeasureTool; frameMeasure: OverlayManager['frame'] } {
+  const { $, S, env, map, mqPhone, neighbours, news, runtime } = ctx;
+  let tool: Measure | null = null;
+  /** Where to measure from once the code is there. */
+  let wanted: GroundHit | null = null;
+  let isTouched = matchMedia('(pointer: coarse)').matches;
+  const noteTouch = ({ pointerType }: PointerEvent) => {
+    isTouched = pointerType === 'touch';
+  };
+  addEventListener('pointerdown', noteTouch, { capture: true, passive: true });
+
+  function drawTour(): void {
+    const { tv, editTour } = neighbours.tourView;
+    if (tv.link) {
+      editTour();
+      return;
+    }
+    const { a, b } = tool!.ends();
+    if (a) void neighbours.tourEd.startTourAt(a.lon, a.lat, b ? [b.lon, b.lat] : undefined);
+  }
+
+  /** A tour that is on show has the panel again. */
+  function leavePanel(): void {
+    const { tv, renderTourView } = neighbours.tourView;
+    if (tv.on && isOpen($('sheetMeasure'))) renderTourView();
+    else ctx.closeSheet('sheetMeasure');
+  }
+
+  const getTool = loadOnce(async (): Promise<Measure> => {
+    const [{ createMeasure }, { createMeasurePanel }, { profileStrip }] = await Promise.all([
+      loadModule(() => import('../../tour/measure/measure-tool.ts')),
+      loadModule(() => import('../../tour/measure/measure-panel.ts')),
+      loadModule(() => import('../../tour/strip/profile-strip.ts')),
+    ]);
+    return createMeasure({
+      scene: map.scene,
+      camera: map.camera,
+      canvas: map.canvas,
+      clock: runtime,
+      ground: () => ({ ts: S.ts, frame: S.frame }),
+      phone: () => mqPhone.matches,
+      touched: () => isTouched,
+      poke: map.poke,
+      pick: map.hitAt,
+      source: lines.lineSource,
+      strip: profileStrip,
+      stripSlot: $('measureProfile'),
+      cursor: lines.lineCursor,
+      fmtSnow,
+      pending: lines.linePending,
+      since: () => S.since,
+      panel: createMeasurePanel({
+        body: $('measureBody'),
+        head: $('measureHead').querySelector<HTMLElement>('.ttl')!,
+        fmtSnow,
+        onAgain: () => tool?.start(),
+        onTour: neighbours.tourEd === NO_TOUR_EDITOR ? undefined : drawTour,
+        isTourShown: () => neighbours.tourView.tv.link,
+      }),
+      onEnd: leavePanel,
+    });
+  });
+
+  async function begin(hit: GroundHit): Promise<void> {
+    wanted = hit;
+    try {
+      tool ??= await getTool();
+    } catch (error) {
+      console.warn('the measure tool', error);
+      end();
+      env.toast(missingPart(S));
+      return;
+    }
+    const from = wanted;
+    wanted = null;
+    if (from) tool.start(from);
+  }
+
+  function end(): boolean {
+    if (!wanted) return tool?.end() ?? false;
+    wanted = null;
+    leavePanel();
+    return true;
+  }
+
+  news.range.on('measure', end); // its places are metres in the range's frame
+  news.ground.on('measure', ({ hasMoved }) => tool?.redrape(hasMoved));
+  lines.onLineLanded(() => tool?.redrape(false));
+  $('spotMeasure').hidden = false; // it was while nothing could measure
+
+  return {
+    measure: {
+      get state() {
+        return wanted ? 'picking' : (tool?.state ?? 'idle');
+      },
+      start(hit) {
+        if (!hit || env.reportingMap() || !S.ts) return false;
+        neighbours.spot.closeReadout();
+        ctx.openSheet('sheetMeasure');
+        void begin(hit);
+        return true;
+      },
+      consume: (hit) => wanted !== null || (tool?.consume(hit) ?? false),
+      end,
+      escape: end,
+    },
+    frameMeasure: (...view) => tool?.frame(...view),
+  };
+}

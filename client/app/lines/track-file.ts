@@ -1,0 +1,114 @@
+// A track from a file on the reader's device. The code that shows it comes with the first file.
+import { t } from '../../core/language/i18n.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
+import { missingPart } from '../../core/missing-part.ts';
+import { isOpen } from '../../core/panel-focus.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import type { OverlayManager } from '../../map/ports/extras.ts';
+import type { LineCursor } from '../../spot/line-cursor.ts';
+import type { TileReader } from '../../spot/line-source.ts';
+import { fmtSnow } from '../../spot/snow-text.ts';
+import type { GpxViewer } from '../../tour/gpx/gpx-viewer.ts';
+import type { Coverage } from '../position/coverage.ts';
+import type { ShellContext } from '../shell-context.ts';
+import type { LineTemperature } from './line-temperature.ts';
+
+export interface TrackFileParts {
+  readonly coverage: Coverage;
+  readonly lineTemperature: Pick<LineTemperature, 'routeAction'>;
+}
+
+/** A track that fits a wide window is looked at from farther away in a tall one. */
+const tallness = () => Math.max(1, (1.1 * innerHeight) / innerWidth);
+
+export function createTrackFile(
+  ctx: ShellContext,
+  lines: TileReader & LineCursor,
+  { coverage, lineTemperature }: TrackFileParts,
+): { frameTrack: OverlayManager['frame'] } {
+  const { $, S, env, map, news, mqPhone, panelRoom, runtime } = ctx;
+  let viewer: GpxViewer | null = null;
+  let profile: HTMLElement | null = null;
+
+  const getViewer = loadOnce(async (): Promise<GpxViewer> => {
+    const [{ createGpx }, { profileStrip }] = await Promise.all([
+      loadModule(() => import('../../tour/gpx/gpx-viewer.ts')),
+      loadModule(() => import('../../tour/strip/profile-strip.ts')),
+    ]);
+    profile = profileStrip().el;
+    return createGpx({
+      scene: map.scene,
+      clock: runtime,
+      ground: () => ({ ts: S.ts, frame: S.frame }),
+      poke: map.poke,
+      toast: env.toast,
+      covered: (lon, lat) => coverage(lon, lat)?.covered ?? false,
+      regionFor: regionOfLon,
+      region: () => S.region?.id ?? null,
+      switchRegion: ctx.switchRegion,
+      flyTo: (lon, lat, { dist }) => map.flyTo(lon, lat, { dist: dist * tallness() }),
+      follow: lines.followPoint,
+      cursor: lines.lineCursor,
+      source: lines.lineSource,
+      info: $('gpxInfo'),
+      clearBtn: $('mGpxClear'),
+      strip: profileStrip,
+      fmtSnow,
+      since: () => S.since,
+      pending: lines.linePending,
+      routeTemp: lineTemperature.routeAction,
+    });
+  });
+
+  async function show(file: File): Promise<void> {
+    try {
+      viewer ??= await getViewer();
+    } catch (error) {
+      console.warn('the viewer of tracks', error);
+      env.toast(missingPart(S));
+      return;
+    }
+    if (!(await viewer.load(file))) return;
+    // The track's numbers stand in the menu, which the keyboard can do without until then.
+    if (!mqPhone.matches && !isOpen($('sheetMenu'))) ctx.openSheet('sheetMenu');
+    ctx.syncMenuBtn();
+    panelRoom.open(profile!); // the track comes to lie above it
+  }
+
+  function paintRow(): void {
+    const row = $('mGpx');
+    const isPhone = mqPhone.matches;
+    row.classList.toggle('desk-only', isPhone);
+    row.ariaDisabled = String(isPhone);
+    row.querySelector('small')!.textContent = t(isPhone ? 'Desktop only' : 'local only');
+  }
+  paintRow();
+  mqPhone.addEventListener('change', paintRow);
+
+  $('mGpx').addEventListener('click', () => {
+    if (mqPhone.matches) env.toast(t('Loading a GPX tour needs the desktop for now'));
+    else $('gpxFile').click();
+  });
+  $('gpxFile').addEventListener('change', () => {
+    const input = $('gpxFile');
+    const [file] = input.files ?? [];
+    input.value = ''; // so that the same file can be chosen again
+    if (!file) return;
+    if (mqPhone.matches) ctx.closeSheets();
+    void show(file);
+  });
+  $('mGpxClear').addEventListener('click', () => {
+    viewer?.clear();
+    if (profile) panelRoom.close(profile);
+    env.toast(t('tour cleared'));
+  });
+
+  news.range.on('gpx', () => viewer?.relocate());
+  news.ground.on('gpx', ({ hasMoved }) => viewer?.redrape(hasMoved));
+  lines.onLineLanded(() => viewer?.redrape(false));
+
+  return {
+    frameTrack: (...view) => viewer?.frame(...view),
+  };
+}

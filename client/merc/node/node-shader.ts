@@ -1,0 +1,71 @@
+// The vertex shader of a node: lifts the shared grid onto the node's heights, and places its rows.
+import { CURVE_GLSL } from '../../geo/globe-bend.ts';
+import { NODE_GLSL } from '../../ground/shader/terrain-uniforms.ts';
+import { BORDER_GLSL, groundVaryings } from '../../ground/shader/varyings.ts';
+
+export const MERC_VERT = `precision highp float;
+precision highp int;
+precision highp sampler2D;
+precision highp usampler2D;
+${NODE_GLSL}
+uniform float exag;
+uniform float ovDrop;
+${CURVE_GLSL}
+${BORDER_GLSL}
+${groundVaryings('out')}
+const int N = 128;
+uint codeAt(usampler2D tex, ivec2 p) { return texelFetch(tex, clamp(p, ivec2(0), ivec2(N)), 0).r; }
+/** Whether there is data is a flag of its own: some phones compile tests for NaN away. */
+float sampleH(usampler2D tex, vec2 uv, float scale, float offset, out bool valid) {
+  vec2 t = clamp(uv * float(N), 0.0, float(N));
+  ivec2 i = ivec2(floor(t));
+  uvec4 c = uvec4(codeAt(tex, i), codeAt(tex, i + ivec2(1, 0)),
+    codeAt(tex, i + ivec2(0, 1)), codeAt(tex, i + ivec2(1, 1)));
+  if (any(equal(c, uvec4(0u)))) {
+    uint near = codeAt(tex, ivec2(t + 0.5));
+    valid = near != 0u;
+    return valid ? (float(near) - 1.0) * scale + offset : 0.0;
+  }
+  valid = true;
+  vec4 h = (vec4(c) - 1.0) * scale + offset;
+  vec2 f = fract(t);
+  return mix(mix(h.x, h.y, f.x), mix(h.z, h.w, f.x), f.y);
+}
+void main() {
+  bool valid;
+  float h = sampleH(hmap, hRect.xy + uv * hRect.zw, hScale, hOff, valid);
+  ivec2 cell = ivec2(uv * float(N) + 0.5);
+  int side = -1;
+  if (cell.y == 0 && edgeStitch.x > 0.5) side = 0;
+  else if (cell.x == N && edgeStitch.y > 0.5) side = 1;
+  else if (cell.y == N && edgeStitch.z > 0.5) side = 2;
+  else if (cell.x == 0 && edgeStitch.w > 0.5) side = 3;
+  if (side >= 0) {
+    // Both sides of a seam draw the same heights, whatever their insides do.
+    int along = side == 0 || side == 2 ? cell.x : cell.y;
+    h = texelFetch(seamH, ivec2(seamOrigin) + ivec2(along, side), 0).r;
+  } else if (morph < 1.0) {
+    bool validP;
+    float hp = sampleH(hmapP, pRect.xy + uv * pRect.zw, hScaleP, hOffP, validP);
+    if (validP) h = valid ? mix(hp, h, morph) : hp;
+  }
+  // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.
+  vH = h;
+  h -= position.y * rect.z;
+  float lx = uv.x * rect.z;
+  float lz = mix(zEnds.x - rect.y, zEnds.y - rect.y, uv.y)
+    + uv.y * (uv.y - 1.0) * (zPoly.x + uv.y * (zPoly.y + uv.y * zPoly.z));
+  // World coordinates are too coarse near the camera: the flat map stays with local ones.
+  mat4 localToView = viewMatrix;
+  localToView[3] = vec4(viewAt, 1.0);
+  vec3 local = vec3(lx, h * exag - ovTerr * ovDrop, lz);
+  vUv = uv;
+  vUvT = (uv * float(N) + 0.5) / float(N + 1);
+  vWorld = vec3(rect.x, 0.0, rect.y) + local;
+  vLocal = vec2(lx, lz);
+  vCurved = curveWorld(vWorld);
+  vInside = insideForecast(vWorld.xz);
+  gl_Position = curvA.w > 0.0
+    ? projectionMatrix * viewMatrix * vec4(vCurved, 1.0)
+    : projectionMatrix * localToView * vec4(local, 1.0);
+}`;
