@@ -132,7 +132,7 @@ export function slopesApart(part: number, reachM: number, skiReachM: number, gai
   const texelM = SIDE_M / N / part;
   const mat = material({ isNode: true, heightM: 0 });
   mat.fragmentShader = TILE_FRAG.replace(
-    'fragColor = vec4(c, alpha);',
+    /fragColor = edgeOpen[^;]*;/,
     'float bytes = slopeAsp(vUv).x / 90.0 * 255.0; fragColor = vec4(floor(bytes) / 255.0, fract(bytes), 0.0, 1.0);',
   );
   const u = mat.uniforms;

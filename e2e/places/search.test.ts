@@ -3,8 +3,8 @@ import type {} from '../../client/app/page-handle.ts';
 import { expect, test } from '../harness.ts';
 
 const WINDOW = { viewport: { width: 720, height: 400 } };
-/** Without snow: only places matter here. */
-const VIEW = '#off,v2';
+/** Without snow and webcams: only places matter here. */
+const VIEW = '#off,-webcams,v2';
 
 const mapped = (page: Page) =>
   page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
