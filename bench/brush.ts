@@ -20,7 +20,8 @@ const paint = (page: Page, row: number) =>
     async ([top, events, lengthPx]): Promise<Stroke> => {
       const { canvas } = brelkan;
       const legs = () => document.querySelectorAll('#sheetTour .pg-leg').length;
-      const nextFrame = () => new Promise(requestAnimationFrame);
+      // As a hand's events do, each comes between two frames: within one, it would wait for the page's layout.
+      const nextFrame = () => new Promise((next) => requestAnimationFrame(() => setTimeout(next)));
       const before = legs();
       const eventsMs: number[] = [];
       const point = (type: string, buttons: number, share: number) => {
@@ -31,6 +32,7 @@ const paint = (page: Page, row: number) =>
         canvas.dispatchEvent(event);
         eventsMs.push(performance.now() - startMs);
       };
+      await nextFrame();
       point('pointerdown', 1, 0);
       for (let i = 1; i <= events; i++) {
         await nextFrame();

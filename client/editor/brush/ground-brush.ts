@@ -105,14 +105,16 @@ export function createGroundBrush(
     writeAttribute(disc.geometry, 'alpha', Array(positions.length / 3).fill(1), 1);
   }
 
+  /** Once the event of the pointer has ended: its paint must not wait. */
   function tell(at: GroundPoint): void {
     told = at;
-    reached(at);
+    runtime.after(0, () => reached(at));
   }
 
   /** Painting a whole stroke anew would take longer than an event of the pointer may. */
   function trailFor({ pts, radius, brush: own }: Trail): PaintMask {
-    if (wet?.points === pts.length && wet.radius === radius) {
+    // Tours keep the radius to a tenth of a metre.
+    if (wet?.points === pts.length && Math.abs(wet.radius - radius) < 0.1) {
       const { mask: painted } = wet;
       wet = null;
       painted.dry(trailOf[own]);
