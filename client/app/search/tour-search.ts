@@ -9,6 +9,7 @@ import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
 import { NOT_LISTED } from '../../finder/core/day-records.ts';
 import { dayLine } from '../../finder/core/day-texts.ts';
+import { rangeLetter } from '../../finder/core/range-letter.ts';
 import { slotsHTML } from '../../finder/places/day-slots.ts';
 import type { GraphRows } from '../../finder/places/graph-rows.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
@@ -19,9 +20,6 @@ import type { TourDoor } from '../tours/tour-door.ts';
 import { beyondNetworks, olderTourRows, tourInTile } from './older-tours.ts';
 
 const OLDER = 'places/overlays/tours';
-
-/** The rankings' letters. */
-const letterOf = ({ region }: SearchTourRow) => (region === 'pyrenees' ? 'p' : 'a');
 
 /** The networks of a range. An address that names several has them all searched as parts of the Alps. */
 function foldersOf(range: RegionId, query: URLSearchParams): readonly string[] {
@@ -162,7 +160,7 @@ export async function createTourSearch(
     tourPreview(row) {
       const date = env.row()?.date;
       if (!date || !row.id) return '';
-      const record = ranking.get(date, letterOf(row), row.id, row.lon, row.lat);
+      const record = ranking.get(date, rangeLetter(row.region), row.id, row.lon, row.lat);
       if (record === undefined) void learnDay(date, row);
       return record?.why === NOT_LISTED.why ? '' : dayLine(record);
     },

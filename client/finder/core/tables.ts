@@ -1,6 +1,7 @@
 // Reads the published tables of tours, newer and older ones, into the one shape that the finder lists. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { FinderTour, TourId } from './finder-tour.ts';
+import { rangeLetter } from './range-letter.ts';
 import { tourTitle } from './texts.ts';
 import { FLAG } from './tour-kinds.ts';
 
@@ -38,8 +39,6 @@ const DEFAULT_REGION = 'alps';
 
 /** Columns in which an empty text says that nobody knows. */
 const EMPTY_IS_UNKNOWN: readonly string[] = ['via', 'fun_asp', 'climb_cls', 'season12'];
-
-const letterOf = (region: string) => (region === 'pyrenees' ? 'p' : 'a');
 
 const termsOf = (...names: readonly unknown[]) => normalizeSearchText(names.join(' '));
 
@@ -83,7 +82,7 @@ export function parseTable(
   table: FinderTable,
   region = table.region ?? DEFAULT_REGION,
 ): FinderTour[] {
-  const r = letterOf(region);
+  const r = rangeLetter(region);
   const isUnknown = (value: unknown, name: string) =>
     value === undefined || (value === '' && EMPTY_IS_UNKNOWN.includes(name));
   return readRows(table, isUnknown).map((tour) => {
@@ -108,7 +107,7 @@ export function parseTable(
 
 export function parseIndex(table: FinderTable): LegacyTour[] {
   const { region = DEFAULT_REGION } = table;
-  const r = letterOf(region);
+  const r = rangeLetter(region);
   return readRows(table, (value) => value === undefined).map((tour) => {
     const { name, from, to } = tour as Readonly<Record<string, string | null>>;
     return Object.assign(tour, {

@@ -1,4 +1,5 @@
 // Where a popover stands under the tile that opened it. Pure; CSS pixels, whole ones.
+import { clamp } from '../controls/range-rules.ts';
 
 interface Edges {
   readonly left: number;
@@ -22,8 +23,6 @@ const LEAST_HEIGHT = 140;
 /** So much stays above the foot of the window. */
 const LEAST_ROOM = 160;
 const CORNER = 18;
-
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value));
 
 /** Inside the finder's own window where it is wide enough. */
 export function placeUnder({

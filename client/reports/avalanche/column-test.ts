@@ -1,7 +1,7 @@
 // What a column test of the snowpack showed, and the day's red flags.
 import { h } from '../../core/dom.ts';
 import type { TestAnswer } from '../record/field-report.ts';
-import { button, chipRow, choices, hint, sendButton, stepper } from '../sheet/pieces.ts';
+import { chipRow, choices, hint, pagedFoot, sendButton, stepper } from '../sheet/pieces.ts';
 import { testChip } from '../sheet/test-chip.ts';
 import type { Desk, Form, View } from '../sheet/view.ts';
 import type { MeasuredSlope } from './slope-test.ts';
@@ -159,13 +159,11 @@ export function createColumnTest(
       aside: `${page} of 2`,
       back: { go: () => (page === 1 ? back() : turnTo(1)) },
       page: page === 1 ? testPage() : flagsPage(),
-      foot:
-        page === 1
-          ? [button('Next', 'btn main', () => turnTo(2))]
-          : [
-              button('Back', 'btn', () => turnTo(1)),
-              sendButton('Send observation', () => void desk.file(form)),
-            ],
+      foot: pagedFoot(
+        page,
+        turnTo,
+        sendButton('Send observation', () => void desk.file(form)),
+      ),
       error: form.error,
     }),
     leave() {

@@ -1,6 +1,6 @@
 // An avalanche that has released: how big, when, and where the observer is.
 import type { SlideAnswer } from '../record/field-report.ts';
-import { button, chipRow, choices, sendButton } from '../sheet/pieces.ts';
+import { chipRow, choices, pagedFoot, sendButton } from '../sheet/pieces.ts';
 import { testChip } from '../sheet/test-chip.ts';
 import type { Desk, Form, View } from '../sheet/view.ts';
 
@@ -62,13 +62,11 @@ export function createSlide(desk: Desk, back: () => void): View {
               chipRow('What set it off (optional)', TRIGGER, ...one('trigger')),
               testChip(desk),
             ],
-      foot:
-        page === 1
-          ? [button('Next', 'btn main', () => turnTo(2))]
-          : [
-              button('Back', 'btn', () => turnTo(1)),
-              sendButton('Send observation', () => void desk.file(form)),
-            ],
+      foot: pagedFoot(
+        page,
+        turnTo,
+        sendButton('Send observation', () => void desk.file(form)),
+      ),
       error: form.error,
     }),
   };

@@ -71,3 +71,9 @@ export function stepper(
   });
   return h('div', 'rp-stepper', minus, middle, plus);
 }
+
+/** Under a form of two pages, of which the second ends with `last`. */
+export const pagedFoot = (page: number, turnTo: (page: number) => void, last: Node): Node[] =>
+  page === 1
+    ? [button('Next', 'btn main', () => turnTo(2))]
+    : [button('Back', 'btn', () => turnTo(1)), last];

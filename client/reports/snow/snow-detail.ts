@@ -1,6 +1,6 @@
 // What the snow is like, added to a snow report that is already saved.
 import type { SnowDetail } from '../record/field-report.ts';
-import { button, chipRow, choices } from '../sheet/pieces.ts';
+import { button, chipRow, choices, pagedFoot } from '../sheet/pieces.ts';
 import type { Desk, View } from '../sheet/view.ts';
 
 const QUALITY = choices(
@@ -88,13 +88,11 @@ export function createSnowDetail(desk: Desk, back: () => void): View {
                 toggleSurface,
               ),
             ],
-      foot:
-        page === 1
-          ? [button('Next', 'btn main', () => turnTo(2))]
-          : [
-              button('Back', 'btn', () => turnTo(1)),
-              button('Save detail', 'btn main', () => void save()),
-            ],
+      foot: pagedFoot(
+        page,
+        turnTo,
+        button('Save detail', 'btn main', () => void save()),
+      ),
     }),
   };
 }

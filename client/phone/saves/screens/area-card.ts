@@ -4,7 +4,7 @@ import { fmtBytes } from '../../index/budget.ts';
 import { areaKm } from '../area/area-name.ts';
 import type { PlanEstimate } from '../plan/estimate.ts';
 import type { Circle } from './area-stroke.ts';
-import { button, floating } from './elements.ts';
+import { button, floatingPlace } from './elements.ts';
 
 export interface AreaCardActions {
   nameOf(circle: Circle): string;
@@ -25,17 +25,11 @@ export const sizeWords = (estimate: PlanEstimate | null): string =>
     : `about ${fmtBytes(0)} (the indexes are not saved yet)`;
 
 export function createAreaCard(actions: AreaCardActions): AreaCard {
-  let box: HTMLElement | null = null;
-
-  function close(): void {
-    box?.remove();
-    box = null;
-  }
+  const place = floatingPlace('areaCard');
 
   return {
-    close,
+    close: place.close,
     show(circle) {
-      close();
       const name = actions.nameOf(circle);
       const radius = `Radius ${areaKm(circle.radius)}`;
       const size = h('p', '', `${radius} · estimating size…`);
@@ -43,20 +37,14 @@ export function createAreaCard(actions: AreaCardActions): AreaCard {
       let bytes: number | undefined;
       const go = button('Download', 'btn main', () => actions.download(circle, name, bytes));
       go.id = 'areaGo';
-      const again = button('Draw again', 'btn', close);
+      const again = button('Draw again', 'btn', place.close);
       again.id = 'areaAgain';
       const cancel = button('Cancel', 'btn', actions.cancel);
       cancel.id = 'areaCardCancel';
-      const own = floating(
-        'areaCard',
-        h('h2', '', name),
-        size,
-        h('div', 'actions', go, again, cancel),
-      );
-      box = own;
+      const box = place.show(h('h2', '', name), size, h('div', 'actions', go, again, cancel));
       actions.estimate(circle).then(
         (estimate) => {
-          if (box !== own) return;
+          if (!place.isShown(box)) return;
           bytes = estimate?.bytes;
           size.textContent = `${radius} · ${sizeWords(estimate)}`;
         },

@@ -15,3 +15,21 @@ export function floating(id: string, ...children: readonly (Node | string)[]): H
   document.body.append(box);
   return box;
 }
+
+/** One floating box at a time, each in place of the one before. */
+export function floatingPlace(id: string) {
+  let box: HTMLElement | null = null;
+  function close(): void {
+    box?.remove();
+    box = null;
+  }
+  return {
+    close,
+    show(...children: readonly (Node | string)[]): HTMLElement {
+      close();
+      box = floating(id, ...children);
+      return box;
+    },
+    isShown: (shown: HTMLElement) => box === shown,
+  };
+}

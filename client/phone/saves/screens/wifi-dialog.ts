@@ -1,8 +1,9 @@
 // Asks before a download that the person started uses a connection that may cost.
+import { h } from '../../../core/dom.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import type { DownloadJob } from '../../records.ts';
 import type { Connection } from '../queue/connection.ts';
-import { button, floating } from './elements.ts';
+import { button, floatingPlace } from './elements.ts';
 
 export interface WifiDialog {
   /** In place of one that is open. */
@@ -29,28 +30,19 @@ export function createWifiDialog(actions: {
   downloadNow(id: string): void;
   wait(): void;
 }): WifiDialog {
-  let box: HTMLElement | null = null;
-
-  function close(): void {
-    box?.remove();
-    box = null;
-  }
+  const place = floatingPlace('vmWifiDialog');
 
   return {
-    close,
+    close: place.close,
     show(job, connection) {
-      close();
       const now = button('Download now', 'btn main', () => actions.downloadNow(job.id));
       now.id = 'wifiNow';
       const wait = button('Wait for Wi-Fi', 'btn', () => {
-        close();
+        place.close();
         actions.wait();
       });
       wait.id = 'wifiWait';
-      const buttons = document.createElement('div');
-      buttons.className = 'actions';
-      buttons.append(now, wait);
-      box = floating('vmWifiDialog', wifiQuestion(job, connection), buttons);
+      const box = place.show(wifiQuestion(job, connection), h('div', 'actions', now, wait));
       box.role = 'alertdialog';
       box.ariaLabel = 'Download on this connection?';
     },
