@@ -20,6 +20,10 @@ export interface GraphDay {
   snowDays(date: string): 3 | 5;
   /** Whether anything tells of the day. */
   has(date: string): boolean;
+  /** Whether a file of the day may be there, but could not be read. */
+  hasFailed(date: string): boolean;
+  /** Somebody wants what could not be read, and won't wait. */
+  retry(): void;
   index(date: string): { readonly avalanche: { readonly status: string } } | null;
   /** From what is loaded. */
   get(date: string, tour: Pick<FinderTour, 'tid' | 'region'>): TourDayAnswer;
@@ -70,6 +74,15 @@ export function createGraphDay({
     has: (date) =>
       ranking(date) !== null ||
       [...(asked.get(date) ?? [])].some((region) => files.get(regionUrl(date, region))),
+
+    hasFailed: (date) =>
+      [
+        indexUrl(date),
+        rankingUrl(date),
+        ...[...(asked.get(date) ?? [])].map((region) => regionUrl(date, region)),
+      ].some(files.hasFailed),
+
+    retry: files.retry,
 
     index(date) {
       const file = files.get(indexUrl(date));

@@ -5,7 +5,7 @@ import { aspectScore, hasChoice, petalWeights } from './aspects.ts';
 import type { FinderFilter, FinderPlace, ShapeChoice } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { km } from './order.ts';
-import type { TourDayAnswer } from './tour-day.ts';
+import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 import { hasTourPhotos, hasTourText, isHiddenTraverse, isLiftTour } from './tour-kinds.ts';
 
 /** The choices of a tour's shape, with their English names. */
@@ -111,6 +111,16 @@ function dayPasses(day: TourDayAnswer, filter: FinderFilter): boolean {
   }
   return !Number.isFinite(carryMax) || (day?.carry ?? Infinity) <= carryMax!;
 }
+
+const NO_RECORD: TourDayRecord = { score: 0, listed: true, why: '', src: 'none' };
+
+/** With the best snow where nobody knows it: then no filter hides a tour for that alone. */
+export const atItsBest = (day: TourDayAnswer): TourDayRecord => ({
+  ...(day ?? NO_RECORD),
+  new3: day?.new3 ?? Number.POSITIVE_INFINITY,
+  new5: day?.new5 ?? Number.POSITIVE_INFINITY,
+  carry: day?.carry ?? 0,
+});
 
 /** `today` is the shown day, YYYY-MM-DD. The day is asked only for tours that pass all else. */
 export function filterGraph(

@@ -12,7 +12,7 @@ import { awayText, toursText } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { rowHtml } from '../rows/row.ts';
 import { rowTitles } from '../rows/row-titles.ts';
-import { groupsOnPages, listedTours } from './list-pages.ts';
+import { groupsOnPages, listedTours, PAGE } from './list-pages.ts';
 
 /** Rows that fill a screen, and those that follow each time the reader nears the end of what is there. */
 const FIRST_ROWS = 12;
@@ -58,6 +58,8 @@ export interface TourList {
   setPublished(tours: readonly PublishedTourRow[]): void;
   /** Marks its row, and no other. */
   mark(key: string | null): void;
+  /** Makes the rows of a whole page, for who won't scroll through them. */
+  drawPage(): void;
 }
 
 const isSameList = (a: readonly TourGroup[], b: readonly TourGroup[]): boolean =>
@@ -88,6 +90,14 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   let pages = 1;
   /** Makes a row at each step. */
   let drawing: Iterator<void> | null = null;
+  /** Where Tab enters the list; the arrow keys lead from row to row. */
+  let stop: HTMLElement | null = null;
+
+  function setStop(row: HTMLElement): void {
+    if (stop) stop.tabIndex = -1;
+    stop = row;
+    row.tabIndex = 0;
+  }
 
   const rowOf = (key: string | null) =>
     key === null ? null : rows.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`);
@@ -120,10 +130,9 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
           travel: parts.travelWords(tour),
           title: titles.get(tour.key),
         });
-        // The arrow keys lead from row to row.
-        const isStop =
-          view.selected === null ? !rows.querySelector('[data-key]') : tour.key === view.selected;
-        row.tabIndex = isStop ? 0 : -1;
+        row.tabIndex = -1;
+        // The selected one may be far down, and not be made for long.
+        if (!stop || tour.key === view.selected) setStop(row);
         box.append(row);
         yield;
       }
@@ -213,6 +222,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     rows.replaceChildren();
     foot.replaceChildren();
     drawing = null;
+    stop = null;
     if (view.groups.length) {
       drawing = draw(view.groups.slice(0, groupsOnPages(view.groups, pages).count));
     } else foot.append(nothingFound());
@@ -247,15 +257,20 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
     },
 
     mark(key) {
-      const stop = rows.querySelector<HTMLElement>('[data-key][tabindex="0"]');
+      const last = rowOf(view.selected);
+      const row = rowOf(key);
       view = { ...view, selected: key };
-      for (const row of [stop, rowOf(key)]) {
-        if (!row) continue;
-        const isOn = row.dataset.key === key;
-        row.classList.toggle('on', isOn);
-        row.ariaSelected = String(isOn);
-        row.tabIndex = isOn ? 0 : -1;
-      }
+      last?.classList.remove('on');
+      if (last) last.ariaSelected = 'false';
+      if (!row) return;
+      row.classList.add('on');
+      row.ariaSelected = 'true';
+      setStop(row);
+    },
+
+    drawPage() {
+      drawRows(PAGE);
+      watchEnd();
     },
   };
 }

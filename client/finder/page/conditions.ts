@@ -51,10 +51,12 @@ export function conditionsOf(record: TourDayRecord): ConditionsView {
     .join(' · ');
   if (!listed) return { score: null, refusal: refusalOf(record), snow, avalanche: null };
   const badge = avyBadge(record);
+  // The ranking's own sentence may be about the way down alone: it never stands in for the danger.
+  const words = badge && !note?.includes(badge.text) ? [badge.text, note] : [note];
   return {
     score: Number.isFinite(score) ? number(Math.round(score)) : '—',
     refusal: null,
     snow,
-    avalanche: badge && { cls: badge.cls, text: note || badge.text },
+    avalanche: badge && { cls: badge.cls, text: words.filter(Boolean).join(' · ') },
   };
 }

@@ -29,7 +29,12 @@ test.each<[Partial<TourDayRecord>, object]>([
   [{ cm: null }, { avalanche: { cls: 'mid', text: 'level 2' } }],
   [
     { cm: 150, note: 'Steep at the top.' },
-    { avalanche: { cls: 'warn', text: 'Steep at the top.' } },
+    {
+      avalanche: {
+        cls: 'warn',
+        text: 'level 2 · 150 m of 30°+ in the problem zones · Steep at the top.',
+      },
+    },
   ],
   [{ new5: 30, carry: 1240 }, { snow: '30 cm new snow in 5 days · 1.2 km carry' }],
 ])('tells of a listed tour with %o', (more, view) => {

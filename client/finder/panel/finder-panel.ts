@@ -105,7 +105,10 @@ function build(parts: FinderParts) {
       void refresh();
     },
     resetFilters,
-    retry: () => void reload(),
+    retry() {
+      graphDay?.retry();
+      void reload();
+    },
   });
   const { root, frame, field } = view;
   document.body.append(root);
@@ -228,14 +231,10 @@ function build(parts: FinderParts) {
   }
 
   async function reload(): Promise<void> {
-    if (await tours.reload()) await refresh();
-    else renderStatus();
-  }
-  whenOnline(async () => {
-    if (!isOpen) return;
     if (tables.isCut) await tours.reload();
-    await refresh(); // the day's conditions may have been cut off as well as the tables
-  });
+    if (isOpen) await refresh(); // the day's conditions may have been cut off as well as the tables
+  }
+  whenOnline(() => isOpen && reload());
 
   function render(): void {
     const { groups, from } = tours.found;
@@ -254,7 +253,7 @@ function build(parts: FinderParts) {
 
   function renderStatus(): void {
     if (!tours.loaded) return;
-    const { tours: shown, groups, isWidened, unsafe } = tours.found;
+    const { tours: shown, groups, isWidened, unsafe, unknownSnow } = tours.found;
     const date = parts.date();
     const isRanked =
       date !== null &&
@@ -266,7 +265,8 @@ function build(parts: FinderParts) {
       {
         ...{ tours: shown.length, groups: groups.length, scope: state.scope, radius: state.radius },
         ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
-        ...{ hasView: parts.view() !== null, date, isRanked, isCut: tables.isCut, unsafe },
+        ...{ hasView: parts.view() !== null, date, isRanked, isCut: tables.isCut },
+        ...{ isDayCut: date !== null && (graphDay?.hasFailed(date) ?? false), unsafe, unknownSnow },
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },
       isFiltered,
@@ -296,6 +296,7 @@ function build(parts: FinderParts) {
       select(key, false);
       void page.showOnMap();
     },
+    drawPage: list.drawPage,
     hasPopover: () => popover.openId !== null,
     escape() {
       if (popover.openId) popover.close();

@@ -29,6 +29,10 @@ export interface GraphDayReader {
   /** How many days its new snow sums up. */
   snowDays(date: string): 3 | 5;
   has(date: string): boolean;
+  /** Whether a file of the day may be there, but could not be read. */
+  hasFailed(date: string): boolean;
+  /** Somebody wants what could not be read, and won't wait. */
+  retry(): void;
   index(date: string): DayIndex | null;
 }
 

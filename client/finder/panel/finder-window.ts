@@ -137,10 +137,14 @@ export function createFinderWindow(parts: WindowParts) {
   const list = h('div', 'list');
   const again = () => {
     const made = button('link', t('Try again'));
-    made.addEventListener('click', parts.retry);
+    made.addEventListener('click', () => {
+      made.ariaBusy = 'true';
+      parts.retry();
+    });
     return made;
   };
-  const unread = h('p', 'unread', t('The tours could not be read.'), again());
+  const readAnew = again();
+  const unread = h('p', 'unread', t('The tours could not be read.'), readAnew);
   unread.hidden = true;
   const page = h('div', 'page finder-page');
   const listColumn = h('section', 'list-column', status, note, unread, columnHeadHtml(), list);
@@ -220,6 +224,7 @@ export function createFinderWindow(parts: WindowParts) {
     ): void {
       listColumn.classList.toggle('is-unread', isUnread);
       unread.hidden = !isUnread;
+      readAnew.ariaBusy = 'false';
       const reset = button('link', t('Reset filters'));
       reset.addEventListener('click', parts.resetFilters);
       const count = (n: number, word: string) => [h('b', '', number(n)), ` ${t(word)}`];
@@ -236,7 +241,8 @@ export function createFinderWindow(parts: WindowParts) {
       );
       const missing = omissions(shown);
       const notes = [missing, travelNote].filter(Boolean).map((each) => h('span', '', each));
-      note.replaceChildren(...notes, ...(shown.isCut && !isUnread ? [again()] : []));
+      const isCut = shown.isCut || shown.isDayCut;
+      note.replaceChildren(...notes, ...(isCut && !isUnread ? [again()] : []));
       note.hidden = !notes.length;
     },
   };

@@ -9,6 +9,8 @@ export interface KeyParts {
   select(key: string): void;
   /** On the map. */
   show(key: string): void;
+  /** Rows are made as the reader comes near them: makes those of the whole page. */
+  drawPage(): void;
   hasPopover(): boolean;
   /** Closes what was opened last. */
   escape(): void;
@@ -17,7 +19,7 @@ export interface KeyParts {
 /** Where a key leads among so many rows; null for other keys. `at` is -1 from none. */
 export function rowAfter(key: string, at: number, count: number): number | null {
   const last = count - 1;
-  if (key === 'Home' || at < 0) return ['Home', 'ArrowDown', 'ArrowUp'].includes(key) ? 0 : null;
+  if (key === 'Home') return 0;
   if (key === 'End') return last;
   if (key === 'ArrowDown') return Math.min(last, at + 1);
   return key === 'ArrowUp' ? Math.max(0, at - 1) : null;
@@ -35,6 +37,7 @@ export function listenToKeys(parts: KeyParts) {
   }
 
   function inList(event: KeyboardEvent): boolean {
+    if (event.key === 'End') parts.drawPage();
     const all = rows();
     const selected = parts.selected();
     const at = all.findIndex(({ dataset }) => dataset.key === selected);

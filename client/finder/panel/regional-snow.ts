@@ -54,6 +54,7 @@ export function createRegionalSnow(
   async function here<File>(kind: string) {
     const [date, view] = [parts.date(), parts.view()];
     if (!date || !view) return null;
+    files.retry(); // whoever opens a filter again wants what failed before
     const [file, region] = await Promise.all([
       read<File>(`${FOLDER}/${date}.${kind}.json`),
       parts.snowRegion(view.lon, view.lat).catch(() => null),

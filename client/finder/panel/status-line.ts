@@ -19,10 +19,14 @@ export interface ListStatus {
   readonly isRanked: boolean;
   /** Tours that only the day's avalanche check hides. */
   readonly unsafe: number;
+  /** Tours that are hidden because nobody knows the snow that the filters ask for. */
+  readonly unknownSnow: number;
   /** Tours whose ground nobody has measured: no filter about the ground hides them. */
   readonly unmeasured: number;
   /** Tours that may be missing, since a table could not be read. */
   readonly isCut: boolean;
+  /** The day's conditions may be there, but could not be read. */
+  readonly isDayCut: boolean;
 }
 
 const EVERYWHERE = 'in the Alps and the Pyrenees';
@@ -43,12 +47,16 @@ export const placeAndDay = (status: ListStatus): string =>
   [whereText(status), status.date && fmtDate(status.date)].filter(Boolean).join(' · ');
 
 /** What the list lacks, and why. */
-export const omissions = ({ date, isRanked, unsafe, unmeasured, isCut }: ListStatus): string =>
-  [
-    date && !isRanked && t('no tour ranking for this day'),
+export function omissions(status: ListStatus): string {
+  const { date, isRanked, isDayCut, unsafe, unknownSnow, unmeasured, isCut } = status;
+  return [
+    date && isDayCut && t('not all conditions of this day could be read'),
+    date && !isDayCut && !isRanked && t('no tour ranking for this day'),
     unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
+    unknownSnow > 0 && t('{n} hidden, since their snow is not known', { n: number(unknownSnow) }),
     unmeasured > 0 && t('{n} without terrain data (never filtered out)', { n: number(unmeasured) }),
     isCut && t('some tours could not be read'),
   ]
     .filter(Boolean)
     .join(' · ');
+}

@@ -10,6 +10,7 @@ const tours = parseTable({
   items: [
     ['near', 'Festkogel', 11.0, 47, 1000, null],
     ['steep', 'Granatenkogel', 11.02, 47, 1400, null],
+    ['bare', 'Nederkogel', 11.03, 47, 1600, null],
     ['far', 'Aneto', 0.6, 42.6, 1500, null],
     ['days', 'Venter Runde', 11.01, 47, 2700, 'multi_day'],
   ],
@@ -28,7 +29,8 @@ function setUp(loadDay: () => Promise<unknown> = async () => {}) {
       },
       graphDay: {
         ...{ load: loadDay, snowDays: () => 3, has: () => true, index: () => null },
-        get: (_, { tid }) => (tid === 'steep' ? flagged : listed),
+        ...{ hasFailed: () => false, retry() {} },
+        get: (_, { tid }) => (tid === 'steep' ? flagged : tid === 'bare' ? undefined : listed),
       },
     },
     { load: async () => tours, isCut: false },
@@ -38,16 +40,18 @@ function setUp(loadDay: () => Promise<unknown> = async () => {}) {
       ...{ state: { ...DEF, scope: 'screen', ...chosen }, search: { text, place: null } },
       ...{ me: null, minutesTo: () => null },
     });
-    const { tours: found, isWidened, unsafe } = search.found;
-    return { isNewest, names: found.map(({ name }) => name), isWidened, unsafe };
+    const { tours: found, ...more } = search.found;
+    return { isNewest, names: found.map(({ name }) => name), ...more };
   };
   return { ask };
 }
 
 test.each<[string, Partial<FinderFilterState>, object]>([
-  ['', {}, { names: ['Festkogel'], unsafe: 1 }],
-  ['', { avy: 'warn' }, { names: ['Festkogel', 'Granatenkogel'], unsafe: 0 }],
-  ['', { newSnow: 20 }, { names: [], unsafe: 0 }],
+  ['', {}, { names: ['Festkogel', 'Nederkogel'], unsafe: 1, unknownSnow: 0 }],
+  ['', { avy: 'warn' }, { names: ['Festkogel', 'Granatenkogel', 'Nederkogel'], unsafe: 0 }],
+  // Whose snow nobody knows is hidden, and counted.
+  ['', { newSnow: 10 }, { names: ['Festkogel'], unsafe: 0, unknownSnow: 1 }],
+  ['', { newSnow: 20, vert: [0, 1500] }, { names: [], unsafe: 0, unknownSnow: 0 }],
   // A name finds what takes several days, and what lies elsewhere when nothing near has it.
   ['runde', {}, { names: ['Venter Runde'], isWidened: false }],
   ['aneto', {}, { names: ['Aneto'], isWidened: true }],

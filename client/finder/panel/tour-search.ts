@@ -1,6 +1,6 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { filterGraph } from '../core/filters.ts';
+import { atItsBest, filterGraph } from '../core/filters.ts';
 import type { FinderFilter } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
@@ -23,6 +23,8 @@ export interface Found {
   readonly snowDays: 3 | 5;
   /** How many more there are that only the day's avalanche check hides. */
   readonly unsafe: number;
+  /** And how many that are hidden because nobody knows the snow that the filters ask for. */
+  readonly unknownSnow: number;
 }
 
 export interface Question {
@@ -38,8 +40,8 @@ export interface TourSearch {
   readonly found: Found;
   /** Resolves to whether the answer is the newest: any other is dropped. */
   ask(question: Question): Promise<boolean>;
-  /** Reads what could not be read before. Resolves to whether there is more than before. */
-  reload(): Promise<boolean>;
+  /** Reads the tables that could not be read before. */
+  reload(): Promise<void>;
   /** Whatever is under way is nobody's any more. */
   drop(): void;
   dayOf(tour: FinderTour): TourDayAnswer;
@@ -47,7 +49,7 @@ export interface TourSearch {
 
 const NOTHING: Found = {
   ...{ scoped: [], tours: [], groups: [] },
-  ...{ isWidened: false, from: null, snowDays: 5, unsafe: 0 },
+  ...{ isWidened: false, from: null, snowDays: 5, unsafe: 0, unknownSnow: 0 },
 };
 
 type Parts = Pick<FinderParts, 'date' | 'view' | 'day' | 'graphDay' | 'runtime'>;
@@ -107,9 +109,7 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
     },
 
     async reload() {
-      const before = loaded?.length ?? 0;
       loaded = await tables.load();
-      return loaded.length > before;
     },
 
     async ask({ state, search, me, minutesTo }) {
@@ -141,6 +141,10 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
       );
       const unsafe =
         state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
+      const asksSnow = state.newSnow > 0 || state.carryMax !== null;
+      const atBest = asksSnow
+        ? filterGraph(scoped.tours, question, (tour) => atItsBest(dayOf(tour)), today)
+        : passing;
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
       const tours = sortGraph(passing, state.sort, {
         ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
@@ -148,6 +152,7 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
       found = {
         ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, from, snowDays },
         ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
+        unknownSnow: atBest.length - passing.length,
       };
       return true;
     },

@@ -70,7 +70,10 @@ test('what could not be read is read anew when asked again, and nothing else is'
   expect(tables.isCut).toBe(true);
 
   Object.assign(files, { [`${GRAPH}/finder.json`]: ranked, [`${GRAPH}/index.json`]: index });
-  expect(await names()).toEqual(['Habicht', 'Serles']);
+  files[OLD] = 503; // it was read before
+  const reading = names();
+  expect(tables.isCut).toBe(true);
+  expect(await reading).toEqual(['Habicht', 'Serles']);
   expect(tables.isCut).toBe(false);
   const before = asked.length;
   await names();

@@ -29,13 +29,18 @@ async function readRange(
   region: RegionId,
   urls: readonly string[] | undefined,
   fetchJSON: Read,
+  /** By their addresses, what files have given before: those are not read again. */
+  made: Map<string, unknown>,
   missed: () => void,
 ): Promise<readonly FinderTour[]> {
   async function read<Value>(url: string, make: (file: unknown) => Value): Promise<Value | null> {
+    if (made.has(url)) return made.get(url) as Value;
     try {
       const file = await fetchJSON(url);
       await yieldTick(); // a large table has held the page up already
-      return make(file);
+      const value = make(file);
+      made.set(url, value);
+      return value;
     } catch (error) {
       if ((error as { status?: number }).status !== 404) missed();
       return null;
@@ -77,13 +82,18 @@ export function createTourTables({
 }: Pick<FinderParts, 'regions' | 'tables' | 'fetchJSON'>): TourTables {
   const known = new Map<string, readonly FinderTour[]>();
   const missing = new Set<string>();
+  const made = new Map<string, unknown>();
   let loading: Promise<readonly FinderTour[]> | null = null;
 
   async function loadRange(region: RegionId): Promise<void> {
     if (known.has(region) && !missing.has(region)) return;
-    missing.delete(region);
-    const tours = await readRange(region, tables?.(region), fetchJSON, () => missing.add(region));
-    if (tours.length || !known.has(region)) known.set(region, tours);
+    let isCut = false;
+    const tours = await readRange(region, tables?.(region), fetchJSON, made, () => {
+      isCut = true;
+    });
+    known.set(region, tours);
+    if (isCut) missing.add(region);
+    else missing.delete(region); // not before: whoever asks meanwhile hears that it is missing
   }
 
   return {

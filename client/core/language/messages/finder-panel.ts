@@ -49,6 +49,18 @@ export const finderPanel: Rows = {
     '{n} nascoste dalla verifica valanghe',
     '{n} ocultas por la comprobación de aludes',
   ],
+  '{n} hidden, since their snow is not known': [
+    '{n} ausgeblendet, da ihr Schnee nicht bekannt ist',
+    '{n} masquées, car leur neige n’est pas connue',
+    '{n} nascoste, perché la loro neve non è nota',
+    '{n} ocultas, porque no se conoce su nieve',
+  ],
+  'not all conditions of this day could be read': [
+    'nicht alle Verhältnisse dieses Tages waren lesbar',
+    'toutes les conditions de ce jour n’ont pas pu être lues',
+    'non tutte le condizioni di questo giorno sono state lette',
+    'no se pudieron leer todas las condiciones de este día',
+  ],
   '{n} without terrain data (never filtered out)': [
     '{n} ohne Geländedaten (nie ausgefiltert)',
     '{n} sans données de terrain (jamais écartées)',

@@ -24,6 +24,9 @@ export function bulletinWords(status: string): string {
 function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {
   const shown = date();
   const index = shown && (graphDay?.index(shown) ?? day.index(shown));
+  if (shown && !index && graphDay?.hasFailed(shown)) {
+    return `${fmtDate(shown)}: ${t('not all conditions of this day could be read')}.`;
+  }
   if (!index) return t("Today's check is not published for this day.");
   return `${fmtDate(shown)}: ${bulletinWords(index.avalanche?.status ?? '')}.`;
 }
