@@ -68,6 +68,8 @@ export interface RouteOnMap {
    * route would be put on.
    */
   bend(route: RouteProfile, lit?: MapLine): void;
+  /** The bent line that stays until its reading has come; null for none. */
+  readonly bent: RouteProfile | null;
   unbend(): void;
   /** Outlines what the camera was squared to while a tour is on show. */
   square(ring: readonly LonLat[]): void;
@@ -193,7 +195,7 @@ export interface DangerChecks {
 
 export interface TourFiles {
   open(
-    file: Pick<File, 'name' | 'text'>,
+    file: Pick<File, 'name' | 'text'> & Partial<Pick<File, 'size'>>,
     options?: {
       /** Only to look at. */
       readonly result?: boolean;

@@ -8,6 +8,7 @@ import { legs, nodes } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { validate } from '../../route/document/validate.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import type { RouteOnMap } from '../rooms.ts';
 import { readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
 
@@ -52,9 +53,29 @@ test('a file that holds no tour leaves the present one untouched, and says why',
   const files = createTourFiles(editor);
   const broken = ['', '{"type":"FeatureCollection"}', '<gpx/>', serialize(newRoute()), '<html>'];
   for (const text of broken) await files.open({ name: 'x.tour', text: async () => text });
+  await files.open({
+    name: 'huge.gpx',
+    size: 4e9,
+    text: () => Promise.reject('read all the same'),
+  });
   expect(serialize(editor.state.doc)).toBe(before);
-  expect(editor.toasts).toHaveLength(broken.length);
+  expect(editor.toasts).toHaveLength(broken.length + 1);
   expect(editor.toasts.every((text) => text.length > 10)).toBe(true);
+});
+
+test('the paint of an opened tour takes the place of the paint before it', async () => {
+  const painted: string[] = [];
+  const drawPaint = () => painted.push(editor.state.doc.velmora.title);
+  const flyTo = () => {};
+  const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
+  const route = { drawPaint, square: () => {} } as unknown as RouteOnMap;
+  const editor = fakeEditor({ host: { ...places, flyTo, room }, rooms: { route } });
+  vi.stubGlobal('dispatchEvent', () => true);
+  const tour = newRoute({ title: 'Painted' });
+  addLeg(tour, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
+  const file = { name: 'x.tour', text: async () => serialize(tour) };
+  await createTourFiles(editor).open(file);
+  expect(painted).toEqual(['Painted']);
 });
 
 test('a tour is framed for the ground near by, also from where the map lies flat', async () => {

@@ -22,6 +22,8 @@ import { readTourFile } from './read-tour-file.ts';
 import { showWholeTour } from './whole-tour.ts';
 
 const SAID_MS = 4000;
+/** Reading a larger file would hold the page up for seconds. */
+const MOST_BYTES = 30e6;
 const LINK_MS = 5000;
 
 /** Told to whoever keeps tours on the device. */
@@ -52,6 +54,9 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   ): Promise<void> {
     const own = ++opening;
     try {
+      if ((file.size ?? 0) > MOST_BYTES) {
+        throw new Error('that file is too large for a tour (30 MB limit)');
+      }
       const text = await file.text();
       if (own !== opening) return;
       const { doc } = await readTourFile(text, file.name, ctx);
@@ -66,9 +71,11 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       Object.assign(state, { vid: 'main', start: null, sel: null });
       state.samples.clear();
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
-      if (own !== committed) return;
+      // Another file has taken its place, or a step back has taken it away.
+      if (own !== committed || state.doc !== doc) return;
       if (classifyParts) state.doc = classifyGraphParts(doc, terrain.heightAt);
       ctx.changed();
+      rooms.route.drawPaint();
       showWholeTour(ctx);
       void rooms.reading.rebuildStale();
       tell(result ? 'link' : 'open', state.doc, file.name || null);
@@ -125,7 +132,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
 
     save: () =>
       whenRead(() => {
-        const doc = tagged(stamp());
+        // A tour that is only looked at goes on as it was shared.
+        const doc = tagged(state.viewing ? state.doc : stamp());
         tell('save', doc, null);
         download(fileName(doc), serialize(doc), MIME);
       }),
