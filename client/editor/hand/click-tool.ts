@@ -48,7 +48,7 @@ export function createClickTool(
       }
     } finally {
       isBusy = false;
-      rooms.panel.busy('');
+      if (!rooms.reading.isRunning) rooms.panel.busy('');
       changed();
     }
   };

@@ -7,6 +7,7 @@ import type { Brush, TourLeg, TourNode, TourWaypoint } from '../../route/documen
 import { densify } from '../../route/line/densify.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { ownCount } from '../../route/strokes/anchors.ts';
+import { geomSig } from '../legs/leg-samples.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { ScreenPoint } from '../map/drawn-ground.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -60,7 +61,7 @@ export function createRouteHits({ host, rooms, state }: EditorContext): RouteHit
     const now = JSON.stringify([
       ...viewKey(),
       state.vid,
-      drawn.map(({ id, geometry: { coordinates: line } }) => [id, line.length, line.at(-1)]),
+      drawn.map((leg) => [leg.id, geomSig(leg)]),
     ]);
     if (now === key) return parts;
     key = now;

@@ -98,6 +98,8 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   const ownRoad = roadOf(hit?.leg);
   const { doc, view } = state;
   const wasReading = rooms.reading.isRunning;
+  /** Of a drag that is still being read: this one goes on from there. */
+  const { bent: before } = rooms.route;
   const step: Step = rooms.history.record();
   state.handBusy = true;
 
@@ -122,7 +124,7 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     const roads = found.filter(
       ({ restricted, group, sac }) => !restricted && (group !== 'path' || (sac >= 1 && sac <= 3)),
     );
-    const profile = routeProfile(doc, terrain.heightAt);
+    const profile = before ?? routeProfile(doc, terrain.heightAt);
     const ownLeg = hit && profile.legs.find(({ id }) => id === hit.leg.id);
     const range = ownLeg ? ([ownLeg.i0, ownLeg.i1] as const) : undefined;
     const s0 = projectOnRoute(profile, from, range)?.s ?? 0;
@@ -197,8 +199,10 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
   function nothingCameOfIt(): void {
     rooms.history.withdraw(step);
     state.view = view;
-    if (hasMoved) rooms.route.unbend();
+    if (hasMoved && before) rooms.route.bend(before);
+    else if (hasMoved) rooms.route.unbend();
     if (wasReading) void rooms.reading.rebuild();
+    else rooms.panel.render(); // which has the danger searched: the press had ended that
     parts.drawn();
   }
 

@@ -3,9 +3,11 @@ import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addVariant } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
+import { addStroke } from '../../route/document/paint.ts';
 import { byId, legs, nodes, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import type { EditorState } from '../state.ts';
 import { STALE } from './leg-desk.ts';
 import { append, endPoint } from './leg-writer.ts';
 import { byCover } from './map-legs.ts';
@@ -51,11 +53,17 @@ test('where the search fails, the way is drawn straight, and says why', async ()
   expect(toasts).toHaveLength(1);
 });
 
-test('a way that is found once the tour has gone is laid into no other', async () => {
+test.each<[string, (state: EditorState) => void]>([
+  ['the tour has gone', (state) => Object.assign(state, { doc: newRoute() })],
+  [
+    'a stroke was painted, which is read without it',
+    ({ doc }) => addStroke(doc, { path: [beside(-2000), beside(-900)], radius: 80 }),
+  ],
+])('a way is laid nowhere when, before it was found, %s', async (_, change) => {
   const { rooms, state } = fakeEditor();
   state.start = beside(-2000);
   const search = rooms.legs.addTerrain(rooms.legs.desk, beside(-1000));
-  state.doc = newRoute();
+  change(state);
   await expect(search).rejects.toBe(STALE);
   expect(legs(state.doc)).toEqual([]);
 });

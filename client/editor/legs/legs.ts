@@ -4,6 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -50,6 +51,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
 
   function openDesk(): LegDesk {
     const { doc, vid, samples } = state;
+    const painted = strokes(doc).length;
     return {
       ...{ doc, vid, samples, reading: null },
       get start() {
@@ -59,7 +61,8 @@ export function createLegs(ctx: EditorContext): LegRoom {
         state.start = at;
       },
       alive() {
-        if (state.doc !== doc) throw STALE;
+        // A stroke that was painted meanwhile is read without these legs.
+        if (state.doc !== doc || strokes(doc).length !== painted) throw STALE;
       },
       slice: async () => {},
       wait: ({ promise }) => promise,

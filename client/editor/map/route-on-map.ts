@@ -3,9 +3,10 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped, type DrapedOptions } from '../../ground/draped/draped.ts';
 import type { DrapedMark, DrapedPoly } from '../../ground/draped-line.ts';
 import { lineBlocked } from '../../ground/readouts/line-of-sight.ts';
+import type { RouteProfile } from '../../route/bends/route-profile.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, isNode, legs, strokes } from '../../route/document/read.ts';
-import type { TourLeg } from '../../route/document/types.ts';
+import type { TourDocument, TourLeg } from '../../route/document/types.ts';
 import { MODE_COLORS } from '../../route/profile/colours.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { offsetOverlappingPolys } from '../../tour/parts/side-by-side.ts';
@@ -178,14 +179,17 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
   }
 
   let held: HeldLine | null = null;
-  /** The parts of the held line on their way into the new one. */
+  let bent: RouteProfile | null = null;
+  /** The parts of the held line on their way into the new one, and the tour that this is the line of. */
   let moving: readonly LegPoly[] | null = null;
+  let into: TourDocument | null = null;
   let endMove: (() => void) | null = null;
   /** The lift or the road that the held line was bent to, under it. */
   let lit: LegPoly | null = null;
 
   function drop(): void {
     held = null;
+    bent = null;
     moving = null;
     lit = null;
     endMove?.();
@@ -194,7 +198,8 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
 
   function draw(): void {
     const { doc, vid } = state;
-    if (held && held.docId !== doc.velmora.id) drop();
+    const isGone = held && (moving ? into !== doc : held.docId !== doc.velmora.id);
+    if (isGone) drop();
     const way = path(doc, vid);
     const onWay = new Set(way);
     const drawn = legs(doc).filter(({ properties }) => !held || properties.variant !== held.vid);
@@ -263,8 +268,13 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
       endMove?.();
       moving = null;
       lit = target ? litLine(target) : null;
+      bent = route;
       held = holdProfile(state.doc, 'main', lookOf, route);
       draw();
+    },
+
+    get bent() {
+      return moving ? null : bent;
     },
 
     unbend() {
@@ -280,6 +290,7 @@ export function createRouteOnMap({ host, rooms, state, terrain }: EditorContext)
         return;
       }
       const startMs = clock.ticksMs();
+      into = state.doc;
       const step = () => {
         const share = Math.min(1, (clock.ticksMs() - startMs) / EASE_MS);
         if (share < 1) {
