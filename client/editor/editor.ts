@@ -123,8 +123,11 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   }
 
   async function open(tour?: TourDraft): Promise<void> {
-    if (state.active) return;
-    if (tour && tour.doc.velmora.id !== state.doc.velmora.id) {
+    const isOther = tour !== undefined && tour.doc.velmora.id !== state.doc.velmora.id;
+    if (state.active && !isOther) return;
+    if (isOther) {
+      // One step back leads to the tour that is being drawn.
+      if (state.active) made.history.record();
       Object.assign(state, tour, { sel: null });
       state.samples.clear();
     }
@@ -193,10 +196,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       try {
         await made.legs.addTerrain(made.legs.desk, to);
       } catch (error) {
-        if (error === STALE) return;
-        host.toast((error as Error).message || t('that did not work'));
+        if (error !== STALE) host.toast((error as Error).message || t('that did not work'));
       }
-      made.panel.busy('');
+      if (!made.reading.isRunning) made.panel.busy('');
       changed();
     },
 

@@ -183,6 +183,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   }
   const linked = tourSlugFromPath(location.pathname, BASE);
   if (linked) void openLinked(linked);
+  else if (ctx.q.get('tour') || location.pathname.startsWith('/tours/')) {
+    // Whoever comes by such an address wants to draw.
+    void parts.lines().then(() => door.open());
+  }
 
   /** The map comes first. */
   async function openLinked(slug: string): Promise<void> {

@@ -278,6 +278,7 @@ export function createNotes(ctx: EditorContext): TourNotes {
     hoverAt(at) {
       const hit = at && !stroke ? hitAt(...at) : null;
       cancelLinger?.();
+      if (hit === hovered) return hit;
       if (hit || !hovered) {
         hovered = hit;
         draw();

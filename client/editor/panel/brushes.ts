@@ -9,18 +9,20 @@ export const brushColour = (brush: Brush): string => cssColour(BRUSH_HEX[brush])
 
 export interface Brushes {
   isShown(brush: Brush): boolean;
+  /** The tour has some of it. */
+  isUsed(brush: Brush): boolean;
   /** For as long as the page lives: an undone stroke takes no button away. */
   reveal(): void;
 }
 
 export function createBrushes(state: EditorState): Brushes {
   let isRevealed = false;
+  const isUsed = (brush: Brush) =>
+    strokes(state.doc).some((stroke) => brushOf(stroke) === brush) ||
+    brushVariant(state.doc, brush) !== undefined;
   return {
-    isShown: (brush) =>
-      brush === 'A' ||
-      (brush === 'B' && isRevealed) ||
-      strokes(state.doc).some((stroke) => brushOf(stroke) === brush) ||
-      brushVariant(state.doc, brush) !== undefined,
+    isUsed,
+    isShown: (brush) => brush === 'A' || (brush === 'B' && isRevealed) || isUsed(brush),
     reveal() {
       isRevealed = true;
     },

@@ -8,6 +8,7 @@ import type { LegRef, TourLeg } from '../../route/document/types.ts';
 import { densify } from '../../route/line/densify.ts';
 import { lineOf } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
+import type { Brushes } from './brushes.ts';
 import { type LiftWords, liftWords } from './lift-words.ts';
 
 /** News of several ski areas come together. */
@@ -33,7 +34,7 @@ export interface LiftLines {
 
 export function createLiftLines(
   { host, rooms, state }: EditorContext,
-  brushes: { isShown(brush: 'B'): boolean; reveal(): void },
+  brushes: Pick<Brushes, 'isUsed' | 'reveal'>,
 ): LiftLines {
   let followed: SkiStatus | null = null;
   const ridden = () =>
@@ -79,7 +80,7 @@ export function createLiftLines(
       const line = h('div', `pg-lift ${tone}`, [text, t(ADVICE[tone])].join(' ').trim());
       if (beside) {
         line.append(' ', h('b', '', t('{letter} skins up beside it.', { letter: beside })));
-      } else if (!brushes.isShown(BRUSH)) {
+      } else if (!brushes.isUsed(BRUSH)) {
         const words =
           tone === 'open' ? 'Skin-up alternative ({letter})' : 'Skin up beside it ({letter})';
         const button = h('button', 'link', t(words, { letter: BRUSH }));
@@ -95,7 +96,7 @@ export function createLiftLines(
 
     skinBeside(legId) {
       const leg = legs(state.doc, 'main').find(({ id }) => id === legId);
-      if (!leg || brushes.isShown(BRUSH)) return;
+      if (!leg || brushes.isUsed(BRUSH)) return;
       const { ref } = leg.properties;
       const line = leg.geometry.coordinates;
       const path = lineOf(

@@ -14,6 +14,7 @@ import { OWNER } from './tour-strip.ts';
 
 const NOTE_M = 1800;
 const REASON = '.pg-fork-cond';
+const PRESS_MS = 300;
 
 export interface RouteListParts {
   readonly list: HTMLElement;
@@ -35,6 +36,8 @@ export function createRouteList(
   const { host, rooms, state } = ctx;
   let shown: readonly TourLeg[] = [];
   let hovered: TourLeg | undefined;
+  /** Something was not drawn, since somebody wrote in the list. */
+  let isOwed = false;
 
   const legIn = ({ target }: Event): TourLeg | undefined => {
     const row = target instanceof Element && target.closest<HTMLElement>('[data-leg]');
@@ -83,6 +86,10 @@ export function createRouteList(
   list.addEventListener('keydown', ({ key, target }) => {
     if (key === 'Enter' && target instanceof HTMLInputElement) target.blur();
   });
+  list.addEventListener('focusout', () => {
+    // A press that has ended the writing finds its button still there.
+    if (isOwed) host.runtime.after(PRESS_MS, rooms.panel.render);
+  });
 
   function emptyWords(): string {
     if (state.vid !== 'main') return t('This variant has no route yet.');
@@ -96,7 +103,8 @@ export function createRouteList(
     shown = way;
     const { activeElement } = document;
     const isWriting = activeElement?.matches(REASON) && list.contains(activeElement);
-    if (isWriting) return;
+    isOwed = isWriting === true;
+    if (isOwed) return;
     const rows = way.length
       ? legList({
           ...{ doc: state.doc, vid: state.vid, sel: state.sel, way, colourOf, brushColour },
