@@ -126,8 +126,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     const isOther = tour !== undefined && tour.doc.velmora.id !== state.doc.velmora.id;
     if (state.active && !isOther) return;
     if (isOther) {
-      // One step back leads to the tour that is being drawn.
-      if (state.active) made.history.record();
+      // One step back leads to the tour that was drawn before.
+      if (state.view === 'edit' && legs(state.doc).length) made.history.record();
       Object.assign(state, tour, { sel: null });
       state.samples.clear();
     }
@@ -196,7 +196,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       try {
         await made.legs.addTerrain(made.legs.desk, to);
       } catch (error) {
-        if (error !== STALE) host.toast((error as Error).message || t('that did not work'));
+        if (error !== STALE) host.toast(t((error as Error).message || 'that did not work'));
       }
       if (!made.reading.isRunning) made.panel.busy('');
       changed();

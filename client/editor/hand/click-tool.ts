@@ -44,7 +44,7 @@ export function createClickTool(
     } catch (error) {
       if (error !== STALE) {
         rooms.history.withdraw(step);
-        host.toast((error as Error).message || t('that did not work'));
+        host.toast(t((error as Error).message || 'that did not work'));
       }
     } finally {
       isBusy = false;

@@ -1,6 +1,5 @@
 // The room of the tour editor that builds legs, and reads them along the ground.
 import { afterQuiet } from '../../core/after-quiet.ts';
-import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -73,7 +72,6 @@ export function createLegs(ctx: EditorContext): LegRoom {
     terrain,
     search,
     toast: host.toast,
-    notRouted: t('could not route that'),
   });
 
   return {

@@ -1,4 +1,5 @@
 // Leads the route over open ground to a target, as legs that say how each part is travelled.
+import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { rounded } from '../../route/document/position.ts';
 import { legs, nodes } from '../../route/document/read.ts';
@@ -49,18 +50,11 @@ export interface TerrainLegParts {
   readonly terrain: RouteTerrainStore;
   readonly search: TerrainSearch;
   toast(text: string): void;
-  /** For failures that have no words of their own. */
-  readonly notRouted: string;
 }
 
 export type AddTerrain = (desk: LegDesk, to: LonLat, wish?: TerrainWish) => Promise<boolean>;
 
-export function createTerrainLegs({
-  terrain,
-  search,
-  toast,
-  notRouted,
-}: TerrainLegParts): AddTerrain {
+export function createTerrainLegs({ terrain, search, toast }: TerrainLegParts): AddTerrain {
   const { heightAt } = terrain;
 
   function planned(
@@ -151,7 +145,7 @@ export function createTerrainLegs({
         chain = await search.chain(desk, from, to, { via, profile, brush, isFree: !dir });
       } catch (error) {
         if (error === STALE) throw error;
-        toast((error as Error).message || notRouted);
+        toast(t((error as Error).message || 'could not route that'));
       }
     }
     const coords = [from, ...(chain?.coords.slice(1, -1) ?? via), to];

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -8,8 +8,11 @@ import { brushVariant, legs, nodes, strokes, variant } from '../../route/documen
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
+import { readDraft } from '../document/draft.ts';
+import { createHistory } from '../document/history.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { metresApart } from '../legs/polyline.ts';
+import type { EditorRooms } from '../rooms.ts';
 import { createReading } from './reading.ts';
 
 const peak: PlaceRow = {
@@ -118,6 +121,18 @@ test('a newer stroke ends the reading before it, and nothing is half there', asy
   reading.cancel();
   await reading.rebuildStale();
   expect(reading.isRunning).toBe(false);
+});
+
+test('paint is kept for whoever leaves before its way is found', async () => {
+  const rooms: Partial<EditorRooms> = {};
+  const editor = fakeEditor({ rooms });
+  const reading = createReading(editor);
+  Object.assign(rooms, { reading, history: createHistory(editor) });
+  const search = reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  const kept = () => readDraft(editor.runtime)?.doc;
+  await vi.waitFor(() => expect(kept() && strokes(kept()!)).toHaveLength(1));
+  expect(legs(kept()!)).toEqual([]);
+  await search;
 });
 
 test('another brush paints a variant that leaves the main line and comes back to it', async () => {

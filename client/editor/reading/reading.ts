@@ -56,7 +56,7 @@ export function createReading(ctx: EditorContext): RouteReading {
       const text = (error instanceof Error && error.message) || String(error);
       if (stroke) stroke.error = text;
       console.warn('reading the paint failed', error);
-      host.toast(text || t('that did not work'));
+      host.toast(t(text || 'that did not work'));
     },
     landed(vid, commit) {
       const before = snappedIn(state.doc);
@@ -101,6 +101,7 @@ export function createReading(ctx: EditorContext): RouteReading {
     await yieldTick(); // the event that ended the stroke is still to return
     while (isAsked) {
       isAsked = false;
+      rooms.history.saveDraft(); // whoever leaves before the way is found keeps the paint
       try {
         await readOnce(generations.current);
       } catch (error) {

@@ -15,6 +15,24 @@ export const editor: Rows = {
     'nessun percorso trovato fin lì',
     'no se encontró un camino hasta allí',
   ],
+  'there is no terrain model here': [
+    'hier gibt es kein Geländemodell',
+    'il n’y a pas de modèle de terrain ici',
+    'qui non c’è un modello del terreno',
+    'aquí no hay modelo del terreno',
+  ],
+  'the map is not ready yet': [
+    'die Karte ist noch nicht so weit',
+    'la carte n’est pas encore prête',
+    'la mappa non è ancora pronta',
+    'el mapa aún no está listo',
+  ],
+  'those two points are too far apart to route in one go: add a point in between': [
+    'die beiden Punkte liegen zu weit auseinander, um auf einmal einen Weg zu finden: setze einen dazwischen',
+    'ces deux points sont trop éloignés pour un seul itinéraire : ajoutez-en un entre les deux',
+    'i due punti sono troppo lontani per trovare un percorso in una volta: aggiungine uno in mezzo',
+    'los dos puntos están demasiado lejos para un solo trazado: añade otro en medio',
+  ],
   'to the top: {name}': [
     'auf den Gipfel: {name}',
     'jusqu’au sommet : {name}',
