@@ -22,8 +22,6 @@ import { readTourFile } from './read-tour-file.ts';
 import { showWholeTour } from './whole-tour.ts';
 
 const SAID_MS = 4000;
-/** Reading a larger file would hold the page up for seconds. */
-const MOST_BYTES = 30e6;
 const LINK_MS = 5000;
 
 /** Told to whoever keeps tours on the device. */
@@ -54,9 +52,6 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   ): Promise<void> {
     const own = ++opening;
     try {
-      if ((file.size ?? 0) > MOST_BYTES) {
-        throw new Error('that file is too large for a tour (30 MB limit)');
-      }
       const text = await file.text();
       if (own !== opening) return;
       const { doc } = await readTourFile(text, file.name, ctx);
