@@ -124,7 +124,10 @@ export async function createTourSearch(
       }),
     );
   }
-  whenOnline(() => void load());
+  whenOnline(async () => {
+    await load();
+    if (box.isOpen) box.paintTourPreviews(); // days that could not be read are asked for with them
+  });
 
   /** Squares of half a degree whose day has been read, or is being read. */
   const askedDays = new Set<string>();

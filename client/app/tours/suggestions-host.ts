@@ -39,7 +39,10 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
         data.loadDay(folder, date),
       ]);
       const valleys = (S.places ?? []).filter(({ kind }) => kind === 'valley');
-      return { rows, day, valleys, isPartial: data.hasFailed(folder) };
+      return {
+        ...{ rows, day, valleys, isPartial: data.hasFailed(folder) },
+        isDayPartial: data.hasDayFailed(folder, date),
+      };
     },
 
     async publishedTours() {

@@ -38,6 +38,8 @@ export interface PlaceData {
   /** What is there by now. `onDay` hears once of a table that was still to come. */
   requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
   dayRecord(folder: string, date: string | null, tourId: string): RankedDayEntry | null;
+  /** Whether a file of the day may be there, but could not be read. */
+  hasDayFailed(folder: string, date: string | null): boolean;
 }
 
 export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
@@ -135,5 +137,7 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
     },
 
     dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
+    hasDayFailed: (folder, date) =>
+      date !== null && dayFiles(folder, date).some((url) => files.hasFailed(url)),
   };
 }

@@ -243,7 +243,22 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     else if (found) host.openTour(found, region);
   });
 
+  async function refreshDay(): Promise<void> {
+    const page = shown;
+    if (!page || !host.isOpen()) return;
+    const date = host.date();
+    const day = await data.loadDay(page.link.region, date);
+    if (page !== shown || date !== host.date()) return;
+    const focused = rowsOf().indexOf(document.activeElement as HTMLElement);
+    repaintPlacePage(body, page.model, day);
+    rowsOf()[focused]?.focus({ preventScroll: true });
+  }
+  whenOnline(() => {
+    if (shown && data.hasDayFailed(shown.link.region, host.date())) void refreshDay();
+  });
+
   return {
+    refreshDay,
     get at() {
       return shown?.at;
     },
@@ -256,17 +271,6 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       const tile = first ? tileKey(...first) : '';
       const link = { region, tile, conn: String(conn.id) };
       return openPage(link, () => findConnection(conn, region), false);
-    },
-
-    async refreshDay() {
-      const page = shown;
-      if (!page || !host.isOpen()) return;
-      const date = host.date();
-      const day = await data.loadDay(page.link.region, date);
-      if (page !== shown || date !== host.date()) return;
-      const focused = rowsOf().indexOf(document.activeElement as HTMLElement);
-      repaintPlacePage(body, page.model, day);
-      rowsOf()[focused]?.focus({ preventScroll: true });
     },
 
     closed() {

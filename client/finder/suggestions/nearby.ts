@@ -15,18 +15,23 @@ export interface NearTour extends GraphTourRow {
   readonly score: number | null;
 }
 
-/** Without those that the check against the avalanche bulletin took off the day's list. */
+/**
+ * Without those that the check against the avalanche bulletin took off the day's list. A list of the others alone does
+ * not tell why one is missing: those that the day says nothing of stand in only where it says nothing of any.
+ */
 export function nearTours(
   tours: readonly GraphTourRow[],
   day: DayTable | null,
   at: LonLat,
 ): NearTour[] {
-  return tours.flatMap((tour) => {
+  const near = tours.flatMap((tour) => {
     const km = kmBetween(at, [tour.lon, tour.lat]);
     const { listed, why, score = null } = day?.get(tour.id) ?? {};
     const isFlagged = listed === false && why === 'avalanche';
     return km <= RADIUS_KM && !isFlagged ? [{ km, score, ...tour }] : [];
   });
+  const told = near.filter(({ id }) => day?.has(id));
+  return told.length ? told : near;
 }
 
 export interface SharedTour {

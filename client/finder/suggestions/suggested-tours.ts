@@ -36,6 +36,8 @@ export interface SuggestionSource {
   readonly valleys: readonly Valley[];
   /** Something could not be read, though it may be there. */
   readonly isPartial: boolean;
+  /** As much of the day. */
+  readonly isDayPartial: boolean;
 }
 
 export interface SuggestedToursHost {
@@ -141,8 +143,9 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     ]);
     if (own !== gen) return;
     panel.ariaBusy = null;
-    isPartial = source?.isPartial ?? true;
-    const { rows, day = null, valleys = [] } = source ?? {};
+    const { rows, day = null, valleys = [], isDayPartial = true } = source ?? {};
+    const areToursPartial = source?.isPartial ?? true;
+    isPartial = areToursPartial || isDayPartial;
     const near = nearTours(rows?.tourRows ?? [], day, at);
     const { tours, places } = attachValleys(near, rows?.places ?? new Map(), valleys);
     const groups = groupSuggestions(tours, places);
@@ -151,10 +154,11 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     const about = [
       dayText(date),
       t('within {n} km of the view', { n: RADIUS_KM }),
-      ...(day ? [] : [t('no tour ranking for this day')]),
+      ...(isDayPartial ? [t('not all conditions of this day could be read')] : []),
+      ...(day || isDayPartial ? [] : [t('no tour ranking for this day')]),
       t('Tours are grouped by the place they start from'),
     ];
-    const none = isPartial
+    const none = areToursPartial
       ? t('The tours could not be read right now.')
       : t('No tour within {n} km of the view.', { n: RADIUS_KM });
     show(
