@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BuildFiles } from '../client/phone/code/snapshot-plan.ts';
+import type { BuildFiles, FileMark } from '../client/phone/code/snapshot-plan.ts';
 
 /** What the page runs from, without the published data beside it. */
 const IN_APP = /^(index\.html|manifest\.webmanifest|(js|vendor|icons)\/.+)$/;
@@ -12,10 +12,11 @@ export function appFiles(folder: string, names: readonly string[]): BuildFiles {
   const marks = names
     .filter((name) => IN_APP.test(name))
     .sort()
-    .map((name) => {
-      const bytes = readFileSync(join(folder, name));
-      const sha = createHash('sha256').update(bytes).digest('hex');
-      return [name, [sha, bytes.length]] as const;
-    });
+    .map((name) => [name, markOf(readFileSync(join(folder, name)))] as const);
   return Object.fromEntries(marks);
 }
+
+export const markOf = (bytes: Buffer): FileMark => [
+  createHash('sha256').update(bytes).digest('hex'),
+  bytes.length,
+];

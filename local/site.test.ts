@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { verifyFileHash } from '../client/phone/code/snapshot-plan.ts';
 import { folderBucket } from './folder-bucket.ts';
 import { type LocalServer, listen } from './http.ts';
 import { createSite } from './site.ts';
@@ -20,6 +21,7 @@ beforeAll(async () => {
   const files = {
     'secret.txt': 'secret',
     'page/index.html': '<head><!-- services --></head>',
+    'page/app-files.json': '{"id":"a","files":{"index.html":["",0]}}',
     'page/js/main.js': 'script '.repeat(100),
     'page/.hidden.txt': 'secret',
     'world/data/ten.nq.gz': '0123456789',
@@ -169,4 +171,12 @@ test('a folder lists its objects page after page', async () => {
   } while (cursor);
   expect(keys).toEqual(['a.tour', 'b.tour', 'c/d.tour', 'e.tour', 'index.json', 'sample.tour']);
   await expect(bucket.put('../out', '')).rejects.toThrow();
+});
+
+test('the list of the build tells of the page as it is served', async () => {
+  const [page, list] = await Promise.all([ask('/index.html'), ask('/app-files.json')]);
+  const { id, files } = JSON.parse(list.body.toString());
+  const [sha, size] = files['index.html'];
+  expect(id).toBe('a');
+  expect(await verifyFileHash(new Uint8Array(page.body), sha, size)).toMatchObject({ ok: true });
 });

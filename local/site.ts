@@ -1,11 +1,16 @@
 // The site as it is deployed: the request handler in front of folders that stand for its storage.
 import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Services } from '../client/core/services.ts';
+import type { FileMark } from '../client/phone/code/snapshot-plan.ts';
 import { handle } from '../edge/worker.ts';
+import { markOf } from './app-files.ts';
 import { readOrigin } from './files.ts';
 import { folderBucket } from './folder-bucket.ts';
 import type { Handler } from './http.ts';
 import { withServices } from './services-record.ts';
+
+const PAGE = 'index.html';
 
 export interface SiteFolders {
   /** The built page. */
@@ -27,6 +32,13 @@ async function inPhone(page: string, script: string): Promise<string> {
   );
 }
 
+/** The phone app takes a page only as its build's list has it, and here it has other services than that build. */
+async function listAsServed(text: string, page: string, services: Services): Promise<string> {
+  const list = JSON.parse(text) as { files: Record<string, FileMark> };
+  const served = withServices(await readFile(join(page, PAGE), 'utf8'), services);
+  return JSON.stringify({ ...list, files: { ...list.files, [PAGE]: markOf(Buffer.from(served)) } });
+}
+
 export function createSite(
   { page, world, published, phone }: SiteFolders,
   services: Services,
@@ -40,6 +52,7 @@ export function createSite(
     const isInPhone = phone !== undefined && searchParams.has('phone');
     const answer = await handle(request, { TOUR_BUCKET: bucket }, (asked) =>
       readOrigin(folders, asked, async (text) => {
+        if (pathname === '/app-files.json') return listAsServed(text, page, services);
         const served = withServices(text, services);
         return isInPhone ? inPhone(served, phone) : served;
       }),

@@ -320,6 +320,7 @@ export function startApp(phone?: StartedPhone): void {
     ...layers.pulse,
     noteSource: refresh.noteSource,
     firstDay: refresh.firstDay,
+    afterStart: refresh.afterStart,
     locate: (onOverview) => position.locate(false, onOverview),
     armCameraUrl: address.armCameraUrl,
     mayStartSlow: autoSlowNet,

@@ -18,7 +18,8 @@ interface StoreNews {
   readonly ok?: boolean;
 }
 
-const isManifest = ({ key }: StoreNews) => key.endsWith('/current.json');
+const isManifest = ({ key }: StoreNews, root = '') =>
+  key.endsWith(new URL(`${root}/current.json`, document.baseURI).pathname);
 
 export function installRefresh(
   ctx: Pick<ShellContext, 'S' | 'neighbours' | 'reloadStations'>,
@@ -45,7 +46,8 @@ export function installRefresh(
   });
   page.addEventListener('velmora:offline-reval', (event) => {
     const { detail } = event as CustomEvent<StoreNews>;
-    if (isManifest(detail)) noteRevalidation(detail.ok !== false);
+    // Station-corrected snow has a manifest of its own, which may fail alone.
+    if (isManifest(detail, S.dataRoot ?? undefined)) noteRevalidation(detail.ok !== false);
   });
 }
 

@@ -34,8 +34,10 @@ export interface ForecastState {
   current: ForecastManifest | null;
   /** A past season under new dates, not a forecast. */
   fixture: boolean;
-  /** No network, or the manifest is a saved copy. */
+  /** No network, or the manifest is a saved copy that stands in for one. */
   offline: boolean;
+  /** The manifest is the phone app's copy, which answers before the network does. */
+  fromPhone: boolean;
   rows: readonly DayRow[];
   /** The shown day among `rows`; -1 before the first. */
   dateIdx: number;
@@ -195,6 +197,7 @@ export const startState = (imagery: ImageryRegistry, fieldCache: number): AppSta
   current: null,
   fixture: false,
   offline: false,
+  fromPhone: false,
   rows: [],
   dateIdx: -1,
   dateGen: 0,

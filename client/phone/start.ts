@@ -99,7 +99,7 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   const made = parts();
   const { storeEnv } = made;
   const store = nativeOn() ? createOfflineStore(storeEnv) : undefined;
-  const bridge = bridgeOf(made);
+  const bridge = bridgeOf(made, store);
   globalThis.velmoraNative = handleOf(made, bridge, store);
   if (isDebugged) {
     void import('./debug/debug-panel.ts').then(({ installDebugPanel }) =>
@@ -149,22 +149,17 @@ function installSensors({ log, plugin, position, heat, back }: PhoneParts): void
   log.note('boot', installed.join(' · '));
 }
 
-function bridgeOf({
-  log,
-  plugin,
-  storeEnv,
-  position,
-  heat,
-  back,
-  headings,
-  beginning,
-}: PhoneParts): PhoneBridge {
+function bridgeOf(
+  { log, plugin, storeEnv, position, heat, back, headings, beginning }: PhoneParts,
+  store: OfflineStore | undefined,
+): PhoneBridge {
   const lastView = createLastView(local, position.savedFix);
   return {
     nativeOn,
     bundledPage: () => storeEnv.page.isOwnCopy,
     channel: storeEnv.page.channel,
     bootOk: () => void ifAvailable(() => plugin('VelmoraNative')?.bootOk?.()),
+    copies: () => store?.copies.index.map.keys() ?? null,
     savedFix: position.savedFix,
     keepView: lastView.keepView,
     startView: () => (beginning.isLinked ? null : lastView.startView()),

@@ -35,6 +35,8 @@ export interface BootParts {
   noteSource(meta: ReadMeta): void;
   /** On which the map opens, unless the address names one. */
   firstDay(wanted: string | null): Promise<number>;
+  /** The map may change its day from now on. */
+  afterStart(): Promise<void>;
   /** The quiet locate of a page that has just opened, on the whole range or not. */
   locate(onOverview: boolean): Promise<unknown>;
   armCameraUrl(): void;
@@ -327,6 +329,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     const refining = answering.then(() => {
       S.firstPass = false;
       map.poke();
+      void parts.afterStart();
     });
     writeAddress();
     ctx.env.updateLegend();

@@ -7,7 +7,7 @@ import { createManifestRefresh } from './manifest.ts';
 afterEach(() => vi.unstubAllGlobals());
 
 /** A page that opened on a saved forecast, on 20 January, while the device believes in its link. */
-function setUp(cells: readonly string[] = []) {
+function setUp(cells: readonly string[] = [], copies: readonly string[] | null = null) {
   const runtime = fakeRuntime();
   const page = new EventTarget();
   const cameBack = vi.fn();
@@ -27,7 +27,7 @@ function setUp(cells: readonly string[] = []) {
   const S = { current, dataRoot: './data', rows, dateIdx: 0, offline: false };
   const ctx = {
     ...{ S, runtime, roots: { DATA_LIVE: './data' } },
-    neighbours: { wxPreview: { active: false, rebase() {} } },
+    neighbours: { wxPreview: { active: false, rebase() {} }, phone: { copies: () => copies } },
     setDate: async (index: number) => {
       S.dateIdx = index;
     },
@@ -39,7 +39,7 @@ function setUp(cells: readonly string[] = []) {
     loadAccuracy: async () => {},
   });
   refresh.noteSource({ fromSWCache: true });
-  return { S, link, runtime, refresh, cameBack };
+  return { S, link, rows, runtime, refresh, cameBack };
 }
 
 test('a page on a saved forecast finds out by itself that a dead link is back', async () => {
@@ -75,4 +75,23 @@ test('without a network the last day opens whose snow is there, and today follow
   link.isUp = true;
   await refresh.refreshCurrent();
   expect(S.dateIdx).toBe(2);
+});
+
+test('a phone that opens on an old copy goes to today once the map stands, whenever the news came', async () => {
+  const { S, link, rows, refresh } = setUp();
+  const today = rows.pop()!;
+  refresh.noteSource({ fromOffline: true });
+  expect(S.offline).toBe(false);
+  S.dateIdx = await refresh.firstDay(null);
+  expect(S.dateIdx).toBe(1);
+  rows.push(today);
+  link.isUp = true;
+  await refresh.afterStart();
+  expect(S.dateIdx).toBe(2);
+});
+
+test('without a network, a phone opens on the last day of which it has copies', async () => {
+  const { refresh } = setUp([], ['~/data/x/2027-01-18/2027011800/cells/a.nq.gz']);
+  refresh.noteSource({ fromOffline: true, fromSWCache: true });
+  expect(await refresh.firstDay(null)).toBe(0);
 });

@@ -64,10 +64,6 @@ export async function fetchLiveCurrent(
   throw new Error('neither data source returned a usable forecast manifest');
 }
 
-/** From a saved copy, or with no network at all. */
-const isOfflineCopy = ({ fromSWCache, fromOffline }: ReadMeta): boolean =>
-  fromSWCache === true || fromOffline === true;
-
 /** A link that comes back is not always told as such. */
 const RETRY_MS = 20_000;
 
@@ -82,18 +78,19 @@ export interface RefreshParts {
 export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
   const { S, roots } = ctx;
   const guard = createRefreshGuard();
-  /** Whether the manifest in use is a saved copy: only a new one ends that. */
+  /** Whether the manifest in use stands in for one that nobody could read: only a new one ends that. */
   let isSaved = false;
-  /** Whether it stood in for a network that the device takes for a good one. */
+  /** Whether the device takes that network for a good one. */
   let standsIn = false;
   let cancelRetry: (() => void) | undefined;
   /** Shown since nothing is there of the day that would have opened. */
   let standInDay: string | undefined;
 
   function noteSource(meta: ReadMeta): void {
-    isSaved = isOfflineCopy(meta);
-    standsIn = meta.fromSWCache === true && navigator.onLine;
+    isSaved = meta.fromSWCache === true;
+    standsIn = isSaved && navigator.onLine;
     S.offline = isSaved || !navigator.onLine;
+    S.fromPhone = meta.fromOffline === true;
   }
 
   function retryLater(): void {
@@ -196,10 +193,17 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
     /** Its index in the calendar. */
     async firstDay(wanted: string | null): Promise<number> {
       const index = pickDayIndex(S.rows, todayIso(), wanted);
-      if (!S.offline || wanted) return index;
-      const kept = pickDayIndex(await rowsOnDevice(S.rows), todayIso());
-      if (kept !== index) standInDay = S.rows[kept]?.date;
+      if (wanted || !(S.offline || S.fromPhone)) return index;
+      const rows = S.offline ? await rowsOnDevice(S.rows, ctx.neighbours.phone.copies()) : S.rows;
+      const kept = pickDayIndex(rows, todayIso());
+      // An old manifest may not know of today yet.
+      if (S.rows[kept]?.date !== todayIso()) standInDay = S.rows[kept]?.date;
       return kept;
+    },
+
+    /** The start showed the phone's copy undisturbed, also when the published manifest had come meanwhile. */
+    async afterStart(): Promise<void> {
+      if (S.fromPhone) await refreshCurrent();
     },
 
     /** Being connected again does not make a saved copy new. */

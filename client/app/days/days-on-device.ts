@@ -6,7 +6,7 @@ import { FIELD_STORE } from '../../sw/store-names.ts';
 const DAY = /\/(\d{4}-\d\d-\d\d)\/\d{10}\//;
 
 /** Days read ahead are there in part only, and those with little snow count as none. */
-export function daysWithSnow(urls: readonly string[]): ReadonlySet<string> {
+export function daysWithSnow(urls: Iterable<string>): ReadonlySet<string> {
   const files = new Map<string, number>();
   for (const url of urls) {
     const [, date] = DAY.exec(url) ?? [];
@@ -16,15 +16,21 @@ export function daysWithSnow(urls: readonly string[]): ReadonlySet<string> {
   return new Set([...files.keys()].filter((date) => 2 * (files.get(date) ?? 0) >= most));
 }
 
-/** The calendar with nothing on all other days; as it is where the browser keeps no snow. */
+/** Nothing in a browser that keeps none. */
+async function filesInBrowser(): Promise<readonly string[]> {
+  try {
+    const store = await globalThis.caches.open(FIELD_STORE);
+    return (await store.keys()).map(({ url }) => url);
+  } catch {
+    return [];
+  }
+}
+
+/** The calendar with nothing on all other days; as it is on a device without any snow. `copies` are a phone's. */
 export async function rowsOnDevice(
   rows: readonly DayRow[],
-  stores: Pick<CacheStorage, 'open'> | undefined = globalThis.caches,
+  copies: Iterable<string> | null,
 ): Promise<readonly DayRow[]> {
-  const files = await stores
-    ?.open(FIELD_STORE)
-    .then((store) => store.keys())
-    .catch(() => []);
-  const dates = daysWithSnow((files ?? []).map(({ url }) => url));
+  const dates = daysWithSnow(copies ?? (await filesInBrowser()));
   return dates.size ? rows.map((row) => ({ ...row, any: row.any && dates.has(row.date) })) : rows;
 }

@@ -133,9 +133,8 @@ export function createStationTree(ctx: ShellContext, parts: StationTreeParts): S
 
     async waitForIngest() {
       if (!ingestOn) return;
-      const isSavedStart = S.offline && ctx.neighbours.phone.nativeOn();
       const patience = new Promise<void>((done) => {
-        runtime.after(isSavedStart ? SAVED_WAIT_MS : WAIT_MS, done);
+        runtime.after(S.fromPhone ? SAVED_WAIT_MS : WAIT_MS, done);
       });
       await Promise.race([ingestLoad, patience]);
     },

@@ -5,6 +5,7 @@ import { mercTerrainStatus, roundRes, terrainNote } from '../../ground/readouts/
 import type { ShotIndicator } from '../../map/shot/shot-indicator.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { pillView, terrainLoadingRes } from './pill-text.ts';
+import { linkBps } from './splash.ts';
 
 const HIDE_MS = 400;
 const NOTE_MS = 3000;
@@ -46,7 +47,12 @@ export function createPill(
     const isNews = note !== '' && runtime.ticksMs() < noteUntilMs;
     const view = splash.active
       ? null
-      : pillView({ files: files(), note: isNews ? note : '', shot, bitsPerSecond: net.bps() });
+      : pillView({
+          files: files(),
+          note: isNews ? note : '',
+          shot,
+          bitsPerSecond: linkBps(net, S.offline),
+        });
     if (!view) {
       hide();
       return;

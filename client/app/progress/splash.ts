@@ -21,6 +21,10 @@ export const mb = (bytes: number): string =>
 export const linkSpeed = (bitsPerSecond: number | undefined): string =>
   bitsPerSecond ? `${number(bitsPerSecond / 1e6, oneDigit)}\u00a0Mbit/s` : '';
 
+/** What comes without a network comes from the device: that speed is no link's. */
+export const linkBps = (net: Pick<Net, 'bps'>, isOffline = false): number | undefined =>
+  isOffline || navigator.onLine === false ? undefined : net.bps();
+
 export interface Splash {
   readonly active: boolean;
   /** Makes or updates a line; what is not given stays as it is. */
@@ -65,7 +69,7 @@ export function createSplash(
     $('splashBytes').textContent = expected
       ? t('{n} of {total}', { n: mb(got), total: mb(all) })
       : mb(got);
-    $('splashRate').textContent = linkSpeed(net.bps());
+    $('splashRate').textContent = linkSpeed(linkBps(net));
   }
 
   return {

@@ -37,6 +37,8 @@ export interface PhoneBridge {
   /** The site that such a page takes its data from, and sends its tours to. */
   readonly channel: string;
   bootOk(): void;
+  /** Names of the files that the phone holds copies of; null in a browser. */
+  copies(): Iterable<string> | null;
   savedFix(): SavedFix | null;
   /** Where the map begins; null where a link says so. */
   startView(): StartView | null;
@@ -60,6 +62,7 @@ export const NO_PHONE: PhoneBridge = {
   bundledPage: () => false,
   channel: '',
   bootOk: () => {},
+  copies: () => null,
   savedFix: () => null,
   startView: () => null,
   mayMoveUnasked: () => false,

@@ -53,6 +53,8 @@ export interface FakeShellOptions {
   /** The phone app lacks these. */
   readonly without?: readonly (keyof PhonePlugins)[];
   readonly phone?: Partial<FakePhone>;
+  /** The page starts anew, from another folder. */
+  readonly restart?: () => void;
 }
 
 type Methods<Plugin> = Omit<Plugin, 'on'>;
@@ -69,6 +71,7 @@ export function createFakeShell({
   fetch = globalThis.fetch,
   without = [],
   phone: told = {},
+  restart = () => {},
 }: FakeShellOptions): FakeShell {
   const phone: FakePhone = {
     network: { type: 'wifi', metered: false, connected: true },
@@ -143,7 +146,7 @@ export function createFakeShell({
     clearWatch: async ({ id }) => listeners.delete(id),
   };
   const app: Methods<AppPlugin> = { exit: async () => {} };
-  const webView: WebViewPlugin = { serveFrom: async () => {} };
+  const webView: WebViewPlugin = { serveFrom: async () => restart() };
   const network: NetworkPlugin = { getStatus: async () => phone.network };
   const share: SharePlugin = { share: async () => {} };
 

@@ -7,6 +7,8 @@ const shell = createFakeShell({
   platform,
   disk: createBrowserDisk(),
   fetch: window.fetch.bind(window),
+  // The local site has the newest build already.
+  restart: () => location.reload(),
 });
 globalThis.phoneShell = shell;
 window.fetch = shell.webFetch;

@@ -1,5 +1,6 @@
 // Starts the offline saves in the phone app, and ties them to the page's menu, map and events.
 import { browserRuntime } from '../../core/runtime.ts';
+import { isPhoneCopy } from '../../core/site.ts';
 import { nativeOn } from '../bridge/phone-shell.ts';
 import type { OfflineStore } from '../store/store.ts';
 import { areaName, nearestPlace } from './area/area-name.ts';
@@ -52,6 +53,7 @@ export function initOffline(host: OfflineHostApi, phone: SavesPhone): OfflineTou
     await env.refreshConnection().catch(() => {});
     render = createOfflineScreen(phone.store, env, saves, host, { area, dialog });
     browserRuntime.after(FIRST_REFRESH_MS, saves.catchUp);
+    if (isPhoneCopy(location)) env.note('opened from the phone bundle');
   });
   return apiOf(saves, phone.store, area);
 }

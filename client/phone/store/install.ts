@@ -1,6 +1,7 @@
 // Puts the store between the page and the network, before the page's first request.
 
 import type { OfflineStore, OfflineStoreEnv } from './store.ts';
+import { logTestMode } from './test-mode-log.ts';
 import door from './workers/offline-worker.ts?worker&url';
 import { createWorkerAnswers, wrapWorker } from './workers/worker-ports.ts';
 
@@ -23,6 +24,7 @@ export function installOfflineStore(
     request.p.catch(() => {});
   }
 
+  logTestMode(store, env);
   const flush = () => void store.copies.flushJournal();
   window.addEventListener('online', store.forgetFailures);
   window.addEventListener('pagehide', flush);

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { blobPath } from '../index/keys.ts';
 import { MANIFEST, keptFiles as phone, fakeStore as start } from './fake-store.ts';
 import { CHANNEL, settle } from './fake-store-env.ts';
+import { logTestMode } from './test-mode-log.ts';
 
 afterEach(() => {
   globalThis.phoneShell = undefined;
@@ -110,12 +111,17 @@ test('a copy whose file is gone comes from the network, and is saved anew', asyn
   expect(asked()).toEqual(['/terrain/a.bin']);
 });
 
-test('the test mode answers from copies, or not at all', async () => {
-  const { store, asked, read } = await start();
+test('the test mode answers from copies, or not at all, and tells the log when that has changed', async () => {
+  const { store, asked, read, phone: device, env } = await start();
   store.setForced(true);
+  logTestMode(store, env);
   expect(await read(MANIFEST)).toEqual(['old', '1', '1']);
   await expect(store.fetch('/data/x/y.json')).rejects.toThrow('offline test mode');
   expect([asked(), [...store.refusedBy]]).toEqual([[], [['/data/x', 1]]]);
+  await device.runtime.advance(10_000);
+  expect(device.notes.filter((text) => text.startsWith('test mode:'))).toEqual([
+    expect.stringMatching(/"store":1,.*"failed":1,.* · refused by kind {"\/data\/x":1}$/),
+  ]);
 });
 
 test('a request that was given up says nothing of the link, and asks nobody else', async () => {

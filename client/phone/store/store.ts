@@ -132,7 +132,7 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     } catch (error) {
       stats.missing++;
       copies.markUnreadable(key);
-      note(`saved copy unreadable: ${key} (${error})`);
+      note(`saved copy unreadable, asking the network: ${key} (${error})`);
       return null;
     }
   }
