@@ -10,16 +10,17 @@ test('only tours that start outside the networks stay with the older catalogue',
       items: [
         [1, 'Inside', 'inside', 'E0110_N0470', 11, 47, 0, 'Vent', ''],
         [2, 'Outside', 'outside', 'E0115_N0470', 11.5, 47, 3, '', null],
+        [4, '', 'silvretta', 'E0115_N0470', 11.6, 47, 0, 'Galtür', 'Piz Buin'],
         [3, 'Nowhere', 'nowhere', 'E0115_N0470', null, null, 0, '', ''],
       ],
     },
     'alps',
   );
-  expect(rows).toHaveLength(2);
+  expect(rows).toHaveLength(3);
   expect(rows[1]).toMatchObject({ id: '2', traverse: true, from: '', to: '', region: 'alps' });
   const names = (...networks: { bbox?: unknown }[]) =>
     beyondNetworks(rows, networks).map(({ name }) => name);
-  expect(names({ bbox: [10, 46, 11.3, 48] })).toEqual(['Outside']);
+  expect(names({ bbox: [10, 46, 11.3, 48] })).toEqual(['Outside', 'Galtür – Piz Buin']);
   expect(names({ bbox: [10, 46, 11.3, 48] }, {})).toEqual([]);
   expect(olderTourRows('<html>', 'alps')).toEqual([]);
 });

@@ -3,6 +3,7 @@ import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { graphCovers } from '../../extras/graph/graph-files.ts';
 import type { TourFeature } from '../../extras/lines/line-feature.ts';
 import { decodeTour, type TourRecord } from '../../extras/lines/line-tile.ts';
+import { tourTitle } from '../../finder/core/texts.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 
@@ -25,9 +26,10 @@ export function olderTourRows(table: unknown, region: RegionId): TourRow[] {
     const [x, y] = [row[lon], row[lat]];
     if (!isNumber(x) || !isNumber(y)) return [];
     const text = (column: number) => asText(row[column]);
+    const ends = { from: text(from), to: text(to) };
     return {
-      ...{ id: text(id), name: text(name), terms: text(terms), tile: text(tile) },
-      ...{ lon: x, lat: y, from: text(from), to: text(to), region },
+      ...{ id: text(id), terms: text(terms), tile: text(tile), ...ends },
+      ...{ name: tourTitle({ name: text(name), ...ends }), lon: x, lat: y, region },
       traverse: (Number(row[flags]) & TRAVERSE) > 0,
     };
   });

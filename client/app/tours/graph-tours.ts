@@ -93,6 +93,7 @@ export function createGraphTours(
       photos: tour.about?.photos,
       ways: waysOf(known),
       summary: summaryOf(page),
+      hasGaps: missing.length > 0,
     };
     tour.about = about;
     tour.way = (key) => {

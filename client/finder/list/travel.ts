@@ -85,8 +85,13 @@ const isNear = (a: LonLat, b: LonLat) => km(...a, ...b) <= SAME_PLACE_KM;
 export function createTravel(parts: TravelParts): Travel {
   const { order, services = { carTimes, transitReach } } = parts;
   let driving: { readonly from: LonLat; readonly times: Map<string, CarTime | null> } | null = null;
-  let reach: { readonly from: LonLat; readonly day: string; readonly stops: StopGrid } | null =
-    null;
+  let reach: {
+    readonly from: LonLat;
+    readonly day: string;
+    readonly stops: StopGrid;
+    /** Of each tour that was asked for: every change of a filter asks for all of them. */
+    readonly minutes: Map<FinderTour, number | null>;
+  } | null = null;
   let mode: Travel['mode'] = '';
   let asking: Travel['asking'] = '';
   /** Of the newest question, and of whatever ended it. */
@@ -98,7 +103,7 @@ export function createTravel(parts: TravelParts): Travel {
     const day = dayNow();
     if (reach?.day !== day || !isNear(reach.from, from)) {
       const stops = await services.transitReach(from, departure(day, new Date(parts.nowMs())));
-      reach = { from, day, stops };
+      reach = { from, day, stops, minutes: new Map() };
     }
     return [
       t(
@@ -130,6 +135,17 @@ export function createTravel(parts: TravelParts): Travel {
       'Driving time from your position to the road nearest each start, for the first {n} starts of the list (press again after changing it). Router: OSRM demo server, © OpenStreetMap contributors.',
       { n: CAR_BATCH },
     );
+  }
+
+  function transitMinutes(tour: FinderTour): number | null {
+    if (!reach) return null;
+    const { minutes, stops } = reach;
+    let min = minutes.get(tour);
+    if (min === undefined) {
+      min = transitTo(stops, tour.lon, tour.lat)?.min ?? null;
+      minutes.set(tour, min);
+    }
+    return min;
   }
 
   function end(): void {
@@ -204,9 +220,7 @@ export function createTravel(parts: TravelParts): Travel {
 
     minutes(tour) {
       if (mode === 'car') return driving?.times.get(startKey(tour))?.min ?? null;
-      if (mode === 'transit')
-        return transitTo(reach?.stops ?? null, tour.lon, tour.lat)?.min ?? null;
-      return null;
+      return mode === 'transit' ? transitMinutes(tour) : null;
     },
 
     words(tour, from) {

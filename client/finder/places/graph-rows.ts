@@ -2,6 +2,7 @@
 // places look things up in. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
+import { tourTitle } from '../core/texts.ts';
 
 /** The columns of a table that does not name them. */
 export const TOUR_FIELDS = [
@@ -114,16 +115,18 @@ export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
   }
   const places = new Map(placeRows.map((place) => [place.id, place]));
   const tourRows = tourCells.map((cells): GraphTourRow => {
-    const [from, to] = [asText(cells[at.start]), asText(cells[at.dest])];
+    const [start, dest] = [asText(cells[at.start]), asText(cells[at.dest])];
+    const from = places.get(start)?.name ?? '';
+    const to = places.get(dest)?.name ?? '';
     return {
       id: asText(cells[at.id]),
       kind: 'tour',
-      name: asText(cells[at.name]),
+      name: asText(cells[at.name]) || ((from || to) && tourTitle({ from, to })),
       terms: asText(cells[at.terms]),
       lon: numberOf(cells[at.lon]),
       lat: numberOf(cells[at.lat]),
-      start: from,
-      dest: to,
+      start,
+      dest,
       via: listOf(cells[at.via]).map(asText),
       area: asText(cells[at.area]),
       asc: numberOf(cells[at.asc]),
@@ -131,8 +134,8 @@ export function graphRows(doc: unknown, graphRegion = ''): GraphRows {
       traverse: Boolean(cells[at.traverse]),
       shape: asText(cells[at.shape]),
       valley: asText(cells[at.valley]),
-      from: places.get(from)?.name ?? '',
-      to: places.get(to)?.name ?? '',
+      from,
+      to,
       graphRegion,
     };
   });

@@ -24,6 +24,7 @@ const ROWS = graphRows({
     place('parking:n3', 'Road end'),
     tour('a', 'parking:n3', ['hut:n1'], 'summit:n2'),
     tour('b', 'summit:n2', 'none', 'hut:n1'),
+    row({ id: 'unnamed', kind: 'tour', start: 'parking:n3', dest: 'summit:n2' }),
     row({ id: 'nowhere', lon: null }),
     'cut off',
   ],
@@ -36,6 +37,7 @@ test('reads the table of a region, with or without the names of its columns', ()
   expect([...ROWS.places.keys()]).toEqual(['hut:n1', 'summit:n2', 'parking:n3']);
   expect(ROWS.tours.get('a')).toMatchObject({ from: 'Road end', to: 'High top', asc: 900 });
   expect(ROWS.tours.get('b')?.via).toEqual([]);
+  expect(ROWS.tours.get('unnamed')?.name).toBe('Road end – High top');
   const short = graphRows({ fields: ['lat', 'lon', 'id'], items: [[47, 11, 'pass:x']] });
   expect(short.placeRows).toMatchObject([{ id: 'pass:x', kind: 'place', name: '', ele: 0 }]);
   expect(graphRows(null).placeRows).toEqual([]);

@@ -96,7 +96,8 @@ test('reads a tile again that failed, and says so; a tile that does not exist is
   const second = await loadTourChain(PAGE, options);
   expect([second.missing, second.isPartial]).toEqual([[], false]);
 
-  const unknown = await loadTourChain({ ...PAGE, up: [1, 99] }, files().options);
+  const elsewhere = { other_descents: [{ conns: [98] }] };
+  const unknown = await loadTourChain({ ...PAGE, ...elsewhere, up: [1, 99] }, files().options);
   expect([unknown.missing, unknown.isPartial]).toEqual([['99'], false]);
 });
 

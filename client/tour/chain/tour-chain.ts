@@ -25,7 +25,7 @@ export interface TourWays {
   readonly downKey: string | null;
   readonly downTo: string | null;
   readonly descentAssumed: boolean;
-  /** Connections that were not found. */
+  /** Connections of these two that were not found: the line leaps over them. */
   readonly missing: readonly string[];
 }
 
@@ -88,5 +88,5 @@ export async function loadTourChain(
   options: PageConnsOptions & { readonly downKey?: string | null },
 ): Promise<TourChain> {
   const found = await loadPageConns(page, options);
-  return { ...found, ...buildChain(page, found.conns, options.downKey), missing: found.missing };
+  return { ...found, ...buildChain(page, found.conns, options.downKey) };
 }

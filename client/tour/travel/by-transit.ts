@@ -29,6 +29,7 @@ interface Stop {
 }
 
 export interface StopGrid {
+  /** The soonest reached first. */
   readonly grid: ReadonlyMap<string, readonly Stop[]>;
   readonly n: number;
 }
@@ -68,6 +69,7 @@ export function indexStops(body: ReachAnswer | null): StopGrid {
     stops.push({ lon: lon!, lat: lat!, min: min!, name: place?.name ?? '', trips: k ?? 0 });
     n++;
   }
+  for (const stops of grid.values()) stops.sort((a, b) => a.min - b.min);
   return { grid, n };
 }
 
@@ -92,17 +94,21 @@ export async function transitReach(
 export function transitTo(reach: StopGrid | null, lon: number, lat: number): TransitWay | null {
   if (!reach) return null;
   const [column, row] = cellOf(lon, lat);
-  const near = AROUND.flatMap((i) =>
-    AROUND.flatMap((j) => reach.grid.get(`${column + i},${row + j}`) ?? []),
-  );
   let best: TransitWay | null = null;
-  for (const { min: ride, name, trips, ...at } of near) {
-    const km = distM(lon, lat, at.lon, at.lat) / 1000;
-    if (km > STOP_KM) continue;
-    const walkKm = km * WALK_DETOUR;
-    const min = ride + (60 * walkKm) / WALK_KMH;
-    if (best && min >= best.min) continue;
-    best = { min, ride, walkKm, stop: name, changes: Math.max(0, trips - 1) };
+  for (const i of AROUND) {
+    for (const j of AROUND) {
+      for (const stop of reach.grid.get(`${column + i},${row + j}`) ?? []) {
+        const ride = stop.min;
+        // Nor will those after it be sooner, even without a walk.
+        if (best && ride >= best.min) break;
+        const km = distM(lon, lat, stop.lon, stop.lat) / 1000;
+        if (km > STOP_KM) continue;
+        const walkKm = km * WALK_DETOUR;
+        const min = ride + (60 * walkKm) / WALK_KMH;
+        if (best && min >= best.min) continue;
+        best = { min, ride, walkKm, stop: stop.name, changes: Math.max(0, stop.trips - 1) };
+      }
+    }
   }
   return best;
 }

@@ -23,6 +23,8 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
 
 const GROUND_UNKNOWN =
   'The ground is known along {p} % of this route only. Climb, slopes and danger on the rest are missing here.';
+const GAPS =
+  'Stretches of this tour are missing. The line runs straight over them, whatever the ground.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
 
 const joined = (...parts: readonly (string | null | undefined | false)[]) =>
@@ -199,6 +201,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       titleOf(view),
       !waiting && !empty && chipsOf(view),
       groundNote(view),
+      view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
       !waiting && actionsOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...whole,

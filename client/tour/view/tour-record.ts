@@ -51,6 +51,8 @@ export interface TourViewRecord {
   readonly hazards?: readonly TourHazard[] | null;
   /** Some could not be read: none that are told does not mean that there are none. */
   readonly areHazardsUnread?: boolean;
+  /** Connections are missing: between their ends the line is no way. */
+  readonly hasGaps?: boolean;
   readonly ways?: { readonly list: readonly WayDown[]; readonly selected: string | null } | null;
   readonly summary?: PageSummary | null;
 }

@@ -42,6 +42,12 @@ export const tours: Rows = {
       'Il terreno è noto solo per il {p} % di questo percorso. Salita, pendenze e pericolo sul resto mancano qui.',
       'El terreno solo se conoce en el {p} % de esta ruta. Aquí faltan la subida, las pendientes y el peligro del resto.',
     ],
+  'Stretches of this tour are missing. The line runs straight over them, whatever the ground.': [
+    'Abschnitte dieser Tour fehlen. Die Linie geht gerade darüber, wie auch immer das Gelände ist.',
+    'Des tronçons de cette rando manquent. La ligne les franchit tout droit, quel que soit le terrain.',
+    'Mancano dei tratti di questa gita. La linea li attraversa diritta, qualunque sia il terreno.',
+    'Faltan tramos de esta ruta. La línea los cruza en recta, sea cual sea el terreno.',
+  ],
   'Not all hazards on this tour could be read.': [
     'Nicht alle Gefahrenstellen dieser Tour konnten gelesen werden.',
     'Les dangers de cette rando n’ont pas tous pu être lus.',
