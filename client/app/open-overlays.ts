@@ -17,7 +17,7 @@ export interface OpenOverlays {
   /** Above 0 nothing adds an entry: a step of the history is showing a place. */
   quiet: number;
   /** The tour finder, once there is one. */
-  finder?: Pick<TourFinder, 'isOpen' | 'close' | 'stepBack'>;
+  finder?: TourFinder;
   /** How the open dialogs close, which belong to no other part of the shell. */
   readonly dialogs: Map<OverlayId, () => void>;
   opened(id: OverlayId, closeDialog?: () => void): void;

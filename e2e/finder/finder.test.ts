@@ -38,4 +38,13 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   await finder.getByRole('button', { name: 'Show on the map' }).click();
   await finder.waitFor({ state: 'hidden' });
   await expect.poll(() => page.locator('#sheetMeasure.open').innerText()).toContain(name);
+
+  // The list is as it was left, and a step from it leads to the map.
+  await page.goBack();
+  await finder.waitFor();
+  expect(await finder.getByRole('searchbox').inputValue()).toBe('zuckerhütl');
+  expect(await finder.getByRole('heading', { level: 2 }).innerText()).toBe(name);
+  expect(await page.locator('#sheetMeasure.open').count()).toBe(0);
+  await page.goBack();
+  await finder.waitFor({ state: 'hidden' });
 }, 240_000);

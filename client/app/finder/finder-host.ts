@@ -11,6 +11,7 @@ import type { PlaceData } from '../../finder/places/place-data.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
+import { leaveFinderEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { createSnowRegion } from './avalanche-regions.ts';
@@ -52,7 +53,7 @@ export function createFinderHost(
 
   const root = () => document.getElementById('tgFinder') as HTMLElement;
 
-  const finder = createTourFinder({
+  const finder: TourFinder = createTourFinder({
     regions: Object.keys(REGIONS) as RegionId[],
     runtime,
     fetchJSON: read,
@@ -97,7 +98,8 @@ export function createFinderHost(
       panelFocus.enter(root());
       panelFocus.setModal(root(), true);
     },
-    onClose() {
+    onClose(how) {
+      if (how?.isForTour && overlays.entry) leaveFinderEntry(overlays, history);
       overlays.closed('finder');
       document.body.classList.remove('finder-open');
       panelFocus.setModal(root(), false);
@@ -117,8 +119,13 @@ export function createFinderHost(
       );
     },
     async openPublishedTour(slug) {
-      const published = await tours.published();
-      await published.openPublishedTour(slug, { pushUrl: true });
+      overlays.opened('finder'); // until the tour's panel has opened, nothing else holds their entry
+      try {
+        const published = await tours.published();
+        await published.openPublishedTour(slug, { pushUrl: true });
+      } finally {
+        if (!finder.isOpen) overlays.closed('finder');
+      }
     },
     tourPage: createTourPages({ read, folderOf, places: neighbours.tourPlaces }),
   });

@@ -2,7 +2,7 @@
 import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { addOverlayEntry, overlayEntries } from './overlay-entry.ts';
+import { addOverlayEntry, isFinderEntry, overlayEntries } from './overlay-entry.ts';
 
 const UNDONE_MS = 1200;
 
@@ -35,6 +35,13 @@ export function createHistorySteps(ctx: ShellContext) {
     overlays.finder?.close({ fromHistory: true });
   }
 
+  /** Where a tour was shown from its list. */
+  function reopenFinder(): void {
+    if (!overlays.finder || !isFinderEntry(history.state)) return;
+    overlays.entry = true;
+    overlays.finder.open({ isStepBack: true });
+  }
+
   /** Whatever is open stays open. */
   function stepInside(): boolean {
     const { finder } = overlays;
@@ -54,7 +61,9 @@ export function createHistorySteps(ctx: ShellContext) {
     } else {
       const wasOpen = overlays.entry;
       if (!wasOpen) void placeNav.onPop(hash);
-      if (!tourPlaces.onPop() && wasOpen) closeAll();
+      if (tourPlaces.onPop()) return;
+      if (wasOpen) closeAll();
+      reopenFinder();
     }
   }
 

@@ -23,6 +23,18 @@ export function addOverlayEntry(
   overlays.entry = true;
 }
 
+/** The finder gives way to a tour: its entry stays under the tour's, so that a step back leads to the list again. */
+export function leaveFinderEntry(
+  overlays: Pick<OpenOverlays, 'entry'>,
+  history: Pick<History, 'pushState' | 'replaceState' | 'state'>,
+): void {
+  history.replaceState({ brelkanOverlay: overlayEntries(history.state), finder: true }, '');
+  addOverlayEntry(overlays, history);
+}
+
+export const isFinderEntry = (state: unknown): boolean =>
+  overlayEntries(state) > 0 && 'finder' in (state as object);
+
 export function createOpenOverlays(history: EntryHistory): OpenOverlays {
   /** Runs after the handler that closed something, which may have opened something else. */
   function check(): void {

@@ -60,6 +60,8 @@ export interface TourList {
   mark(key: string | null): void;
   /** Makes the rows of a whole page, for who won't scroll through them. */
   drawPage(): void;
+  /** The keyboard goes on from the marked row. */
+  focus(): void;
 }
 
 const isSameList = (a: readonly TourGroup[], b: readonly TourGroup[]): boolean =>
@@ -255,6 +257,8 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       renderPublished();
       parts.resized();
     },
+
+    focus: () => stop?.focus({ preventScroll: true }),
 
     mark(key) {
       const last = rowOf(view.selected);

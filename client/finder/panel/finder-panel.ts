@@ -57,6 +57,10 @@ function build(parts: FinderParts) {
   let me: LonLat | null = null;
   /** Key of the tour whose page is beside the list. */
   let selected: string | null = null;
+  /** The day that the list was ranked for. */
+  let ranked: string | null = null;
+  /** How it was when it closed. */
+  let left: { readonly isDetail: boolean; readonly scrolledPx: readonly number[] } | null = null;
   let placed: { readonly of: unknown; readonly places: readonly IndexedPlace[] } | null = null;
   let isRefreshDue = false;
 
@@ -111,6 +115,7 @@ function build(parts: FinderParts) {
     },
   });
   const { root, frame, field } = view;
+  const scrollers = [view.list, view.page];
   document.body.append(root);
 
   const travelWords = (tour: FinderTour) => travel.words(tour, tours.found.from);
@@ -118,7 +123,7 @@ function build(parts: FinderParts) {
     ...{ dayOf: tours.dayOf, travelWords, resetFilters, resized: view.fade },
     select: (key) => select(key, true),
     openPublished(slug) {
-      close();
+      close({ isForTour: true });
       parts.openPublishedTour(slug);
     },
     lookOnScreen: () => setScope('screen'),
@@ -126,7 +131,8 @@ function build(parts: FinderParts) {
   const page = createTourPage(view.page, {
     ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, date: parts.date, travelWords },
     ...{ select: (key) => select(key, false), backToList: () => setDetail(false) },
-    ...{ show: parts.show, close: () => close(), toast: parts.toast, nowMs: runtime.nowMs },
+    ...{ show: parts.show, close: () => close({ isForTour: true }) },
+    ...{ toast: parts.toast, nowMs: runtime.nowMs },
     ...{ tourPage, fetchJSON: parts.fetchJSON, resized: view.fade },
   });
 
@@ -238,6 +244,7 @@ function build(parts: FinderParts) {
 
   function render(): void {
     const { groups, from } = tours.found;
+    ranked = parts.date();
     if (!tourOf(selected)) selected = null;
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
     const { group, scope } = state;
@@ -310,7 +317,29 @@ function build(parts: FinderParts) {
     popover.place();
   });
 
-  function open({ text, place, scope, sort }: OpenFinder): void {
+  function show(): void {
+    if (isOpen) return;
+    isOpen = true;
+    root.hidden = false;
+    keys.listen();
+    parts.onOpen();
+  }
+
+  /** Asks nothing anew: the map looks at one tour now, and what is on the screen there is another list. */
+  function comeBack({ isDetail, scrolledPx }: NonNullable<typeof left>): void {
+    show();
+    setDetail(isDetail);
+    scrollers.forEach((box, i) => {
+      box.scrollTop = scrolledPx[i] ?? 0;
+    });
+    if (!parts.phone()) list.focus();
+  }
+
+  function open({ text, place, scope, sort, isStepBack }: OpenFinder): void {
+    if (isStepBack && left && ranked === parts.date()) {
+      comeBack(left);
+      return;
+    }
     if (text !== undefined) search.text = text.trim();
     if (place) search.place = place;
     state.scope = place ? 'place' : (scope ?? state.scope);
@@ -320,12 +349,7 @@ function build(parts: FinderParts) {
     me = parts.fix() ?? me;
     travel.reopen();
     setDetail(false);
-    if (!isOpen) {
-      isOpen = true;
-      root.hidden = false;
-      keys.listen();
-      parts.onOpen();
-    }
+    show();
     void parts.publishedTours?.().then(
       (shared) => isOpen && list.setPublished(Array.isArray(shared) ? shared : []),
       () => {},
@@ -347,6 +371,10 @@ function build(parts: FinderParts) {
     keys.rest();
     tours.drop();
     page.closed();
+    left = {
+      isDetail: root.classList.contains('detail'),
+      scrolledPx: scrollers.map(({ scrollTop }) => scrollTop),
+    };
     setDetail(false);
     root.hidden = true;
     parts.onClose(how);

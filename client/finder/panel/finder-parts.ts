@@ -91,11 +91,15 @@ export interface OpenFinder {
   readonly place?: FinderPlace;
   readonly scope?: FinderScope;
   readonly sort?: SortMode;
+  /** From a tour that was shown on the map: the reader finds the list as it was left. */
+  readonly isStepBack?: boolean;
 }
 
 export interface CloseFinder {
   /** The browser's own way back closed it. */
   readonly fromHistory?: boolean;
+  /** A tour on the map takes its place, and a step back leads to the list again. */
+  readonly isForTour?: boolean;
 }
 
 /** Around the reader, around the middle of the map, from a place, or everywhere. */
