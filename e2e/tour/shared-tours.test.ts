@@ -1,5 +1,7 @@
+import { json } from 'node:stream/consumers';
 import { addLeg } from '../../client/route/document/edit.ts';
 import { newRoute } from '../../client/route/document/new-route.ts';
+import type { TourDocument } from '../../client/route/document/types.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
 
 const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
@@ -7,18 +9,23 @@ const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
 test('a shared tour is found, edited and left again, and the reader’s own drawing outlives it', async ({
   site,
 }) => {
-  const own = newRoute({ title: 'Eigener Grat' });
-  addLeg(own, {
-    coords: [
-      [11.15, 47.0],
-      [11.16, 47.01],
-    ],
-    mode: 'skin',
+  const [own, kept] = ['Eigener Grat', 'Alte Runde'].map((title) => {
+    const doc = newRoute({ title });
+    addLeg(doc, {
+      coords: [
+        [11.15, 47.0],
+        [11.16, 47.01],
+      ],
+      mode: 'skin',
+    });
+    return { doc, start: null };
   });
   const { origin } = new URL(await siteUrl());
-  const draft = JSON.stringify({ doc: own, start: null });
-  const localStorage = [{ name: 'velmora.route.draft', value: draft }];
-  const page = await site('?lon=11.2&lat=47&d=9000&tilt=60', {
+  const localStorage = [
+    { name: 'velmora.route.draft', value: JSON.stringify(own) },
+    { name: 'velmora.route.drafts', value: JSON.stringify([kept]) },
+  ];
+  const page = await site('?lon=11.2&lat=47&d=9000&tilt=60&tour=1', {
     viewport: { width: 1280, height: 800 },
     storageState: { cookies: [], origins: [{ origin, localStorage }] },
   });
@@ -27,15 +34,33 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   const path = () => new URL(page.url()).pathname;
   const rows = page.locator('#searchResults .sr');
   const search = async (text: string) => {
-    await page.locator('#searchBtn').click();
+    await page.keyboard.press('Control+k');
     await page.locator('#searchInput').fill(text);
   };
+  const title = () => page.locator('#teTitle').inputValue();
+  await expect.poll(title).toBe('Eigener Grat');
+  await search('alte runde');
+  await rows.first().click();
+  await expect.poll(title).toBe('Alte Runde');
+  await page.keyboard.press('Control+z');
+  await expect.poll(title).toBe('Eigener Grat');
+  await page.locator('#sheetTour.open .x').click();
+
   await search('hinaus nach ranalt');
   await rows.first().click();
   const edit = page.locator('#sheetMeasure.open .tv-acts .main');
   await edit.waitFor();
   expect(await page.locator('#sheetMeasure').innerText()).toContain('by Lena');
   await expect.poll(path).toBe(`/tour/${SHARED}`);
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.locator('.tv-acts .btn', { hasText: '.tour' }).click(),
+  ]);
+  const [copy, shared] = await Promise.all([
+    download.createReadStream().then(json) as Promise<TourDocument>,
+    fetch(`${origin}/tour/${SHARED}.tour`).then((answer) => answer.json()),
+  ]);
+  expect(copy.velmora).toMatchObject(shared.velmora);
 
   await edit.click();
   await page.locator('#sheetTour.open .x').click();
@@ -62,5 +87,5 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
 
   await search('eigener grat');
   await rows.first().click();
-  await expect.poll(() => page.locator('#teTitle').inputValue()).toBe('Eigener Grat');
+  await expect.poll(title).toBe('Eigener Grat');
 }, 240_000);
