@@ -6,6 +6,7 @@ import { isPosition } from '../../route/document/position.ts';
 import { legs, strokes } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
+import { soundTour } from './sound-tour.ts';
 
 const DRAFT_KEY = 'velmora.route.draft';
 const KEPT_KEY = 'velmora.route.drafts';
@@ -31,7 +32,10 @@ function parse(text: string | null): unknown {
 function draftOf(value: unknown): TourDraft | null {
   if (!isRecord(value) || !isRecord(value.doc) || validate(value.doc).length) return null;
   const { doc, start } = value;
-  return { doc: doc as unknown as TourDocument, start: isPosition(start) ? start : null };
+  return {
+    doc: soundTour(doc as unknown as TourDocument),
+    start: isPosition(start) ? start : null,
+  };
 }
 
 export const readDraft = ({ local }: Device): TourDraft | null =>

@@ -13,6 +13,7 @@ import { densify } from '../../route/line/densify.ts';
 import { autoLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
+import { soundTour } from '../document/sound-tour.ts';
 import type { TourEditorHost } from '../host.ts';
 import { metresApart, project } from '../legs/polyline.ts';
 
@@ -62,7 +63,7 @@ export async function readTourFile(
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
 function readDocument(text: string): TourDocument {
   try {
-    return parse(text);
+    return soundTour(parse(text));
   } catch (cause) {
     throw new Error('could not read that file', { cause });
   }

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { exampleTour } from '../../route/document/example-tour.ts';
+import { legs, strokes } from '../../route/document/read.ts';
+import { parse, serialize } from '../../route/document/text.ts';
+import { pathStats } from '../../route/stats/path-stats.ts';
+import { fakeEditor } from '../fake-editor.ts';
+import { createTourFiles } from '../files/tour-files.ts';
+import { liftTickets } from '../panel/day-numbers.ts';
+import { soundTour } from './sound-tour.ts';
+
+const whole = serialize(exampleTour());
+
+test.each([
+  ['"ref":{', '"ref":"lift7","was":{'],
+  ['"area":["a","Ice"]', '"area":{}'],
+  ['"text":"Crevasses"', '"text":{}'],
+  ['"radius":80', '"radius":1e9'],
+  ['"path":[[11.1,46.9]', '"path":[[11.1,-46.9]'],
+])('a tour with %s made %s is told and drawn all the same', (sound, damaged) => {
+  const text = whole.replace(sound, damaged);
+  expect(text).not.toBe(whole);
+  const editor = fakeEditor();
+  const doc = soundTour(parse(text));
+  editor.state.doc = doc;
+  const { notes } = createTourFiles(editor).summary();
+  expect(notes.every((note) => typeof note.text === 'string')).toBe(true);
+  const lines = legs(doc).map((leg) => editor.rooms.legs.sample(leg).stats);
+  expect(liftTickets(pathStats(lines), () => null)).not.toContain('undefined');
+  expect(strokes(doc).every(({ radius }) => radius < 1e4)).toBe(true);
+});
+
+test('a sound tour stays as it is', () => {
+  expect(serialize(soundTour(parse(whole)))).toBe(whole);
+});
