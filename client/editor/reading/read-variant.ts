@@ -3,7 +3,7 @@
 import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { type RouteProfile, routeProfile } from '../../route/bends/route-profile.ts';
-import { pruneNodes } from '../../route/document/edit.ts';
+import { nodesInUse } from '../../route/document/edit.ts';
 import { timeStamp } from '../../route/document/new-route.ts';
 import { carryNotes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
@@ -155,9 +155,12 @@ export async function readVariant(
     }
     const last = legs(copy, vid).at(-1)!;
     if (!last.properties.back) {
+      const { to: end } = last.properties;
       last.geometry.coordinates[last.geometry.coordinates.length - 1] = at;
       last.properties.to = node;
-      pruneNodes(copy);
+      // A summit on which it ended is the main line's own.
+      const isLeft = !nodesInUse(copy).has(end);
+      if (isLeft) copy.features = copy.features.filter(({ id }) => id !== end);
     }
     return node;
   }

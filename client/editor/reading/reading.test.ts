@@ -3,6 +3,7 @@ import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import type { PisteLayer } from '../../extras/lines/piste-layer.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { PlaceRow } from '../../map/ports/places.ts';
+import { addLeg } from '../../route/document/edit.ts';
 import { addWaypoint } from '../../route/document/paint.ts';
 import { brushVariant, legs, nodes, strokes, variant } from '../../route/document/read.ts';
 import type { TourDocument } from '../../route/document/types.ts';
@@ -175,6 +176,16 @@ test('a variant painted from a hut of the main line does not turn back to it', a
     geometry.coordinates.map((at) => metresApart(at, [lon, lat])),
   );
   expect(Math.min(...backM)).toBeGreaterThanOrEqual(metresApart(begin, [lon, lat]) - 30);
+});
+
+test('a variant that comes back beside a summit names no place that the tour does not go to', async () => {
+  const { reading, state } = openEditor();
+  addLeg(state.doc, { coords: [beside(-2500), beside(0, 9), beside(2200)], mode: 'skin' });
+  const aside = [beside(-2200), beside(-1700, 700), beside(-1000, 700), beside(-10, 20)];
+  await reading.paintDone(aside, 100, 0, 'B');
+  const ends = new Set(legs(state.doc).flatMap(({ properties: { from, to } }) => [from, to]));
+  expect(legs(state.doc, brushVariant(state.doc, 'B')?.id)).not.toEqual([]);
+  expect(nodes(state.doc).filter(({ id }) => !ends.has(id))).toEqual([]);
 });
 
 test('a variant that is painted while the main line is chosen is read at once', async () => {

@@ -191,7 +191,7 @@ export function removeLeg(document: TourDocument, id: string): void {
 }
 
 /** Takes away the nodes that nothing refers to, but for those with a name. */
-export function pruneNodes(document: TourDocument): void {
+function pruneNodes(document: TourDocument): void {
   const inUse = nodesInUse(document);
   document.features = document.features.filter(
     (feature) => !isNode(feature) || inUse.has(feature.id) || feature.properties.name,
