@@ -1,4 +1,5 @@
 // A piste as long as the figure allows, under a whole ensemble: by one worker and by all.
+import { browserRuntime } from '../client/core/runtime.ts';
 import { createComputeClient } from '../client/snowtemp/compute/compute-client.ts';
 import type { PisteTempJob } from '../client/snowtemp/compute/job.ts';
 import { FIELD_ORDER } from '../client/snowtemp/forcing/request.ts';
@@ -60,6 +61,7 @@ export async function computeLine(cores: number): Promise<LineTimes> {
       }),
     cores,
     yieldTick: async () => {},
+    after: browserRuntime.after,
   });
   const job = makeJob();
   await client.run({ ...job, scenario: 'weather', samples: job.samples.slice(0, 4) }).promise;

@@ -4,8 +4,10 @@ import { parseList } from '../core/net/parse-list.ts';
 import { browserRuntime } from '../core/runtime.ts';
 import { readServices } from '../core/services.ts';
 import { yieldTick } from '../core/yield-tick.ts';
+import { createRouteTerrain, type RouteTerrainParts } from '../route/terrain/route-terrain.ts';
 import { createComputeClient, type SnowWorker } from './compute/compute-client.ts';
 import { createForcingCache } from './forcing/cache.ts';
+import { createFiledGround } from './line/filed-ground.ts';
 import type { PisteTempApi } from './view/api.ts';
 import { createPisteTemp, type PisteTempController } from './view/piste-temp.ts';
 import { createResults } from './view/results.ts';
@@ -17,29 +19,41 @@ const KEEP = 6;
 const spawn = (): SnowWorker =>
   new Worker(new URL('./compute/snow-worker.ts', import.meta.url), { type: 'module' });
 
-export function makePisteTemp(api: PisteTempApi): PisteTempController {
+export function makePisteTemp(api: PisteTempApi, ts: RouteTerrainParts['ts']): PisteTempController {
   const { ensembles = '' } = readServices();
-  return createPisteTemp(api, {
-    clock: browserRuntime,
-    yieldTick,
-    whenOnline,
-    results: createResults(),
-    compute: createComputeClient({
-      spawn: typeof Worker === 'function' ? spawn : null,
-      cores: navigator.hardwareConcurrency,
-      yieldTick,
-    }),
-    forcing: createForcingCache({
+  const { after } = browserRuntime;
+  /** For one line only. */
+  const source = () =>
+    createFiledGround(
+      createRouteTerrain({ ts, frame: () => null, after }),
+      api.source(),
+      browserRuntime,
+    );
+  return createPisteTemp(
+    { ...api, source },
+    {
       clock: browserRuntime,
       yieldTick,
-      read: (path) =>
-        getJSON(ensembles + path, {
-          timeout: TIMEOUT_MS,
-          init: {},
-          parse: (text) => parseList(text, yieldTick), // of up to five megabytes
-          group: ensembles,
-          keep: KEEP,
-        }),
-    }),
-  });
+      whenOnline,
+      results: createResults(),
+      compute: createComputeClient({
+        spawn: typeof Worker === 'function' ? spawn : null,
+        cores: navigator.hardwareConcurrency,
+        yieldTick,
+        after,
+      }),
+      forcing: createForcingCache({
+        clock: browserRuntime,
+        yieldTick,
+        read: (path) =>
+          getJSON(ensembles + path, {
+            timeout: TIMEOUT_MS,
+            init: {},
+            parse: (text) => parseList(text, yieldTick), // of up to five megabytes
+            group: ensembles,
+            keep: KEEP,
+          }),
+      }),
+    },
+  );
 }

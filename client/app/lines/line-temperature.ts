@@ -25,7 +25,7 @@ export interface LineTemperature {
 }
 
 export function createLineTemperature(
-  { neighbours }: Pick<ShellContext, 'neighbours'>,
+  { S, neighbours }: Pick<ShellContext, 'S' | 'neighbours'>,
   /** There after the first picture. */
   lines: () => Promise<Pick<TileReader, 'lineSource'> & Pick<LineCursor, 'lineCursor'>>,
 ): LineTemperature {
@@ -34,11 +34,8 @@ export function createLineTemperature(
   const getPt = loadOnce(async (): Promise<PisteTempController> => {
     const { makePisteTemp } = await loadModule(() => import('../../snowtemp/make-piste-temp.ts'));
     const { lineSource, lineCursor } = await lines();
-    controller = makePisteTemp({
-      ...neighbours.timeFor('piste'),
-      source: lineSource,
-      cursor: lineCursor,
-    });
+    const api = { ...neighbours.timeFor('piste'), source: lineSource, cursor: lineCursor };
+    controller = makePisteTemp(api, () => S.ts);
     return controller;
   });
 

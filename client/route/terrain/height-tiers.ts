@@ -1,4 +1,5 @@
 // Reads the finest published heights of a cell or a quarter onto the one lattice that routes use.
+import { yieldTick } from '../../core/yield-tick.ts';
 import type { HeightRaster, TerrainRelease } from '../../ground/cells/terrain-release.ts';
 import { N1, QN1 } from './lattice.ts';
 import type { CellTile, QuarterTile } from './sample-grid.ts';
@@ -13,8 +14,11 @@ const CELL_TIERS = ['fine', 'mid60', 'coarse'];
 const CELL_DEG = 0.1;
 const QUARTER_DEG = 0.05;
 
-/** Decimetres between the samples of a raster; 0 beside a sample without data. Up to a million at once. */
-function codesOn(side: number, { w, frames }: HeightRaster): Float32Array {
+/** Samples that are computed before the page may live again: some milliseconds of work. */
+const AT_ONCE = 2 ** 18;
+
+/** Decimetres between the samples of a raster; 0 beside a sample without data. */
+async function codesOn(side: number, { w, frames }: HeightRaster): Promise<Float32Array> {
   const codes = frames[0]!;
   const scale = (w - 1) / (side - 1);
   const places = Array.from({ length: side }, (_, i) => {
@@ -22,7 +26,9 @@ function codesOn(side: number, { w, frames }: HeightRaster): Float32Array {
     return { at, t: i * scale - at };
   });
   const onto = new Float32Array(side * side);
+  const rowsAtOnce = Math.ceil(AT_ONCE / side);
   for (let r = 0; r < side; r++) {
+    if (r % rowsAtOnce === 0) await yieldTick();
     const { at: row, t: tz } = places[r]!;
     for (let c = 0; c < side; c++) {
       const { at: column, t: tx } = places[c]!;
@@ -74,7 +80,7 @@ export async function readCell(id: string, store: HeightTiers): Promise<HeldTile
   const tiers = CELL_TIERS.filter((tier) => store.has(tier, id));
   const raster = await finest(tiers, id, store);
   if (!raster) return null;
-  const heights = metres(raster.w === N1 ? raster.frames[0]! : codesOn(N1, raster));
+  const heights = metres(raster.w === N1 ? raster.frames[0]! : await codesOn(N1, raster));
   return { heights, step: CELL_DEG / (raster.w - 1) };
 }
 
@@ -86,6 +92,6 @@ export async function readQuarter(
   const tiers = QUARTER_TIERS.filter((tier) => store.has(tier, key));
   const raster = await finest(detail ? [detail, ...tiers] : tiers, key, store);
   if (!raster) return null;
-  const heights = raster.w === QN1 ? raster.frames[0]! : whole(codesOn(QN1, raster));
+  const heights = raster.w === QN1 ? raster.frames[0]! : whole(await codesOn(QN1, raster));
   return { heights, step: QUARTER_DEG / (raster.w - 1) };
 }

@@ -53,8 +53,8 @@ export interface RouteTerrainStore {
   sampleAt(lon: number, lat: number): GroundSample;
   /** Metres between the samples that answer there. */
   resAt(lon: number, lat: number): number;
-  /** Loads the ground under the points themselves. Never rejects. */
-  ensure(points: readonly LonLat[]): Promise<void>;
+  /** Loads the ground under the points themselves, and without its finest part that under `around`. Never rejects. */
+  ensure(points: readonly LonLat[], around?: readonly LonLat[]): Promise<void>;
   /** Rejects in words for the person. `force30` takes the coarse lattice. */
   plan(points: readonly LonLat[], marginM?: number, force30?: boolean): Promise<RoutePlan>;
   /** What is held of a plan's tiles: the very arrays. */
@@ -285,10 +285,10 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     slopeAt: (lon, lat) => sampleAt(lon, lat).slope_deg,
     aspectAt: (lon, lat) => sampleAt(lon, lat).aspect_deg,
     resAt: (lon, lat) => read(lon, lat).step * METRES_PER_DEGREE,
-    async ensure(points) {
+    async ensure(points, around = []) {
       const keys = new Set(points.map((at) => qAt(...at).key));
       await Promise.all([
-        ...cellsUnder(points).map((id) => cells.load(id)),
+        ...cellsUnder([...points, ...around]).map((id) => cells.load(id)),
         ...Array.from(keys, (key) => quarters.load(key)),
       ]);
     },

@@ -1,5 +1,6 @@
 // Spreads a job over workers and joins their answers. Without workers the page computes it itself, a
 // little at a time.
+import type { Clock } from '../../core/runtime.ts';
 import { jobSteps, type PisteTempJob, type PisteTempResult } from './job.ts';
 import type { PisteWorkerReply, PisteWorkerRequest } from './protocol.ts';
 
@@ -43,6 +44,7 @@ export interface ComputeParts {
   readonly cores?: number | undefined;
   /** Lets the page live between two steps. */
   yieldTick(): Promise<unknown>;
+  readonly after: Clock['after'];
 }
 
 const MOST_WORKERS = 4;
@@ -50,6 +52,8 @@ const MOST_WORKERS = 4;
 const SLICES_A_WORKER = 5;
 /** One is computed while the next lies ready. */
 const MOST_GIVEN = 2;
+/** A browser that is short of memory ends workers without a word. */
+const SILENCE_MS = 20_000;
 
 interface PoolWorker {
   readonly worker: SnowWorker;
@@ -95,7 +99,7 @@ function requestOf(id: number, { job, i0, i1 }: Slice): PisteWorkerRequest {
 }
 
 export function createComputeClient(parts: ComputeParts): ComputeClient {
-  const { spawn, cores = 2, yieldTick } = parts;
+  const { spawn, cores = 2, yieldTick, after } = parts;
   const stats: ComputeStats = {
     jobs: 0,
     viaWorker: 0,
@@ -111,6 +115,7 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
   let lastId = 0;
   let isHanding = false;
   let isComputing = false;
+  let stopListening = () => {};
 
   /** Here, while the page goes on drawing. */
   async function computeQueue(): Promise<void> {
@@ -136,6 +141,7 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
   }
 
   function endWorkers(): void {
+    stopListening();
     for (const { worker } of pool) worker.terminate();
     pool = [];
   }
@@ -156,11 +162,18 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
     void computeQueue();
   }
 
+  /** Some worker has work, or has just answered. */
+  function listen(): void {
+    stopListening();
+    if (waiting.size) stopListening = after(SILENCE_MS, () => fail('worker error: no answer'));
+  }
+
   function take({ given }: PoolWorker, reply: PisteWorkerReply): void {
     const slice = waiting.get(reply.id);
     if (!slice) return;
     waiting.delete(reply.id);
     given.delete(reply.id);
+    listen();
     void hand();
     stats.viaWorker++;
     if ('error' in reply) {
@@ -209,6 +222,7 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
       try {
         to.worker.postMessage(requestOf(id, slice));
         to.given.add(id);
+        listen();
       } catch {
         waiting.delete(id);
         void compute(slice);

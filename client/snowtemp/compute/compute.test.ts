@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { MemberSeries } from '../forcing/answer.ts';
 import { FIELD_ORDER } from '../forcing/request.ts';
 import type { PisteSample } from '../line/samples.ts';
@@ -66,6 +67,7 @@ const computed = ({ id, job: given, i0, i1 }: PisteWorkerRequest) => ({
   ms: 1,
 });
 const yieldTick = async () => {};
+const after = () => () => {};
 
 test('a job gives each place its likely range, and a place without ground none', () => {
   expect(expected.n).toBe(5);
@@ -87,16 +89,21 @@ test.each<[string, Parameters<typeof createComputeClient>[0]['spawn'], object]>(
     { local: 1, why: 'Worker: blocked' },
   ],
 ])('with %s the answer is the same', async (_, spawn, stats) => {
-  const client = createComputeClient({ spawn, cores: 4, yieldTick });
+  const client = createComputeClient({ spawn, cores: 4, yieldTick, after });
   expect(await client.run(job).promise).toEqual(expected);
   expect(client.stats).toMatchObject({ jobs: 1, ...stats });
 });
 
 test('a fault in the model ends the run, and a cancelled run never answers', async () => {
   const spawn = () => makeWorker(({ id }) => ({ id, error: 'bad sample' }));
-  const client = createComputeClient({ spawn, cores: 4, yieldTick });
+  const client = createComputeClient({ spawn, cores: 4, yieldTick, after });
   await expect(client.run(job).promise).rejects.toThrow('bad sample');
-  const other = createComputeClient({ spawn: () => makeWorker(computed), cores: 4, yieldTick });
+  const other = createComputeClient({
+    spawn: () => makeWorker(computed),
+    cores: 4,
+    yieldTick,
+    after,
+  });
   const run = other.run(job);
   run.cancel();
   await expect(run.promise).rejects.toThrow('cancelled');
@@ -113,7 +120,7 @@ test('the others take over what a slow worker has not begun, and cancelled work 
     postMessage: (request) => held.push(request),
   };
   const workers = [makeWorker(computed), slow];
-  const client = createComputeClient({ spawn: () => workers.pop()!, cores: 3, yieldTick });
+  const client = createComputeClient({ spawn: () => workers.pop()!, cores: 3, yieldTick, after });
   const long = { ...job, samples: Array.from({ length: 10 }, () => place) };
   const { promise } = client.run(long);
   client.run(long).cancel();
@@ -122,4 +129,17 @@ test('the others take over what a slow worker has not begun, and cancelled work 
   for (const request of held) slow.onmessage?.({ data: computed(request) } as MessageEvent);
   expect(await promise).toEqual(runJob(long, 0, 10));
   expect(client.stats.viaWorker).toBe(10);
+});
+
+test('the page computes what a worker has that no longer answers', async () => {
+  const clock = fakeRuntime();
+  const workers = [makeWorker(computed), { ...makeWorker(computed), postMessage() {} }];
+  const { run, stats } = createComputeClient({
+    ...{ spawn: () => workers.pop()!, cores: 3, yieldTick },
+    after: clock.after,
+  });
+  const { promise } = run(job);
+  await clock.advance(30_000);
+  expect(await promise).toEqual(expected);
+  expect(stats).toMatchObject({ viaWorker: 2, local: 1, why: 'worker error: no answer' });
 });

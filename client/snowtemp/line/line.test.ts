@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { createFiledGround } from './filed-ground.ts';
 import { horizonProfile, skyViewFactor } from './horizon.ts';
 import { type LineSegment, orderPieces } from './pieces.ts';
 import { type Candidate, clusterSamples, geometryKey, selectSamples } from './samples.ts';
@@ -73,4 +75,43 @@ test('neighbours share their weather, and a line its key', () => {
   expect([of.length, clusters.reduce((sum, { n }) => sum + n, 0)]).toEqual([40, 40]);
   expect(geometryKey([])).toBe('0:0:811c9dc5');
   expect(geometryKey([line(47, 47.1)])).not.toBe(geometryKey([line(47.1, 47)]));
+});
+
+test('a line is read from its files whatever the map draws, and again once late files are there', async () => {
+  const clock = fakeRuntime();
+  let isThere = false;
+  let land = () => {};
+  const terrain = {
+    // 30 degrees to the south.
+    heightAt: (_: number, lat: number) =>
+      isThere ? 2000 + (lat - 47) * 111_320 * Math.tan(Math.PI / 6) : Number.NaN,
+    resAt: () => (isThere ? 5 : Number.NaN),
+    ensure: () =>
+      new Promise<void>((resolve) => {
+        land = () => {
+          isThere = true;
+          resolve();
+        };
+      }),
+    forget() {
+      isThere = false;
+    },
+  };
+  const drawn = { heightAt: () => 1000, slopeAt: () => 5, aspectAt: () => 90 };
+  const ground = createFiledGround(terrain, drawn, clock);
+  const told = () =>
+    [ground.heightAt(11, 47), ground.slopeAt!(11, 47), ground.aspectAt!(11, 47)].map(Math.round);
+
+  const slow = ground.load!([line(47, 47.01)]);
+  await clock.advance(5000);
+  await slow;
+  expect([told(), ground.hasMore!()]).toEqual([[1000, 5, 90], false]);
+  land();
+  await clock.advance(0);
+  expect(ground.hasMore!()).toBe(true);
+
+  const quick = ground.load!([line(47, 47.01)]);
+  land();
+  await quick;
+  expect(told()).toEqual([2000, 30, 180]);
 });

@@ -40,8 +40,16 @@ export interface PistePlan {
 /** Ground that is still loading. */
 export class NoTerrain extends Error {}
 
-export type Ground = Pick<LineSource, 'heightAt'> &
-  Partial<Pick<LineSource, 'aspectAt' | 'slopeAt'>>;
+export interface Ground
+  extends Pick<LineSource, 'heightAt'>,
+    Partial<Pick<LineSource, 'aspectAt' | 'slopeAt'>> {
+  /** Before the first question about a line; ground that takes long is not waited for. */
+  load?(segments: readonly LineSegment[]): Promise<void>;
+  /** Some that was not waited for is there. */
+  hasMore?(): boolean;
+  /** After the last question. */
+  forget?(): void;
+}
 
 const RAD = Math.PI / 180;
 const STEP_M = 25;
@@ -68,6 +76,7 @@ export async function buildPlan(
 ): Promise<PistePlan> {
   // Whoever asks has work of its own, and so has whoever gets the plan.
   await parts.yieldTick();
+  await ground.load?.(geometry.kind === 'piste' ? geometry.pieces : geometry.segments);
   const heightAt = (lon: number, lat: number) => ground.heightAt(lon, lat);
   const { segments, ambiguous } =
     geometry.kind === 'piste'
@@ -151,8 +160,9 @@ export async function buildPlan(
     ambiguous,
     geomKey: geometryKey(segments),
     groundKey: groundKey(samples),
-    hasMoreGround: () => holes.some((at) => Number.isFinite(heightAt(...at))),
+    hasMoreGround: () => ground.hasMore?.() || holes.some((at) => Number.isFinite(heightAt(...at))),
   };
+  ground.forget?.();
   await parts.yieldTick();
   return plan;
 }

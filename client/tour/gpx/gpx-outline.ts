@@ -29,6 +29,8 @@ export interface GpxStretch {
   /** Degrees. Points that no drawing would show are left out. */
   readonly lon: readonly number[];
   readonly lat: readonly number[];
+  /** Along all its points. */
+  readonly lengthM: number;
   /** How many points its drawn line may have. */
   readonly most: number;
 }
@@ -114,10 +116,10 @@ export function outlineOf({ name, segs }: ParsedGpx): GpxOutline {
   const longestFirst = measured.toSorted((a, b) => b.lengthM - a.lengthM);
   const longest = new Set(longestFirst.slice(0, MOST_STRETCHES));
   const drawn = measured.filter((each) => longest.has(each));
-  const stretches = drawn.map(({ lon, lat, ...each }): GpxStretch => {
-    const share = Math.round((MOST_POINTS * each.lengthM) / (length || 1));
+  const stretches = drawn.map(({ lon, lat, lengthM: metres }): GpxStretch => {
+    const share = Math.round((MOST_POINTS * metres) / (length || 1));
     const most = Math.max(FEWEST_POINTS, share + 2);
-    return { ...thinned({ lon, lat }, most), most };
+    return { ...thinned({ lon, lat }, most), lengthM: metres, most };
   });
   return {
     name,

@@ -38,8 +38,14 @@ function viewerIn() {
   };
   return { ...calls, clock, land, viewer: createGpx(host as unknown as GpxViewerHost) };
 }
-function fileAt(lon: number, name: string, { size = 1000, ready = Promise.resolve() } = {}) {
-  const points = [47, 47.01].map((lat) => `<trkpt lon="${lon}" lat="${lat}"/>`).join('');
+function fileAt(
+  lon: number,
+  name: string,
+  { size = 1000, ready = Promise.resolve(), lats = [47, 47.01] } = {},
+) {
+  const points = lats
+    .map((lat, i) => `<trkpt lon="${lon + (i % 2) / 1e5}" lat="${lat}"/>`)
+    .join('');
   const text = `<gpx><trk><name>${name}</name><trkseg>${points}</trkseg></trk></gpx>`;
   return { size, text: () => ready.then(() => text) };
 }
@@ -100,4 +106,23 @@ test('reads a track again on ground that loads or grows finer under it, and leav
   expect(set).toHaveBeenCalledTimes(reads);
   await clock.advance(1000);
   expect(set).toHaveBeenCalledTimes(reads + 1); // the snow may be new
+});
+
+test('stays as long in the profile when it is drawn finer, so that a walk along it goes on', async () => {
+  const { viewer, land, clock, set } = viewerIn();
+  // Every four metres, a little to and fro.
+  await viewer.load(
+    fileAt(11, 'Ridge', { lats: Array.from({ length: 200 }, (_, i) => 47 + i / 27_000) }),
+  );
+  const lengths: number[] = [];
+  for (const resM of [10, 2]) {
+    land.resM = resM;
+    viewer.redrape();
+    await clock.advance(100);
+    const [{ s }] = set.mock.lastCall![1];
+    lengths.push(s.length, s.at(-1));
+  }
+  const [coarse, metres, fine, sameMetres] = lengths as [number, number, number, number];
+  expect(fine).toBeGreaterThan(coarse);
+  expect(sameMetres).toBeCloseTo(metres, 3);
 });

@@ -77,9 +77,12 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       yield;
     }
     const label = (i: number) => (sections.length > 1 ? `part ${i + 1}` : '');
+    // As long as the file has it: the profile, and a walk along it, outlast the finer line on finer ground.
+    const asFiled = ({ s, L }: ProfileSection, i: number) =>
+      s.map((metres) => (metres * shown.stretches[i]!.lengthM) / (L || 1));
     host.strip().set(
       OWNER,
-      sections.map((section, i) => ({ ...section, label: label(i), name })),
+      sections.map((each, i) => ({ ...each, s: asFiled(each, i), label: label(i), name })),
     );
   }
 

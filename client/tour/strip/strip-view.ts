@@ -261,8 +261,11 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     flags = content.flags;
     marks = content.marks.filter(({ s }) => line && s >= 0 && s <= line.L);
     const isSame = isSameHolder && before && line && Math.abs(line.L - before.L) <= SAME_M;
-    if (isSame) pointer = Math.min(pointer, line!.S.length - 1);
-    else {
+    if (isSame) {
+      // It may have more points by now.
+      const s = before.S[pointer];
+      if (s !== undefined && line!.S[pointer] !== s) pointer = pointAt(line!, s);
+    } else {
       walk.stop();
       pointer = -1;
     }
