@@ -86,9 +86,21 @@ export function createTrackFile(
   paintRow();
   mqPhone.addEventListener('change', paintRow);
 
+  const refuse = () => env.toast(t('Loading a GPX tour needs the desktop for now'));
   $('mGpx').addEventListener('click', () => {
-    if (mqPhone.matches) env.toast(t('Loading a GPX tour needs the desktop for now'));
+    if (mqPhone.matches) refuse();
     else $('gpxFile').click();
+  });
+  // Left to itself, the browser would go from the map to the dropped file.
+  addEventListener('dragover', (event) => {
+    if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+  });
+  addEventListener('drop', (event) => {
+    const [file] = event.dataTransfer?.files ?? [];
+    if (!file) return;
+    event.preventDefault();
+    if (mqPhone.matches) refuse();
+    else void show(file);
   });
   $('gpxFile').addEventListener('change', () => {
     const input = $('gpxFile');
