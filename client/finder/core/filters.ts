@@ -102,15 +102,20 @@ function* ownTests(filter: FinderFilter, today: string | undefined): Generator<T
   }
 }
 
+const freshOf = (day: TourDayAnswer, { snowDays }: FinderFilter) =>
+  snowDays === 3 ? day?.new3 : day?.new5;
+
 function dayPasses(day: TourDayAnswer, filter: FinderFilter): boolean {
-  const { avy = 'pass', newSnow = 0, snowDays, carryMax } = filter;
+  const { avy = 'pass', newSnow = 0, carryMax } = filter;
   if (avy === 'pass' && day && !day.listed && day.why === 'avalanche') return false;
-  if (newSnow > 0) {
-    const fresh = snowDays === 3 ? day?.new3 : day?.new5;
-    if (!((fresh ?? Number.NaN) >= newSnow)) return false;
-  }
+  if (newSnow > 0 && !((freshOf(day, filter) ?? Number.NaN) >= newSnow)) return false;
   return !Number.isFinite(carryMax) || (day?.carry ?? Infinity) <= carryMax!;
 }
+
+/** The filters ask for snow that nobody knows. */
+export const lacksSnow = (day: TourDayAnswer, filter: FinderFilter): boolean =>
+  ((filter.newSnow ?? 0) > 0 && freshOf(day, filter) == null) ||
+  (filter.carryMax != null && day?.carry == null);
 
 const NO_RECORD: TourDayRecord = { score: 0, listed: true, why: '', src: 'none' };
 

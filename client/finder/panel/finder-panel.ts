@@ -98,7 +98,11 @@ function build(parts: FinderParts) {
     },
     sortBy(sort) {
       if (!travel.sortBy(sort)) return;
-      if (sort === 'near' && !me && state.scope !== 'near') void askPosition();
+      if (sort === 'near' && !me && state.scope !== 'near') {
+        void askPosition().then((at) => {
+          if (at && isOpen) void refresh();
+        });
+      }
       store();
       void refresh();
     },

@@ -1,6 +1,6 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { atItsBest, filterGraph } from '../core/filters.ts';
+import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
@@ -129,22 +129,21 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
       const today = date ?? new Date(runtime.nowMs()).toISOString().slice(0, 10);
       const question = { ...questionOf(state, snowDays), traverses: true };
       const flagged: FinderTour[] = [];
+      const untold: FinderTour[] = [];
       const passing = filterGraph(
         scoped.tours,
         question,
         (tour) => {
           const record = dayOf(tour);
           if (record?.why === 'avalanche') flagged.push(tour);
+          if (lacksSnow(record, question)) untold.push(tour);
           return record;
         },
         today,
       );
       const unsafe =
         state.avy === 'pass' ? filterGraph(flagged, { ...question, avy: 'all' }, dayOf, today) : [];
-      const asksSnow = state.newSnow > 0 || state.carryMax !== null;
-      const atBest = asksSnow
-        ? filterGraph(scoped.tours, question, (tour) => atItsBest(dayOf(tour)), today)
-        : passing;
+      const atBest = filterGraph(untold, question, (tour) => atItsBest(dayOf(tour)), today);
       const from: LonLat | null = me ?? (view && [view.lon, view.lat]);
       const tours = sortGraph(passing, state.sort, {
         ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
@@ -152,7 +151,7 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
       found = {
         ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, from, snowDays },
         ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
-        unknownSnow: atBest.length - passing.length,
+        unknownSnow: atBest.length,
       };
       return true;
     },
