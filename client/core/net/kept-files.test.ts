@@ -41,4 +41,14 @@ test('reads a file once, and again after a failure: soon, or later where there w
   answers.missing = 'published';
   expect(await askedNow()).toEqual(['missing', 'broken']);
   expect(files.get('missing')).toBe('published');
+
+  // What began before the network was back fails with it, and is no reason to wait.
+  atMs = 800_000;
+  asked.length = 0;
+  const early = files.load('broken');
+  page.dispatchEvent(new Event('online'));
+  await early;
+  await files.load('broken');
+  await files.load('broken');
+  expect(asked).toEqual(['broken', 'broken']);
 });

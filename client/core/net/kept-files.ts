@@ -24,6 +24,8 @@ interface Kept<File> {
   value?: File | null;
   isMissing: boolean;
   hasFailed: boolean;
+  /** Since the read under way began, which may fail with the network that is gone. */
+  isRetried: boolean;
   /** From when on it may be read again. */
   againMs: number;
 }
@@ -51,6 +53,7 @@ export function createKeptFiles<File>({
 
   function retry(): void {
     for (const kept of all.values()) {
+      kept.isRetried = true;
       if (!kept.isMissing && Number.isFinite(kept.againMs)) kept.againMs = 0;
     }
   }
@@ -58,6 +61,7 @@ export function createKeptFiles<File>({
 
   async function start(url: string, kept: Kept<File>): Promise<File | null> {
     underWay++;
+    kept.isRetried = false;
     try {
       const file = await read(url);
       kept.value = file;
@@ -68,7 +72,8 @@ export function createKeptFiles<File>({
       kept.value ??= null;
       kept.isMissing = (error as { status?: number } | null)?.status === 404;
       kept.hasFailed = kept.value === null && !kept.isMissing;
-      kept.againMs = nowMs() + (kept.isMissing ? MISSING_MS : FAILED_MS);
+      const pauseMs = kept.isRetried ? 0 : FAILED_MS;
+      kept.againMs = nowMs() + (kept.isMissing ? MISSING_MS : pauseMs);
     }
     kept.reading = null;
     if (--underWay === 0) landed?.();
@@ -78,7 +83,7 @@ export function createKeptFiles<File>({
   async function load(url: string): Promise<File | null> {
     let kept = all.get(url);
     if (!kept) {
-      kept = { reading: null, isMissing: false, hasFailed: false, againMs: 0 };
+      kept = { reading: null, isMissing: false, hasFailed: false, isRetried: false, againMs: 0 };
       all.set(url, kept);
     }
     if (!kept.reading && nowMs() < kept.againMs) return kept.value ?? null;

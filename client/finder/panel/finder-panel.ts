@@ -244,7 +244,17 @@ function build(parts: FinderParts) {
     if (tables.isCut) await tours.reload();
     if (isOpen) await refresh(); // the day's conditions may have been cut off as well as the tables
   }
-  whenOnline(() => isOpen && reload());
+  whenOnline(async () => {
+    if (!isOpen) return;
+    await reload();
+    // What was under way as the network came back may have failed with the old one.
+    if (tables.isCut || isDayCut()) await reload();
+  });
+
+  function isDayCut(): boolean {
+    const date = parts.date();
+    return date !== null && (graphDay?.hasFailed(date) ?? false);
+  }
 
   function render(): void {
     const { groups, from } = tours.found;
@@ -277,7 +287,7 @@ function build(parts: FinderParts) {
         ...{ tours: shown.length, groups: groups.length, scope: state.scope, radius: state.radius },
         ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
         ...{ hasView: parts.view() !== null, date, isRanked, isCut: tables.isCut },
-        ...{ isDayCut: date !== null && (graphDay?.hasFailed(date) ?? false), unsafe, unknownSnow },
+        ...{ isDayCut: isDayCut(), unsafe, unknownSnow },
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },
       isFiltered,
