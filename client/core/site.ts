@@ -17,5 +17,5 @@ export const BETA_HOST_NAME = `beta.${SITE_HOST}`;
 export const PHONE_SCHEME = 'brelkan:';
 
 /** Whether the phone app serves the page from its own files, which lie beside no data. */
-export const isPhoneCopy = ({ protocol, hostname }: Pick<Location, 'protocol' | 'hostname'>) =>
+export const isPhoneCopy = ({ protocol, hostname }: Pick<URL, 'protocol' | 'hostname'>) =>
   protocol === PHONE_SCHEME || hostname === 'localhost';

@@ -2,16 +2,15 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, splitLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
-import { readOwnGpx } from '../../route/document/own-gpx.ts';
-import { type GpxSegment, parseGpx } from '../../route/document/parse-gpx.ts';
 import { byId, isNode, legs } from '../../route/document/read.ts';
 import { parse } from '../../route/document/text.ts';
 import { setTitle } from '../../route/document/title.ts';
 import type { Mode, TourDocument, TourNode } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
-import { densify } from '../../route/line/densify.ts';
+import type { DenseLine } from '../../route/line/densify.ts';
 import { autoLegs } from '../../route/stats/auto-legs.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
+import { readGpx } from '../../tour/gpx/read-gpx.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
 import { soundTour } from '../document/sound-tour.ts';
 import type { TourEditorHost } from '../host.ts';
@@ -22,16 +21,8 @@ export interface TourFileParts {
   readonly terrain: Pick<RouteTerrainStore, 'ensure' | 'heightAt'>;
 }
 
-export interface ReadTour {
-  readonly doc: TourDocument;
-  /** A recorded track as it stands in the file. */
-  readonly gpx: readonly GpxSegment[] | null;
-}
-
 /** Ends this near to each other are one place; metres, as all below. */
 const JOINED_M = 20;
-const STEP_M = 10;
-const MOST_SAMPLES = 4000;
 /** A recording goes up or down by so much before it is another leg. */
 const TURN_M = 40;
 /** Nobody's bootpack is guessed from a recording. */
@@ -46,18 +37,17 @@ export async function readTourFile(
   text: string,
   name: string,
   parts: TourFileParts,
-): Promise<ReadTour> {
+): Promise<TourDocument> {
   const isGpx = /\.gpx$/i.test(name) || /^\s*<(\?xml|gpx)/i.test(text);
-  if (!isGpx) return { doc: readDocument(text), gpx: null };
-  const { name: title, segs } = parseGpx(text);
+  if (!isGpx) return readDocument(text);
+  const read = await readGpx({ file: new Blob([text]), reading: 'legs' });
   const doc = newRoute();
-  setTitle(doc, title || name.replace(/\.gpx$/i, ''), false);
-  const own = readOwnGpx(text);
-  if (own) for (const { coords, ...leg } of own) append(doc, coords, leg);
-  else await appendTrack(doc, segs, parts);
+  setTitle(doc, read.name || name.replace(/\.gpx$/i, ''), false);
+  if (read.own) for (const { coords, ...leg } of read.own) append(doc, coords, leg);
+  else await appendTrack(doc, read.lines, parts);
   const [fault] = validate(doc);
   if (fault) throw new Error('could not read that file', { cause: fault });
-  return { doc, gpx: segs };
+  return doc;
 }
 
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
@@ -92,25 +82,21 @@ function append(
   });
 }
 
+const pointsOf = ({ lon, lat }: DenseLine) => Array.from(lon, (x, i): LonLat => [x, lat[i]]);
+
 async function appendTrack(
   doc: TourDocument,
-  segs: readonly GpxSegment[],
+  lines: readonly DenseLine[],
   { host, terrain }: TourFileParts,
 ): Promise<void> {
-  const lines = segs.map(({ lon, lat }) => lon.map((x, i): LonLat => [x, lat[i]]));
-  const all = lines.flat();
+  const all = lines.flatMap(pointsOf);
   const [huts, stops] = await Promise.all([
     host.huts(all),
     host.stops([all[0], all[all.length - 1]]),
   ]);
   for (const line of lines) {
-    await terrain.ensure(line);
-    const { lon, lat, s } = densify(
-      line.map(([x]) => x),
-      line.map(([, y]) => y),
-      STEP_M,
-      MOST_SAMPLES,
-    );
+    await terrain.ensure(pointsOf(line));
+    const { lon, lat, s } = line;
     const h = Float64Array.from(s, (_, i) => terrain.heightAt(lon[i], lat[i]));
     for (const { i0, i1, mode } of autoLegs(s, h, { thr: TURN_M, bootFrom: NEVER_DEG })) {
       const coords: LonLat[] = [];

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { FlyToOptions } from '../../map/map-handle.ts';
 import { addLeg } from '../../route/document/edit.ts';
@@ -11,6 +11,9 @@ import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import type { RouteOnMap } from '../rooms.ts';
 import { readTourFile } from './read-tour-file.ts';
 import { createTourFiles } from './tour-files.ts';
+
+// The page reads GPX itself where no worker can start, and says so.
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 const gpxOf = (line: readonly LonLat[]) =>
   `<gpx><trk><name>Sunday</name><trkseg>${line
@@ -27,7 +30,7 @@ const places = {
 test('a recorded track is cut where it turns from climb to descent, and names what it touches', async () => {
   const editor = fakeEditor({ host: places });
   const track = gpxOf([beside(-2500), beside(-1200), beside(-600), SUMMIT, beside(1500)]);
-  const { doc } = await readTourFile(track, 'track.gpx', editor);
+  const doc = await readTourFile(track, 'track.gpx', editor);
   expect(legs(doc).map(({ properties }) => properties.mode)).toEqual(['skin', 'skin', 'ski']);
   expect(nodes(doc).map(({ properties }) => properties.name)).toContain('Karhütte');
   expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
@@ -38,7 +41,7 @@ test('what the page has written as GPX comes back leg by leg', async () => {
   const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
   addLeg(tour, { coords: [beside(-2500), beside(-1500)], mode: 'lift', ref });
   addLeg(tour, { coords: [beside(-1500), SUMMIT], mode: 'boot' });
-  const { doc } = await readTourFile(toGpx(tour), 'own.gpx', fakeEditor({ host: places }));
+  const doc = await readTourFile(toGpx(tour), 'own.gpx', fakeEditor({ host: places }));
   expect(legs(doc).map(({ properties: { mode, ref: own } }) => [mode, own?.name])).toEqual([
     ['lift', 'Karbahn'],
     ['boot', undefined],
@@ -47,7 +50,6 @@ test('what the page has written as GPX comes back leg by leg', async () => {
 });
 
 test('a file that holds no tour leaves the present one untouched, and says why', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   const editor = fakeEditor({ host: places });
   const before = serialize(editor.state.doc);
   const files = createTourFiles(editor);

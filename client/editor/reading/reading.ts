@@ -37,6 +37,8 @@ export function createReading(ctx: EditorContext): RouteReading {
   /** Variants that nobody looks at wait, but not when the tour is written. */
   let readsAll = false;
   let running: Promise<void> | null = null;
+  /** Keeps the present line on the map with the new stroke: too long a work for the event that ended it. */
+  let hold: (() => void) | null = null;
   /** The route was found on the coarser ground that the map holds. */
   let isStandIn = false;
 
@@ -101,6 +103,8 @@ export function createReading(ctx: EditorContext): RouteReading {
     await yieldTick(); // the event that ended the stroke is still to return
     while (isAsked) {
       isAsked = false;
+      hold?.();
+      hold = null;
       rooms.history.saveDraft(); // whoever leaves before the way is found keeps the paint
       try {
         await readOnce(generations.current);
@@ -154,6 +158,7 @@ export function createReading(ctx: EditorContext): RouteReading {
   function cancel(): void {
     generations.next();
     isAsked = false;
+    hold = null;
     rooms.checks.cancel();
   }
 
@@ -186,7 +191,7 @@ export function createReading(ctx: EditorContext): RouteReading {
     rooms.route.drawPaint();
     if (brush === 'A') {
       stroke.after = anchorCount(doc);
-      rooms.route.hold('main', line);
+      hold = () => rooms.route.hold('main', line);
       return rebuild('main');
     }
     const vid = brushVariant(doc, brush)?.id ?? addVariant(doc, { brush });
@@ -194,7 +199,7 @@ export function createReading(ctx: EditorContext): RouteReading {
       state.vid = vid;
       state.sel = null;
     }
-    rooms.route.hold(vid, line);
+    hold = () => rooms.route.hold(vid, line);
     return rebuild(vid);
   }
 

@@ -1,18 +1,37 @@
-// What the worker that reads tracks answers the page for a file.
+// What the worker that reads GPX files answers the page.
 import { parseGpx } from '../../route/document/parse-gpx.ts';
-import { type GpxOutline, outlineOf } from './gpx-outline.ts';
+import { gpxLegs } from './gpx-legs.ts';
+import { outlineOf } from './gpx-outline.ts';
 
 /** The worker reads it itself: its text would take the page as long to hand over as to read. */
 export interface TextFile {
   text(): Promise<string>;
 }
 
-/** `refusal` is a message for the person; empty for a file that could not even be read. */
-export type GpxAnswer = { readonly outline: GpxOutline } | { readonly refusal: string };
+/** What a file may be read as: a line to show, or legs to edit. */
+const READERS = {
+  outline: (text: string) => outlineOf(parseGpx(text)),
+  legs: gpxLegs,
+};
 
-export async function answerGpx(file: TextFile): Promise<GpxAnswer> {
+export type GpxReading = keyof typeof READERS;
+export type GpxRead<Reading extends GpxReading> = ReturnType<(typeof READERS)[Reading]>;
+
+export interface GpxQuestion<Reading extends GpxReading = GpxReading> {
+  readonly file: TextFile;
+  readonly reading: Reading;
+}
+
+/** `refusal` is a message for the person; empty for a file that could not even be read. */
+export type GpxAnswer<Reading extends GpxReading = GpxReading> =
+  { readonly read: GpxRead<Reading> } | { readonly refusal: string };
+
+export async function answerGpx<Reading extends GpxReading>({
+  file,
+  reading,
+}: GpxQuestion<Reading>): Promise<GpxAnswer<Reading>> {
   try {
-    return { outline: outlineOf(parseGpx(await file.text())) };
+    return { read: READERS[reading](await file.text()) as GpxRead<Reading> };
   } catch (error) {
     // The reader's own words are for nobody: an element can be too long for it.
     return { refusal: error instanceof RangeError ? '' : (error as Error).message };

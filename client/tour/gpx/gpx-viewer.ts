@@ -174,7 +174,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
         if (file.size > MAX_BYTES) {
           throw new Error('that file is too large for a tour (30 MB limit)');
         }
-        outline = await readGpx(file);
+        outline = await readGpx({ file, reading: 'outline' });
       } catch (error) {
         const { message } = error as Error;
         host.toast(t(message || 'could not read that file'));

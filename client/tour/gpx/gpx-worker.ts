@@ -1,6 +1,7 @@
-// Reads a track from a file.
-import { answerGpx } from './gpx-answer.ts';
+// Reads a GPX file.
+import { answerGpx, type GpxQuestion } from './gpx-answer.ts';
 
 declare const self: DedicatedWorkerGlobalScope;
 
-self.onmessage = async ({ data }: MessageEvent<File>) => self.postMessage(await answerGpx(data));
+self.onmessage = async ({ data }: MessageEvent<GpxQuestion>) =>
+  self.postMessage(await answerGpx(data));

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ParsedGpx } from '../../route/document/parse-gpx.ts';
-import { answerGpx, type TextFile } from './gpx-answer.ts';
+import { answerGpx, type GpxQuestion } from './gpx-answer.ts';
 import { outlineOf } from './gpx-outline.ts';
 import { makeTrack } from './gpx-track.ts';
 import { type GpxWorker, readGpx } from './read-gpx.ts';
@@ -43,20 +43,21 @@ test('asks about some dozens of places of all parts', () => {
   expect(probesOf(walk(3000), walk(3000))).toHaveLength(60);
 });
 
-const workerThat = (answer: (worker: GpxWorker, file: TextFile) => void) => (): GpxWorker => {
-  const worker: GpxWorker = {
-    onmessage: null,
-    onerror: null,
-    terminate: () => {},
-    postMessage: (file) => answer(worker, file),
+const workerThat =
+  (answer: (worker: GpxWorker, question: GpxQuestion) => void) => (): GpxWorker => {
+    const worker: GpxWorker = {
+      onmessage: null,
+      onerror: null,
+      terminate: () => {},
+      postMessage: (question) => answer(worker, question),
+    };
+    return worker;
   };
-  return worker;
-};
 test.each<[string, () => GpxWorker]>([
   [
     'a worker',
-    workerThat(async (worker, file) =>
-      worker.onmessage?.({ data: await answerGpx(file) } as MessageEvent),
+    workerThat(async (worker, question) =>
+      worker.onmessage?.({ data: await answerGpx(question) } as MessageEvent),
     ),
   ],
   [
@@ -71,9 +72,10 @@ test.each<[string, () => GpxWorker]>([
   ],
 ])('reads a track with %s, and tells why it refuses one', async (_, spawn) => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const file = (text: string) => ({ text: async () => text });
+  const ask = (text: string) =>
+    readGpx({ reading: 'outline', file: { text: async () => text } }, spawn);
   const text = '<gpx><rte><rtept lon="11" lat="47"/><rtept lon="11" lat="48"/></rte></gpx>';
-  const { stretches } = await readGpx(file(text), spawn);
+  const { stretches } = await ask(text);
   expect(stretches.map(({ lat }) => lat)).toEqual([[47, 48]]);
-  await expect(readGpx(file('<kml/>'), spawn)).rejects.toThrow('that file is not a GPX file');
+  await expect(ask('<kml/>')).rejects.toThrow('that file is not a GPX file');
 });

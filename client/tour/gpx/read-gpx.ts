@@ -1,10 +1,15 @@
-// Reads a track in a worker of its own, since a long recording takes seconds. Where none can run, the page reads
+// Reads a GPX file in a worker of its own, since a long recording takes seconds. Where none can run, the page reads
 // it itself.
-import { answerGpx, type GpxAnswer, type TextFile } from './gpx-answer.ts';
-import type { GpxOutline } from './gpx-outline.ts';
+import {
+  answerGpx,
+  type GpxAnswer,
+  type GpxQuestion,
+  type GpxRead,
+  type GpxReading,
+} from './gpx-answer.ts';
 
 export interface GpxWorker {
-  postMessage(file: TextFile): void;
+  postMessage(question: GpxQuestion): void;
   terminate(): void;
   onmessage: ((event: MessageEvent<GpxAnswer>) => void) | null;
   onerror: ((event: ErrorEvent) => void) | null;
@@ -14,17 +19,20 @@ const spawnWorker = (): GpxWorker =>
   new Worker(new URL('./gpx-worker.ts', import.meta.url), { type: 'module' });
 
 /** Throws with a message for the person. */
-export async function readGpx(file: TextFile, spawn = spawnWorker): Promise<GpxOutline> {
-  const answer = await askWorker(file, spawn).catch((error: unknown) => {
+export async function readGpx<Reading extends GpxReading>(
+  question: GpxQuestion<Reading>,
+  spawn = spawnWorker,
+): Promise<GpxRead<Reading>> {
+  const answer = await askWorker(question, spawn).catch((error: unknown) => {
     console.warn('the worker for tracks', error);
-    return answerGpx(file);
+    return answerGpx(question);
   });
   if ('refusal' in answer) throw new Error(answer.refusal);
-  return answer.outline;
+  return answer.read as GpxRead<Reading>;
 }
 
 /** Rejects when the worker cannot start or breaks. */
-async function askWorker(file: TextFile, spawn: () => GpxWorker): Promise<GpxAnswer> {
+async function askWorker(question: GpxQuestion, spawn: () => GpxWorker): Promise<GpxAnswer> {
   const worker = spawn();
   try {
     return await new Promise((resolve, reject) => {
@@ -34,7 +42,7 @@ async function askWorker(file: TextFile, spawn: () => GpxWorker): Promise<GpxAns
         event.preventDefault();
         reject(new Error(event.message));
       };
-      worker.postMessage(file);
+      worker.postMessage(question);
     });
   } finally {
     worker.terminate();

@@ -1,0 +1,23 @@
+// A GPX file as the tour editor takes it.
+import { type OwnLeg, readOwnGpx } from '../../route/document/own-gpx.ts';
+import { parseGpx } from '../../route/document/parse-gpx.ts';
+import { type DenseLine, densify } from '../../route/line/densify.ts';
+
+/** Metres between the points of a recorded line, which keeps its shape. */
+const STEP_M = 10;
+const MOST_SAMPLES = 4000;
+
+export interface GpxLegs {
+  readonly name: string;
+  /** Of a tour that this page has written; null for what others recorded or planned. */
+  readonly own: readonly OwnLeg[] | null;
+  /** Of the others, one for each stretch without a gap. */
+  readonly lines: readonly DenseLine[];
+}
+
+export function gpxLegs(text: string): GpxLegs {
+  const { name, segs } = parseGpx(text);
+  const own = readOwnGpx(text);
+  const lines = own ? [] : segs.map(({ lon, lat }) => densify(lon, lat, STEP_M, MOST_SAMPLES));
+  return { name, own, lines };
+}
