@@ -195,7 +195,7 @@ export interface DangerChecks {
 
 export interface TourFiles {
   open(
-    file: Pick<File, 'name' | 'text'>,
+    file: Pick<File, 'name' | 'text'> & Partial<Pick<File, 'size'>>,
     options?: {
       /** Only to look at. */
       readonly result?: boolean;

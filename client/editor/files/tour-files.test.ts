@@ -55,6 +55,9 @@ test('a file that holds no tour leaves the present one untouched, and says why',
   const files = createTourFiles(editor);
   const broken = ['', '{"type":"FeatureCollection"}', '<gpx/>', serialize(newRoute()), '<html>'];
   for (const text of broken) await files.open({ name: 'x.tour', text: async () => text });
+  const text = () => Promise.reject(new Error('nobody reads so much'));
+  await files.open({ name: 'huge.gpx', size: 31e6, text });
+  expect(editor.toasts.pop()).toContain('30 MB');
   expect(serialize(editor.state.doc)).toBe(before);
   expect(editor.toasts).toHaveLength(broken.length);
   expect(editor.toasts.every((text) => text.length > 10)).toBe(true);

@@ -1,5 +1,6 @@
 // The room of the tour editor that opens tours from files, writes them, and tells of the one on show.
 import { t } from '../../core/language/i18n.ts';
+import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
 import { notes } from '../../route/document/notes.ts';
@@ -52,6 +53,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   ): Promise<void> {
     const own = ++opening;
     try {
+      refuseTooLarge(file);
       const text = await file.text();
       if (own !== opening) return;
       const doc = await readTourFile(text, file.name, ctx);

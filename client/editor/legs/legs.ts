@@ -1,7 +1,6 @@
 // The room of the tour editor that builds legs, and reads them along the ground.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
-import { whenOnline } from '../../core/net/netcache.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
@@ -83,7 +82,7 @@ export function createLegs(ctx: EditorContext): LegRoom {
     readAgain,
     ...search,
     ...createMapLegs({ terrain, addTerrain, depthAt }),
-    ...createTourRoads(host.roadsFolder, fetchJSON, whenOnline),
+    ...createTourRoads(host.roadsFolder, { read: fetchJSON, nowMs: host.runtime.nowMs }),
 
     sample: (leg, kept = state.samples) =>
       sampleLeg(leg, kept, { source, gen: state.gen, recall: rooms.checks.recall }),

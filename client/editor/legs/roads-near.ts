@@ -1,5 +1,6 @@
 // The forest roads, farm tracks and marked paths near a line, from the files that the map draws them from.
 import type { fetchJSON } from '../../core/net/fetches.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { type RoadClass, roadClassInfo } from '../../extras/roads/road-class.ts';
 import { decodeRoadTile, type RoadRecord } from '../../extras/roads/road-tile.ts';
 import { METRES_PER_DEGREE } from '../../geo/frame.ts';
@@ -14,31 +15,19 @@ export interface TourRoads {
   near(points: readonly LonLat[], marginM?: number): Promise<readonly NearRoad[]>;
 }
 
-/** `folder` holds the range's cells, without a slash at its end. `isGone` tells a file that isn't there. */
+/** `folder` holds the range's cells, without a slash at its end. */
 export function createTourRoads(
   folder: () => string,
-  read: typeof fetchJSON,
-  whenOnline: (callback: () => void) => void,
+  { read, nowMs }: { readonly read: typeof fetchJSON; readonly nowMs: () => number },
 ): TourRoads {
-  const cells = new Map<string, Promise<readonly NearRoad[]>>();
-  const failed = new Set<string>();
-  whenOnline(() => {
-    for (const url of failed) cells.delete(url);
-    failed.clear();
-  });
-
-  async function readCell(url: string): Promise<readonly NearRoad[]> {
-    try {
-      const roads = decodeRoadTile(await read(url, 'roads'));
-      return roads.map((road) => {
+  const cells = createKeptFiles({
+    nowMs,
+    read: async (url) =>
+      decodeRoadTile(await read(url, 'roads')).map((road): NearRoad => {
         const { group, sac } = roadClassInfo(road.cls);
         return { ...road, group, sac };
-      });
-    } catch (error) {
-      if ((error as { status?: number }).status !== 404) failed.add(url);
-      return [];
-    }
-  }
+      }),
+  });
 
   return {
     async near(points, marginM = 150) {
@@ -62,12 +51,7 @@ export function createTourRoads(
           (x, i) => x >= box.west && x <= box.east && lat[i] >= box.south && lat[i] <= box.north,
         );
       const tiles = await Promise.all(
-        [...keys].map((key) => {
-          const url = `${folder()}/${key}.json`;
-          const cell = cells.get(url) ?? readCell(url);
-          cells.set(url, cell);
-          return cell;
-        }),
+        [...keys].map(async (key) => (await cells.load(`${folder()}/${key}.json`)) ?? []),
       );
       // A way that crosses an edge stands in every cell that it touches.
       const near = new Map<number, NearRoad>();

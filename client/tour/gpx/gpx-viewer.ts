@@ -4,6 +4,7 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import { lineSummary } from '../../route/line/profile-stats.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
@@ -16,7 +17,6 @@ import { type GpxTrack, makeTrack, trackStep } from './gpx-track.ts';
 import { readGpx } from './read-gpx.ts';
 import { createTrackOnGround } from './track-on-ground.ts';
 
-const MAX_BYTES = 30e6;
 const OWNER = 'gpx';
 const NEAREST_M = 1800;
 const FARTHEST_M = 60_000;
@@ -171,9 +171,7 @@ export function createGpx(host: GpxViewerHost): GpxViewer {
       const own = ++loads;
       let outline: GpxOutline;
       try {
-        if (file.size > MAX_BYTES) {
-          throw new Error('that file is too large for a tour (30 MB limit)');
-        }
+        refuseTooLarge(file);
         outline = await readGpx({ file, reading: 'outline' });
       } catch (error) {
         const { message } = error as Error;
