@@ -2,6 +2,8 @@
 import { type OwnLeg, readOwnGpx } from '../../route/document/own-gpx.ts';
 import { parseGpx } from '../../route/document/parse-gpx.ts';
 import { type DenseLine, densify } from '../../route/line/densify.ts';
+import { lengthM } from '../../route/line/distance.ts';
+import { longestOf } from './gpx-outline.ts';
 
 /** Metres between the points of a recorded line, which keeps its shape. */
 const STEP_M = 10;
@@ -18,6 +20,8 @@ export interface GpxLegs {
 export function gpxLegs(text: string): GpxLegs {
   const { name, segs } = parseGpx(text);
   const own = readOwnGpx(text);
-  const lines = own ? [] : segs.map(({ lon, lat }) => densify(lon, lat, STEP_M, MOST_SAMPLES));
+  if (own) return { name, own, lines: [] };
+  const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
+  const lines = longestOf(measured).map(({ lon, lat }) => densify(lon, lat, STEP_M, MOST_SAMPLES));
   return { name, own, lines };
 }

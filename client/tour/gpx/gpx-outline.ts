@@ -7,7 +7,6 @@ import { gainLoss } from '../../route/line/profile-stats.ts';
 /** Points of the drawn line over all segments, and at least of each. */
 const MOST_POINTS = 5000;
 const FEWEST_POINTS = 60;
-/** The longest are drawn. */
 const MOST_STRETCHES = 1000;
 /** Metres; no ground is finer. */
 const FINEST_STEP_M = 2;
@@ -110,13 +109,17 @@ function thinned(line: Line, most: number): Line {
   return kept;
 }
 
+/** No page can show more: a file may be all short parts. In their order. */
+export function longestOf<Each extends { readonly lengthM: number }>(all: readonly Each[]): Each[] {
+  const longestFirst = all.toSorted((a, b) => b.lengthM - a.lengthM);
+  const longest = new Set(longestFirst.slice(0, MOST_STRETCHES));
+  return all.filter((each) => longest.has(each));
+}
+
 export function outlineOf({ name, segs }: ParsedGpx): GpxOutline {
   const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
   const length = measured.reduce((sum, each) => sum + each.lengthM, 0);
-  const longestFirst = measured.toSorted((a, b) => b.lengthM - a.lengthM);
-  const longest = new Set(longestFirst.slice(0, MOST_STRETCHES));
-  const drawn = measured.filter((each) => longest.has(each));
-  const stretches = drawn.map(({ lon, lat, lengthM: metres }): GpxStretch => {
+  const stretches = longestOf(measured).map(({ lon, lat, lengthM: metres }): GpxStretch => {
     const share = Math.round((MOST_POINTS * metres) / (length || 1));
     const most = Math.max(FEWEST_POINTS, share + 2);
     return { ...thinned({ lon, lat }, most), lengthM: metres, most };
