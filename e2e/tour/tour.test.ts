@@ -67,3 +67,17 @@ test('the cursor of a profile goes as it came', async ({ lab }) => {
   await lab.page.mouse.move(0, 0);
   await expect.poll(picture).toBe(plain);
 });
+
+test('the marks of the best starts do not cover each other where the hours have little room', async ({
+  lab,
+}) => {
+  const { show } = lab.load<typeof import('./strip.page.ts')>('e2e/tour/strip.page.ts');
+  await lab.page.setViewportSize({ width: 1000, height: 300 });
+  await show({ widthPx: 350, heightPx: 240 });
+  await lab.page.locator('.dc-moon').waitFor();
+  const marks = await lab.page
+    .locator('.dc-best')
+    .evaluateAll((all) => all.map((mark) => mark.getBoundingClientRect().toJSON() as DOMRect));
+  const [first, second] = marks.sort((a, b) => a.left - b.left);
+  expect(first!.right).toBeLessThanOrEqual(second!.left);
+});

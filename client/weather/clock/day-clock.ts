@@ -120,6 +120,17 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     instant.setMinutes(Math.min(LAST_MIN, minutes), { user: true });
   });
 
+  /** Labels in one place can't be read: first the moon's goes, then the sun's says no more than the hour. */
+  function makeRoom(): void {
+    for (const given of [0, 1, 2]) {
+      moon.el.classList.toggle('dc-bare', given > 0);
+      sun.el.classList.toggle('dc-short', given > 1);
+      const [a, b] = [sun.el, moon.el].map((mark) => mark.getBoundingClientRect());
+      if (a.right <= b.left || b.right <= a.left) return;
+    }
+  }
+  new ResizeObserver(makeRoom).observe(track);
+
   return {
     el,
     head,
@@ -143,15 +154,17 @@ export function createDayClock({ ctl, days, compact = false }: DayClockOptions):
     },
 
     best(minutes, label, words) {
-      sun.place(minutes, label, words, () => ctl()?.setMinutes(minutes!, { user: true }));
+      const press = () => ctl()?.setMinutes(minutes!, { user: true });
+      if (sun.place(minutes, label, words, press)) makeRoom();
     },
 
     moon(minutes, date, label, words) {
-      moon.place(minutes, label, words, () => {
+      const press = () => {
         const instant = ctl();
         if (date) instant?.setDate(date);
         instant?.setMinutes(minutes!, { user: true });
-      });
+      };
+      if (moon.place(minutes, label, words, press)) makeRoom();
     },
 
     settle(inside) {

@@ -1,5 +1,6 @@
 // A mark on the clock's hours for a good time to start, with a sentence of its own.
 import { h } from '../../core/dom.ts';
+import { clockText } from './clock-text.ts';
 
 const DAY_MIN = 1440;
 /** Percent of the track from which label and sentence stand on the other side. */
@@ -10,8 +11,8 @@ const TIP_SHIFT = 8;
 export interface StartMark {
   readonly el: HTMLButtonElement;
   readonly tip: HTMLElement;
-  /** Null takes it away. `words` are its sentence. */
-  place(minutes: number | null, label: string, words: string, press: () => void): void;
+  /** Null takes it away. `words` are its sentence. True when it stands elsewhere than before, or reads otherwise. */
+  place(minutes: number | null, label: string, words: string, press: () => void): boolean;
   closeTip(): void;
 }
 
@@ -23,6 +24,7 @@ export function createStartMark(cls = ''): StartMark {
   const tip = h('div', 'dc-tip');
   tip.hidden = true;
   let press = () => {};
+  let shown = '';
   const showTip = (isShown: boolean) => {
     tip.hidden = !isShown || el.hidden;
   };
@@ -44,21 +46,25 @@ export function createStartMark(cls = ''): StartMark {
     closeTip: () => showTip(false),
 
     place(minutes, text, words, act) {
+      const isNew = shown !== `${minutes} ${text}`;
+      shown = `${minutes} ${text}`;
       el.hidden = !Number.isFinite(minutes ?? Number.NaN);
       press = el.hidden ? () => {} : act;
       if (el.hidden) {
         showTip(false);
-        return;
+        return isNew;
       }
       const x = (100 * minutes!) / DAY_MIN;
       el.style.left = `${x}%`;
       el.classList.toggle('dc-left', x > LABEL_TURNS);
       label.textContent = text;
+      el.dataset.time = clockText(minutes!);
       el.setAttribute('aria-label', words);
       tip.textContent = words;
       const isFar = x > TIP_TURNS;
       tip.style.left = isFar ? 'auto' : `${Math.max(0, x - TIP_SHIFT)}%`;
       tip.style.right = isFar ? `${Math.max(0, 100 - TIP_SHIFT - x)}%` : 'auto';
+      return isNew;
     },
   };
 }
