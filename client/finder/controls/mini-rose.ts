@@ -18,6 +18,15 @@ const INNER = 3.2;
 const OUTER = 11;
 const GAP_DEG = 5;
 
+/** Of the largest share: what is smaller is not worth a word. */
+const MAIN = 0.5;
+
+/** For who cannot see the petals. */
+function inWords(shares: readonly number[], most: number): string {
+  const main = NAMES.filter((_, octant) => (shares[octant] ?? 0) >= MAIN * most);
+  return `${t('aspects of the descent')}: ${main.map((name) => t(name)).join(', ')}`;
+}
+
 const outlines = NAMES.map((_, octant) => petalPath(octant, MIDDLE, MIDDLE, INNER, OUTER, GAP_DEG));
 
 export function miniRoseSvg(
@@ -43,7 +52,7 @@ export function miniRoseSvg(
       width: size,
       height: size,
       role: 'img',
-      'aria-label': title || t(hasData ? 'aspects of the descent' : 'no aspect data'),
+      'aria-label': title || (hasData ? inWords(shares!, most) : t('no aspect data')),
     },
     ...petals,
   );

@@ -26,8 +26,12 @@ const ICONS: Readonly<Record<AccessIcon, string>> = {
   car: 'M4 17v-5l2.5-5.5h11L20 12v5zM4 12h16M6.5 17v2M17.5 17v2M7.5 14.5h.1M16.5 14.5h.1',
 };
 
-const icon = (name: AccessIcon) =>
-  svg('svg', { viewBox: '0 0 24 24', width: 18, height: 18 }, svg('path', { d: ICONS[name] }));
+const icon = (name: AccessIcon, label = '') =>
+  svg(
+    'svg',
+    { viewBox: '0 0 24 24', width: 18, height: 18, role: 'img', 'aria-label': label },
+    svg('path', { d: ICONS[name] }),
+  );
 
 function withTip<Tipped extends HTMLElement>(element: Tipped, tip: string | undefined): Tipped {
   if (tip) element.title = tip;
@@ -55,7 +59,7 @@ function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell):
     bold && h('b', '', bold),
     small && h('small', '', small),
     cell.bar && effortBar(cell.bar),
-    cell.icon && icon(cell.icon),
+    cell.icon && icon(cell.icon, tip),
   );
   return withTip(content, tip);
 }
