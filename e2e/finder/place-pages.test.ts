@@ -1,6 +1,6 @@
 import { answering, expect, test } from '../harness.ts';
 
-const HUT = 'tirol/hut:n9038';
+const HUT = 'tirol/hut:n31000977';
 
 test('pages of places lead to each other, and the history and the address lead back', async ({
   site,

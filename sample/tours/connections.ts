@@ -1,6 +1,7 @@
 // The network that tours share: the places where they start, end and part, and the connections between them.
 import type { LonLat } from '../../client/geo/lon-lat.ts';
 import { SKI_AREA_MAPS } from '../pistes/piste-map.ts';
+import { HUTS_ON_MAP } from '../signs/huts.ts';
 import { lengthM, metresBetween } from '../ways/smooth.ts';
 import type { Track } from './skin.ts';
 import type { WalkedTour } from './tour-lines.ts';
@@ -67,11 +68,17 @@ function geohash({ lon, lat }: TourPlace, letters = 8): string {
 const FIRST_NODE = 9001;
 const NAMES = [...TOUR_PLACES.keys()];
 
+/** The number that a hut's own card has too. */
+const HUT_IDS = new Map(HUTS_ON_MAP.map(({ record }) => [record.n, record.id]));
+
+function nodeOf({ kind, name }: TourPlace): string {
+  const id = kind === 'hut' && HUT_IDS.get(name);
+  return id ? String(id) : `n${FIRST_NODE + NAMES.indexOf(name)}`;
+}
+
 /** Every file knows a hut, a summit or a car park by it. */
 export const placeId = (place: TourPlace): string =>
-  place.kind === 'fork' || place.kind === 'depot'
-    ? `${place.kind}:${geohash(place)}`
-    : `${place.kind}:n${FIRST_NODE + NAMES.indexOf(place.name)}`;
+  `${place.kind}:${place.kind === 'fork' || place.kind === 'depot' ? geohash(place) : nodeOf(place)}`;
 
 function liftBetween(from: TourPlace, to: TourPlace): string | undefined {
   const isAt = (place: TourPlace, station: { lon: number; lat: number }) =>
