@@ -38,7 +38,6 @@ export function createFinderHost(
   { files }: Pick<PlaceData, 'files'>,
 ): TourFinder {
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
-  const { nowMs } = runtime;
   const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
   let ownFix: LonLat | null = null;
   /** The finder closes for a tour, whose panel has opened behind it. */
@@ -57,7 +56,7 @@ export function createFinderHost(
     regions: Object.keys(REGIONS) as RegionId[],
     runtime,
     fetchJSON: read,
-    day: createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs }),
+    day: createTourDay({ base: 'tour_rank/', files }),
     graphDay: createGraphDay({ files, folderOf }),
     date: () => env.row()?.date ?? null,
 

@@ -49,12 +49,11 @@ export async function createTourSearch(
   box: SearchBox,
   tours: TourDoor,
 ): Promise<TourSearch> {
-  const { env, neighbours, q, roots, runtime } = ctx;
-  const { nowMs } = runtime;
+  const { env, neighbours, q, roots } = ctx;
   const read = (url: string) => fetchJSON(url, 'ski tours', { cache: 'no-cache' });
-  const ranking = createTourDay({ base: `${roots.SITE}/tour_rank/`, nowMs });
   const [shared, network] = await Promise.all([tours.published(), neighbours.tourPlaces.data()]);
   const { files } = network;
+  const ranking = createTourDay({ base: 'tour_rank/', files });
 
   /** Both answer whether all could be read. */
   async function loadShared(): Promise<boolean> {

@@ -2,7 +2,7 @@
 // of the best tours for each tile.
 import { isRecord, listOf } from '../../core/foreign-json.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
-import { createKeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
+import { createKeptFiles, type KeptFiles, type KeptFilesParts } from '../../core/net/kept-files.ts';
 import { tileKey } from '../../geo/overlay-tiles.ts';
 import {
   dayFromRow,
@@ -54,6 +54,8 @@ interface Start {
 export interface TourDayOptions extends Partial<Pick<KeptFilesParts<unknown>, 'nowMs' | 'online'>> {
   readonly base?: string;
   readonly fetch?: (url: string) => Promise<Response>;
+  /** Files that others read too, by their addresses under `base`; else the reader keeps its own. */
+  readonly files?: Pick<KeptFiles<unknown>, 'load'>;
 }
 
 export interface TourDay {
@@ -84,13 +86,13 @@ export function createTourDay({
   fetch: request,
   nowMs = Date.now,
   online,
-}: TourDayOptions = {}): TourDay {
-  const root = base.endsWith('/') ? base : `${base}/`;
-  const files = createKeptFiles({
+  files = createKeptFiles<unknown>({
     read: (url) => fetchJSON(url, 'tours', { cache: 'no-cache', response: request?.(url) }),
     nowMs,
     online,
-  });
+  }),
+}: TourDayOptions = {}): TourDay {
+  const root = base.endsWith('/') ? base : `${base}/`;
   const days = new Map<string, KnownDay>();
 
   /** What cannot be read is missing for now. */
