@@ -22,11 +22,14 @@ type Children = Parameters<typeof h>[2][];
 const section = (title: string, ...children: Children) =>
   h('section', '', h('h3', '', title), ...children);
 
+/** A grade may be a whole sentence, which is not set as large as a number. */
+const WORDS = /^\D{9,}$/;
+
 const note = (...children: Children) => h('p', 'fine', ...children);
 
 export function numbers(tour: FinderTour): HTMLElement {
   const cells = numbersOf(tour).map(([name, value]) =>
-    h('div', '', h('small', '', name), h('b', '', value)),
+    h('div', '', h('small', '', name), h('b', WORDS.test(value) ? 'words' : '', value)),
   );
   return h('div', 'nums', ...cells);
 }

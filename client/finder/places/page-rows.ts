@@ -2,8 +2,8 @@
 // as text.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { fmtDist, fmtH } from '../../route/line/line-format.ts';
-import { sourcesText, toursText } from '../core/texts.ts';
+import { fmtH } from '../../route/line/line-format.ts';
+import { sourcesText, toursText, wayText } from '../core/texts.ts';
 import { slotsHTML, waySnowHTML } from './day-slots.ts';
 import { bestEntry, type DayTable, type RankedDayEntry } from './day-table.ts';
 import { kindLabel } from './place-kind.ts';
@@ -54,7 +54,7 @@ function row(
 
 const MISSING = 'Tour not in this region index';
 const climb = (metres: number) => metres > 0 && `${fmtH(metres)} ${t('up')}`;
-const length = (metres: number) => metres > 0 && fmtDist(metres);
+const length = (metres: number) => metres > 0 && wayText(metres);
 
 function shapeOf({ traverse, shape }: TourReference): string {
   const word = Object.hasOwn(SHAPE_WORD, shape) ? t(SHAPE_WORD[shape] as string) : shape;
