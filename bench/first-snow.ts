@@ -1,7 +1,13 @@
 // What the page costs until today's snow first lies on the mountains. The other page is measured until
 // its first complete picture. Each opens twice, and the second run counts.
-import { openUntil, ownPicture, PAGE, packedKB, peerPicture } from './lab/start.ts';
+import { openUntil, ownPicture, PAGE, packedKB, peerPicture, type Start } from './lab/start.ts';
 import { withTwoSites } from './lab/two-sites.ts';
+
+/** One visit differs from the next by more than a service worker costs. */
+const ROUNDS = 5;
+
+const middle = (visits: readonly Start[]): Start =>
+  visits.toSorted((a, b) => a.mainMs - b.mainMs)[Math.floor(visits.length / 2)]!;
 
 export async function benchFirstSnow(): Promise<{ name: string; value: string }[]> {
   return withTwoSites(PAGE, async (sites) => {
@@ -10,9 +16,14 @@ export async function benchFirstSnow(): Promise<{ name: string; value: string }[
     await ownStart();
     const own = await ownStart();
     const german = await openUntil(sites, near, ownPicture, { locale: 'de-AT' });
-    const returning = (returns: 'kept' | 'unkept') =>
-      openUntil(sites, near, ownPicture, { returns });
-    const [unkept, kept] = [await returning('unkept'), await returning('kept')];
+    const visits: Record<'kept' | 'unkept', Start[]> = { kept: [], unkept: [] };
+    // In turns, since a machine is not as fast all the time.
+    for (let round = 0; round < ROUNDS; round++) {
+      for (const returns of ['unkept', 'kept'] as const) {
+        visits[returns].push(await openUntil(sites, near, ownPicture, { returns }));
+      }
+    }
+    const [unkept, kept] = [middle(visits.unkept), middle(visits.kept)];
     const ms = (value: number) => `${value.toFixed(0)} ms`;
     const figures = [
       { name: 'Main thread until snow lies on the map', value: ms(own.mainMs) },

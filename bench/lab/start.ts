@@ -79,6 +79,8 @@ export async function openUntil(
     const before = await context.newPage();
     await before.goto(address);
     await before.waitForFunction(moment);
+    // What the first visit leaves in the browser's own cache speeds up the second.
+    await before.waitForLoadState('networkidle');
     if (returns === 'kept') await siteIsKept(before);
     await before.close();
   }

@@ -24,6 +24,12 @@ export interface WaysParts extends PatienceParts {
 export const isSignIn = ({ headers }: Response): boolean =>
   headers.get('content-type')?.startsWith('text/html') === true;
 
+/** Most files of a start are as they were: to write them all again would hold up those that are read. */
+function isStored({ headers }: Response, copy: Response | undefined): boolean {
+  const mark = headers.get('etag');
+  return mark !== null && mark === copy?.headers.get('etag');
+}
+
 const isFile = (answer: Response) => answer.status < 500 && !isSignIn(answer);
 
 /** Pages tell by this that a copy stands in for the network. */
@@ -70,7 +76,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       const answer = copy ? await inTime(asked).catch(() => undefined) : await asked;
       if (answer && (isUsable(answer) || !copy)) {
         answered('appNet');
-        if (isUsable(answer)) save(store, url, answer);
+        if (isUsable(answer) && !isStored(answer, copy)) save(store, url, answer);
         return answer;
       }
       if (answer === null) hold(takeLate(url, store, asked, isUsable));
