@@ -11,6 +11,7 @@ import { createPhoneFiles, type PhoneFiles } from './bridge/offline-files.ts';
 import { nativeOn, platform } from './bridge/phone-shell.ts';
 import type { FindPlugin } from './bridge/plugin-types.ts';
 import { createPlugins, ifAvailable } from './bridge/plugins.ts';
+import { hearTours, type TourNews } from './saves/tour-news.ts';
 import { createBackButton } from './sensors/back-button.ts';
 import { cachedDeviceProfile, gpuInfo, readDeviceProfile } from './sensors/device-profile.ts';
 import { createPhonePosition } from './sensors/geolocation.ts';
@@ -83,6 +84,7 @@ export interface StartedPhone {
     readonly plugin: FindPlugin;
     readonly note: Note;
     readonly beginning: Beginning;
+    readonly onTour: TourNews;
     /** From the folder that the page is served from, past all copies. */
     readonly webFetch: typeof globalThis.fetch;
   };
@@ -112,7 +114,8 @@ export function startPhone({ early, isDebugged }: PhoneStart): StartedPhone | un
   installSensors(made);
   const { files, plugin, log, beginning } = made;
   const { fetch: webFetch } = storeEnv;
-  return { bridge, parts: { store, files, plugin, note: log.note, beginning, webFetch } };
+  const own = { store, files, plugin, note: log.note, beginning, webFetch, onTour: hearTours() };
+  return { bridge, parts: own };
 }
 
 function handleOf(

@@ -3,6 +3,7 @@ import { createPlugins } from '../../client/phone/bridge/plugins.ts';
 import { fakeSite, tour } from '../../client/phone/saves/fake-saves.ts';
 import { initOffline } from '../../client/phone/saves/init-offline.ts';
 import type { OfflineHostApi } from '../../client/phone/saves/offline-host.ts';
+import { hearTours } from '../../client/phone/saves/tour-news.ts';
 import { CHANNEL, fakeStoreEnv } from '../../client/phone/store/fake-store-env.ts';
 import { createOfflineStore } from '../../client/phone/store/store.ts';
 
@@ -57,7 +58,7 @@ export function start(): void {
     makeDraped: () => line as never,
     canvas,
   };
-  initOffline(host as OfflineHostApi, { store, plugin, note: () => {} });
+  initOffline(host as OfflineHostApi, { store, plugin, note: () => {}, onTour: hearTours() });
 }
 
 export function save(title: string): void {

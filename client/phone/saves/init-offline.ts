@@ -92,17 +92,13 @@ function apiOf(saves: Saves, store: OfflineStore, area: AreaDrawing): OfflineTou
   return Object.defineProperties(own, Object.getOwnPropertyDescriptors(saves)) as OfflineToursApi;
 }
 
-interface TourNews {
-  readonly reason: 'save' | 'open' | 'link';
-  readonly doc?: unknown;
-  readonly text: string;
-  readonly name: string;
-  readonly file: string | null;
-}
-
-function listen(env: SavesEnv, saves: Saves, { plugin }: SavesPhone, loaded: Promise<void>): void {
-  addEventListener('velmora:tour', async (event) => {
-    const { reason, doc, text, name, file } = (event as CustomEvent<TourNews>).detail;
+function listen(
+  env: SavesEnv,
+  saves: Saves,
+  { plugin, onTour }: SavesPhone,
+  loaded: Promise<void>,
+): void {
+  onTour(async ({ reason, doc, text, name, file }) => {
     if (!doc) return;
     // A tour that a link opens may be a kept one.
     await loaded;

@@ -14,12 +14,14 @@ import {
 import { readWifiOnly } from './queue/wifi-rule.ts';
 import type { SavesEnv, SavesStore } from './saves-env.ts';
 import type { WifiDialog } from './screens/wifi-dialog.ts';
+import type { TourNews } from './tour-news.ts';
 
 /** What the phone app's part has made before the map started. */
 export interface SavesPhone {
   readonly store: OfflineStore;
   readonly plugin: FindPlugin;
   readonly note: Note;
+  readonly onTour: TourNews;
 }
 
 /** The map knows its sources of aerial pictures by itself. */
@@ -60,7 +62,7 @@ export function savesStore(store: OfflineStore): SavesStore {
 }
 
 export function phoneEnv(
-  { store, plugin, note }: SavesPhone,
+  { store, plugin, note }: Omit<SavesPhone, 'onTour'>,
   host: Pick<OfflineHostApi, 'ctx' | 'toast'>,
   screens: Pick<SavesEnv, 'changed'> & { readonly dialog: () => WifiDialog },
 ): SavesEnv {
