@@ -18,6 +18,8 @@ import type { Ground } from './plan.ts';
 const PATIENCE_MS = 4000;
 /** No tile is crossed unseen between two places so far apart. */
 const STEP_M = 100;
+/** A longer line would read more files than can be held: it has the drawn ground. */
+const MOST_PLACES = 600;
 const BEARINGS = Array.from({ length: 8 }, (_, i) => (i * Math.PI) / 4);
 
 const metresEast = (lat: number) => METRES_PER_DEGREE * Math.cos((lat * Math.PI) / 180);
@@ -36,6 +38,8 @@ export function createFiledGround(
 ): Ground {
   let isLoading = false;
   let hasMore = false;
+  /** Once is enough: on a slow line the next read may be late again. */
+  let wasLate = false;
 
   function heightAt(lon: number, lat: number): number {
     const height = terrain.heightAt(lon, lat);
@@ -67,20 +71,21 @@ export function createFiledGround(
         const line = densify(lon, lat, STEP_M);
         return Array.from(line.lon, (each, i): LonLat => [each, line.lat[i]!]);
       });
+      hasMore = false;
+      if (places.length > MOST_PLACES) return;
       let isLate = false;
       isLoading = true;
       const loaded = terrain.ensure(places, places.flatMap(around)).then(() => {
         isLoading = false;
-        if (!isLate) return;
-        hasMore = places.some((at) => Number.isFinite(terrain.heightAt(...at)));
-        terrain.forget();
+        hasMore = isLate && places.some((at) => Number.isFinite(terrain.heightAt(...at)));
       });
       const patience = new Promise<void>((resolve) => {
         const cancel = clock.after(PATIENCE_MS, resolve);
         void loaded.then(cancel);
       });
       await Promise.race([loaded, patience]);
-      isLate = isLoading;
+      isLate = isLoading && !wasLate;
+      wasLate ||= isLoading;
     },
     hasMore: () => hasMore,
     forget() {

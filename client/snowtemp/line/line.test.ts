@@ -113,5 +113,5 @@ test('a line is read from its files whatever the map draws, and again once late 
   const quick = ground.load!([line(47, 47.01)]);
   land();
   await quick;
-  expect(told()).toEqual([2000, 30, 180]);
+  expect([told(), ground.hasMore!()]).toEqual([[2000, 30, 180], false]);
 });

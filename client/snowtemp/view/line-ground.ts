@@ -32,6 +32,7 @@ export interface LineGroundParts {
 
 export function createLineGround(parts: LineGroundParts): LineGround {
   const { geometry, clock } = parts;
+  let ground: Ground | null = null;
   let plan: PistePlan | null = null;
   let error = '';
   let tries = 0;
@@ -48,7 +49,8 @@ export function createLineGround(parts: LineGroundParts): LineGround {
   async function build(): Promise<void> {
     const own = ++generation;
     try {
-      const built = await buildPlan(geometry, parts.ground(), {
+      ground ??= parts.ground();
+      const built = await buildPlan(geometry, ground, {
         yieldTick: parts.yieldTick,
         ticksMs: clock.ticksMs,
       });
