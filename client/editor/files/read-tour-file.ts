@@ -34,13 +34,20 @@ const AT_END_M = 25;
 
 /** Rejects with a message for the person, in English. */
 export async function readTourFile(
-  text: string,
-  name: string,
+  file: Pick<File, 'name' | 'text'>,
   parts: TourFileParts,
 ): Promise<TourDocument> {
-  const isGpx = /\.gpx$/i.test(name) || /^\s*<(\?xml|gpx)/i.test(text);
-  if (!isGpx) return readDocument(text);
-  const read = await readGpx({ file: new Blob([text]), reading: 'legs' });
+  const { name } = file;
+  const isNamedGpx = /\.gpx$/i.test(name);
+  let gpx: Blob;
+  // The worker takes over a recording as it is: even its text alone would hold the page up.
+  if (isNamedGpx && file instanceof Blob) gpx = file;
+  else {
+    const text = await file.text();
+    if (!isNamedGpx && !/^\s*<(\?xml|gpx)/i.test(text)) return readDocument(text);
+    gpx = new Blob([text]);
+  }
+  const read = await readGpx({ file: gpx, reading: 'legs' });
   const doc = newRoute();
   setTitle(doc, read.name || name.replace(/\.gpx$/i, ''), false);
   if (read.own) for (const { coords, ...leg } of read.own) append(doc, coords, leg);

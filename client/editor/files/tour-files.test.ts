@@ -30,7 +30,7 @@ const places = {
 test('a recorded track is cut where it turns from climb to descent, and names what it touches', async () => {
   const editor = fakeEditor({ host: places });
   const track = gpxOf([beside(-2500), beside(-1200), beside(-600), SUMMIT, beside(1500)]);
-  const doc = await readTourFile(track, 'track.gpx', editor);
+  const doc = await readTourFile(new File([track], 'track.gpx'), editor);
   expect(legs(doc).map(({ properties }) => properties.mode)).toEqual(['skin', 'skin', 'ski']);
   expect(nodes(doc).map(({ properties }) => properties.name)).toContain('Karhütte');
   expect(doc.velmora).toMatchObject({ title: 'Sunday', titleAuto: false });
@@ -41,7 +41,10 @@ test('what the page has written as GPX comes back leg by leg', async () => {
   const ref = { src: 'gpx', kind: 'lift', name: 'Karbahn' } as const;
   addLeg(tour, { coords: [beside(-2500), beside(-1500)], mode: 'lift', ref });
   addLeg(tour, { coords: [beside(-1500), SUMMIT], mode: 'boot' });
-  const doc = await readTourFile(toGpx(tour), 'own.gpx', fakeEditor({ host: places }));
+  const doc = await readTourFile(
+    { name: 'own.gpx', text: async () => toGpx(tour) },
+    fakeEditor({ host: places }),
+  );
   expect(legs(doc).map(({ properties: { mode, ref: own } }) => [mode, own?.name])).toEqual([
     ['lift', 'Karbahn'],
     ['boot', undefined],

@@ -54,9 +54,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     const own = ++opening;
     try {
       refuseTooLarge(file);
-      const text = await file.text();
-      if (own !== opening) return;
-      const doc = await readTourFile(text, file.name, ctx);
+      const doc = await readTourFile(file, ctx);
       if (own !== opening) return;
       if (!legs(doc).length) throw new Error('that file holds no route');
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
