@@ -214,6 +214,22 @@ test('a bend whose reading was given up is read when the tour is taken up again'
   expect(reading.isBehind).toBe(false);
 });
 
+test('a way found on the drawn ground is searched anew once the terrain itself has come', async () => {
+  const { state, ...editor } = openEditor();
+  let standIns = 1;
+  const terrain = { ...editor.terrain, standIns: () => standIns };
+  const reading = createReading({ ...editor, state, terrain });
+  state.active = true;
+  await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);
+  const { rebuilt } = state.doc.velmora;
+  await editor.runtime.advance(60_000);
+  expect(state.doc.velmora.rebuilt).toBe(rebuilt);
+  standIns = 0;
+  await editor.runtime.advance(60_000);
+  await vi.waitFor(() => expect(state.doc.velmora.rebuilt).not.toBe(rebuilt));
+  expect(editor.toasts).toHaveLength(1);
+});
+
 test('the mode that a person chose stays, and the strokes before it are settled', async () => {
   const { reading, state } = openEditor();
   await reading.paintDone(stroke([-2500, 0], [-60, 40]), 150);

@@ -26,6 +26,8 @@ import { newlySnapped, snappedIn } from './snapped.ts';
 /** After the network is back; it often goes again at once. */
 const ONLINE_MS = 1500;
 const STAND_IN_MS = 5000;
+/** Dead links mostly come back without a word of the browser, and the terrain asks for its files all the time. */
+const LOOK_MS = 15_000;
 const VARIANT_BRUSHES = ['B', 'C'] as const;
 
 export function createReading(ctx: EditorContext): RouteReading {
@@ -119,10 +121,21 @@ export function createReading(ctx: EditorContext): RouteReading {
     noteStandIns();
   }
 
+  const isOnStandIns = () =>
+    terrain.standIns(legs(state.doc).flatMap(({ geometry }) => geometry.coordinates)) > 0;
+
+  function awaitGround(): void {
+    host.runtime.after(LOOK_MS, () => {
+      if (!isStandIn) return;
+      if (running || !state.active || isOnStandIns()) awaitGround();
+      else void rebuild();
+    });
+  }
+
   function noteStandIns(): void {
-    const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
-    const now = terrain.standIns(points) > 0;
+    const now = isOnStandIns();
     if (now && !isStandIn) {
+      awaitGround();
       host.toast(
         t(
           'No connection: the route was found on the terrain the map has loaded (coarser where the map is). It is read again when the signal is back.',
