@@ -4,6 +4,7 @@ import { addLeg } from '../../route/document/edit.ts';
 import { legs } from '../../route/document/read.ts';
 import type { RouteClient } from '../../route/worker/route-client.ts';
 import { beside, fakeEditor } from '../fake-editor.ts';
+import { terrainFacts } from '../hazards/terrain-facts.ts';
 import { createDangerChecks, type DangerSource } from './danger-checks.ts';
 import { dangerChips } from './danger-words.ts';
 
@@ -53,6 +54,7 @@ test('one leg that cannot be searched leaves the others their danger', async () 
   const [up, down] = sampled();
   expect([up.hazards, down.stats.avyUnder]).toEqual([undefined, 1]);
   expect(dangerChips(up)).toEqual([]);
+  expect(terrainFacts([up, down]).at(-1)?.text).toContain('could not be searched');
   expect(dangerChips(down)).toMatchObject([{ isHigh: true, label: 'Under high VUROR (1.1 km)' }]);
 });
 

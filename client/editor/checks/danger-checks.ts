@@ -45,7 +45,7 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
   function put(leg: SampledRoute, key: string, { hazards, isEstimated }: Found): void {
     const { on, under } = hazards;
     Object.assign(leg, { hazards, avyOn: on, avyUnder: under });
-    Object.assign(leg, { avyKey: key, avyEstimated: isEstimated });
+    Object.assign(leg, { avyKey: key, avyEstimated: isEstimated, isUnsearched: false });
     leg.stats = legStats(leg);
   }
 
@@ -92,7 +92,7 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
       if (isRide(leg) || leg.lon.length < 2 || leg.avyKey === key) continue;
       try {
         const found = kept.get(key) ?? (await scan(leg, isVoid));
-        if (!found) continue;
+        if (!found) throw new Error('no terrain to search');
         keep(key, found);
         put(leg, key, found);
         hasNews = true;
@@ -100,6 +100,8 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
         if (error === STALE) break;
         // One leg that is too long for a search says nothing of the others.
         console.warn('the avalanche danger of a leg could not be searched', error);
+        hasNews ||= !leg.isUnsearched;
+        Object.assign(leg, { isUnsearched: true });
       }
     }
     if (hasNews && !isVoid()) rooms.panel.render();

@@ -7,7 +7,7 @@ import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
 
 export function terrainFacts(
-  legs: readonly Pick<SampledRoute, 'mode' | 's' | 'hazards' | 'avyEstimated'>[],
+  legs: readonly Pick<SampledRoute, 'mode' | 's' | 'hazards' | 'avyEstimated' | 'isUnsearched'>[],
 ): HazardLine[] {
   const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
   const found = searched.map(dangerMetres);
@@ -53,6 +53,9 @@ export function terrainFacts(
     );
   } else if (texts.length && searched.some(({ hazards }) => hazards?.coarse)) {
     texts.push(t('Cliffs under about 30 m are not visible in the 30 m terrain model used here.'));
+  }
+  if (legs.some(({ isUnsearched }) => isUnsearched)) {
+    texts.push(t('Part of the route could not be searched for avalanche terrain.'));
   }
   return texts.map((text) => ({ text }));
 }

@@ -85,6 +85,12 @@ export const hazards: Rows = {
     'Su {length} dell’itinerario una scivolata finirebbe oltre un salto di roccia (fino a circa {metres} m).',
     'En {length} de la ruta un deslizamiento caería por un cortado (de hasta unos {metres} m).',
   ],
+  'Part of the route could not be searched for avalanche terrain.': [
+    'Ein Teil der Route konnte nicht auf Lawinengelände geprüft werden.',
+    'Une partie de l’itinéraire n’a pas pu être examinée quant au terrain avalancheux.',
+    'Per una parte del percorso non è stato possibile verificare il terreno valanghivo.',
+    'No se pudo comprobar el terreno de aludes en una parte de la ruta.',
+  ],
   'Cliffs under about 30 m are not visible in the 30 m terrain model used here.': [
     'Felsstufen unter rund 30 m sind im hier verwendeten 30-m-Geländemodell nicht zu sehen.',
     'Les barres de moins de 30 m environ ne se voient pas dans le modèle de terrain à 30 m utilisé ici.',
