@@ -158,7 +158,7 @@ export async function readVariant(
       const { to: end } = last.properties;
       last.geometry.coordinates[last.geometry.coordinates.length - 1] = at;
       last.properties.to = node;
-      // A summit on which it ended is the main line's own.
+      // Nothing leads to where it had ended any more, even if that was a summit.
       const isLeft = !nodesInUse(copy).has(end);
       if (isLeft) copy.features = copy.features.filter(({ id }) => id !== end);
     }
