@@ -224,6 +224,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     onOverview: boolean,
   ): void {
     const todayIso = innsbruckToday(runtime.nowMs());
+    const namesArea = q.has('area');
     const steps: (() => unknown)[] = [
       () => runtime.after(CAMERA_URL_MS, parts.armCameraUrl),
       () => {
@@ -232,10 +233,12 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
       },
       showPlaces,
       () => {
-        const isLinked = camera.lon !== undefined || tourBase(location.pathname) !== undefined;
+        const isLinked =
+          camera.lon !== undefined || tourBase(location.pathname) !== undefined || namesArea;
         if (!declared() && !isLinked && !q.get('place')) openModal();
       },
-      () => parts.locate(onOverview),
+      // The map is on its way to the ski area.
+      () => parts.locate(onOverview && !namesArea),
       async () => {
         await lateParts;
         if (q.get('stations_sheet') === '1') neighbours.stations.openStationsSheet();

@@ -71,7 +71,11 @@ export function createSkiAreaHost(
       if (mqPhone.matches) ctx.closeSheet('sheetSkiArea');
       extras.openWebcam(slug);
     },
-    stations: () => S.stations?.stations ?? [],
+    // A link opens the panel before they are there.
+    async stations() {
+      const file = S.stationsDay && (await ctx.loadStations(S.stationsDay).catch(() => null));
+      return file?.stations ?? [];
+    },
     stationName,
     openStation: (s) => neighbours.stations.openStation({ s, i: -1 }),
 
@@ -81,7 +85,8 @@ export function createSkiAreaHost(
       map.focusLayer('pistes');
       neighbours.mapOv.set('pistes', true);
     },
-    copyLink: (area) => copyText(linkTo(area)),
+    linkTo,
+    copy: copyText,
   });
 
   /** By the path where the search knows the area too. */

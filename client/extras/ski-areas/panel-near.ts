@@ -8,8 +8,8 @@ import { nearest, type SkiArea } from './ski-area.ts';
 export interface NearApi {
   webcams(): Promise<readonly WebcamOnMap[]>;
   openWebcam(slug: string): void;
-  /** Those of the shown day. */
-  stations(): readonly StationRecord[];
+  /** Those of the shown day; none where they can't be had. */
+  stations(): Promise<readonly StationRecord[]>;
   stationName(station: StationRecord): string;
   openStation(station: StationRecord): void;
 }
@@ -43,29 +43,33 @@ function section(title: string, rows: readonly HTMLElement[]): HTMLElement {
   return element;
 }
 
-export function stationsSection(api: NearApi, area: SkiArea): HTMLElement {
-  const found = nearest(area, api.stations(), MOST, STATIONS_KM);
-  return section(
-    t('Weather stations nearby'),
-    found.map(({ item, km }) =>
-      row(api.stationName(item), item.z, km, () => api.openStation(item)),
-    ),
-  );
-}
-
-export function webcamsSection(api: NearApi, area: SkiArea, life: AbortSignal): HTMLElement {
-  const title = t('Webcams nearby');
+/** Filled when its rows have come, unless the panel tells of another area by then. */
+function nearSection(
+  title: string,
+  life: AbortSignal,
+  read: () => Promise<readonly HTMLElement[]>,
+): HTMLElement {
   const element = section(title, []);
 
   async function fill(): Promise<void> {
-    const found = nearest(area, await api.webcams(), MOST, WEBCAMS_KM);
-    if (life.aborted) return;
-    const rows = found.map(({ item, km }) =>
-      row(item.title, item.elevation, km, () => api.openWebcam(item.slug)),
-    );
-    element.replaceWith(section(title, rows));
+    const rows = await read();
+    if (!life.aborted) element.replaceWith(section(title, rows));
   }
 
   void fill();
   return element;
 }
+
+export const stationsSection = (api: NearApi, area: SkiArea, life: AbortSignal): HTMLElement =>
+  nearSection(t('Weather stations nearby'), life, async () =>
+    nearest(area, await api.stations(), MOST, STATIONS_KM).map(({ item, km }) =>
+      row(api.stationName(item), item.z, km, () => api.openStation(item)),
+    ),
+  );
+
+export const webcamsSection = (api: NearApi, area: SkiArea, life: AbortSignal): HTMLElement =>
+  nearSection(t('Webcams nearby'), life, async () =>
+    nearest(area, await api.webcams(), MOST, WEBCAMS_KM).map(({ item, km }) =>
+      row(item.title, item.elevation, km, () => api.openWebcam(item.slug)),
+    ),
+  );

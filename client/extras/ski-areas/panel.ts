@@ -16,8 +16,9 @@ export interface AreaPanelApi extends NearApi, ReportsApi, SnowApi {
   fly(area: SkiArea): void;
   pistesOn(): boolean;
   showPistes(): void;
+  linkTo(area: SkiArea): string;
   /** Answers whether it could. */
-  copyLink(area: SkiArea): Promise<boolean>;
+  copy(text: string): Promise<boolean>;
 }
 
 export interface AreaPanel {
@@ -95,7 +96,9 @@ function actionsFor(api: AreaPanelApi, area: SkiArea): HTMLElement {
     actions.append(show);
   }
   const copy = button(t('Copy link'), async (pressed) => {
-    pressed.textContent = t((await api.copyLink(area)) ? 'Link copied' : 'Copy failed');
+    const link = api.linkTo(area);
+    // A link that stands there can still be written off.
+    pressed.textContent = (await api.copy(link)) ? t('Link copied') : link;
   });
   actions.append(copy);
   return actions;
@@ -132,7 +135,7 @@ export function createAreaPanel(api: AreaPanelApi): AreaPanel {
         liftTable(area),
         passesSection(api, area, signal),
         webcamsSection(api, area, signal),
-        stationsSection(api, area),
+        stationsSection(api, area, signal),
         actions,
         h(
           'p',
