@@ -87,7 +87,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
   let signs = NO_SIGNS;
   let skiPass: SkiPass | null = null;
   let isLoading = false;
-  /** Nobody who asks for huts waits for a lost network. */
+  /** Nobody who asks for huts or webcams waits for a lost network. */
   const tried = Promise.withResolvers<void>();
 
   const rows = createRows(api.rows, {
@@ -207,7 +207,7 @@ export function createOverlays(api: OverlaysApi): Overlays {
       lines.clearLine();
     },
 
-    webcams: () => signs.webcams(),
+    webcams: () => tried.promise.then(() => signs.webcams()),
     openWebcam: (slug) => signs.openWebcam(slug),
 
     flyingTo: (lon, lat, dist) => lines.flyingTo(lon, lat, dist),
