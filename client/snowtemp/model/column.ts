@@ -65,17 +65,24 @@ function regrid({ layers }: SnowColumn, { layers: grid }: ModelConfig): void {
   }
 }
 
-/** Water beyond what the grains hold runs down; cold layers freeze it again. */
+/**
+ * Water beyond what the grains hold runs down; cold layers freeze it again. Heat that a layer has no ice left for
+ * melts the next one: in the thin rest of a layer it would count for thousands of degrees.
+ */
 function percolate({ layers }: SnowColumn, cfg: ModelConfig): number {
   let water = 0;
+  let heat = 0;
   for (let i = 0; i < layers.length; i++) {
     const layer = layers[i];
-    if (water > 0) {
-      const enthalpy = enthalpyOf(layer) + water * LF;
-      const volume = layer.M / layer.rho;
-      layer.M += water;
-      layer.rho = soakedRho(layer.M, volume, cfg);
-      settleLayer(layer, enthalpy);
+    if (water > 0 || heat > 0 || layer.T > 0) {
+      const enthalpy = enthalpyOf(layer) + water * LF + heat;
+      if (water > 0) {
+        const volume = layer.M / layer.rho;
+        layer.M += water;
+        layer.rho = soakedRho(layer.M, volume, cfg);
+      }
+      heat = Math.max(0, enthalpy - LF * layer.M);
+      settleLayer(layer, enthalpy - heat);
     }
     const excess = layer.ml - cfg.layers.irreducible * layer.M;
     water = excess > SPECK ? Math.min(excess, layer.M - LEFT) : 0;

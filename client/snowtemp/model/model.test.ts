@@ -56,6 +56,23 @@ test('heat and mass of a column go nowhere: every flux is found again', () => {
   expect(column.runoff).toBeGreaterThan(0);
 });
 
+test('a thaw takes layer after layer, and frost finds snow in what is left', () => {
+  const column = newColumn();
+  const thaw = { ...NIGHT, swNet: 200, lwIn: 330, Ta: 10, ea: 900, u10: 8 };
+  for (let i = 0; columnMass(column) > 80; i++) {
+    const mass = columnMass(column);
+    const rain = i % 8 ? 0 : 3;
+    const { Ts, runoff } = stepColumn(column, thaw, { snow: 0, rain, Tair: thaw.Ta }, DT);
+    expect(columnMass(column)).toBeCloseTo(mass + rain - runoff, 8);
+    const warmest = Math.max(Ts, ...column.layers.map(({ T }) => T));
+    expect(warmest).toBeLessThan(1e-6);
+  }
+  expect(column.layers[0]!.M).toBeLessThan(0.001);
+  for (let i = 0; i < 48; i++) stepColumn(column, NIGHT, DRY, DT);
+  expect(column.Ts).toBeLessThan(-3);
+  expect(column.Ts).toBeGreaterThan(-20);
+});
+
 test('new snow, rain, snow guns and tilling conserve what they bring', () => {
   const column = newColumn();
   const before = { mass: columnMass(column), heat: columnH(column) };
