@@ -52,8 +52,12 @@ const MOST_WORKERS = 4;
 const SLICES_A_WORKER = 5;
 /** One is computed while the next lies ready. */
 const MOST_GIVEN = 2;
-/** A browser that is short of memory ends workers without a word. */
-const SILENCE_MS = 20_000;
+/**
+ * A browser that is short of memory ends workers without a word. Their silence is counted in several waits: the time
+ * that a device sleeps ends one of them at most.
+ */
+const SILENCE_MS = 5000;
+const SILENCES = 4;
 
 interface PoolWorker {
   readonly worker: SnowWorker;
@@ -163,9 +167,10 @@ export function createComputeClient(parts: ComputeParts): ComputeClient {
   }
 
   /** Some worker has work, or has just answered. */
-  function listen(): void {
+  function listen(silences = 0): void {
     stopListening();
-    if (waiting.size) stopListening = after(SILENCE_MS, () => fail('worker error: no answer'));
+    if (silences === SILENCES) fail('worker error: no answer');
+    else if (waiting.size) stopListening = after(SILENCE_MS, () => listen(silences + 1));
   }
 
   function take({ given }: PoolWorker, reply: PisteWorkerReply): void {

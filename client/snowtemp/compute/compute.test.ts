@@ -139,7 +139,10 @@ test('the page computes what a worker has that no longer answers', async () => {
     after: clock.after,
   });
   const { promise } = run(job);
-  await clock.advance(30_000);
+  // A device that has slept finds one wait over when it wakes up, however long it was.
+  await clock.advance(5000);
+  expect(stats.why).toBe('');
+  await clock.advance(25_000);
   expect(await promise).toEqual(expected);
   expect(stats).toMatchObject({ viaWorker: 2, local: 1, why: 'worker error: no answer' });
 });

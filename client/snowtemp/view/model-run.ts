@@ -86,20 +86,21 @@ export function createModelRun(parts: ModelRunParts): ModelRun {
     isBusy = true;
     error = '';
     let done = '';
-    try {
-      for (let given = parts.given(); given && !isStopped; given = parts.given()) {
-        const key = resultKey(given.plan, given.answer);
-        if (key === done) break;
-        done = key;
+    for (let given = parts.given(); given && !isStopped; given = parts.given()) {
+      const key = resultKey(given.plan, given.answer);
+      if (key === done) break;
+      done = key;
+      error = '';
+      try {
         await run(given.plan, given.answer);
+      } catch (failure) {
+        cancel();
+        // Newer weather may do better.
+        error = failure instanceof Error ? failure.message : String(failure);
       }
-    } catch (failure) {
-      if (isStopped) return;
-      error = failure instanceof Error ? failure.message : String(failure);
-      parts.changed();
-    } finally {
-      isBusy = false;
     }
+    isBusy = false;
+    if (error && !isStopped) parts.changed();
   }
 
   return {

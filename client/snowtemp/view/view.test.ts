@@ -265,6 +265,36 @@ test('snow is filed under its own weather, and a newer forecast is computed afte
   expect(compute.run).toHaveBeenCalledTimes(7);
 });
 
+test('a run that fails is begun again only under newer weather', async () => {
+  const plan = await plainPlan();
+  const parsed = { t: [0], hours: 1, offset: 0, ids: [], locations: [] };
+  let fetchedAt = 1;
+  const given = () => ({
+    plan,
+    answer: { key: 'k', fetchedAt, parsed } as unknown as ForcingAnswer,
+  });
+  const compute = {
+    warm: () => true,
+    run: vi.fn(() => {
+      fetchedAt = 2; // meanwhile
+      const promise = Promise.reject(new Error('broken'));
+      promise.catch(() => {});
+      return { promise, cancel: () => {} };
+    }),
+  };
+  const run = createModelRun({
+    compute,
+    results: createResults(),
+    yieldTick,
+    given,
+    changed: () => {},
+  });
+  run.update();
+  await fakeRuntime().advance(0);
+  // Two cases at once for each weather.
+  expect([run.error, compute.run.mock.calls.length]).toEqual(['broken', 4]);
+});
+
 test('hours and days follow the local clock of the forecast', () => {
   const t = Array.from({ length: 47 }, (_, h) => Date.UTC(2027, 0, 19, 23 + h));
   const hours = { t, offset: 3600 };
