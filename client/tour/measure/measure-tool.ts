@@ -1,6 +1,7 @@
 // Measures from a place to where the mouse points, or to what the crosshair points at while a finger moves the map.
 import type { PerspectiveCamera, Scene } from 'three';
 import { afterQuiet } from '../../core/after-quiet.ts';
+import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { Draped } from '../../ground/draped/draped.ts';
@@ -183,7 +184,7 @@ export function createMeasure(host: MeasureHost): Measure {
     isStripShown = true;
     const strip = host.strip();
     strip.claim(OWNER, {
-      empty: 'The profile of the line appears here once it has an end point.',
+      empty: t('The profile of the line appears here once it has an end point.'),
       onHover: host.cursor,
       fmtSnow: host.fmtSnow,
       pending: host.pending,

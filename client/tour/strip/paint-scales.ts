@@ -11,9 +11,13 @@ import type { CoverReading } from './strip-options.ts';
 import { km } from './strip-text.ts';
 
 const QUIET = 'rgba(255,255,255,.78)';
+/** Behind words over colours. */
+const HALO = 'rgba(11,18,32,.8)';
 /** Runs overlap a little: no hair of grey shows between. */
 const OVERLAP = 0.6;
 const LEAST_WORDS_PX = 46;
+/** Room at both ends of a bar's note, which is squeezed to keep it. */
+const NOTE_ASIDE = 3;
 const TICK_PX = 22;
 
 export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly StripBar[]): void {
@@ -32,14 +36,20 @@ export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly 
       ink.fillRect(left, y, X(line.S[to]!) - left + OVERLAP, BAND_H);
     }
     const middle = y + BAND_H / 2 + 0.5;
-    ink.fillStyle = QUIET;
     ink.textBaseline = 'middle';
     const note = bar.note();
     if (note) {
       ink.font = `9px ${FONT}`;
       ink.textAlign = 'center';
-      ink.fillText(note, (x0 + x1) / 2, middle);
+      const place = [note, (x0 + x1) / 2, middle, x1 - x0 - 2 * NOTE_ASIDE] as const;
+      ink.strokeStyle = HALO;
+      ink.lineWidth = 3;
+      ink.lineJoin = 'round';
+      ink.strokeText(...place);
+      ink.fillStyle = '#fff';
+      ink.fillText(...place);
     }
+    ink.fillStyle = QUIET;
     ink.font = `9.5px ${FONT}`;
     ink.textAlign = 'right';
     ink.fillText(bar.label, x0 - 5, middle, x0 - 7);
@@ -70,7 +80,7 @@ export function paintNoSignal(
     ink.font = `8.5px ${FONT}`;
     ink.textAlign = 'left';
     ink.textBaseline = 'alphabetic';
-    ink.strokeStyle = 'rgba(11,18,32,.8)';
+    ink.strokeStyle = HALO;
     ink.lineWidth = 2.5;
     const words = t('no signal');
     ink.strokeText(words, from + 2, y1);

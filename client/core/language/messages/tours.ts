@@ -134,6 +134,12 @@ export const tours: Rows = {
     'Misura di nuovo da qui',
     'Medir otra vez desde aquí',
   ],
+  'The profile of the line appears here once it has an end point.': [
+    'Hier erscheint das Profil der Linie, sobald sie einen Endpunkt hat.',
+    'Le profil de la ligne apparaît ici dès qu’elle a un point d’arrivée.',
+    'Il profilo della linea appare qui appena ha un punto finale.',
+    'El perfil de la línea aparece aquí en cuanto tenga un punto final.',
+  ],
   'Edit a copy': [
     'Kopie bearbeiten',
     'Modifier une copie',
