@@ -4,7 +4,7 @@ import type { Browser, Page } from 'playwright-core';
 import { drawLittle } from '../../e2e/draw-little.ts';
 import { mainThread, peerIsReady, VIEW } from './two-sites.ts';
 
-const FRAMES = 30;
+export const FRAMES = 30;
 const STEP_DEG = 2;
 export const START_DEG = 20;
 export const END_DEG = START_DEG + FRAMES * STEP_DEG;

@@ -17,5 +17,6 @@ export async function startPanelGlass({
   } else if (asked === 'map') {
     const { makeGlass } = await loadModule(() => import('../glass/map-glass.ts'));
     map.startGlass(makeGlass);
+    Object.assign(globalThis, { __glass: map.mapGlass });
   }
 }

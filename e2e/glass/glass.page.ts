@@ -93,6 +93,14 @@ export async function drawsFor(): Promise<boolean[]> {
   return [atRest, asked > 0, step(false), step(false)];
 }
 
+/** Whether new words in a panel ask for a step before the next frame, which already shows them. */
+export async function asksForWords(): Promise<boolean> {
+  asked = 0;
+  document.getElementById('moving')?.replaceChildren('…');
+  await null; // observers are told first
+  return asked > 0;
+}
+
 /** A lost context gives no extensions. */
 const context = renderer.getContext().getExtension('WEBGL_lose_context');
 

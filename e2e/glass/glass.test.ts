@@ -27,6 +27,7 @@ test('the map frosts panels as the browser does, draws only when they move, and 
   expect(unlike(byMap, byBrowser)).toEqual([]);
 
   expect(await glass.drawsFor()).toEqual([false, true, true, false]);
+  expect(await glass.asksForWords()).toBe(true);
 
   await glass.loseContext();
   expect(await page.locator(':root.mg').count()).toBe(0);

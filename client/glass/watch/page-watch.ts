@@ -101,6 +101,8 @@ export class PageWatch {
           for (const el of elements) if (el.isConnected) this.#observeChild(el);
         }
         hasChanged ||= elements.some((el) => finder.hasGlass(el));
+        // Its size is told only when the frame with the new words has been drawn.
+        hasMoved ||= finder.around(target) !== null;
       } else if (finder.isWatched(target) || finder.isGlass(target)) {
         if (attributeName === 'style') hasMoved = true;
         else hasChanged = true;
