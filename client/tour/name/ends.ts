@@ -10,6 +10,8 @@ import type { TourEnd, TourObjective, TourShape } from './title.ts';
 
 /** Metres that one walks to a lift or piste, which still names the end. */
 const TO_LIFT_M = 200;
+/** Pistes often have but a number. */
+const SPOKEN = /\p{L}{3}/u;
 /** Metres from its objective at which a route ends on it. */
 const ON_OBJECTIVE_M = 250;
 /** Metres climbed from which the highest point is worth a name. */
@@ -56,10 +58,11 @@ function endOf(
   if (stop) return { label: stop, kind: nodeKind, level: 1 };
   const place = objectNear(places, at);
   if (place || !lead?.ref?.name) return place;
-  const isAreas = area && (kind === 'freeride' || kind === 'piste');
-  return isAreas
-    ? { label: area, kind: 'area', level: 3 }
-    : { label: cleanName(lead.ref.name), kind: lead.mode, level: 3 };
+  const isSpoken = SPOKEN.test(lead.ref.name);
+  if (area && (kind === 'freeride' || kind === 'piste' || !isSpoken)) {
+    return { label: area, kind: 'area', level: 3 };
+  }
+  return isSpoken ? { label: cleanName(lead.ref.name), kind: lead.mode, level: 3 } : null;
 }
 
 /** The stronger of two ends, the first one where both are as strong. */

@@ -3,6 +3,9 @@ import { t } from '../../core/language/i18n.ts';
 
 const RE_BUS = /haltestelle|bushalt|\bbus\b|\bstop\b|parkplatz|talstation|seilbahn|bahn\b/i;
 const RE_TRAIN = /bahnhof|\bbhf\b|\bhbf\b|station|\bgare\b|stazione|estaci/i;
+/** What every town has: such a stop is called by its town. */
+const RE_GENERAL =
+  /^(?:(?:haupt|bus)?bahnhof|post|dorf|dorfplatz|ort|ortsmitte|zentrum|kirche|gemeinde(?:amt|haus)|schule|talstation|parkplatz|gare|poste|centre|village|église|mairie|stazione|posta|centro|paese|chiesa|municipio|piazza|estació|estación|iglesia|església|plaza|plaça|ayuntamiento|ajuntament)$/i;
 
 /** Without the height that the editor adds to summits and huts. */
 export const cleanName = (name?: string | null): string =>
@@ -17,11 +20,11 @@ export function eleOf(name?: string | null): number {
   return metres ? Number(metres) : Number.NaN;
 }
 
-/** Of a bus or train stop, without its town; empty for one without a name. */
+/** Of a bus or train stop, without its town where it has a name of its own; empty for one without a name. */
 export function stopLabel(kind: string, name?: string | null): string {
   const clean = cleanName(name);
-  const comma = clean.indexOf(',');
-  const own = (comma >= 0 && clean.slice(comma + 1).trim()) || clean;
+  const [, town = '', stop = ''] = /^(.*?),(.*)$/.exec(clean)?.map((part) => part.trim()) ?? [];
+  const own = (RE_GENERAL.test(stop) && town) || stop || clean;
   if (!own) return '';
   if (kind === 'train') return RE_TRAIN.test(own) ? own : t('{stop} station', { stop: own });
   return RE_BUS.test(own) ? own : t('{stop} bus stop', { stop: own });
@@ -66,9 +69,10 @@ export function stripTown(label: string): string {
   return /^\p{Ll}/u.test(rest) ? label : rest;
 }
 
-/** Ends at a word where that keeps more than half. */
+/** Ends at a word where that keeps more than half, and not at the dash between two names. */
 export function cut(text: string, most: number): string {
   if (text.length <= most) return text;
   const space = text.lastIndexOf(' ', most - 1);
-  return `${text.slice(0, space > most / 2 ? space : most - 1).trim()}…`;
+  const kept = text.slice(0, space > most / 2 ? space : most - 1);
+  return `${kept.replace(/[\s\-–/(,·]+$/, '')}…`;
 }

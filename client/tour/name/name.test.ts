@@ -78,7 +78,9 @@ test('a band is left only with a margin', () => {
 
 test('names are shortened as one would say them', () => {
   expect(stopLabel('bus', 'Sölden, Gaislachkoglbahn')).toBe('Gaislachkoglbahn');
-  expect(stopLabel('bus', 'Vent, Ortsmitte')).toBe('Ortsmitte bus stop');
+  expect(stopLabel('bus', 'Vent, Wildspitze')).toBe('Wildspitze bus stop');
+  expect(stopLabel('bus', 'Realp, Post')).toBe('Realp bus stop');
+  expect(stopLabel('train', 'Andermatt, Bahnhof')).toBe('Andermatt station');
   expect([stopLabel('train', 'Steinach'), stopLabel('train', 'Brenner Bahnhof')]).toEqual([
     'Steinach station',
     'Brenner Bahnhof',
@@ -92,6 +94,7 @@ test('names are shortened as one would say them', () => {
     'Vent',
   ]);
   expect(cut('Hintere Schwärze über den Marzellferner', 24)).toBe('Hintere Schwärze über…');
+  expect(cut('Monte Cevedale - Zufallspitze', 24)).toBe('Monte Cevedale…');
   expect([eleOf('Zuckerhütl 3507 m'), eleOf('Camp 12 m')]).toEqual([3507, Number.NaN]);
 });
 
@@ -153,7 +156,7 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
       { mode: 'ski', to: VENT, facts: { down: 1870 } },
     ),
     [],
-    'Ski tour from Ort bus stop to Wildspitze and back · moderate',
+    'Ski tour from Vent bus stop to Wildspitze and back · moderate',
   ],
   [
     'over a summit to a hut',
@@ -163,7 +166,7 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
       { mode: 'ski', to: HUT, facts: { down: 900 } },
     ),
     [],
-    'Ski tour from Ort bus stop to Breslauer Hütte via Wildspitze · moderate',
+    'Ski tour from Vent bus stop to Breslauer Hütte via Wildspitze · moderate',
   ],
   [
     'lifts with a long descent beside them',
@@ -184,6 +187,16 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
     ),
     [],
     'Piste loop at Sölden · moderate',
+  ],
+  [
+    'down a piste that has but a number',
+    tour(
+      VENT,
+      { mode: 'skin', to: PEAK, facts: { up: 1870 } },
+      { mode: 'piste', to: [[10.9, 46.9]], ref: run('12'), facts: { down: 900 } },
+    ),
+    [],
+    'Ski tour from Vent bus stop via Wildspitze · moderate',
   ],
   [
     'a route that names nothing',
