@@ -7,6 +7,8 @@ import { displacementMap } from './displacement-map.ts';
 import { type Frost, liquidFilter, pictureUrl } from './liquid-filter.ts';
 
 const CLASS = 'lgf';
+/** It shows the map in all its tones, bright snow too. */
+const CLEAR_CLASS = 'lgf-clear';
 const VALUE = '--lgbf';
 const MOST_MAPS = 48;
 /** Their width changes with every word: one map serves several, stretched. */
@@ -91,7 +93,7 @@ class LiquidGlass {
   #drop(): void {
     this.#sizes.disconnect();
     for (const [el, built] of this.#built) {
-      el.classList.remove(CLASS);
+      el.classList.remove(CLASS, CLEAR_CLASS);
       el.style.removeProperty(VALUE);
       built.filter?.remove();
       built.key = '';
@@ -129,6 +131,7 @@ class LiquidGlass {
     const colours = refract === 1 ? 'saturate(170%) brightness(1.2)' : 'saturate(150%)';
     el.style.setProperty(VALUE, `url(#${built.id})${after} ${colours}`);
     el.classList.add(CLASS);
+    el.classList.toggle(CLEAR_CLASS, refract === 1);
   }
 
   #mapFor(w: number, h: number, r: number, s: number, k: number) {
