@@ -57,6 +57,12 @@ function seenThrough(
   return { op, clip, box };
 }
 
+/** Browsers paint a box from one whole device pixel to another: glass beside that leaves a pale line. */
+function snapped(box: Box): Box {
+  const whole = (px: number) => Math.round(px * devicePixelRatio) / devicePixelRatio;
+  return [whole(box[0]), whole(box[1]), whole(box[2]), whole(box[3])];
+}
+
 export interface Place {
   /** Of the window, in CSS pixels. */
   readonly size: readonly [width: number, height: number];
@@ -75,7 +81,7 @@ function place(panel: GlassPanel, look: Look, { size, isCut }: Place): void {
   const scale = el.offsetWidth ? rect.width / el.offsetWidth : 1;
   const [w, h] = [rect.width / scale, rect.height / scale];
   const corner = (text: string) => scale * Math.min(radius(text, w, h), w / 2, h / 2);
-  panel.rect = boxOf(rect);
+  panel.rect = snapped(boxOf(rect));
   panel.clip = overlap(seen.clip, [0, 0, ...size]);
   panel.rad = [corner(radii[0]), corner(radii[1]), corner(radii[2]), corner(radii[3])];
   panel.op = seen.op;
