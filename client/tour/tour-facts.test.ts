@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { LonLat } from '../geo/lon-lat.ts';
 import { addLeg } from '../route/document/edit.ts';
+import { toGpx } from '../route/document/gpx.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { legs } from '../route/document/read.ts';
 import type { LegStatsRecord } from '../route/stats/leg-stats.ts';
@@ -96,6 +97,10 @@ function climbOf(
     return height;
   };
   classifyGraphParts(document, heightAt);
+  // No flag in other programs where only the slope changes.
+  const flags = toGpx(document).match(/<type>transition/g)?.length ?? 0;
+  const modes = legs(document).map(({ properties }) => properties.mode);
+  expect(flags).toBe(modes.filter((each, i) => i > 0 && each !== modes[i - 1]).length);
   return legs(document).map(({ properties: { part } }) => part);
 }
 

@@ -30,6 +30,7 @@ interface ReadPage {
   readonly base: string;
   readonly page: TourPage;
   readonly chain: TourChain;
+  readonly rows: GraphRows | null;
 }
 
 /** Nobody recorded it, which is told with it. */
@@ -73,7 +74,7 @@ export function createGraphTours(
         index: index as { conn_tiles?: unknown } | null,
         placeAt: (place: string) => rows?.places.get(place) ?? null,
       };
-      return page && { base, page, chain: await loadTourChain(page, options) };
+      return page && { base, page, rows, chain: await loadTourChain(page, options) };
     }, patient);
     if (!found) throw new Error('the tour has no page');
     return found;
@@ -81,10 +82,11 @@ export function createGraphTours(
 
   /** What the panel tells from now on, and the tour for the map. */
   function present(tour: OpenTour, known: ReadPage, { isWanted }: Patient): ReadTour {
-    const { base, page, chain } = known;
+    const { base, page, chain, rows } = known;
     const { up, down, missing } = chain;
     tour.title = page.name_src || page.name || tour.title;
-    const document = chainDoc(page, chain, { name: tour.title });
+    const placeOf = (place: string) => rows?.places.get(place);
+    const document = chainDoc(page, chain, { name: tour.title, placeOf });
     if (!document) throw new Error('a tour without a way');
     if (missing.length) console.warn('the tour lacks connections', missing);
     const traverse = Boolean(page.shape?.includes('traverse'));

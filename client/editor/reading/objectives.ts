@@ -26,12 +26,6 @@ export interface InPaint {
   readonly i: number;
 }
 
-/** As a tour's node bears it, with the height of places that have one. */
-export function nodeName({ kind, name, ele }: TourObjective): string {
-  const isStop = kind === 'bus' || kind === 'train';
-  return name && !isStop && ele ? `${name} ${Math.round(ele)} m` : name;
-}
-
 export const placeAt = ({ lon, lat }: Objective): LonLat => [lon, lat];
 
 /** The painted sample, from `i0` to `i1`, that is nearest to a place under the brush; -1 for none. */

@@ -11,6 +11,7 @@ import {
   strokeStretchPlan,
 } from '../../route/strokes/stretch.ts';
 import type { RouteTerrainStore } from '../../route/terrain/route-terrain.ts';
+import { nodeName } from '../../tour/name/labels.ts';
 import { cutRouted } from '../legs/cut-line.ts';
 import { type LegDesk, STALE } from '../legs/leg-desk.ts';
 import { endPoint } from '../legs/leg-writer.ts';
@@ -22,7 +23,6 @@ import {
   type InPaint,
   isDismissed,
   judgePeak,
-  nodeName,
   type PeakRecord,
   placeAt,
   sampleNear,

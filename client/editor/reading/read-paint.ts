@@ -16,6 +16,7 @@ import type { ReadPiece, TourDocument, TourWaypoint } from '../../route/document
 import type { PaintedCorridor } from '../../route/strokes/corridor.ts';
 import { forcedLiftClaim, forcedRoadClaim } from '../../route/strokes/forced-claim.ts';
 import type { Claim } from '../../route/strokes/narrow-claim.ts';
+import { nodeName } from '../../tour/name/labels.ts';
 import type { TourEditorHost } from '../host.ts';
 import type { LegDesk } from '../legs/leg-desk.ts';
 import { endPoint, SNAP_M } from '../legs/leg-writer.ts';
@@ -44,7 +45,6 @@ import {
 import {
   type InPaint,
   isDismissed,
-  nodeName,
   type PeakRecord,
   placeAt,
   sampleNear,

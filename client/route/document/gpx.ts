@@ -30,8 +30,12 @@ export function toGpx(document: TourDocument, heightAt?: HeightAt): string {
   const place = (at: LonLat, name: unknown, type: unknown) =>
     point('wpt', at, element('name', name) + element('type', type));
 
+  const cuts = slopeCuts(document);
   const places = nodes(document)
-    .filter(({ properties: { name, kind } }) => name || kind !== 'via')
+    .filter(({ id, properties: { name, kind } }) => {
+      const isCut = kind === 'transition' && cuts.has(id);
+      return name || (kind !== 'via' && !isCut);
+    })
     .map(({ geometry, properties: { name, kind } }) =>
       place(geometry.coordinates, name || kind, kind),
     );
@@ -64,6 +68,17 @@ export function toGpx(document: TourDocument, heightAt?: HeightAt): string {
     '</gpx>',
     '',
   ].join('\n');
+}
+
+/** Points where nothing but the ground's slope parts a published tour's climb or descent: dozens, and no places. */
+function slopeCuts(document: TourDocument): ReadonlySet<string> {
+  const all = legs(document);
+  const ending = new Map(all.map(({ properties }) => [properties.to, properties]));
+  const cut = all.filter(({ properties: { from, part, mode } }) => {
+    const before = ending.get(from);
+    return part && before?.part && before.mode === mode;
+  });
+  return new Set(cut.map(({ properties }) => properties.from));
 }
 
 function metadata({ title, description, author, updated }: TourDocument['velmora']): string {

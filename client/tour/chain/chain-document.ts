@@ -4,6 +4,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, addNode } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import type { Mode, NodeKind, TourDocument, TourLeg } from '../../route/document/types.ts';
+import { type NamedPlace, nodeName } from '../name/labels.ts';
 import type { TourPage } from '../pages/tour-page.ts';
 import type { ChainStretch, TourWays } from './tour-chain.ts';
 
@@ -63,25 +64,37 @@ function runsOf({ up, down }: TourWays): Run[] {
   return runs.filter(({ coords }) => coords.length >= 2);
 }
 
+export interface ChainDocOptions {
+  readonly name?: string;
+  /** By its id. */
+  placeOf?(id: string): Pick<NamedPlace, 'name' | 'ele'> | undefined;
+}
+
 /** Null for a chain without any stretch. */
 export function chainDoc(
   page: TourPage,
   chain: TourWays,
-  { name }: { readonly name?: string } = {},
+  { name, placeOf }: ChainDocOptions = {},
 ): TourDocument | null {
   const runs = runsOf(chain);
   const [start] = runs[0]?.coords ?? [];
   if (!start) return null;
 
   const document = newRoute({ title: name || page.name || '' });
-  const nodeAt = ([lon, lat]: LonLat, kind: NodeKind) => addNode(document, { lon, lat, kind });
-  let from = nodeAt(start, kindOf(page.start, 'start'));
+  /** `other`: its kind where the place tells none. */
+  function placeAt([lon, lat]: LonLat, id: string | null | undefined, other: NodeKind): string {
+    const kind = kindOf(id, other);
+    const place = id ? placeOf?.(id) : undefined;
+    return addNode(document, { lon, lat, kind, name: place && nodeName({ ...place, kind }) });
+  }
+  let from = placeAt(start, page.start, 'start');
   for (const [i, { mode, isUp, coords, conn }] of runs.entries()) {
     const next = runs[i + 1];
-    let kind: NodeKind = 'transition';
-    if (isUp && !next?.isUp) kind = kindOf(page.dest, 'summit');
-    else if (!next) kind = kindOf(chain.downTo, 'end');
-    const to = nodeAt(coords.at(-1)!, kind);
+    const end = coords.at(-1)!;
+    let to: string;
+    if (isUp && !next?.isUp) to = placeAt(end, page.dest, 'summit');
+    else if (next) to = placeAt(end, null, 'transition');
+    else to = placeAt(end, chain.downTo, 'end');
     const id = addLeg(document, { coords, mode, from, to });
     const leg = document.features.find((feature) => feature.id === id) as TourLeg;
     leg.properties.conn = conn;

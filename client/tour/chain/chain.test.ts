@@ -71,6 +71,19 @@ test('makes a leg of each way of travel, between the places that the tour names'
     'hut',
   ]);
   expect(tour.velmora.title).toBe('East ridge');
+
+  const rows = new Map([
+    ['parking:12', { name: 'Kehre', ele: 0 }],
+    ['summit:7', { name: 'Ostgrat', ele: 3012.4 }],
+  ]);
+  const named = chainDoc(PAGE, chain, { placeOf: (id) => rows.get(id) })!;
+  expect(nodes(named).map(({ properties }) => properties.name)).toEqual([
+    'Kehre',
+    undefined,
+    'Ostgrat 3012 m',
+    undefined,
+    undefined,
+  ]);
 });
 
 test('goes back the way up where no way down is known', async () => {

@@ -41,6 +41,10 @@ export interface NamedPlace {
 
 export const isStop = (kind: string): boolean => kind === 'bus' || kind === 'train';
 
+/** As a tour's own point bears it. */
+export const nodeName = ({ kind, name, ele }: Pick<NamedPlace, 'kind' | 'name' | 'ele'>): string =>
+  name && ele && !isStop(kind) ? `${name} ${Math.round(ele)} m` : name;
+
 export const placeLabel = ({ kind, name }: Pick<NamedPlace, 'kind' | 'name'>): string =>
   isStop(kind) ? stopLabel(kind, name) : cleanName(name);
 

@@ -139,6 +139,8 @@ const NO_FACTS = {
   trackSustained100: 22,
 } as unknown as LegFacts;
 
+const HARD = { steep: 44, lineSteep: 42, trackSustained100: 41 };
+
 const VENT: Point = [[10.91, 46.86], 'bus', 'Vent, Ort'];
 const PEAK: Point = [[10.88, 46.885], 'summit', 'Wildspitze 3768 m'];
 const HUT: Point = [[10.878, 46.868], 'hut', 'Breslauer Hütte 2844 m'];
@@ -213,6 +215,20 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
     ),
     [],
     'Ski tour from Mittelberg to Vent via Wildspitze · moderate',
+  ],
+  [
+    'a long way to a summit and back',
+    tour(
+      [[11.15, 47.01], 'bus', 'Mutterbergalm'],
+      {
+        mode: 'skin',
+        to: [[11.13, 47.04], 'summit', 'Wildes Hinterbergl 3288 m'],
+        facts: { up: 1840, ...HARD },
+      },
+      { mode: 'ski', to: [[11.15, 47.01]], facts: { down: 1840 } },
+    ),
+    [],
+    'Ski tour to Wildes Hinterbergl and back · very difficult',
   ],
   [
     'a peak at its highest point',

@@ -118,7 +118,11 @@ export function titleOf(parts: TitleParts): string {
     () => compose(parts, 0),
     () => compose(parts, 1),
     () => compose(parts, 1, true),
-    ...[2, 3, 4].map((step) => () => compose(parts, step)),
+    () => compose(parts, 2),
+    () => compose(parts, 3),
+    // Where a tour leads to says more than where it starts.
+    ...(parts.objective ? [() => compose({ ...parts, start: null }, 2)] : []),
+    () => compose(parts, 4),
   ];
   for (const make of titles) {
     const title = make();
