@@ -87,7 +87,9 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
 
     get generated() {
       const name = state.source && ownName();
-      return name && !name.empty ? name : null;
+      if (!name || name.empty) return null;
+      // The first line is on the box that a tour of one's own is named in.
+      return { ...name, tip: name.tip.slice(name.tip.indexOf('\n') + 1) };
     },
 
     async renew({ isForced = false } = {}) {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { speak } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { addLeg, type NewLeg } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
@@ -245,6 +246,19 @@ test.each<[string, ReturnType<typeof tour>, readonly NamedPlace[], string]>([
   ],
 ])('%s', (_, { document, options }, places, title) => {
   expect(nameTour(document, { ...options, places }).title).toBe(title);
+});
+
+test('a long title has the first words of its ends, where a language puts the stop before its name too', () => {
+  speak({ '{stop} bus stop': 'Haltestelle {stop}' });
+  const { document, options } = tour(
+    [[10.87, 46.95], 'bus', 'Mittelberg Gletscherexpress'],
+    { mode: 'skin', to: PEAK, facts: { up: 2300 } },
+    { mode: 'ski', to: [VENT[0], 'bus', 'Vent Ortsmitte'], facts: { down: 1870 } },
+  );
+  expect(nameTour(document, options).title).toBe(
+    'Ski tour from Mittelberg to Vent via Wildspitze · moderate',
+  );
+  speak({});
 });
 
 test('without ground a tour is named by its lengths, and a long title sheds words', () => {

@@ -88,7 +88,7 @@ export function compose(parts: TitleParts, step: number, isBrief = false): strin
   }
 
   const endOf = (end: TourEnd | null) =>
-    isBrief && end && SETTLED.has(end.kind) ? firstName(end.label) : labelOf(end);
+    isBrief && end && SETTLED.has(end.kind) ? firstName(shortStop(end.label)) : labelOf(end);
   const from = endOf(start);
   const to = (!isLoop && step < 2) || endsOnObjective ? endOf(finish) : '';
   const goal = step < LAST_STEP || endsOnObjective ? labelOf(objective) : '';
