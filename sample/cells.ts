@@ -9,8 +9,19 @@ const block = (columns: [number, number], rows: [number, number]) => {
   return cells;
 };
 
-export const ALPS_CELLS = block([108, 113], [468, 470]);
-export const PYRENEES_CELLS = block([5, 7], [425, 427]);
+/** Some lie beyond the blocks, so that the forecast ends in bays as it does along real mountains. */
+export const ALPS_CELLS = [
+  ...block([108, 113], [468, 470]),
+  cellId(107, 469),
+  cellId(109, 467),
+  cellId(112, 467),
+];
+export const PYRENEES_CELLS = [
+  ...block([5, 7], [425, 427]),
+  cellId(4, 426),
+  cellId(6, 424),
+  cellId(8, 427),
+];
 /** Cells with a forecast. */
 export const FORECAST_CELLS = [...ALPS_CELLS, ...PYRENEES_CELLS];
 /** Relief only. */

@@ -24,7 +24,7 @@ export const AREAS: readonly Area[] = [
   { name: 'far', bounds: [-6.5, 39.9, 18.5, 51.3], stepM: 850 },
   { name: 'alps', range: ALPS, bounds: ALPS.bounds, stepM: 60, bayDeg: 0.1 },
   { name: 'alps-fine', range: ALPS, bounds: [10.74, 46.74, 11.46, 47.16], stepM: 30 },
-  { name: 'pyrenees', range: PYRENEES, bounds: PYRENEES.bounds, stepM: 30, bayDeg: 0.03 },
+  { name: 'pyrenees', range: PYRENEES, bounds: PYRENEES.bounds, stepM: 30, bayDeg: 0.05 },
 ];
 
 export interface Strip {
