@@ -117,7 +117,7 @@ function state() {
 /** The normal map, once nothing more comes for it. */
 export async function rest() {
   map ??= start();
-  const { settled, pass } = await map.ctx.view.settled({ quietMs: 500 });
+  const { settled, pass } = await map.ctx.view.settled({ quietMs: 2000 });
   return { settled, pass, ...state() };
 }
 

@@ -44,11 +44,11 @@ test.for(WINDOWS)(
   },
 );
 
-test('the connections of all published tours are there, but for one that was lost', async () => {
+test('the ways of all published tours are whole, though a connection beside them was lost', async () => {
   await siteUrl(); // by then the world is written
   const { pages, chainOf } = openSampleTours(TEST_SAMPLE);
   const chains = await Promise.all(pages.map(chainOf));
-  expect(chains.flatMap(({ missing }) => missing)).toEqual(['9999']);
+  expect(chains.flatMap(({ missing }) => missing)).toEqual([]);
   expect(chains.filter(({ up, down }) => !up.length || !down.length)).toEqual([]);
 });
 
