@@ -1,5 +1,6 @@
 // The room of the tour editor that opens tours from files, writes them, and tells of the one on show.
 import { t } from '../../core/language/i18n.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
@@ -47,6 +48,30 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   let opening = 0;
   let committed = 0;
 
+  /** Ground that could not be read is asked for again while the tour is on show: its numbers lack it. */
+  async function awaitGround(doc: TourDocument, classifyParts: boolean): Promise<void> {
+    const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+    const lacking = () =>
+      points.filter((at) => !Number.isFinite(terrain.heightAt(...at))).length +
+      terrain.standIns(points);
+    const isWanted = () => state.doc === doc && (state.active || state.viewing);
+    let left = lacking();
+    const read = async () => {
+      if (!left) return;
+      await terrain.ensure(points);
+      const now = lacking();
+      if (now < left && isWanted()) {
+        if (classifyParts && !state.active) classifyGraphParts(doc, terrain.heightAt);
+        state.samples.clear();
+        ctx.changed();
+      }
+      left = now;
+      if (left) throw new Error('some ground is missing');
+    };
+    // Rejects when the tour is no longer on show.
+    await untilAnswered(read, { clock: host.runtime, isWanted }).catch(() => {});
+  }
+
   async function open(
     file: Parameters<TourFiles['open']>[0],
     { result = false, classifyParts = false, source = null }: Parameters<TourFiles['open']>[1] = {},
@@ -73,6 +98,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       rooms.route.drawPaint();
       showWholeTour(ctx);
       void rooms.reading.rebuildStale();
+      void awaitGround(state.doc, classifyParts);
       tell(result ? 'link' : 'open', state.doc, file.name || null);
     } catch (error) {
       if (own !== opening) return;
