@@ -21,6 +21,9 @@ const CONTROLS = [
 /** They lie over the map while they are open. */
 const CARDS = ['search', 'suggestPanel', 'readout', 'ovCard', 'goodiesPop'] as const;
 
+/** Made where they are wanted: a track's profile, and the editor's brushes. */
+const ADDED = '.pstrip-on:not(.dock-b) > #profileStrip, #teMapTools';
+
 /** What stands above the bar's layer tabs. */
 const LAYER_POPS = ['layerSince', 'layerOp'] as const;
 
@@ -74,7 +77,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
 
   function panels(): ScreenBox[] {
     const taken = body.matches('.lpanel-open') ? [] : layerColumn();
-    for (const panel of document.querySelectorAll<HTMLElement>('.sheet.open')) {
+    for (const panel of document.querySelectorAll<HTMLElement>(`.sheet.open, ${ADDED}`)) {
       // Where it will rest, not where its slide is now.
       const { offsetLeft: left, offsetTop: top, offsetWidth, offsetHeight } = panel;
       taken.push([left, top, left + offsetWidth, top + offsetHeight]);
@@ -124,6 +127,7 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
   const places = new MutationObserver(syncSoon);
   for (const id of CARDS) places.observe($(id), { attributeFilter: ['class', 'style', 'hidden'] });
   places.observe($('layerMenu'), { attributeFilter: ['data-expanded', 'style'] });
+  places.observe(body, { attributeFilter: ['class'] });
   new ResizeObserver(() => {
     const { offsetHeight } = $('pill');
     if (offsetHeight > 0) body.style.setProperty('--pillH', `${offsetHeight}px`);
