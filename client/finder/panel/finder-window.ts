@@ -71,7 +71,7 @@ export function createFinderWindow(parts: WindowParts) {
   field.spellcheck = false;
   field.enterKeyHint = 'search';
   field.addEventListener('input', () => parts.type(field.value));
-  const cross = button('x', '×');
+  const cross = button('x', h('i', 'i i-close'));
   cross.ariaLabel = t('close the tour finder');
   cross.addEventListener('click', parts.close);
 

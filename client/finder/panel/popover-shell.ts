@@ -42,13 +42,13 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
   const grab = h('div', 'grab');
   const title = h('h3');
   title.id = 'finderPopTitle';
-  const button = (cls: string, text: string, run: () => void) => {
-    const made = h('button', cls, text);
+  const button = (cls: string, content: string | Node, run: () => void) => {
+    const made = h('button', cls, content);
     made.type = 'button';
     made.addEventListener('click', run);
     return made;
   };
-  const cross = button('x', '×', () => close());
+  const cross = button('x', h('i', 'i i-close'), () => close());
   cross.ariaLabel = t('close');
   const resetButton = button('link', t('Reset'), reset);
   const head = h('header', '', title, resetButton, cross);

@@ -47,10 +47,10 @@ function makeCard(page: Document, t: Translate) {
     element.append(text && t(text), ...children);
     return element;
   };
-  const button = (className: string, text: string) =>
-    Object.assign(make('button', className, text), { type: 'button' });
+  const button = (className: string, text: string, ...children: Node[]) =>
+    Object.assign(make('button', className, text, ...children), { type: 'button' });
   const parts = {
-    close: button('x', '×'),
+    close: button('x', '', make('i', 'i i-close')),
     hint: make('p', 'hint'),
     flat: button('', 'Flat on the slope'),
     edge: button('', 'On its long edge'),
