@@ -114,16 +114,21 @@ export function plotOf(
   };
 }
 
-/** Points that follow each other in one section for as long as `key` says the same; null breaks. */
+/**
+ * Points that follow each other in one section for as long as `key` says the same; null breaks. What only the ground's
+ * slope parts is one section: a shape of its own for each would show as stripes.
+ */
 export function* runsOf<Key>(
   line: StripLine,
   key: (i: number) => Key | null,
 ): Generator<{ readonly key: Key; readonly from: number; readonly to: number }> {
+  const goesOn = (i: number) =>
+    i > 0 && (line.LEG[i] === line.LEG[i - 1] || line.legs[line.LEG[i]!]!.isCut);
   let from = 0;
   let held: Key | null = null;
   for (let i = 0; i <= line.S.length; i++) {
     const now = i < line.S.length ? key(i) : null;
-    if (now === held && i > 0 && line.LEG[i] === line.LEG[i - 1]) continue;
+    if (i < line.S.length && now === held && goesOn(i)) continue;
     if (held !== null) yield { key: held, from, to: i - 1 };
     [from, held] = [i, now];
   }

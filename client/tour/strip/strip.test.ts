@@ -5,7 +5,7 @@ import { stripBars } from './bars.ts';
 import { createBoxes } from './label-boxes.ts';
 import { createLineMoon } from './line-moon.ts';
 import { createLineSun } from './line-sun.ts';
-import { plotOf } from './plot.ts';
+import { plotOf, runsOf } from './plot.ts';
 import { createProfileStrip } from './profile-strip.ts';
 import { stripReadout } from './readout.ts';
 import { snowBands } from './snow-bands.ts';
@@ -102,6 +102,11 @@ test('snow that came and went between two days shows as two bands', () => {
     [true, [0, 100, 150]],
     [false, [150, 200]],
   ]);
+});
+
+test('sections that only a change of slope parts are drawn in one piece', () => {
+  const shapes = (isCut: boolean) => [...runsOf(lineOf({}, { isCut }, {}), () => true)];
+  expect([shapes(true).length, shapes(false).length]).toEqual([2, 3]);
 });
 
 test('the profile keeps room for its names, and names for each other', () => {
