@@ -39,10 +39,16 @@ const ASSUMED: Omit<WayDown, 'name'> = {
   ...{ evidence: 'assumed', records: 0 },
 };
 
-const waysOf = ({ page, chain }: ReadPage): TourAbout['ways'] =>
-  chain.descentAssumed
-    ? { list: [{ ...ASSUMED, name: t('the way up, reversed') }], selected: ASSUMED.key }
-    : { list: waysDown(page).list, selected: chain.downKey };
+function waysOf({ page, chain, rows }: ReadPage): TourAbout['ways'] {
+  if (chain.descentAssumed) {
+    return { list: [{ ...ASSUMED, name: t('the way up, reversed') }], selected: ASSUMED.key };
+  }
+  /** Where the page has but the id of the place that it leads to. */
+  const nameOf = ({ name, to }: WayDown) =>
+    name && name !== to ? name : rows?.places.get(to ?? '')?.name || t('descent');
+  const list = waysDown(page).list.map((way) => ({ ...way, name: nameOf(way) }));
+  return { list, selected: chain.downKey };
+}
 
 export interface GraphTourParts {
   /** The folder that holds `places/`. */
