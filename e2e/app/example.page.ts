@@ -13,6 +13,7 @@ import html from '../../client/index.html?raw';
 import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
 import { cssGradient } from '../../client/shading/colour.ts';
 import { CMAPS, layerSwatch } from '../../client/shading/ramps.ts';
+import '../../client/places/search/search.css';
 import '../../client/spot/spot.css';
 import { lineCell, lineRow, type SpotLine } from '../../client/spot/spot-words.ts';
 
@@ -149,6 +150,7 @@ function fill(): void {
   button!.textContent = t('Show {day}', { day: t('today') });
   $('urlBanner').innerHTML =
     `<span class="ub-m">${t("Nothing found for '{name}'", { name: 'seres' })}</span><span class="ub-l">${t('Did you mean')}</span><button type="button" class="ub-s">Serles</button><button type="button" class="ub-x">×</button>`;
+  $('searchResults').innerHTML = '<button type="button" class="sr"></button>'.repeat(9);
   $('scale').innerHTML = '<i style="width:133px"></i><span>400 m</span>';
   $('hkTip').textContent = 'Share this view (Shift+C)';
   $('dateList').innerHTML = `<h3>${t('Forecast')}</h3>${days

@@ -71,8 +71,9 @@ export function createLabelRoom(ctx: ShellContext, scale: Pick<Scale, 'isShown'>
     const shown = boxes.filter(({ height }) => height > 0);
     if (!shown.length) return [];
     const tops = shown.map(({ top }) => top);
+    const rights = shown.map(({ right }) => right);
     const bottoms = shown.map(({ bottom }) => bottom);
-    return [[shown[0].left, Math.min(...tops), shown[0].right, Math.max(...bottoms)]];
+    return [[shown[0].left, Math.min(...tops), Math.max(...rights), Math.max(...bottoms)]];
   }
 
   function panels(): ScreenBox[] {
