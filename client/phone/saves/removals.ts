@@ -42,8 +42,13 @@ export function createRemovals(env: SavesEnv, state: SavesState): Removals {
     const before = store.index.refs.size;
     await Promise.all(ids.map((id) => removeTour(id, { quiet: true })));
     const orphans = [...loose.keys()].flatMap((key) => store.index.dropLoose(key));
-    await store.compactAuto().catch(() => {});
+    const isListed = await store.compactAuto().then(
+      () => true,
+      () => false,
+    );
     await removeBlobs(orphans);
+    // A full phone had no room for the list until now.
+    if (!isListed) await store.compactAuto().catch(() => {});
     env.changed();
     env.note(`cleared automatic cache: ${before - store.index.refs.size} files deleted`);
   }

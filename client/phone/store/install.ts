@@ -30,5 +30,7 @@ export function installOfflineStore(
   window.addEventListener('pagehide', flush);
   document.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') flush();
+    // The person may have made room.
+    else void store.copies.askFree();
   });
 }

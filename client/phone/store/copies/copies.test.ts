@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { MB } from '../../index/budget.ts';
+import { GB, MB } from '../../index/budget.ts';
 import type { FakeFiles } from '../../index/fake-files.ts';
 import { blobPath } from '../../index/keys.ts';
 import type { CacheVerdict, ManifestRow, OfflineManifest } from '../../records.ts';
@@ -158,6 +158,29 @@ test('a phone that is nearly full keeps only what was asked for', async () => {
   await keep(copies, '/terrain/3.bin', 'near');
   expect([...copies.index.tours.keys()]).toEqual(['kept']);
   expect(copies.index.loose.size).toBe(0);
+});
+
+test('a full phone that makes room counts on no file that is gone', async () => {
+  const { env, copies } = await start(phoneWithTours());
+  await keep(copies, '/terrain/3.bin', 'near');
+  await copies.flushJournal();
+  const { disk } = env;
+  const { remove } = disk;
+  disk.isFull = true;
+  disk.remove = async (path) => {
+    await remove(path);
+    disk.isFull = false;
+  };
+  await copies.setLimit(copies.index.keptBytes());
+  const next = await start(disk.content);
+  expect(next.copies.index.has('~/terrain/3.bin')).toBe(false);
+});
+
+test('what is kept already does not lower the limit', async () => {
+  const storage = { free: 1.5 * GB, total: 128 * GB };
+  const { copies } = await start(undefined, fakeStoreEnv(phoneWithTours(), { phone: { storage } }));
+  await settle();
+  expect(copies.limit()).toBe(0.5 * GB + copies.index.totalBytes());
 });
 
 test('answers wait in line up to 32 MB, and a newer one takes the place of its elder', async () => {

@@ -23,6 +23,8 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
   readonly stats: StoreStats;
   readonly freeBytes: number;
   reload(): Promise<OfflineIndex>;
+  /** Asks the phone anew how much room it has. */
+  askFree(): Promise<void>;
   keyOf(url: string): string;
   /** Without a network, any copy will do: `mayBeOlder` also one of another run or release. */
   find(url: string, isCutOff: boolean, mayBeOlder?: boolean): Copy | null;
@@ -71,13 +73,15 @@ export function createCopies(env: StoreEnv): Copies {
     }
   }
 
+  const askFree = () => room.askFree().then(changed);
+
   async function reload(): Promise<OfflineIndex> {
     const loaded = await loadIndex(env, safe);
     index = loaded.index;
     unreadable.clear();
     isLoaded = true;
     await journal.startWith(loaded.lines, loaded.characters);
-    void room.askFree().then(changed);
+    void askFree();
     return index;
   }
 
@@ -144,6 +148,7 @@ export function createCopies(env: StoreEnv): Copies {
     setLimit: room.setLimit,
     evictAuto: room.evictAuto,
     reload,
+    askFree,
     keyOf: (url) => keyOf(url, page.base, page.origin),
     find(url, isCutOff, mayBeOlder = isCutOff) {
       const [own, withoutQuery] = lookupKeys(url, page.base, page.origin);

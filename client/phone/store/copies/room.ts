@@ -37,17 +37,22 @@ export function createRoom(
   { index, changed }: { index: () => OfflineIndex; changed: () => void },
 ): Room {
   let freeBytes = Number.POSITIVE_INFINITY;
+  /** What the copies took when the phone told. */
+  let heldBytes = 0;
   let running: Promise<EvictionPlan> | null = null;
 
   async function askFree(): Promise<void> {
     const { free } = await files.freeSpace().catch(() => ({ free: Number.NaN }));
-    if (Number.isFinite(free)) freeBytes = free;
+    if (!Number.isFinite(free)) return;
+    freeBytes = free;
+    heldBytes = index().totalBytes();
   }
 
   function limit(): number {
     const chosen = Number(runtime.local.read(LIMIT_KEY));
     if (isAmount(chosen)) return chosen;
-    return Number.isFinite(freeBytes) ? defaultLimit(freeBytes) : DEFAULT_LIMIT;
+    // Otherwise each save would lower the limit that it counts against.
+    return Number.isFinite(freeBytes) ? defaultLimit(freeBytes + heldBytes) : DEFAULT_LIMIT;
   }
 
   async function evict({ keepIds, keepKeys }: Staying): Promise<EvictionPlan> {
@@ -77,6 +82,8 @@ export function createRoom(
       ...dropManifests.map((id) => safe.remove(savePath(id), () => copies.tours.has(id))),
     ]);
     await Promise.all(orphans.map((blob) => safe.remove(blob, () => index().refs.has(blob))));
+    // A full phone had no room for the lists until now.
+    await journal.flush();
     const counts = `${dropManifests.length} tour(s), ${dropLoose.length} loose`;
     note(`automatic eviction freed ${(freedBytes / MB).toFixed(1)} MB (${counts})`);
     changed();
