@@ -51,7 +51,8 @@ export async function fetchBytes(
   }
 }
 
-async function readPieces({ body }: Response, heard: () => void) {
+/** `heard` is told of each piece that comes. */
+export async function readPieces({ body }: Response, heard: () => void) {
   const pieces: Uint8Array[] = [];
   let length = 0;
   const reader = body?.getReader();

@@ -1,5 +1,6 @@
 // Ends a read whose server has fallen silent. A large file may take as long as it needs on a slow link, as long as some
 // of it keeps coming.
+import type { Clock } from '../runtime.ts';
 
 export interface Silence {
   /** Also ends with the signal that was handed in. */
@@ -10,16 +11,26 @@ export interface Silence {
   end(): void;
 }
 
+const timers: Pick<Clock, 'after'> = {
+  after(waitMs, run) {
+    const timer = setTimeout(run, waitMs);
+    return () => clearTimeout(timer);
+  },
+};
+
 /** Aborts with a `TimeoutError`. */
-export function watchSilence(longestMs: number, outer?: AbortSignal | null): Silence {
+export function watchSilence(
+  longestMs: number,
+  outer?: AbortSignal | null,
+  { after }: Pick<Clock, 'after'> = timers,
+): Silence {
   const own = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let stopTimer = () => {};
   const follow = () => own.abort(outer?.reason);
   function heard(): void {
-    clearTimeout(timer);
-    timer = setTimeout(
-      () => own.abort(new DOMException('nothing more came', 'TimeoutError')),
-      longestMs,
+    stopTimer();
+    stopTimer = after(longestMs, () =>
+      own.abort(new DOMException('nothing more came', 'TimeoutError')),
     );
   }
   heard();
@@ -29,7 +40,7 @@ export function watchSilence(longestMs: number, outer?: AbortSignal | null): Sil
     signal: own.signal,
     heard,
     end() {
-      clearTimeout(timer);
+      stopTimer();
       outer?.removeEventListener('abort', follow);
     },
   };

@@ -1,7 +1,7 @@
 // Brings one file onto the phone.
 import { blobPath } from '../index/keys.ts';
 import type { DownloadJob, ManifestRow, PlanEntry } from '../records.ts';
-import { sampleOf, timed } from './link-probe.ts';
+import { readPast } from './read-whole.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 export const isUnpublished = (status: number): boolean => [403, 404, 410].includes(status);
@@ -15,20 +15,13 @@ export async function download(
   { url, mut }: PlanEntry,
   job: Pick<DownloadJob, 'id' | 'cancelled'>,
 ): Promise<ManifestRow | null> {
-  const { store, clock } = env;
-  const startedAt = clock.nowMs();
+  const { store } = env;
   const init: RequestInit = { cache: mut ? 'no-cache' : 'default', credentials: 'omit' };
-  const asked = await timed(clock, () => store.netFetch(url, init)).catch((error: unknown) => {
-    store.link.record({ startMs: clock.nowMs() - startedAt, ok: false });
-    throw error;
-  });
-  store.link.record(sampleOf(asked));
-  const { answer } = asked;
+  const { answer, body } = await readPast(env, url, init);
   const hasNoPicture = /no-tile/i.test(answer.headers.get('x-ve-tile-info') ?? '');
   if (isUnpublished(answer.status) || (answer.ok && hasNoPicture)) return null;
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
 
-  const body = new Uint8Array(await answer.arrayBuffer());
   if (job.cancelled) return null;
   const key = store.keyOf(url);
   const blob = blobPath(key);

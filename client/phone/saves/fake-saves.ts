@@ -51,6 +51,8 @@ export const tour = (id: string, title: string, lon = 11.05) => ({
 /** What a test changes as it goes. */
 export interface FakeSurroundings {
   isOnline: boolean;
+  /** Requests get neither an answer nor an error. */
+  isSilent: boolean;
   /** "2g" is a poor link. */
   effectiveType: string | null;
   connection: Connection;
@@ -87,16 +89,22 @@ export async function fakeSaves(
   const questions: string[] = [];
   const around: FakeSurroundings = {
     isOnline: true,
+    isSilent: false,
     effectiveType: null,
     connection: { type: 'wifi', metered: false },
     roots: { terrain: `${PAGE}/terrain`, data: `${PAGE}/data` },
   };
 
-  async function fetch(input: RequestInfo | URL): Promise<Response> {
+  async function fetch(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
     const path = String(input).replace(CHANNEL, '');
     asked.push(path);
     await turns(1);
     if (!around.isOnline) throw new TypeError('Failed to fetch');
+    if (around.isSilent) {
+      return new Promise((_, fail) => {
+        init?.signal?.addEventListener('abort', () => fail(init.signal?.reason));
+      });
+    }
     const body = site.get(path) ?? 404;
     return typeof body === 'number' ? new Response(null, { status: body }) : new Response(body);
   }

@@ -45,9 +45,13 @@ export async function fetchFiles(
   }
 
   async function goodLink(): Promise<void> {
+    let isWaiting = false;
     while (hasMore() && store.linkPoor && mayRun(env, job)) {
+      if (!isWaiting) env.changed();
+      isWaiting = true;
       await Promise.all([probeLink(), pause(env, POOR_LINK_MS)]);
     }
+    if (isWaiting) env.changed();
   }
 
   async function work(): Promise<void> {

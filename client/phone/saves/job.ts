@@ -32,7 +32,7 @@ export async function runJob(
   };
   job.progress = progress;
   env.changed();
-  const reader = freshReader(store);
+  const reader = freshReader(env);
   const plan = await planTour(job.lines, roots, reader, job.radius ?? RADIUS);
   if (job.cancelled) return true;
 
@@ -124,7 +124,7 @@ async function finish(
 
 const endWords = ({ name }: DownloadJob, { failed }: JobProgress, bytes: number): string =>
   failed
-    ? `Saved for offline in part: ${name} (${failed} files could not be read; tried again later)`
+    ? `Saved for offline in part: ${name} (${failed} file${failed === 1 ? '' : 's'} could not be read; tried again later)`
     : `Saved for offline: ${name} (${fmtBytes(bytes)})`;
 
 function planLine(

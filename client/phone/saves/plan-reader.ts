@@ -1,15 +1,19 @@
 // Reads the indexes that tell which files a save needs.
 import { isUnpublished } from './download.ts';
 import type { PlanReader } from './plan/save-plan.ts';
-import type { SavesStore } from './saves-env.ts';
+import { readPast, untilSilent, type WholeAnswer } from './read-whole.ts';
+import type { SavesEnv } from './saves-env.ts';
+
+type ReaderEnv = Pick<SavesEnv, 'store' | 'clock'>;
 
 /** From the phone's copy where there is one, so that a plan can be made without a network. */
-export async function fetchJSONVia(store: SavesStore, url: string): Promise<unknown> {
-  return jsonOf(await store.fetch(url, { cache: 'no-cache' }));
+export async function fetchJSONVia({ store, clock }: ReaderEnv, url: string): Promise<unknown> {
+  const ask = (signal: AbortSignal) => store.fetch(url, { cache: 'no-cache', signal });
+  return jsonOf(await untilSilent(clock, ask));
 }
 
-async function jsonOf(answer: Response): Promise<unknown> {
-  if (answer.ok) return answer.json();
+function jsonOf({ answer, body }: WholeAnswer): unknown {
+  if (answer.ok) return JSON.parse(new TextDecoder().decode(body));
   throw Object.assign(new Error(`HTTP ${answer.status}`), { status: answer.status });
 }
 
@@ -19,10 +23,11 @@ export interface CountingReader extends PlanReader {
 }
 
 /** Yesterday's copy of an index doesn't know today's files: those that change are asked for anew. */
-export function freshReader(store: SavesStore): CountingReader {
+export function freshReader(env: ReaderEnv): CountingReader {
+  const { store } = env;
   let unread = 0;
   const fromNetwork = async (url: string) =>
-    jsonOf(await store.netFetch(url, { cache: 'no-cache' }));
+    jsonOf(await readPast(env, url, { cache: 'no-cache' }));
   return {
     get unread() {
       return unread;
@@ -30,9 +35,9 @@ export function freshReader(store: SavesStore): CountingReader {
     async fetchJSON(url) {
       try {
         if (store.get(url)?.mut && !store.forced) {
-          return await fromNetwork(url).catch(() => fetchJSONVia(store, url));
+          return await fromNetwork(url).catch(() => fetchJSONVia(env, url));
         }
-        return await fetchJSONVia(store, url);
+        return await fetchJSONVia(env, url);
       } catch (error) {
         if (!isUnpublished((error as { status?: number }).status ?? 0)) unread++;
         throw error;

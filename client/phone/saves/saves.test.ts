@@ -231,6 +231,22 @@ test('a download stops when the phone leaves its Wi-Fi, and goes on from there',
   expect(phone.manifest('ridge')?.complete).toBe(true);
 });
 
+test('a download outlives a link that falls silent', async () => {
+  const phone = await fakeSaves();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.started();
+  phone.around.isSilent = true;
+  await phone.pass(10_000);
+  phone.around.isSilent = false;
+  expect(phone.saves.job).not.toBeNull();
+  await phone.pass(30_000);
+  await phone.pass();
+  expect(phone.saves.job).toBeNull();
+  phone.saves.refreshStale();
+  await phone.pass();
+  expect(phone.manifest('ridge')?.complete).toBe(true);
+});
+
 test('a full phone keeps what it had, and the person is told', async () => {
   const phone = await withRidge();
   const { write } = phone.disk;

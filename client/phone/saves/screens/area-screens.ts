@@ -19,7 +19,7 @@ export function createAreaScreens(
   async function estimate({ center, radius }: Circle) {
     const roots = env.roots();
     if (!roots.terrain) return null;
-    const reader = { fetchJSON: (url: string) => fetchJSONVia(env.store, url) };
+    const reader = { fetchJSON: (url: string) => fetchJSONVia(env, url) };
     return estimatePlan((await planTour([[center]], roots, reader, radius)).entries);
   }
 

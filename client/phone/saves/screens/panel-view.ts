@@ -74,6 +74,8 @@ export function panelView(facts: PanelFacts): PanelView {
   };
 }
 
+const BETTER = 'waiting for a better connection';
+
 const downloads = (count: number): string => `${count} download${count === 1 ? '' : 's'}`;
 
 function waitingWord({ type, metered }: Connection): string {
@@ -122,13 +124,14 @@ function stateWords(
     const { done, total, bytes } = progress;
     const percent = total ? Math.round((100 * done) / total) : 100;
     const more = queue.length ? ` · ${queue.length} more waiting` : '';
-    return `Saving "${job.name}": ${percent} % · ${fmtBytes(bytes)}${more}`;
+    const pause = linkPoor ? ` · ${BETTER}` : '';
+    return `Saving "${job.name}": ${percent} % · ${fmtBytes(bytes)}${pause}${more}`;
   }
   if (!queue.length) return 'Nothing downloading.';
   const count = `${downloads(queue.length)} waiting`;
   if (isBlocked && connection.type === 'none') return `no network connection (${count})`;
   if (isBlocked) return `${waiting} (${count})`;
-  return linkPoor ? `waiting for a better connection (${queue.length} waiting)` : count;
+  return linkPoor ? `${BETTER} (${queue.length} waiting)` : count;
 }
 
 function connectionWords({ type, metered }: Connection): string {

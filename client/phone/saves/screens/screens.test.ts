@@ -86,6 +86,10 @@ test.each<[string, Partial<PanelFacts>]>([
     'Saving "Ridge": 25 % · 2.0 MB · 1 more waiting',
     { job: job({ progress: progress({}) }), queue: [job()] },
   ],
+  [
+    'Saving "Ridge": 25 % · 2.0 MB · waiting for a better connection',
+    { job: job({ progress: progress({}) }), linkPoor: true },
+  ],
   ['Saving "Ridge": 100 % · 2.0 MB', { job: job({ progress: progress({ total: 0 }) }) }],
   ['waiting for a better connection (2 waiting)', { queue: [job(), job()], linkPoor: true }],
   [
