@@ -161,19 +161,19 @@ test('a phone that is nearly full keeps only what was asked for', async () => {
 });
 
 test('a full phone that makes room counts on no file that is gone', async () => {
-  const { env, copies } = await start(phoneWithTours());
-  await keep(copies, '/terrain/3.bin', 'near');
+  const { env, copies } = await start();
+  await keep(copies, '/a.bin', 'heights');
   await copies.flushJournal();
   const { disk } = env;
   const { remove } = disk;
   disk.isFull = true;
   disk.remove = async (path) => {
     await remove(path);
-    disk.isFull = false;
+    if (path.includes('/b/')) disk.isFull = false;
   };
-  await copies.setLimit(copies.index.keptBytes());
+  await copies.setLimit(1);
   const next = await start(disk.content);
-  expect(next.copies.index.has('~/terrain/3.bin')).toBe(false);
+  expect(next.copies.index.has('~/a.bin')).toBe(false);
 });
 
 test('what is kept already does not lower the limit', async () => {
