@@ -1,6 +1,5 @@
 // Ends a read whose server has fallen silent. A large file may take as long as it needs on a slow link, as long as some
 // of it keeps coming.
-import type { Clock } from '../runtime.ts';
 
 export interface Silence {
   /** Also ends with the signal that was handed in. */
@@ -11,7 +10,12 @@ export interface Silence {
   end(): void;
 }
 
-const timers: Pick<Clock, 'after'> = {
+/** As a `Clock` has it, also where there is no page. */
+interface Timers {
+  after(waitMs: number, run: () => void): () => void;
+}
+
+const timers: Timers = {
   after(waitMs, run) {
     const timer = setTimeout(run, waitMs);
     return () => clearTimeout(timer);
@@ -22,7 +26,7 @@ const timers: Pick<Clock, 'after'> = {
 export function watchSilence(
   longestMs: number,
   outer?: AbortSignal | null,
-  { after }: Pick<Clock, 'after'> = timers,
+  { after }: Timers = timers,
 ): Silence {
   const own = new AbortController();
   let stopTimer = () => {};
