@@ -8,6 +8,7 @@ const GROUND = 'linear-gradient(#7aa7d8, #e8eef6 40%, #fff)';
 const phone = { isMobile: true, hasTouch: true };
 const WINDOWS = [
   { size: '1280x800', locale: 'en' },
+  { size: '1000x700', locale: 'en' },
   { size: '768x1024', locale: 'de', hasTouch: true },
   { size: '390x844', locale: 'fr', ...phone },
   { size: '844x390', locale: 'en', ...phone },
@@ -28,7 +29,7 @@ test.for(WINDOWS)('at $size the editor leaves room for the map', async (window, 
   const covered = () =>
     page.evaluate(() => {
       const apart =
-        '#top > button, #top .status, #bar, #mapctl, #ctlNorth, #teMapTools, #teFab, #sheetTour, #tourSum, #profileStrip';
+        '#top > button, #top .status, #legend, #bar, #mapctl, #ctlNorth, #teMapTools, #teFab, #sheetTour, #tourSum, #profileStrip';
       const boxes = [...document.querySelectorAll(apart)]
         .filter((each) => each.checkVisibility({ visibilityProperty: true, opacityProperty: true }))
         .filter((each) => !each.matches('.te-strip > *, .menu-open #menuBtn'))
