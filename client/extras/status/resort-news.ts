@@ -118,11 +118,11 @@ export function createNewsReader({ clock, local, root, feeds, fetcher }: NewsSou
     try {
       const { json, cached, savedAt, error } = await read(`status/${slug}.json`);
       const doc = asStatusDocument(json);
-      // A feed that fails for a moment must not open the lifts that it has closed since the morning.
-      if (doc && known.from === 'live' && isNewer(known.doc, doc)) {
-        return { ...known, fail: wordsOf(failure) };
+      if (doc && !cached) {
+        // A feed that fails for a moment must not open the lifts that it has closed since the morning.
+        const isKnownNewer = known.from === 'live' && isNewer(known.doc, doc);
+        return isKnownNewer ? { ...known, fail: wordsOf(failure) } : fresh(doc, 'published');
       }
-      if (doc && !cached) return fresh(doc, 'published');
       published = doc && { doc, at: savedAt };
       failure ??= error;
     } catch (error) {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { createSkiStatus } from './ski-status.ts';
 import { statusCard, statusHover } from './ski-status-text.ts';
@@ -85,6 +85,25 @@ test('the resort’s own word comes first, then what is published, then what the
   status.want('abc');
   await pass(0);
   expect(card()).toBe('open · updated 10:05 · last known, saved 10:17 (it could not be read)');
+});
+
+test('a resort’s word is no longer fresh once the network is gone, though what was published is older', async () => {
+  const { files, status, pass, card } = world();
+  status.want('abc');
+  await pass(0);
+  const copy = new Response(JSON.stringify(files['./status/talberg.json']));
+  const match = async (url: string) => (url === './status/talberg.json' ? copy : undefined);
+  vi.stubGlobal('caches', { open: async () => ({ match }) });
+  files['feeds/talberg/data?lang=en'] = undefined;
+  files['./status/talberg.json'] = undefined;
+  await pass(11 * MINUTE_MS);
+  status.want('abc');
+  await pass(0);
+  vi.unstubAllGlobals();
+  expect([status.closed(LIFT), card()]).toEqual([
+    false,
+    'closed · updated 09:50 · last known, saved 10:00 (the service is not answering properly)',
+  ]);
 });
 
 test('without network, a lift that was closed is told with its age, and not drawn grey', async () => {
