@@ -55,6 +55,7 @@ function runBy({ o, cl }: HutRecord): string {
 function winterRoom({ w, wb }: HutRecord): string {
   if (w === undefined) return '';
   if (!w) return t('no');
+  if (wb === 1) return t('1 bed');
   return wb ? t('{n} beds', { n: wb }) : t('yes');
 }
 
@@ -70,13 +71,23 @@ function elevation({ e }: HutRecord, groundM: number): string {
 }
 
 const LEAST_DIGITS = 6;
+/** What stands between two phones in one text. */
+const NEXT_PHONE = /\s*[;,]\s*|(?<=\d)[\s/]+(?=\+)/;
+/** As in +43 (0) 5226: not dialled after a country's code, but for Italy's. */
+const HOME_ZERO = /^((?:\+|00)(?!39)\d{2,3})\s*\(0\)/;
+
+function phones(text: string): Fact<Link>[] {
+  return text.split(NEXT_PHONE).flatMap((phone) => {
+    const digits = phone.replace(HOME_ZERO, '$1').replace(/[^\d+]/g, '');
+    return digits.length < LEAST_DIGITS
+      ? []
+      : [[t('phone'), { text: phone, href: `tel:${digits}` }] as const];
+  });
+}
 
 function contacts({ ph = '', em }: HutRecord): Fact<Link>[] {
-  const digits = ph.replace(/[^\d+]/g, '');
   return [
-    ...(digits.length >= LEAST_DIGITS
-      ? [[t('phone'), { text: ph, href: `tel:${digits}` }] as const]
-      : []),
+    ...phones(ph),
     ...(em ? [[t('email'), { text: em, href: `mailto:${em}` }] as const] : []),
   ];
 }

@@ -24,6 +24,7 @@ export const signs: Rows = {
   bivouac: ['Biwak', 'bivouac', 'bivacco', 'vivac'],
   'winter room': ['Winterraum', 'refuge d’hiver', 'locale invernale', 'refugio de invierno'],
   beds: ['Schlafplätze', 'couchages', 'posti letto', 'plazas'],
+  '1 bed': ['1 Schlafplatz', '1 couchage', '1 posto letto', '1 plaza'],
   '{n} beds': ['{n} Schlafplätze', '{n} couchages', '{n} posti letto', '{n} plazas'],
   yes: ['ja', 'oui', 'sì', 'sí'],
   no: ['nein', 'non', 'no', 'no'],
