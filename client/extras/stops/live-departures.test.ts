@@ -16,8 +16,14 @@ function follow(answers: Record<string, () => unknown>, stop = STOP) {
   const clock = fakeRuntime();
   const asked: string[] = [];
   const shown: string[] = [];
+  const page = Object.assign(new EventTarget(), { hidden: false });
+  const hide = (hidden: boolean) => {
+    page.hidden = hidden;
+    page.dispatchEvent(new Event('visibilitychange'));
+  };
   const end = followDepartures(stop, {
     clock,
+    page,
     sites: { swiss: 'https://swiss.test' },
     async read(url, _, { signal } = {}) {
       const [, path = ''] = /\/v1\/(\w+)/.exec(url) ?? [];
@@ -29,7 +35,7 @@ function follow(answers: Record<string, () => unknown>, stop = STOP) {
     },
     show: (now: Departures) => shown.push(typeof now === 'string' ? now : `${now.length} rows`),
   });
-  return { clock, asked, shown, end };
+  return { clock, asked, shown, end, hide };
 }
 
 test('a stop is looked up once, and its board again each minute', async () => {
@@ -42,6 +48,26 @@ test('a stop is looked up once, and its board again each minute', async () => {
   expect(shown).toEqual(['loading', '1 rows', '1 rows', '1 rows']);
   end();
   expect(clock.waiting()).toBe(0);
+});
+
+test('a hidden board is not asked for, and one that is seen again at once', async () => {
+  const { clock, asked, hide, end } = follow({
+    locations: () => FOUND,
+    stationboard: () => BOARD,
+  });
+  await clock.advance(0);
+  hide(true);
+  await clock.advance(20 * REFRESH_MS);
+  expect(asked).toHaveLength(2);
+  hide(false);
+  hide(false);
+  expect(asked).toHaveLength(3);
+  await clock.advance(REFRESH_MS);
+  expect(asked).toHaveLength(4);
+  end();
+  await clock.advance(REFRESH_MS);
+  hide(false);
+  expect(asked).toHaveLength(4);
 });
 
 test('a stop that the timetable does not know is not asked for again', async () => {

@@ -25,13 +25,14 @@ export interface DeparturesHost {
   readonly clock: Pick<Clock, 'after' | 'nowMs'>;
   readonly sites: TimetableSites | undefined;
   readonly read: typeof fetchJSON;
+  readonly page: Pick<Document, 'hidden' | 'addEventListener'>;
   show(departures: Departures): void;
 }
 
 /** The answer ends it. */
 export function followDepartures(
   stop: StopRecord,
-  { clock, sites, read, show }: DeparturesHost,
+  { clock, sites, read, page, show }: DeparturesHost,
 ): () => void {
   const provider = departureProvider(stop);
   const site = provider && sites?.[provider];
@@ -39,11 +40,13 @@ export function followDepartures(
     show('uncovered');
     return () => {};
   }
-  let hasEnded = false;
+  const life = new AbortController();
   let match: StopMatch | null = null;
   let waitMs = REFRESH_MS;
   let request = new AbortController();
   let cancelNext = () => {};
+  /** On the wall clock, which goes on while a phone sleeps and its timers don't. */
+  let dueMs = Number.POSITIVE_INFINITY;
 
   async function ask(path: string): Promise<unknown> {
     const { signal } = request;
@@ -61,21 +64,34 @@ export function followDepartures(
     request = new AbortController();
     const cancelDeadline = clock.after(DEADLINE_MS, () => request.abort());
     const departures = await readBoard().catch((error: unknown): Departures => {
-      if (!hasEnded) console.warn('departures unavailable', error);
+      if (!life.signal.aborted) console.warn('departures unavailable', error);
       return 'failed';
     });
     cancelDeadline();
-    if (hasEnded) return;
+    if (life.signal.aborted) return;
     show(departures);
     if (departures === 'uncovered') return;
     waitMs = departures === 'failed' ? Math.min(LONGEST_WAIT_MS, 2 * waitMs) : REFRESH_MS;
-    cancelNext = clock.after(waitMs, () => void refresh());
+    dueMs = clock.nowMs() + waitMs;
+    cancelNext = clock.after(waitMs, () => {
+      dueMs = 0;
+      look();
+    });
+  }
+
+  /** Nobody reads a hidden board. Whoever comes back to it finds no buses that have left since. */
+  function look(): void {
+    if (page.hidden || clock.nowMs() < dueMs) return;
+    cancelNext();
+    dueMs = Number.POSITIVE_INFINITY;
+    void refresh();
   }
 
   show('loading');
+  page.addEventListener('visibilitychange', look, { signal: life.signal });
   void refresh();
   return () => {
-    hasEnded = true;
+    life.abort();
     cancelNext();
     request.abort();
   };

@@ -58,6 +58,7 @@ export function stopCard(
         clock,
         sites,
         read: fetchJSON,
+        page: document,
         show(departures) {
           const next = h('div', '', ...boardOf(departures, clock.nowMs()));
           // Screen readers read out whatever is put there.

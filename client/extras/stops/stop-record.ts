@@ -35,7 +35,7 @@ export function decodeStops(
 ): StopRecord[] {
   if (!isRecord(tile)) return [];
   const textAt = (list: unknown, at: unknown) =>
-    Number(at) >= 0 ? asText(listOf(list)[Number(at)]) : '';
+    typeof at === 'number' ? asText(listOf(list)[at]) : '';
   return listOf(tile.stops).flatMap((row, i) => {
     if (!Array.isArray(row) || row.length < 4 || !Object.hasOwn(KINDS, row[2])) return [];
     const [lonE5, latE5, k, tier, name, routes, operator, score] = row;
