@@ -6,19 +6,29 @@ import { createSkiAreaDoor } from './ski-areas.ts';
 
 const PLACE = { name: 'Hochtal', kind: 'ski', lon: 11, lat: 47 };
 
-test('a tap on an area that cannot load says so, and its code is asked for again only after a while', async () => {
+function open(getParts: () => Promise<never>, address = '') {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const runtime = fakeRuntime();
   const told: string[] = [];
   const ctx = {
-    q: new URLSearchParams(),
+    q: new URLSearchParams(address),
     env: { toast: (text: string) => told.push(text) },
     neighbours: noNeighbours(runtime),
     overlays: { quiet: 0 },
     runtime,
   };
+  return { runtime, told, areas: createSkiAreaDoor(ctx as unknown as ShellContext, getParts) };
+}
+
+test('a linked area that cannot load says so', async () => {
+  const { runtime, told } = open(() => Promise.reject(new Error('no network')), 'area=hochtal');
+  await runtime.advance(0);
+  expect(told).toEqual(['The ski areas could not be loaded']);
+});
+
+test('a tap on an area that cannot load says so, and its code is asked for again only after a while', async () => {
   const getParts = vi.fn(() => Promise.reject(new Error('no network')));
-  const areas = createSkiAreaDoor(ctx as unknown as ShellContext, getParts);
+  const { runtime, told, areas } = open(getParts);
   const tap = async (isNewest: boolean, sid?: string) => {
     const isTaken = areas.skiAreaLabelTap({ ...PLACE, sid }, () => isNewest);
     await runtime.advance(1000);

@@ -65,6 +65,7 @@ export function createSkiAreaDoor(
   async function openLinked(slug: string): Promise<void> {
     const loaded = await load();
     await loaded?.openBy({ slug });
+    if (!loaded?.loaded) env.toast(t('The ski areas could not be loaded'));
   }
   const linked = ctx.q.get('area');
   if (linked) void openLinked(linked);

@@ -17,7 +17,7 @@ const area = decodeArea({
 });
 
 test.each([
-  [{ runs: { easy: [1, 0] }, lifts: { gondola: 2 } }, 'Ski area · 1 piste · 2 lifts'],
+  [{ runs: { easy: [1, 0.3] }, lifts: { gondola: 2 } }, 'Ski area · 1 piste · 2 lifts'],
   [
     { runs: { easy: [8, 30.2], '': [4, 14.6] }, lifts: { gondola: 1 } },
     'Ski area · 12 pistes · 45 km · 1 lift',

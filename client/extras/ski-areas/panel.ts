@@ -43,7 +43,7 @@ export function sizeWords({ runs, lifts }: Pick<SkiArea, 'runs' | 'lifts'>): str
   return [
     t('Ski area'),
     counted(pistes.n, '1 piste', '{n} pistes'),
-    ...(pistes.km ? [km(pistes.km, 0)] : []),
+    ...(Math.round(pistes.km) ? [km(pistes.km, 0)] : []),
     counted(liftRows(lifts).n, '1 lift', '{n} lifts'),
   ].join(' · ');
 }
