@@ -44,7 +44,9 @@ export function webcamCard(
   const size = h('button', 'round', h('i', 'i i-full'));
   size.type = 'button';
   const figure = h('div', 'cam-picture', image, h('i', 'spinner'), words, size);
-  const strip = hasSizes ? createTimeStrip(clock, (time) => show(choose(shown, time))) : null;
+  const strip = hasSizes
+    ? createTimeStrip(clock, (time) => show(choose(shown, time), !time))
+    : null;
 
   const match = h('button', 'btn main', t('Match webcam view'));
   match.type = 'button';
@@ -60,15 +62,15 @@ export function webcamCard(
     close,
   );
 
-  function show(next: ShownPicture): void {
+  /** The same picture is never asked for twice in a row, but for the live one, which may be another by now. */
+  function show(next: ShownPicture, isNew = false): void {
     shown = next;
     const { sel, big, isGone } = shown;
     const src = webcamSrc(cam, source, sel, big);
     if (isGone) {
       figure.classList.remove('busy');
       image.removeAttribute('src'); // whoever chooses it again asks again
-    } else if (image.getAttribute('src') !== src) {
-      // The same picture is never asked for twice in a row.
+    } else if (isNew || image.getAttribute('src') !== src) {
       figure.classList.add('busy');
       image.src = src;
     }
