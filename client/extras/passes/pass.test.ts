@@ -35,7 +35,7 @@ const tirol = createPass({
 test.each([
   ['a1', 'Skigebiet Zürich', 'included', 'Included with the Tirol card'],
   ['other', 'SKIGEBIET  zurich', 'limited', 'Tirol card: 3 days per season'],
-  ['a4', '', 'discount', 'Tirol card: day pass for €42.5'],
+  ['a4', '', 'discount', 'Tirol card: day pass for €42.50'],
   ['a5', '', 'partial', 'Tirol card: part of this area only'],
   ['other', 'Elsewhere', 'not_included', 'Not part of the Tirol card'],
 ])('of area %s, "%s", the pass says "%s"', (sid, name, access, text) => {

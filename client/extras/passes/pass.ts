@@ -183,7 +183,10 @@ function accessText({ access, days = 0, price_eur: price = 0 }: AreaEntry, pass:
         ? t('{pass}: 1 day per season', { pass })
         : t('{pass}: {n} days per season', { pass, n: number(days) });
     case 'discount':
-      return t('{pass}: day pass for €{price}', { pass, price: number(price) });
+      return t('{pass}: day pass for €{price}', {
+        pass,
+        price: number(price, { minimumFractionDigits: price % 1 ? 2 : 0 }),
+      });
     case 'partial':
       return t('{pass}: part of this area only', { pass });
     default:
