@@ -14,7 +14,7 @@ export function createPassFiles(root: string, read: typeof fetchJSON): SkiPasses
   const loadList = loadOnce(async () => {
     const index = await read(`${root}/${FOLDER}/index.json`, 'ski passes');
     if (!isRecord(index)) throw new Error('no list of passes');
-    return listOf(index.passes) as readonly ListedPass[];
+    return listOf(index.passes).filter(isRecord) as unknown as readonly ListedPass[];
   });
 
   async function listPasses(): Promise<readonly ListedPass[]> {

@@ -29,10 +29,12 @@ const isListOfLifts = ({ kind }: ListedPass) => kind === 'lifts';
 /** Those without a region come last. */
 function passChoices(listed: readonly ListedPass[], chosenId: string): Choice[] {
   const countries = new Intl.DisplayNames(locale, { type: 'region' });
+  // Another text than a code throws: one pass would take all others from the list.
+  const nameOf = (code = '') => (/^[a-z]{2}$/i.test(code) ? countries.of(code) : code);
   const isMissing = chosenId !== NO_PASS && !listed.some(({ id }) => id === chosenId);
   const passes = isMissing ? [...listed, { id: chosenId, file: '', name: chosenId }] : listed;
   const choices = passes.map((pass) => {
-    const country = pass.country && countries.of(pass.country);
+    const country = nameOf(pass.country);
     const group = [pass.region, country].filter(Boolean).join(' · ');
     return {
       id: pass.id,
