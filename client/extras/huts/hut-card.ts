@@ -74,7 +74,7 @@ const LEAST_DIGITS = 6;
 /** What stands between two phones in one text. */
 const NEXT_PHONE = /\s*[;,]\s*|(?<=\d)[\s/]+(?=\+)/;
 /** As in +43 (0) 5226: not dialled after a country's code, but for Italy's. */
-const HOME_ZERO = /^((?:\+|00)(?!39)\d{2,3})\s*\(0\)/;
+const HOME_ZERO = /((?:\+|\b00)(?!39)\d{2,3})\s*\(0\)/;
 
 function phones(text: string): Fact<Link>[] {
   return text.split(NEXT_PHONE).flatMap((phone) => {

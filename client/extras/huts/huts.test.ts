@@ -79,7 +79,7 @@ test.each<[string, Partial<HutRecord>, object]>([
   ['a club’s section', { o: 'Sektion Stubai', cl: 'AVS' }, { 'run by': 'Sektion Stubai (AVS)' }],
   ['one that names its club', { o: 'DAV Dresden', cl: 'DAV' }, { 'run by': 'DAV Dresden' }],
   ['a phone', { ph: '+43 5226 1234' }, { phone: 'tel:+4352261234' }],
-  ['a phone as it is dialled', { ph: '+43 (0)5226 1234' }, { phone: 'tel:+4352261234' }],
+  ['a phone as it is dialled', { ph: 'Tel. +43 (0)5226 1234' }, { phone: 'tel:+4352261234' }],
   ['an Italian one, with its nought', { ph: '+39 (0)472 1234' }, { phone: 'tel:+3904721234' }],
   ['no phone that is too short', { ph: '1234' }, {}],
 ])('a card tells of %s', (_, hut, expected) => {
