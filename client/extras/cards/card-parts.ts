@@ -8,6 +8,10 @@ export type Fact<Value = string> = readonly [label: string, value: Value];
 /** Without those that say nothing. */
 export const said = (facts: readonly Fact[]): Fact[] => facts.filter(([, value]) => value);
 
+/** Mapped texts may run on for lines. */
+export const cutShort = (text: string, longest: number): string =>
+  text.length > longest ? `${text.slice(0, longest - 2)}…` : text;
+
 /** A height that is read off the map; empty where it has none. */
 export const aboutHeight = (groundM: number): string =>
   Number.isFinite(groundM) ? t('about {height} m', { height: number(Math.round(groundM)) }) : '';

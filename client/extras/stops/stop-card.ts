@@ -6,7 +6,7 @@ import { h, outsideLink } from '../../core/dom.ts';
 import { MINUS, t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import type { TimetableSites } from '../../core/services.ts';
-import { aboutHeight, said } from '../cards/card-parts.ts';
+import { aboutHeight, cutShort, said } from '../cards/card-parts.ts';
 import { signCard } from '../cards/sign-card.ts';
 import type { SignCard } from '../signs/sign-layer.ts';
 import { osmCredit } from '../tour-sources.ts';
@@ -44,7 +44,7 @@ export function stopCard(
     subtitle: t(name ? label : isRail(kind) ? 'Public transport' : 'Name not mapped'),
     face,
     rows: said([
-      [t('lines'), lines.length > LONGEST_LINES ? `${lines.slice(0, LONGEST_LINES - 2)}…` : lines],
+      [t('lines'), cutShort(lines, LONGEST_LINES)],
       [t('network'), operator],
       [t('elevation'), aboutHeight(groundM)],
     ]),

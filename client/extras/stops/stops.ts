@@ -4,6 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { NearStop } from '../../map/ports/extras.ts';
+import { cutShort } from '../cards/card-parts.ts';
 import { createSignLayer } from '../signs/create-sign-layer.ts';
 import type { SignHost, SignKind } from '../signs/sign-layer.ts';
 import { createSignTiles } from '../signs/sign-tiles.ts';
@@ -53,8 +54,7 @@ export function createStops(host: SignHost, canvas: HTMLCanvasElement): Stops {
 
     words({ n: name, k, r: lines }) {
       const label = t(KINDS[k].label);
-      const shown = lines.length > LONGEST_LINES ? `${lines.slice(0, LONGEST_LINES - 2)}…` : lines;
-      const about = [name && label, shown].filter(Boolean);
+      const about = [name && label, cutShort(lines, LONGEST_LINES)].filter(Boolean);
       return [h('b', '', name || label), ...about.map((words) => ` · ${words}`)];
     },
 

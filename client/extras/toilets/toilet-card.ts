@@ -1,10 +1,13 @@
 // What is said of a public toilet. Pure.
 import { t } from '../../core/language/i18n.ts';
-import { aboutHeight, said } from '../cards/card-parts.ts';
+import { aboutHeight, cutShort, said } from '../cards/card-parts.ts';
 import type { SignCardView } from '../cards/sign-card.ts';
 import type { SignFace } from '../signs/sign-face.ts';
 import { osmCredit } from '../tour-sources.ts';
 import { WC, type WcRecord } from './toilet-tile.ts';
+
+const LONGEST_HOURS = 80;
+const LONGEST_OPERATOR = 60;
 
 const feeOf = (flags: number, unknown: string) => {
   if (flags & WC.FEE) return t('yes');
@@ -36,10 +39,10 @@ export function toiletCard(toilet: WcRecord, face: SignFace, groundM: number): S
     subtitle: name ? t('Public toilets') : building,
     face,
     rows: said([
-      [t('opening hours'), hours || t('not mapped')],
+      [t('opening hours'), cutShort(hours, LONGEST_HOURS) || t('not mapped')],
       [t('fee'), feeOf(flags, t('not mapped'))],
       [t('wheelchair'), wheelchair(flags)],
-      [t('operator'), op],
+      [t('operator'), cutShort(op, LONGEST_OPERATOR)],
       [t('ski area'), ski || (flags & WC.SKI ? t('yes') : '')],
       [t('elevation'), aboutHeight(groundM)],
     ]),

@@ -37,7 +37,14 @@ test('toilets stand a step from the one before, and those in ski areas come firs
       ['ski area', 'Sölden'],
     ],
   });
-  const unnamed = toiletCard({ ...toilets[0]!, ski: '' }, letterFace('WC', '#fff'), Number.NaN);
-  expect(unnamed.rows).toContainEqual(['ski area', 'yes']);
+  const other = { ...toilets[0]!, ski: '', op: 'o'.repeat(60), hours: 'h'.repeat(81) };
+  const { rows } = toiletCard(other, letterFace('WC', '#fff'), Number.NaN);
+  expect(rows).toEqual(
+    expect.arrayContaining([
+      ['ski area', 'yes'],
+      ['operator', other.op],
+      ['opening hours', `${'h'.repeat(78)}…`],
+    ]),
+  );
   expect(decodeWcTile(null, place)).toEqual([]);
 });
