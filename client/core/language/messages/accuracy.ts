@@ -72,7 +72,7 @@ export const accuracy: Rows = {
   ],
   'Opens the freshness and trust sheet.': [
     'Öffnet „Aktualität und Verlässlichkeit“.',
-    'Ouvre « Fraîcheur et fiabilité ».',
+    'Ouvre « Fraîcheur et fiabilité ».',
     'Apre «Aggiornamento e affidabilità».',
     'Abre «Actualidad y fiabilidad».',
   ],
@@ -210,7 +210,7 @@ export const accuracy: Rows = {
   '{text}; {more}': ['{text}; {more}', '{text} ; {more}', '{text}; {more}', '{text}; {more}'],
   '"{term}" {meaning}': [
     '„{term}“ {meaning}',
-    '« {term} » {meaning}',
+    '« {term} » {meaning}',
     '«{term}» {meaning}',
     '«{term}» {meaning}',
   ],

@@ -304,7 +304,7 @@ export const menu: Rows = {
   places: ['Orte', 'lieux', 'luoghi', 'lugares'],
   "Nothing found for '{name}'": [
     'Nichts gefunden für „{name}“',
-    'Rien trouvé pour « {name} »',
+    'Rien trouvé pour « {name} »',
     'Nessun risultato per «{name}»',
     'Nada encontrado para «{name}»',
   ],

@@ -34,7 +34,7 @@ export const skiAreas: Rows = {
   ],
   'Closed lifts and runs are grey on the map while {row} is on.': [
     'Geschlossene Lifte und Pisten sind auf der Karte grau, solange „{row}“ eingeschaltet ist.',
-    'Les remontées et pistes fermées sont grises sur la carte tant que « {row} » est activé.',
+    'Les remontées et pistes fermées sont grises sur la carte tant que « {row} » est activé.',
     'Impianti e piste chiusi sono grigi sulla mappa finché «{row}» è attivo.',
     'Los remontes y pistas cerrados salen en gris en el mapa mientras «{row}» está activado.',
   ],

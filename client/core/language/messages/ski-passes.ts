@@ -17,7 +17,7 @@ export const skiPasses: Rows = {
   ],
   'No ski pass matches “{typed}”': [
     'Kein Skipass passt zu „{typed}“',
-    'Aucun forfait ne correspond à « {typed} »',
+    'Aucun forfait ne correspond à « {typed} »',
     'Nessuno skipass corrisponde a «{typed}»',
     'Ningún forfait coincide con «{typed}»',
   ],
@@ -32,7 +32,7 @@ export const skiPasses: Rows = {
   Other: ['Andere', 'Autres', 'Altri', 'Otros'],
   'needs Ski areas & pistes': [
     'braucht „Skigebiete & Pisten“',
-    'nécessite « Domaines et pistes »',
+    'nécessite « Domaines et pistes »',
     'richiede «Comprensori e piste»',
     'requiere «Estaciones y pistas»',
   ],
@@ -56,13 +56,13 @@ export const skiPasses: Rows = {
   ],
   'Switch on Ski areas & pistes to see which lifts are drawn normally.': [
     'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Lifte normal gezeichnet sind.',
-    'Activez « Domaines et pistes » pour voir quelles remontées sont dessinées normalement.',
+    'Activez « Domaines et pistes » pour voir quelles remontées sont dessinées normalement.',
     'Attiva «Comprensori e piste» per vedere quali impianti sono disegnati normalmente.',
     'Active «Estaciones y pistas» para ver qué remontes se dibujan con normalidad.',
   ],
   'Switch on Ski areas & pistes to see which ski areas the pass covers.': [
     'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Skigebiete der Pass abdeckt.',
-    'Activez « Domaines et pistes » pour voir quels domaines le forfait couvre.',
+    'Activez « Domaines et pistes » pour voir quels domaines le forfait couvre.',
     'Attiva «Comprensori e piste» per vedere quali comprensori copre lo skipass.',
     'Active «Estaciones y pistas» para ver qué estaciones cubre el forfait.',
   ],

@@ -140,7 +140,7 @@ export const stationCard: Rows = {
   ],
   'The file says “{text}”.': [
     'In der Datei steht „{text}“.',
-    'Le fichier indique « {text} ».',
+    'Le fichier indique « {text} ».',
     'Il file riporta «{text}».',
     'El archivo dice «{text}».',
   ],

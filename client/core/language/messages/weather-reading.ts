@@ -92,7 +92,7 @@ export const weatherReading: Rows = {
   '0 °C line:': ['Nullgradgrenze:', 'Isotherme 0 °C :', 'Zero termico:', 'Isoterma de 0 °C:'],
   'above the dotted "here" line it rains or thaws at this height.': [
     'Liegt sie über der gepunkteten Linie „hier“, regnet oder taut es auf dieser Höhe.',
-    'au-dessus de la ligne pointillée « ici », il pleut ou ça fond à cette altitude.',
+    'au-dessus de la ligne pointillée « ici », il pleut ou ça fond à cette altitude.',
     'se è sopra la linea punteggiata «qui», a questa quota piove o la neve fonde.',
     'si está por encima de la línea punteada «aquí», a esta altitud llueve o hay deshielo.',
   ],
