@@ -12,7 +12,8 @@ function open(getParts: () => Promise<never>, address = '') {
   const told: string[] = [];
   const ctx = {
     q: new URLSearchParams(address),
-    env: { toast: (text: string) => told.push(text) },
+    S: { region: { id: 'alps' } },
+    env: { toast: (text: string) => told.push(text), reportingMap: () => false },
     neighbours: noNeighbours(runtime),
     overlays: { quiet: 0 },
     runtime,

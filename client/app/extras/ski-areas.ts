@@ -17,7 +17,7 @@ export function createSkiAreaDoor(
   ctx: ShellContext,
   getParts: () => Promise<SkiAreaParts>,
 ): SkiAreas {
-  const { env, map, neighbours, overlays, runtime } = ctx;
+  const { S, env, map, neighbours, overlays, runtime } = ctx;
   let areas: SkiAreaController | null = null;
   let restsUntilMs = Number.NEGATIVE_INFINITY;
 
@@ -55,7 +55,7 @@ export function createSkiAreaDoor(
     const quiet = overlays.quiet > 0 ? 1 : 0;
     const loaded = await load();
     await loaded?.load();
-    if (!isNewest()) return;
+    if (!isNewest() || env.reportingMap()) return;
     overlays.quiet += quiet;
     if (loaded?.loaded) openLabel(place);
     else env.toast(t('The ski areas could not be loaded'));
@@ -65,7 +65,8 @@ export function createSkiAreaDoor(
   async function openLinked(slug: string): Promise<void> {
     const loaded = await load();
     await loaded?.openBy({ slug });
-    if (!loaded?.loaded) env.toast(t('The ski areas could not be loaded'));
+    // Before a range is on the map, there is nothing to load yet.
+    if (S.region && !loaded?.loaded) env.toast(t('The ski areas could not be loaded'));
   }
   const linked = ctx.q.get('area');
   if (linked) void openLinked(linked);
