@@ -120,6 +120,17 @@ test('a first visit, which began without the worker, opens again without a netwo
   expect(await ask('js/editor-BBBBBBBB.js?again=1')).toBe('editor');
 });
 
+test('a part of the page is kept only with all that it imports', async () => {
+  const [part, own] = ['js/pistes-AAAAAAAA.js', 'js/lines-AAAAAAAA.js'];
+  const { site, ask, tell } = setUp({
+    [part]: 'import{a}from"./lines-AAAAAAAA.js";',
+    [own]: 'lines',
+  });
+  await tell({ cmd: 'keep', build: 'a', page: SITE, files: [SITE + part] });
+  site.link = 'cut';
+  expect(await ask(own)).toBe('lines');
+});
+
 test('a new build opens without a network only once it has stood', async () => {
   const { site, ask, visit, tell, stored } = setUp({ '': pageOf('a'), [CODE]: 'old code' });
   const open = async (build: string) => {

@@ -10,6 +10,9 @@ import { createWays, isCopy, isSignIn, type WaysParts } from './ways.ts';
 /** In code that starts them. */
 const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
 
+/** What a part of the page cannot run without. */
+const IMPORTS = /\b(?:from|import)\s*["'`]\.\/([\w-]+\.js)["'`]/g;
+
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
 
 /** Ids of the page that asks, and of the one that a visit opens. */
@@ -94,24 +97,25 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   }
 
   /** What a page has read past the worker. The browser most likely still has it, and asks nobody. */
-  async function keepFile(address: string): Promise<void> {
+  async function keepFile(address: string, begun = new Set<string>()): Promise<void> {
     const path = pathIn(new URL(address));
     const source = path === null ? null : classify(path, false);
     if (!source || source === 'shell') return;
     const store = stores.of(source);
     const url = keyOf(source, address);
-    if (await store.read(url)) return;
+    if (begun.has(url) || (await store.read(url))) return;
+    begun.add(url);
     const answer = await parts.read(url, { cache: 'force-cache' });
     if (!answer.ok || isSignIn(answer)) return;
-    const threads = source === 'code' && url.endsWith('.js') && keepThreads(answer.clone(), url);
+    const code = source === 'code' && url.endsWith('.js') ? await answer.clone().text() : '';
+    const keepAll = async (names: Iterable<string>) => {
+      for (const name of new Set(names)) await keepFile(new URL(name, url).href, begun);
+    };
+    // First: a page whose import failed once never runs that part, also when the network is back.
+    await keepAll([...code.matchAll(IMPORTS)].map(([, name]) => name));
     await store.put(url, answer);
-    await threads;
-  }
-
-  /** Pages do not know of the files that their threads run. */
-  async function keepThreads(code: Response, url: string): Promise<void> {
-    const names = new Set((await code.text()).match(THREAD_FILES));
-    for (const name of names) await keepFile(new URL(name, url).href);
+    // Pages do not know of the files that their threads run.
+    await keepAll(code.match(THREAD_FILES) ?? []);
   }
 
   async function keep({ build, page, files }: KeepMessage): Promise<void> {
