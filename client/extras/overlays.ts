@@ -39,6 +39,8 @@ export interface OverlaysApi extends SwitchesOptions {
   poke(): void;
 }
 
+const AGAIN_MS = 30_000;
+
 /** What lines and signs draw. */
 const DRAWN: readonly ExtraId[] = [
   'pistes',
@@ -152,10 +154,14 @@ export function createOverlays(api: OverlaysApi): Overlays {
     } catch (error) {
       console.warn('the extras of the map could not be loaded', error);
       isLoading = false;
-      const stop = whenOnline(() => {
-        stop();
+      const again = () => {
+        stopTimer();
+        stopListening();
         void load();
-      });
+      };
+      // A dead link may come back without a word.
+      const stopTimer = api.signs.clock.after(AGAIN_MS, again);
+      const stopListening = whenOnline(again);
     }
     tried.resolve();
   }

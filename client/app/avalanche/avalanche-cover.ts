@@ -4,7 +4,7 @@ import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
-import { whenOnline } from '../../core/net/netcache.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -14,13 +14,15 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   const { S } = ctx;
   let desk: AvalancheDesk | undefined;
   let hasFailed = false;
+  /** Asks again by itself. */
+  let isWaiting = false;
 
   const getDesk = loadOnce(async () => {
     const { createDesk } = await loadModule(() => import('./desk.ts'));
     return createDesk(ctx);
   });
 
-  async function open(): Promise<AvalancheDesk | undefined> {
+  async function open(): Promise<void> {
     try {
       desk = await getDesk();
       hasFailed = false;
@@ -29,19 +31,21 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
       console.error('avalanche: the layer could not be loaded', error);
       // Without a word, ground that stays bare would pass for safe.
       ctx.env.updateLegend();
+      throw error;
     }
-    return desk;
   }
+
+  /** It may have been left again meanwhile. */
+  const isWanted = () => S.terrain === 'avalanche';
+  const show = () => void (isWanted() && desk?.show());
 
   async function ensureAvalanche(): Promise<void> {
-    await open();
-    // It may have been left again meanwhile.
-    if (S.terrain === 'avalanche') desk?.show();
+    // Whoever chooses the layer anew does not wait for the next try.
+    if (isWaiting) return open().then(show, () => {});
+    isWaiting = true;
+    await untilAnswered(open, { clock: ctx.runtime, isWanted }).then(show, () => {});
+    isWaiting = false;
   }
-
-  whenOnline(() => {
-    if (hasFailed && S.terrain === 'avalanche') void ensureAvalanche();
-  });
 
   return {
     get avyLegend() {
@@ -53,7 +57,7 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
     ensureAvalanche,
 
     async ensureAvalancheForSpot(hit: GroundHit) {
-      await open();
+      await open().catch(() => {});
       desk?.readPlace(hit);
     },
 
