@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { type Departures, followDepartures, REFRESH_MS } from './live-departures.ts';
 import type { StopRecord } from './stop-record.ts';
@@ -91,6 +91,23 @@ test('a service that hangs or fails is told, and asked less and less often until
   locations = () => FOUND;
   await clock.advance(8 * REFRESH_MS);
   expect(shown.at(-1)).toBe('1 rows');
+});
+
+test('a board that failed is asked for again as soon as the network is back', async () => {
+  const online = new EventTarget();
+  vi.stubGlobal('addEventListener', online.addEventListener.bind(online));
+  vi.stubGlobal('removeEventListener', online.removeEventListener.bind(online));
+  let locations = (): unknown => Promise.reject(new TypeError('Failed to fetch'));
+  const { clock, shown, end } = follow({ locations: () => locations(), stationboard: () => BOARD });
+  await clock.advance(0);
+  locations = () => FOUND;
+  online.dispatchEvent(new Event('online'));
+  await clock.advance(0);
+  expect(shown).toEqual(['loading', 'failed', '1 rows']);
+  end();
+  online.dispatchEvent(new Event('online'));
+  expect(clock.waiting()).toBe(0);
+  vi.unstubAllGlobals();
 });
 
 test('what comes after the card has closed is dropped', async () => {

@@ -1,5 +1,6 @@
 // Keeps asking a live timetable what leaves a stop next, for as long as the stop's card is open.
 import type { fetchJSON } from '../../core/net/fetches.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { TimetableSites } from '../../core/services.ts';
 import type { StopRecord } from './stop-record.ts';
@@ -73,10 +74,13 @@ export function followDepartures(
     if (departures === 'uncovered') return;
     waitMs = departures === 'failed' ? Math.min(LONGEST_WAIT_MS, 2 * waitMs) : REFRESH_MS;
     dueMs = clock.nowMs() + waitMs;
-    cancelNext = clock.after(waitMs, () => {
-      dueMs = 0;
-      look();
-    });
+    cancelNext = clock.after(waitMs, hurry);
+  }
+
+  /** Waits for nothing but a read that is under way. */
+  function hurry(): void {
+    if (dueMs < Number.POSITIVE_INFINITY) dueMs = 0;
+    look();
   }
 
   /** Nobody reads a hidden board. Whoever comes back to it finds no buses that have left since. */
@@ -89,9 +93,11 @@ export function followDepartures(
 
   show('loading');
   page.addEventListener('visibilitychange', look, { signal: life.signal });
+  const stopListening = whenOnline(hurry);
   void refresh();
   return () => {
     life.abort();
+    stopListening();
     cancelNext();
     request.abort();
   };
