@@ -1,12 +1,15 @@
-// The map's picture, blurred by up to 24 pixels, from which every panel takes what it needs. Each level is half as
-// wide as the one before, and blurs that further.
+// The map's picture, blurred by up to 24 pixels, from which every panel takes what it needs. Each level blurs the
+// one before further.
 import type { Texture, WebGLRenderTarget } from 'three';
 import { passMaterial, picture, type ScreenPass } from './screen-pass.ts';
 
-/** The first level is the mean of 4 by 4 pixels: enough to read the next from without missing thin lines. */
-const MEAN_PX = 4;
-/** CSS pixels. */
-export const LEVEL_SIGMA = [MEAN_PX / Math.sqrt(12), 6, 12, 24];
+/** CSS pixels to one of each level. The first is their mean, in which no thin line is missed. */
+const LEVEL_PX = [4, 8, 8, 16];
+const [MEAN_PX] = LEVEL_PX;
+/** Reading between a level's pixels blurs it too: what that adds to the square of a sigma, on average. */
+const readingBlur = (px: number) => px ** 2 / 6;
+/** CSS pixels, as the levels are read. */
+export const LEVEL_SIGMA = [Math.sqrt(MEAN_PX ** 2 / 12 + readingBlur(MEAN_PX)), 6, 12, 24];
 /** Of a sigma, from one tap to the next. */
 const STEP = 0.75;
 const bell = [0, 1, 2].map((steps) => Math.exp(-((steps * STEP) ** 2) / 2));
@@ -145,7 +148,7 @@ export class BlurPyramid {
   #fit({ width, height }: ScreenSize): boolean {
     let isResized = false;
     for (const [at, level] of this.#levels.entries()) {
-      const [w, h] = [width, height].map((px) => Math.max(1, Math.ceil(px / 2 ** (at + 1))));
+      const [w, h] = [width, height].map((px) => Math.max(1, Math.ceil(px / LEVEL_PX[at])));
       if (level.a.width === w && level.a.height === h) continue;
       level.a.setSize(w, h);
       if (this.#trails(at)) level.o2.setSize(w, h);
@@ -165,7 +168,8 @@ export class BlurPyramid {
     this.#pass.draw(this.#mean, this.#levels[0].a);
     const { src, stepUv } = this.#blur.uniforms;
     for (let at = 1; at < count; at++) {
-      const stepPx = STEP * Math.sqrt(LEVEL_SIGMA[at] ** 2 - LEVEL_SIGMA[at - 1] ** 2);
+      const square = LEVEL_SIGMA[at] ** 2 - LEVEL_SIGMA[at - 1] ** 2 - readingBlur(LEVEL_PX[at]);
+      const stepPx = STEP * Math.sqrt(square);
       stepUv.value = [stepPx / width, stepPx / height];
       src.value = this.#levels[at - 1].a.texture;
       this.#pass.draw(this.#blur, this.#levels[at].a);

@@ -1,12 +1,13 @@
 // The numbers by which the shader draws each panel. Pure.
 import type { GlassPanel } from '../panels.ts';
-import { type GlassFilter, MOST_OPS } from '../read/css-readers.ts';
+import type { GlassFilter } from '../read/css-readers.ts';
 import { MAX_PTS } from '../read/own-shape.ts';
+import { colourSteps, MOST_STEPS, NO_STEP } from './colour-steps.ts';
 
 /**
  * Four numbers each, under the names that the shader has for them:
  * - `par`: sigma of the blur, opacity, strength of the bend, 1 where it fringes colours;
- * - `ops0`, `ops1`: code and amount of two colour functions each;
+ * - `ops0`, `ops1`: the steps of its colour functions;
  * - `bg`: the panel's own colour, only where other glass lies on it;
  * - `a…`: the same of the glass below. `aPar`: sigma of its blur, 1 if there is any, 1 if this panel lies
  *   within it, and of the own shape the number of corners + 16 for "evenodd" + 32 times the row.
@@ -31,9 +32,11 @@ export const ROW_TEXELS = COLUMNS.length + MAX_PTS / 2;
 export const MAX_PANELS = 96;
 
 const NOTHING = [0, 0, 0, 0];
-const OPS_SLOTS = Array.from({ length: MOST_OPS }, (_, at) => at);
 
-const opsOf = ({ ops }: GlassFilter): number[] => OPS_SLOTS.flatMap((at) => ops[at] ?? [0, 0]);
+function opsOf(filter: GlassFilter): number[] {
+  const steps = colourSteps(filter);
+  return Array.from({ length: MOST_STEPS }, (_, at) => steps[at] ?? NO_STEP).flat();
+}
 
 function cornersOf({ shape }: GlassPanel): { pts: readonly number[]; isEvenOdd: boolean } {
   if (!shape) return { pts: [], isEvenOdd: false };

@@ -1,7 +1,6 @@
 // How a panel's glass looks: the blurred map within its outline, bent at the rim, in the colours that its
 // filter asks for, over the glass or the veil below. Colours are display values throughout, as browsers
 // filter them. Points are CSS pixels, y downward.
-import { OPS } from '../read/css-readers.ts';
 import { LEVEL_SIGMA } from './blur-pyramid.ts';
 import { COLUMNS } from './panel-rows.ts';
 
@@ -16,9 +15,14 @@ in vec3 position;
 uniform highp sampler2D panels;
 uniform vec2 css;
 out vec2 at;
+flat out vec2 bezel;
 ${perColumn((name) => `flat out vec4 ${name};`)}
 void main() {
 ${perColumn((name, at) => `  ${name} = texelFetch(panels, ivec2(${at}, gl_InstanceID), 0);`)}
+  vec2 halfSize = 0.5 * (rect.zw - rect.xy);
+  float corner = max(max(rad.x, rad.y), max(rad.z, rad.w));
+  bezel.x = max(6.0, min(min(0.75 * corner, 0.65 * halfSize.y), 20.0));
+  bezel.y = min(max(1.5, 0.07 * min(halfSize.x, halfSize.y)), 0.5 * bezel.x);
   // A pixel more on each side, for the soft edge.
   at = mix(rect.xy - 1.0, rect.zw + 1.0, position.xy);
   at = clamp(at, max(clip.xy, 0.0) - 1.0, min(clip.zw, css) + 1.0);
@@ -28,44 +32,31 @@ ${perColumn((name, at) => `  ${name} = texelFetch(panels, ivec2(${at}, gl_Instan
 /** Software renderers run what stands behind an `if` in any case, and only skip loops. */
 const WHEN_GLSL = '#define WHEN(condition) for (bool once = condition; once; once = false)';
 
-/** `vec3 filtered(vec3 colour, vec4 two, vec4 more)`: as the Filter Effects standard has the functions. */
+/** `vec3 filtered(vec3 colour, vec4 first, vec4 second)`: the steps of a filter's colour functions. */
 const COLOUR_GLSL = `
-vec3 coloured(vec3 c, float code, float amount) {
-  // Most filters have these three.
+vec3 stepped(vec3 c, vec4 by) {
   float grey = dot(c, vec3(0.213, 0.715, 0.072));
-  vec3 changed = code == ${OPS.saturate}.0 ? mix(vec3(grey), c, amount)
-    : code == ${OPS.brightness}.0 ? c * amount
-    : (c - 0.5) * amount + 0.5;
-  WHEN(code > ${OPS.contrast}.0) {
-    float share = clamp(amount, 0.0, 1.0);
-    vec3 brown = vec3(
-      dot(c, vec3(0.393, 0.769, 0.189)),
-      dot(c, vec3(0.349, 0.686, 0.168)),
-      dot(c, vec3(0.272, 0.534, 0.131))
-    );
-    vec3 full = code == ${OPS.grayscale}.0 ? vec3(dot(c, vec3(0.2126, 0.7152, 0.0722)))
-      : code == ${OPS.sepia}.0 ? brown
-      : 1.0 - c;
-    changed = mix(c, min(full, 1.0), share);
-  }
-  return clamp(changed, 0.0, 1.0);
+  float brown = dot(c, vec3(0.393, 0.769, 0.189));
+  vec3 added = by.w * brown * vec3(1.0, 0.89, 0.692) + (by.y * grey + by.z);
+  return clamp(by.x * c + added, 0.0, 1.0);
 }
 vec3 filtered(vec3 c, vec4 first, vec4 second) {
-  WHEN(first.x > 0.0) c = coloured(c, first.x, first.y);
-  WHEN(first.z > 0.0) c = coloured(c, first.z, first.w);
-  WHEN(second.x > 0.0) c = coloured(c, second.x, second.y);
-  WHEN(second.z > 0.0) c = coloured(c, second.z, second.w);
-  return c;
+  return stepped(stepped(c, first), second);
 }`;
 
-/** `float roundedAt(vec2 p, vec4 box, vec4 radii)`: the distance to a rounded box, negative inside. */
+/**
+ * `vec3 cornerOf(vec2 p, vec4 box, vec4 radii)`: how far a point of a rounded box lies beyond the middle of the
+ * nearest corner's arc, and the arc's radius. `float outside(vec3 corner)`: its distance to the box, negative inside.
+ */
 const ROUNDED_GLSL = `
-float roundedAt(vec2 p, vec4 box, vec4 radii) {
+vec3 cornerOf(vec2 p, vec4 box, vec4 radii) {
   vec2 q = p - 0.5 * (box.xy + box.zw);
   vec2 side = q.x < 0.0 ? radii.xw : radii.yz;
   float r = q.y < 0.0 ? side.x : side.y;
-  vec2 d = abs(q) - 0.5 * (box.zw - box.xy) + r;
-  return length(max(d, 0.0)) + min(max(d.x, d.y), 0.0) - r;
+  return vec3(abs(q) - 0.5 * (box.zw - box.xy) + r, r);
+}
+float outside(vec3 corner) {
+  return length(max(corner.xy, 0.0)) + min(max(corner.x, corner.y), 0.0) - corner.z;
 }`;
 
 /** A level counts from the blur of the one before it to that of the one after. */
@@ -87,6 +78,7 @@ uniform vec2 css;
 uniform float dpr;
 uniform float refractOn;
 in vec2 at;
+flat in vec2 bezel;
 ${perColumn((name) => `flat in vec4 ${name};`)}
 out vec4 drawn;
 ${WHEN_GLSL}
@@ -127,28 +119,19 @@ ${LEVEL_GLSL}
   return c;
 }
 
-/** How far inside the panel the map is read, and whether this is the outermost rim, which mirrors it. */
-vec2 bend(float depth, float strength, out bool isRim) {
-  vec2 halfSize = 0.5 * (rect.zw - rect.xy);
-  float corner = max(max(rad.x, rad.y), max(rad.z, rad.w));
-  float bezel = max(6.0, min(min(0.75 * corner, 0.65 * halfSize.y), 20.0));
-  float rim = min(max(1.5, 0.07 * min(halfSize.x, halfSize.y)), 0.5 * bezel);
-  vec2 offset = vec2(0.0);
-  isRim = depth > 0.0 && depth < rim;
-  WHEN(depth > 0.0 && depth < bezel) {
-    vec2 outward = vec2(
-      roundedAt(at + vec2(1.0, 0.0), rect, rad) - roundedAt(at - vec2(1.0, 0.0), rect, rad),
-      roundedAt(at + vec2(0.0, 1.0), rect, rad) - roundedAt(at - vec2(0.0, 1.0), rect, rad)
-    );
-    float peak = 0.85 * (bezel - rim) / 1.5;
-    float shift = isRim ? peak + 2.5 * (rim - depth) : peak * pow((bezel - depth) / (bezel - rim), 1.5);
-    offset = -outward / max(length(outward), 1e-4) * shift * strength;
-  }
-  return offset;
+/** How far from here the map is read, at a depth within the bezel. The outermost rim mirrors it. */
+vec2 bend(float depth, vec3 corner, bool isRim) {
+  // On the diagonal of a sharp corner, one side gives way to the other within a pixel.
+  vec2 outward = max(corner.xy - min(max(corner.x, corner.y) - 1.0, 0.0), 0.0);
+  float peak = 0.85 * (bezel.x - bezel.y) / 1.5;
+  float rise = (bezel.x - depth) / (bezel.x - bezel.y);
+  float shift = isRim ? peak + 2.5 * (bezel.y - depth) : peak * rise * sqrt(rise);
+  return sign(0.5 * (rect.xy + rect.zw) - at) * normalize(outward) * shift;
 }
 
 void main() {
-  float edge = roundedAt(at, rect, rad);
+  vec3 corner = cornerOf(at, rect, rad);
+  float edge = outside(corner);
   float coverage = clamp(0.5 - edge * dpr, 0.0, 1.0);
   if (any(lessThan(at, clip.xy)) || any(greaterThan(at, clip.zw))) coverage = 0.0;
   int code = int(aPar.w + 0.5);
@@ -159,11 +142,12 @@ void main() {
   if (coverage == 0.0) discard;
 
   vec2 offset = vec2(0.0);
-  bool isRim = false;
   float strength = par.z * refractOn;
-  WHEN(strength > 0.0 && edge > -20.0) offset = bend(-edge, strength, isRim);
+  bool isBent = strength > 0.0 && edge < 0.0 && edge > -bezel.x;
+  bool isRim = isBent && edge > -bezel.y;
+  WHEN(isBent) offset = strength * bend(-edge, corner, isRim);
 
-  bool isOver = aPar.y == 1.0 && roundedAt(at, aRect, aRad) < 0.0;
+  bool isOver = aPar.y == 1.0 && outside(cornerOf(at, aRect, aRad)) < 0.0;
   float blur = isOver ? length(vec2(par.x, aPar.x)) : par.x;
   vec3 c = mapAt(at + offset, blur);
   WHEN(isRim && par.w == 1.0) {
