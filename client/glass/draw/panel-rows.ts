@@ -1,4 +1,5 @@
 // The numbers by which the shader draws each panel. Pure.
+import { overlap } from '../box.ts';
 import type { GlassPanel } from '../panels.ts';
 import type { GlassFilter } from '../read/css-readers.ts';
 import { MAX_PTS } from '../read/own-shape.ts';
@@ -63,14 +64,18 @@ export function panelRow(panel: GlassPanel, row: number): number[] {
   ];
 }
 
-/** One row a panel, from the lowest up. */
+/** A panel with a shape of its own comes in boxes around that: the L beside the map is little of its window. */
+const inBoxes = (panel: GlassPanel): GlassPanel[] =>
+  panel.shapeRects?.map((box) => ({ ...panel, clip: overlap(panel.clip, box) })) ?? [panel];
+
+/** One row a panel or box, from the lowest up. */
 export class PanelRows {
   readonly data = new Float32Array(4 * ROW_TEXELS * MAX_PANELS);
   count = 0;
 
   /** Answers whether the panels are drawn otherwise than before. */
   write(panels: readonly GlassPanel[]): boolean {
-    const shown = panels.slice(0, MAX_PANELS);
+    const shown = panels.flatMap(inBoxes).slice(0, MAX_PANELS);
     let isNew = shown.length !== this.count;
     this.count = shown.length;
     for (const [row, panel] of shown.entries()) {

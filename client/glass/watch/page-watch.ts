@@ -3,12 +3,23 @@ import type { PanelFinder } from '../read/panel-finder.ts';
 
 /** Names and signs follow the map, and hold no panel. */
 const FOLLOWS_MAP = '#overMap';
+/** Attributes by which the page opens, moves and paints its panels. */
+const STATES = ['class', 'style', 'hidden', 'open'];
 
 export interface PanelNews {
   /** There may be other panels, or they may look otherwise. */
   changed(): void;
   /** They may lie elsewhere, for this frame. */
   moved(): void;
+}
+
+/** Many write anew what stands there already, some in every frame. */
+function isRepeated(write: MutationRecord): boolean {
+  const { target, attributeName, oldValue, addedNodes, removedNodes } = write;
+  if (attributeName) return (target as Element).getAttribute(attributeName) === oldValue;
+  const [added, removed] = [addedNodes[0], removedNodes[0]];
+  const areWords = added instanceof Text && removed instanceof Text;
+  return areWords && addedNodes.length === removedNodes.length && added.data === removed.data;
 }
 
 export class PageWatch {
@@ -77,7 +88,7 @@ export class PageWatch {
 
   /** Names move with every frame of the map: they are not even listened to. */
   #observeBody(): void {
-    const attributes = { attributeFilter: ['class', 'style', 'hidden', 'open'] };
+    const attributes = { attributeFilter: STATES, attributeOldValue: true };
     this.#writes.observe(document.documentElement, attributes);
     this.#writes.observe(document.body, { ...attributes, childList: true });
     for (const child of document.body.children) this.#observeChild(child);
@@ -85,16 +96,17 @@ export class PageWatch {
 
   #observeChild(child: Element): void {
     if (child.matches(FOLLOWS_MAP)) return;
-    const attributeFilter = ['class', 'style', 'hidden', 'open'];
-    this.#writes.observe(child, { attributeFilter, childList: true, subtree: true });
+    const attributes = { attributeFilter: STATES, attributeOldValue: true };
+    this.#writes.observe(child, { ...attributes, childList: true, subtree: true });
   }
 
   #judge(writes: readonly MutationRecord[]): void {
     const finder = this.#finder;
     let hasChanged = false;
     let hasMoved = false;
-    for (const { type, target, attributeName, addedNodes, removedNodes } of writes) {
-      if (!(target instanceof Element)) continue;
+    for (const write of writes) {
+      const { type, target, attributeName, addedNodes, removedNodes } = write;
+      if (!(target instanceof Element) || isRepeated(write)) continue;
       if (type === 'childList') {
         const elements = [...addedNodes, ...removedNodes].filter((node) => node instanceof Element);
         if (target === document.body) {
