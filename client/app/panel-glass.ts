@@ -1,5 +1,5 @@
-// Who frosts the panels, by the address: the browser, the map itself ("glass=map"), or the browser by filters
-// that bend what lies behind ("glass=liquid").
+// Who frosts the panels: the map itself, or by the address the browser ("glass=css"), also by filters that bend
+// what lies behind ("glass=liquid"), or nobody ("glass=none").
 import { loadModule } from '../core/load-module.ts';
 import type { ShellContext } from './shell-context.ts';
 
@@ -14,9 +14,10 @@ export async function startPanelGlass({
   if (asked === 'liquid') {
     const { initLiquidGlass } = await loadModule(() => import('../glass/liquid/liquid-glass.ts'));
     initLiquidGlass(q, env.lowPerf());
-  } else if (asked === 'map') {
-    const { makeGlass } = await loadModule(() => import('../glass/map-glass.ts'));
-    map.startGlass(makeGlass);
+  } else if (asked !== 'css' && asked !== 'none') {
+    const module = await loadModule(() => import('../glass/map-glass.ts')).catch(() => null);
+    if (!module) return;
+    map.startGlass(module.makeGlass);
     Object.assign(globalThis, { __glass: map.mapGlass });
   }
 }
