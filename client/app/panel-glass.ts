@@ -1,7 +1,12 @@
-// Who frosts the panels: the map itself, or by the address the browser ("glass=css"), also by filters that bend
-// what lies behind ("glass=liquid"), or nobody ("glass=none").
+// Who frosts the panels: the map itself ("glass=map"), or by the address the browser ("glass=css"), also by filters
+// that bend what lies behind ("glass=liquid"), or nobody ("glass=none").
 import { loadModule } from '../core/load-module.ts';
+import { capsFromGL } from '../gpuenc/device-formats.ts';
 import type { ShellContext } from './shell-context.ts';
+
+/** A frame takes them seconds, for which the map's frost would lie where a panel no longer is. */
+const isSlow = ({ renderer }: Pick<ShellContext['map'], 'renderer'>) =>
+  capsFromGL(renderer.getContext() as WebGL2RenderingContext).softRenderer;
 
 /** Until its code is there, and without it, the browser's plain frost shows. */
 export async function startPanelGlass({
@@ -14,7 +19,7 @@ export async function startPanelGlass({
   if (asked === 'liquid') {
     const { initLiquidGlass } = await loadModule(() => import('../glass/liquid/liquid-glass.ts'));
     initLiquidGlass(q, env.lowPerf());
-  } else if (asked !== 'css' && asked !== 'none') {
+  } else if (asked === 'map' || !(asked === 'css' || asked === 'none' || isSlow(map))) {
     const module = await loadModule(() => import('../glass/map-glass.ts')).catch(() => null);
     if (!module) return;
     map.startGlass(module.makeGlass);
