@@ -1,10 +1,18 @@
 // What the page costs until today's snow first lies on the mountains. The other page is measured until
 // its first complete picture. Each opens twice, and the second run counts.
-import { openUntil, ownPicture, PAGE, packedKB, peerPicture, type Start } from './lab/start.ts';
+import {
+  openUntil,
+  ownPicture,
+  PAGE,
+  packedKB,
+  peerPicture,
+  regular,
+  type Start,
+} from './lab/start.ts';
 import { withTwoSites } from './lab/two-sites.ts';
 
 /** One visit differs from the next by more than a service worker costs. */
-const ROUNDS = 5;
+const ROUNDS = 15;
 
 const middle = (visits: readonly Start[]): Start =>
   visits.toSorted((a, b) => a.mainMs - b.mainMs)[Math.floor(visits.length / 2)]!;
@@ -15,15 +23,17 @@ export async function benchFirstSnow(): Promise<{ name: string; value: string }[
     const ownStart = () => openUntil(sites, near, ownPicture);
     await ownStart();
     const own = await ownStart();
-    const german = await openUntil(sites, near, ownPicture, { locale: 'de-AT' });
-    const visits: Record<'kept' | 'unkept', Start[]> = { kept: [], unkept: [] };
+    const german = await openUntil(sites, near, ownPicture, 'de-AT');
+    const regulars = [];
+    for (const isKept of [false, true]) {
+      regulars.push({ ...(await regular(sites, near, ownPicture, isKept)), visits: [] as Start[] });
+    }
     // In turns, since a machine is not as fast all the time.
     for (let round = 0; round < ROUNDS; round++) {
-      for (const returns of ['unkept', 'kept'] as const) {
-        visits[returns].push(await openUntil(sites, near, ownPicture, { returns }));
-      }
+      for (const { comeBack, visits } of regulars) visits.push(await comeBack());
     }
-    const [unkept, kept] = [middle(visits.unkept), middle(visits.kept)];
+    for (const { leave } of regulars) await leave();
+    const [unkept, kept] = regulars.map(({ visits }) => middle(visits)) as [Start, Start];
     const ms = (value: number) => `${value.toFixed(0)} ms`;
     const figures = [
       { name: 'Main thread until snow lies on the map', value: ms(own.mainMs) },

@@ -2,7 +2,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
-import type { Request } from 'playwright-core';
+import type { BrowserContext, BrowserContextOptions, Request } from 'playwright-core';
 import { siteIsKept } from '../../e2e/kept-site.ts';
 import { startClockAt, TEST_NOW_MS } from '../../e2e/test-world.ts';
 import { type TwoSites, VIEW } from './two-sites.ts';
@@ -57,39 +57,25 @@ function workUntil(trace: Buffer, address: string, untilMs: number): number {
   return tasks.reduce((sum, { ts, tdur = 0 }) => sum + Math.min(tdur, end - ts), 0) / 1000;
 }
 
-export interface Visitor {
-  readonly locale?: string;
-  /** Has been there before, in a browser that keeps the site or in one that can't. */
-  readonly returns?: 'kept' | 'unkept';
-}
-
-export async function openUntil(
-  { browser }: TwoSites,
-  address: string,
-  moment: Moment,
-  { locale = 'en-GB', returns }: Visitor = {},
-): Promise<Start> {
-  const serviceWorkers = returns === 'kept' ? 'allow' : 'block';
-  const context = await browser.newContext({ viewport: VIEW, locale, serviceWorkers });
+/** A browser of its own: what it stores helps only its own later visits. */
+async function newReader({ browser }: TwoSites, options: BrowserContextOptions) {
+  const context = await browser.newContext({ viewport: VIEW, locale: 'en-GB', ...options });
   context.setDefaultTimeout(LONGEST_MS);
   await context.addInitScript(startClockAt, TEST_NOW_MS);
   // The card that greets a new reader is none of the map's.
   await context.addInitScript(() => localStorage.setItem('brelkan.refLengthCm', '1'));
-  if (returns) {
-    const before = await context.newPage();
-    await before.goto(address);
-    await before.waitForFunction(moment);
-    // What the first visit leaves in the browser's own cache speeds up the second.
-    await before.waitForLoadState('networkidle');
-    if (returns === 'kept') await siteIsKept(before);
-    await before.close();
-  }
+  return context;
+}
+
+async function visit(context: BrowserContext, address: string, moment: Moment): Promise<Start> {
   const page = await context.newPage();
   const requests: Request[] = [];
   page.on('requestfinished', (request) => requests.push(request));
+  const browser = context.browser()!;
   await browser.startTracing(page, { categories: ['toplevel', 'blink.user_timing'] });
   await page.goto(address);
-  const isThere = await page.waitForFunction(moment, null, { polling: 50 });
+  // Each look is work of the page's own thread.
+  const isThere = await page.waitForFunction(moment, null, { polling: 500 });
   const clockMs = Number(await isThere.jsonValue());
   const mainMs = workUntil(await browser.stopTracing(), address, clockMs);
   // The page asks for more as soon as the picture stands.
@@ -102,8 +88,45 @@ export async function openUntil(
   const files = come
     .map((request) => new URL(request.url()).pathname)
     .filter((path) => path.startsWith('/js/'));
-  await context.close();
+  // What it reads and stores after its picture would hold up the next visit.
+  await page.waitForLoadState('networkidle');
+  await page.close();
   return { mainMs, clockMs, files, bytes };
+}
+
+export async function openUntil(
+  sites: TwoSites,
+  address: string,
+  moment: Moment,
+  locale = 'en-GB',
+): Promise<Start> {
+  const context = await newReader(sites, { locale, serviceWorkers: 'block' });
+  const start = await visit(context, address, moment);
+  await context.close();
+  return start;
+}
+
+export interface Regular {
+  comeBack(): Promise<Start>;
+  leave(): Promise<void>;
+}
+
+/** Has been there before, in a browser that keeps the site or in one that can't. */
+export async function regular(
+  sites: TwoSites,
+  address: string,
+  moment: Moment,
+  isKept: boolean,
+): Promise<Regular> {
+  const context = await newReader(sites, { serviceWorkers: isKept ? 'allow' : 'block' });
+  const before = await context.newPage();
+  await before.goto(address);
+  await before.waitForFunction(moment);
+  // What the first visit leaves in the browser's own cache speeds up the second.
+  await before.waitForLoadState('networkidle');
+  if (isKept) await siteIsKept(before);
+  await before.close();
+  return { comeBack: () => visit(context, address, moment), leave: () => context.close() };
 }
 
 export async function packedKB(files: readonly string[], ending: string): Promise<string> {
