@@ -59,6 +59,11 @@ export class FileUse {
     this.#resize(to, bytes);
   }
 
+  /** What a file was found to hold. Rows that were written before it changed may tell another size. */
+  measure(blob: string, bytes: number): void {
+    if (this.bytes.has(blob) && this.bytes.get(blob) !== bytes) this.#resize(blob, bytes);
+  }
+
   #resize(blob: string, bytes: number): void {
     const more = bytes - (this.bytes.get(blob) ?? 0);
     this.bytes.set(blob, bytes);

@@ -226,6 +226,11 @@ export class OfflineIndex {
     return this.map.has(key);
   }
 
+  /** Saves tell a shared file's size of when they were written: what is read of it now is right. */
+  measure(blob: string, bytes: number): void {
+    this.#files.measure(blob, bytes);
+  }
+
   totalBytes(): number {
     return this.#files.total;
   }

@@ -33,15 +33,17 @@ test('a removal waits for the write before it, and what was removed stays away',
   expect(files.content.size).toBe(0);
 });
 
-test('a file that somebody holds or needs is not removed', async () => {
+test('a file that somebody needs is not removed, and one that is held goes when it is let go', async () => {
   const files = createFakeFiles(new Map([[PATH, '1']]));
   const safe = new SafeFiles(files);
   const release = safe.hold(PATH);
-  await safe.remove(PATH);
-  release();
-  await safe.remove(PATH, () => true);
+  let isNeeded = true;
+  await safe.remove(PATH, () => isNeeded);
+  isNeeded = false;
+  await safe.remove(PATH, () => isNeeded);
   expect(files.content.size).toBe(1);
-  await safe.remove(PATH);
+  release();
+  await safe.remove('another');
   expect(files.content.size).toBe(0);
 });
 

@@ -10,6 +10,8 @@ export interface OfflineFiles {
   list(folder: string): Promise<readonly (string | { readonly name: string })[]>;
 }
 
+type IsNeeded = (path: string) => boolean;
+
 const NEW = '.new';
 const ignore = () => {};
 
@@ -17,12 +19,20 @@ export class SafeFiles {
   readonly #files: OfflineFiles;
   /** The last change under way of each file: only one runs at a time. */
   readonly #turns: Map<string, Promise<unknown>>;
+  readonly #running: Set<Promise<void>>;
   readonly #holds: Map<string, number>;
+  /** Files that were to go while somebody held them, and who may need them after all. */
+  readonly #leaving: Map<string, IsNeeded>;
+  /** Until it settles, no change begins. */
+  #closed: Promise<void> | null;
 
   constructor(files: OfflineFiles) {
     this.#files = files;
     this.#turns = new Map();
+    this.#running = new Set();
     this.#holds = new Map();
+    this.#leaving = new Map();
+    this.#closed = null;
   }
 
   /**
@@ -32,7 +42,7 @@ export class SafeFiles {
   replace(
     path: string,
     data: string | Uint8Array | (() => string | null),
-    isNeeded: (path: string) => boolean = () => true,
+    isNeeded: IsNeeded = () => true,
   ): Promise<void> {
     return this.#inTurn(path, async () => {
       const now = typeof data === 'function' ? data() : data;
@@ -50,10 +60,23 @@ export class SafeFiles {
     });
   }
 
-  /** A missing file is gone already. `isNeeded` is asked when the file's turn has come. */
-  remove(path: string, isNeeded: (path: string) => boolean = () => false): Promise<void> {
+  append(path: string, text: string): Promise<void> {
     return this.#inTurn(path, async () => {
-      if (isNeeded(path) || this.isHeld(path)) return;
+      await this.#files.write(path, text, { append: true });
+    });
+  }
+
+  /**
+   * A missing file is gone already. `isNeeded` is asked when the file's turn has come. One that somebody holds goes
+   * when it is let go.
+   */
+  remove(path: string, isNeeded: IsNeeded = () => false): Promise<void> {
+    return this.#inTurn(path, async () => {
+      if (isNeeded(path)) return;
+      if (this.isHeld(path)) {
+        this.#leaving.set(path, isNeeded);
+        return;
+      }
       // First, or the next start would take it for the file itself.
       await this.#files.remove(path + NEW).catch(ignore);
       await this.#files.remove(path).catch(ignore);
@@ -68,13 +91,28 @@ export class SafeFiles {
       if (!isHeld) return;
       isHeld = false;
       const left = (this.#holds.get(path) ?? 0) - 1;
-      if (left > 0) this.#holds.set(path, left);
-      else this.#holds.delete(path);
+      if (left > 0) {
+        this.#holds.set(path, left);
+        return;
+      }
+      this.#holds.delete(path);
+      const isNeeded = this.#leaving.get(path);
+      if (this.#leaving.delete(path)) void this.remove(path, isNeeded);
     };
   }
 
   isHeld(path: string): boolean {
     return this.#holds.has(path);
+  }
+
+  /** Runs when all changes under way have ended; those that come meanwhile wait for its end. */
+  async alone(change: () => Promise<void>): Promise<void> {
+    while (this.#closed) await this.#closed;
+    const ended = Promise.allSettled(this.#running).then(change);
+    this.#closed = ended.catch(ignore).then(() => {
+      this.#closed = null;
+    });
+    await ended;
   }
 
   /** Ends what an earlier start had begun in a folder of JSON files. */
@@ -91,12 +129,25 @@ export class SafeFiles {
   }
 
   async #inTurn(path: string, change: () => Promise<void>): Promise<void> {
-    const turn = (this.#turns.get(path) ?? Promise.resolve()).catch(ignore).then(change);
+    const turn = (this.#turns.get(path) ?? Promise.resolve())
+      .catch(ignore)
+      .then(() => this.#run(change));
     this.#turns.set(path, turn);
     try {
       await turn;
     } finally {
       if (this.#turns.get(path) === turn) this.#turns.delete(path);
+    }
+  }
+
+  async #run(change: () => Promise<void>): Promise<void> {
+    while (this.#closed) await this.#closed;
+    const running = change();
+    this.#running.add(running);
+    try {
+      await running;
+    } finally {
+      this.#running.delete(running);
     }
   }
 }

@@ -208,6 +208,47 @@ test('a missing file ends fast reading only when it is there after all', async (
   ]);
 });
 
+test('a copy that a download counts on makes room once the download lets it go', async () => {
+  const { env, copies } = await start(phoneWithTours());
+  const blob = blobPath('~/terrain/2');
+  const release = copies.safe.hold(blob);
+  await copies.setLimit(10);
+  expect(copies.index.refs.has(blob)).toBe(false);
+  expect(env.disk.content.has(`offline/${blob}`)).toBe(true);
+  release();
+  await settle();
+  expect(env.disk.content.has(`offline/${blob}`)).toBe(false);
+});
+
+test('a file that has grown since a save was written counts with what it holds', async () => {
+  const content = phoneWithTours();
+  content.set(`offline/${blobPath('~/data/current.json')}`, 'much newer');
+  const { copies } = await start(content);
+  const before = copies.index.totalBytes();
+  await text(copies, '/data/current.json');
+  expect(copies.index.totalBytes() - before).toBe('much newer'.length - 'old'.length);
+  expect(copies.index.keptBytes()).toBe('much newer'.length + 'heights'.length);
+});
+
+test('what comes while all copies are being deleted stays, and counts on none of them', async () => {
+  const { env, copies } = await start(phoneWithTours());
+  const { remove } = env.disk;
+  env.disk.remove = async (path) => {
+    await settle();
+    await remove(path);
+  };
+  const clearing = copies.clear();
+  expect(copies.find('/terrain/1', false)).toBeNull();
+  await keep(copies, '/terrain/1', 'heights');
+  await clearing;
+  await settle();
+  await copies.flushJournal();
+  for (const each of [copies, (await start(env.disk.content)).copies]) {
+    expect([...each.index.map.keys()]).toEqual(['~/terrain/1']);
+    expect(await text(each, '/terrain/1')).toBe('heights');
+  }
+});
+
 test('whoever deletes all copies keeps the tracks that were recorded', async () => {
   const track = 'offline/tracks/trk1.json';
   const { env, copies } = await start(phoneWithTours().set(track, '{}'));

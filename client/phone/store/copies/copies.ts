@@ -90,22 +90,28 @@ export function createCopies(env: StoreEnv): Copies {
     if (entry) journal.add({ op: 'put', e: looseRow(entry) });
   }
 
+  const isNamed = (blob: string) => index.refs.has(blob);
+
+  /** False when all copies were deleted meanwhile: the index of now knows nothing of this one. */
+  async function put(blob: string, bytes: Uint8Array): Promise<boolean> {
+    const before = index;
+    await safe.replace(blob, bytes, isNamed);
+    if (index === before) return true;
+    await safe.remove(blob, isNamed);
+    return false;
+  }
+
   async function write({ key, bytes, ct, mut }: Body): Promise<void> {
     const blob = blobPath(key);
     // Until the index names it, nothing else keeps it from being removed.
     const release = safe.hold(blob);
     try {
-      await safe.replace(blob, bytes);
+      if (!(await put(blob, bytes))) return;
       const t = runtime.nowMs();
       const orphan = index.putLoose({ key, blob, bytes: bytes.length, ct, mut, t });
       unreadable.delete(key);
       noteLoose(key);
-      if (orphan && orphan !== blob) await safe.remove(orphan, () => index.refs.has(orphan));
-    } catch (error) {
-      release();
-      // On a full phone, half of it would take the last room.
-      await safe.remove(blob, () => index.refs.has(blob));
-      throw error;
+      if (orphan && orphan !== blob) await safe.remove(orphan, isNamed);
     } finally {
       release();
     }
@@ -120,6 +126,12 @@ export function createCopies(env: StoreEnv): Copies {
   }
 
   async function read({ blob }: SavedEntry): Promise<Uint8Array<ArrayBuffer>> {
+    const bytes = await readFile(blob);
+    index.measure(blob, bytes.length);
+    return bytes;
+  }
+
+  async function readFile(blob: string): Promise<Uint8Array<ArrayBuffer>> {
     if (!isFastRead) return files.read(blob);
     try {
       return await files.readFast(blob);
@@ -176,7 +188,7 @@ export function createCopies(env: StoreEnv): Copies {
       const { blob } = entry;
       const release = safe.hold(blob);
       try {
-        await safe.replace(blob, bytes);
+        if (!(await put(blob, bytes))) return;
         const t = runtime.nowMs();
         const saves = index.updateMutable(key, { blob, bytes: bytes.length, ct, t });
         if (!saves.length && !index.loose.has(key)) {
@@ -197,12 +209,19 @@ export function createCopies(env: StoreEnv): Copies {
     flushJournal: () => journal.flush(),
     compactAuto: () => journal.compact(),
     async clear() {
-      await queue.clear();
-      await journal.clear();
-      for (const folder of FOLDERS) {
-        await files.remove(folder).catch((error) => note(`${folder} not deleted: ${error}`));
-      }
-      await reload();
+      // From now on nothing counts on a file that is about to go.
+      index = new OfflineIndex();
+      unreadable.clear();
+      await Promise.all([queue.clear(), journal.clear()]);
+      let isEmpty = true;
+      await safe.alone(async () => {
+        for (const folder of FOLDERS) {
+          await files.remove(folder).catch((error) => note(`${folder} not deleted: ${error}`));
+          isEmpty &&= !(await files.list(folder).catch(() => [])).length;
+        }
+      });
+      if (!isEmpty) await reload();
+      else await askFree();
     },
     on(heard) {
       listeners.add(heard);

@@ -68,6 +68,7 @@ export class Journal {
   /** Forgets what waits; settles when nothing is being written any more. */
   async clear(): Promise<void> {
     this.#waiting = [];
+    this.#lines = 0;
     await this.#last;
   }
 
@@ -79,7 +80,7 @@ export class Journal {
     this.#waiting = [];
     // Each line begins with its break, which also ends one that was torn.
     const text = lines.map((line) => `\n${line}`).join('');
-    await this.#env.files.write(JOURNAL, text, { append: true });
+    await this.#safe.append(JOURNAL, text);
   }
 
   #inTurn(change: () => Promise<void>): Promise<void> {

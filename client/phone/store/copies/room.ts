@@ -65,21 +65,23 @@ export function createRoom(
       keepKeys,
       isInUse: (blob) => safe.isHeld(blob),
     });
-    const { dropManifests, dropLoose, orphans, freedBytes } = plan;
+    const { dropManifests, dropLoose, freedBytes } = plan;
     if (!dropManifests.length && !dropLoose.length) return plan;
 
+    // With those that somebody holds still: they go once they are let go.
+    const orphans: string[] = [];
     for (const id of dropManifests) {
       note(`evicted unpinned tour "${copies.tours.get(id)?.name || id}"`);
-      copies.drop(id);
+      orphans.push(...copies.drop(id));
     }
     for (const key of dropLoose) {
-      copies.dropLoose(key);
+      orphans.push(...copies.dropLoose(key));
       journal.add({ op: 'del', k: key });
     }
     // The lists first: killed in between, the app must not count on files that are gone.
     await Promise.all([
       journal.flush(),
-      ...dropManifests.map((id) => safe.remove(savePath(id), () => copies.tours.has(id))),
+      ...dropManifests.map((id) => safe.remove(savePath(id), () => index().tours.has(id))),
     ]);
     await Promise.all(orphans.map((blob) => safe.remove(blob, () => index().refs.has(blob))));
     // A full phone had no room for the lists until now.
