@@ -94,7 +94,7 @@ function createMark(id: keyof SkyBodies) {
     },
     show(bodies: SkyBodies, { leftPx, side }: { leftPx: number; side: MarkSide }) {
       paint(bodies);
-      if (leftPx !== shown.leftPx) button.style.left = `${leftPx}px`;
+      if (leftPx !== shown.leftPx) button.style.setProperty('--x', `${leftPx}px`);
       if (side !== shown.side) {
         button.classList.toggle('sm-l', side === 'l');
         button.classList.toggle('sm-r', side === 'r');
