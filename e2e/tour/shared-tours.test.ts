@@ -83,6 +83,10 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await other.click();
   const chosen = ways.and(page.locator('[aria-pressed=true]'));
   await expect.poll(() => chosen.allInnerTexts()).toEqual([words]);
+  await page.goBack();
+  await ways.first().waitFor({ state: 'detached' });
+  await page.goForward();
+  await expect.poll(() => chosen.allInnerTexts()).toEqual([words]);
   await page.locator('#sheetMeasure .x').click();
 
   await search('eigener grat');

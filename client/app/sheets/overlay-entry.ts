@@ -35,6 +35,13 @@ export function leaveFinderEntry(
 export const isFinderEntry = (state: unknown): boolean =>
   overlayEntries(state) > 0 && 'finder' in (state as object);
 
+/** A step that leads to the present entry again shows the same tour again. */
+export const markTourEntry = (history: Pick<History, 'replaceState' | 'state'>): void =>
+  history.replaceState({ ...history.state, tour: true }, '');
+
+export const isTourEntry = (state: unknown): boolean =>
+  overlayEntries(state) > 0 && 'tour' in (state as object);
+
 export function createOpenOverlays(history: EntryHistory): OpenOverlays {
   /** Runs after the handler that closed something, which may have opened something else. */
   function check(): void {

@@ -66,7 +66,7 @@ export function createTourStage(
       { clock: runtime, isWanted },
     );
 
-  return {
+  const stage: TourStage = {
     view,
 
     async show(tour, read) {
@@ -74,7 +74,7 @@ export function createTourStage(
         env.toast(t('Close the tour editor to view another tour'), SAID_MS);
         return false;
       }
-      const isWanted = view.awaitTour(tour);
+      const isWanted = view.awaitTour(tour, () => void stage.show(tour, read));
       neighbours.measure.end(); // which has the same panel
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
@@ -108,4 +108,5 @@ export function createTourStage(
       }
     },
   };
+  return stage;
 }

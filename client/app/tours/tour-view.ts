@@ -7,6 +7,7 @@ import type { TourView } from '../../map/ports/tours.ts';
 import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
+import { isTourEntry, markTourEntry } from '../sheets/overlay-entry.ts';
 import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
@@ -35,8 +36,8 @@ export interface TourOnShow {
 export type OpenTour = { -readonly [Member in keyof TourOnShow]: TourOnShow[Member] };
 
 export interface OpenTourView extends TourView {
-  /** In place of any other. The answer tells whether it is still the one that is wanted. */
-  awaitTour(tour: TourOnShow): () => boolean;
+  /** In place of any other. The answer tells whether it is still the one that is wanted. `showAgain` reads it anew. */
+  awaitTour(tour: TourOnShow, showAgain: () => void): () => boolean;
   /** The editor holds it by now. */
   showTourView(): void;
 }
@@ -58,12 +59,14 @@ export function createTourView(
   /** A step through the history has reached a shared tour. */
   onLink: (slug: string) => void,
 ): OpenTourView {
-  const { $, mqPhone, neighbours, runtime } = ctx;
+  const { $, mqPhone, neighbours, overlays, runtime } = ctx;
   const tv = { on: false, link: false, switching: false };
   /** Its panel has closed, and the step back that this causes may land on an entry that still names the tour. */
   let isLeaving = false;
   let shown: TourOnShow | null = null;
   let isAwaited = false;
+  /** None once the tour is edited, or another panel has its entry in the history. */
+  let showAgain: (() => void) | null = null;
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
   const closeButton = $('measureHead').querySelector<HTMLElement>('.x')!;
   const panel = createTourPanel($('measureBody'), head, {
@@ -104,6 +107,7 @@ export function createTourView(
   function openPanel(): void {
     set({ on: true, link: true });
     if (!isOpen($('sheetMeasure'))) ctx.openSheet('sheetMeasure');
+    if (shown && overlays.entry) markTourEntry(history);
     renderTourView();
   }
 
@@ -139,6 +143,7 @@ export function createTourView(
 
   function editTour(): void {
     if (!door.editor || isAwaited) return;
+    showAgain = null;
     swap(() => {
       endView();
       ctx.openSheet('sheetTour');
@@ -150,9 +155,14 @@ export function createTourView(
     const slug = tourSlugFromPath(location.pathname, BASE);
     const wasLeaving = isLeaving;
     isLeaving = false;
-    if (!slug || tv.link) return;
-    if (wasLeaving) leaveTourLink();
-    else onLink(slug);
+    if (tv.link) return;
+    if (slug) {
+      if (wasLeaving) leaveTourLink();
+      else onLink(slug);
+    } else if (showAgain && isTourEntry(history.state)) {
+      overlays.entry = true;
+      showAgain();
+    }
   });
 
   // What stood there last would be read until a measurement has numbers of its own.
@@ -166,10 +176,11 @@ export function createTourView(
     showTourView,
     editTour,
 
-    awaitTour(tour) {
+    awaitTour(tour, again) {
       leaveTour();
       shown = tour;
-      isAwaited = !tour.isKnown;
+      showAgain = again;
+      isAwaited = !tour.isKnown || !tv.on;
       if (tourSlugFromPath(location.pathname, BASE) !== tour.slug) leaveTourLink();
       openPanel();
       return () => shown === tour && !door.active;
@@ -182,6 +193,9 @@ export function createTourView(
       endView();
       door.editor?.clearView();
       set({ link: false });
+      queueMicrotask(() => {
+        if (overlays.open.size > 0 && !tv.link) showAgain = null;
+      });
       leaveTourLink();
       isLeaving = true;
       runtime.after(AFTER_BACK_MS, () => {
