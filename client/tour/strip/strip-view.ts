@@ -74,7 +74,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     el.classList.toggle('ts-head-on', head.isShown);
     options.onLayout?.();
   });
-  const el = h('section', '', play, head.el, canvas, empty);
+  const el = h('section', 'ts-wait', play, head.el, canvas, empty);
   el.id = 'profileStrip';
   el.setAttribute('aria-label', t('profile along the line'));
 
@@ -271,6 +271,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     }
     if (!line || (bar !== null && bar > line.L)) bar = null;
     empty.textContent = line ? '' : (options.empty ?? '');
+    el.classList.toggle('ts-wait', !line && !options.empty);
     head.showVariants(options);
     readCover();
     layForecast();

@@ -63,6 +63,8 @@ function titleOf(view: TourViewRecord): HTMLElement {
   );
 }
 
+const placeholder = () => h('div', 'tv-wait', ...[0, 1, 2, 3].map(() => h('span', 'wait')));
+
 function groundNote(view: TourViewRecord): HTMLElement | null {
   if (view.empty || view.waiting || isGroundKnown(view)) return null;
   const p = Math.floor(100 * (view.groundShare ?? 1));
@@ -202,7 +204,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       !waiting && !empty && chipsOf(view),
       groundNote(view),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
-      !waiting && actionsOf(view),
+      waiting ? placeholder() : actionsOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...whole,
       view.avyEstimated && h('p', 'tl-note', t('* the Velmora estimate: no bulletin for this day')),
