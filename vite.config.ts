@@ -126,6 +126,22 @@ function withoutThreeShaders(): Plugin {
   };
 }
 
+/** A module that a weak link has cut short runs under another address: see client/core/load-module.ts. */
+function movableModules(): Plugin {
+  return {
+    name: 'movable-modules',
+    generateBundle(_, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type !== 'chunk') continue;
+        file.code = file.code.replace(
+          /\bimport\(`\.\/([\w-]+\.js)`\)/g,
+          'import(globalThis.movedModules?.[`$1`]??`./$1`)',
+        );
+      }
+    },
+  };
+}
+
 function standAlonePage(): Plugin {
   let buildId = '';
   return {
@@ -204,8 +220,18 @@ export default defineConfig({
   base: './',
   publicDir: false,
   logLevel: 'warn',
-  plugins: [languageFiles(), withoutThreeShaders(), serviceWorker(), standAlonePage()],
-  worker: { format: 'es', rollupOptions: { output: FILE_NAMES } },
+  plugins: [
+    languageFiles(),
+    withoutThreeShaders(),
+    serviceWorker(),
+    movableModules(),
+    standAlonePage(),
+  ],
+  worker: {
+    format: 'es',
+    plugins: () => [movableModules()],
+    rollupOptions: { output: FILE_NAMES },
+  },
   build: {
     outDir: '../dist',
     emptyOutDir: true,

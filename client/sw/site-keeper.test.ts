@@ -117,7 +117,7 @@ test('a first visit, which began without the worker, opens again without a netwo
   expect(await ask('js/editor-BBBBBBBB.js')).toBe('no network');
   site.link = 'up';
   site.files['js/editor-BBBBBBBB.js'] = 'editor';
-  expect(await ask('js/editor-BBBBBBBB.js?again=1')).toBe('editor');
+  expect(await ask('js/editor-BBBBBBBB.js')).toBe('editor');
 });
 
 test('a part of the page is kept only with all that it imports', async () => {

@@ -64,10 +64,6 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
       ? url.pathname.slice(scope.pathname.length)
       : null;
 
-  /** A second try for a part of the page asks with a query, since browsers remember failed modules. */
-  const keyOf = (source: Source, url: string) =>
-    source === 'code' ? url.replace(/\?.*$/, '') : url;
-
   async function openPage(asked: Asked, id?: string, early?: EarlyAnswer): Promise<Response> {
     const read = async () => (await early) ?? parts.read(asked);
     // A host that does not know the addresses of places answers 404.
@@ -78,9 +74,9 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   }
 
   function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
+    const { url } = asked;
     const read = () => parts.read(asked);
     const store = stores.of(source);
-    const url = keyOf(source, asked.url);
     const isField = source === 'field';
     const isKept = isField || source === 'static' || source === 'code';
     const isForced = asked.cache === 'no-cache' || asked.cache === 'reload';
@@ -97,12 +93,11 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   }
 
   /** What a page has read past the worker. The browser most likely still has it, and asks nobody. */
-  async function keepFile(address: string, begun = new Set<string>()): Promise<void> {
-    const path = pathIn(new URL(address));
+  async function keepFile(url: string, begun = new Set<string>()): Promise<void> {
+    const path = pathIn(new URL(url));
     const source = path === null ? null : classify(path, false);
     if (!source || source === 'shell') return;
     const store = stores.of(source);
-    const url = keyOf(source, address);
     if (begun.has(url) || (await store.read(url))) return;
     begun.add(url);
     const answer = await parts.read(url, { cache: 'force-cache' });
@@ -111,7 +106,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     const keepAll = async (names: Iterable<string>) => {
       for (const name of new Set(names)) await keepFile(new URL(name, url).href, begun);
     };
-    // First: a page whose import failed once never runs that part, also when the network is back.
+    // First: without them it is of no use.
     await keepAll([...code.matchAll(IMPORTS)].map(([, name]) => name));
     await store.put(url, answer);
     // Pages do not know of the files that their threads run.

@@ -2,7 +2,7 @@
 // missing, and goes on by itself.
 import type { Page, Route } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
-import { expect, test } from '../harness.ts';
+import { answering, expect, test } from '../harness.ts';
 
 const SMALL_MAP = '?overview=0&snow=0#snow,topo,v2';
 const DRAWN = { timeout: 30_000 };
@@ -87,4 +87,24 @@ test('a day is drawn from its own snow alone, whatever fails or comes late', asy
   await page.locator('[data-region="pyrenees"]').dispatchEvent('click');
   await expect.poll(() => snow(page), DRAWN).toEqual(only('2027-01-16'));
   expect(await page.evaluate(() => brelkan.S.region?.id)).toBe('pyrenees');
+});
+
+test('parts of the page whose files were cut short open at the next try', async ({ site }) => {
+  const page = await site();
+  const cut = new Set<string>();
+  let isWeak = false;
+  await page.route('**/js/*.js', (route) => {
+    const url = route.request().url();
+    const fails = isWeak && !cut.has(url);
+    // Whatever comes after the first picture, but for the file that asks for the rest of it.
+    isWeak ||= url.includes('/late-parts-');
+    if (!fails) return route.continue();
+    cut.add(url);
+    return route.abort();
+  });
+  await page.reload();
+  await answering(page);
+  await page.locator('#mFind').dispatchEvent('click');
+  await page.locator('#tgFinder .tg-row').first().waitFor();
+  expect(cut.size).toBeGreaterThan(0);
 });
