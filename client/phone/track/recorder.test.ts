@@ -3,6 +3,7 @@ import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import { createFakeFiles, type FakeFiles } from '../index/fake-files.ts';
 import { createRecorder } from './recorder.ts';
 import { createTrackFiles } from './track-file.ts';
+import { pillText } from './track-text.ts';
 
 const STEP_MS = 2000;
 
@@ -39,7 +40,11 @@ function phone(
   let steps = 0;
   return {
     ...{ files, runtime, recorder, toasts },
-    fail: (code: number) => fail?.({ code } as GeolocationPositionError),
+    /** The phone tells this watch nothing more. */
+    fail(code: number) {
+      fail?.({ code } as GeolocationPositionError);
+      hear = undefined;
+    },
     /** Some 11 m to the north with each fix. */
     async walk(count: number) {
       for (let i = 0; i < count; i++) {
@@ -127,6 +132,46 @@ test('a track that the full phone refuses is kept until there is room', async ()
   ]);
   expect(await pointsKept(app.reopened())).toEqual([15]);
   expect(app.runtime.waiting()).toBe(0);
+});
+
+test('a track deleted while another is written stays deleted', async () => {
+  const app = phone();
+  const ids: string[] = [];
+  for (let i = 0; i < 2; i++) {
+    ids.push((await app.recorder.start()).id);
+    await app.walk(5);
+    app.files.isFull = true;
+    await app.recorder.stop();
+    app.files.isFull = false;
+  }
+  app.recorder.saveNow();
+  await app.recorder.remove(ids[1]!);
+  await app.runtime.advance(60_000);
+  expect((await app.reopened().recorder.list()).map(({ id }) => id)).toEqual([ids[0]]);
+});
+
+test('a stopped track does not go on when the web view has lost that it was stopped', async () => {
+  const app = phone();
+  const { id } = await app.recorder.start();
+  await app.walk(5);
+  await app.recorder.stop();
+  app.runtime.local.write('velmora.track.active', id);
+  const next = app.reopened();
+  await next.recorder.resume();
+  expect(next.recorder.recording).toBeNull();
+});
+
+test('a position that was refused on the way is told, and asked for again by who comes back', async () => {
+  const app = phone();
+  const recording = await app.recorder.start();
+  await app.walk(5);
+  app.fail(1);
+  await app.walk(5);
+  expect(pillText(recording, app.runtime.nowMs())).toBe('location is not allowed for Velmora');
+  app.recorder.wake();
+  await app.walk(5);
+  expect(recording.points).toHaveLength(10);
+  expect(pillText(recording, app.runtime.nowMs())).toMatch(/ km · | m · /);
 });
 
 test('a recording without a position leaves nothing behind', async () => {

@@ -3,7 +3,7 @@ import type { Runtime } from '../../core/runtime.ts';
 import { keepFix, type TrackPoint } from '../../tour/recorded/track-gpx.ts';
 import type { PhonePositionOptions } from '../sensors/geolocation.ts';
 import type { TrackFile, TrackFiles } from './track-file.ts';
-import { savedText } from './track-text.ts';
+import { NOT_ALLOWED, savedText } from './track-text.ts';
 
 const ACTIVE_KEY = 'velmora.track.active';
 /** A save is due after so many points, or with the next one after this time. */
@@ -27,7 +27,7 @@ export interface ActiveRecording extends TrackFile {
   savedAt: number;
   /** Kept or not. */
   lastFix: TrackPoint | null;
-  /** Why there is no position yet. */
+  /** Why no position comes; null again with the next one. */
   err: string | null;
   endedAt: number | null;
 }
@@ -58,6 +58,8 @@ export interface Recorder {
   stop(): Promise<ActiveRecording | null>;
   /** The app may be closed at any moment from now on. */
   saveNow(): void;
+  /** The person is back, and may have allowed or switched on what positions need. */
+  wake(): void;
   list(): Promise<TrackFile[]>;
   remove(id: string): Promise<void>;
 }
@@ -95,6 +97,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
 
   async function saveStopped(failed: (message: string) => void = ignore): Promise<void> {
     for (const track of [...unsaved.values()]) {
+      if (!unsaved.has(track.id)) continue; // deleted while the one before was written
       try {
         await save(track);
       } catch (error) {
@@ -122,6 +125,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
       dem: null,
     };
     running.lastFix = fix;
+    running.err = null;
     if (keepFix(running.points.at(-1), fix)) {
       running.points.push({ ...fix, dem: rounded(env.heightAt(lon, lat), 10) });
       const isDue =
@@ -135,7 +139,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
 
   function onFixError({ code }: GeolocationPositionError): void {
     if (!running) return;
-    running.err = code === 1 ? 'location is not allowed for Velmora' : 'no GPS fix yet';
+    running.err = code === 1 ? NOT_ALLOWED : 'no GPS fix yet';
     env.onFix();
   }
 
@@ -143,6 +147,10 @@ export function createRecorder(env: RecorderEnv): Recorder {
     if (env.position) return env.position.watchPosition(onFix, onFixError, WATCH);
     toast('No location on this device');
     return null;
+  }
+
+  function endWatch({ watch }: ActiveRecording): void {
+    if (watch !== null) env.position?.clearWatch(watch);
   }
 
   async function begin(earlier?: TrackFile): Promise<ActiveRecording> {
@@ -175,7 +183,8 @@ export function createRecorder(env: RecorderEnv): Recorder {
     const id = runtime.local.read(ACTIVE_KEY);
     if (!id) return;
     const track = await tracks.read(id);
-    if (!track) {
+    // A web view writes its storage seconds later: the key of a track that was stopped may still be there.
+    if (!track || track.endedAt !== null) {
       runtime.local.remove(ACTIVE_KEY);
       return;
     }
@@ -202,7 +211,7 @@ export function createRecorder(env: RecorderEnv): Recorder {
       const track = running;
       if (!track) return null;
       running = null;
-      if (track.watch !== null) env.position?.clearWatch(track.watch);
+      endWatch(track);
       track.endedAt = runtime.nowMs();
       runtime.local.remove(ACTIVE_KEY);
       env.onSwitch();
@@ -219,6 +228,13 @@ export function createRecorder(env: RecorderEnv): Recorder {
     saveNow() {
       if (running) save(running).catch(ignore);
       if (unsaved.size) void saveStopped();
+    },
+
+    wake() {
+      if (!running?.err) return;
+      endWatch(running); // one that failed may be over for good
+      running.err = null;
+      running.watch = watch();
     },
 
     async list() {

@@ -44,13 +44,20 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
   const { runtime, toast } = host;
   const line = createTrackLine(host);
   let isRedrawDue = false;
+  /** The track on the map. */
+  let drawn: string | undefined;
+
+  function draw(track: Pick<TrackFile, 'id' | 'points'> | null): void {
+    drawn = track?.id;
+    line.draw(track?.points ?? []);
+  }
 
   function redrawSoon(): void {
     if (isRedrawDue) return;
     isRedrawDue = true;
     runtime.after(REDRAW_MS, () => {
       isRedrawDue = false;
-      if (recorder.recording) line.draw(recorder.recording.points);
+      if (recorder.recording) draw(recorder.recording);
     });
   }
 
@@ -64,7 +71,7 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
     onFix: () => pill.render(),
     onPoint: redrawSoon,
     onSwitch() {
-      if (recorder.recording) line.draw(recorder.recording.points);
+      if (recorder.recording) draw(recorder.recording);
       pill.render();
       void row.render(false);
     },
@@ -75,15 +82,22 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
   let row = NO_TRACK_ROW;
 
   function mount(): void {
-    row = createTrackRow(recorder, { share, draw: line.draw, flyTo: host.flyTo });
+    const removed = (id: string) => {
+      if (id === drawn) draw(recorder.recording);
+    };
+    row = createTrackRow(recorder, { share, draw, removed, flyTo: host.flyTo });
     void row.render(true);
   }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', mount);
   else mount();
 
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) recorder.saveNow();
-    else pill.render();
+    if (document.hidden) {
+      recorder.saveNow();
+      return;
+    }
+    recorder.wake();
+    pill.render();
   });
   void recorder.resume();
 

@@ -13,7 +13,9 @@ const ABOUT =
 
 export interface TrackRowHost {
   share(track: TrackFile): unknown;
-  draw(points: TrackFile['points']): void;
+  draw(track: TrackFile): void;
+  /** Its line may be on the map. */
+  removed(id: string): void;
   flyTo(lon: number, lat: number, distM: number): void;
 }
 
@@ -48,8 +50,9 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   row.id = 'trackRow';
   (document.getElementById('offlineRow') ?? group).before(row);
 
-  function show({ points }: TrackFile): void {
-    host.draw(points);
+  function show(track: TrackFile): void {
+    host.draw(track);
+    const { points } = track;
     const { lon, lat } = points[Math.floor(points.length / 2)]!;
     const { distance } = trackStats(points);
     host.flyTo(lon, lat, Math.max(NEAREST, Math.min(FARTHEST, 0.9 * distance)));
@@ -58,6 +61,7 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   async function remove({ id, name }: TrackFile): Promise<void> {
     if (!confirm(`Delete "${name}" from this phone?`)) return;
     await recorder.remove(id);
+    host.removed(id);
     await render(true);
   }
 

@@ -3,6 +3,7 @@ import { type TrackPoint, trackStats } from '../../tour/recorded/track-gpx.ts';
 import type { ActiveRecording } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';
 
+export const NOT_ALLOWED = 'location is not allowed for Velmora';
 /** Metres from which a position is called rough. */
 const ROUGH_M = 30;
 
@@ -25,7 +26,8 @@ export function pillText(
   { points, startedAt, lastFix, err }: ActiveRecording,
   nowMs: number,
 ): string {
-  if (!points.length) return err ?? 'waiting for GPS…';
+  // Numbers would look as if the recording went on.
+  if (!points.length || err === NOT_ALLOWED) return err ?? 'waiting for GPS…';
   const { distance, up } = trackStats(points);
   const texts = [fmtD(distance), fmtT(nowMs - startedAt), climbText(up)];
   const roughM = lastFix?.acc ?? 0;
