@@ -40,15 +40,16 @@ const IDS = [null, 'AT-07-01', 'AT-07-02'];
 
 function makeQueue() {
   const workers: FakeWorker[] = [];
+  const time = { nowMs: 0 };
   const queue = new AvyQueue({
     spawn: () => {
       workers.push(new FakeWorker());
       return workers[workers.length - 1];
     },
-    ...{ nowMs: () => 0, outlinesUrl: 'https://here/regions_v1.json' },
+    ...{ nowMs: () => time.nowMs, outlinesUrl: 'https://here/regions_v1.json' },
     ...{ ids: () => IDS, onChange: () => {} },
   });
-  return { queue, workers };
+  return { queue, workers, time };
 }
 
 test('two foreground jobs at a time, and idle work only while there is none', async () => {
@@ -75,7 +76,7 @@ test('two foreground jobs at a time, and idle work only while there is none', as
 });
 
 test('a worker that dies is replaced, told of the outlines, and its jobs fail', async () => {
-  const { queue, workers } = makeQueue();
+  const { queue, workers, time } = makeQueue();
   const regions = queue.call({ op: 'regions', url: 'https://here/regions_v1.json' });
   await workers[0].answer('regions', { ids: IDS });
   expect(await regions).toEqual({ ids: IDS });
@@ -96,6 +97,9 @@ test('a worker that dies is replaced, told of the outlines, and its jobs fail', 
   for (const worker of [1, 2, 3]) await workers[worker].die();
   expect(workers).toHaveLength(4);
   expect(await queue.call(cell)).toEqual({ error: 'no avalanche worker left' });
+  time.nowMs = 10_000; // the network is back, and with it their code
+  void queue.call(cell);
+  expect(workers[4].heard.map(({ op }) => op)).toEqual(['regions', 'cell']);
 });
 
 test('the end answers everybody', async () => {

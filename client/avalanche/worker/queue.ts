@@ -4,7 +4,9 @@ import type { AvyWork, NoAnswer } from './protocol.ts';
 import { type AvyReply, AvySeat, type AvyWorkerPort } from './seat.ts';
 
 const MOST_FOREGROUND = 2;
+/** More than so many that die in a row would die for good; on a network that drops out, their code comes later. */
 const MOST_REPLACED = 3;
+const REST_MS = 10_000;
 
 export interface CallOptions {
   /** Before all that waits. */
@@ -39,7 +41,8 @@ export class AvyQueue {
   readonly #seat: AvySeat;
   #idleSeat: AvySeat | null = null;
   #lastId = 0;
-  #replaced = -1;
+  /** When workers were replaced lately. */
+  #replacedMs: number[] = [];
   #isIdlePaused = false;
   #isDisposed = false;
 
@@ -127,7 +130,10 @@ export class AvyQueue {
       ...{ outlinesUrl: this.#parts.outlinesUrl, nowMs: this.#parts.nowMs },
       nextId: () => ++this.#lastId,
       spawn: () => {
-        if (!isFirst && ++this.#replaced >= MOST_REPLACED) return null;
+        const nowMs = this.#parts.nowMs();
+        this.#replacedMs = this.#replacedMs.filter((atMs) => nowMs - atMs < REST_MS);
+        if (this.#replacedMs.length >= MOST_REPLACED) return null;
+        if (!isFirst) this.#replacedMs.push(nowMs);
         isFirst = false;
         return this.#parts.spawn();
       },

@@ -15,7 +15,7 @@ export type AvyReply = Answers[keyof Answers] | NoAnswer;
 const OUTLINES_AGAIN_MS = 60_000;
 
 export interface SeatParts {
-  /** Null once too many have died. */
+  /** Null while too many have just died. */
   spawn(): AvyWorkerPort | null;
   nextId(): number;
   nowMs(): number;
@@ -92,6 +92,7 @@ export class AvySeat {
     transfer: Transferable[],
     low: boolean,
   ): Promise<AvyReply> {
+    if (!this.#port) this.#sit();
     const port = this.#port;
     if (!port) return { error: 'no avalanche worker left' };
     const isRegions = work.op === 'regions';
