@@ -75,7 +75,12 @@ export function createFakeShell({
 }: FakeShellOptions): FakeShell {
   const phone: FakePhone = {
     network: { type: 'wifi', metered: false, connected: true },
-    info: { model: 'Fake phone', osVersion: '15', totalMem: 8 * 2 ** 30, volumeKeys: true },
+    info: {
+      model: 'Fake phone',
+      osVersion: '15',
+      totalMem: 8 * 2 ** 30,
+      volumeKeys: platform === 'android',
+    },
     heat: 'nominal',
     storage: { free: 32 * 2 ** 30, total: 128 * 2 ** 30 },
     hasCompass: true,
@@ -135,9 +140,11 @@ export function createFakeShell({
     },
   };
 
-  const fix = () => {
+  /** Taken anew, also where the phone has not moved. */
+  const fix = (): PluginPosition => {
     if (!phone.position) throw new Error('Position unavailable');
-    return phone.position;
+    const { latitude, longitude, accuracy, altitude } = phone.position.coords;
+    return { timestamp: Date.now(), coords: { latitude, longitude, accuracy, altitude } };
   };
   const geolocation: Methods<GeolocationPlugin> = {
     getCurrentPosition: async () => fix(),
@@ -191,7 +198,7 @@ export function createFakeShell({
       const id = String(++lastId);
       const event = method === 'subscribe' ? (options as { event: string }).event : method;
       listeners.set(id, { plugin, event, heard });
-      if (event === 'watchPosition' && phone.position) queueMicrotask(() => heard(phone.position));
+      if (event === 'watchPosition' && phone.position) queueMicrotask(() => heard(fix()));
       return id;
     },
     emit(plugin, event, data) {
