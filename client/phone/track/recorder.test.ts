@@ -46,11 +46,11 @@ function phone(
       hear = undefined;
     },
     /** Some 11 m to the north with each fix. */
-    async walk(count: number) {
+    async walk(count: number, ageMs = 0) {
       for (let i = 0; i < count; i++) {
         await runtime.advance(STEP_MS);
         const coords = { longitude: 11, latitude: 47 + 1e-4 * steps++, accuracy: 4.6 };
-        hear?.({ timestamp: runtime.nowMs(), coords } as GeolocationPosition);
+        hear?.({ timestamp: runtime.nowMs() - ageMs, coords } as GeolocationPosition);
       }
       await runtime.advance(0);
     },
@@ -159,6 +159,15 @@ test('a stopped track does not go on when the web view has lost that it was stop
   const next = app.reopened();
   await next.recorder.resume();
   expect(next.recorder.recording).toBeNull();
+});
+
+test('a track does not begin where the phone was last, nor wait for clocks that agree', async () => {
+  const app = phone();
+  const recording = await app.recorder.start();
+  await app.walk(1, 3_600_000);
+  expect(recording.points).toHaveLength(0);
+  await app.walk(2, 60_000);
+  expect(recording.points).toHaveLength(2);
 });
 
 test('a position that was refused on the way is told, and asked for again by who comes back', async () => {

@@ -10,6 +10,8 @@ const ACTIVE_KEY = 'velmora.track.active';
 const SAVE_EVERY = 10;
 const SAVE_MS = 20_000;
 const RETRY_MS = 20_000;
+/** Some phones first tell where they were last, whatever they are asked. */
+const REMEMBERED_MS = 10_000;
 const LONG_TOAST_MS = 5000;
 const WATCH: PhonePositionOptions = {
   enableHighAccuracy: true,
@@ -124,9 +126,11 @@ export function createRecorder(env: RecorderEnv): Recorder {
       acc: rounded(accuracy),
       dem: null,
     };
+    // Once only: the clocks of phone and satellites may differ.
+    const isRemembered = !running.lastFix && runtime.nowMs() - fix.t > REMEMBERED_MS;
     running.lastFix = fix;
     running.err = null;
-    if (keepFix(running.points.at(-1), fix)) {
+    if (!isRemembered && keepFix(running.points.at(-1), fix)) {
       running.points.push({ ...fix, dem: rounded(env.heightAt(lon, lat), 10) });
       const isDue =
         running.points.length - running.saved >= SAVE_EVERY ||
