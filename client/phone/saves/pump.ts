@@ -18,7 +18,8 @@ export interface Pump {
   probeLink(): Promise<void>;
 }
 
-export function createPump(env: SavesEnv, state: SavesState): Pump {
+/** `ended` hears of each download's end, whether the save is whole or not. */
+export function createPump(env: SavesEnv, state: SavesState, ended: () => void): Pump {
   const { store, clock } = env;
   const { queue } = state;
   const probeLink = createLinkProbe(env);
@@ -89,6 +90,7 @@ export function createPump(env: SavesEnv, state: SavesState): Pump {
     }
     state.running = null;
     if (job.again && !job.cancelled) enqueue(queue, job.again);
+    ended();
     env.changed();
     clock.after(restMs, pump);
   }

@@ -1,5 +1,6 @@
 // The offline saves: tours and areas that are kept on the phone with all that the map reads there.
 import type { DownloadJob } from '../records.ts';
+import { createCatchUp } from './catch-up.ts';
 import { createPump } from './pump.ts';
 import { approveNow, createQueue } from './queue/download-queue.ts';
 import { createRemovals, type Removals } from './removals.ts';
@@ -25,15 +26,9 @@ export interface Saves extends Requests, Removals {
 
 export function createSaves(env: SavesEnv): Saves {
   const state: SavesState = { queue: createQueue(), running: null, isBlocked: false };
-  const pump = createPump(env, state);
+  const pump = createPump(env, state, () => upkeep.ended());
   const requests = createRequests(env, state, pump);
-
-  /** Where all that the map reads is on the phone, nothing else tells how good the link is. */
-  async function catchUp(): Promise<void> {
-    await pump.probeLink();
-    pump.pump();
-    requests.refreshStale();
-  }
+  const upkeep = createCatchUp(env, state, pump, requests.refreshStale);
 
   return {
     ...requests,
@@ -57,8 +52,9 @@ export function createSaves(env: SavesEnv): Saves {
     },
     online() {
       void env.refreshConnection().catch(() => {});
-      env.clock.after(ONLINE_MS, catchUp);
+      upkeep.hurry();
+      env.clock.after(ONLINE_MS, upkeep.catchUp);
     },
-    catchUp,
+    catchUp: upkeep.catchUp,
   };
 }

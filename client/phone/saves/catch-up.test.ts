@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { type FakeSaves, fakeSaves, fakeSite, tour } from './fake-saves.ts';
+
+const HEIGHTS = '/terrain/fine/E0110_N0470.nq.gz';
+
+/** In small steps, since an answer that takes seconds tells of a poor link. */
+async function minutes(phone: FakeSaves, count: number): Promise<void> {
+  for (let step = 0; step < 6 * count; step++) await phone.pass(10_000);
+}
+
+test('a save that ended in part, or that a dead link held back, is taken up again by itself', async () => {
+  const site = fakeSite().set(HEIGHTS, 503);
+  const first = await fakeSaves(site);
+  first.saves.keepTour(tour('ridge', 'Ridge'), '', 'ridge.tour', { pin: true, manual: true });
+  await first.pass();
+  expect(first.toasts).toEqual([expect.stringContaining('in part: Ridge')]);
+
+  // The phone takes the link for a good one all the time.
+  const phone = await fakeSaves(site, first.disk.content);
+  phone.around.isSilent = true;
+  void phone.saves.catchUp();
+  await minutes(phone, 1);
+  phone.around.isSilent = false;
+  await minutes(phone, 2);
+  expect(phone.asked).toContain(HEIGHTS);
+  site.set(HEIGHTS, 'heights');
+  await minutes(phone, 3);
+  expect(phone.manifest('ridge')?.complete).toBe(true);
+
+  phone.asked.length = 0;
+  await minutes(phone, 5);
+  expect(phone.asked).toEqual([]);
+});
