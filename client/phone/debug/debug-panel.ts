@@ -32,6 +32,7 @@ const STYLE = `
 #vmDbg { inset: calc(8px + env(safe-area-inset-top)) calc(8px + env(safe-area-inset-right)) calc(8px + env(safe-area-inset-bottom)) calc(8px + env(safe-area-inset-left)); padding: 8px; overflow-y: auto; overflow-wrap: anywhere; }
 #vmDbg[hidden] { display: none; }
 #vmDbg button { min-height: 36px; margin: 4px 4px 4px 0; padding: 0 10px; border: 1px solid #888; }
+#vmDbg pre { white-space: pre-wrap; }
 #vmDbg th { padding-right: 8px; text-align: left; vertical-align: top; white-space: nowrap; }
 `;
 
