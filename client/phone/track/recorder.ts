@@ -62,6 +62,10 @@ export interface Recorder {
   saveNow(): void;
   /** The person is back, and may have allowed or switched on what positions need. */
   wake(): void;
+  ids(): Promise<string[]>;
+  /** Null for none that can be read. */
+  read(id: string): Promise<TrackFile | null>;
+  /** The newest first. Many of them take much memory. */
   list(): Promise<TrackFile[]>;
   remove(id: string): Promise<void>;
 }
@@ -196,7 +200,13 @@ export function createRecorder(env: RecorderEnv): Recorder {
     toast(`Still recording "${name}"`, 3500);
   }
 
+  const ids = async () => [...new Set([...(await tracks.ids()), ...unsaved.keys()])];
+  const read = async (id: string) => unsaved.get(id) ?? (await tracks.read(id));
+
   return {
+    ids,
+    read,
+
     get recording() {
       return running;
     },
@@ -242,10 +252,8 @@ export function createRecorder(env: RecorderEnv): Recorder {
     },
 
     async list() {
-      const kept = await tracks.list();
-      const isOld = ({ id }: TrackFile) => unsaved.has(id);
-      const all = [...kept.filter((each) => !isOld(each)), ...unsaved.values()];
-      return all.sort((a, b) => b.startedAt - a.startedAt);
+      const all = await Promise.all((await ids()).map(read));
+      return all.filter((each) => each !== null).sort((a, b) => b.startedAt - a.startedAt);
     },
 
     async remove(id) {

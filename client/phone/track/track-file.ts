@@ -20,8 +20,7 @@ export interface TrackFiles {
   save(track: TrackFile): Promise<void>;
   /** Null for none that can be read. */
   read(id: string): Promise<TrackFile | null>;
-  /** The newest first. */
-  list(): Promise<TrackFile[]>;
+  ids(): Promise<string[]>;
   remove(id: string): Promise<void>;
 }
 
@@ -62,13 +61,13 @@ export function createTrackFiles(files: OfflineFiles): TrackFiles {
       await recovered;
       await safe.replace(placeOf(track.id), () => trackText(track));
     },
-    async list() {
+    async ids() {
       await recovered;
       const entries = await files.list(FOLDER).catch(() => []);
       const names = entries.map((each) => (typeof each === 'string' ? each : each.name));
-      const ids = names.filter((name) => name.endsWith(ENDING));
-      const tracks = await Promise.all(ids.map((name) => read(name.slice(0, -ENDING.length))));
-      return tracks.filter((each) => each !== null).sort((a, b) => b.startedAt - a.startedAt);
+      return names
+        .filter((name) => name.endsWith(ENDING))
+        .map((name) => name.slice(0, -ENDING.length));
     },
     async remove(id) {
       await recovered;

@@ -24,6 +24,18 @@ export interface TrackRow {
   render(reload: boolean): Promise<void>;
 }
 
+/** All that the row needs of a track, whose points would take a megabyte. */
+interface Entry extends Pick<TrackFile, 'id' | 'name' | 'startedAt'> {
+  readonly isEmpty: boolean;
+  readonly text: string;
+}
+
+const entryOf = ({ id, name, startedAt, points }: TrackFile): Entry => ({
+  ...{ id, name, startedAt },
+  isEmpty: !points.length,
+  text: rowText(points),
+});
+
 export const NO_TRACK_ROW: TrackRow = { render: async () => {} };
 
 function button(text: string, cls: string, run: () => unknown): HTMLButtonElement {
@@ -58,40 +70,72 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
     host.flyTo(lon, lat, Math.max(NEAREST, Math.min(FARTHEST, 0.9 * distance)));
   }
 
-  async function remove({ id, name }: TrackFile): Promise<void> {
+  async function remove({ id, name }: Entry): Promise<void> {
     if (!confirm(`Delete "${name}" from this phone?`)) return;
     await recorder.remove(id);
     host.removed(id);
     await render(true);
   }
 
-  function entry(track: TrackFile): HTMLElement {
-    const gone = button('✕', 'round', () => remove(track));
+  async function open(id: string, use: (track: TrackFile) => unknown): Promise<void> {
+    const track = await recorder.read(id);
+    if (track) use(track);
+  }
+
+  function rowOf(entry: Entry): HTMLElement {
+    const { id, name, text } = entry;
+    const gone = button('✕', 'round', () => remove(entry));
     gone.ariaLabel = 'delete';
     return h(
       'div',
       'off-t',
-      h('span', '', h('b', '', track.name), h('small', '', rowText(track.points))),
-      button('Share GPX', 'chip', () => host.share(track)),
-      button('Show', 'chip', () => show(track)),
+      h('span', '', h('b', '', name), h('small', '', text)),
+      button('Share GPX', 'chip', () => open(id, host.share)),
+      button('Show', 'chip', () => open(id, show)),
       gone,
     );
   }
 
-  let tracks: TrackFile[] | undefined;
-  let reading = 0;
-  async function render(reload: boolean): Promise<void> {
-    if (reload || !tracks) {
-      const own = ++reading;
-      const read = await recorder.list();
-      if (own !== reading) return;
-      tracks = read;
+  /** Of tracks that have ended, and change no more. */
+  const known = new Map<string, Entry>();
+
+  /** One after the other: a phone has no room for all of them at once. */
+  async function readEntries(): Promise<Entry[]> {
+    const entries: Entry[] = [];
+    for (const id of await recorder.ids()) {
+      let entry = known.get(id);
+      if (!entry) {
+        const track = await recorder.read(id);
+        if (!track) continue;
+        entry = entryOf(track);
+        if (track.endedAt !== null) known.set(id, entry);
+      }
+      entries.push(entry);
     }
+    return entries.sort((a, b) => b.startedAt - a.startedAt);
+  }
+
+  /** Null until they have been read. */
+  let entries: Entry[] | null = null;
+  let reading = 0;
+
+  function paint(): void {
     const { recording } = recorder;
     go.ariaChecked = String(recording !== null);
-    status.textContent = recording ? 'recording' : `${tracks.length} saved`;
-    const shown = tracks.filter(({ id, points }) => id !== recording?.id && points.length);
-    list.replaceChildren(...shown.map(entry));
+    status.textContent = recording ? 'recording' : entries && `${entries.length} saved`;
+    const shown = entries?.filter(({ id, isEmpty }) => id !== recording?.id && !isEmpty) ?? [];
+    list.replaceChildren(...shown.map(rowOf));
+  }
+
+  async function render(reload: boolean): Promise<void> {
+    if (recorder.recording) known.delete(recorder.recording.id);
+    paint();
+    if (!reload) return;
+    const own = ++reading;
+    const read = await readEntries();
+    if (own !== reading) return;
+    entries = read;
+    paint();
   }
   return { render };
 }
