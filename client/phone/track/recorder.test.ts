@@ -11,7 +11,7 @@ const STEP_MS = 2000;
 function phone(
   files: FakeFiles = createFakeFiles(),
   runtime: FakeRuntime = fakeRuntime(),
-  hasPosition = true,
+  { hasPosition = true, hasCopies = false } = {},
 ) {
   let hear: PositionCallback | undefined;
   let fail: PositionErrorCallback | null | undefined;
@@ -27,7 +27,9 @@ function phone(
   };
   const recorder = createRecorder({
     runtime,
-    tracks: createTrackFiles(files),
+    tracks: createTrackFiles(files, async () => {
+      if (hasCopies) files.isFull = false;
+    }),
     position: hasPosition ? (position as unknown as Geolocation) : undefined,
     heightAt: () => 2100.04,
     toast: (text) => void toasts.push(text),
@@ -134,6 +136,15 @@ test('a track that the full phone refuses is kept until there is room', async ()
   expect(app.runtime.waiting()).toBe(0);
 });
 
+test('on a full phone, copies of the map make room for a track', async () => {
+  const app = phone(createFakeFiles(), fakeRuntime(), { hasCopies: true });
+  await app.recorder.start();
+  app.files.isFull = true;
+  await app.walk(10);
+  await app.runtime.advance(0);
+  expect(await pointsKept(app.reopened())).toEqual([10]);
+});
+
 test('a track deleted while another is written stays deleted', async () => {
   const app = phone();
   const ids: string[] = [];
@@ -194,7 +205,7 @@ test('a recording without a position leaves nothing behind', async () => {
   expect([...app.files.content.keys()]).toEqual([]);
   expect(app.toasts).toEqual([]);
 
-  const blind = phone(createFakeFiles(), fakeRuntime(), false);
+  const blind = phone(createFakeFiles(), fakeRuntime(), { hasPosition: false });
   await blind.recorder.start();
   expect(blind.toasts).toEqual(['No location on this device']);
 });

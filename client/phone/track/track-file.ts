@@ -40,11 +40,17 @@ function trackOf(text: string): TrackFile | null {
   };
 }
 
-export function createTrackFiles(files: OfflineFiles): TrackFiles {
+/** `makeRoom` is asked when the phone takes no more. */
+export function createTrackFiles(
+  files: OfflineFiles,
+  makeRoom: () => Promise<unknown>,
+): TrackFiles {
   const safe = new SafeFiles(files);
   const placeOf = (id: string) => `${FOLDER}/${id}${ENDING}`;
   /** What a killed app had begun to write is there from then on. */
   const recovered = safe.recover(FOLDER);
+  /** How often each was removed: a save that began before writes nothing any more. */
+  const removals = new Map<string, number>();
 
   async function read(id: string): Promise<TrackFile | null> {
     await recovered;
@@ -59,7 +65,16 @@ export function createTrackFiles(files: OfflineFiles): TrackFiles {
     read,
     async save(track) {
       await recovered;
-      await safe.replace(placeOf(track.id), () => trackText(track));
+      const { id } = track;
+      const before = removals.get(id);
+      const text = () => (removals.get(id) === before ? trackText(track) : null);
+      const put = () => safe.replace(placeOf(id), text);
+      try {
+        await put();
+      } catch {
+        await makeRoom().catch(() => {});
+        await put();
+      }
     },
     async ids() {
       await recovered;
@@ -70,6 +85,7 @@ export function createTrackFiles(files: OfflineFiles): TrackFiles {
         .map((name) => name.slice(0, -ENDING.length));
     },
     async remove(id) {
+      removals.set(id, (removals.get(id) ?? 0) + 1);
       await recovered;
       await safe.remove(placeOf(id));
     },

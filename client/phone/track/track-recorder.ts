@@ -5,6 +5,7 @@ import type { Note } from '../bridge/log.ts';
 import { nativeOn } from '../bridge/phone-shell.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import type { OfflineFiles } from '../index/safe-files.ts';
+import type { Copies } from '../store/copies/copies.ts';
 import { createRecorder, type Recorder } from './recorder.ts';
 import { type ShareEnd, shareGpx } from './share-gpx.ts';
 import { createTrackFiles, type TrackFile } from './track-file.ts';
@@ -24,6 +25,7 @@ export interface TrackRecorderHost extends TrackLineHost {
 }
 
 export interface TrackPhone {
+  readonly store: { readonly copies: Pick<Copies, 'evictAuto'> };
   readonly files: OfflineFiles;
   readonly plugin: FindPlugin;
   readonly note: Note;
@@ -63,7 +65,7 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
 
   const recorder = createRecorder({
     runtime,
-    tracks: createTrackFiles(phone.files),
+    tracks: createTrackFiles(phone.files, () => phone.store.copies.evictAuto()),
     position: navigator.geolocation,
     heightAt: host.heightAt,
     toast,
