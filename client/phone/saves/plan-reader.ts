@@ -18,7 +18,7 @@ function jsonOf({ answer, body }: WholeAnswer): unknown {
 }
 
 export interface CountingReader extends PlanReader {
-  /** Indexes that may be there, but could not be read: their files are not in the plan. */
+  /** Indexes that could not be read, or only as they were: files that they list now are not in the plan. */
   readonly unread: number;
 }
 
@@ -33,13 +33,12 @@ export function freshReader(env: ReaderEnv): CountingReader {
       return unread;
     },
     async fetchJSON(url) {
+      const hasOlder = store.get(url)?.mut && !store.forced;
       try {
-        if (store.get(url)?.mut && !store.forced) {
-          return await fromNetwork(url).catch(() => fetchJSONVia(env, url));
-        }
-        return await fetchJSONVia(env, url);
+        return await (hasOlder ? fromNetwork(url) : fetchJSONVia(env, url));
       } catch (error) {
         if (!isUnpublished((error as { status?: number }).status ?? 0)) unread++;
+        if (hasOlder) return fetchJSONVia(env, url);
         throw error;
       }
     },
