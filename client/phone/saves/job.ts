@@ -59,7 +59,7 @@ export async function runJob(
     const hasAll = await fetchFiles(env, job, progress, wanted, record, probeLink);
     if (!hasAll && !job.cancelled) {
       await record.write();
-      return false;
+      return Boolean(job.cancelled);
     }
     if (!job.cancelled) {
       isKept = await finish(env, job, progress, record, reader.unread > 0);

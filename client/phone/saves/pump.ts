@@ -81,7 +81,7 @@ export function createPump(env: SavesEnv, state: SavesState, ended: () => void):
       if (reason === NOT_STARTED) {
         if (!job.cancelled) enqueue(queue, job);
         restMs = NOT_STARTED_MS;
-      } else if (job.manual) {
+      } else if (job.pin && !job.quiet) {
         env.toast(
           `Could not save for offline: ${job.name}. The phone's storage may be full.`,
           TOLD_MS,

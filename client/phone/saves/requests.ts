@@ -105,7 +105,11 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
       quiet,
       manual,
     };
-    if (job.pin && !earlier?.pin && !fits(id).ok) return null;
+    if (job.pin && !earlier?.pin && !fits(id).ok) {
+      // The copy that was made as it was opened must not fall behind it.
+      if (earlier) keepTour(doc, text, name, { link, pin: false, quiet: true });
+      return null;
+    }
     const now = clock.nowMs();
     const isSame = earlier?.linesKey === job.linesKey && isFresh(earlier, now);
     if (isSame && !force) {
@@ -152,7 +156,7 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     if (!answer.ok) return answer;
     write({ ...manifest, pin: on });
     const { running, queue } = state;
-    for (const job of [running, ...queue.jobs]) if (job?.id === id) job.pin = on;
+    for (const job of [running, running?.again, ...queue.jobs]) if (job?.id === id) job.pin = on;
     if (!on) {
       store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));
     }

@@ -115,6 +115,22 @@ test.each([
   expect(phone.manifest('ridge')?.complete).toBe(isComplete);
 });
 
+test('a save that was planned from an older list is not called complete', async () => {
+  const site = fakeSite();
+  const phone = await withRidge(site);
+  const [[current, today], ...files] = fakeForecast('2027-01-21', '2027012112', 'new snow');
+  for (const [path, body] of files) site.set(path, body);
+  // The link fails once.
+  const { get } = site;
+  let failuresLeft = 1;
+  site.get = (path) => (path === current && failuresLeft-- > 0 ? 503 : get.call(site, path));
+  site.set(current, today);
+  phone.saves.refreshStale({ all: true });
+  await phone.pass();
+  expect(phone.manifest('ridge')?.complete).toBe(false);
+  expect(paths(phone, 'ridge')).toContain(SNOW);
+});
+
 test('a first save with a list that fails is not called complete', async () => {
   const site = fakeSite().set(`/terrain/index.json`, 503);
   const phone = await fakeSaves(site);
@@ -140,6 +156,19 @@ test('what is told of a save while it downloads is not lost', async () => {
   expect(phone.manifest('ridge')?.bbox?.[0]).toBeGreaterThan(11.05);
 });
 
+test('a tour that is moved and then kept while it downloads stays kept', async () => {
+  const phone = await fakeSaves();
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
+  await phone.pass();
+  for (const lon of [11.06, 11.07]) {
+    phone.saves.keepTour(tour('ridge', 'Ridge', lon), '', 'ridge.tour');
+    await phone.started();
+  }
+  phone.saves.setTourPin('ridge', true);
+  await phone.pass();
+  expect(phone.manifest('ridge')).toMatchObject({ pin: true, complete: true });
+});
+
 test('a save that does not fit is not kept, and the person is told', async () => {
   const phone = await fakeSaves();
   const limit = (bytes: number) =>
@@ -155,6 +184,8 @@ test('a save that does not fit is not kept, and the person is told', async () =>
   await phone.pass();
   limit(100);
   expect(phone.saves.setTourPin('ridge', true).ok).toBe(false);
+  expect(phone.saves.keepTour(RIDGE, 'with notes', 'ridge.tour', { pin: true })).toBeNull();
+  expect(phone.manifest('ridge')).toMatchObject({ tour: 'with notes', pin: false });
   limit(1000);
   expect(phone.saves.setTourPin('ridge', true).ok).toBe(true);
   expect(phone.store.copies.index.keptBytes()).toBeGreaterThan(100);
