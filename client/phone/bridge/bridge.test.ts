@@ -65,3 +65,19 @@ test('files hold text and bytes, and no path leads out of their folder', async (
   await files.remove('');
   expect(disk.content.size).toBe(0);
 });
+
+test('a phone that once fails to tell where its files are is asked again', async () => {
+  const { disk, shell } = start();
+  disk.content.set('offline/a', 'b');
+  const { call } = shell;
+  let fails = true;
+  const flaky: typeof call = async (...asked) => {
+    if (!fails) return call?.(...asked);
+    fails = false;
+    throw new Error('busy');
+  };
+  globalThis.phoneShell = { ...shell, call: flaky };
+  const files = createPhoneFiles(createPlugins(), shell.webFetch);
+  await expect(files.readFast('a')).rejects.toThrow('busy');
+  expect(await files.readFast('a')).toEqual(new TextEncoder().encode('b'));
+});

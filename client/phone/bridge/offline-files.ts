@@ -35,7 +35,11 @@ export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fe
   function folderAddress(): Promise<string> {
     folder ??= files()
       .address({ path: OFFLINE_FOLDER })
-      .then(({ address }) => globalThis.phoneShell?.webAddress(address) ?? address);
+      .then(({ address }) => globalThis.phoneShell?.webAddress(address) ?? address)
+      .catch((error) => {
+        folder = null;
+        throw error;
+      });
     return folder;
   }
 
@@ -63,7 +67,8 @@ export function createPhoneFiles(plugin: FindPlugin, fetch: typeof globalThis.fe
     },
     async readFast(path) {
       const place = placeOf(path).slice(OFFLINE_FOLDER.length);
-      const answer = await fetch((await folderAddress()) + place);
+      // Files change under their address, and the web view may keep what it has read once.
+      const answer = await fetch((await folderAddress()) + place, { cache: 'no-store' });
       if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
       return new Uint8Array(await answer.arrayBuffer());
     },
