@@ -57,6 +57,27 @@ test.each([
   },
 );
 
+test('a full phone takes no newer copy, and yet the page has it while there is a network', async () => {
+  const {
+    device,
+    events,
+    read,
+    phone: full,
+  } = await start(phone(), {
+    [CHANNEL + MANIFEST]: 'newer',
+  });
+  full.disk.isFull = true;
+  await read(MANIFEST);
+  await settle();
+  expect(events).toMatchObject([
+    ['fresh', {}],
+    ['reval', { ok: true }],
+  ]);
+  expect(await read(MANIFEST)).toEqual(['newer', null, null]);
+  device.isOnline = false;
+  expect(await read(MANIFEST)).toEqual(['old', '1', '1']);
+});
+
 test('files that a start reads together are all looked for once the manifest was, two at a time', async () => {
   const names = ['a', 'b', 'c', 'd'].map((name) => `/places/${name}.json`);
   const site = Object.fromEntries([MANIFEST, ...names].map((name) => [CHANNEL + name, 'first']));

@@ -230,6 +230,22 @@ test('a file that has grown since a save was written counts with what it holds',
   expect(copies.index.keptBytes()).toBe('much newer'.length + 'heights'.length);
 });
 
+test('a save is written once for all of its files that a start has renewed', async () => {
+  const { env, copies } = await start(phoneWithTours());
+  const before = env.disk.changes;
+  for (const name of ['/data/current.json', '/terrain/1']) {
+    const copy = copies.find(name, false);
+    if (copy) await copies.change(copy, bytes('newer'), 'application/json');
+  }
+  expect(env.disk.changes - before).toBe(4);
+  await env.runtime.advance(10_000);
+  await settle();
+  // The two saves, each in two steps.
+  expect(env.disk.changes - before).toBe(8);
+  const next = await start(env.disk.content);
+  expect(next.copies.index.tours.get('kept')?.bytes).toBe(2 * 'newer'.length);
+});
+
 test('what comes while all copies are being deleted stays, and counts on none of them', async () => {
   const { env, copies } = await start(phoneWithTours());
   const { remove } = env.disk;

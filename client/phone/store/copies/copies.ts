@@ -48,6 +48,7 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
 
 /** Whatever names a copy goes before it. The tracks that the person has recorded lie beside them, and stay. */
 const FOLDERS = [SAVES, 'auto', 'b'];
+const SAVES_MS = 10_000;
 
 export function createCopies(env: StoreEnv): Copies {
   const { files, runtime, page, note } = env;
@@ -55,6 +56,8 @@ export function createCopies(env: StoreEnv): Copies {
   const stats = noStats();
   const listeners = new Set<() => void>();
   const unreadable = new Set<string>();
+  /** Saves whose files have changed since they were written. */
+  const outdated = new Set<string>();
   let index = new OfflineIndex();
   let isLoaded = false;
   let isFastRead = true;
@@ -88,6 +91,22 @@ export function createCopies(env: StoreEnv): Copies {
   function noteLoose(key: string): void {
     const entry = index.loose.get(key);
     if (entry) journal.add({ op: 'put', e: looseRow(entry) });
+  }
+
+  /** A save lists thousands of files, and a start renews many that several saves share: each is written once. */
+  function writeLater(saves: readonly string[]): void {
+    if (saves.length && !outdated.size) runtime.after(SAVES_MS, () => void writeSaves());
+    for (const id of saves) outdated.add(id);
+  }
+
+  async function writeSaves(): Promise<void> {
+    const ids = [...outdated];
+    outdated.clear();
+    const text = (id: string) => () => {
+      const save = index.tours.get(id);
+      return save ? JSON.stringify(save) : null;
+    };
+    await Promise.allSettled(ids.map((id) => safe.replace(savePath(id), text(id))));
   }
 
   const isNamed = (blob: string) => index.refs.has(blob);
@@ -195,18 +214,20 @@ export function createCopies(env: StoreEnv): Copies {
           index.putLoose({ key, blob, bytes: bytes.length, ct, mut: true, t });
         }
         noteLoose(key);
-        const text = (id: string) => () => {
-          const save = index.tours.get(id);
-          return save ? JSON.stringify(save) : null;
-        };
-        await Promise.allSettled(saves.map((id) => safe.replace(savePath(id), text(id))));
+        writeLater(saves);
+        unreadable.delete(key);
+      } catch (error) {
+        // On a full phone, the newer file comes from the network for as long as there is one.
+        unreadable.add(key);
+        note(`newer copy not written, asking the network: ${key} (${error})`);
       } finally {
         release();
       }
-      unreadable.delete(key);
       changed();
     },
-    flushJournal: () => journal.flush(),
+    async flushJournal() {
+      await Promise.all([journal.flush(), writeSaves()]);
+    },
     compactAuto: () => journal.compact(),
     async clear() {
       // From now on nothing counts on a file that is about to go.
