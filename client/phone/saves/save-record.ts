@@ -61,7 +61,7 @@ export function createSaveRecord(
       bbox: plan.area.bbox,
       center: job.center,
       radius: job.radius,
-      today: plan.today,
+      today: plan.today ?? earlier?.today ?? null,
       savedAt,
       ...usedAt(earlier, now),
       ...end,

@@ -12,6 +12,7 @@ export function button(text: string, cls: string, run: () => unknown): HTMLButto
 export function floating(id: string, ...children: readonly (Node | string)[]): HTMLElement {
   const box = h('div', 'off-float g-read', ...children);
   box.id = id;
+  box.lang = 'en'; // whatever the page speaks
   document.body.append(box);
   return box;
 }

@@ -51,11 +51,12 @@ export function panelView(facts: PanelFacts): PanelView {
   const { summary, limit, saves, queue, isBlocked, connection } = facts;
   const { keptBytes, autoBytes, looseBytes } = summary;
   const waiting = waitingWord(connection);
+  const ids = new Set(queue.map(({ id }) => id));
   const share = (bytes: number) => (bytes > 0 ? Math.min(100, (100 * bytes) / limit) : 0);
   const row = (save: PanelFacts['saves'][number]): SaveRow => ({
     id: save.id,
     name: save.name,
-    text: saveText(save, isBlocked ? waiting : 'incomplete'),
+    text: saveText(save, isBlocked && ids.has(save.id) ? waiting : 'incomplete'),
   });
   const canStart = connection.type !== 'none' && queue.some(({ manual }) => manual);
   const isWaiting = isBlocked && queue.length > 0;
@@ -100,11 +101,14 @@ const dayOf = (ms: number): string =>
   new Date(ms).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
 
 function saveText(
-  { kind, pin, complete, refreshedAt, savedAt, allBytes }: PanelFacts['saves'][number],
+  { kind, pin, complete, refreshedAt, savedAt, today, allBytes }: PanelFacts['saves'][number],
   whyIncomplete: string,
 ): string {
-  const when = refreshedAt ? `forecast of ${dayOf(refreshedAt)}` : `saved ${dayOf(savedAt)}`;
-  const parts = [kind === 'area' ? 'Area' : 'Tour', fmtBytes(allBytes), when];
+  // A refresh that failed has left the older forecast in place.
+  const forecastMs = today && !complete ? Date.parse(`${today}T12:00`) : refreshedAt;
+  const when = refreshedAt ? `forecast of ${dayOf(forecastMs)}` : `saved ${dayOf(savedAt)}`;
+  const parts = [kind === 'area' ? 'Area' : 'Tour'];
+  if (allBytes) parts.push(fmtBytes(allBytes), when);
   if (!complete) parts.push(pin ? whyIncomplete : 'incomplete');
   return parts.join(' · ');
 }

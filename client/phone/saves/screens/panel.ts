@@ -39,6 +39,7 @@ export function mountPanel(actions: PanelActions): Panel | null {
   open.append(h('span', '', h('b', '', 'Offline'), used));
   const row = h('div', 'mset', open);
   row.id = 'offlineRow';
+  row.lang = 'en';
   group.before(row);
 
   let isOn = true;
@@ -69,8 +70,14 @@ export function mountPanel(actions: PanelActions): Panel | null {
         'div',
         'off-save',
         h('span', '', h('b', '', name), h('small', '', text)),
-        button('Open', 'chip', () => actions.openSave(id)),
-        button(action, 'chip', () => run(id)),
+        named(
+          button('Open', 'chip', () => actions.openSave(id)),
+          name,
+        ),
+        named(
+          button(action, 'chip', () => run(id)),
+          name,
+        ),
       );
   const keptList = list(
     'Nothing kept yet: save a tour, or download an area.',
@@ -111,6 +118,7 @@ export function mountPanel(actions: PanelActions): Panel | null {
   const head = h('div', 'sheet-head', h('h2', '', 'Offline'), close);
   const sheet = h('section', 'sheet lpanel mpanel g-read shut', head, body);
   sheet.id = PANEL;
+  sheet.lang = 'en';
   sheet.role = 'dialog';
   sheet.ariaLabel = 'Offline';
   document.getElementById('sheetMenu')?.after(sheet);
@@ -147,6 +155,12 @@ export function mountPanel(actions: PanelActions): Panel | null {
   };
 }
 
+/** Screen readers tell one row's button from the next one's. */
+function named(made: HTMLButtonElement, name: string): HTMLButtonElement {
+  made.ariaLabel = `${made.textContent} ${name}`;
+  return made;
+}
+
 /** Rows that are made anew only when they say something else: a finger may be on one of them. */
 function list(empty: string, make: (row: SaveRow) => HTMLElement) {
   const element = h('div');
@@ -157,7 +171,10 @@ function list(empty: string, make: (row: SaveRow) => HTMLElement) {
       const next = JSON.stringify(rows);
       if (next === shown) return;
       shown = next;
+      const buttons = () => [...element.querySelectorAll('button')];
+      const focused = buttons().findIndex((each) => each.matches(':focus'));
       element.replaceChildren(...(rows.length ? rows.map(make) : [h('p', 'hint', empty)]));
+      if (focused >= 0) (buttons()[focused] ?? buttons().at(-1))?.focus({ preventScroll: true });
     },
   };
 }

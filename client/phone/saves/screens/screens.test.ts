@@ -59,12 +59,16 @@ test('tells how old a save is, and whether it is whole', () => {
   const save = { ...pendingStub(job(), CHRISTMAS), allBytes: 5 * MB };
   const whole = { ...save, id: 'whole', complete: true, refreshedAt: CHRISTMAS + 86_400_000 };
   const opened = { ...save, id: 'opened', pin: false };
+  const failed = { ...whole, id: 'failed', complete: false, today: '2026-12-23' };
+  const empty = { ...save, allBytes: 0 };
   const { kept, automatic, state } = panelView(
-    facts({ saves: [whole, save, opened], isBlocked: true, queue: [job()] }),
+    facts({ saves: [whole, save, empty, failed, opened], isBlocked: true, queue: [job()] }),
   );
   expect(kept.map(({ text }) => text)).toEqual([
     'Tour · 5.0 MB · forecast of 25 Dec',
     'Tour · 5.0 MB · saved 24 Dec · waiting for Wi-Fi',
+    'Tour · waiting for Wi-Fi',
+    'Tour · 5.0 MB · forecast of 23 Dec · incomplete',
   ]);
   expect(automatic.map(({ text }) => text)).toEqual(['Tour · 5.0 MB · saved 24 Dec · incomplete']);
   expect(state).toBe('waiting for Wi-Fi (1 download waiting) · last refresh 25 Dec');

@@ -42,7 +42,9 @@ export function createWifiDialog(actions: {
         actions.wait();
       });
       wait.id = 'wifiWait';
-      const box = place.show(wifiQuestion(job, connection), h('div', 'actions', now, wait));
+      const question = h('p', '', wifiQuestion(job, connection));
+      question.role = 'alert'; // read out as it comes
+      const box = place.show(question, h('div', 'actions', now, wait));
       box.role = 'alertdialog';
       box.ariaLabel = 'Download on this connection?';
     },
