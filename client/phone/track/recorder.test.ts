@@ -43,8 +43,8 @@ function phone(
   return {
     ...{ files, runtime, recorder, toasts },
     /** The phone tells this watch nothing more. */
-    fail(code: number) {
-      fail?.({ code } as GeolocationPositionError);
+    fail(code?: number) {
+      if (code) fail?.({ code } as GeolocationPositionError);
       hear = undefined;
     },
     /** Some 11 m to the north with each fix. */
@@ -192,6 +192,12 @@ test('a position that was refused on the way is told, and asked for again by who
   await app.walk(5);
   expect(recording.points).toHaveLength(10);
   expect(pillText(recording, app.runtime.nowMs())).toMatch(/ km · | m · /);
+
+  app.fail(); // without a word
+  await app.walk(20);
+  app.recorder.wake();
+  await app.walk(5);
+  expect(recording.points).toHaveLength(15);
 });
 
 test('a recording without a position leaves nothing behind', async () => {

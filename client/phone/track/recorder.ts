@@ -13,10 +13,12 @@ const RETRY_MS = 20_000;
 /** Some phones first tell where they were last, whatever they are asked. */
 const REMEMBERED_MS = 10_000;
 const LONG_TOAST_MS = 5000;
+/** How long a phone may look for its position. */
+const SILENT_MS = 30_000;
 const WATCH: PhonePositionOptions = {
   enableHighAccuracy: true,
   maximumAge: 0,
-  timeout: 30_000,
+  timeout: SILENT_MS,
   interval: 2000,
 };
 
@@ -245,8 +247,11 @@ export function createRecorder(env: RecorderEnv): Recorder {
     },
 
     wake() {
-      if (!running?.err) return;
-      endWatch(running); // one that failed may be over for good
+      if (!running) return;
+      const { err, lastFix } = running;
+      // A watch that failed may be over for good, and some phones end it unsaid while the app is away.
+      if (!err && !(lastFix && runtime.nowMs() - lastFix.t > SILENT_MS)) return;
+      endWatch(running);
       running.err = null;
       running.watch = watch();
     },
