@@ -4,6 +4,7 @@ import type { Note } from '../bridge/log.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import { connectionMeteredCached, connectionTypeCached } from '../saves/queue/connection.ts';
 import { readWifiOnly, wifiDecision } from '../saves/queue/wifi-rule.ts';
+import { untilSilent } from '../saves/read-whole.ts';
 import type { OfflineStore } from '../store/store.ts';
 import { createCodeUpdater, type StartFacts } from './code-updater.ts';
 import { showReloadNote } from './reload-note.ts';
@@ -36,7 +37,13 @@ export function initAppCodeUpdater(start: StartFacts, phone: AppCodePhone): void
     {
       ...{ runtime, plugin, channel },
       runningId: document.querySelector<HTMLMetaElement>('meta[name=build]')?.content || 'dev',
-      fetchNew: (url) => store.network.fetch(url, { cache: 'no-store' }),
+      // A request without an end would be the last one of this page.
+      async fetchNew(url) {
+        const ask = (signal: AbortSignal) =>
+          store.network.fetch(url, { cache: 'no-store', signal });
+        const { answer, body } = await untilSilent(runtime, ask);
+        return new Response(body, { status: answer.status });
+      },
       fetchOwn: (path) => phone.webFetch(new URL(path, document.baseURI), { cache: 'no-store' }),
       mustWait: () => store.forced || store.linkPoor || !navigator.onLine || isDear(),
       note: (text) => phone.note('appcode', text),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { type FakeRuntime, fakeRuntime } from '../../core/fake-runtime.ts';
 import type { PhoneShell } from '../bridge/phone-shell.ts';
 import type { FindPlugin } from '../bridge/plugin-types.ts';
 import { headerProxy } from '../bridge/plugins.ts';
@@ -44,14 +44,15 @@ async function phone({
   files = createFakeFiles(),
   lastCall = Infinity,
   start,
+  runtime = fakeRuntime(),
 }: {
   site: Texts;
   own?: Texts;
   files?: FakeFiles;
   lastCall?: number;
   start?: StartFacts;
+  runtime?: FakeRuntime;
 }) {
-  const runtime = fakeRuntime();
   const here = own ?? (await published('old', OLD));
   const shell = createFakeShell({ disk: files });
   let callsLeft = lastCall;
@@ -153,6 +154,23 @@ test('it waits for the person, or for the next start, when the map is in use', a
   const { changes } = app.files;
   await again.check();
   expect([again.did, app.files.changes]).toEqual([[STAGED], changes]);
+});
+
+test('a build that is withdrawn before it has started never starts', async () => {
+  const start = { userTouched: () => true };
+  const staged = await phone({ site: await published('new', NEW), start });
+  const { files, runtime } = staged;
+  await staged.check();
+  expect(staged.did).toEqual([STAGED]);
+
+  const site = await published('old', OLD);
+  const next = await phone({ site, files, runtime });
+  await next.check();
+  expect([next.did, next.it.reload]).toEqual([['next /snapshots/old'], undefined]);
+  expect(built(files, '/snapshots/old')).toMatchObject(OLD);
+  const last = await phone({ site, files, runtime });
+  await last.check();
+  expect([last.did, last.asked]).toEqual([[], ['build.json']]);
 });
 
 test.each<[fault: string, change: (site: Record<string, string>) => void, note: string]>([

@@ -13,6 +13,8 @@ import { createSnapshotFolders, type SnapshotFolders } from './snapshot-folders.
 import { type BuildFiles, planSnapshotUpdate, snapshotsToDelete } from './snapshot-plan.ts';
 
 const PREV_SNAP_KEY = 'velmora.snapshot.prev';
+/** The build that the app was told to start from. */
+const NEXT_SNAP_KEY = 'velmora.snapshot.next';
 /** So soon after the start, a page that nobody has touched may still be replaced. */
 const SWITCH_WINDOW_MS = 8000;
 /** While a build is being uploaded, its files don't fit together: they are not fetched again and again. */
@@ -133,13 +135,15 @@ export function createCodeUpdater(
   async function handOver(id: string, isNew: boolean, { own, webView, folders }: Phone) {
     const path = `${(await own.snapshotRoot()).root}/${id}`;
     const elapsedMs = runtime.ticksMs() - bootMs;
-    const isAtOnce = isNew && elapsedMs < SWITCH_WINDOW_MS && !userTouched();
+    const isRunning = id === runningId;
+    const isAtOnce = isNew && !isRunning && elapsedMs < SWITCH_WINDOW_MS && !userTouched();
     isDone = true;
     note(
       isAtOnce
         ? `switching immediately to snapshot ${id} (${Math.round(elapsedMs)} ms)`
         : `snapshot ${id} staged for next start`,
     );
+    runtime.local.write(NEXT_SNAP_KEY, id);
     await own.stageSnapshot({ path, armed: isAtOnce });
     if (isNew) {
       const earlier = runtime.local.read(PREV_SNAP_KEY);
@@ -151,6 +155,7 @@ export function createCodeUpdater(
       await webView.serveFrom({ path });
       return;
     }
+    if (isRunning) return;
     env.stamp(`app ${runningId} · ${id} ready (tap reload)`);
     env.offerReload(async () => {
       await own.stageSnapshot({ path, armed: true });
@@ -163,9 +168,13 @@ export function createCodeUpdater(
     if (!answer.ok) return;
     const { id, built } = (await answer.json()) as { id?: string; built?: string };
     if (!id || id === runningId) {
-      isDone = true;
       env.stamp(`app ${runningId}${built ? ` · uploaded ${built}` : ''}`);
-      return;
+      // Another build that waits for the next start has been withdrawn: this one has to take its place.
+      const next = runtime.local.read(NEXT_SNAP_KEY) ?? runningId;
+      if (!id || next === runningId) {
+        isDone = true;
+        return;
+      }
     }
     const phone = phoneOf(env.plugin);
     if (!phone) return;
