@@ -50,11 +50,31 @@ export function forecastBorder(frame: Frame, cells: readonly string[]): BorderRa
     return here ? nearest : -nearest;
   }
 
+  /** Most cells are, and so as deep as is told throughout. */
+  function isFarFromBorder(column: number, row: number): boolean {
+    const here = isInside(column, row);
+    for (let dy = -1; dy <= 1; dy++) {
+      for (let dx = -1; dx <= 1; dx++) {
+        if (isInside(column + dx, row + dy) !== here) return false;
+      }
+    }
+    return true;
+  }
+
   const [w, h] = [nColumns * TEXELS_A_CELL, nRows * TEXELS_A_CELL];
   const halves = new Uint16Array(w * h);
-  for (let j = 0, at = 0; j < h; j++) {
-    for (let i = 0; i < w; i++, at++) {
-      halves[at] = toHalf(metresInside((i + 0.5) / TEXELS_A_CELL, (j + 0.5) / TEXELS_A_CELL));
+  const [farOutside, farInside] = [toHalf(-FARTHEST_M), toHalf(FARTHEST_M)];
+  for (let row = 0; row < nRows; row++) {
+    for (let column = 0; column < nColumns; column++) {
+      const isFar = isFarFromBorder(column, row);
+      const far = isInside(column, row) ? farInside : farOutside;
+      for (let j = row * TEXELS_A_CELL; j < (row + 1) * TEXELS_A_CELL; j++) {
+        for (let i = column * TEXELS_A_CELL; i < (column + 1) * TEXELS_A_CELL; i++) {
+          halves[j * w + i] = isFar
+            ? far
+            : toHalf(metresInside((i + 0.5) / TEXELS_A_CELL, (j + 0.5) / TEXELS_A_CELL));
+        }
+      }
     }
   }
   return { halves, w, h, rect: [x, z, nColumns * cellW, nRows * cellH] };
