@@ -14,6 +14,7 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
   const { body } = document;
   const bar = $('bar');
   let cancelMoving: (() => void) | undefined;
+  let cancelResting: (() => void) | undefined;
 
   function fitBar(): void {
     bar.style.zoom = '';
@@ -69,6 +70,9 @@ export function createBarAnchor(ctx: ShellContext, scale: Pick<Scale, 'remeasure
     if (body.className === seen) return;
     seen = body.className;
     syncBarAnchor();
+    // A docked panel lifts the bar, and the map's names keep above it.
+    cancelResting?.();
+    cancelResting = runtime.after(MOVING_MS, () => ctx.updateLabelInsets());
   }).observe(body, { attributeFilter: ['class'] });
 
   return { syncBarAnchor, syncChromeState };
