@@ -1,6 +1,7 @@
 // Which automatic copies go when room is needed. Changes nothing.
 import type { LooseEntry, OfflineManifest } from '../records.ts';
 import { effectiveTimestamp, MIN_FREE } from './budget.ts';
+import type { FileUsers } from './file-use.ts';
 
 export interface EvictionOptions {
   readonly limit: number;
@@ -25,8 +26,7 @@ export interface EvictionPlan {
 interface Copies {
   readonly tours: ReadonlyMap<string, OfflineManifest>;
   readonly loose: ReadonlyMap<string, LooseEntry>;
-  readonly refs: ReadonlyMap<string, number>;
-  readonly blobBytes: ReadonlyMap<string, number>;
+  readonly refs: ReadonlyMap<string, FileUsers>;
   keptBytes(): number;
   autoBytes(): number;
 }
@@ -67,11 +67,12 @@ export function planEviction(
     if (id !== undefined) dropManifests.push(id);
     if (key !== undefined) dropLoose.push(key);
     for (const blob of blobs) {
-      const users = (left.get(blob) ?? copies.refs.get(blob) ?? 0) - 1;
+      const file = copies.refs.get(blob);
+      const users = (left.get(blob) ?? file?.refs ?? 0) - 1;
       left.set(blob, users);
       if (users || isInUse(blob)) continue;
       orphans.push(blob);
-      freedBytes += copies.blobBytes.get(blob) ?? 0;
+      freedBytes += file?.bytes ?? 0;
     }
   }
   return { dropManifests, dropLoose, orphans, freedBytes };

@@ -10,7 +10,7 @@ import type {
 } from '../records.ts';
 import { dayKey } from './budget.ts';
 import { type EvictionOptions, type EvictionPlan, planEviction } from './eviction-plan.ts';
-import { FileUse } from './file-use.ts';
+import { FileUse, type FileUsers } from './file-use.ts';
 import { lookupKeys, versionlessKey } from './keys.ts';
 
 const MAX_DAYS = 5;
@@ -76,13 +76,9 @@ export class OfflineIndex {
     this.#newest = null;
   }
 
-  /** How many saves and loose copies name each file. */
-  get refs(): ReadonlyMap<string, number> {
-    return this.#files.refs;
-  }
-
-  get blobBytes(): ReadonlyMap<string, number> {
-    return this.#files.bytes;
+  /** Every file that a save or a loose copy names. */
+  get refs(): ReadonlyMap<string, FileUsers> {
+    return this.#files.files;
   }
 
   /** A save that takes the place of an older one leaves it to the caller to delete what only that one named. */
@@ -254,7 +250,7 @@ export class OfflineIndex {
     const blobs = [...new Set(this.tours.get(id)?.entries.map(blobOf))];
     return {
       all: this.#sum(blobs),
-      own: this.#sum(blobs.filter((blob) => (this.refs.get(blob) ?? 0) <= 1)),
+      own: this.#sum(blobs.filter((blob) => (this.refs.get(blob)?.refs ?? 0) <= 1)),
     };
   }
 
@@ -262,7 +258,7 @@ export class OfflineIndex {
   keepCost(id: string): number {
     const own = this.#keptIds.has(id) ? 1 : 0;
     const blobs = [...new Set(this.tours.get(id)?.entries.map(blobOf))];
-    return this.#sum(blobs.filter((blob) => this.#files.keptRefs(blob) <= own));
+    return this.#sum(blobs.filter((blob) => (this.refs.get(blob)?.kept ?? 0) <= own));
   }
 
   summary(): OfflineSummary {
@@ -311,7 +307,7 @@ export class OfflineIndex {
   }
 
   #answer(key: string, entry: SavedEntry): void {
-    if (!this.map.has(key)) this.#newest = null;
+    if (this.#newest && !this.map.has(key)) this.#newest = null;
     this.map.set(key, entry);
   }
 
@@ -320,7 +316,7 @@ export class OfflineIndex {
   }
 
   #sum(blobs: readonly string[]): number {
-    return blobs.reduce((sum, blob) => sum + (this.blobBytes.get(blob) ?? 0), 0);
+    return blobs.reduce((sum, blob) => sum + (this.refs.get(blob)?.bytes ?? 0), 0);
   }
 
   /** Finds another copy for keys whose save or loose entry has gone. */
