@@ -62,12 +62,15 @@ export class OfflineIndex {
   /** The copy that answers each key. */
   readonly map: Map<string, SavedEntry>;
   readonly #files: FileUse;
+  readonly #orphaned: (blob: string) => void;
   /** Which saves count as kept: as they were when they were put. */
   readonly #keptIds: Set<string>;
   /** The newest key of each file that runs or releases have; null until somebody asks. */
   #newest: Map<string, string> | null;
 
-  constructor() {
+  /** `orphaned` hears of each file that nothing needs any more, before the caller removes it. */
+  constructor(orphaned: (blob: string) => void = () => {}) {
+    this.#orphaned = orphaned;
     this.tours = new Map();
     this.loose = new Map();
     this.map = new Map();
@@ -83,7 +86,7 @@ export class OfflineIndex {
 
   /** A save that takes the place of an older one leaves it to the caller to delete what only that one named. */
   put(manifest: OfflineManifest): OfflineManifest {
-    this.drop(manifest.id);
+    const before = this.#drop(manifest.id);
     this.tours.set(manifest.id, manifest);
     if (manifest.pin) this.#keptIds.add(manifest.id);
     const time = manifest.refreshedAt || manifest.savedAt || 0;
@@ -93,11 +96,18 @@ export class OfflineIndex {
       const loose = this.loose.get(key);
       if (!loose || loose.t <= time) this.#answer(key, entryOf(row));
     }
+    for (const blob of before) if (!this.refs.has(blob)) this.#orphaned(blob);
     return manifest;
   }
 
   /** Tells which files nothing needs any more. */
   drop(id: string): string[] {
+    const orphans = this.#drop(id);
+    for (const blob of orphans) this.#orphaned(blob);
+    return orphans;
+  }
+
+  #drop(id: string): string[] {
     const manifest = this.tours.get(id);
     if (!manifest) return [];
     this.tours.delete(id);
@@ -143,6 +153,7 @@ export class OfflineIndex {
     this.loose.delete(key);
     if (this.#files.remove(entry.blob)) {
       this.#forget(key);
+      this.#orphaned(entry.blob);
       return [entry.blob];
     }
     this.#restore(new Set([key]));

@@ -19,6 +19,16 @@ test.each([1, 2, 3])(
   },
 );
 
+test('what cannot be read at a start waits for the next one', async () => {
+  const files = createFakeFiles(new Map([[`${PATH}.new`, '{"name":"new"}']]));
+  const { read } = files;
+  files.read = async () => Promise.reject(new Error('busy'));
+  await new SafeFiles(files).recover('tours');
+  files.read = read;
+  await new SafeFiles(files).recover('tours');
+  expect([...files.content]).toEqual([[PATH, '{"name":"new"}']]);
+});
+
 test('a removal waits for the write before it, and what was removed stays away', async () => {
   const files = createFakeFiles();
   const safe = new SafeFiles(files);

@@ -12,11 +12,20 @@ export interface OfflineFiles {
 
 type IsNeeded = (path: string) => boolean;
 
+/** Which files were coming or going when the app was killed. */
+export interface UnsettledNotes {
+  add(path: string): void;
+  /** All of them are written down. */
+  written(): Promise<void>;
+}
+
+const NO_NOTES: UnsettledNotes = { add() {}, async written() {} };
 const NEW = '.new';
 const ignore = () => {};
 
 export class SafeFiles {
   readonly #files: OfflineFiles;
+  readonly #notes: UnsettledNotes;
   /** The last change under way of each file: only one runs at a time. */
   readonly #turns: Map<string, Promise<unknown>>;
   readonly #running: Set<Promise<void>>;
@@ -26,8 +35,9 @@ export class SafeFiles {
   /** Until it settles, no change begins. */
   #closed: Promise<void> | null;
 
-  constructor(files: OfflineFiles) {
+  constructor(files: OfflineFiles, notes: UnsettledNotes = NO_NOTES) {
     this.#files = files;
+    this.#notes = notes;
     this.#turns = new Map();
     this.#running = new Set();
     this.#holds = new Map();
@@ -39,11 +49,12 @@ export class SafeFiles {
    * A function tells what to write when the file's turn has come; null leaves the file as it is. Half of a file that
    * nobody needs yet does no harm, and writing it at once saves the phone a step.
    */
-  replace(
+  async replace(
     path: string,
     data: string | Uint8Array | (() => string | null),
     isNeeded: IsNeeded = () => true,
   ): Promise<void> {
+    await this.#notes.written();
     return this.#inTurn(path, async () => {
       const now = typeof data === 'function' ? data() : data;
       if (now === null) return;
@@ -70,7 +81,9 @@ export class SafeFiles {
    * A missing file is gone already. `isNeeded` is asked when the file's turn has come. One that somebody holds goes
    * when it is let go.
    */
-  remove(path: string, isNeeded: IsNeeded = () => false): Promise<void> {
+  async remove(path: string, isNeeded: IsNeeded = () => false): Promise<void> {
+    this.#notes.add(path);
+    await this.#notes.written();
     return this.#inTurn(path, async () => {
       if (isNeeded(path)) return;
       if (this.isHeld(path)) {
@@ -85,6 +98,7 @@ export class SafeFiles {
 
   /** Nothing removes the file until the answer is called: it is being written, or a download counts on it. */
   hold(path: string): () => void {
+    this.#notes.add(path);
     this.#holds.set(path, (this.#holds.get(path) ?? 0) + 1);
     let isHeld = true;
     return () => {
@@ -122,8 +136,10 @@ export class SafeFiles {
       const name = typeof entry === 'string' ? entry : entry.name;
       if (!name.endsWith(NEW)) continue;
       const path = `${folder}/${name}`;
-      const isWhole = await this.#files.read(path, { text: true }).then(isJson, () => false);
-      if (isWhole) await this.#files.rename(path, path.slice(0, -NEW.length)).catch(ignore);
+      // One that can't be read now may be whole: it waits for the next start, or the next write.
+      const text = await this.#files.read(path, { text: true }).catch(() => null);
+      if (text === null) continue;
+      if (isJson(text)) await this.#files.rename(path, path.slice(0, -NEW.length)).catch(ignore);
       else await this.#files.remove(path).catch(ignore);
     }
   }

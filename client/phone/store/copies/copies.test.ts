@@ -246,6 +246,23 @@ test('a save is written once for all of its files that a start has renewed', asy
   expect(next.copies.index.tours.get('kept')?.bytes).toBe(2 * 'newer'.length);
 });
 
+test('the next start clears away what a killed app has begun or not finished removing', async () => {
+  const files = (disk: FakeFiles['content']) =>
+    [...disk.keys()].filter((path) => path.startsWith('offline/b/')).length;
+  for (let changes = 1; ; changes++) {
+    const { env, copies } = await start(phoneWithTours());
+    await settle();
+    env.disk.killAfter(changes);
+    void keep(copies, '/terrain/3.bin', 'near').then(() => copies.setLimit(10));
+    await settle();
+    await settle();
+    const next = await start(env.disk.content);
+    await settle();
+    expect(files(env.disk.content), `killed after ${changes}`).toBe(next.copies.index.refs.size);
+    if (!env.disk.isKilled) return;
+  }
+});
+
 test('what comes while all copies are being deleted stays, and counts on none of them', async () => {
   const { env, copies } = await start(phoneWithTours());
   const { remove } = env.disk;

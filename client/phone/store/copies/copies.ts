@@ -8,6 +8,7 @@ import { noStats, type StoreEnv, type StoreStats } from '../store-env.ts';
 import { Journal } from './journal.ts';
 import { loadIndex, SAVES, savePath } from './load.ts';
 import { createRoom, type Room } from './room.ts';
+import { Unsettled } from './unsettled.ts';
 import { type Body, WriteQueue } from './write-queue.ts';
 
 export interface Copy {
@@ -52,16 +53,19 @@ const SAVES_MS = 10_000;
 
 export function createCopies(env: StoreEnv): Copies {
   const { files, runtime, page, note } = env;
-  const safe = new SafeFiles(files);
   const stats = noStats();
   const listeners = new Set<() => void>();
   const unreadable = new Set<string>();
   /** Saves whose files have changed since they were written. */
   const outdated = new Set<string>();
-  let index = new OfflineIndex();
+  const newIndex = () => new OfflineIndex((blob) => unsettled.add(blob));
+  let index = newIndex();
   let isLoaded = false;
   let isFastRead = true;
 
+  const isNamed = (blob: string) => index.refs.has(blob);
+  const unsettled = new Unsettled(files, () => safe, isNamed);
+  const safe: SafeFiles = new SafeFiles(files, unsettled);
   const journal = new Journal(env, safe, () => index);
   const room = createRoom(env, safe, journal, { index: () => index, changed });
   const queue = new WriteQueue(env, stats, write);
@@ -79,12 +83,14 @@ export function createCopies(env: StoreEnv): Copies {
   const askFree = () => room.askFree().then(changed);
 
   async function reload(): Promise<OfflineIndex> {
-    const loaded = await loadIndex(env, safe);
-    index = loaded.index;
+    const next = newIndex();
+    const loaded = await loadIndex(env, safe, next);
+    index = next;
     unreadable.clear();
     isLoaded = true;
     await journal.startWith(loaded.lines, loaded.characters);
     void askFree();
+    if (loaded.isWhole) env.whenIdle(() => void unsettled.clearAway());
     return index;
   }
 
@@ -108,8 +114,6 @@ export function createCopies(env: StoreEnv): Copies {
     };
     await Promise.allSettled(ids.map((id) => safe.replace(savePath(id), text(id))));
   }
-
-  const isNamed = (blob: string) => index.refs.has(blob);
 
   /** False when all copies were deleted meanwhile: the index of now knows nothing of this one. */
   async function put(blob: string, bytes: Uint8Array): Promise<boolean> {
@@ -231,7 +235,7 @@ export function createCopies(env: StoreEnv): Copies {
     compactAuto: () => journal.compact(),
     async clear() {
       // From now on nothing counts on a file that is about to go.
-      index = new OfflineIndex();
+      index = newIndex();
       unreadable.clear();
       await Promise.all([queue.clear(), journal.clear()]);
       let isEmpty = true;

@@ -1,7 +1,7 @@
 // Reads from the phone's files what an earlier start has kept.
 import { isRecord } from '../../../core/foreign-json.ts';
 import { replayJournal } from '../../index/journal-replay.ts';
-import { OfflineIndex } from '../../index/offline-index.ts';
+import type { OfflineIndex } from '../../index/offline-index.ts';
 import type { SafeFiles } from '../../index/safe-files.ts';
 import type { OfflineManifest } from '../../records.ts';
 import type { StoreEnv } from '../store-env.ts';
@@ -11,17 +11,19 @@ export const SAVES = 'tours';
 export const savePath = (id: string): string => `${SAVES}/${id}.json`;
 
 export interface LoadedIndex {
-  readonly index: OfflineIndex;
   /** Of the journal. */
   readonly lines: number;
   readonly characters: number;
+  /** No save was unreadable: what nothing names is needed by nobody. */
+  readonly isWhole: boolean;
 }
 
+/** Fills an empty index. */
 export async function loadIndex(
   { files, note }: Pick<StoreEnv, 'files' | 'note'>,
   safe: SafeFiles,
+  index: OfflineIndex,
 ): Promise<LoadedIndex> {
-  const index = new OfflineIndex();
   const read = (path: string) => files.read(path, { text: true });
 
   /** A save lists thousands of files, and the page's first request waits for it. */
@@ -37,12 +39,14 @@ export async function loadIndex(
     return [];
   });
   const names = listed.map(({ name }) => name).filter((name) => name.endsWith('.json'));
+  let isWhole = true;
   const texts = await Promise.allSettled(names.map((name) => readSave(`${SAVES}/${name}`)));
   for (const [i, text] of texts.entries()) {
     try {
       if (text.status === 'rejected') throw text.reason;
       index.put(manifestOf(JSON.parse(text.value)));
     } catch (error) {
+      isWhole = false;
       note(`manifest ${names[i]} unreadable: ${error}`);
     }
   }
@@ -50,7 +54,7 @@ export async function loadIndex(
   const loose = await read(LOOSE_LIST).catch(() => 'null');
   index.loadAuto(parse(loose));
   const journal = await read(JOURNAL).catch(() => '');
-  return { index, lines: replayJournal(index, journal), characters: journal.length };
+  return { lines: replayJournal(index, journal), characters: journal.length, isWhole };
 }
 
 function manifestOf(document: unknown): OfflineManifest {
