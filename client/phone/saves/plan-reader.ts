@@ -22,25 +22,35 @@ export interface CountingReader extends PlanReader {
   readonly unread: number;
 }
 
-/** Yesterday's copy of an index doesn't know today's files: those that change are asked for anew. */
-export function freshReader(env: ReaderEnv): CountingReader {
-  const { store } = env;
+export function countingReader(fetchJSON: PlanReader['fetchJSON']): CountingReader {
   let unread = 0;
-  const fromNetwork = async (url: string) =>
-    jsonOf(await readPast(env, url, { cache: 'no-cache' }));
   return {
     get unread() {
       return unread;
     },
-    async fetchJSON(url) {
-      const hasOlder = store.get(url)?.mut && !store.forced;
-      try {
-        return await (hasOlder ? fromNetwork(url) : fetchJSONVia(env, url));
-      } catch (error) {
-        if (!isUnpublished((error as { status?: number }).status ?? 0)) unread++;
-        if (hasOlder) return fetchJSONVia(env, url);
+    fetchJSON: (url) =>
+      fetchJSON(url).catch((error) => {
+        if (!isUnpublished(error.status ?? 0)) unread++;
         throw error;
-      }
+      }),
+  };
+}
+
+/** Yesterday's copy of an index doesn't know today's files: those that change are asked for anew. */
+export function freshReader(env: ReaderEnv): CountingReader {
+  const { store } = env;
+  const copies = countingReader((url) => fetchJSONVia(env, url));
+  const network = countingReader(async (url) =>
+    jsonOf(await readPast(env, url, { cache: 'no-cache' })),
+  );
+  return {
+    get unread() {
+      return copies.unread + network.unread;
+    },
+    fetchJSON(url) {
+      const hasOlder = store.get(url)?.mut && !store.forced;
+      if (!hasOlder) return copies.fetchJSON(url);
+      return network.fetchJSON(url).catch(() => fetchJSONVia(env, url));
     },
   };
 }

@@ -3,7 +3,7 @@ import { areaName } from '../area/area-name.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
 import { estimatePlan } from '../plan/estimate.ts';
 import { planTour } from '../plan/save-plan.ts';
-import { fetchJSONVia } from '../plan-reader.ts';
+import { countingReader, fetchJSONVia } from '../plan-reader.ts';
 import { wifiDecision } from '../queue/wifi-rule.ts';
 import type { Saves } from '../saves.ts';
 import type { SavesEnv } from '../saves-env.ts';
@@ -19,8 +19,10 @@ export function createAreaScreens(
   async function estimate({ center, radius }: Circle) {
     const roots = env.roots();
     if (!roots.terrain) return null;
-    const reader = { fetchJSON: (url: string) => fetchJSONVia(env, url) };
-    return estimatePlan((await planTour([[center]], roots, reader, radius)).entries);
+    const reader = countingReader((url) => fetchJSONVia(env, url));
+    const { entries } = await planTour([[center]], roots, reader, radius);
+    // Without a network, most of the files may be unknown.
+    return reader.unread ? null : estimatePlan(entries);
   }
 
   function download({ center, radius }: Circle, name: string, bytes = 0): void {
