@@ -86,6 +86,23 @@ test('a resting camera gets its ground although tiles were missing or broken at 
   expect(finest()).toBeGreaterThan(10);
 });
 
+test('without a network it seldom asks for missing ground, and at once when there is one again', async () => {
+  let isOffline = true;
+  const { merc, place, drawFrames, asked } = alpsOver(
+    (z) => (isOffline && z > 7 ? 'broken' : 1500),
+    { isOffline: () => isOffline },
+  );
+  place(11, 47, 6000);
+  await drawFrames(40);
+  const before = asked.length;
+  await drawFrames(40, 1000);
+  expect(asked.length).toBe(before);
+  isOffline = false;
+  merc.askAgain();
+  await drawFrames(40);
+  expect(Math.max(...[...merc.nodes.values()].map(({ srcZ }) => srcZ))).toBeGreaterThan(10);
+});
+
 test('it is told once that no ground can be read, and once when it has come after all', async () => {
   let isDown = true;
   const told: unknown[] = [];

@@ -52,7 +52,7 @@ import {
   type ReportContext,
   type ReportOptions,
 } from './scene/report.ts';
-import { areHeightsInUse } from './scene/request-cap.ts';
+import { areHeightsInUse, forgetFailures } from './scene/request-cap.ts';
 import { type MercSceneOptions, SceneState } from './scene/state.ts';
 import { type Look, update } from './scene/update.ts';
 
@@ -197,6 +197,11 @@ export class MercScene implements DrawnGround {
   /** After a country's source was switched. */
   syncProviders(): void {
     syncProviders(this.#state);
+  }
+
+  /** There is a network again. */
+  askAgain(): void {
+    forgetFailures(this.#state);
   }
 
   /** Id of the source under a tile's picture. */

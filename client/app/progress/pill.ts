@@ -26,7 +26,11 @@ export function createPill(
   let note = '';
   let noteUntilMs = 0;
 
-  const files = () => [...net.files.values()];
+  /** Without a network only what is on the device comes: to ask for the rest is no loading. */
+  const files = () => {
+    const isOffline = S.offline || navigator.onLine === false;
+    return [...net.files.values()].filter(({ got }) => !isOffline || got > 0);
+  };
   /** A frame later its place is known: to ask for it at once would lay out the page once more. */
   const makeRoom = () => runtime.nextFrame(() => ctx.syncLabelAvoid());
 

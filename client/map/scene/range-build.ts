@@ -3,6 +3,7 @@
 
 import { t } from '../../core/language/i18n.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
 import { nq } from '../../core/raster/nq.ts';
 import { Frame } from '../../geo/frame.ts';
 import { GLOBE_MAX_D } from '../../geo/globe-bend.ts';
@@ -44,6 +45,7 @@ export function createRangeBuild(
   const { env } = ctx;
   const { S, QUALITY, q, runtime, uploads } = env;
   let isEncoderWarm = false;
+  whenOnline(() => S.merc?.askAgain());
 
   const upload: Upload = (texture, alive, { onFail, prio } = {}) =>
     uploads.add(texture, onFail, alive, prio);
@@ -123,6 +125,7 @@ export function createRangeBuild(
       readRaster: (url, request) => nq.load(url, request),
       clock: runtime,
       root: env.MERC_ROOT,
+      isOffline: () => S.offline || navigator.onLine === false,
       phone: QUALITY.coarse,
       lowPerf: isWeak || env.lowPerf(),
       anisotropy: Math.min(QUALITY.anisotropy, renderer.capabilities.getMaxAnisotropy()),

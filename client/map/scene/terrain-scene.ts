@@ -76,6 +76,8 @@ export interface MapTerrainScene extends DrawnGround {
   setWinter(on: boolean, refreshIndex?: boolean): void;
   /** After a country's source was switched. */
   syncProviders(): void;
+  /** There is a network again: reads that failed need not rest any longer. */
+  askAgain(): void;
   /** Null leaves it. */
   setShotMode(options: MercShotOptions | null): void;
 

@@ -12,7 +12,7 @@ import type { MercNode } from '../node/node.ts';
 import { remember } from '../remember.ts';
 import { forgetTile, neighbourArrived } from './avalanche/terrain.ts';
 import { countAt } from './counts.ts';
-import { armRetry, noteLatency } from './request-cap.ts';
+import { armRetry, noteLatency, restMs } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 
 const MEMO_MAX = 40_000;
@@ -182,7 +182,7 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   const fail = (error?: unknown) => {
     if (error) s.tellGround(error);
     s.missing404.delete(tileKey);
-    remember(s.failedHeights, tileKey, s.now() + s.retryMs);
+    remember(s.failedHeights, tileKey, s.now() + restMs(s));
     settle();
   };
   let startMs = s.now();

@@ -35,7 +35,7 @@ import {
   summerTail,
   winterSource,
 } from './pictures.ts';
-import { armRetry, noteLatency } from './request-cap.ts';
+import { armRetry, noteLatency, restMs } from './request-cap.ts';
 import type { SceneState } from './state.ts';
 
 /** A picture that failed rests longer than heights do: ground without it is still ground. */
@@ -89,7 +89,7 @@ async function readPicture(
     !signal.aborted &&
     (read.hasCome || s.pictureWant(pictureKey) !== undefined) &&
     pictureTail(s, z, x, y) === tail;
-  const rest = () => remember(s.failedPics, pictureKey, s.now() + FAILED_WAITS * s.retryMs);
+  const rest = () => remember(s.failedPics, pictureKey, s.now() + FAILED_WAITS * restMs(s));
   /** Without a new picture: nodes fall back on what there is. */
   const end = () => {
     pictureArrived(s, nodeKey);

@@ -10,6 +10,8 @@ const SETTLE_MS = 220;
 /** After a flight the camera settles slowly, which is no motion of the person's. */
 const FLY_TAIL_MS = 3000;
 const FLY_TAIL_MPS = 20;
+/** Not for ever: some devices call themselves offline that are not. */
+const OFFLINE_WAITS = 6;
 
 export function noteLatency(s: SceneState, kind: 'h' | 'p', ms: number): void {
   const before = s.latencyMs[kind];
@@ -58,6 +60,17 @@ export function updateCap(s: SceneState, { moved, mps, frameMs, nowMs }: Motion)
     s.cancelSettle ??= s.options.clock.after(SETTLE_MS, () => settle(s));
   }
   s.capActive = isOn;
+}
+
+/** How long a failed read rests. */
+export const restMs = ({ retryMs, options }: SceneState): number =>
+  retryMs * (options.isOffline?.() ? OFFLINE_WAITS : 1);
+
+/** What has failed may come now. */
+export function forgetFailures(s: SceneState): void {
+  s.failedHeights.clear();
+  s.failedPics.clear();
+  s.changed();
 }
 
 /** Wakes the scene when the first of the failed reads that it still wants may be tried again. */

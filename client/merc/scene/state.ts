@@ -98,6 +98,8 @@ export interface MercSceneOptions {
   readonly speedCap?: boolean;
   /** The unit of all waits after a failure. */
   readonly retryMs?: number;
+  /** Nothing can come that the device lacks: what has failed rests for longer. */
+  readonly isOffline?: () => boolean;
   /** In place of a release's. */
   readonly cov?: CoverageQuestions;
 }
