@@ -5,6 +5,7 @@ import type { StartedPhone } from '../../phone/start.ts';
 import type { TrackRecorderHost } from '../../phone/track/track-recorder.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { showRangeOf } from '../tours/show-range.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { createOfflineHost } from './offline-host.ts';
 
@@ -42,28 +43,29 @@ export async function startMapParts(
   ]);
 }
 
+/** Metres between samples: coarser ground knows less than the phone's receiver. */
+const COARSEST_M = 250;
+
 const tellDevelopers = (part: object) => Object.assign(globalThis.velmoraNative ?? {}, part);
 
-const trackHost = ({
-  S,
-  env,
-  map,
-  mqPhone,
-  runtime,
-  closeSheets,
-}: ShellContext): TrackRecorderHost => ({
-  runtime,
-  toast: env.toast,
-  makeDraped: map.makeDraped,
-  poke: map.poke,
-  frame: () => S.frame,
-  ts: () => S.ts,
-  heightAt(lon, lat) {
-    const at = S.frame?.toWorld(lon, lat);
-    return (at && S.ts?.finestHeightAt(...at)) ?? Number.NaN;
-  },
-  flyTo(lon, lat, dist) {
-    if (mqPhone.matches) closeSheets(); // the menu lies over the map
-    map.flyTo(lon, lat, { dist });
-  },
-});
+const trackHost = (ctx: ShellContext): TrackRecorderHost => {
+  const { S, env, map, mqPhone, runtime, closeSheets } = ctx;
+  return {
+    runtime,
+    toast: env.toast,
+    makeDraped: map.makeDraped,
+    poke: map.poke,
+    frame: () => S.frame,
+    ts: () => S.ts,
+    heightAt(lon, lat) {
+      const at = S.frame?.toWorld(lon, lat);
+      if (!at || !S.ts || !(S.ts.finestResAt(...at) <= COARSEST_M)) return Number.NaN;
+      return S.ts.finestHeightAt(...at);
+    },
+    flyTo(lon, lat, dist) {
+      if (mqPhone.matches) closeSheets(); // the menu lies over the map
+      showRangeOf(ctx, [lon, lat]);
+      map.flyTo(lon, lat, { dist });
+    },
+  };
+};

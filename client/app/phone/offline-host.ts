@@ -3,6 +3,7 @@ import type { OfflineHostApi } from '../../phone/saves/offline-host.ts';
 import type { SheetId } from '../page-elements.ts';
 import type { Sheets } from '../sheets/sheets.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { showRangeOf } from '../tours/show-range.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { offlineCtx } from './offline-roots.ts';
 
@@ -26,6 +27,7 @@ export function createOfflineHost(
     openArea({ center, radius }) {
       if (!center) return;
       const dist = Math.min(FARTHEST, Math.max(NEAREST, 3 * (radius ?? 1000)));
+      showRangeOf(ctx, center);
       map.flyTo(...center, { dist });
     },
     toast: env.toast,
