@@ -1,10 +1,23 @@
 // The countries' own aerial pictures, each with a switch in the menu. Read only when somebody wants them.
 import { h } from '../../core/dom.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { loadOnce } from '../../core/load-once.ts';
 import { PRIMARY } from '../../ground/pictures/imagery.ts';
 import type { ProviderModule } from '../../imagery-providers/imagery-provider.ts';
+import { PROVIDER_MODULES } from '../../imagery-providers/index.ts';
 import type { ShellContext } from '../shell-context.ts';
 
 const KEY = 'brelkan.imagerySources';
+
+const MODULES: Readonly<Record<(typeof PROVIDER_MODULES)[number], () => Promise<ProviderModule>>> =
+  {
+    austria: () => import('../../imagery-providers/austria.ts'),
+    swisstopo: () => import('../../imagery-providers/swisstopo.ts'),
+    italy_bz: () => import('../../imagery-providers/italy_bz.ts'),
+    bavaria: () => import('../../imagery-providers/bavaria.ts'),
+    bw: () => import('../../imagery-providers/bw.ts'),
+    ign: () => import('../../imagery-providers/ign.ts'),
+  };
 
 /** Ids of the sources that are on. */
 function keptSources(text: string | null): Set<string> {
@@ -16,25 +29,14 @@ function keptSources(text: string | null): Set<string> {
   }
 }
 
-/** One that fails leaves the others. */
-async function readSources(): Promise<ProviderModule[]> {
-  const { PROVIDER_MODULES } = await import('../../imagery-providers/index.ts');
-  const reads = PROVIDER_MODULES.map(
-    (name) => import(`../../imagery-providers/${name}.ts`) as Promise<ProviderModule>,
-  );
-  return (await Promise.allSettled(reads)).flatMap((read) => {
-    if (read.status === 'fulfilled') return [read.value];
-    console.warn('imagery source', read.reason);
-    return [];
-  });
-}
-
 export function createImagerySources(
   ctx: Pick<ShellContext, '$' | 'S' | 'runtime' | 'onSheetOpening'>,
 ) {
   const { $, S, runtime } = ctx;
   const chosen = keptSources(runtime.local.read(KEY));
-  let loading: Promise<void> | undefined;
+  const loads = PROVIDER_MODULES.map((name) => loadOnce(() => loadModule(MODULES[name])));
+  const listed = new Set<ProviderModule>();
+  let isWanted = false;
 
   function draw(ids: ReadonlySet<string>): void {
     for (const { id, on } of S.imagery.extra) {
@@ -62,16 +64,23 @@ export function createImagerySources(
     return h('label', 'row', h('span', '', label), button);
   }
 
-  async function register(): Promise<void> {
-    const entries = (await readSources()).flatMap((each) => S.imagery.addProvider(each) ?? []);
-    $('imageryList').replaceChildren(...entries.map(({ id, row }) => switchOf(id, row.label)));
-    $('imageryRow').hidden = entries.length === 0;
+  /** One that fails leaves the others, and is read again when somebody next asks. */
+  async function loadImageryProviders(): Promise<void> {
+    isWanted = true;
+    let hasNew = false;
+    for (const read of await Promise.allSettled(loads.map((load) => load()))) {
+      if (read.status === 'rejected') console.warn('imagery source', read.reason);
+      else if (!listed.has(read.value)) {
+        listed.add(read.value);
+        S.imagery.addProvider(read.value);
+        hasNew = true;
+      }
+    }
+    if (!hasNew) return;
+    const { extra } = S.imagery;
+    $('imageryList').replaceChildren(...extra.map(({ id, row }) => switchOf(id, row.label)));
+    $('imageryRow').hidden = extra.length === 0;
     draw(chosen);
-  }
-
-  function loadImageryProviders(): Promise<void> {
-    loading ??= register();
-    return loading;
   }
 
   if (chosen.size) void loadImageryProviders();
@@ -82,7 +91,7 @@ export function createImagerySources(
 
     /** For a visit: the stored choice and its switches stay, and come back with the next press. */
     async preferImagery(id: string): Promise<void> {
-      if (id === PRIMARY && !loading) return;
+      if (id === PRIMARY && !isWanted) return;
       await loadImageryProviders();
       if (id === PRIMARY) draw(new Set());
       else if (S.imagery.extra.some((source) => source.id === id)) draw(new Set([id]));

@@ -4,6 +4,8 @@ import { commitUrl, stateUrl } from '../../core/address/urlstate.ts';
 import { CAMERA_KEYS } from '../../core/address/viewhash.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { openModal } from '../../core/language/unit-card.ts';
+import { loadModule } from '../../core/load-module.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { overlayEntries } from '../sheets/overlay-entry.ts';
@@ -112,7 +114,9 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     const perm = askForMotion(); // only a tap may ask
     ctx.closeSheets();
     try {
-      const { openInclinometer } = await import('../../ground/readouts/inclinometer.ts');
+      const { openInclinometer } = await loadModule(
+        () => import('../../ground/readouts/inclinometer.ts'),
+      );
       const { overlays } = ctx;
       overlays.opened(
         'slope',
@@ -120,7 +124,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
       );
     } catch (error) {
       console.warn('inclinometer', error);
-      ctx.env.toast(t('the slope meter could not load'));
+      ctx.env.toast(missingPart(ctx.S, 'the slope meter could not load'));
     }
   }
 

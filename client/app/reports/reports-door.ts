@@ -3,6 +3,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { readServices } from '../../core/services.ts';
 import type { Outbox, ReportFix, Reports } from '../../map/ports/reports.ts';
 import { mayHoldReports } from '../../reports/outbox/where-kept.ts';
@@ -60,7 +61,7 @@ export function createReportsDoor(
     } catch (error) {
       console.warn('field reports', error);
       ctx.closeSheet('sheetReport');
-      env.toast(t('A part of this page could not be loaded'));
+      env.toast(missingPart(ctx.S));
       return;
     }
     const first = wanted;

@@ -1,4 +1,5 @@
 // The route worker.
+import { loadModule } from '../../core/load-module.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
 import { ROUTE_FINDER } from '../search/finder.ts';
 import { createRouteJobs } from './jobs.ts';
@@ -9,10 +10,10 @@ declare const self: DedicatedWorkerGlobalScope;
 const receive = createRouteJobs({
   post: (reply, transfer = []) => self.postMessage(reply, transfer),
   finder: ROUTE_FINDER,
-  loadFast: async () => (await import('../search/load-wasm.ts')).loadRouteWasm(),
+  loadFast: async () => (await loadModule(() => import('../search/load-wasm.ts'))).loadRouteWasm(),
   loadHazards: async () => ({
-    ...(await import('../../avalanche/route/features.ts')),
-    ...(await import('../../avalanche/route/hazards.ts')),
+    ...(await loadModule(() => import('../../avalanche/route/features.ts'))),
+    ...(await loadModule(() => import('../../avalanche/route/hazards.ts'))),
   }),
   yieldTick,
   wait: (ms) => new Promise((done) => setTimeout(done, ms)),
