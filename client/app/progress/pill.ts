@@ -26,11 +26,9 @@ export function createPill(
   let note = '';
   let noteUntilMs = 0;
 
+  const isOffline = () => S.offline || navigator.onLine === false;
   /** Without a network only what is on the device comes: to ask for the rest is no loading. */
-  const files = () => {
-    const isOffline = S.offline || navigator.onLine === false;
-    return [...net.files.values()].filter(({ got }) => !isOffline || got > 0);
-  };
+  const files = () => [...net.files.values()].filter(({ got }) => got > 0 || !isOffline());
   /** A frame later its place is known: to ask for it at once would lay out the page once more. */
   const makeRoom = () => runtime.nextFrame(() => ctx.syncLabelAvoid());
 
@@ -86,7 +84,8 @@ export function createPill(
     return mercTerrainStatus({
       drawn: merc.sourceResAt(x, z),
       finest: merc.availableSourceResAt(x, z),
-      pending: merc.pendingCount() > 0,
+      // To zoom in may bring nothing finer without a network.
+      pending: merc.pendingCount() > 0 || isOffline(),
     });
   }
 
