@@ -231,24 +231,27 @@ test('a build that is still being uploaded is fetched once a minute', async () =
   expect(app.asked[length]).toBe('build.json');
 });
 
-test('an app killed at any moment starts from a whole build', async () => {
-  const site = await published('new', NEW);
+test.each([
+  ['a newer build comes out', 'new', NEW],
+  ['the one that waits is withdrawn', 'old', OLD],
+])('an app killed at any moment while %s starts from a whole build', async (_, id, texts) => {
+  const site = await published(id, texts);
   const earlier = { 'index.html': 'earlier page', 'js/app-0.js': 'earlier code' };
-  const builds: Readonly<Record<string, Texts>> = { earlier, new: NEW };
   let isKilled = true;
   for (let lastCall = 1; isKilled; lastCall++) {
-    // An earlier build was waiting for the next start when this one came out.
     const files = createFakeFiles(new Map(await folderOf('earlier', earlier)));
-    const app = await phone({ site, files, lastCall });
+    const runtime = fakeRuntime();
+    runtime.local.write('velmora.snapshot.next', 'earlier');
+    const app = await phone({ site, files, runtime, lastCall });
     await app.check();
     isKilled = app.isKilled();
-    const id = app.did.length ? 'new' : 'earlier';
-    expect(built(files, `/snapshots/${id}`), `after ${lastCall} calls`).toMatchObject(builds[id]!);
+    const [first, whole] = app.did.length ? [id, texts] : ['earlier', earlier];
+    expect(built(files, `/snapshots/${first}`), `after ${lastCall} calls`).toMatchObject(whole);
 
-    const next = await phone({ site, files: createFakeFiles(files.content) });
+    const next = await phone({ site, files: createFakeFiles(files.content), runtime });
     await next.check();
-    expect(next.did[0]).toContain(' /snapshots/new');
-    expect(built(next.files, '/snapshots/new')).toMatchObject(NEW);
+    expect([...app.did, ...next.did].join(), `after ${lastCall} calls`).toContain(id);
+    expect(built(next.files, `/snapshots/${id}`)).toMatchObject(texts);
   }
 });
 

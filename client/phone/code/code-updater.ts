@@ -13,7 +13,7 @@ import { createSnapshotFolders, type SnapshotFolders } from './snapshot-folders.
 import { type BuildFiles, planSnapshotUpdate, snapshotsToDelete } from './snapshot-plan.ts';
 
 const PREV_SNAP_KEY = 'velmora.snapshot.prev';
-/** The build that the app was told to start from. */
+/** The build that the app was told to start from; empty while that is not certain. */
 const NEXT_SNAP_KEY = 'velmora.snapshot.next';
 /** So soon after the start, a page that nobody has touched may still be replaced. */
 const SWITCH_WINDOW_MS = 8000;
@@ -143,8 +143,9 @@ export function createCodeUpdater(
         ? `switching immediately to snapshot ${id} (${Math.round(elapsedMs)} ms)`
         : `snapshot ${id} staged for next start`,
     );
-    runtime.local.write(NEXT_SNAP_KEY, id);
+    runtime.local.write(NEXT_SNAP_KEY, '');
     await own.stageSnapshot({ path, armed: isAtOnce });
+    runtime.local.write(NEXT_SNAP_KEY, id);
     if (isNew) {
       const earlier = runtime.local.read(PREV_SNAP_KEY);
       runtime.local.write(PREV_SNAP_KEY, runningId);
