@@ -48,7 +48,8 @@ export function createSaveRecord(
     entries: readonly ManifestRow[],
     end: Pick<OfflineManifest, 'complete' | 'refreshedAt'>,
   ): OfflineManifest {
-    const now = clock.nowMs();
+    // Whoever asked for the tour has noted the use. A refresh is none: it would make all saves equally new.
+    const use = env.store.index.tours.get(job.id) ?? usedAt(undefined, clock.nowMs());
     return {
       v: 2,
       id: job.id,
@@ -63,7 +64,9 @@ export function createSaveRecord(
       radius: job.radius,
       today: plan.today ?? earlier?.today ?? null,
       savedAt,
-      ...usedAt(earlier, now),
+      usedAt: use.usedAt,
+      d: use.d,
+      n: use.n,
       ...end,
       counts,
       entries,

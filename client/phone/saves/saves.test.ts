@@ -74,6 +74,22 @@ test('opening a fresh save fetches nothing, an old one only what changes', async
   expect(phone.manifest('ridge')).toMatchObject({ complete: true, n: 1 });
 });
 
+test('a refresh is no use: what was opened last stays the last to go', async () => {
+  const phone = await withRidge();
+  await phone.runtime.advance(60_000);
+  phone.saves.keepTour(tour('other', 'Other', 11.051), '', 'other.tour');
+  await phone.pass();
+  await phone.runtime.advance(24 * HOUR_MS);
+  phone.saves.online();
+  await phone.pass(5000);
+  const list = phone.store.copies.index.list();
+  expect(list.map(({ id, n }) => [id, n])).toEqual([
+    ['other', 1],
+    ['ridge', 1],
+  ]);
+  expect(list.every(({ refreshedAt }) => phone.runtime.nowMs() - refreshedAt < HOUR_MS)).toBe(true);
+});
+
 test('plans from today’s index, not from the copy on the phone', async () => {
   const site = fakeSite();
   const phone = await withRidge(site);
