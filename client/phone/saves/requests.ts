@@ -67,6 +67,8 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     } else line(job);
   }
 
+  const busyIds = () => new Set([state.running?.id, ...state.queue.jobs.map(({ id }) => id)]);
+
   /** A save that has never been whole has not shown yet that it fits. */
   const wasKept = (manifest: OfflineManifest | undefined): boolean =>
     manifest?.pin === true && manifest.refreshedAt > 0;
@@ -112,7 +114,8 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     }
     const now = clock.nowMs();
     const isSame = earlier?.linesKey === job.linesKey && isFresh(earlier, now);
-    if (isSame && !force) {
+    // A job that is under way has to hear of it as well.
+    if (isSame && !force && !busyIds().has(id)) {
       write(retold(earlier, job, now));
       env.changed();
     } else {
@@ -166,8 +169,7 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
 
   function refreshStale({ all = false } = {}): number {
     if (store.forced || store.linkPoor || !env.isOnline()) return 0;
-    const { running, queue } = state;
-    const busy = new Set([running?.id, ...queue.jobs.map(({ id }) => id)]);
+    const busy = busyIds();
     const jobs = store.index
       .list()
       .filter((manifest) => !busy.has(manifest.id) && (all || !isFresh(manifest, clock.nowMs())))

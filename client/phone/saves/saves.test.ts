@@ -172,6 +172,15 @@ test('what is told of a save while it downloads is not lost', async () => {
   expect(phone.manifest('ridge')?.bbox?.[0]).toBeGreaterThan(11.05);
 });
 
+test('what is told of a fresh save while it is refreshed is not lost either', async () => {
+  const phone = await withRidge();
+  phone.saves.refreshStale({ all: true });
+  await phone.started();
+  phone.saves.keepTour(RIDGE, 'with notes', 'ridge.tour');
+  await phone.pass();
+  expect(phone.manifest('ridge')?.tour).toBe('with notes');
+});
+
 test('a tour that is moved and then kept while it downloads stays kept', async () => {
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, '', 'ridge.tour');
