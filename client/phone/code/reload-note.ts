@@ -11,6 +11,7 @@ export function showReloadNote(onReload: () => Promise<unknown>): void {
   const note = h('button', 'g-ctl told', OFFER);
   note.type = 'button';
   note.id = ID;
+  note.lang = 'en';
   note.addEventListener('click', async () => {
     note.disabled = true;
     note.textContent = 'Reloading…';
