@@ -90,7 +90,11 @@ export function createCopies(env: StoreEnv): Copies {
     isLoaded = true;
     await journal.startWith(loaded.lines, loaded.characters);
     void askFree();
-    if (loaded.isWhole) env.whenIdle(() => void unsettled.clearAway());
+    if (loaded.isWhole) {
+      env.whenIdle(() => {
+        unsettled.clearAway().catch((error) => note(`leftovers not cleared away: ${error}`));
+      });
+    }
     return index;
   }
 
