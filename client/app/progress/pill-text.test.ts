@@ -16,7 +16,7 @@ test.each<[string, PillFacts, string | undefined]>([
   [
     'ground that loads, before the note',
     facts({ note: '30 m terrain', files: [file('5 m terrain', 2e6), file('snow', 1e6, 1, 2)] }),
-    'Loading 5 m terrain… · snow · 2.5\u00a0MB left',
+    'Loading 5\u00a0m terrain… · snow · 2.5\u00a0MB left',
   ],
   [
     'the two largest, and the speed',

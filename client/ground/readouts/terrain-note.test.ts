@@ -29,7 +29,8 @@ test.each<[TerrainNoteInputs, string | null]>([
   [{ drawn: 30, elsewhere: { res: 25, place } }, '30 m terrain, the finest here'],
   [mercTerrainStatus({ drawn: 30, finest: 5, pending: true }), '30 m terrain · 5 m not loaded yet'],
 ])('%o reads "%s"', (inputs, line) => {
-  expect(terrainNote(inputs)).toBe(line);
+  // Numbers stay on the line of their units.
+  expect(terrainNote(inputs)).toBe(line?.replace(/(\d) m\b/g, '$1\u00a0m') ?? null);
 });
 
 test('a download tells its spacing', () => {

@@ -35,7 +35,7 @@ export function terrainNote(
   tr: Translate = t,
   num: (value: number) => string = String,
 ): string | null {
-  const m = (value: number) => `${num(roundRes(value))} m`;
+  const m = (value: number) => `${num(roundRes(value))}\u00a0m`;
   if (loading) {
     return isLength(loadingRes)
       ? tr('Loading {res} terrain…', { res: m(loadingRes) })
