@@ -16,7 +16,8 @@ export interface SideFiles {
 
 type Name = keyof SideFiles;
 
-const FOLDERS: Readonly<Record<Name, string>> = {
+/** Each holds a file a day. */
+export const SIDE_FOLDERS: Readonly<Record<Name, string>> = {
   advice: 'advice',
   trans: 'translations',
   conditions: 'conditions/v2',
@@ -31,7 +32,7 @@ const CHECKS: Readonly<Partial<Record<Name, typeof readAdviceFile | typeof readC
   advice: readAdviceFile,
   conditions: readConditions,
 };
-const NAMES = Object.keys(FOLDERS) as Name[];
+const NAMES = Object.keys(SIDE_FOLDERS) as Name[];
 
 interface Held {
   file: { readonly schema?: string } | null;
@@ -74,7 +75,7 @@ export class SideFileStore {
 
   async #read(name: Name, day: string, held: Held): Promise<void> {
     held.isFinal = true;
-    const url = `${this.#parts.base}/${FOLDERS[name]}/${day}.json`;
+    const url = `${this.#parts.base}/${SIDE_FOLDERS[name]}/${day}.json`;
     const answer = await readFile<{ schema?: string }>(
       this.#parts.read,
       url,

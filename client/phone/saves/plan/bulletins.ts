@@ -1,4 +1,5 @@
 // The avalanche bulletins of the coming and the last days, and of the day that the map shows.
+import { SIDE_FOLDERS } from '../../../avalanche/day/side-files.ts';
 import { advanceDay, daysBetween } from '../../../core/days/vienna-clock.ts';
 import { isRecord } from '../../../core/foreign-json.ts';
 import { dayKey } from '../../index/budget.ts';
@@ -28,5 +29,9 @@ export async function planBulletins(
   ];
   for (const day of days) {
     add(`${root}/${entryOf(index?.days, day)?.file ?? `${day}.json`}`, 'avalanche', true);
+    // Without them a bulletin has its colours, but hardly a word in the person's language.
+    for (const folder of Object.values(SIDE_FOLDERS)) {
+      add(`${root}/${folder}/${day}.json`, 'avalanche', true);
+    }
   }
 }
