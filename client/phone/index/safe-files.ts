@@ -71,9 +71,11 @@ export class SafeFiles {
     });
   }
 
-  append(path: string, text: string): Promise<void> {
+  /** `text` tells what to add when the file's turn has come: with nothing, the file stays as it is. */
+  append(path: string, text: () => string): Promise<void> {
     return this.#inTurn(path, async () => {
-      await this.#files.write(path, text, { append: true });
+      const more = text();
+      if (more) await this.#files.write(path, more, { append: true });
     });
   }
 
@@ -82,7 +84,6 @@ export class SafeFiles {
    * when it is let go.
    */
   async remove(path: string, isNeeded: IsNeeded = () => false): Promise<void> {
-    this.#notes.add(path);
     await this.#notes.written();
     return this.#inTurn(path, async () => {
       if (isNeeded(path)) return;

@@ -265,16 +265,21 @@ test('the next start clears away what a killed app has begun or not finished rem
 
 test('what comes while all copies are being deleted stays, and counts on none of them', async () => {
   const { env, copies } = await start(phoneWithTours());
-  const { remove } = env.disk;
+  const { remove, write } = env.disk;
   env.disk.remove = async (path) => {
     await settle();
     await remove(path);
   };
+  env.disk.write = async (...change) => {
+    await settle();
+    await write(...change);
+  };
+  await keep(copies, '/terrain/3', 'still being written');
   const clearing = copies.clear();
   expect(copies.find('/terrain/1', false)).toBeNull();
   await keep(copies, '/terrain/1', 'heights');
   await clearing;
-  await settle();
+  await settle().then(settle).then(settle);
   await copies.flushJournal();
   for (const each of [copies, (await start(env.disk.content)).copies]) {
     expect([...each.index.map.keys()]).toEqual(['~/terrain/1']);

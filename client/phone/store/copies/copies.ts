@@ -238,10 +238,11 @@ export function createCopies(env: StoreEnv): Copies {
     },
     compactAuto: () => journal.compact(),
     async clear() {
-      // From now on nothing counts on a file that is about to go.
+      // From now on nothing counts on a file that is about to go, and whatever comes is written after the others went.
       index = newIndex();
       unreadable.clear();
-      await Promise.all([queue.clear(), journal.clear()]);
+      queue.clear();
+      journal.clear();
       let isEmpty = true;
       await safe.alone(async () => {
         for (const folder of FOLDERS) {

@@ -18,7 +18,7 @@ export class Journal {
   /** In the file and waiting. */
   #lines: number;
   #stopTimer: (() => void) | null;
-  /** The file's last change: they come one after the other. */
+  /** The last change: they come one after the other. */
   #last: Promise<void>;
 
   constructor(env: StoreEnv, safe: SafeFiles, index: () => OfflineIndex) {
@@ -50,10 +50,9 @@ export class Journal {
   /** Writes the whole list, and begins anew. */
   compact(): Promise<void> {
     return this.#inTurn(async () => {
-      const list = JSON.stringify(this.#index().serializeAuto());
       // The old journal must end as the list does, for an app that is killed between the two.
       await this.#append().catch(() => {});
-      await this.#safe.replace(LOOSE_LIST, list);
+      await this.#safe.replace(LOOSE_LIST, () => JSON.stringify(this.#index().serializeAuto()));
       await this.#safe.remove(JOURNAL);
       this.#lines = this.#waiting.length;
     });
@@ -65,22 +64,21 @@ export class Journal {
     if (lines >= MOST_LINES || characters >= MOST_CHARACTERS) await this.compact().catch(() => {});
   }
 
-  /** Forgets what waits; settles when nothing is being written any more. */
-  async clear(): Promise<void> {
+  /** Forgets what waits. */
+  clear(): void {
     this.#waiting = [];
     this.#lines = 0;
-    await this.#last;
   }
 
-  async #append(): Promise<void> {
+  #append(): Promise<void> {
     this.#stopTimer?.();
     this.#stopTimer = null;
-    const lines = this.#waiting;
-    if (!lines.length) return;
-    this.#waiting = [];
-    // Each line begins with its break, which also ends one that was torn.
-    const text = lines.map((line) => `\n${line}`).join('');
-    await this.#safe.append(JOURNAL, text);
+    return this.#safe.append(JOURNAL, () => {
+      const lines = this.#waiting;
+      this.#waiting = [];
+      // Each line begins with its break, which also ends one that was torn.
+      return lines.map((line) => `\n${line}`).join('');
+    });
   }
 
   #inTurn(change: () => Promise<void>): Promise<void> {

@@ -54,13 +54,16 @@ export class Unsettled implements UnsettledNotes {
     });
   }
 
-  async #write(): Promise<void> {
-    const paths = this.#waiting;
-    this.#waiting = [];
-    this.#own?.push(...paths);
+  #write(): Promise<void> {
+    const text = () => {
+      const paths = this.#waiting;
+      this.#waiting = [];
+      this.#own?.push(...paths);
+      return linesOf(paths);
+    };
     // A full phone has no room for the files either.
-    await this.#safe()
-      .append(NOTES, linesOf(paths))
+    return this.#safe()
+      .append(NOTES, text)
       .catch(() => {});
   }
 }

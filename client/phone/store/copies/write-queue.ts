@@ -18,7 +18,7 @@ export class WriteQueue {
   readonly #write: (body: Body) => Promise<void>;
   /** In the order in which they came. */
   readonly #waiting: Map<string, Body>;
-  readonly #running: Set<Promise<void>>;
+  #running: number;
   #bytes: number;
   #isDue: boolean;
 
@@ -31,7 +31,7 @@ export class WriteQueue {
     this.#stats = stats;
     this.#write = write;
     this.#waiting = new Map();
-    this.#running = new Set();
+    this.#running = 0;
     this.#bytes = 0;
     this.#isDue = false;
   }
@@ -51,15 +51,14 @@ export class WriteQueue {
     this.#schedule();
   }
 
-  /** Forgets what waits; settles when nothing is being written any more. */
-  async clear(): Promise<void> {
+  /** Forgets what waits. */
+  clear(): void {
     this.#waiting.clear();
     this.#bytes = 0;
-    await Promise.all(this.#running);
   }
 
   #schedule(): void {
-    if (this.#isDue || !this.#waiting.size || this.#running.size >= AT_ONCE) return;
+    if (this.#isDue || !this.#waiting.size || this.#running >= AT_ONCE) return;
     this.#isDue = true;
     this.#env.whenIdle(() => {
       this.#isDue = false;
@@ -69,16 +68,16 @@ export class WriteQueue {
 
   #pump(): void {
     for (const [key, body] of this.#waiting) {
-      if (this.#running.size >= AT_ONCE) return;
+      if (this.#running >= AT_ONCE) return;
       this.#waiting.delete(key);
       this.#bytes -= body.bytes.length;
-      const writing = this.#write(body)
+      this.#running++;
+      void this.#write(body)
         .catch((error) => this.#env.note(`write-through failed for ${key}: ${error}`))
         .finally(() => {
-          this.#running.delete(writing);
+          this.#running--;
           this.#schedule();
         });
-      this.#running.add(writing);
     }
   }
 }
