@@ -1,6 +1,7 @@
 // One download of a save: plans it, fetches what the phone lacks, and writes down what it has.
 import { checkKeepFits, fmtBytes } from '../index/budget.ts';
 import { blobPath } from '../index/keys.ts';
+import { removeUnnamed } from '../index/named-files.ts';
 import type { DownloadJob, JobProgress, ManifestRow } from '../records.ts';
 import { fetchFiles } from './fetch-files.ts';
 import { writeManifest } from './manifests.ts';
@@ -67,7 +68,7 @@ export async function runJob(
     }
   } finally {
     release();
-    await removeUnnamed(env, leftOver());
+    await removeUnnamed(env.files, () => store.index, leftOver().map(blobOf));
   }
   if (job.cancelled) return true;
   env.note(endLine(job, progress, record, isKept, clock.nowMs() - startedAt));
@@ -82,15 +83,6 @@ function holdAll({ files }: SavesEnv, blobs: readonly string[]): () => void {
   return () => {
     for (const release of releases) release();
   };
-}
-
-async function removeUnnamed(
-  { store, files }: SavesEnv,
-  rows: readonly ManifestRow[],
-): Promise<void> {
-  const isNeeded = (blob: string) => store.index.refs.has(blob);
-  const unnamed = rows.map(blobOf).filter((blob) => !isNeeded(blob));
-  await Promise.all(unnamed.map((blob) => files.remove(blob, isNeeded)));
 }
 
 /** Whether the save is a kept one: one that doesn't fit becomes automatic. */

@@ -1,6 +1,7 @@
 // The record of a save, from its first wish to its last file.
 import { dayKey } from '../index/budget.ts';
 import { hash64 } from '../index/keys.ts';
+import { writeSave } from '../index/named-files.ts';
 import type { DownloadJob, OfflineManifest, TourLines } from '../records.ts';
 import type { SavesEnv } from './saves-env.ts';
 
@@ -67,16 +68,10 @@ export function usedAt(
   return { usedAt: now, d, n };
 }
 
-export const manifestPath = (id: string): string => `tours/${id}.json`;
-
-/** Newer changes that come while the file waits for its turn are written with it. */
 export function writeManifest(
   { store, files }: Pick<SavesEnv, 'store' | 'files'>,
   manifest: OfflineManifest,
 ): Promise<void> {
   store.index.put(manifest);
-  return files.replace(manifestPath(manifest.id), () => {
-    const now = store.index.tours.get(manifest.id);
-    return now ? JSON.stringify(now) : null;
-  });
+  return writeSave(files, () => store.index, manifest.id);
 }

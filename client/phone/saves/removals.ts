@@ -1,5 +1,5 @@
 // Takes saves off the phone. A file goes only when no other save and no loose copy needs it.
-import { manifestPath } from './manifests.ts';
+import { removeSave, removeUnnamed } from '../index/named-files.ts';
 import { dequeue } from './queue/download-queue.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
 
@@ -13,15 +13,10 @@ export interface Removals {
 export function createRemovals(env: SavesEnv, state: SavesState): Removals {
   const { store, files } = env;
   const { queue } = state;
+  const index = () => store.index;
 
   function cancelRunning(): void {
     if (state.running) state.running.cancelled = true;
-  }
-
-  async function removeBlobs(blobs: readonly string[]): Promise<void> {
-    await Promise.all(
-      blobs.map((blob) => files.remove(blob, (path) => store.index.refs.has(path))),
-    );
   }
 
   async function removeTour(id: string, { quiet = false } = {}): Promise<void> {
@@ -31,8 +26,8 @@ export function createRemovals(env: SavesEnv, state: SavesState): Removals {
     env.closeWifi();
     env.changed();
     // First the record: it must not name files that are gone.
-    await files.remove(manifestPath(id), () => store.index.tours.has(id));
-    await removeBlobs(orphans);
+    await removeSave(files, index, id);
+    await removeUnnamed(files, index, orphans);
     if (!quiet) env.note(`removed a tour: ${orphans.length} files deleted`);
   }
 
@@ -46,7 +41,7 @@ export function createRemovals(env: SavesEnv, state: SavesState): Removals {
       () => true,
       () => false,
     );
-    await removeBlobs(orphans);
+    await removeUnnamed(files, index, orphans);
     // A full phone had no room for the list until now.
     if (!isListed) await store.compactAuto().catch(() => {});
     env.changed();

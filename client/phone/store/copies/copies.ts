@@ -1,12 +1,13 @@
 // All copies on the phone: which one answers an address, how it is read, and how new ones come.
 import { type HeaderSource, readHeader } from '../../index/cache-rules.ts';
 import { blobPath, keyOf, lookupKeys } from '../../index/keys.ts';
+import { SAVES, writeSave } from '../../index/named-files.ts';
 import { looseRow, OfflineIndex } from '../../index/offline-index.ts';
 import { SafeFiles } from '../../index/safe-files.ts';
 import type { CacheVerdict, SavedEntry } from '../../records.ts';
 import { noStats, type StoreEnv, type StoreStats } from '../store-env.ts';
 import { Journal } from './journal.ts';
-import { loadIndex, SAVES, savePath } from './load.ts';
+import { loadIndex } from './load.ts';
 import { createRoom, type Room } from './room.ts';
 import { Unsettled } from './unsettled.ts';
 import { type Body, WriteQueue } from './write-queue.ts';
@@ -112,11 +113,7 @@ export function createCopies(env: StoreEnv): Copies {
   async function writeSaves(): Promise<void> {
     const ids = [...outdated];
     outdated.clear();
-    const text = (id: string) => () => {
-      const save = index.tours.get(id);
-      return save ? JSON.stringify(save) : null;
-    };
-    await Promise.allSettled(ids.map((id) => safe.replace(savePath(id), text(id))));
+    await Promise.allSettled(ids.map((id) => writeSave(safe, () => index, id)));
   }
 
   /** False when all copies were deleted meanwhile: the index of now knows nothing of this one. */

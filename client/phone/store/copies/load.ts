@@ -1,14 +1,12 @@
 // Reads from the phone's files what an earlier start has kept.
 import { isRecord } from '../../../core/foreign-json.ts';
 import { replayJournal } from '../../index/journal-replay.ts';
+import { SAVES } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
 import type { SafeFiles } from '../../index/safe-files.ts';
 import type { OfflineManifest } from '../../records.ts';
 import type { StoreEnv } from '../store-env.ts';
 import { JOURNAL, LOOSE_LIST } from './journal.ts';
-
-export const SAVES = 'tours';
-export const savePath = (id: string): string => `${SAVES}/${id}.json`;
 
 export interface LoadedIndex {
   /** Of the journal. */

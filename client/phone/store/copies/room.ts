@@ -1,11 +1,11 @@
 // How much the phone may hold, and what goes when that is too much.
 import { DEFAULT_LIMIT, defaultLimit, MB } from '../../index/budget.ts';
 import type { EvictionPlan } from '../../index/eviction-plan.ts';
+import { removeSave, removeUnnamed } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
 import type { SafeFiles } from '../../index/safe-files.ts';
 import type { StoreEnv } from '../store-env.ts';
 import type { Journal } from './journal.ts';
-import { savePath } from './load.ts';
 
 const LIMIT_KEY = 'velmora.offline.limit';
 
@@ -79,11 +79,8 @@ export function createRoom(
       journal.add({ op: 'del', k: key });
     }
     // The lists first: killed in between, the app must not count on files that are gone.
-    await Promise.all([
-      journal.flush(),
-      ...dropManifests.map((id) => safe.remove(savePath(id), () => index().tours.has(id))),
-    ]);
-    await Promise.all(orphans.map((blob) => safe.remove(blob, () => index().refs.has(blob))));
+    await Promise.all([journal.flush(), ...dropManifests.map((id) => removeSave(safe, index, id))]);
+    await removeUnnamed(safe, index, orphans);
     // A full phone had no room for the lists until now.
     await journal.flush();
     const counts = `${dropManifests.length} tour(s), ${dropLoose.length} loose`;
