@@ -6,6 +6,7 @@ import { looseRow, OfflineIndex } from '../../index/offline-index.ts';
 import { SafeFiles } from '../../index/safe-files.ts';
 import type { CacheVerdict, SavedEntry } from '../../records.ts';
 import { noStats, type StoreEnv, type StoreStats } from '../store-env.ts';
+import { createFastRead } from './fast-read.ts';
 import { Journal } from './journal.ts';
 import { loadIndex } from './load.ts';
 import { createRoom, type Room } from './room.ts';
@@ -62,8 +63,8 @@ export function createCopies(env: StoreEnv): Copies {
   const newIndex = () => new OfflineIndex((blob) => unsettled.add(blob));
   let index = newIndex();
   let isLoaded = false;
-  let isFastRead = true;
 
+  const readFile = createFastRead(env);
   const isNamed = (blob: string) => index.refs.has(blob);
   const unsettled = new Unsettled(files, () => safe, isNamed);
   const safe: SafeFiles = new SafeFiles(files, unsettled);
@@ -85,7 +86,7 @@ export function createCopies(env: StoreEnv): Copies {
 
   async function reload(): Promise<OfflineIndex> {
     const next = newIndex();
-    const loaded = await loadIndex(env, safe, next);
+    const loaded = await loadIndex(env, { safe, readFile }, next);
     index = next;
     unreadable.clear();
     isLoaded = true;
@@ -153,19 +154,6 @@ export function createCopies(env: StoreEnv): Copies {
     const bytes = await readFile(blob);
     index.measure(blob, bytes.length);
     return bytes;
-  }
-
-  async function readFile(blob: string): Promise<Uint8Array<ArrayBuffer>> {
-    if (!isFastRead) return files.read(blob);
-    try {
-      return await files.readFast(blob);
-    } catch (error) {
-      const bytes = await files.read(blob);
-      // The file is there, and so it is the way that fails.
-      isFastRead = false;
-      note(`fast file read unavailable (${error}); reading over the bridge`);
-      return bytes;
-    }
   }
 
   return {

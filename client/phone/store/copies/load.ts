@@ -6,6 +6,7 @@ import type { OfflineIndex } from '../../index/offline-index.ts';
 import type { SafeFiles } from '../../index/safe-files.ts';
 import type { OfflineManifest } from '../../records.ts';
 import type { StoreEnv } from '../store-env.ts';
+import type { ReadFile } from './fast-read.ts';
 import { JOURNAL, LOOSE_LIST } from './journal.ts';
 
 export interface LoadedIndex {
@@ -19,17 +20,10 @@ export interface LoadedIndex {
 /** Fills an empty index. */
 export async function loadIndex(
   { files, note }: Pick<StoreEnv, 'files' | 'note'>,
-  safe: SafeFiles,
+  { safe, readFile }: { readonly safe: SafeFiles; readonly readFile: ReadFile },
   index: OfflineIndex,
 ): Promise<LoadedIndex> {
   const read = (path: string) => files.read(path, { text: true });
-
-  /** A save lists thousands of files, and the page's first request waits for it. */
-  const readSave = (path: string) =>
-    files.readFast(path).then(
-      (bytes) => new TextDecoder().decode(bytes),
-      () => read(path),
-    );
 
   await Promise.all([safe.recover(SAVES), safe.recover('auto')]);
   const listed = await files.list(SAVES).catch((error: unknown) => {
@@ -38,11 +32,12 @@ export async function loadIndex(
   });
   const names = listed.map(({ name }) => name).filter((name) => name.endsWith('.json'));
   let isWhole = true;
-  const texts = await Promise.allSettled(names.map((name) => readSave(`${SAVES}/${name}`)));
-  for (const [i, text] of texts.entries()) {
+  // A save lists thousands of files, and the page's first request waits for it.
+  const saves = await Promise.allSettled(names.map((name) => readFile(`${SAVES}/${name}`)));
+  for (const [i, save] of saves.entries()) {
     try {
-      if (text.status === 'rejected') throw text.reason;
-      index.put(manifestOf(JSON.parse(text.value)));
+      if (save.status === 'rejected') throw save.reason;
+      index.put(manifestOf(JSON.parse(new TextDecoder().decode(save.value))));
     } catch (error) {
       isWhole = false;
       note(`manifest ${names[i]} unreadable: ${error}`);
