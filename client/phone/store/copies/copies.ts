@@ -117,29 +117,30 @@ export function createCopies(env: StoreEnv): Copies {
     await Promise.allSettled(ids.map((id) => writeSave(safe, () => index, id)));
   }
 
-  /** False when all copies were deleted meanwhile: the index of now knows nothing of this one. */
-  async function put(blob: string, bytes: Uint8Array): Promise<boolean> {
+  /** `enter` puts the new file into the index. */
+  async function bring(key: string, blob: string, bytes: Uint8Array, enter: () => void) {
     const before = index;
-    await safe.replace(blob, bytes, isNamed);
-    if (index === before) return true;
-    await safe.remove(blob, isNamed);
-    return false;
+    // Until the index names it, nothing else keeps it from being removed.
+    const release = safe.hold(blob);
+    try {
+      await safe.replace(blob, bytes, isNamed);
+      // All copies have been deleted meanwhile: it goes once it is let go.
+      if (index !== before) return await safe.remove(blob, isNamed);
+      enter();
+      unreadable.delete(key);
+      noteLoose(key);
+    } finally {
+      release();
+    }
   }
 
   async function write({ key, bytes, ct, mut }: Body): Promise<void> {
     const blob = blobPath(key);
-    // Until the index names it, nothing else keeps it from being removed.
-    const release = safe.hold(blob);
-    try {
-      if (!(await put(blob, bytes))) return;
+    await bring(key, blob, bytes, () => {
       const t = runtime.nowMs();
       const orphan = index.putLoose({ key, blob, bytes: bytes.length, ct, mut, t });
-      unreadable.delete(key);
-      noteLoose(key);
-      if (orphan && orphan !== blob) await safe.remove(orphan, isNamed);
-    } finally {
-      release();
-    }
+      if (orphan && orphan !== blob) void safe.remove(orphan, isNamed);
+    });
     stats.writeDone++;
     room.keepWithin();
     changed();
@@ -197,24 +198,17 @@ export function createCopies(env: StoreEnv): Copies {
       queue.add({ key, bytes, ct: readHeader(headers, 'content-type') || null, mut });
     },
     async change({ key, entry }, bytes, ct) {
-      const { blob } = entry;
-      const release = safe.hold(blob);
+      const fresh = { blob: entry.blob, bytes: bytes.length, ct, t: runtime.nowMs() };
       try {
-        if (!(await put(blob, bytes))) return;
-        const t = runtime.nowMs();
-        const saves = index.updateMutable(key, { blob, bytes: bytes.length, ct, t });
-        if (!saves.length && !index.loose.has(key)) {
-          index.putLoose({ key, blob, bytes: bytes.length, ct, mut: true, t });
-        }
-        noteLoose(key);
-        writeLater(saves);
-        unreadable.delete(key);
+        await bring(key, fresh.blob, bytes, () => {
+          const saves = index.updateMutable(key, fresh);
+          if (!saves.length && !index.loose.has(key)) index.putLoose({ key, mut: true, ...fresh });
+          writeLater(saves);
+        });
       } catch (error) {
         // On a full phone, the newer file comes from the network for as long as there is one.
         unreadable.add(key);
         note(`newer copy not written, asking the network: ${key} (${error})`);
-      } finally {
-        release();
       }
       changed();
     },
