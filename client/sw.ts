@@ -1,4 +1,5 @@
 // The service worker of the site: a script of its own, which pages register once they stand.
+import { LONGEST_SILENCE_MS } from './sw/bodies.ts';
 import type { ToSiteKeeper } from './sw/messages.ts';
 import { createSiteKeeper } from './sw/site-keeper.ts';
 
@@ -7,10 +8,26 @@ declare const self: ServiceWorkerGlobalScope;
 /** Whatever runs, runs for an event, and mostly for the latest. */
 let latest: ExtendableEvent | undefined;
 
+/** Gives up where no answer begins, and when the page does. */
+async function read(request: Request | string, init?: RequestInit): Promise<Response> {
+  const asked = typeof request === 'string' ? null : request;
+  // Browsers let nobody change how a page is asked for.
+  if (asked?.mode === 'navigate') return fetch(asked);
+  const limit = new AbortController();
+  const giveUp = () => limit.abort();
+  const timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
+  asked?.signal.addEventListener('abort', giveUp);
+  try {
+    return await fetch(request, { ...init, signal: limit.signal });
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 const site = createSiteKeeper({
   scope: self.registration.scope,
   caches: self.caches,
-  read: (request, init) => fetch(request as Request | string, init),
+  read: (request, init) => read(request as Request | string, init),
   nowMs: () => Date.now(),
   pause: (waitMs) => new Promise((end) => setTimeout(end, waitMs)),
   hold(work) {

@@ -18,7 +18,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
   const late: (() => void)[] = [];
   const site = {
     files,
-    link: 'up' as 'up' | 'cut' | 'hanging' | 'broken' | 'sign-in',
+    link: 'up' as 'up' | 'cut' | 'hanging' | 'dying' | 'broken' | 'sign-in',
     asked: [] as string[],
   };
   let nowMs = 0;
@@ -32,6 +32,10 @@ function setUp(files: Record<string, string>, scope = SITE) {
     if (site.link === 'broken') return new Response('', { status: 502 });
     const html = { headers: { 'content-type': 'text/html; charset=utf-8' } };
     if (site.link === 'sign-in') return new Response('<h1>Room number?</h1>', html);
+    if (site.link === 'dying') {
+      const start = (body: ReadableStreamDefaultController) => body.enqueue(Uint8Array.of(60));
+      return new Response(new ReadableStream({ start }));
+    }
     const text = site.files[path];
     if (text === undefined) return new Response('', { status: 404 });
     return new Response(text, text.startsWith('<') ? html : undefined);
@@ -176,6 +180,18 @@ test('a dying link holds up a start once, and what it brings at last is shown ne
   await arrive();
   site.link = 'hanging';
   expect(await ask('data/current.json')).toBe('"today"');
+});
+
+test('an answer that stops after its first byte is one that did not come', async () => {
+  const { site, ask, visit, stored, nowMs } = setUp({ '': pageOf('a'), 'data/current.json': '{}' });
+  await visit('');
+  await ask('data/current.json');
+  await stored();
+  site.link = 'dying';
+  const startMs = nowMs();
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  expect(await ask('data/current.json')).toBe('saved: {}');
+  expect(nowMs() - startMs).toBeLessThan(4000);
 });
 
 test.each([

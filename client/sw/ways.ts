@@ -1,4 +1,5 @@
 // The two ways to answer a request: from the network first, or from the device.
+import { arrived, arriving } from './bodies.ts';
 import type { BoundedStore } from './bounded-store.ts';
 import { createPatience, type PatienceParts } from './patience.ts';
 
@@ -56,10 +57,21 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
     if (answer.ok) hold(store.put(url, answer.clone()).catch(() => {}));
   }
 
+  /** For files whose next save waits for this one. */
+  function saveWhole(store: Keep, url: string, answer: Response): void {
+    if (!answer.ok) return;
+    const saving = arrived(answer.clone()).then((whole) => store.put(url, whole));
+    hold(saving.catch(() => {}));
+  }
+
   async function takeLate(url: string, store: Keep, asked: Promise<Response>, isUsable = isFile) {
     const late = await asked.catch(() => null);
     if (!late?.ok || !isUsable(late)) return;
-    await store.put(url, late).catch(() => {});
+    try {
+      await store.put(url, await arrived(late));
+    } catch {
+      return;
+    }
     news.set(url, nowMs());
   }
 
@@ -73,13 +85,14 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       const asked = read();
       asked.catch(() => {}); // looked at below
       const copy = await copyOf(store, url);
-      const answer = copy ? await inTime(asked).catch(() => undefined) : await asked;
+      const coming = copy ? asked.then(arriving) : asked;
+      const answer = copy ? await inTime(coming).catch(() => undefined) : await coming;
       if (answer && (isUsable(answer) || !copy)) {
         answered('appNet');
-        if (isUsable(answer) && !isStored(answer, copy)) save(store, url, answer);
+        if (isUsable(answer) && !isStored(answer, copy)) saveWhole(store, url, answer);
         return answer;
       }
-      if (answer === null) hold(takeLate(url, store, asked, isUsable));
+      if (answer === null) hold(takeLate(url, store, coming, isUsable));
       answered('appFallback');
       return marked(copy as Response);
     },
@@ -99,10 +112,14 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       return answer;
     },
 
-    /** For parts of the page: whoever wants one is told soon when it can't be had. */
+    /**
+     * For parts of the page: whoever wants one is told soon when it can't be had. Nothing else would end the wait for
+     * a module that has come in part.
+     */
     async soon(read: Read): Promise<Response> {
       const end = pause(isWeak() ? PART_WEAK_MS : PART_MS);
-      return Promise.race([read(), end.then(() => Response.error())]);
+      const answer = await Promise.race([read(), end.then(() => Response.error())]);
+      return arriving(answer, Number.POSITIVE_INFINITY);
     },
   };
 }
