@@ -53,6 +53,8 @@ test('in the phone app, a recorded track outlives the page and is shown from the
   await expect.poll(() => pill.count()).toBe(0);
 
   const list = page.locator('#trkList');
+  await page.locator('#menuBtn').dispatchEvent('click');
+  await list.evaluate((element) => element.scrollIntoView());
   await expect.poll(() => list.textContent()).toMatch(/3\.00 km · 9:00 min · ↑ \d+ m · 10 points/);
   expect(await go.getAttribute('aria-checked')).toBe('false');
   await list.getByText('Show').dispatchEvent('click');

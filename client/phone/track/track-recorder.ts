@@ -88,7 +88,7 @@ export function initTrack(host: TrackRecorderHost, phone: TrackPhone): TrackReco
       if (id === drawn) draw(recorder.recording);
     };
     row = createTrackRow(recorder, { share, draw, removed, flyTo: host.flyTo });
-    void row.render(true);
+    void row.render(false);
   }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', mount);
   else mount();

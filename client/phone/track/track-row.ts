@@ -115,8 +115,9 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
     return entries.sort((a, b) => b.startedAt - a.startedAt);
   }
 
-  /** Null until they have been read. */
+  /** Null until they have been read: only for somebody who looks, since each track is a file of a megabyte. */
   let entries: Entry[] | null = null;
+  let isSeen = false;
   let reading = 0;
 
   function paint(): void {
@@ -130,12 +131,20 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   async function render(reload: boolean): Promise<void> {
     if (recorder.recording) known.delete(recorder.recording.id);
     paint();
-    if (!reload) return;
+    if (!reload || !isSeen) return;
     const own = ++reading;
     const read = await readEntries();
     if (own !== reading) return;
     entries = read;
     paint();
   }
+
+  const sight = new IntersectionObserver(([entry]) => {
+    if (!entry?.isIntersecting) return;
+    sight.disconnect();
+    isSeen = true;
+    void render(true);
+  });
+  sight.observe(row);
   return { render };
 }
