@@ -6,6 +6,7 @@ import type { PhoneFiles } from '../bridge/offline-files.ts';
 import { platform } from '../bridge/phone-shell.ts';
 import type { DeviceInfo, FindPlugin, StorageInfo } from '../bridge/plugin-types.ts';
 import { ifAvailable } from '../bridge/plugins.ts';
+import { button } from '../button.ts';
 import { gpuInfo } from '../sensors/device-profile.ts';
 import type { PhonePosition } from '../sensors/geolocation.ts';
 import type { PhoneHeat } from '../sensors/heat.ts';
@@ -73,15 +74,11 @@ export function installDebugPanel(parts: DebuggedParts): void {
 
   const rows = h('table');
   const lines = h('pre');
-  const action = (text: string, run: () => unknown) => {
-    const button = h('button', '', text);
-    button.type = 'button';
-    button.addEventListener('click', async () => {
+  const action = (text: string, run: () => unknown) =>
+    button(text, '', async () => {
       await run();
       draw();
     });
-    return button;
-  };
   const compass = action('start heading', toggleHeading);
   const testMode = action('', toggleTestMode);
   const panel = h(

@@ -13,12 +13,12 @@ export function phoneHeadings(plugin: FindPlugin): HeadingSource {
 
     let stopBrowser = () => {};
     let isStopped = false;
-    async function start(): Promise<void> {
-      const answer = await ifAvailable(() => own?.startHeading?.());
+    const start = async () => {
+      const answer = await ifAvailable(() => own.startHeading?.());
       if (answer?.available || isStopped) return;
       if (answer) options.note('no compass on this device');
       stopBrowser = browserHeadings(heard, options);
-    }
+    };
     listening++;
     const subscription = ifAvailable(() =>
       own.on?.('heading', ({ reference = '', source = '', ...reading }) => {

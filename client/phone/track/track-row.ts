@@ -1,6 +1,7 @@
 // The menu's rows of the recorder: its switch, and the tracks that the phone keeps.
 import { h } from '../../core/dom.ts';
 import { trackStats } from '../../tour/recorded/track-gpx.ts';
+import { button } from '../button.ts';
 import type { Recorder } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';
 import { rowText } from './track-text.ts';
@@ -37,13 +38,6 @@ const entryOf = ({ id, name, startedAt, points }: TrackFile): Entry => ({
 });
 
 export const NO_TRACK_ROW: TrackRow = { render: async () => {} };
-
-function button(text: string, cls: string, run: () => unknown): HTMLButtonElement {
-  const made = h('button', cls, text);
-  made.type = 'button';
-  made.addEventListener('click', () => void run());
-  return made;
-}
 
 /** Stays away from a page without a menu. */
 export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow {

@@ -1,10 +1,11 @@
 // The card of a drawn circle: what it is called, about how much it weighs, and whether to download it.
 import { h } from '../../../core/dom.ts';
+import { button } from '../../button.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import { areaKm } from '../area/area-name.ts';
 import type { PlanEstimate } from '../plan/estimate.ts';
 import type { Circle } from './area-stroke.ts';
-import { button, floatingPlace } from './elements.ts';
+import { floatingPlace } from './floating.ts';
 
 export interface AreaCardActions {
   nameOf(circle: Circle): string;

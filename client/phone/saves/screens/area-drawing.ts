@@ -1,8 +1,9 @@
 // Draws a circle on the map with a finger, to download what lies in it.
 import type { Draped } from '../../../ground/draped/draped.ts';
+import { button } from '../../button.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
 import { type Circle, circleTo, outlineOf } from './area-stroke.ts';
-import { button, floating } from './elements.ts';
+import { floating } from './floating.ts';
 
 const AMBER = 0xf5a623;
 

@@ -2,8 +2,8 @@
 import './saves.css';
 import { h } from '../../../core/dom.ts';
 import { isOpen } from '../../../core/panel-focus.ts';
+import { button } from '../../button.ts';
 import { GB, LIMIT_STOPS } from '../../index/budget.ts';
-import { button } from './elements.ts';
 import type { PanelView, SaveRow } from './panel-view.ts';
 
 export interface PanelActions {
@@ -65,20 +65,18 @@ export function mountPanel(actions: PanelActions): Panel | null {
 
   const saveRow =
     (action: string, run: (id: string) => void) =>
-    ({ id, name, text }: SaveRow) =>
-      h(
+    ({ id, name, text }: SaveRow) => {
+      /** Screen readers tell one row's button from the next one's. */
+      const named = (word: string, press: () => void) =>
+        Object.assign(button(word, 'chip', press), { ariaLabel: `${word} ${name}` });
+      return h(
         'div',
         'off-save',
         h('span', '', h('b', '', name), h('small', '', text)),
-        named(
-          button('Open', 'chip', () => actions.openSave(id)),
-          name,
-        ),
-        named(
-          button(action, 'chip', () => run(id)),
-          name,
-        ),
+        named('Open', () => actions.openSave(id)),
+        named(action, () => run(id)),
       );
+    };
   const keptList = list(
     'Nothing kept yet: save a tour, or download an area.',
     saveRow('Remove', actions.remove),
@@ -153,12 +151,6 @@ export function mountPanel(actions: PanelActions): Panel | null {
     },
     show,
   };
-}
-
-/** Screen readers tell one row's button from the next one's. */
-function named(made: HTMLButtonElement, name: string): HTMLButtonElement {
-  made.ariaLabel = `${made.textContent} ${name}`;
-  return made;
 }
 
 /** Rows that are made anew only when they say something else: a finger may be on one of them. */

@@ -1,9 +1,10 @@
 // Asks before a download that the person started uses a connection that may cost.
 import { h } from '../../../core/dom.ts';
+import { button } from '../../button.ts';
 import { fmtBytes } from '../../index/budget.ts';
 import type { DownloadJob } from '../../records.ts';
 import type { Connection } from '../queue/connection.ts';
-import { button, floatingPlace } from './elements.ts';
+import { floatingPlace } from './floating.ts';
 
 export interface WifiDialog {
   /** In place of one that is open. */

@@ -1,12 +1,5 @@
-// Small pieces of the offline screens.
+// The boxes of the offline screens that float over the map.
 import { h } from '../../../core/dom.ts';
-
-export function button(text: string, cls: string, run: () => unknown): HTMLButtonElement {
-  const made = h('button', cls, text);
-  made.type = 'button';
-  made.addEventListener('click', () => void run());
-  return made;
-}
 
 /** Floats over the map until it is removed. */
 export function floating(id: string, ...children: readonly (Node | string)[]): HTMLElement {
