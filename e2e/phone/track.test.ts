@@ -24,8 +24,8 @@ const walk = (page: Page) =>
 const pointsOnDisk = (page: Page) =>
   page.evaluate(async () => {
     const { disk } = globalThis.phoneShell as FakeShell;
-    const [name] = await disk.list('offline/tracks');
-    const text = await disk.read(`offline/tracks/${name}`, { text: true }).catch(() => '{}');
+    const [file] = await disk.list('offline/tracks');
+    const text = await disk.read(`offline/tracks/${file?.name}`, { text: true }).catch(() => '{}');
     return JSON.parse(text).points?.length;
   });
 

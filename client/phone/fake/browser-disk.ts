@@ -38,10 +38,10 @@ export function createBrowserDisk(): FakeDisk {
     readBytes,
     read: async (path) => (await read(path)).text(),
     async list(path) {
-      const names: string[] = [];
+      const files: { name: string }[] = [];
       const folder = await folderAt(partsOf(path)).catch(() => null);
-      for await (const name of folder?.keys() ?? []) names.push(name);
-      return names;
+      for await (const name of folder?.keys() ?? []) files.push({ name });
+      return files;
     },
     async rename(from, to) {
       await write(to, await readBytes(from));

@@ -115,7 +115,7 @@ export function createFakeShell({
     async list({ path }) {
       const entries = await disk.list(path);
       if (!entries.length) throw new Error(`${path} does not exist`);
-      return { entries: entries.map((each) => (typeof each === 'string' ? { name: each } : each)) };
+      return { entries };
     },
     remove: ({ path }) => disk.remove(path),
     rename: ({ from, to }) => disk.rename(from, to),

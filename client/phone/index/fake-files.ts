@@ -86,7 +86,7 @@ export function createFakeFiles(content: Map<string, string | Uint8Array> = new 
       const names = [...content.keys()]
         .filter((path) => path.startsWith(`${folder}/`))
         .map((path) => path.slice(folder.length + 1).split('/')[0]);
-      return [...new Set(names)];
+      return [...new Set(names)].map((name = '') => ({ name }));
     },
     async read(path) {
       const data = found(path);

@@ -7,7 +7,7 @@ export interface OfflineFiles {
   /** Over whatever has the new name. */
   rename(from: string, to: string): Promise<unknown>;
   remove(path: string): Promise<unknown>;
-  list(folder: string): Promise<readonly (string | { readonly name: string })[]>;
+  list(folder: string): Promise<readonly { readonly name: string }[]>;
 }
 
 type IsNeeded = (path: string) => boolean;
@@ -130,19 +130,21 @@ export class SafeFiles {
     await ended;
   }
 
-  /** Ends what an earlier start had begun in a folder of JSON files. */
-  async recover(folder: string): Promise<void> {
-    const entries = await this.#files.list(folder).catch(() => []);
-    for (const entry of entries) {
-      const name = typeof entry === 'string' ? entry : entry.name;
-      if (!name.endsWith(NEW)) continue;
-      const path = `${folder}/${name}`;
+  /** Ends what an earlier start had begun in a folder of JSON files, and tells the paths that are there then. */
+  async recover(folder: string): Promise<Set<string>> {
+    const paths = (await this.#files.list(folder)).map(({ name }) => `${folder}/${name}`);
+    const whole = new Set(paths.filter((path) => !path.endsWith(NEW)));
+    for (const draft of paths.filter((path) => path.endsWith(NEW))) {
       // One that can't be read now may be whole: it waits for the next start, or the next write.
-      const text = await this.#files.read(path, { text: true }).catch(() => null);
+      const text = await this.#files.read(draft, { text: true }).catch(() => null);
       if (text === null) continue;
-      if (isJson(text)) await this.#files.rename(path, path.slice(0, -NEW.length)).catch(ignore);
-      else await this.#files.remove(path).catch(ignore);
+      const path = draft.slice(0, -NEW.length);
+      const change = isJson(text)
+        ? this.#files.rename(draft, path).then(() => whole.add(path))
+        : this.#files.remove(draft);
+      await change.catch(ignore);
     }
+    return whole;
   }
 
   async #inTurn(path: string, change: () => Promise<void>): Promise<void> {

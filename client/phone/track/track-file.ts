@@ -48,7 +48,7 @@ export function createTrackFiles(
   const safe = new SafeFiles(files);
   const placeOf = (id: string) => `${FOLDER}/${id}${ENDING}`;
   /** What a killed app had begun to write is there from then on. */
-  const recovered = safe.recover(FOLDER);
+  const recovered = safe.recover(FOLDER).catch(() => {});
   /** How often each was removed: a save that began before writes nothing any more. */
   const removals = new Map<string, number>();
 
@@ -79,8 +79,8 @@ export function createTrackFiles(
     async ids() {
       await recovered;
       const entries = await files.list(FOLDER).catch(() => []);
-      const names = entries.map((each) => (typeof each === 'string' ? each : each.name));
-      return names
+      return entries
+        .map(({ name }) => name)
         .filter((name) => name.endsWith(ENDING))
         .map((name) => name.slice(0, -ENDING.length));
     },

@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { GB, MB } from '../../index/budget.ts';
 import type { FakeFiles } from '../../index/fake-files.ts';
 import { blobPath } from '../../index/keys.ts';
+import { writeSave } from '../../index/named-files.ts';
 import type { CacheVerdict, ManifestRow, OfflineManifest } from '../../records.ts';
 import { type FakeStoreEnv, fakeStoreEnv, settle } from '../fake-store-env.ts';
 import { type Copies, createCopies } from './copies.ts';
@@ -262,6 +263,36 @@ test('the next start clears away what a killed app has begun or not finished rem
     if (!env.disk.isKilled) return;
   }
 });
+
+test.each(['offline/tours', 'offline/tours/new.json', 'offline/auto/journal.ndjson'])(
+  'a start that once fails to read %s clears away nothing of it',
+  async (busy) => {
+    const { env, copies } = await start();
+    const blob = blobPath('~/kept.bin');
+    copies.safe.hold(blob);
+    await copies.safe.replace(blob, 'kept', () => false);
+    copies.index.put(save('new', { '~/kept.bin': 'kept' }, true));
+    await writeSave(copies.safe, () => copies.index, 'new');
+    await keep(copies, '/passed-by.bin', 'seen');
+    await copies.flushJournal();
+
+    const second = fakeStoreEnv(env.disk.content);
+    const { disk } = second;
+    const { list, read, readBytes } = disk;
+    const orFail =
+      <Answer>(ask: (path: string) => Promise<Answer>) =>
+      (path: string) =>
+        path === busy ? Promise.reject(new Error('busy')) : ask(path);
+    disk.list = orFail(list);
+    disk.read = orFail((path) => read(path, { text: true }));
+    disk.readBytes = orFail(readBytes);
+    await start(undefined, second);
+    await settle();
+    const third = await start(env.disk.content);
+    expect(await text(third.copies, '/kept.bin')).toBe('kept');
+    expect(await text(third.copies, '/passed-by.bin')).toBe('seen');
+  },
+);
 
 test('what comes while all copies are being deleted stays, and counts on none of them', async () => {
   const { env, copies } = await start(phoneWithTours());

@@ -86,7 +86,7 @@ export function createCopies(env: StoreEnv): Copies {
 
   async function reload(): Promise<OfflineIndex> {
     const next = newIndex();
-    const loaded = await loadIndex(env, { safe, readFile }, next);
+    const loaded = await loadIndex({ ...env, safe, readFile }, next);
     index = next;
     unreadable.clear();
     isLoaded = true;

@@ -13,41 +13,58 @@ export interface LoadedIndex {
   /** Of the journal. */
   readonly lines: number;
   readonly characters: number;
-  /** No save was unreadable: what nothing names is needed by nobody. */
+  /** All was read that was there: what nothing names is needed by nobody. */
   readonly isWhole: boolean;
 }
 
-/** Fills an empty index. */
-export async function loadIndex(
-  { files, note }: Pick<StoreEnv, 'files' | 'note'>,
-  { safe, readFile }: { readonly safe: SafeFiles; readonly readFile: ReadFile },
-  index: OfflineIndex,
-): Promise<LoadedIndex> {
-  const read = (path: string) => files.read(path, { text: true });
+interface LoadEnv extends Pick<StoreEnv, 'files' | 'note'> {
+  readonly safe: SafeFiles;
+  readonly readFile: ReadFile;
+}
 
-  await Promise.all([safe.recover(SAVES), safe.recover('auto')]);
-  const listed = await files.list(SAVES).catch((error: unknown) => {
-    note(`no offline directory yet (${error})`);
-    return [];
-  });
-  const names = listed.map(({ name }) => name).filter((name) => name.endsWith('.json'));
+/** Fills an empty index. */
+export async function loadIndex(env: LoadEnv, index: OfflineIndex): Promise<LoadedIndex> {
+  const { files, note, safe } = env;
   let isWhole = true;
+  const recover = (folder: string) =>
+    safe.recover(folder).catch((error: unknown) => {
+      isWhole = false;
+      note(`no offline directory yet (${error})`);
+      return new Set<string>();
+    });
+  const [inSaves, inAuto] = await Promise.all([recover(SAVES), recover('auto')]);
+  const read = (path: string) =>
+    files.read(path, { text: true }).catch(() => {
+      if (inAuto.has(path)) isWhole = false;
+      return '';
+    });
+
+  if (!(await loadSaves(inSaves, env, index))) isWhole = false;
+  index.loadAuto(parse(await read(LOOSE_LIST)));
+  const journal = await read(JOURNAL);
+  return { lines: replayJournal(index, journal), characters: journal.length, isWhole };
+}
+
+/** False when one of them can't be read. */
+async function loadSaves(
+  there: ReadonlySet<string>,
+  { readFile, note }: LoadEnv,
+  index: OfflineIndex,
+): Promise<boolean> {
+  const paths = [...there].filter((path) => path.endsWith('.json'));
   // A save lists thousands of files, and the page's first request waits for it.
-  const saves = await Promise.allSettled(names.map((name) => readFile(`${SAVES}/${name}`)));
+  const saves = await Promise.allSettled(paths.map(readFile));
+  let isWhole = true;
   for (const [i, save] of saves.entries()) {
     try {
       if (save.status === 'rejected') throw save.reason;
       index.put(manifestOf(JSON.parse(new TextDecoder().decode(save.value))));
     } catch (error) {
       isWhole = false;
-      note(`manifest ${names[i]} unreadable: ${error}`);
+      note(`manifest ${paths[i]?.slice(SAVES.length + 1)} unreadable: ${error}`);
     }
   }
-
-  const loose = await read(LOOSE_LIST).catch(() => 'null');
-  index.loadAuto(parse(loose));
-  const journal = await read(JOURNAL).catch(() => '');
-  return { lines: replayJournal(index, journal), characters: journal.length, isWhole };
+  return isWhole;
 }
 
 function manifestOf(document: unknown): OfflineManifest {
