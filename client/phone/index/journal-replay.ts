@@ -1,5 +1,5 @@
 // Brings the loose copies up to date with what was noted since their list was written.
-import { isRecord } from '../../core/foreign-json.ts';
+import { isRecord, parsed } from '../../core/foreign-json.ts';
 import type { OfflineJournalRecord } from '../records.ts';
 import { looseFrom, type OfflineIndex } from './offline-index.ts';
 
@@ -7,20 +7,12 @@ import { looseFrom, type OfflineIndex } from './offline-index.ts';
 export function replayJournal(index: OfflineIndex, text: string): number {
   let lines = 0;
   for (const line of text.split('\n')) {
-    const record = read(line);
+    const record = parsed(line);
     if (record === undefined) continue;
     lines++;
     if (isRecord(record)) apply(index, record as unknown as OfflineJournalRecord);
   }
   return lines;
-}
-
-function read(line: string): unknown {
-  try {
-    return JSON.parse(line);
-  } catch {
-    return undefined;
-  }
 }
 
 function apply(index: OfflineIndex, record: OfflineJournalRecord): void {

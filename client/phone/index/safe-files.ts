@@ -1,4 +1,5 @@
 // Changes files so that an app that is killed at any moment finds the old content or the new, never half of it.
+import { parsed } from '../../core/foreign-json.ts';
 
 /** The offline folder; paths are relative to it. */
 export interface OfflineFiles {
@@ -139,9 +140,10 @@ export class SafeFiles {
       const text = await this.#files.read(draft, { text: true }).catch(() => null);
       if (text === null) continue;
       const path = draft.slice(0, -NEW.length);
-      const change = isJson(text)
-        ? this.#files.rename(draft, path).then(() => whole.add(path))
-        : this.#files.remove(draft);
+      const isTorn = parsed(text) === undefined;
+      const change = isTorn
+        ? this.#files.remove(draft)
+        : this.#files.rename(draft, path).then(() => whole.add(path));
       await change.catch(ignore);
     }
     return whole;
@@ -168,14 +170,5 @@ export class SafeFiles {
     } finally {
       this.#running.delete(running);
     }
-  }
-}
-
-function isJson(text: string): boolean {
-  try {
-    JSON.parse(text);
-    return true;
-  } catch {
-    return false;
   }
 }

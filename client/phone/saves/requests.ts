@@ -1,4 +1,5 @@
 // What people and the map ask of the saves: keep a tour or an area, and bring the kept ones up to date.
+import { parsed } from '../../core/foreign-json.ts';
 import { checkKeepFits } from '../index/budget.ts';
 import { hash64, tourId } from '../index/keys.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
@@ -197,14 +198,6 @@ function refreshOf(manifest: OfflineManifest, wasKept: boolean): DownloadJob | n
   const linesKey = linesKeyOf(lines);
   const asked = { quiet: true, manual: false };
   return { id, kind, pin, wasKept, name, text, lines, linesKey, link, center, radius, ...asked };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 function titleOf(doc: unknown): string {

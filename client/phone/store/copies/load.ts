@@ -1,5 +1,5 @@
 // Reads from the phone's files what an earlier start has kept.
-import { isRecord } from '../../../core/foreign-json.ts';
+import { isRecord, parsed } from '../../../core/foreign-json.ts';
 import { replayJournal } from '../../index/journal-replay.ts';
 import { SAVES } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
@@ -40,7 +40,7 @@ export async function loadIndex(env: LoadEnv, index: OfflineIndex): Promise<Load
     });
 
   if (!(await loadSaves(inSaves, env, index))) isWhole = false;
-  index.loadAuto(parse(await read(LOOSE_LIST)));
+  index.loadAuto(parsed(await read(LOOSE_LIST)));
   const journal = await read(JOURNAL);
   return { lines: replayJournal(index, journal), characters: journal.length, isWhole };
 }
@@ -72,12 +72,4 @@ function manifestOf(document: unknown): OfflineManifest {
     throw new Error('not a save');
   }
   return { pin: true, ...document } as unknown as OfflineManifest;
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
