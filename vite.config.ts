@@ -175,7 +175,7 @@ function standAlonePage(): Plugin {
           .replace(
             '</body>',
             () =>
-              `<script type="module">import('./${chunk.fileName}').catch(tellMissingCode)</script>\n</body>`,
+              `<script type="module">import('./${chunk.fileName}').then(codeHasCome, tellMissingCode)</script>\n</body>`,
           );
         const served = SERVICES
           ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8')))

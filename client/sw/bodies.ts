@@ -5,8 +5,6 @@ import { watchSilence } from '../core/net/silence.ts';
 export const LONGEST_SILENCE_MS = 30_000;
 /** While somebody waits who could be told, or given a copy. */
 const SILENCE_MS = 10_000;
-/** Whoever has brought so much brings the rest. */
-const ENOUGH_BYTES = 100_000;
 
 /** Rejects, and ends the download, once nothing more comes. */
 async function readPieces(
@@ -36,7 +34,7 @@ async function readPieces(
 }
 
 /** The answer itself, once enough of it has come to count on the rest. */
-export async function arriving(answer: Response, enoughBytes = ENOUGH_BYTES): Promise<Response> {
+export async function arriving(answer: Response, enoughBytes: number): Promise<Response> {
   try {
     await readPieces(answer.clone(), enoughBytes, SILENCE_MS);
     return answer;

@@ -11,6 +11,11 @@ export interface KeepMessage {
   readonly files: readonly string[];
 }
 
+/** Comes from a page whose code does not. The answer is the same message, and tells that the next page has all of it. */
+export interface StuckMessage {
+  readonly cmd: 'stuck';
+}
+
 export interface DropImageryMessage {
   readonly cmd: 'drop-imagery';
   readonly keep?: string;
@@ -20,4 +25,4 @@ export interface CountsMessage {
   readonly cmd: 'swlog';
 }
 
-export type ToSiteKeeper = KeepMessage | DropImageryMessage | CountsMessage;
+export type ToSiteKeeper = KeepMessage | StuckMessage | DropImageryMessage | CountsMessage;

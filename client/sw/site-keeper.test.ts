@@ -88,7 +88,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
     keeper,
     nowMs: () => nowMs,
     ask,
-    visit: (path: string) => ask(path, { mode: 'navigate' }),
+    visit: (path: string, opens?: string) => ask(path, { mode: 'navigate', opens }),
     tell: (message: ToSiteKeeper, page?: string) => keeper.receive(message, page),
     /** What hung so far arrives. */
     async arrive(): Promise<void> {
@@ -192,6 +192,20 @@ test('an answer that stops after its first byte is one that did not come', async
   expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
   expect(await ask('data/current.json')).toBe('saved: {}');
   expect(nowMs() - startMs).toBeLessThan(4000);
+});
+
+test('a page whose code does not come gives way to the last one that stood', async () => {
+  const { site, visit, tell, stored } = setUp({ '': pageOf('a') });
+  await visit('', 'first');
+  await stored();
+  expect(await tell({ cmd: 'stuck' }, 'first')).toBeNull();
+  await tell({ cmd: 'keep', build: 'a', page: SITE, files: [] }, 'first');
+  site.files[''] = pageOf('b');
+  expect(await visit('', 'second')).toBe(pageOf('b'));
+  expect(await tell({ cmd: 'stuck' }, 'second')).toEqual({ cmd: 'stuck' });
+  expect(await visit('', 'third')).toBe(`saved: ${pageOf('a')}`);
+  expect(await tell({ cmd: 'stuck' }, 'third')).toBeNull();
+  expect(await visit('', 'fourth')).toBe(pageOf('b'));
 });
 
 test.each([

@@ -13,6 +13,9 @@ const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
 /** What a part of the page cannot run without. */
 const IMPORTS = /\b(?:from|import)\s*["'`]\.\/([\w-]+\.js)["'`]/g;
 
+/** The rest may come while its first scripts run, and they notice when it does not. */
+const PAGE_HEAD_BYTES = 8000;
+
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
 
 /** Ids of the page that asks, and of the one that a visit opens. */
@@ -58,6 +61,9 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
    */
   const starting = new Set<string | undefined>();
 
+  /** A page has got stuck between its first lines and its code: the next one opens from the device. */
+  let isStuck = false;
+
   /** Null for what is not the site's. */
   const pathIn = (url: URL): string | null =>
     url.origin === scope.origin && url.pathname.startsWith(scope.pathname)
@@ -65,10 +71,16 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
       : null;
 
   async function openPage(asked: Asked, id?: string, early?: EarlyAnswer): Promise<Response> {
-    const read = async () => (await early) ?? parts.read(asked);
+    const read = isStuck
+      ? () => Promise.reject(new Error('The link is dying'))
+      : async () => (await early) ?? parts.read(asked);
+    isStuck = false;
     // A host that does not know the addresses of places answers 404.
     const isUsable = ({ status }: Response) => status < 500 && status !== 404;
-    const page = await networkFirst(pages.key, pages, read, isUsable);
+    const page = await networkFirst(pages.key, pages, read, {
+      isUsable,
+      enoughBytes: PAGE_HEAD_BYTES,
+    });
     if (id && !isCopy(page)) starting.add(id);
     return page;
   }
@@ -158,6 +170,10 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
           starting.delete(clientId);
           if (role === 'live') await keep(message);
           return null;
+        case 'stuck':
+          // One that opened from the device would only do so again.
+          isStuck = starting.has(clientId) && (await stores.app.read(pages.key)) !== undefined;
+          return isStuck ? message : null;
         case 'drop-imagery': {
           const keep = message.keep === 'winter' ? 'winter' : 'summer';
           return { cmd: message.cmd, keep, dropped: await stores.dropImagery(keep) };

@@ -45,6 +45,13 @@ function marked(copy: Response): Response {
   return new Response(copy.body, { status, statusText, headers });
 }
 
+export interface Wanted {
+  /** Or the copy answers. */
+  isUsable?(answer: Response): boolean;
+  /** Of an answer that has begun. Whoever has brought so much brings the rest. */
+  readonly enoughBytes?: number;
+}
+
 export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
   const { inTime, isWeak } = createPatience({ nowMs, pause });
   /** When the network's answers came that were too late for whoever had asked. */
@@ -76,7 +83,12 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
   }
 
   return {
-    async networkFirst(url: string, store: Keep, read: Read, isUsable = isFile): Promise<Response> {
+    async networkFirst(
+      url: string,
+      store: Keep,
+      read: Read,
+      { isUsable = isFile, enoughBytes = 100_000 }: Wanted = {},
+    ): Promise<Response> {
       const cameMs = news.get(url) ?? Number.NEGATIVE_INFINITY;
       news.delete(url);
       const fresh = nowMs() - cameMs < NEWS_MS && (await copyOf(store, url));
@@ -85,7 +97,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       const asked = read();
       asked.catch(() => {}); // looked at below
       const copy = await copyOf(store, url);
-      const coming = copy ? asked.then(arriving) : asked;
+      const coming = copy ? asked.then((answer) => arriving(answer, enoughBytes)) : asked;
       const answer = copy ? await inTime(coming).catch(() => undefined) : await coming;
       if (answer && (isUsable(answer) || !copy)) {
         answered('appNet');

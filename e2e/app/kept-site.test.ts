@@ -13,11 +13,12 @@ const BACK = { timeout: 40_000 };
 
 async function serveOverLink() {
   const site = await siteUrl();
-  const link = { state: 'up' as 'up' | 'cut' | 'hanging', build: 'first' };
+  const link = { state: 'up' as 'up' | 'cut' | 'hanging' | 'stuck', build: 'first' };
   const server = await listen(async (request) => {
     if (link.state === 'cut') return Response.error();
     if (link.state === 'hanging') return new Promise(() => {});
     const { pathname, search } = new URL(request.url);
+    if (link.state === 'stuck' && pathname.startsWith('/js/')) return new Promise(() => {});
     const answer = await fetch(new URL(pathname + search, site));
     const type = answer.headers.get('content-type') ?? '';
     const body = type.startsWith('text/html')
@@ -61,6 +62,14 @@ test('a map that was open once opens without a network, and finds it again', asy
     await answering(page);
     expect(await buildOf(page)).toBe('second');
     await siteIsKept(page);
+
+    link.build = 'third';
+    link.state = 'stuck';
+    await page.reload({ waitUntil: 'commit' });
+    expect(await buildOf(page)).toBe('third');
+    await answering(page);
+    expect(await buildOf(page)).toBe('second');
+
     link.state = 'hanging';
     await page.reload();
     await answering(page);

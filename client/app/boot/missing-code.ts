@@ -1,14 +1,39 @@
-// Stands in the page itself and tells when the code did not come, as after an upload that removed the
-// files of a page that was kept.
+// Stands at the head of the page itself, for when its code does not come: a link may die at any moment, and an upload
+// may have removed the files of a page that was kept.
 import { installLanguage, loadTexts, t } from '../../core/language/i18n.ts';
+import type { StuckMessage } from '../../sw/messages.ts';
 
 declare global {
+  var codeHasCome: () => void;
   var tellMissingCode: (error: unknown) => Promise<void>;
 }
 
+const STUCK_MS = 6000;
+
+const STUCK: StuckMessage = { cmd: 'stuck' };
+const reload = () => location.reload();
+
+/** The device may have an older page with all of its code. */
+function openSaved(): void {
+  const workers = navigator.serviceWorker;
+  if (!workers?.controller) return;
+  workers.onmessage = ({ data }) => {
+    if (data?.cmd === STUCK.cmd) reload();
+  };
+  workers.controller.postMessage(STUCK);
+}
+
+const waiting = setTimeout(openSaved, STUCK_MS);
+
+globalThis.codeHasCome = () => {
+  clearTimeout(waiting);
+  if (navigator.serviceWorker) navigator.serviceWorker.onmessage = null;
+};
+
 globalThis.tellMissingCode = async (error) => {
   console.error(error);
-  const reload = () => location.reload();
+  clearTimeout(waiting);
+  openSaved();
   addEventListener('online', reload);
   await loadTexts();
   installLanguage();
