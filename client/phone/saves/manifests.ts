@@ -1,7 +1,6 @@
 // The record of a save, from its first wish to its last file.
 import { dayKey } from '../index/budget.ts';
 import { hash64 } from '../index/keys.ts';
-import { writeSave } from '../index/named-files.ts';
 import type { DownloadJob, OfflineManifest, TourLines } from '../records.ts';
 import type { SavesEnv } from './saves-env.ts';
 
@@ -69,9 +68,9 @@ export function usedAt(
 }
 
 export function writeManifest(
-  { store, files }: Pick<SavesEnv, 'store' | 'files'>,
+  { store }: Pick<SavesEnv, 'store'>,
   manifest: OfflineManifest,
 ): Promise<void> {
   store.index.put(manifest);
-  return writeSave(files, () => store.index, manifest.id);
+  return store.writeSave(manifest.id);
 }

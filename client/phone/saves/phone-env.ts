@@ -57,6 +57,7 @@ export function savesStore(store: OfflineStore): SavesStore {
     netFetch: network.fetch,
     evictAuto: copies.evictAuto,
     compactAuto: copies.compactAuto,
+    writeSave: copies.writeSave,
     clear: copies.clear,
   };
 }

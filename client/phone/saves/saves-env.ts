@@ -29,6 +29,8 @@ export interface SavesStore {
   netFetch(url: string, init?: RequestInit): Promise<Response>;
   evictAuto(options: { keepIds?: readonly string[] }): Promise<unknown>;
   compactAuto(): Promise<unknown>;
+  /** A save that the index has. One that the phone refuses now is also written later. */
+  writeSave(id: string): Promise<void>;
   /** Deletes the whole offline folder, and starts anew. */
   clear(): Promise<unknown>;
 }

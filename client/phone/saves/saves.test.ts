@@ -321,6 +321,19 @@ test('a full phone keeps what it had, and the person is told', async () => {
   expect(next.manifest('other')?.complete).toBe(false);
 });
 
+test('what is told of a save while the phone is full is written once there is room', async () => {
+  const phone = await withRidge();
+  phone.disk.isFull = true;
+  phone.saves.keepTour(RIDGE, 'with notes', 'ridge.tour', { pin: true });
+  phone.saves.keepTour(tour('other', 'Other', 11.06), '', 'other.tour', { pin: true });
+  await phone.pass();
+  phone.disk.isFull = false;
+  await phone.store.copies.flushJournal();
+  const next = await fakeSaves(fakeSite(), phone.disk.content);
+  expect(next.manifest('ridge')?.tour).toBe('with notes');
+  expect(next.manifest('other')?.pin).toBe(true);
+});
+
 test('waits for the map to start', async () => {
   const phone = await fakeSaves();
   const { roots } = phone.around;

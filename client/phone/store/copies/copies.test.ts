@@ -239,7 +239,7 @@ test('a save is written once for all of its files that a start has renewed', asy
     if (copy) await copies.change(copy, bytes('newer'), 'application/json');
   }
   expect(env.disk.changes - before).toBe(4);
-  await env.runtime.advance(10_000);
+  await env.runtime.advance(60_000);
   await settle();
   // The two saves, each in two steps.
   expect(env.disk.changes - before).toBe(8);

@@ -1,7 +1,7 @@
 // All copies on the phone: which one answers an address, how it is read, and how new ones come.
 import { type HeaderSource, readHeader } from '../../index/cache-rules.ts';
 import { blobPath, keyOf, lookupKeys } from '../../index/keys.ts';
-import { SAVES, writeSave } from '../../index/named-files.ts';
+import { SAVES } from '../../index/named-files.ts';
 import { looseRow, OfflineIndex } from '../../index/offline-index.ts';
 import { SafeFiles } from '../../index/safe-files.ts';
 import type { CacheVerdict, SavedEntry } from '../../records.ts';
@@ -10,6 +10,7 @@ import { createFastRead } from './fast-read.ts';
 import { Journal } from './journal.ts';
 import { loadIndex } from './load.ts';
 import { createRoom, type Room } from './room.ts';
+import { createSaveWriter, type SaveWriter } from './save-writer.ts';
 import { Unsettled } from './unsettled.ts';
 import { type Body, WriteQueue } from './write-queue.ts';
 
@@ -40,6 +41,8 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
   queueWrite(url: string, bytes: Uint8Array, headers: HeaderSource, verdict: CacheVerdict): void;
   /** A file has changed on the network. */
   change(copy: Copy, bytes: Uint8Array, ct: string): Promise<void>;
+  /** Once the index has it: also later, when the phone refuses it now. */
+  writeSave: SaveWriter['write'];
   flushJournal(): Promise<void>;
   compactAuto(): Promise<void>;
   /** Deletes all copies, and starts anew. */
@@ -51,15 +54,12 @@ export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
 
 /** Whatever names a copy goes before it. The tracks that the person has recorded lie beside them, and stay. */
 const FOLDERS = [SAVES, 'auto', 'b'];
-const SAVES_MS = 10_000;
 
 export function createCopies(env: StoreEnv): Copies {
   const { files, runtime, page, note } = env;
   const stats = noStats();
   const listeners = new Set<() => void>();
   const unreadable = new Set<string>();
-  /** Saves whose files have changed since they were written. */
-  const outdated = new Set<string>();
   const newIndex = () => new OfflineIndex((blob) => unsettled.add(blob));
   let index = newIndex();
   let isLoaded = false;
@@ -69,6 +69,7 @@ export function createCopies(env: StoreEnv): Copies {
   const unsettled = new Unsettled(files, () => safe, isNamed);
   const safe: SafeFiles = new SafeFiles(files, unsettled);
   const journal = new Journal(env, safe, () => index);
+  const saves = createSaveWriter(env, safe, () => index);
   const room = createRoom(env, safe, journal, { index: () => index, changed });
   const queue = new WriteQueue(env, stats, write);
 
@@ -103,18 +104,6 @@ export function createCopies(env: StoreEnv): Copies {
   function noteLoose(key: string): void {
     const entry = index.loose.get(key);
     if (entry) journal.add({ op: 'put', e: looseRow(entry) });
-  }
-
-  /** A save lists thousands of files, and a start renews many that several saves share: each is written once. */
-  function writeLater(saves: readonly string[]): void {
-    if (saves.length && !outdated.size) runtime.after(SAVES_MS, () => void writeSaves());
-    for (const id of saves) outdated.add(id);
-  }
-
-  async function writeSaves(): Promise<void> {
-    const ids = [...outdated];
-    outdated.clear();
-    await Promise.allSettled(ids.map((id) => writeSave(safe, () => index, id)));
   }
 
   /** `enter` puts the new file into the index. */
@@ -201,9 +190,9 @@ export function createCopies(env: StoreEnv): Copies {
       const fresh = { blob: entry.blob, bytes: bytes.length, ct, t: runtime.nowMs() };
       try {
         await bring(key, fresh.blob, bytes, () => {
-          const saves = index.updateMutable(key, fresh);
-          if (!saves.length && !index.loose.has(key)) index.putLoose({ key, mut: true, ...fresh });
-          writeLater(saves);
+          const ids = index.updateMutable(key, fresh);
+          if (!ids.length && !index.loose.has(key)) index.putLoose({ key, mut: true, ...fresh });
+          saves.later(ids);
         });
       } catch (error) {
         // On a full phone, the newer file comes from the network for as long as there is one.
@@ -212,8 +201,9 @@ export function createCopies(env: StoreEnv): Copies {
       }
       changed();
     },
+    writeSave: saves.write,
     async flushJournal() {
-      await Promise.all([journal.flush(), writeSaves()]);
+      await Promise.all([journal.flush(), saves.flush()]);
     },
     compactAuto: () => journal.compact(),
     async clear() {

@@ -1,0 +1,47 @@
+// Writes the saves' files: at once, or a little later those that can wait and those that a full phone has refused.
+import { writeSave } from '../../index/named-files.ts';
+import type { OfflineIndex } from '../../index/offline-index.ts';
+import type { SafeFiles } from '../../index/safe-files.ts';
+import type { StoreEnv } from '../store-env.ts';
+
+const LATER_MS = 60_000;
+
+export interface SaveWriter {
+  write(id: string): Promise<void>;
+  /** A save lists thousands of files, and a start renews many that several saves share: each is written once. */
+  later(ids: readonly string[]): void;
+  /** Writes those that wait. */
+  flush(): Promise<unknown>;
+}
+
+export function createSaveWriter(
+  { runtime }: Pick<StoreEnv, 'runtime'>,
+  safe: SafeFiles,
+  index: () => OfflineIndex,
+): SaveWriter {
+  const waiting = new Set<string>();
+  let isDue = false;
+
+  async function write(id: string): Promise<void> {
+    waiting.delete(id);
+    try {
+      await writeSave(safe, index, id);
+    } catch (error) {
+      later([id]);
+      throw error;
+    }
+  }
+
+  function later(ids: readonly string[]): void {
+    for (const id of ids) waiting.add(id);
+    if (isDue || !waiting.size) return;
+    isDue = true;
+    runtime.after(LATER_MS, () => {
+      isDue = false;
+      void flush();
+    });
+  }
+
+  const flush = () => Promise.allSettled([...waiting].map(write));
+  return { write, later, flush };
+}
