@@ -177,6 +177,18 @@ test('a full phone that makes room counts on no file that is gone', async () => 
   expect(next.copies.index.has('~/a.bin')).toBe(false);
 });
 
+test('a list of copies that the full phone refuses is written once there is room', async () => {
+  const { env, copies } = await start();
+  await keep(copies, '/a.bin', 'a');
+  await copies.flushJournal();
+  env.disk.isFull = true;
+  copies.index.dropLoose('~/a.bin');
+  await expect(copies.compactAuto()).rejects.toThrow('no space left');
+  env.disk.isFull = false;
+  await copies.flushJournal();
+  expect((await start(env.disk.content)).copies.index.has('~/a.bin')).toBe(false);
+});
+
 test('what is kept already does not lower the limit', async () => {
   const storage = { free: 1.5 * GB, total: 128 * GB };
   const { copies } = await start(undefined, fakeStoreEnv(phoneWithTours(), { phone: { storage } }));

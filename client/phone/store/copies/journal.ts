@@ -50,6 +50,8 @@ export class Journal {
   /** Writes the whole list, and begins anew. */
   compact(): Promise<void> {
     return this.#inTurn(async () => {
+      // Each flush tries again until the list is written.
+      this.#lines = MOST_LINES;
       // The old journal must end as the list does, for an app that is killed between the two.
       await this.#append().catch(() => {});
       await this.#safe.replace(LOOSE_LIST, () => JSON.stringify(this.#index().serializeAuto()));
