@@ -304,7 +304,7 @@ export function startApp(phone?: StartedPhone): void {
     toggleIngest: days.toggleIngest,
     setLowPerf,
     async loadFpsMeter() {
-      const { createFpsMeter } = await import('../map/governors/fps-meter.ts');
+      const { createFpsMeter } = await loadModule(() => import('../map/governors/fps-meter.ts'));
       return (extra) => createFpsMeter({ renderer: map.renderer, clock: runtime, extra });
     },
   });

@@ -12,6 +12,9 @@ declare global {
 
 const moving = new Map<string, Promise<void>>();
 
+/** The site has a newer build, and this page's files are gone from it. */
+export let isOutdated = false;
+
 /** Rejects while the module, or one that it needs, still can't be read. */
 function revive(name: string): Promise<void> {
   const begun =
@@ -32,6 +35,7 @@ async function move(name: string): Promise<void> {
   );
   if (isSound) return;
   const answer = await fetch(href);
+  isOutdated ||= answer.status === 404;
   if (!answer.ok) throw new Error(`${answer.status} ${href}`);
   const code = await answer.text();
   await Promise.all([...code.matchAll(STATIC_IMPORT)].map(([, , needed]) => revive(needed)));

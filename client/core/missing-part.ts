@@ -1,11 +1,14 @@
 // Why a part of the page does not open whose code comes when somebody first wants it.
 import { t } from './language/i18n.ts';
+import { isOutdated } from './load-module.ts';
 
 /** The page may know that it is offline where the device takes a dead link for a good one. */
-export const missingPart = (
+export function missingPart(
   { offline }: { readonly offline: boolean },
   otherwise = 'A part of this page could not be loaded',
-): string =>
-  offline || !navigator.onLine
-    ? t('This part of the page needs a network connection the first time')
-    : t(otherwise);
+): string {
+  if (offline || !navigator.onLine) {
+    return t('This part of the page needs a network connection the first time');
+  }
+  return t(isOutdated ? 'This page is out of date: reload it to open this part' : otherwise);
+}

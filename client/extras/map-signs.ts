@@ -17,7 +17,7 @@ import { createWebcams, type WebcamsHost } from './webcams/webcams.ts';
 /** The kinds whose signs stand on a canvas of their own. */
 export type SignId = Extract<ExtraId, 'webcams' | 'huts' | 'transit' | 'wc'> | 'parking';
 
-export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView'> {
+export interface MapSignsApi extends SignHost, Pick<WebcamsHost, 'matchView' | 'isOffline'> {
   readonly card: CardFrame;
   canvasOf(id: SignId): HTMLCanvasElement;
   readonly weather: PlaceWeather;

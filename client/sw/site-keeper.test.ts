@@ -209,18 +209,18 @@ test('a page whose code does not come gives way to the last one that stood', asy
 });
 
 test.each([
-  ['broken', 'saved: {}', `saved: ${pageOf('a')}`],
-  ['sign-in', 'saved: {}', '<h1>Room number?</h1>'],
-] as const)('behind a link that is %s, saved files answer and stay', async (link, file, page) => {
+  ['broken', '502', `saved: ${pageOf('a')}`],
+  ['sign-in', 'no network', '<h1>Room number?</h1>'],
+] as const)('behind a link that is %s, saved files answer and stay', async (link, other, page) => {
   const { site, ask, visit, tell, stored } = setUp({ '': pageOf('a'), 'terrain/index.json': '{}' });
   await visit('');
   await ask('terrain/index.json');
   await stored();
   await tell({ cmd: 'keep', build: 'a', page: SITE, files: [] });
   site.link = link;
-  expect(await ask('terrain/index.json')).toBe(file);
+  expect(await ask('terrain/index.json')).toBe('saved: {}');
   expect(await visit('')).toBe(page);
-  await ask(FIELD);
+  for (const path of [FIELD, 'data/current.json']) expect(await ask(path)).toBe(other);
   await stored();
   site.link = 'cut';
   expect(await visit('')).toBe(`saved: ${pageOf('a')}`);

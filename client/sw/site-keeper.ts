@@ -5,7 +5,7 @@ import { readRelease } from './release-check.ts';
 import { roleOf } from './role.ts';
 import { classify, type Source } from './routes.ts';
 import { createStores, type StoresParts } from './stores.ts';
-import { createWays, isCopy, isSignIn, type WaysParts } from './ways.ts';
+import { createWays, isCopy, type WaysParts } from './ways.ts';
 
 /** In code that starts them. */
 const THREAD_FILES = /[\w-]+-worker-[\w-]{8}\.js|[\w-]+-[\w-]{8}\.wasm/g;
@@ -85,9 +85,17 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     return page;
   }
 
+  /** The sign-in page of a hotel's network answers any address: no file has come, and there is no network yet. */
+  const readFile: typeof parts.read = async (...asked) => {
+    const answer = await parts.read(...asked);
+    const isPage = answer.headers.get('content-type')?.startsWith('text/html');
+    if (answer.ok && isPage) throw new TypeError('A page came in place of a file');
+    return answer;
+  };
+
   function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
     const { url } = asked;
-    const read = () => parts.read(asked);
+    const read = () => readFile(asked);
     const store = stores.of(source);
     const isField = source === 'field';
     const isKept = isField || source === 'static' || source === 'code';
@@ -112,8 +120,8 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     const store = stores.of(source);
     if (begun.has(url) || (await store.read(url))) return;
     begun.add(url);
-    const answer = await parts.read(url, { cache: 'force-cache' });
-    if (!answer.ok || isSignIn(answer)) return;
+    const answer = await readFile(url, { cache: 'force-cache' });
+    if (!answer.ok) return;
     const code = source === 'code' && url.endsWith('.js') ? await answer.clone().text() : '';
     const keepAll = async (names: Iterable<string>) => {
       for (const name of new Set(names)) await keepFile(new URL(name, url).href, begun);

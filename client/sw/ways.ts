@@ -21,17 +21,13 @@ export interface WaysParts extends PatienceParts {
   answered(how: 'appNet' | 'appFallback'): void;
 }
 
-/** The sign-in page of a hotel's network answers any address. */
-export const isSignIn = ({ headers }: Response): boolean =>
-  headers.get('content-type')?.startsWith('text/html') === true;
-
 /** Most files of a start are as they were: to write them all again would hold up those that are read. */
 function isStored({ headers }: Response, copy: Response | undefined): boolean {
   const mark = headers.get('etag');
   return mark !== null && mark === copy?.headers.get('etag');
 }
 
-const isFile = (answer: Response) => answer.status < 500 && !isSignIn(answer);
+const isFile = ({ status }: Response) => status < 500;
 
 /** Pages tell by this that a copy stands in for the network. */
 const COPY_MARK = 'X-From-SW-Cache';
@@ -120,7 +116,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       told(copy !== undefined);
       if (copy) return copy;
       const answer = await read();
-      if (!isSignIn(answer)) save(store, url, answer);
+      save(store, url, answer);
       return answer;
     },
 

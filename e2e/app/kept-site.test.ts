@@ -13,12 +13,15 @@ const BACK = { timeout: 40_000 };
 
 async function serveOverLink() {
   const site = await siteUrl();
-  const link = { state: 'up' as 'up' | 'cut' | 'hanging' | 'stuck', build: 'first' };
+  const link = { state: 'up' as 'up' | 'cut' | 'hanging' | 'stuck' | 'replaced', build: 'first' };
   const server = await listen(async (request) => {
     if (link.state === 'cut') return Response.error();
     if (link.state === 'hanging') return new Promise(() => {});
     const { pathname, search } = new URL(request.url);
     if (link.state === 'stuck' && pathname.startsWith('/js/')) return new Promise(() => {});
+    if (link.state === 'replaced' && pathname.startsWith('/js/')) {
+      return new Response('', { status: 404 });
+    }
     const answer = await fetch(new URL(pathname + search, site));
     const type = answer.headers.get('content-type') ?? '';
     const body = type.startsWith('text/html')
@@ -57,6 +60,11 @@ test('a map that was open once opens without a network, and finds it again', asy
     await page.locator('#mFind').dispatchEvent('click');
     await page.locator('#tgFinder .tg-row').first().waitFor();
 
+    link.state = 'replaced';
+    await page.locator('#mTour').dispatchEvent('click');
+    await page.getByText('out of date').waitFor({ state: 'attached' });
+
+    link.state = 'up';
     link.build = 'second';
     await page.reload();
     await answering(page);

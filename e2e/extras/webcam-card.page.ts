@@ -23,6 +23,7 @@ export async function open(): Promise<void> {
       network: { root: location.origin, label: 'Cams' },
       matchView: () => {},
       close: () => card.remove(),
+      isOffline: () => !navigator.onLine,
     },
   );
   const [body, rest] = ['div', 'div'].map((tag) => document.createElement(tag));

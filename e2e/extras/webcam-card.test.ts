@@ -31,6 +31,19 @@ test('the times of a webcam are pulled along, and its sheet down until it closes
   expect(await offline.isVisible()).toBe(false);
   expect(asked.splice(0)).toEqual(['current/400', 'current/400']);
 
+  const noon = page.getByText('12:00', { exact: true });
+  isOffline = true;
+  await page.context().setOffline(true);
+  await noon.click();
+  await page.getByText('Webcams need a network connection').waitFor();
+  isOffline = false;
+  await page.context().setOffline(false);
+  await noon.click();
+  await expect.poll(() => page.locator('.cam-picture img').evaluate(widthOf)).toBe(1);
+  await page.getByText('live', { exact: true }).click();
+  await expect.poll(() => caption.textContent()).toBe('live now');
+  asked.length = 0;
+
   const times = await page.locator('.cam-times').boundingBox();
   if (!times) throw new Error('no strip');
   const [x, y] = [times.x + 4, times.y + times.height / 2];

@@ -2,6 +2,7 @@
 import { legacyLink } from '../../core/address/urlstate.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import type { MapLinesApi } from '../../extras/map-lines.ts';
 import type { MapSignsApi } from '../../extras/map-signs.ts';
 import { createOverlays, type Overlays } from '../../extras/overlays.ts';
@@ -69,6 +70,7 @@ function linesApi(
     snowAlong,
     openDbTour,
     fade: { d0: CAM_FLAT_D0, d1: CAM_FLAT_D1 },
+    tellMissing: () => ctx.env.toast(missingPart(S)),
     skiStatus: () => neighbours.skiStatus,
     openConnection: ({ conn, region }) =>
       void neighbours.tourPlaces.openConnectionPage(conn, { region }),
@@ -99,6 +101,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
       openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
+      isOffline: () => ctx.S.offline || !navigator.onLine,
       matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
     },
     skiPass: {

@@ -1,6 +1,7 @@
 // The menu's switches and the snow threshold.
 import { t } from '../../core/language/i18n.ts';
 import { cm, onChange } from '../../core/language/units.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import type { MapHandle } from '../../map/map-handle.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -64,6 +65,7 @@ export function createSettings(ctx: ShellContext, parts: SettingsParts) {
       make = await parts.loadFpsMeter();
     } catch (error) {
       console.warn('frame meter', error);
+      ctx.env.toast(missingPart(S));
       return setFpsMeter(false);
     }
     // The switch may have been turned while the code was on its way.

@@ -32,8 +32,8 @@ export interface TourDoor extends TourEditor, MappedTours {
   open(tour?: TourDraft): Promise<void>;
   /** Null while nobody has asked for it. */
   readonly editor: OpenTourEditor | null;
-  /** Null where it can't be had, which the reader is told. */
-  load(): Promise<OpenTourEditor | null>;
+  /** Rejects while its code can't be had, or there is no ground. */
+  load(): Promise<OpenTourEditor>;
   /** What shows tours without the editor's panels. */
   stage(): Promise<TourStage>;
   /** Those that people have shared on the site, and what shows one of them. */
@@ -129,7 +129,10 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
   const now = (): Omit<TourEditor, 'startTourAt'> => editor ?? NO_TOUR_EDITOR;
 
   const door: TourDoor = {
-    load: get,
+    async load() {
+      if (!S.ts || !S.frame) throw new Error('no ground to draw on');
+      return load();
+    },
     stage,
     published,
     openDbTour(tour) {

@@ -1,6 +1,7 @@
 // Brings a tour onto the map with the panel that tells of it. The panel comes first, so that the map can frame the
 // tour beside it.
 import { t } from '../../core/language/i18n.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
 import type { TourFiles } from '../../editor/rooms.ts';
@@ -57,14 +58,11 @@ export function createTourStage(
   }
 
   const getEditor = (isWanted: Patient['isWanted']) =>
-    untilAnswered(
-      async () => {
-        const editor = await door.load();
-        if (!editor) throw new Error('the editor did not load');
-        return editor;
-      },
-      { clock: runtime, isWanted },
-    );
+    untilAnswered(door.load, {
+      clock: runtime,
+      isWanted,
+      failed: () => env.toast(missingPart(ctx.S)),
+    });
 
   const stage: TourStage = {
     view,

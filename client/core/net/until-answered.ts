@@ -10,7 +10,7 @@ export interface Patience {
   readonly clock: Pick<Clock, 'after'>;
   /** Without it, nobody ever stops wanting the answer. */
   readonly isWanted?: () => boolean;
-  /** Told of each failure. */
+  /** Told of the first failure alone: nobody wants to hear of each try. */
   readonly failed?: (error: unknown) => void;
 }
 
@@ -34,13 +34,15 @@ export async function untilAnswered<Value>(
   read: () => Promise<Value>,
   { clock, isWanted = () => true, failed }: Patience,
 ): Promise<Value | null> {
+  let isTold = false;
   for (let waitMs = FIRST_WAIT_MS; ; waitMs = Math.min(LONGEST_WAIT_MS, 2 * waitMs)) {
     try {
       return await read();
     } catch (error) {
       if ((error as { status?: number }).status === 404) return null;
       if (isStale(error) || !isWanted()) throw error;
-      failed?.(error);
+      if (!isTold) failed?.(error);
+      isTold = true;
     }
     await pause(clock, waitMs);
   }

@@ -60,8 +60,6 @@ export interface TileFilesOptions<Tile> {
   readonly clock: Pick<Clock, 'after' | 'ticksMs'>;
   readonly read: typeof fetchVec;
   decode(json: unknown, key: string, index: TileIndex): Tile | Promise<Tile>;
-  /** The index of a range could not be had, though there may be one. */
-  readonly failed?: () => void;
 }
 
 /** Whoever draws the files. */
@@ -70,6 +68,8 @@ export interface TileReader {
   schedule(waitMs?: number): void;
   /** Whether it still wants a tile. */
   keeps(key: string): boolean;
+  /** The index of the range could not be had, though there may be one. */
+  failed?(): void;
 }
 
 const EMPTY_BYTES = 60;
@@ -224,7 +224,7 @@ export class TileFiles<Tile> {
         if (isMissing(error)) console.info(`no ${kind} mapped for this region yet`);
         else {
           console.warn(`${kind} index unavailable`, error);
-          if (range === this.#range) this.#options.failed?.();
+          if (range === this.#range) for (const reader of this.readers) reader.failed?.();
         }
         this.#rest(range, '', error);
       }

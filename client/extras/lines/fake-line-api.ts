@@ -53,6 +53,7 @@ export function fakeLineApi(at: readonly [lon: number, lat: number], d = 3000): 
     viewDist: () => view.d,
     fade: { d0: 20_000, d1: 26_000 },
     poke: () => {},
+    tellMissing: () => {},
     still: () => true,
     cutNow: () => {},
     async read(url) {

@@ -38,6 +38,8 @@ export interface LineLayerApi {
   /** The view distances in metres where lines begin to fade, and where they are gone. */
   readonly fade: { readonly d0: number; readonly d1: number };
   poke(): void;
+  /** Tells the reader that a layer has no lines to draw. */
+  tellMissing(): void;
   /** The camera rests, and no ground is being planned. */
   still(): boolean;
   /** A layer owes a surface cut: the manager calls `cutSlice` in idle time until it is done. */

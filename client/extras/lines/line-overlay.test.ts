@@ -153,6 +153,20 @@ test('what failed is asked for again while the map rests, ever more rarely, and 
   vi.unstubAllGlobals();
 });
 
+test('whoever switches on lines that cannot be had is told so, each time, and once', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const api = fakeLineApi([11.1, 47.2]);
+  const tellMissing = vi.spyOn(api, 'tellMissing');
+  api.view.isOnline = false;
+  const layer = await switchedOn(api);
+  await api.clock.advance(100_000);
+  expect(tellMissing).toHaveBeenCalledTimes(1);
+  layer.setOn(false);
+  layer.setOn(true);
+  await api.clock.advance(0);
+  expect(tellMissing).toHaveBeenCalledTimes(2);
+});
+
 test('an answer for a range that has been left is dropped', async () => {
   const api = fakeLineApi([11.1, 47.2]);
   publish(api, { E0110_N0470: [run(1, 11.1, 47.2)] });

@@ -88,6 +88,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   #wanted: ReadonlySet<string> = new Set();
   /** Tiles where the flight that is under way will end. */
   #ahead: ReadonlySet<string> = new Set();
+  #isToldMissing = false;
   readonly #stopListening: () => void;
 
   constructor(options: LineOverlayOptions<Line>) {
@@ -181,8 +182,14 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
   setOn(on: boolean): void {
     if (on === this.on) return;
     this.on = on;
-    if (on) this.schedule(0);
-    else this.#clear();
+    if (!on) {
+      this.#clear();
+      return;
+    }
+    // Whoever switches it on waits for no pause, and is told when that fails too.
+    this.#isToldMissing = false;
+    this.files.retry();
+    this.schedule(0);
   }
 
   /** Before each drawn frame; the size in CSS pixels. `hide`: something else has the map for itself. */
@@ -229,6 +236,7 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
     this.files.relocate();
     this.#clear();
     this.#last = null;
+    this.#isToldMissing = false;
     this.schedule(0);
   }
 
@@ -353,6 +361,11 @@ export abstract class LineOverlay<Line extends DrawnLine = DrawnLine> implements
 
   keeps(key: string): boolean {
     return this.on && (this.#wanted.has(key) || this.#ahead.has(key));
+  }
+
+  failed(): void {
+    if (this.on && !this.#isToldMissing) this.api.tellMissing();
+    this.#isToldMissing = true;
   }
 
   async refresh(): Promise<void> {

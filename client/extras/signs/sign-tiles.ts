@@ -92,11 +92,6 @@ export function createSignTiles<Item extends Sign>(
         return { lon, lat, x, z, _k: `${key}:${at}` };
       });
     },
-    failed() {
-      if (!on || isToldMissing) return;
-      isToldMissing = true;
-      host.toast(missing);
-    },
   });
 
   const reader: TileReader = {
@@ -110,6 +105,11 @@ export function createSignTiles<Item extends Sign>(
         dueMs = Number.POSITIVE_INFINITY;
         void refresh();
       });
+    },
+    failed() {
+      if (!on || isToldMissing) return;
+      isToldMissing = true;
+      host.toast(missing);
     },
   };
   files.readers.add(reader);

@@ -20,7 +20,7 @@ const FOUND_ALPHA = 0.05;
 /** The camera looks at an area from so many times its width, within these limits. */
 const FLIGHT = { share: 1.5, leastM: 4500, mostM: 24_000 };
 
-export interface SkiAreasApi extends Omit<LineLayerApi, 'cutNow' | 'fade'> {
+export interface SkiAreasApi extends Omit<LineLayerApi, 'cutNow' | 'fade' | 'tellMissing'> {
   /** Vertical exaggeration of the ground. */
   exag(): number;
   /** A field report has the map for itself. */

@@ -23,11 +23,13 @@ export interface WebcamCardHost {
   /** Turns the map into what the camera sees. */
   matchView(cam: WebcamRecord): void;
   close(): void;
+  /** The page has no network, whatever the camera does. */
+  isOffline(): boolean;
 }
 
 export function webcamCard(
   cam: WebcamRecord,
-  { clock, network, matchView, close }: WebcamCardHost,
+  { clock, network, matchView, close, isOffline }: WebcamCardHost,
 ): SignCard {
   const source = camSource(cam, network);
   const label = source.label || t('the webcam operator');
@@ -62,6 +64,13 @@ export function webcamCard(
     close,
   );
 
+  function missingWords(sel: DayMinute | null): string {
+    if (isOffline()) return t('Webcams need a network connection');
+    return sel
+      ? t('no picture at {time}', { time: hhmm(sel.mins) })
+      : t('this webcam is offline right now');
+  }
+
   /** The same picture is never asked for twice in a row, but for the live one, which may be another by now. */
   function show(next: ShownPicture, isNew = false): void {
     shown = next;
@@ -76,9 +85,7 @@ export function webcamCard(
     }
     image.hidden = isGone;
     words.hidden = !isGone;
-    words.textContent = sel
-      ? t('no picture at {time}', { time: hhmm(sel.mins) })
-      : t('this webcam is offline right now');
+    words.textContent = missingWords(sel);
     caption.textContent = sel
       ? [hhmm(sel.mins), dayOf(sel), t('Innsbruck time')].join(' · ')
       : t('live now');
@@ -90,7 +97,10 @@ export function webcamCard(
   }
 
   image.addEventListener('load', () => figure.classList.remove('busy'));
-  image.addEventListener('error', () => show(afterFailure(shown, hasSizes)));
+  image.addEventListener('error', () =>
+    // Nothing is known of a picture that nobody could ask for.
+    show(isOffline() ? { ...shown, isGone: true } : afterFailure(shown, hasSizes)),
+  );
   size.addEventListener('click', () => show({ ...shown, big: !shown.big }));
   match.addEventListener('click', () => {
     show({ ...shown, big: true });

@@ -18,6 +18,7 @@ test('webcams that a ski area asked for in vain are asked for again, and missed 
       toast: (text) => told.push(text),
       matchView: () => {},
       card: { close: () => false },
+      isOffline: () => false,
     },
     canvas as unknown as HTMLCanvasElement,
   );

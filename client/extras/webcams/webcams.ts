@@ -19,6 +19,7 @@ export interface WebcamsHost extends SignHost {
   /** Turns the map into what the camera sees. */
   matchView(cam: WebcamRecord): void;
   readonly card: { close(): boolean };
+  isOffline(): boolean;
 }
 
 export interface Webcams extends SignKind<WebcamRecord> {
@@ -48,12 +49,15 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
       tileUrl: () => '', // the catalogue is all there is
     },
     decode: (none) => none as never,
+  });
+  files.readers.add({
+    keeps: () => false,
+    schedule: () => on && void list(),
     failed() {
       if (on && !isToldMissing) host.toast(t('webcams are unavailable right now'));
       isToldMissing = true;
     },
   });
-  files.readers.add({ keeps: () => false, schedule: () => on && void list() });
   whenOnline(() => files.retry());
 
   async function list(): Promise<readonly WebcamRecord[]> {
@@ -115,6 +119,7 @@ export function createWebcams(host: WebcamsHost, canvas: HTMLCanvasElement): Web
         network,
         matchView: host.matchView,
         close: host.card.close,
+        isOffline: host.isOffline,
       }),
   };
 }

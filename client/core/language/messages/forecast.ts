@@ -13,6 +13,12 @@ export const forecast: Rows = {
     'Una parte di questa pagina non è stata caricata',
     'No se pudo cargar una parte de esta página',
   ],
+  'This page is out of date: reload it to open this part': [
+    'Diese Seite ist veraltet: Lade sie neu, um diesen Teil zu öffnen',
+    'Cette page n’est plus à jour : recharge-la pour ouvrir cette partie',
+    'Questa pagina non è aggiornata: ricaricala per aprire questa parte',
+    'Esta página está anticuada: recárgala para abrir esta parte',
+  ],
   'This part of the page needs a network connection the first time': [
     'Dieser Teil der Seite braucht beim ersten Mal eine Netzverbindung',
     'Cette partie de la page a besoin du réseau la première fois',

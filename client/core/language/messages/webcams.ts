@@ -49,6 +49,12 @@ export const webcams: Rows = {
     'questa webcam al momento è offline',
     'esta webcam está desconectada ahora mismo',
   ],
+  'Webcams need a network connection': [
+    'Webcams brauchen eine Netzverbindung',
+    'Les webcams nécessitent une connexion réseau',
+    'Le webcam richiedono una connessione di rete',
+    'Las webcams necesitan una conexión de red',
+  ],
   'no picture at {time}': [
     'kein Bild um {time}',
     'pas d’image à {time}',
