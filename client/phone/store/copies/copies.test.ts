@@ -306,6 +306,25 @@ test.each(['offline/tours', 'offline/tours/new.json', 'offline/auto/journal.ndjs
   },
 );
 
+test('what comes before the phone has told what it holds is not counted on', async () => {
+  const env = fakeStoreEnv(phoneWithTours());
+  const { list } = env.disk;
+  env.disk.list = (folder) =>
+    settle()
+      .then(settle)
+      .then(() => list(folder));
+  const copies = createCopies(env);
+  const loading = copies.reload();
+  await keep(copies, '/early.bin', 'early');
+  await loading;
+  await settle().then(settle).then(settle);
+  await copies.flushJournal();
+  for (const { index } of [copies, (await start(env.disk.content)).copies]) {
+    const gone = [...index.refs.keys()].filter((blob) => !env.disk.content.has(`offline/${blob}`));
+    expect(gone).toEqual([]);
+  }
+});
+
 test('what comes while all copies are being deleted stays, and counts on none of them', async () => {
   const { env, copies } = await start(phoneWithTours());
   const { remove, write } = env.disk;

@@ -60,9 +60,10 @@ export class Journal {
     });
   }
 
-  /** What an earlier start has left. */
+  /** What an earlier start has left. Whatever waits tells of the index before. */
   async startWith(lines: number, characters: number): Promise<void> {
-    this.#lines = lines + this.#waiting.length;
+    this.#waiting = [];
+    this.#lines = lines;
     if (lines >= MOST_LINES || characters >= MOST_CHARACTERS) await this.compact().catch(() => {});
   }
 
