@@ -13,7 +13,9 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   const saves = lab.load<typeof import('./saves.page.ts')>('e2e/phone/saves.page.ts');
   await saves.start();
   const shot = async (name: string) => {
-    if (PICTURES) await page.screenshot({ path: join(PICTURES, `${name}.png`) });
+    if (!PICTURES) return;
+    await page.waitForTimeout(500); // a sheet slides in
+    await page.screenshot({ path: join(PICTURES, `${name}.png`) });
   };
 
   const row = page.locator('#offOpen');
