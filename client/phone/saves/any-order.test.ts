@@ -47,6 +47,10 @@ async function walk(seed: number): Promise<void> {
       void phone.saves.removeAll();
     },
     open: (id) => phone.saves.keepTour(tour(`opened ${id}`, id), '', ''),
+    look() {
+      const paths = [...site.keys()];
+      void phone.store.fetch(paths[upTo(paths.length)]!).catch(() => {});
+    },
     clear: () => void phone.saves.clearAutomatic(),
     refresh: () => void phone.saves.refreshStale({ all: true }),
     newDay() {
