@@ -38,6 +38,7 @@ export function createTourPlaceHost(
     },
     isOpen: () => isOpen(sheet),
     date: () => env.row()?.date ?? null,
+    isOffline: () => ctx.S.offline,
     ...(readServices().encyclopedia && { loadWiki }),
 
     opening,

@@ -1,6 +1,7 @@
 // Opens the pages of places and connections in one panel, one after the other: the last one that was asked for shows.
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
+import { missingPart } from '../../core/missing-part.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { connectionRecords } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -30,6 +31,7 @@ export interface PlacePagesHost {
   isOpen(): boolean;
   /** YYYY-MM-DD; null while no day is shown. */
   date(): string | null;
+  isOffline(): boolean;
   readonly loadWiki?: (wd: string) => Promise<WikiInfo>;
   /** Shows a tour on the map. */
   openTour(tour: GraphTourRow, folder: string): void;
@@ -162,7 +164,11 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
       data.retry();
       again();
     });
-    tell(t('Place'), h('p', 'tg-msg', t('This page could not be read right now.')), retry);
+    const why = missingPart(
+      { offline: host.isOffline() },
+      'This page could not be read right now.',
+    );
+    tell(t('Place'), h('p', 'tg-msg', why), retry);
     const stop = whenOnline(() => {
       stop();
       if (isNewest()) again();
