@@ -1,6 +1,7 @@
 // The record that the page's parts share, as far as it stands before the map does.
 import { viewQuery } from '../core/address/urlstate.ts';
-import { installLanguage, t } from '../core/language/i18n.ts';
+import { installLanguage, languagePills, t } from '../core/language/i18n.ts';
+import { missingPart } from '../core/missing-part.ts';
 import { net } from '../core/net/net.ts';
 import { createPanelFocus } from '../core/panel-focus.ts';
 import { browserRuntime as runtime } from '../core/runtime.ts';
@@ -57,7 +58,7 @@ export function add<Target extends object>(target: Target, ...shares: Partial<Ta
 export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splash: Splash } | null {
   const $ = elementFinder(document);
   const q = viewQuery();
-  installLanguage($('language'), $('unitsLang'));
+  installLanguage();
   const splash = createSplash($, net, runtime);
   let isProgressDue = false;
   net.on(() => {
@@ -104,6 +105,8 @@ export function createSharedRecord(phone: PhoneBridge): { base: ShellBase; splas
     MERC_ROOT: roots.MERC_ROOT,
     make: MAKE,
   });
+  const tellMissing = () => env.toast(missingPart(S));
+  for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(tellMissing));
   const base: ShellBase = {
     S,
     QUALITY,

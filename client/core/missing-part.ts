@@ -2,12 +2,18 @@
 import { t } from './language/i18n.ts';
 import { isOutdated } from './load-module.ts';
 
+interface PageState {
+  readonly offline: boolean;
+}
+
 /** The page may know that it is offline where the device takes a dead link for a good one. */
+export const isOffline = ({ offline }: PageState): boolean => offline || !navigator.onLine;
+
 export function missingPart(
-  { offline }: { readonly offline: boolean },
+  page: PageState,
   otherwise = 'A part of this page could not be loaded',
 ): string {
-  if (offline || !navigator.onLine) {
+  if (isOffline(page)) {
     return t('This part of the page needs a network connection the first time');
   }
   return t(isOutdated ? 'This page is out of date: reload it to open this part' : otherwise);

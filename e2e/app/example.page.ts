@@ -7,7 +7,14 @@ import '../../client/styles/splash.css';
 import { dayRow } from '../../client/app/fields/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
-import { installLanguage, language, number, speak, t } from '../../client/core/language/i18n.ts';
+import {
+  installLanguage,
+  language,
+  languagePills,
+  number,
+  speak,
+  t,
+} from '../../client/core/language/i18n.ts';
 import { textsIn } from '../../client/core/language/messages.ts';
 import html from '../../client/index.html?raw';
 import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
@@ -206,7 +213,8 @@ export async function show(ground: string, panel?: string): Promise<void> {
   const page = new DOMParser().parseFromString(html, 'text/html');
   document.head.append(page.querySelector('meta[name=viewport]')!);
   document.body.replaceChildren(...page.body.children);
-  installLanguage($('language'), $('unitsLang'));
+  installLanguage();
+  for (const id of ['language', 'unitsLang'] as const) $(id).append(...languagePills(() => {}));
   $('splash').remove();
   $('view').style.background = `${ground} center / cover`;
   for (const sheet of document.querySelectorAll('.sheet')) sheet.classList.add('shut');

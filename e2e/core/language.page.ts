@@ -1,5 +1,10 @@
 // Runs in the page: the static page translated once, and the language pills.
-import { installLanguage, language, speak } from '../../client/core/language/i18n.ts';
+import {
+  installLanguage,
+  language,
+  languagePills,
+  speak,
+} from '../../client/core/language/i18n.ts';
 import { textsIn } from '../../client/core/language/messages.ts';
 import { cm, describe, setRef } from '../../client/core/language/units.ts';
 
@@ -7,7 +12,8 @@ export function install(markup: string) {
   speak(textsIn(language));
   document.body.innerHTML = markup;
   const host = document.createElement('div');
-  installLanguage(host, null);
+  host.append(...languagePills(() => host.append('no texts')));
+  installLanguage();
   const text = document.body.innerHTML;
   document.body.append(host);
   return { text, lang: document.documentElement.lang, pills: host.textContent };

@@ -20,6 +20,9 @@ test('the page speaks the browser’s language, and another at a press', async (
     pills: 'ENDEFRITES',
   });
   expect(await run('depths')).toEqual(['9,1 d', '1 d = 2,54 cm · Freedom Units']);
+  await install('<meta name="texts" lang="fr" content="/gone.json">');
+  await page.getByText('FR', { exact: true }).click();
+  await page.getByText('no texts').waitFor();
   await Promise.all([page.waitForEvent('load'), page.getByText('IT', { exact: true }).click()]);
   expect(await install('<p>Menu</p><p>Snow</p>')).toMatchObject({
     lang: 'it-IT',

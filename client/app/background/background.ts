@@ -1,4 +1,6 @@
 // What lies under the data layer: Topo or Satellite, the season, and whose pictures.
+import { t } from '../../core/language/i18n.ts';
+import { isOffline } from '../../core/missing-part.ts';
 import { createBackgroundControl } from '../../look/background-control.ts';
 import type { MapEnv } from '../../map/env.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -29,7 +31,11 @@ export function createBackground(
     writeUrl,
     onChange(mode) {
       ctx.map.applyLayerUniforms();
-      if (mode === 'satellite') ctx.map.focusImagery();
+      if (mode === 'satellite') {
+        ctx.map.focusImagery();
+        // The device may have some from earlier visits.
+        if (isOffline(ctx.S)) ctx.env.toast(t('New satellite pictures need a network connection'));
+      }
       ctx.env.topo.refresh();
       ctx.paintLayerSummaries();
       ctx.map.poke();

@@ -2,7 +2,7 @@
 import { legacyLink } from '../../core/address/urlstate.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
-import { missingPart } from '../../core/missing-part.ts';
+import { isOffline, missingPart } from '../../core/missing-part.ts';
 import type { MapLinesApi } from '../../extras/map-lines.ts';
 import type { MapSignsApi } from '../../extras/map-signs.ts';
 import { createOverlays, type Overlays } from '../../extras/overlays.ts';
@@ -101,7 +101,7 @@ export function createExtras(ctx: ShellContext, parts: ExtrasHostParts): Overlay
       labels: ctx.env.labels,
       toast: (text) => ctx.env.toast(text),
       openHutTours: (hut) => void neighbours.tourPlaces.openHutTours(hut),
-      isOffline: () => ctx.S.offline || !navigator.onLine,
+      isOffline: () => isOffline(ctx.S),
       matchView: (cam) => matchWebcamView(ctx, parts.card, cam),
     },
     skiPass: {

@@ -51,15 +51,21 @@ export function speak(given: Texts): void {
   texts = given;
 }
 
-/** The page names a file for each language. One whose file does not come speaks English. */
-export async function loadTexts(page: ParentNode = document): Promise<void> {
-  const file = page.querySelector<HTMLMetaElement>(`meta[name=texts][lang=${language}]`);
-  if (!file) return;
+/** The page names a file for each language but English. Null for one that does not come. */
+async function readTexts(code: string, page: ParentNode = document): Promise<Texts | null> {
+  const file = page.querySelector<HTMLMetaElement>(`meta[name=texts][lang=${code}]`);
+  if (!file) return {};
   try {
-    speak(await (await fetch(file.content)).json());
+    return await (await fetch(file.content)).json();
   } catch (error) {
     console.warn('translations', error);
+    return null;
   }
+}
+
+/** A page whose file does not come speaks English. */
+export async function loadTexts(page?: ParentNode): Promise<void> {
+  speak((await readTexts(language, page)) ?? {});
 }
 
 /** French writes "d’Innsbruck", and "de Vent". */
@@ -105,15 +111,17 @@ export function number(value: number, options?: Intl.NumberFormatOptions): strin
 
 const withMinus = (text: string) => text.replace('-', MINUS);
 
-/** Translates the static page, before anything else is in it, and builds the language pills. */
-export function installLanguage(...hosts: (HTMLElement | null | undefined)[]): void {
-  if (chosen !== ENGLISH) {
-    document.documentElement.lang = locale;
-    document.title = t(document.title);
-    translatePage(document.body);
-  }
-  for (const host of hosts) host?.append(...LANGUAGES.map(pill));
+/** Translates the static page, before anything else is in it. */
+export function installLanguage(): void {
+  if (chosen === ENGLISH) return;
+  document.documentElement.lang = locale;
+  document.title = t(document.title);
+  translatePage(document.body);
 }
+
+/** `failed` is told when the texts of a language can't be had, which is not chosen then. */
+export const languagePills = (failed: () => void): HTMLButtonElement[] =>
+  LANGUAGES.map((each) => pill(each, failed));
 
 const UNTRANSLATED = 'script, style, svg, svg *';
 const ATTRIBUTES = ['aria-label', 'title', 'placeholder'];
@@ -138,7 +146,7 @@ function translateText(node: Text): void {
   if (translation !== key) node.data = node.data.replace(text, () => translation);
 }
 
-function pill({ code, name, locale: lang }: Language): HTMLButtonElement {
+function pill({ code, name, locale: lang }: Language, failed: () => void): HTMLButtonElement {
   const button = document.createElement('button');
   const isOn = code === language;
   button.type = 'button';
@@ -149,7 +157,8 @@ function pill({ code, name, locale: lang }: Language): HTMLButtonElement {
   button.ariaPressed = String(isOn);
   button.classList.toggle('on', isOn);
   if (!isOn) {
-    button.addEventListener('click', () => {
+    button.addEventListener('click', async () => {
+      if (!(await readTexts(code))) return failed();
       history.replaceState(history.state, '', addressIn(code, location.href, browserRuntime.local));
       location.reload();
     });

@@ -57,6 +57,12 @@ export const layers: Rows = {
   ],
   Topo: ['Topo', 'Topo', 'Topo', 'Topo'],
   Satellite: ['Satellit', 'Satellite', 'Satellite', 'Satélite'],
+  'New satellite pictures need a network connection': [
+    'Neue Satellitenbilder brauchen eine Netzverbindung',
+    'Les nouvelles images satellite nécessitent une connexion réseau',
+    'Le nuove immagini satellitari richiedono una connessione di rete',
+    'Las nuevas imágenes de satélite necesitan una conexión de red',
+  ],
   Summer: ['Sommer', 'Été', 'Estate', 'Verano'],
   Winter: ['Winter', 'Hiver', 'Inverno', 'Invierno'],
   Avalanche: ['Lawinen', 'Avalanches', 'Valanghe', 'Aludes'],
