@@ -51,7 +51,8 @@ export function createTourStage(
       clock: runtime,
       isWanted,
       failed(error) {
-        if (!isTold) env.toast(t(failWords(error)), SAID_MS);
+        const reason = t(failWords(error));
+        if (!isTold) view.tellUnread(t('{reason}: the tour opens once it can be read', { reason }));
         isTold = true;
       },
     };
@@ -61,7 +62,7 @@ export function createTourStage(
     untilAnswered(door.load, {
       clock: runtime,
       isWanted,
-      failed: () => env.toast(missingPart(ctx.S)),
+      failed: () => view.tellUnread(missingPart(ctx.S)),
     });
 
   const stage: TourStage = {

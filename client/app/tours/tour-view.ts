@@ -38,12 +38,14 @@ export type OpenTour = { -readonly [Member in keyof TourOnShow]: TourOnShow[Memb
 export interface OpenTourView extends TourView {
   /** In place of any other. The answer tells whether it is still the one that is wanted. `showAgain` reads it anew. */
   awaitTour(tour: TourOnShow, showAgain: () => void): () => boolean;
+  /** Why the awaited tour does not come yet. */
+  tellUnread(why: string): void;
   /** The editor holds it by now. */
   showTourView(): void;
 }
 
-const onItsWay = ({ title, source }: TourOnShow): TourViewRecord => ({
-  ...{ title, source, empty: true, waiting: true },
+const onItsWay = ({ title, source }: TourOnShow, unread?: string): TourViewRecord => ({
+  ...{ title, source, empty: true, waiting: true, unread },
   ...{ timeText: '', avyEstimated: false, notes: [] },
 });
 
@@ -65,6 +67,7 @@ export function createTourView(
   let isLeaving = false;
   let shown: TourOnShow | null = null;
   let isAwaited = false;
+  let unread: string | undefined;
   /** None once the tour is edited, or another panel has its entry in the history. */
   let showAgain: (() => void) | null = null;
   const head = $('measureHead').querySelector<HTMLElement>('.ttl')!;
@@ -99,7 +102,7 @@ export function createTourView(
   /** A measurement has the panel for itself. */
   function renderTourView(): void {
     if (!tv.on || neighbours.measure.state !== 'idle') return;
-    if (shown && isAwaited) panel.renderTour(onItsWay(shown));
+    if (shown && isAwaited) panel.renderTour(onItsWay(shown, unread));
     else if (door.editor) panel.renderTour({ ...door.editor.summary(), ...shown?.about });
     dockStrip(true);
   }
@@ -176,9 +179,15 @@ export function createTourView(
     showTourView,
     editTour,
 
+    tellUnread(why) {
+      unread = why;
+      renderTourView();
+    },
+
     awaitTour(tour, again) {
       leaveTour();
       shown = tour;
+      unread = undefined;
       showAgain = again;
       isAwaited = !tour.isKnown || !tv.on;
       if (tourSlugFromPath(location.pathname, BASE) !== tour.slug) leaveTourLink();

@@ -106,6 +106,9 @@ test('stays as it is while it would read the same, and tells only the name of a 
   const [shown] = body.children;
   panel.renderTour({ ...view });
   expect(body.children[0]).toBe(shown);
-  panel.renderTour({ ...view, sum: null, notes: [], avyEstimated: false, waiting: true });
+  const awaited = { ...view, sum: null, notes: [], avyEstimated: false, waiting: true };
+  panel.renderTour(awaited);
   expect(body.texts()).toEqual(['Ridge', 'reading …']);
+  panel.renderTour({ ...awaited, unread: 'no connection' });
+  expect(body.texts()).toEqual(['Ridge', 'no connection']);
 });

@@ -41,11 +41,11 @@ const NEARLY_ALL = 0.98;
 const isGroundKnown = ({ groundShare = 1 }: TourViewRecord) => groundShare >= NEARLY_ALL;
 
 function titleOf(view: TourViewRecord): HTMLElement {
-  const { title, author, created, source, generated, waiting } = view;
+  const { title, author, created, source, generated, waiting, unread } = view;
   const name = title && h('b', '', title);
   if (!source) {
     const about = joined(author && t('by {name}', { name: author }), dateText(created));
-    const made = waiting ? t('reading …') : about;
+    const made = waiting ? (unread ?? t('reading …')) : about;
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
@@ -58,7 +58,7 @@ function titleOf(view: TourViewRecord): HTMLElement {
     name,
     h('small', '', joined(kind, source.difficulty)),
     own,
-    waiting && h('small', 'tv-gen', t('reading the terrain along the route …')),
+    waiting && h('small', 'tv-gen', unread ?? t('reading the terrain along the route …')),
     source.credit && h('small', 'tv-src', source.credit.cloneNode(true)),
   );
 }
@@ -185,7 +185,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
     });
 
   function build(view: TourViewRecord): HTMLElement {
-    const { empty, waiting } = view;
+    const { empty, waiting, unread } = view;
     const rows = tourRows(view, !empty && !waiting);
     const whole = waiting
       ? []
@@ -204,7 +204,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       !waiting && !empty && chipsOf(view),
       groundNote(view),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
-      waiting ? placeholder() : actionsOf(view),
+      waiting ? !unread && placeholder() : actionsOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
       ...whole,
       view.avyEstimated && h('p', 'tl-note', t('* the Velmora estimate: no bulletin for this day')),

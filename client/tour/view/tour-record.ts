@@ -32,6 +32,8 @@ export interface TourViewRecord {
   readonly empty: boolean;
   /** Still being read: only its name and credit are known. */
   readonly waiting: boolean;
+  /** Why it could not be read yet. */
+  readonly unread?: string;
   readonly source?: TourSource | null;
   /** The name that the route would have by its own shape. */
   readonly generated?: { readonly title: string; readonly tip: string } | null;

@@ -267,6 +267,12 @@ export const tours: Rows = {
     'non è stato possibile aprire la gita',
     'no se pudo abrir esa ruta',
   ],
+  '{reason}: the tour opens once it can be read': [
+    '{reason}: Die Tour öffnet sich, sobald sie gelesen werden kann',
+    '{reason} : la rando s’ouvre dès qu’elle peut être lue',
+    '{reason}: la gita si apre appena si può leggere',
+    '{reason}: la ruta se abre en cuanto se pueda leer',
+  ],
   'reading …': ['liest …', 'lecture …', 'leggo …', 'leyendo …'],
   '* the Velmora estimate: no bulletin for this day': [
     '* die Velmora-Schätzung: kein Bulletin für diesen Tag',
