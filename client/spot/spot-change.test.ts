@@ -54,6 +54,18 @@ test('a failed read is asked again when its pause ends, without anybody doing an
   expect(asked.length).toBe(2);
 });
 
+test('without a network it says so, until one is back', async () => {
+  const { ask, answer, state, runtime } = fake();
+  ask();
+  await answer('index.json', new TypeError('Failed to fetch'));
+  expect([ask(), state.refreshes]).toEqual(['no connection', 1]);
+  await runtime.advance(15_100);
+  expect(ask()).toBe('no connection');
+  await answer('index.json', { ...index, date: '2027-01-18' });
+  await answer(`${CELL}.nq`, HALF_A_METRE);
+  expect(ask()).toEqual({ metres: 1.5, res: '30 m' });
+});
+
 test('a base day without the cell has no data, and no day before the first is read', async () => {
   const { ask, answer, asked, S, ts } = fake();
   const [x, z] = ts.centre(BARE);

@@ -1,12 +1,15 @@
 // How much the snow at the spot has changed since the base day. The map's cells hold that day only while
 // the change itself is shown; at other times it is read for the spot's cell alone.
+import { failWords } from '../core/net/netcache.ts';
 import { createAnswers, pairId } from '../core/net/stale.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
 import { AFTER_RETRY_MS, ANSWER_RETRY_MS, type CellReader } from './cell-reader.ts';
 import type { SpotHost } from './host.ts';
 import { type Change, changeAtUV, type SpotReading } from './spot-reading.ts';
 
-export type SpotChange = Change | 'loading' | 'not published';
+const UNREACHED = 'no connection';
+
+export type SpotChange = Change | 'loading' | 'not published' | typeof UNREACHED;
 
 export interface SpotChanges {
   spotChange(hit: GroundHit, reading: SpotReading | null): SpotChange;
@@ -21,6 +24,8 @@ export function createSpotChanges(
 ): SpotChanges {
   const spotPrev = createAnswers<SpotChange>({ now: runtime.ticksMs });
   let newest = '';
+  /** Of the last read that found no network: it may be long until there is one. */
+  let unreached = '';
 
   async function read(key: string, reading: SpotReading, base: Parameters<CellReader>[0]) {
     const claim = spotPrev.start(key);
@@ -28,8 +33,11 @@ export function createSpotChanges(
       const { field, isPublished } = await readCell(base, reading.cell, reading.product);
       const change = changeAtUV(reading.field, field, reading.u, reading.v);
       spotPrev.settle(key, claim, isPublished ? change : 'not published');
-    } catch {
+    } catch (error) {
       spotPrev.settle(key, claim, undefined, ANSWER_RETRY_MS);
+      const wasTold = unreached === key;
+      unreached = failWords(error) === UNREACHED ? key : '';
+      if (unreached && !wasTold && newest === key) landed();
       runtime.after(AFTER_RETRY_MS, () => {
         if (newest === key) landed();
       });
@@ -61,7 +69,7 @@ export function createSpotChanges(
       const known = spotPrev.get(key);
       if (known !== undefined) return known;
       if (!spotPrev.pending(key)) void read(key, reading, base);
-      return 'loading';
+      return unreached === key ? UNREACHED : 'loading';
     },
   };
 }

@@ -34,7 +34,7 @@ export interface SpotLine {
 
 function changeText(change: SpotChange): string {
   if (change === 'loading') return t('loading…');
-  if (change === 'not published') return t('not published');
+  if (typeof change === 'string') return t(change);
   return Number.isFinite(change.metres) ? signedCm(100 * change.metres) : t('no data here');
 }
 
