@@ -1,5 +1,6 @@
 // Loads a part of the page that a weak link has cut short before. Browsers remember for as long as a page lives that
 // a module could not be read, also one that others import: it runs under an address of its own from then on.
+import { net } from './net/net.ts';
 
 /** In the built code. */
 const MODULE = /(["'`])\.\/([\w-]+\.js)\1/g;
@@ -9,6 +10,10 @@ declare global {
   /** Where modules run that could not be read at first, by the name of their file. All imports look here first. */
   var movedModules: Record<string, string> | undefined;
 }
+
+/** Whoever waits for longer sees that something loads. */
+const QUICK_MS = 500;
+let lastKey = 0;
 
 const moving = new Map<string, Promise<void>>();
 
@@ -55,6 +60,17 @@ async function move(name: string): Promise<void> {
 }
 
 export async function loadModule<Module>(load: () => Promise<Module>): Promise<Module> {
+  const key = `code ${++lastKey}`;
+  const timer = setTimeout(() => net.begin(key, 0, '', { silent: true }), QUICK_MS);
+  try {
+    return await loadPatiently(load);
+  } finally {
+    clearTimeout(timer);
+    net.end(key);
+  }
+}
+
+async function loadPatiently<Module>(load: () => Promise<Module>): Promise<Module> {
   try {
     return await load();
   } catch (error) {

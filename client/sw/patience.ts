@@ -13,24 +13,20 @@ export interface PatienceParts {
 }
 
 export interface Patience {
-  /** Null for what did not come in time; rejects as `asked` does. */
-  inTime<Answer>(asked: Promise<Answer>): Promise<Answer | null>;
-  /** Whether the link has just failed to answer in time. */
-  isWeak(): boolean;
+  /** Null for what did not come in time; rejects as `asked` does. `weakMs` after another one that came too late. */
+  inTime<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
 }
 
 export function createPatience({ nowMs, pause }: PatienceParts): Patience {
   let weakUntilMs = 0;
-  const isWeak = () => nowMs() < weakUntilMs;
   return {
-    isWeak,
-    async inTime(asked) {
+    async inTime(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
       const startMs = nowMs();
       const noteSpeed = () => {
         if (nowMs() - startMs < LONG_MS) weakUntilMs = 0;
       };
       asked.then(noteSpeed, () => {});
-      const late = pause(isWeak() ? SHORT_MS : LONG_MS).then(() => null);
+      const late = pause(startMs < weakUntilMs ? weakMs : longMs).then(() => null);
       const answer = await Promise.race([asked, late]);
       if (answer === null) weakUntilMs = nowMs() + WEAK_MS;
       return answer;

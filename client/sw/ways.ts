@@ -6,7 +6,7 @@ import { createPatience, type PatienceParts } from './patience.ts';
 /** An answer that came too late is still news for so long. */
 const NEWS_MS = 60_000;
 /** Without a copy a good link may take its time, and one that has just failed may not. */
-const PART_MS = 30_000;
+const PART_MS = 15_000;
 const PART_WEAK_MS = 3000;
 
 export type Keep = Pick<BoundedStore, 'read' | 'put'>;
@@ -49,7 +49,7 @@ export interface Wanted {
 }
 
 export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
-  const { inTime, isWeak } = createPatience({ nowMs, pause });
+  const { inTime } = createPatience({ nowMs, pause });
   /** When the network's answers came that were too late for whoever had asked. */
   const news = new Map<string, number>();
 
@@ -125,9 +125,8 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
      * a module that has come in part.
      */
     async soon(read: Read): Promise<Response> {
-      const end = pause(isWeak() ? PART_WEAK_MS : PART_MS);
-      const answer = await Promise.race([read(), end.then(() => Response.error())]);
-      return arriving(answer, Number.POSITIVE_INFINITY);
+      const answer = await inTime(read(), PART_MS, PART_WEAK_MS);
+      return answer ? arriving(answer, Number.POSITIVE_INFINITY) : Response.error();
     },
   };
 }
