@@ -2,7 +2,7 @@
 import { number, t } from '../../core/language/i18n.ts';
 import { MODE_LABEL, type TourLeg } from '../../route/document/types.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
-import { fmtDuration } from '../../route/stats/pace.ts';
+import { fmtDuration, isRide } from '../../route/stats/pace.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 
 /** Shares and degrees from which they are worth a word. */
@@ -30,10 +30,15 @@ const isByHand = ({ properties: { mode, router, ref } }: TourLeg) =>
 
 export const percent = (share: number): string => `${number(Math.round(100 * share))} %`;
 
+/** Where no height is known, a climb of 0 m would be wrong, and so would the time that it takes. */
+export const unlessUnknown = ({ hmax }: { readonly hmax: number }, value: number): number =>
+  Number.isFinite(hmax) ? value : Number.NaN;
+
 export function legWords(leg: TourLeg, { stats }: Pick<SampledRoute, 'stats'>): LegWords {
   const { mode, back } = leg.properties;
   const { up, down, length, seconds, switchbacks, steepTerrain } = stats;
   const isOnSlope = mode !== 'piste' && mode !== 'lift' && steepTerrain >= STEEP_DEG;
+  const time = isRide(stats) ? seconds : unlessUnknown(stats, seconds);
   const detail = [
     back && t('there and back'),
     switchbacks > WINDING && t('switchbacks on {share}', { share: percent(switchbacks) }),
@@ -44,7 +49,7 @@ export function legWords(leg: TourLeg, { stats }: Pick<SampledRoute, 'stats'>): 
     label: mode === 'skin' && down > up ? t('On skins') : t(MODE_LABEL[mode]),
     name: nameOf(leg),
     detail: detail.filter(Boolean).join(' · '),
-    climb: fmtH(mode === 'lift' || up >= down ? up : -down, true),
-    length: [fmtDist(length), fmtDuration(seconds)].join(' · '),
+    climb: fmtH(unlessUnknown(stats, mode === 'lift' || up >= down ? up : -down), true),
+    length: [fmtDist(length), fmtDuration(time)].join(' · '),
   };
 }

@@ -8,6 +8,7 @@ import { addStroke } from '../../route/document/paint.ts';
 import { path } from '../../route/document/path.ts';
 import { byId, legs, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import { legStats } from '../../route/stats/leg-stats.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { dayNumbers, liftTickets } from './day-numbers.ts';
@@ -52,6 +53,15 @@ test('the day is summed up, with a ticket for each ski area', () => {
   expect(numbers.has('skied on piste')).toBe(false);
   expect(liftTickets(sums, () => null)).toBe('Lift tickets: Ice (1 ride)');
   expect(liftTickets(sums, () => 'included')).toBe('Lift tickets: Ice (1 ride, included)');
+});
+
+test('over ground without heights no climb is told, nor how long it takes', () => {
+  const leg = path(exampleTour(), 'main').find(({ properties }) => properties.mode === 'skin')!;
+  const line = { s: [0, 500, 1000], h: [Number.NaN, Number.NaN, Number.NaN] };
+  const stats = legStats({ ...fakeEditor().rooms.legs.sample(leg), ...line });
+  expect(legWords(leg, { stats })).toMatchObject({ climb: '–', length: '1.00 km · –' });
+  const numbers = new Map(dayNumbers(pathStats([stats])));
+  expect([numbers.get('time, about'), numbers.get('climbed on your own')]).toEqual(['–', '–']);
 });
 
 const LIVE: LiveStatus = {

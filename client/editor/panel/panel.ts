@@ -20,6 +20,7 @@ import type { EditorContext, EditorPanel } from '../rooms.ts';
 import type { EditorTool } from '../state.ts';
 import { createBrushes, cssColour } from './brushes.ts';
 import { dayNumbers, liftTickets } from './day-numbers.ts';
+import { unlessUnknown } from './leg-words.ts';
 import { createLiftLines } from './lift-lines.ts';
 import { createMapTools } from './map-tools.ts';
 import { createPanelFrame } from './panel-frame.ts';
@@ -110,8 +111,11 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const { line } = frame;
     if (busyText) line.replaceChildren(busyText);
     else if (way) {
-      const rest = [fmtH(way.humanUp, true), fmtDist(way.length)];
-      line.replaceChildren(h('b', '', fmtDuration(way.seconds)), ` · ${rest.join(' · ')}`);
+      const rest = [fmtH(unlessUnknown(way, way.humanUp), true), fmtDist(way.length)];
+      line.replaceChildren(
+        h('b', '', fmtDuration(unlessUnknown(way, way.seconds))),
+        ` · ${rest.join(' · ')}`,
+      );
     } else {
       line.replaceChildren(t(state.penSeen ? 'Draw with the pen' : 'Long-press the map and paint'));
     }
