@@ -57,17 +57,23 @@ function whole(codes: Float32Array): QuarterTile {
   return rounded;
 }
 
-/** A tier that is listed but not published counts as absent; rejects when a file could not be read. */
+interface Finest {
+  readonly raster: HeightRaster;
+  /** A finer file is there, but could not be read. */
+  readonly isStandIn: boolean;
+}
+
+/** A tier that is listed but not published counts as absent; rejects when no file could be read, though one may be there. */
 async function finest(
   tiers: readonly string[],
   key: string,
   store: HeightTiers,
-): Promise<HeightRaster | null> {
+): Promise<Finest | null> {
   let failure: unknown;
   for (const tier of tiers) {
     try {
       const raster = await store.heightsRaw(tier, key, 'route terrain', { tag: { what: 'route' } });
-      if (raster.w > 1) return raster;
+      if (raster.w > 1) return { raster, isStandIn: failure !== undefined };
     } catch (error) {
       if ((error as { status?: number }).status !== 404) failure = error;
     }
@@ -78,10 +84,11 @@ async function finest(
 
 export async function readCell(id: string, store: HeightTiers): Promise<HeldTile<CellTile> | null> {
   const tiers = CELL_TIERS.filter((tier) => store.has(tier, id));
-  const raster = await finest(tiers, id, store);
-  if (!raster) return null;
+  const found = await finest(tiers, id, store);
+  if (!found) return null;
+  const { raster, isStandIn } = found;
   const heights = metres(raster.w === N1 ? raster.frames[0]! : await codesOn(N1, raster));
-  return { heights, step: CELL_DEG / (raster.w - 1) };
+  return { heights, step: CELL_DEG / (raster.w - 1), isStandIn };
 }
 
 export async function readQuarter(
@@ -90,8 +97,9 @@ export async function readQuarter(
 ): Promise<HeldTile<QuarterTile> | null> {
   const detail = store.detailTier(key);
   const tiers = QUARTER_TIERS.filter((tier) => store.has(tier, key));
-  const raster = await finest(detail ? [detail, ...tiers] : tiers, key, store);
-  if (!raster) return null;
+  const found = await finest(detail ? [detail, ...tiers] : tiers, key, store);
+  if (!found) return null;
+  const { raster } = found;
   const heights = raster.w === QN1 ? raster.frames[0]! : whole(await codesOn(QN1, raster));
   return { heights, step: QUARTER_DEG / (raster.w - 1) };
 }

@@ -85,6 +85,16 @@ test('the drawn ground stands in for a file that could not be read, for a while'
   expect(terrain.standIns([HERE])).toBe(0);
 });
 
+test('coarser heights only stand in for those that could not be read', async () => {
+  const { files, terrain, timers } = makeGround({ fine: 503, coarse: 91 });
+  await terrain.ensure([HERE]);
+  expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([124, 1]);
+  files.fine = 361;
+  timers[0]![1]();
+  await terrain.ensure([HERE]);
+  expect([Math.round(terrain.resAt(...HERE)), terrain.standIns([HERE])]).toEqual([31, 0]);
+});
+
 test('what was still loading when all was forgotten is not kept', async () => {
   const { files, terrain } = makeGround({ fine: 91 });
   const late = terrain.ensure([HERE]);

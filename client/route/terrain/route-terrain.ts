@@ -63,13 +63,13 @@ export interface RouteTerrainStore {
     points: readonly LonLat[],
     marginM?: number,
   ): Promise<TerrainGrid & Pick<RoutePlan, 'toGeo' | 'toWorld'>>;
-  /** Cells under the points whose heights are the map's drawn ground. */
+  /** Cells under the points whose own heights could not be read. */
   standIns(points: readonly LonLat[]): number;
   forget(): void;
 }
 
 const Q_KEEP = 48;
-const SCENE_RETRY_MS = 30_000;
+const STAND_IN_RETRY_MS = 30_000;
 /** Share of a cell that must be drawn before it stands in for the cell's file. */
 const LEAST_DRAWN = 0.05;
 const MARGIN_M = 800;
@@ -122,17 +122,20 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
   async function cellOrStandIn(id: string): Promise<HeldTile<CellTile> | null> {
     const ts = api.ts();
     if (!ts) return null;
+    let tile: HeldTile<CellTile> | null;
     try {
-      return await readCell(id, ts.release);
+      tile = await readCell(id, ts.release);
     } catch (error) {
-      const drawn = drawnCell(id, ts);
-      if (!drawn) throw error;
-      // The file is asked for again, while the drawn ground answers.
-      api.after(SCENE_RETRY_MS, () => {
-        if (cells.peek(id) === drawn) cells.retry(id);
-      });
-      return drawn;
+      tile = drawnCell(id, ts);
+      if (!tile) throw error;
     }
+    if (tile?.isStandIn) {
+      // The file is asked for again, while what there is answers.
+      api.after(STAND_IN_RETRY_MS, () => {
+        if (cells.peek(id) === tile) cells.retry(id);
+      });
+    }
+    return tile;
   }
 
   function drawnCell(id: string, ts: RouteGround): HeldTile<CellTile> | null {

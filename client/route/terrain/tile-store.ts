@@ -4,7 +4,7 @@ export interface HeldTile<Heights> {
   readonly heights: Heights;
   /** Degrees between the samples that the heights were made from. */
   readonly step: number;
-  /** The map's drawn ground, for want of the tile's own file. */
+  /** Coarser heights or the map's drawn ground, for want of the tile's own file. */
   readonly isStandIn?: boolean;
 }
 
