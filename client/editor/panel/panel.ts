@@ -73,6 +73,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     state.samples.clear();
     rooms.route.drawPaint();
     ctx.changed();
+    sheet.setState('line'); // there is no profile to show
   }
 
   function hintOf(): string {
