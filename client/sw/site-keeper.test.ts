@@ -180,6 +180,15 @@ test('a dying link holds up a start once, and what it brings at last is shown ne
   await arrive();
   site.link = 'hanging';
   expect(await ask('data/current.json')).toBe('"today"');
+
+  site.link = 'up';
+  await ask('data/current.json');
+  site.link = 'hanging';
+  await ask('data/current.json');
+  await arrive();
+  site.link = 'hanging';
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  expect(await ask('data/current.json')).toBe('saved: "today"');
 });
 
 test('an answer that stops after its first byte is one that did not come', async () => {

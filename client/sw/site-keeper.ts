@@ -50,7 +50,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   };
   const stores = createStores({ ...parts, evicted: () => void counts.fieldEvict++ });
   const pages = createPages(scope, stores.app);
-  const { networkFirst, cacheFirst, soon } = createWays({
+  const { forgetNews, networkFirst, cacheFirst, soon } = createWays({
     ...parts,
     answered: (how) => void counts[how]++,
   });
@@ -71,6 +71,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
       : null;
 
   async function openPage(asked: Asked, id?: string, early?: EarlyAnswer): Promise<Response> {
+    forgetNews();
     const read = isStuck
       ? () => Promise.reject(new Error('The link is dying'))
       : async () => (await early) ?? parts.read(asked);

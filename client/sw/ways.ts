@@ -50,8 +50,8 @@ export interface Wanted {
 
 export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
   const { inTime } = createPatience({ nowMs, pause });
-  /** When the network's answers came that were too late for whoever had asked. */
-  const news = new Map<string, number>();
+  /** When the network's answers came that were too late for whoever had asked, since the newest page opened. */
+  let news = new Map<string, number>();
 
   const copyOf = (store: Keep, url: string) => store.read(url).catch(() => undefined);
 
@@ -68,6 +68,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
   }
 
   async function takeLate(url: string, store: Keep, asked: Promise<Response>, isUsable = isFile) {
+    const newsOfPage = news;
     const late = await asked.catch(() => null);
     if (!late?.ok || !isUsable(late)) return;
     try {
@@ -75,10 +76,15 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
     } catch {
       return;
     }
-    news.set(url, nowMs());
+    newsOfPage.set(url, nowMs());
   }
 
   return {
+    /** For a new page: it takes what is no copy for a sign of a network, and would not look for one again. */
+    forgetNews(): void {
+      news = new Map();
+    },
+
     async networkFirst(
       url: string,
       store: Keep,
