@@ -1,11 +1,10 @@
 // The tour editor: puts its rooms together, and is what the page opens, closes and asks.
 import { t } from '../core/language/i18n.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
-import { regionOfLon } from '../geo/regions.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
 import { noteAnchor } from '../route/document/notes.ts';
-import { beginningOf, byId, legs } from '../route/document/read.ts';
+import { byId, legs } from '../route/document/read.ts';
 import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
@@ -107,16 +106,9 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     host.readTourGraph(points).catch((error) => console.warn("the tours' network", error));
   }
 
-  /** The range on the map is the tour's own. */
-  function isTourHere(): boolean {
-    const [middle] = host.frame()?.toGeo(0, 0) ?? [];
-    const [lon] = beginningOf(state.doc) ?? [];
-    return middle !== undefined && lon !== undefined && regionOfLon(lon) === regionOfLon(middle);
-  }
-
   async function readGround(): Promise<void> {
     const points = legs(state.doc).flatMap(({ geometry }) => geometry.coordinates);
-    if (!points.length) return;
+    if (!points.length || !made.legs.isTourHere()) return;
     await terrain.ensure(points);
     state.samples.clear();
     changed();
@@ -144,7 +136,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     made.panel.opened();
     drawAll();
     await readGround();
-    if (state.active) void made.reading.rebuildStale();
+    if (state.active && made.legs.isTourHere()) void made.reading.rebuildStale();
   }
 
   return {
@@ -240,10 +232,11 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       made.checks.forget();
       router.forget();
       terrain.forget();
-      state.samples.clear();
+      const isHere = made.legs.isTourHere();
+      if (isHere) state.samples.clear();
       made.route.relocate();
       made.notes.relocate();
-      if (!isTourHere()) return;
+      if (!isHere) return;
       if (made.reading.isBehind) void made.reading.rebuild();
       else void readGround();
     },

@@ -37,17 +37,18 @@ export interface LegSampling {
   readonly gen: number;
   /** Puts in what is known of its avalanche danger. */
   recall(leg: SampledRoute): void;
+  isTourHere(): boolean;
 }
 
 export function sampleLeg(
   leg: TourLeg,
   kept: Map<string, SampledRoute>,
-  { source, gen, recall }: LegSampling,
+  { source, gen, recall, isTourHere }: LegSampling,
 ): SampledRoute {
   const ownSig = geomSig(leg);
   const sig = `${ownSig}/${gen}`;
   const known = kept.get(leg.id);
-  if (known?.sig === sig) return known;
+  if (known?.sig === sig || (known?.geomSig === ownSig && !isTourHere())) return known;
   const { mode, ref, back } = leg.properties;
   const isRide = mode === 'lift' || mode === 'transit';
   const line = leg.geometry.coordinates;

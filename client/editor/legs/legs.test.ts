@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
+import { Frame } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { REGIONS } from '../../geo/regions.ts';
 import { addLeg, addVariant } from '../../route/document/edit.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
@@ -42,6 +44,25 @@ test('a tour over a summit is skinned up and skied down, and may be bent in betw
   up.geometry.coordinates[middle] = beside(-1000, 300);
   const { length } = sample(down).stats;
   expect(sample(up).stats.length).toBeGreaterThan(length);
+});
+
+test('a tour keeps its numbers while another range is on the map', async () => {
+  let range = REGIONS.alps;
+  const { rooms, state } = fakeEditor({
+    host: {
+      frame: () => new Frame(range.frame),
+      snowAt: () => (range === REGIONS.alps ? { depth: 1, change: 0 } : null),
+    },
+  });
+  state.start = beside(-2000);
+  await rooms.legs.addTerrain(rooms.legs.desk, SUMMIT);
+  const [up] = legs(state.doc);
+  const { stats } = rooms.legs.sample(up);
+  range = REGIONS.pyrenees;
+  state.gen++;
+  expect(rooms.legs.sample(up).stats).toBe(stats);
+  range = REGIONS.alps;
+  expect(rooms.legs.sample(up).stats).not.toBe(stats);
 });
 
 test('where the search fails, the way is drawn straight, and says why', async () => {

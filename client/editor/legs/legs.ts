@@ -2,7 +2,8 @@
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import { strokes } from '../../route/document/read.ts';
+import { regionOfLon } from '../../geo/regions.ts';
+import { beginningOf, strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -21,6 +22,8 @@ export interface LegRoom extends MapLegs, TerrainSearch, TourRoads {
   sample(leg: TourLeg, kept?: Map<string, SampledRoute>): SampledRoute;
   /** What lies on the ground is another: every leg is read again. */
   readAgain(): void;
+  /** The range on the map is the tour's own. In another one its legs keep what was read along them. */
+  isTourHere(): boolean;
   /** Whether one travels it downwards. */
   isDown(leg: TourLeg): boolean;
   /** Metres of snow on the shown day; NaN for unknown. */
@@ -45,6 +48,13 @@ export function createLegs(ctx: EditorContext): LegRoom {
     valueAt: host.snowAt,
     landcoverAt: host.landcoverAt,
   };
+
+  function isTourHere(): boolean {
+    const [middle] = host.frame()?.toGeo(0, 0) ?? [];
+    const [lon] = beginningOf(state.doc) ?? [];
+    return middle !== undefined && lon !== undefined && regionOfLon(lon) === regionOfLon(middle);
+  }
+
   const depthAt = ([lon, lat]: LonLat) => host.snowAt(lon, lat)?.depth ?? Number.NaN;
 
   function openDesk(): LegDesk {
@@ -80,12 +90,13 @@ export function createLegs(ctx: EditorContext): LegRoom {
     addTerrain,
     depthAt,
     readAgain,
+    isTourHere,
     ...search,
     ...createMapLegs({ terrain, addTerrain, depthAt }),
     ...createTourRoads(host.roadsFolder, { read: fetchJSON, nowMs: host.runtime.nowMs }),
 
     sample: (leg, kept = state.samples) =>
-      sampleLeg(leg, kept, { source, gen: state.gen, recall: rooms.checks.recall }),
+      sampleLeg(leg, kept, { source, gen: state.gen, recall: rooms.checks.recall, isTourHere }),
 
     isDown({ id, geometry }) {
       const stats = state.samples.get(id)?.stats;
