@@ -7,7 +7,7 @@ declare const self: DedicatedWorkerGlobalScope;
 
 // The first formatter of a browser's process reads its tables of languages and time zones. Here that
 // happens while there is nothing to decode yet; the page's own thread would pay for it as it starts.
-new Intl.DateTimeFormat(navigator.language, { timeZone: TZ, weekday: 'short' }).format();
+new Intl.DateTimeFormat(undefined, { timeZone: TZ, weekday: 'short' }).format();
 
 const receive = createNqJobs((message, transfer = []) => self.postMessage(message, transfer));
 
