@@ -52,28 +52,3 @@ test('a part of a corridor is a corridor, and reaches on to where it joins', () 
   ]);
   expect(longer.ranges[1]).toEqual({ i0: 9, i1: 11 });
 });
-
-const up = [at(0), at(1000)];
-const down = [at(1000, 20), at(0, 20)];
-
-test.each([
-  { why: 'over the last part, and on', paths: [up, [at(600, 20), at(1500, 20)]], lengthM: 1500 },
-  { why: 'over the middle', paths: [up, [at(300, 20), at(600, 20)]], lengthM: 1000 },
-  { why: 'just before the end', paths: [up, [at(900, 20), at(980, 20)]], lengthM: 1000 },
-  { why: 'over the whole', paths: [up, [at(0, 20), at(1000, 20)]], lengthM: 1000 },
-  {
-    why: 'over the gap between two',
-    paths: [up, [at(1500), at(2500)], [at(800, 20), at(1700, 20)]],
-    lengthM: 2500,
-  },
-  {
-    why: 'over the way up after the way down',
-    paths: [up, down, [at(300), at(600)]],
-    lengthM: 2000,
-  },
-  { why: 'for a second climb', paths: [up, down, up], lengthM: 3000 },
-  { why: 'from the middle another way', paths: [up, [at(500), at(500, 800)]], lengthM: 2300 },
-])('a stroke $why makes $lengthM m', ({ paths, lengthM }) => {
-  const { s } = linkStrokes(paths.map((path) => ({ path, radius: 60 })));
-  expect(Math.abs(s.at(-1)! - lengthM)).toBeLessThan(75);
-});

@@ -2,7 +2,6 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { densify } from '../line/densify.ts';
 import { distM } from '../line/distance.ts';
-import { type PaintSample, paintedOver } from './painted-over.ts';
 
 /** First and last sample, both included. */
 export interface SampleRange {
@@ -10,10 +9,7 @@ export interface SampleRange {
   readonly i1: number;
 }
 
-/**
- * The samples of a stroke lie side by side, but for those of a later one that was painted over it. Between two strokes a
- * connector may bridge the gap.
- */
+/** The samples of a stroke lie side by side; between two strokes a connector may bridge the gap. */
 export interface PaintedCorridor {
   readonly n: number;
   /** Degrees, in travel order. */
@@ -27,7 +23,7 @@ export interface PaintedCorridor {
   readonly paint: Uint8Array;
   /** Which stroke the sample is of, -1 on a connector. */
   readonly seg: Int32Array;
-  /** One for each stroke, null where it has no samples, or later ones have taken the place of all. */
+  /** One for each stroke, null where it has no samples. */
   readonly ranges: readonly (SampleRange | null)[];
 }
 
@@ -46,55 +42,49 @@ export function linkStrokes(
   strokes: readonly PaintedStroke[],
   { step = 25, maxN = 1500 }: { step?: number; maxN?: number } = {},
 ): PaintedCorridor {
-  const samples: (PaintSample & { readonly stroke: number })[] = [];
+  const lon: number[] = [];
+  const lat: number[] = [];
+  const rad: number[] = [];
+  const seg: number[] = [];
+  function add(x: number, y: number, radius: number, stroke: number): void {
+    lon.push(x);
+    lat.push(y);
+    rad.push(radius);
+    seg.push(stroke);
+  }
 
-  function connectTo({ lon, lat, rad }: PaintSample): void {
-    const last = samples.at(-1)!;
-    const gap = distM(last.lon, last.lat, lon, lat);
+  function connectTo(x: number, y: number, radius: number): void {
+    const [x0, y0, radius0] = [lon.at(-1)!, lat.at(-1)!, rad.at(-1)!];
+    const gap = distM(x0, y0, x, y);
     if (gap <= TOUCHING_M) return;
     const parts = Math.round(gap / step);
     for (let i = 1; i < parts; i++) {
       const t = i / parts;
-      samples.push({
-        lon: last.lon + (lon - last.lon) * t,
-        lat: last.lat + (lat - last.lat) * t,
-        rad: (last.rad + rad) / 2,
-        stroke: -1,
-      });
+      add(x0 + (x - x0) * t, y0 + (y - y0) * t, (radius0 + radius) / 2, -1);
     }
   }
 
-  for (const [stroke, { path, radius }] of strokes.entries()) {
-    if (!path || path.length < 2) continue;
+  const ranges = strokes.map(({ path, radius }, index) => {
+    if (!path || path.length < 2) return null;
     const [lons, lats] = [path.map(([each]) => each), path.map(([, each]) => each)];
     const line = densify(lons, lats, step, maxN);
-    const own = Array.from(line.lon, (lon, i) => ({ lon, lat: line.lat[i]!, rad: radius, stroke }));
-    const under = paintedOver(samples, own);
-    if (under) {
-      samples.splice(under[0], under[1] - under[0] + 1, ...own);
-      continue;
-    }
-    if (samples.length) connectTo(own[0]!);
-    samples.push(...own);
-  }
+    if (lon.length) connectTo(line.lon[0]!, line.lat[0]!, radius);
+    const i0 = lon.length;
+    for (const [i, each] of line.lon.entries()) add(each, line.lat[i]!, radius, index);
+    return { i0, i1: lon.length - 1 };
+  });
 
-  const n = samples.length;
-  const lon = Float64Array.from(samples, (each) => each.lon);
-  const lat = Float64Array.from(samples, (each) => each.lat);
-  const seg = Int32Array.from(samples, (each) => each.stroke);
+  const n = lon.length;
   const s = new Float64Array(n);
   for (let i = 1; i < n; i++) s[i] = s[i - 1]! + distM(lon[i - 1]!, lat[i - 1]!, lon[i]!, lat[i]!);
   return {
     n,
-    lon,
-    lat,
+    lon: Float64Array.from(lon),
+    lat: Float64Array.from(lat),
     s,
-    rad: Float64Array.from(samples, (each) => each.rad),
+    rad: Float64Array.from(rad),
     paint: Uint8Array.from(seg, (stroke) => (stroke < 0 ? 0 : 1)),
-    seg,
-    ranges: strokes.map((_, stroke) => {
-      const i0 = seg.indexOf(stroke);
-      return i0 < 0 ? null : { i0, i1: seg.lastIndexOf(stroke) };
-    }),
+    seg: Int32Array.from(seg),
+    ranges,
   };
 }
