@@ -6,7 +6,7 @@ import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
 import { notes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { legs } from '../../route/document/read.ts';
+import { isBlank, legs } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { fileName, slug } from '../../route/document/title.ts';
 import { MIME, type TourDocument } from '../../route/document/types.ts';
@@ -85,7 +85,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
       }
-      rooms.history.record();
+      // Who only looks at a tour has nothing to take back.
+      if (!result || !isBlank(state.doc)) rooms.history.record();
       committed = own;
       Object.assign(state, { doc, source, view: result ? 'result' : 'edit' });
       Object.assign(state, { vid: 'main', start: null, sel: null });

@@ -6,7 +6,7 @@ import { t } from '../../core/language/i18n.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { noteShape, notes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { legs, strokes } from '../../route/document/read.ts';
+import { isBlank, legs } from '../../route/document/read.ts';
 import { setTitle, titleIsAuto } from '../../route/document/title.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { fmtDist, fmtH } from '../../route/line/line-format.ts';
@@ -43,7 +43,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   const hazards = createHazards(host.danger, host.runtime);
   const frame = createPanelFrame(host.panel, variantRow.el, hazards.el);
   const lifts = createLiftLines(ctx, brushes);
-  const isEmpty = () => !state.doc.features.length && !state.start && !strokes(state.doc).length;
+  const isEmpty = () => !state.start && isBlank(state.doc);
   const tools = createMapTools(ctx, brushes, {
     undo: () => rooms.history.undo(),
     clear,
@@ -281,6 +281,9 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       frame.busyText.textContent = text;
       renderLine(stats);
       renderFiles();
+      // A stroke can be taken back while its way is still looked for.
+      frame.undo.disabled = !rooms.history.canUndo;
+      tools.render();
     },
 
     announce(key, text) {

@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { path } from '../../route/document/path.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import { plainDays } from '../../snowtemp/view/hours.ts';
 import type { LineSun, PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
 import { metresApart } from '../legs/polyline.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -39,8 +40,11 @@ export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour
   let runs = 0;
   let cancelWait: (() => void) | undefined;
 
+  /** The clock stays while a way is read: the profile would jump with every stroke. */
+  let days: PisteTempSnapshot['days'] = plainDays(runtime.nowMs(), time.hasDate);
+
   const without = (told: Extract<LineSun, { grid: null }>): PisteTempSnapshot => ({
-    ...{ samples: [], when: time.when(), days: [] },
+    ...{ samples: [], when: time.when(), days },
     sun: told,
   });
   const clear = () => strip.setTemp(OWNER, without({ status: 'loading', text: '', grid: null }));
@@ -59,7 +63,9 @@ export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour
     const name = state.doc.velmora.title || 'Tour';
     try {
       await sun?.track({ kind: 'route', name, segments }, (snapshot) => {
-        if (isCurrent()) strip.setTemp(OWNER, snapshot);
+        if (!isCurrent()) return;
+        if (snapshot.days.length) ({ days } = snapshot);
+        strip.setTemp(OWNER, { ...snapshot, days });
       });
     } catch (error) {
       console.warn('sun along the route', error);

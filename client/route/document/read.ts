@@ -41,6 +41,10 @@ const listed = <Item>(list: Item[] | undefined): Item[] => (Array.isArray(list) 
 /** In the order in which they were drawn. */
 export const strokes = ({ velmora }: TourDocument): TourStroke[] => listed(velmora.strokes);
 
+/** Nothing is drawn on the map. */
+export const isBlank = (document: TourDocument): boolean =>
+  !document.features.length && !strokes(document).length;
+
 /** Undefined for a tour that nobody has drawn yet. */
 export const beginningOf = (document: TourDocument): LonLat | undefined =>
   legs(document)[0]?.geometry.coordinates[0] ?? strokes(document)[0]?.path[0];

@@ -34,6 +34,7 @@ export function createBoxes({ x0, x1 }: Pick<Plot, 'x0' | 'x1'>) {
 
   return {
     clash,
+    taken: (): readonly Box[] => [...placed],
     take(box: Box): void {
       placed.push(box);
     },

@@ -1,5 +1,5 @@
 // What stands on the line: summits, huts, stops, lifts, notes, and where skins go on and off.
-import { type Boxes, TEXT_H } from './label-boxes.ts';
+import { type Boxes, type PlacedText, TEXT_H } from './label-boxes.ts';
 import { FONT, type Ink } from './paint-profile.ts';
 import { type Plot, ridesOf } from './plot.ts';
 import { NOTE_C } from './readout.ts';
@@ -38,13 +38,44 @@ function yAt({ line, plot }: MarksParts, s: number): number {
   return Number.isFinite(height) ? plot.Y(height) : plot.y0;
 }
 
-/** With a halo, since lines and snow run under it. */
-function writeName(parts: MarksParts, name: string, x: number, bottom: number): void {
-  const { ink, boxes } = parts;
+interface Mark {
+  readonly kind: 'summit' | 'hut' | 'bus' | 'train';
+  readonly x: number;
+  readonly y: number;
+  readonly name: string;
+  /** Where its name stands. */
+  readonly at: PlacedText;
+}
+
+/** Pixels from a mark's foot to its name. */
+const RISE = { summit: 13, hut: 18, bus: 16, train: 16 };
+
+/** Summits first: their names have the first choice of place. */
+export function placeMarks(parts: MarksParts): readonly Mark[] {
+  const { ink, line, plot, boxes } = parts;
+  ink.font = NAME_FONT;
+  function mark(kind: Mark['kind'], name: string | undefined, s: number): Mark {
+    const [x, y] = [plot.X(s), yAt(parts, s)];
+    const w = name ? ink.measureText(name).width : 0;
+    const at = name ? boxes.place(w, x, y - RISE[kind]) : { x, y };
+    return { kind, x, y, name: name ?? '', at };
+  }
+  const stop = ({ kind, name }: NamedStop, s: number) => mark(kind, name, s);
+  const ends = line.legs.map((leg, i) => ({ ...leg, s: endOf(line, i) }));
+  const from = line.legs[0]?.stopFrom;
+  return [
+    ...ends.flatMap(({ summit, s }) => (summit ? [mark('summit', summit, s)] : [])),
+    ...ends.flatMap(({ hut, s }) => (hut ? [mark('hut', hut, s)] : [])),
+    ...(from ? [stop(from, 0)] : []),
+    ...ends.flatMap(({ stop: there, s }) => (there ? [stop(there, s)] : [])),
+  ];
+}
+
+/** With a halo, since the line and the snow run under it. */
+function writeName({ ink }: MarksParts, { name, at }: Mark): void {
   ink.font = NAME_FONT;
   ink.textAlign = 'left';
   ink.textBaseline = 'alphabetic';
-  const at = boxes.place(ink.measureText(name).width, x, bottom);
   ink.strokeStyle = HALO;
   ink.lineWidth = 3;
   ink.lineJoin = 'round';
@@ -53,13 +84,14 @@ function writeName(parts: MarksParts, name: string, x: number, bottom: number): 
   ink.fillText(name, at.x, at.y - 2);
 }
 
-/** `flags` are words by section. */
+/** `flags` are words by section. They stand where the names have left room. */
 export function paintFlags(
   { ink, line, plot, boxes }: MarksParts,
   flags: ReadonlyMap<number, string>,
 ): void {
-  const { X, x1, y0, y1 } = plot;
+  const { X, x0, x1, y0, y1 } = plot;
   let lastWords = Number.NEGATIVE_INFINITY;
+  const places = boxes.taken();
   for (const [leg, s] of line.bounds.entries()) {
     const x = X(s);
     if (leg && !line.legs[leg]!.isCut) {
@@ -67,8 +99,17 @@ export function paintFlags(
       ink.lineWidth = 1;
       ink.setLineDash([3, 3]);
       ink.beginPath();
-      ink.moveTo(x, y0 - 6);
-      ink.lineTo(x, y1);
+      let from = y0 - 6;
+      const crossed = places.filter((box) => x > box.x - 2 && x < box.x + box.w + 2);
+      for (const { y, h } of crossed.sort((a, b) => a.y - b.y)) {
+        if (y > from) {
+          ink.moveTo(x, from);
+          ink.lineTo(x, y);
+        }
+        from = Math.max(from, y + h);
+      }
+      ink.moveTo(x, from);
+      ink.lineTo(x, Math.max(from, y1));
       ink.stroke();
       ink.setLineDash([]);
     }
@@ -82,22 +123,20 @@ export function paintFlags(
     ink.fillStyle = FLAG;
     ink.fill();
     if (x - lastWords <= BETWEEN_FLAGS) continue;
-    lastWords = x;
     ink.font = NAME_FONT;
     ink.textAlign = 'left';
     ink.textBaseline = 'top';
     const w = ink.measureText(words).width;
-    let box = { x: x > x1 - 60 ? x - 8 - w : x + 8, y: 3, w, h: TEXT_H };
-    const other = boxes.clash(box);
-    if (other) box = { ...box, x: other.x + other.w + 6 };
+    const beside = [x + 8, x - 8 - w].map((left) => ({ x: left, y: 3, w, h: TEXT_H }));
+    const box = beside.find((each) => each.x >= x0 && each.x + w <= x1 + 8 && !boxes.clash(each));
+    if (!box) continue;
+    lastWords = x;
     boxes.take(box);
     ink.fillText(words, box.x, box.y);
   }
 }
 
-function paintStop(parts: MarksParts, { kind, name }: NamedStop, s: number): void {
-  const { ink, plot } = parts;
-  const [x, y] = [plot.X(s), yAt(parts, s)];
+function paintStop({ ink }: MarksParts, { kind, x, y }: Mark): void {
   const box = (left: number, top: number, w: number, h: number, radii: number[]) => {
     ink.beginPath();
     ink.roundRect(x + left, y - top, w, h, radii);
@@ -123,41 +162,31 @@ function paintStop(parts: MarksParts, { kind, name }: NamedStop, s: number): voi
     ink.arc(x + wheel, y - 3, 1.5, 0, 2 * Math.PI);
     ink.fill();
   }
-  if (name) writeName(parts, name, x, y - 16);
 }
 
-/** Summits first: their names have the first choice of place. */
-export function paintPlaces(parts: MarksParts): void {
-  const { ink, line, plot } = parts;
-  const ends = line.legs.map((leg, i) => {
-    const s = endOf(line, i);
-    return { ...leg, s, x: plot.X(s), y: yAt(parts, s) };
-  });
-  for (const { summit, x, y } of ends) {
-    if (!summit) continue;
-    shape(ink, WHITE, [
-      [x, y - 11],
-      [x + 6, y - 1],
-      [x - 6, y - 1],
-    ]);
-    writeName(parts, summit, x, y - 13);
+export function paintPlaces(parts: MarksParts, marks: readonly Mark[]): void {
+  const { ink } = parts;
+  for (const mark of marks) {
+    const { kind, x, y } = mark;
+    if (kind === 'summit') {
+      shape(ink, WHITE, [
+        [x, y - 11],
+        [x + 6, y - 1],
+        [x - 6, y - 1],
+      ]);
+    } else if (kind === 'hut') {
+      shape(ink, WHITE, [
+        [x, y - 15],
+        [x + 5.5, y - 9],
+        [x + 4.5, y - 9],
+        [x + 4.5, y - 1],
+        [x - 4.5, y - 1],
+        [x - 4.5, y - 9],
+        [x - 5.5, y - 9],
+      ]);
+    } else paintStop(parts, mark);
+    if (mark.name) writeName(parts, mark);
   }
-  for (const { hut, x, y } of ends) {
-    if (!hut) continue;
-    shape(ink, WHITE, [
-      [x, y - 15],
-      [x + 5.5, y - 9],
-      [x + 4.5, y - 9],
-      [x + 4.5, y - 1],
-      [x - 4.5, y - 1],
-      [x - 4.5, y - 9],
-      [x - 5.5, y - 9],
-    ]);
-    writeName(parts, hut, x, y - 18);
-  }
-  const from = line.legs[0]?.stopFrom;
-  if (from) paintStop(parts, from, 0);
-  for (const { stop, s } of ends) if (stop) paintStop(parts, stop, s);
 }
 
 export function paintLifts(parts: MarksParts): void {

@@ -11,7 +11,7 @@ import { createLineMoon } from './line-moon.ts';
 import { createLineSun, type LineSunlight } from './line-sun.ts';
 import { createLineWalk } from './line-walk.ts';
 import { paintCursor, paintPicked } from './paint-cursor.ts';
-import { paintFlags, paintLifts, paintNotes, paintPlaces } from './paint-marks.ts';
+import { paintFlags, paintLifts, paintNotes, paintPlaces, placeMarks } from './paint-marks.ts';
 import { paintLine, paintMountain, paintSnow } from './paint-profile.ts';
 import { paintAxes, paintBars, paintNoSignal } from './paint-scales.ts';
 import { type Plot, plotOf } from './plot.ts';
@@ -132,6 +132,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
     ink.scale(ratio, ratio);
     const parts = { ink, line: shown, plot, boxes };
     const readings = cover;
+    const places = placeMarks(parts);
     for (const layer of [
       () => paintMountain(ink, shown, plot),
       () => paintSnow(ink, shown, plot, options),
@@ -139,7 +140,7 @@ export function createStripView({ clock, yieldTick }: StripViewParts): StripView
       () => readings && paintNoSignal(ink, shown, plot, readings),
       () => paintBars(ink, shown, plot, bars),
       () => paintFlags(parts, flags),
-      () => paintPlaces(parts),
+      () => paintPlaces(parts, places),
       () => paintLifts(parts),
       () => paintNotes(parts, marks),
       () => paintAxes(ink, shown, plot),
