@@ -73,8 +73,11 @@ function groundNote(view: TourViewRecord): HTMLElement | null {
 
 function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
   if (!sum) return null;
-  const texts = [fmtDist(sum.length), ...climbAndDescent(sum), timeText && `≈ ${timeText}`];
-  const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', '', text)));
+  const texts = [fmtDist(sum.length), ...climbAndDescent(sum)];
+  const time = timeText && h('span', '', `≈ ${timeText}`);
+  // The editor counts by another rule, and tells another time.
+  if (time) time.title = t('estimate, DAV rule');
+  const chips = h('div', 'tv-stats', ...texts.map((text) => text && h('span', '', text)), time);
   chips.role = 'group';
   chips.ariaLabel = t('the numbers of this tour');
   return chips;
