@@ -47,6 +47,17 @@ test('a French "de" is shortened before a vowel', () => {
   expect([at('Innsbruck'), at('Vent')]).toEqual(['9 km E d’Innsbruck', '9 km E de Vent']);
 });
 
+test('an Italian article is shortened before a number that is read with a vowel', () => {
+  speak(textsIn('it'));
+  const days = ['8 gen', '1 gen', 'gio 8 gen'].map((to) => t('no longer valid since {to}', { to }));
+  const shares = [1, 8, 11, 18, 80, 100].map((n) => t('Moon {n} % lit', { n }));
+  expect(days.map((text) => text.slice(15))).toEqual(['dall’8 gen', 'dal 1 gen', 'dal gio 8 gen']);
+  expect(shares.map((text) => text.slice(16))).toEqual([
+    ...['all’1 %', 'all’8 %', 'all’11 %'],
+    ...['al 18 %', 'all’80 %', 'al 100 %'],
+  ]);
+});
+
 test('compass points read as in the bulletins of each language', () => {
   const points = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];
   const read = LANGUAGES.map(({ code }) => {

@@ -68,8 +68,15 @@ export async function loadTexts(page?: ParentNode): Promise<void> {
   speak((await readTexts(language, page)) ?? {});
 }
 
-/** French writes "d’Innsbruck", and "de Vent". */
-const VOWEL = /^[aeiouàâäéèêëîïôöùûü]/i;
+/** What begins with a vowel when it is read aloud: in Italian also 8, 11, and 1 where it is no date. */
+const VOWEL = /^([aeiouàâäéèêëîïôöùûü]|8|11(?!\d)|1(?=\s%|$))/i;
+
+/** French writes "d’Innsbruck" and "de Vent", Italian "l’8 gen" and "il 9 gen". Texts have the short form. */
+const LONG_FORMS: Readonly<Record<string, string>> = {
+  ...{ 'd’': 'de ', 'l’': 'il ', 'L’': 'Il ' },
+  ...{ 'all’': 'al ', 'dall’': 'dal ', 'dell’': 'del ', 'nell’': 'nel ', 'sull’': 'sul ' },
+};
+const TOKEN = new RegExp(`(${Object.keys(LONG_FORMS).join('|')})?\\{(\\w+)\\}(\\.?)`, 'g');
 
 export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) => string;
 
@@ -80,10 +87,10 @@ export type Translate = (key: string, args?: Readonly<Record<string, unknown>>) 
  */
 export const t: Translate = (key, args = {}) => {
   const text = Object.hasOwn(texts, key) ? texts[key] : key;
-  return text.replace(/(d’)?\{(\w+)\}(\.?)/g, (token, of = '', name: string, stop: string) => {
+  return text.replace(TOKEN, (token, short = '', name: string, stop: string) => {
     if (!Object.hasOwn(args, name)) return token;
     const value = String(args[name]);
-    const start = of && !VOWEL.test(value) ? 'de ' : of;
+    const start = VOWEL.test(value) ? short : (LONG_FORMS[short] ?? '');
     return start + (value.endsWith('.') ? value : value + stop);
   });
 };

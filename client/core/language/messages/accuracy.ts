@@ -51,7 +51,7 @@ export const accuracy: Rows = {
     'lo scarto tipico tra previsione e misura era di ±{cm} cm',
     'la diferencia típica entre pronóstico y medida fue de ±{cm} cm',
   ],
-  'on {date}': ['am {date}', 'le {date}', 'il {date}', 'el {date}'],
+  'on {date}': ['am {date}', 'le {date}', 'l’{date}', 'el {date}'],
   'over {n} stations': [
     'an {n} Stationen',
     'sur {n} stations',
@@ -95,9 +95,9 @@ export const accuracy: Rows = {
     'Previsione e stazioni',
     'Pronóstico y estaciones',
   ],
-  'as of {date}': ['Stand {date}', 'état au {date}', 'dati al {date}', 'datos del {date}'],
+  'as of {date}': ['Stand {date}', 'état au {date}', 'dati all’{date}', 'datos del {date}'],
   'This season': ['Diese Saison', 'Cette saison', 'Questa stagione', 'Esta temporada'],
-  'since {date}': ['seit {date}', 'depuis le {date}', 'dal {date}', 'desde el {date}'],
+  'since {date}': ['seit {date}', 'depuis le {date}', 'dall’{date}', 'desde el {date}'],
   stations: ['Stationen', 'stations', 'stazioni', 'estaciones'],
   'station-days': ['Stationstage', 'jours-stations', 'giorni-stazione', 'días-estación'],
   'early season': ['Saisonbeginn', 'début de saison', 'inizio stagione', 'inicio de temporada'],
@@ -188,8 +188,8 @@ export const accuracy: Rows = {
   '{n} % of the graded station-days are below 1,500 m, where almost every mast still reads zero, and a bare mast that the forecast also calls bare scores a perfect 0 cm.':
     [
       '{n} % der bewerteten Stationstage liegen unter 1500 m, wo fast jede Station noch null misst; sagt die Prognose dort auch null, zählt das als perfekte 0 cm Abweichung.',
-      '{n} % des jours-stations évalués sont sous 1500 m, où presque toutes les stations mesurent encore zéro ; si la prévision dit zéro aussi, cela compte comme un écart parfait de 0 cm.',
-      'Il {n} % dei giorni-stazione valutati è sotto i 1500 m, dove quasi tutte le stazioni misurano ancora zero; se anche la previsione dice zero, conta come uno scarto perfetto di 0 cm.',
+      '{n} % des jours-stations évalués sont sous 1 500 m, où presque toutes les stations mesurent encore zéro ; si la prévision dit zéro aussi, cela compte comme un écart parfait de 0 cm.',
+      'L’{n} % dei giorni-stazione valutati è sotto i 1500 m, dove quasi tutte le stazioni misurano ancora zero; se anche la previsione dice zero, conta come uno scarto perfetto di 0 cm.',
       'El {n} % de los días-estación evaluados está por debajo de 1500 m, donde casi todas las estaciones aún miden cero; si el pronóstico también dice cero, cuenta como un error perfecto de 0 cm.',
     ],
   'Most masts still read zero, and a bare mast that the forecast also calls bare scores a perfect 0 cm.':

@@ -12,13 +12,13 @@ export const avalanche: Rows = {
   ],
   'Grey means unknown, not safe.': [
     'Grau heißt unbekannt, nicht sicher.',
-    'Gris veut dire inconnu, pas sûr.',
+    'Gris veut dire inconnu, pas sans danger.',
     'Grigio significa sconosciuto, non sicuro.',
     'Gris significa desconocido, no seguro.',
   ],
   '{day}: not today’s danger': [
     '{day}: nicht die heutige Gefahr',
-    '{day} : pas le danger d’aujourd’hui',
+    '{day} : ce n’est pas le danger d’aujourd’hui',
     '{day}: non è il pericolo di oggi',
     '{day}: no es el peligro de hoy',
   ],
@@ -31,7 +31,7 @@ export const avalanche: Rows = {
   'no longer valid since {to}': [
     'seit {to} nicht mehr gültig',
     'n’est plus valable depuis le {to}',
-    'non più valido dal {to}',
+    'non più valido dall’{to}',
     'ya no es válido desde el {to}',
   ],
   'No bulletin': ['Kein Bulletin', 'Aucun bulletin', 'Nessun bollettino', 'Ningún boletín'],
@@ -45,7 +45,7 @@ export const avalanche: Rows = {
   'text read by a language model, check the bulletin': [
     'Text von einem Sprachmodell gelesen, bitte im Bulletin prüfen',
     'texte lu par un modèle de langue, vérifie le bulletin',
-    'testo letto da un modello linguistico, verificare il bollettino',
+    'testo letto da un modello linguistico, verifica il bollettino',
     'texto leído por un modelo de lenguaje, comprueba el boletín',
   ],
   'No valid bulletin: {reason}': [
@@ -68,7 +68,7 @@ export const avalanche: Rows = {
   ],
   'a rough model predicts no network': [
     'ein grobes Modell sagt kein Netz voraus',
-    'un modèle grossier prévoit aucun réseau',
+    'un modèle grossier ne prévoit aucun réseau',
     'un modello approssimativo non prevede rete',
     'un modelo aproximado no prevé red',
   ],

@@ -4,7 +4,7 @@ import type { Rows } from './row.ts';
 export const editor: Rows = {
   'Click point after point; Alt + click draws a straight line.': [
     'Klicke Punkt für Punkt; Alt + Klick zieht eine Gerade.',
-    'Cliquez point après point ; Alt + clic trace une ligne droite.',
+    'Clique point après point ; Alt + clic trace une ligne droite.',
     'Clicca un punto dopo l’altro; Alt + clic traccia una retta.',
     'Haz clic punto por punto; Alt + clic traza una recta.',
   ],
@@ -29,7 +29,7 @@ export const editor: Rows = {
   ],
   'those two points are too far apart to route in one go: add a point in between': [
     'die beiden Punkte liegen zu weit auseinander, um auf einmal einen Weg zu finden: setze einen dazwischen',
-    'ces deux points sont trop éloignés pour un seul itinéraire : ajoutez-en un entre les deux',
+    'ces deux points sont trop éloignés pour un seul itinéraire : ajoutes-en un entre les deux',
     'i due punti sono troppo lontani per trovare un percorso in una volta: aggiungine uno in mezzo',
     'los dos puntos están demasiado lejos para un solo trazado: añade otro en medio',
   ],
@@ -81,7 +81,7 @@ export const editor: Rows = {
   ],
   "{name}'s paint lies on route A: paint where it should differ": [
     'Die Farbe von {name} liegt auf Route A: male dort, wo sie abweichen soll',
-    'Le tracé de {name} suit l’itinéraire A : peignez là où il doit s’en écarter',
+    'Le tracé d’{name} suit l’itinéraire A : peins là où il doit s’en écarter',
     'Il colore di {name} è sul percorso A: dipingi dove deve scostarsene',
     'El trazo de {name} está sobre la ruta A: pinta donde deba apartarse',
   ],
@@ -112,9 +112,9 @@ export const editor: Rows = {
   ],
   '{length} crosses slopes rated high by VUROR': [
     '{length} führen über Hänge, die VUROR als hoch einstuft',
-    '{length} traversent des pentes classées élevées par VUROR',
-    '{length} attraversano pendii che VUROR valuta alti',
-    '{length} cruzan laderas que VUROR valora como altas',
+    '{length} traversent des pentes à risque élevé selon VUROR',
+    '{length} attraversano pendii ad alto rischio secondo VUROR',
+    '{length} cruzan laderas de riesgo alto según VUROR',
   ],
   'Under high VUROR ({length})': [
     'Unter hohem VUROR ({length})',
@@ -124,21 +124,21 @@ export const editor: Rows = {
   ],
   '{length} lies under slopes rated high by VUROR': [
     '{length} liegen unter Hängen, die VUROR als hoch einstuft',
-    '{length} passent sous des pentes classées élevées par VUROR',
-    '{length} stanno sotto pendii che VUROR valuta alti',
-    '{length} quedan bajo laderas que VUROR valora como altas',
+    '{length} passent sous des pentes à risque élevé selon VUROR',
+    '{length} stanno sotto pendii ad alto rischio secondo VUROR',
+    '{length} quedan bajo laderas de riesgo alto según VUROR',
   ],
   'Under elevated VUROR ({length})': [
     'Unter erhöhtem VUROR ({length})',
     'Sous VUROR accru ({length})',
-    'Sotto VUROR elevato ({length})',
-    'Bajo VUROR elevado ({length})',
+    'Sotto VUROR aumentato ({length})',
+    'Bajo VUROR aumentado ({length})',
   ],
   '{length} lies under slopes rated elevated by VUROR': [
     '{length} liegen unter Hängen, die VUROR als erhöht einstuft',
-    '{length} passent sous des pentes au VUROR accru',
-    '{length} stanno sotto pendii che VUROR valuta elevati',
-    '{length} quedan bajo laderas que VUROR valora como elevadas',
+    '{length} passent sous des pentes à risque accru selon VUROR',
+    '{length} stanno sotto pendii a rischio aumentato secondo VUROR',
+    '{length} quedan bajo laderas de riesgo aumentado según VUROR',
   ],
   'Cliff below ({metres} m)': [
     'Absturz darunter ({metres} m)',
@@ -160,7 +160,7 @@ export const editor: Rows = {
   ],
   'There is no room left to keep this tour here: download it before you leave.': [
     'Hier ist kein Platz mehr, um diese Tour zu behalten: Lade sie herunter, bevor du gehst.',
-    'Il n’y a plus de place ici pour garder cette course : téléchargez-la avant de partir.',
+    'Il n’y a plus de place ici pour garder cette rando : télécharge-la avant de partir.',
     'Qui non c’è più spazio per conservare questa gita: scaricala prima di uscire.',
     'Aquí no queda sitio para guardar esta travesía: descárgala antes de salir.',
   ],
@@ -178,7 +178,7 @@ export const editor: Rows = {
   ],
   'Drop it on a lift, or delete it with the ×': [
     'Setze ihn auf einen Lift, oder lösche ihn mit dem ×',
-    'Déposez-le sur une remontée, ou supprimez-le avec le ×',
+    'Dépose-le sur une remontée, ou supprime-le avec le ×',
     'Lascialo su un impianto, o eliminalo con la ×',
     'Suéltalo sobre un remonte, o bórralo con la ×',
   ],

@@ -12,7 +12,7 @@ export const finderPanel: Rows = {
   'within {r} km': ['bis {r} km', 'à {r} km', 'entro {r} km', 'a {r} km'],
   'distance from you': [
     'Entfernung von dir',
-    'distance de vous',
+    'distance jusqu’à toi',
     'distanza da te',
     'distancia desde ti',
   ],
@@ -24,7 +24,7 @@ export const finderPanel: Rows = {
   ],
   order: ['Reihenfolge', 'ordre', 'ordine', 'orden'],
   'from {name}': ['ab {name}', 'depuis {name}', 'da {name}', 'desde {name}'],
-  'near you': ['in deiner Nähe', 'près de vous', 'vicino a te', 'cerca de ti'],
+  'near you': ['in deiner Nähe', 'près de toi', 'vicino a te', 'cerca de ti'],
   'in the Alps and the Pyrenees (none {here})': [
     'in den Alpen und Pyrenäen (keine {here})',
     'dans les Alpes et les Pyrénées (aucune {here})',
@@ -33,7 +33,7 @@ export const finderPanel: Rows = {
   ],
   'within {r} km of you': [
     'bis {r} km von dir',
-    'à moins de {r} km de vous',
+    'à moins de {r} km de toi',
     'entro {r} km da te',
     'a menos de {r} km de ti',
   ],
@@ -45,15 +45,15 @@ export const finderPanel: Rows = {
   ],
   '{n} hidden by the avalanche check': [
     '{n} von der Lawinenprüfung ausgeblendet',
-    '{n} masquées par la vérification avalanche',
-    '{n} nascoste dalla verifica valanghe',
-    '{n} ocultas por la comprobación de aludes',
+    'masquées par la vérification avalanche : {n}',
+    'nascoste dalla verifica valanghe: {n}',
+    'ocultas por la comprobación de aludes: {n}',
   ],
   '{n} hidden, since their snow is not known': [
     '{n} ausgeblendet, da ihr Schnee nicht bekannt ist',
-    '{n} masquées, car leur neige n’est pas connue',
-    '{n} nascoste, perché la loro neve non è nota',
-    '{n} ocultas, porque no se conoce su nieve',
+    'masquées, neige inconnue : {n}',
+    'nascoste, neve non nota: {n}',
+    'ocultas, nieve desconocida: {n}',
   ],
   'not all conditions of this day could be read': [
     'nicht alle Verhältnisse dieses Tages waren lesbar',
@@ -63,9 +63,9 @@ export const finderPanel: Rows = {
   ],
   '{n} without terrain data (never filtered out)': [
     '{n} ohne Geländedaten (nie ausgefiltert)',
-    '{n} sans données de terrain (jamais écartées)',
-    '{n} senza dati del terreno (mai escluse)',
-    '{n} sin datos del terreno (nunca descartadas)',
+    'sans données de terrain (jamais écartées) : {n}',
+    'senza dati del terreno (mai escluse): {n}',
+    'sin datos del terreno (nunca descartadas): {n}',
   ],
   'The tours could not be read.': [
     'Die Touren waren nicht lesbar.',
@@ -106,7 +106,7 @@ export const finderPanel: Rows = {
   "A check of the line against the day's bulletin, not a judgment of the day. Tours it filters are hidden, marked or shown as you choose.":
     [
       'Vergleicht die Linie mit dem Lawinenbericht des Tages und beurteilt nicht den Tag. Was dabei auffällt, wird ausgeblendet, markiert oder gezeigt, wie du willst.',
-      'Compare le tracé au bulletin du jour, sans juger la journée. Les randos écartées sont masquées, signalées ou montrées, à votre choix.',
+      'Compare le tracé au bulletin du jour, sans juger la journée. Les randos écartées sont masquées, signalées ou montrées, à ton choix.',
       'Confronta la traccia con il bollettino del giorno e non giudica la giornata. Le gite segnalate vengono nascoste, marcate o mostrate, come vuoi.',
       'Compara el trazado con el boletín del día y no juzga la jornada. Las rutas descartadas se ocultan, se marcan o se muestran, como elijas.',
     ],

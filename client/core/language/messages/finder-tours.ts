@@ -11,9 +11,9 @@ export const finderTours: Rows = {
   ],
   'Show more ({n} tours left)': [
     'Mehr zeigen (noch {n} Touren)',
-    'En montrer plus (encore {n} randos)',
-    'Mostra altre (ancora {n} gite)',
-    'Mostrar más (quedan {n} rutas)',
+    'En montrer plus (encore {n})',
+    'Mostra altre (ancora {n})',
+    'Mostrar más (quedan {n})',
   ],
   '{t} by car': ['{t} mit dem Auto', '{t} en voiture', '{t} in auto', '{t} en coche'],
   '{t} by bus & train': [
@@ -115,7 +115,7 @@ export const finderTours: Rows = {
   'Conditions on {d}': [
     'Verhältnisse am {d}',
     'Conditions du {d}',
-    'Condizioni del {d}',
+    'Condizioni dell’{d}',
     'Condiciones del {d}',
   ],
   score: ['Punkte', 'points', 'punti', 'puntos'],

@@ -260,7 +260,7 @@ export const forecast: Rows = {
   'Moon {n} % lit': [
     'Mond zu {n} % beleuchtet',
     'Lune éclairée à {n} %',
-    'Luna illuminata al {n} %',
+    'Luna illuminata all’{n} %',
     'Luna iluminada al {n} %',
   ],
   'Time of day for the shadows': [
@@ -443,7 +443,7 @@ export const forecast: Rows = {
   '{from} to {to}': [
     '{from} bis {to}',
     'du {from} au {to}',
-    'dal {from} al {to}',
+    'dall’{from} all’{to}',
     'del {from} al {to}',
   ],
   missing: ['fehlt', 'manquant', 'mancante', 'falta'],

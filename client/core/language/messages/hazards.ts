@@ -9,14 +9,14 @@ export const hazards: Rows = {
   '{share} {ofLine} is in level {level} ({name}) terrain{heights}': [
     '{share} {ofLine} liegen in Gelände der Stufe {level} ({name}){heights}',
     '{share} {ofLine} se trouvent en terrain de niveau {level} ({name}){heights}',
-    '{share} {ofLine} è in terreno di grado {level} ({name}){heights}',
-    '{share} {ofLine} está en terreno de nivel {level} ({name}){heights}',
+    'L’{share} {ofLine} è in terreno di grado {level} ({name}){heights}',
+    'El {share} {ofLine} está en terreno de nivel {level} ({name}){heights}',
   ],
   "{rated}; {share} is in the bulletin's core zone{facing}": [
     '{rated}; {share} liegen im Kernbereich des Bulletins{facing}',
     '{rated} ; {share} se trouvent dans la zone principale du bulletin{facing}',
-    '{rated}; {share} è nella zona principale del bollettino{facing}',
-    '{rated}; {share} está en la zona principal del boletín{facing}',
+    '{rated}; l’{share} è nella zona principale del bollettino{facing}',
+    '{rated}; el {share} está en la zona principal del boletín{facing}',
   ],
   '{aspects}-facing': [
     'Exposition {aspects}',
@@ -33,7 +33,7 @@ export const hazards: Rows = {
   'Bulletin of {day}{note}; the level is for the whole region, not this slope.': [
     'Bulletin vom {day}{note}; die Stufe gilt für die ganze Region, nicht für diesen Hang.',
     'Bulletin du {day}{note} ; le niveau vaut pour toute la région, pas pour cette pente.',
-    'Bollettino del {day}{note}; il grado vale per tutta la regione, non per questo pendio.',
+    'Bollettino dell’{day}{note}; il grado vale per tutta la regione, non per questo pendio.',
     'Boletín del {day}{note}; el nivel vale para toda la región, no para esta ladera.',
   ],
   '(the copy saved on this device: no connection)': [
@@ -62,22 +62,22 @@ export const hazards: Rows = {
   ],
   '{length} of the route crosses slopes the VUROR model rates high today{source}.': [
     '{length} der Route queren Hänge, die das Modell VUROR heute hoch einstuft{source}.',
-    '{length} de l’itinéraire traversent des pentes que le modèle VUROR classe élevées aujourd’hui{source}.',
-    '{length} dell’itinerario attraversano pendii che il modello VUROR oggi classifica alti{source}.',
-    '{length} de la ruta cruzan laderas que el modelo VUROR clasifica hoy como altas{source}.',
+    '{length} de l’itinéraire traversent des pentes à risque élevé aujourd’hui selon le modèle VUROR{source}.',
+    '{length} dell’itinerario attraversano pendii oggi ad alto rischio secondo il modello VUROR{source}.',
+    '{length} de la ruta cruzan laderas hoy de riesgo alto según el modelo VUROR{source}.',
   ],
   '{length} of the route lies under slopes rated high today (nearest about {metres} m above){source}.':
     [
       '{length} der Route liegen unter Hängen, die heute hoch eingestuft sind (der nächste rund {metres} m darüber){source}.',
-      '{length} de l’itinéraire passent sous des pentes classées élevées aujourd’hui (la plus proche environ {metres} m au-dessus){source}.',
-      '{length} dell’itinerario passano sotto pendii oggi classificati alti (il più vicino circa {metres} m sopra){source}.',
-      '{length} de la ruta pasan bajo laderas clasificadas hoy como altas (la más cercana unos {metres} m por encima){source}.',
+      '{length} de l’itinéraire passent sous des pentes à risque élevé aujourd’hui (la plus proche environ {metres} m au-dessus){source}.',
+      '{length} dell’itinerario passano sotto pendii oggi ad alto rischio (il più vicino circa {metres} m sopra){source}.',
+      '{length} de la ruta pasan bajo laderas hoy de riesgo alto (la más cercana unos {metres} m por encima){source}.',
     ],
   '{length} of the route lies under slopes rated elevated today{source}.': [
     '{length} der Route liegen unter Hängen, die heute erhöht eingestuft sind{source}.',
-    '{length} de l’itinéraire passent sous des pentes classées accrues aujourd’hui{source}.',
-    '{length} dell’itinerario passano sotto pendii oggi classificati elevati{source}.',
-    '{length} de la ruta pasan bajo laderas clasificadas hoy como elevadas{source}.',
+    '{length} de l’itinéraire passent sous des pentes à risque accru aujourd’hui{source}.',
+    '{length} dell’itinerario passano sotto pendii oggi a rischio aumentato{source}.',
+    '{length} de la ruta pasan bajo laderas hoy de riesgo aumentado{source}.',
   ],
   'On {length} of the route a slide would go over a cliff (largest drop about {metres} m).': [
     'Auf {length} der Route ginge ein Rutsch über eine Felsstufe (bis zu rund {metres} m hoch).',
@@ -125,42 +125,42 @@ export const hazards: Rows = {
     'Rund {share} {ofLine} ({length}) liegen außerhalb der Netzprognosen aller Anbieter.',
     'Environ {share} {ofLine} ({length}) sont hors des prévisions de couverture de tous les opérateurs.',
     'Circa {share} {ofLine} ({length}) è fuori dalle previsioni di copertura di tutti gli operatori.',
-    'Cerca del {share} {ofLine} ({length}) queda fuera de las previsiones de cobertura de todos los operadores.',
+    'Unos {length} ({share} {ofLine}) quedan fuera de las previsiones de cobertura de todos los operadores.',
   ],
   'Only one operator claims coverage for {share} {ofLine} ({length}).': [
     'Nur ein Anbieter gibt für {share} {ofLine} ({length}) ein Netz an.',
     'Un seul opérateur annonce une couverture pour {share} {ofLine} ({length}).',
-    'Un solo operatore dichiara copertura per il {share} {ofLine} ({length}).',
-    'Solo un operador declara cobertura en el {share} {ofLine} ({length}).',
+    'Copertura dichiarata da un solo operatore: {share} {ofLine} ({length}).',
+    'Cobertura declarada por un solo operador: {share} {ofLine} ({length}).',
   ],
   'Only 2G is forecast for {share} {ofLine} (2G is being switched off).': [
     'Für {share} {ofLine} ist nur 2G vorhergesagt (2G wird abgeschaltet).',
     'Seule la 2G est prévue pour {share} {ofLine} (la 2G est en cours d’arrêt).',
-    'Per il {share} {ofLine} è previsto solo il 2G (in via di spegnimento).',
-    'Para el {share} {ofLine} solo se prevé 2G (que se está apagando).',
+    'Previsto solo il 2G: {share} {ofLine} (in via di spegnimento).',
+    'Solo se prevé 2G: {share} {ofLine} (que se está apagando).',
   ],
   "A rough model predicts no network for about {share} {ofLine} ({length}). No operator publishes a forecast there; this is Velmora's line-of-sight estimate from crowd-sourced mast positions.":
     [
       'Ein grobes Modell erwartet für rund {share} {ofLine} ({length}) kein Netz. Dort veröffentlicht kein Anbieter eine Prognose; dies ist die Schätzung von Velmora nach der Sichtverbindung zu Masten, deren Standorte Freiwillige gesammelt haben.',
       'Un modèle grossier ne prévoit aucun réseau pour environ {share} {ofLine} ({length}). Aucun opérateur n’y publie de prévision ; c’est l’estimation de Velmora, par ligne de vue vers des antennes localisées par des bénévoles.',
-      'Un modello approssimativo non prevede rete per circa il {share} {ofLine} ({length}). Lì nessun operatore pubblica una previsione; è la stima di Velmora in base alla linea di vista verso antenne localizzate da volontari.',
-      'Un modelo aproximado no prevé red para cerca del {share} {ofLine} ({length}). Allí ningún operador publica una previsión; es la estimación de Velmora por línea de visión hasta antenas localizadas por voluntarios.',
+      'Un modello approssimativo non prevede rete per circa {length} ({share} {ofLine}). Lì nessun operatore pubblica una previsione; è la stima di Velmora in base alla linea di vista verso antenne localizzate da volontari.',
+      'Un modelo aproximado no prevé red para unos {length} ({share} {ofLine}). Allí ningún operador publica una previsión; es la estimación de Velmora por línea de visión hasta antenas localizadas por voluntarios.',
     ],
   'A rough model predicts only one network for {share} {ofLine} ({length}).': [
     'Ein grobes Modell erwartet für {share} {ofLine} ({length}) nur ein Netz.',
     'Un modèle grossier ne prévoit qu’un seul réseau pour {share} {ofLine} ({length}).',
-    'Un modello approssimativo prevede una sola rete per il {share} {ofLine} ({length}).',
-    'Un modelo aproximado prevé una sola red para el {share} {ofLine} ({length}).',
+    'Un modello approssimativo prevede una sola rete per {length} ({share} {ofLine}).',
+    'Un modelo aproximado prevé una sola red para {length} ({share} {ofLine}).',
   ],
   'No coverage data for {share} {ofLine} (outside the countries included so far).': [
     'Für {share} {ofLine} gibt es keine Daten zum Mobilnetz (außerhalb der bisher erfassten Länder).',
     'Pas de données de couverture pour {share} {ofLine} (hors des pays couverts jusqu’ici).',
-    'Nessun dato di copertura per il {share} {ofLine} (fuori dai paesi inclusi finora).',
-    'Sin datos de cobertura para el {share} {ofLine} (fuera de los países incluidos hasta ahora).',
+    'Nessun dato di copertura: {share} {ofLine} (fuori dai paesi inclusi finora).',
+    'Sin datos de cobertura: {share} {ofLine} (fuera de los países incluidos hasta ahora).',
   ],
   'No gap {source}{where}. That does not mean you will have a signal everywhere.': [
     'Keine Lücke {source}{where}. Das heißt nicht, dass du überall Empfang hast.',
-    'Aucun trou {source}{where}. Cela ne veut pas dire que vous aurez du réseau partout.',
+    'Aucun trou {source}{where}. Cela ne veut pas dire que tu auras du réseau partout.',
     'Nessun buco {source}{where}. Non significa che avrai segnale ovunque.',
     'Sin huecos {source}{where}. Eso no significa que vayas a tener señal en todas partes.',
   ],
@@ -197,7 +197,7 @@ export const hazards: Rows = {
   "From the operators' own outdoor coverage forecasts, not measured (in Slovenia, Liechtenstein, Spain and Andorra, where none is published, from Velmora's much rougher line-of-sight model). Real reception in valleys, gullies and on glaciers is often worse. 112 works on any network, but only where one reaches you, and a signal does not guarantee the call connects. Do not plan a tour around it.":
     [
       'Aus den Prognosen der Anbieter für den Empfang im Freien, nicht gemessen (in Slowenien, Liechtenstein, Spanien und Andorra, wo es keine gibt, aus Velmoras viel gröberem Modell der Sichtverbindung). In Tälern, Rinnen und auf Gletschern ist der Empfang oft schlechter. 112 geht in jedem Netz, aber nur, wo eines hinreicht, und ein Signal heißt nicht, dass der Anruf durchkommt. Plane keine Tour danach.',
-      'D’après les prévisions de couverture extérieure des opérateurs, sans mesure (en Slovénie, au Liechtenstein, en Espagne et en Andorre, où il n’y en a pas, d’après le modèle de ligne de vue bien plus grossier de Velmora). La réception est souvent moins bonne dans les vallées, les couloirs et sur les glaciers. Le 112 passe sur tous les réseaux, mais seulement là où l’un d’eux arrive, et un signal ne garantit pas que l’appel aboutisse. Ne planifiez pas une course là-dessus.',
+      'D’après les prévisions de couverture extérieure des opérateurs, sans mesure (en Slovénie, au Liechtenstein, en Espagne et en Andorre, où il n’y en a pas, d’après le modèle de ligne de vue bien plus grossier de Velmora). La réception est souvent moins bonne dans les vallées, les couloirs et sur les glaciers. Le 112 passe sur tous les réseaux, mais seulement là où l’un d’eux arrive, et un signal ne garantit pas que l’appel aboutisse. Ne compte pas dessus pour préparer une sortie.',
       'Dalle previsioni di copertura all’aperto degli operatori, non misurata (in Slovenia, Liechtenstein, Spagna e Andorra, dove non ce ne sono, dal modello di linea di vista di Velmora, molto più approssimativo). In valli, canali e sui ghiacciai la ricezione è spesso peggiore. Il 112 funziona su ogni rete, ma solo dove una arriva, e un segnale non garantisce che la chiamata riesca. Non pianificare una gita su questo.',
       'De las previsiones de cobertura exterior de los operadores, sin medir (en Eslovenia, Liechtenstein, España y Andorra, donde no se publican, del modelo de línea de visión de Velmora, mucho más aproximado). La recepción en valles, canales y glaciares suele ser peor. El 112 funciona en cualquier red, pero solo donde llega alguna, y tener señal no garantiza que la llamada entre. No planifiques una salida contando con ello.',
     ],

@@ -182,13 +182,13 @@ export const layers: Rows = {
   'Change in modelled snow depth from {start} to {end}. Orange shows settling and melt.': [
     'Änderung der modellierten Schneehöhe von {start} bis {end}. Orange zeigt Setzung und Schmelze.',
     'Variation de la hauteur de neige modélisée du {start} au {end}. L’orange montre le tassement et la fonte.',
-    'Variazione dell’altezza neve del modello dal {start} al {end}. L’arancione mostra assestamento e fusione.',
+    'Variazione dell’altezza neve del modello dall’{start} all’{end}. L’arancione mostra assestamento e fusione.',
     'Cambio del espesor de nieve del modelo del {start} al {end}. El naranja muestra asentamiento y fusión.',
   ],
   'No data for {date}. Pick another day, shorten the window, or switch to Depth.': [
     'Keine Daten für {date}. Wähl einen anderen Tag, verkürz den Zeitraum oder wechsle zur Schneehöhe.',
     'Pas de données pour le {date}. Choisis un autre jour, raccourcis la période ou passe à la hauteur de neige.',
-    'Nessun dato per il {date}. Scegli un altro giorno, accorcia il periodo o passa all’altezza neve.',
+    'Nessun dato per l’{date}. Scegli un altro giorno, accorcia il periodo o passa all’altezza neve.',
     'No hay datos para el {date}. Elige otro día, acorta el periodo o cambia al espesor de nieve.',
   ],
   '120 m snow': ['120-m-Schnee', 'neige à 120 m', 'neve a 120 m', 'nieve a 120 m'],

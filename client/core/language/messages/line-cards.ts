@@ -92,7 +92,7 @@ export const lineCards: Rows = {
   'The terrain on the mapped route is steeper than 30° along about {p} % of it (steepest {s}).': [
     'Das Gelände auf der kartierten Route ist auf etwa {p} % ihrer Länge steiler als 30° (steilste Stelle {s}).',
     'Le terrain sur l’itinéraire cartographié dépasse 30° sur environ {p} % de sa longueur (maximum {s}).',
-    'Il terreno sul percorso mappato supera i 30° per circa il {p} % della lunghezza (massimo {s}).',
+    'Il terreno sul percorso mappato supera i 30° per circa l’{p} % della lunghezza (massimo {s}).',
     'El terreno de la ruta cartografiada supera los 30° en un {p} % de su longitud (máximo {s}).',
   ],
   'No slope over 30° on the mapped route itself (steepest {s}); the nearest is about {d} m away.': [

@@ -4,19 +4,19 @@ import type { Rows } from './row.ts';
 export const measuring: Rows = {
   'Aim the crosshair at the terrain.': [
     'Richte das Fadenkreuz auf das Gelände.',
-    'Visez le terrain avec le réticule.',
+    'Vise le terrain avec le réticule.',
     'Punta il mirino sul terreno.',
     'Apunta la cruz al terreno.',
   ],
   'Tap the end point on the map.': [
     'Tippe auf der Karte auf den Endpunkt.',
-    'Touchez le point d’arrivée sur la carte.',
+    'Touche le point d’arrivée sur la carte.',
     'Tocca il punto finale sulla mappa.',
     'Toca el punto final en el mapa.',
   ],
   'Click the end point on the map. Esc ends.': [
     'Klicke auf der Karte auf den Endpunkt. Esc beendet.',
-    'Cliquez sur le point d’arrivée. Échap arrête.',
+    'Clique sur le point d’arrivée. Échap arrête.',
     'Clicca il punto finale sulla mappa. Esc termina.',
     'Haz clic en el punto final. Esc termina.',
   ],
@@ -28,8 +28,8 @@ export const measuring: Rows = {
   ],
   'The terrain is not loaded along {share} % of the line yet; zoom in and the numbers fill in.': [
     'Auf {share} % der Linie ist das Gelände noch nicht geladen; zoome hin, dann füllen sich die Zahlen.',
-    'Le terrain n’est pas encore chargé sur {share} % de la ligne ; zoomez et les chiffres se complètent.',
-    'Il terreno non è ancora caricato sul {share} % della linea; ingrandisci e i numeri si completano.',
+    'Le terrain n’est pas encore chargé sur {share} % de la ligne ; zoome et les chiffres se complètent.',
+    'Il terreno non è ancora caricato sull’{share} % della linea; ingrandisci e i numeri si completano.',
     'El terreno aún no está cargado en el {share} % de la línea; acércate y los números se completan.',
   ],
   'Straight line over the terrain as loaded, a sample about every {metres} m.': [
@@ -79,8 +79,8 @@ export const measuring: Rows = {
   ],
   'The terrain is loaded under {share} % of the tour; fly along it and the numbers fill in.': [
     'Das Gelände ist unter {share} % der Tour geladen; flieg sie entlang, dann füllen sich die Zahlen.',
-    'Le terrain est chargé sous {share} % de la trace ; survolez-la et les chiffres se complètent.',
-    'Il terreno è caricato sotto il {share} % della traccia; sorvolala e i numeri si completano.',
+    'Le terrain est chargé sous {share} % de la trace ; survole-la et les chiffres se complètent.',
+    'Il terreno è caricato sotto l’{share} % della traccia; sorvolala e i numeri si completano.',
     'El terreno está cargado bajo el {share} % de la ruta; sobrevuélala y los números se completan.',
   ],
   "From the terrain under the tour, a sample about every {metres} m; the file's own elevations are only shown for comparison.":

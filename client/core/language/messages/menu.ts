@@ -75,7 +75,7 @@ export const menu: Rows = {
   'Stations through {day}': [
     'Stationen bis {day}',
     'Stations jusqu’au {day}',
-    'Stazioni fino al {day}',
+    'Stazioni fino all’{day}',
     'Estaciones hasta el {day}',
   ],
   'not updated for {n} days: days it has not caught up show the plain forecast': [
@@ -381,7 +381,7 @@ export const menu: Rows = {
   'Copy failed': ['Nicht kopiert', 'Échec de la copie', 'Copia fallita', 'Copia fallida'],
   copy: ['kopieren', 'copier', 'copia', 'copiar'],
   Share: ['Teilen', 'Partager', 'Condividi', 'Compartir'],
-  'Fly to': ['Hinfliegen', 'Y voler', 'Vola lì', 'Volar allí'],
+  'Fly to': ['Hinfliegen', 'Y aller', 'Vola lì', 'Volar allí'],
   'location permission was denied': [
     'der Standort ist nicht freigegeben',
     'l’accès à la position a été refusé',
@@ -472,7 +472,7 @@ export const menu: Rows = {
     'Teclado · {group}',
   ],
   Move: ['Bewegen', 'Se déplacer', 'Movimento', 'Moverse'],
-  Time: ['Zeit', 'Temps', 'Tempo', 'Tiempo'],
+  Time: ['Zeit', 'Date', 'Data', 'Fecha'],
   Overlays: ['Extras', 'Options', 'Extra', 'Extras'],
   Tools: ['Werkzeuge', 'Outils', 'Strumenti', 'Herramientas'],
   App: ['App', 'Appli', 'App', 'Aplicación'],
@@ -718,7 +718,7 @@ export const menu: Rows = {
     'Luce e immagini',
     'Luz e imágenes',
   ],
-  'Getting there': ['Anreise', 'Y aller', 'Come arrivare', 'Cómo llegar'],
+  'Getting there': ['Anreise', 'Accès', 'Come arrivare', 'Cómo llegar'],
   Places: ['Orte', 'Lieux', 'Luoghi', 'Lugares'],
   'Weather and names': ['Wetter und Namen', 'Météo et noms', 'Meteo e nomi', 'Tiempo y nombres'],
   'Cast shadows': ['Schlagschatten', 'Ombres portées', 'Ombre proiettate', 'Sombras proyectadas'],

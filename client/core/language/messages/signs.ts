@@ -38,8 +38,8 @@ export const signs: Rows = {
   ],
   'none: bring your own': [
     'keine, selbst mitbringen',
-    'aucun : apportez le vôtre',
-    'nessuno: portare i propri',
+    'aucun : apporte le tien',
+    'nessuno: porta i tuoi',
     'ninguna: llevar las propias',
   ],
   reservation: ['Reservierung', 'réservation', 'prenotazione', 'reserva'],
@@ -137,8 +137,8 @@ export const signs: Rows = {
   ],
   'Check before you go.': [
     'Vorher nachfragen.',
-    'Vérifiez avant de partir.',
-    'Verificare prima di partire.',
+    'Vérifie avant de partir.',
+    'Verifica prima di partire.',
     'Compruébalo antes de salir.',
   ],
   'Beds, season, winter room and phone are as mapped by volunteers and clubs and can be out of date; a hut may be closed, full or key-only in winter.':
@@ -188,7 +188,7 @@ export const signs: Rows = {
     'limitado (tolerado o restringido)',
   ],
   near: ['bei', 'près de', 'vicino a', 'cerca de'],
-  'near {place}': ['bei {place}', 'près de {place}', 'vicino a {place}', 'cerca de {place}'],
+  'near {place}': ['bei {place}', 'près d’{place}', 'vicino a {place}', 'cerca de {place}'],
   'a lift station': [
     'einer Liftstation',
     'une gare de remontée',
@@ -197,7 +197,7 @@ export const signs: Rows = {
   ],
   'a trailhead': [
     'einem Ausgangspunkt für Touren',
-    'un départ de course',
+    'un départ de rando',
     'un punto di partenza',
     'un punto de partida',
   ],
@@ -211,14 +211,14 @@ export const signs: Rows = {
 
   'From OpenStreetMap and lists of shelters: check with the hut before you go.': [
     'Aus OpenStreetMap und Hüttenverzeichnissen: Frag vorher bei der Hütte nach.',
-    'D’OpenStreetMap et de listes de refuges : renseignez-vous auprès du refuge avant de partir.',
-    'Da OpenStreetMap ed elenchi di rifugi: chiedere al rifugio prima di partire.',
+    'D’OpenStreetMap et de listes de refuges : renseigne-toi auprès du refuge avant de partir.',
+    'Da OpenStreetMap ed elenchi di rifugi: chiedi al rifugio prima di partire.',
     'De OpenStreetMap y listas de refugios: pregunta en el refugio antes de salir.',
   ],
   'From OpenStreetMap, shown when zoomed in. Often closed in winter: check before you go.': [
     'Aus OpenStreetMap, von nahem zu sehen. Im Winter oft geschlossen: vorher nachfragen.',
-    'D’OpenStreetMap, visibles de près. Souvent fermées en hiver : vérifiez avant de partir.',
-    'Da OpenStreetMap, visibili da vicino. Spesso chiuse d’inverno: verificare prima di partire.',
+    'D’OpenStreetMap, visibles de près. Souvent fermées en hiver : vérifie avant de partir.',
+    'Da OpenStreetMap, visibili da vicino. Spesso chiuse d’inverno: verifica prima di partire.',
     'De OpenStreetMap, visibles de cerca. A menudo cerrados en invierno: compruébalo antes de salir.',
   ],
 
@@ -261,14 +261,14 @@ export const signs: Rows = {
   ],
   'Often closed in winter: check before you go.': [
     'Im Winter oft geschlossen: vorher nachfragen.',
-    'Souvent fermées en hiver : vérifiez avant de partir.',
-    'Spesso chiuse d’inverno: verificare prima di partire.',
+    'Souvent fermées en hiver : vérifie avant de partir.',
+    'Spesso chiuse d’inverno: verifica prima di partire.',
     'A menudo cerrados en invierno: compruébalo antes de salir.',
   ],
   'Toilets are as mapped by volunteers; mountain and trailhead toilets are commonly shut or drained from late autumn, and opening hours are rarely tagged.':
     [
       'Toiletten stammen von Freiwilligen; am Berg und an Ausgangspunkten sind sie ab dem Spätherbst meist gesperrt oder entleert, und Öffnungszeiten sind selten erfasst.',
-      'Les toilettes sont cartographiées par des bénévoles ; en montagne et au départ des courses, elles sont souvent fermées ou vidangées dès la fin de l’automne, et leurs horaires sont rarement indiqués.',
+      'Les toilettes sont cartographiées par des bénévoles ; en montagne et au départ des randos, elles sont souvent fermées ou vidangées dès la fin de l’automne, et leurs horaires sont rarement indiqués.',
       'Le toilette sono mappate da volontari; in montagna e ai punti di partenza sono spesso chiuse o svuotate dal tardo autunno, e gli orari sono indicati di rado.',
       'Los aseos los cartografían voluntarios; en la montaña y en los puntos de partida suelen estar cerrados o vaciados desde finales de otoño, y el horario rara vez consta.',
     ],

@@ -23,8 +23,8 @@ export const skiAreas: Rows = {
   '{n} / {total} open': [
     '{n} / {total} offen',
     '{n} / {total} ouvertes',
-    '{n} / {total} aperti',
-    '{n} / {total} abiertos',
+    'apertura: {n} / {total}',
+    'apertura: {n} / {total}',
   ],
   'the resort feed may cover more than this area': [
     'kann mehr als dieses Gebiet umfassen',
@@ -59,7 +59,7 @@ export const skiAreas: Rows = {
   ],
   'No forecast field loaded here yet: zoom in with Snow on, or pick a day.': [
     'Hier ist noch keine Prognose geladen: mit eingeschaltetem Schnee näher heranzoomen oder einen Tag wählen.',
-    'Aucune prévision chargée ici pour l’instant : zoomez avec la neige activée, ou choisissez un jour.',
+    'Aucune prévision chargée ici pour l’instant : zoome avec la neige activée, ou choisis un jour.',
     'Qui non è ancora caricata nessuna previsione: avvicinati con la neve attiva, o scegli un giorno.',
     'Aquí aún no hay ninguna previsión cargada: acércate con la nieve activada o elige un día.',
   ],

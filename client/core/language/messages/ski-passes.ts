@@ -56,29 +56,29 @@ export const skiPasses: Rows = {
   ],
   'Switch on Ski areas & pistes to see which lifts are drawn normally.': [
     'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Lifte normal gezeichnet sind.',
-    'Activez « Domaines et pistes » pour voir quelles remontées sont dessinées normalement.',
+    'Active « Domaines et pistes » pour voir quelles remontées sont dessinées normalement.',
     'Attiva «Comprensori e piste» per vedere quali impianti sono disegnati normalmente.',
-    'Active «Estaciones y pistas» para ver qué remontes se dibujan con normalidad.',
+    'Activa «Estaciones y pistas» para ver qué remontes se dibujan con normalidad.',
   ],
   'Switch on Ski areas & pistes to see which ski areas the pass covers.': [
     'Schalte „Skigebiete & Pisten“ ein, um zu sehen, welche Skigebiete der Pass abdeckt.',
-    'Activez « Domaines et pistes » pour voir quels domaines le forfait couvre.',
+    'Active « Domaines et pistes » pour voir quels domaines le forfait couvre.',
     'Attiva «Comprensori e piste» per vedere quali comprensori copre lo skipass.',
-    'Active «Estaciones y pistas» para ver qué estaciones cubre el forfait.',
+    'Activa «Estaciones y pistas» para ver qué estaciones cubre el forfait.',
   ],
   'Official list': ['Offizielle Liste', 'Liste officielle', 'Elenco ufficiale', 'Lista oficial'],
   '{pass}: ski areas it does not cover are grey. Official list checked {date}; check with the resort before you buy.':
     [
       '{pass}: Skigebiete, die er nicht abdeckt, sind grau. Offizielle Liste geprüft am {date}; frag vor dem Kauf beim Skigebiet nach.',
-      '{pass} : les domaines qu’il ne couvre pas sont gris. Liste officielle vérifiée le {date} ; renseignez-vous auprès de la station avant d’acheter.',
-      '{pass}: i comprensori che non copre sono grigi. Elenco ufficiale verificato il {date}; chiedi alla stazione prima di acquistare.',
-      '{pass}: las estaciones que no cubre aparecen en gris. Lista oficial comprobada el {date}; consulte a la estación antes de comprar.',
+      '{pass} : les domaines qu’il ne couvre pas sont gris. Liste officielle vérifiée le {date} ; renseigne-toi auprès de la station avant d’acheter.',
+      '{pass}: i comprensori che non copre sono grigi. Elenco ufficiale verificato l’{date}; chiedi alla stazione prima di acquistare.',
+      '{pass}: las estaciones que no cubre aparecen en gris. Lista oficial comprobada el {date}; consulta a la estación antes de comprar.',
     ],
   'Kept by hand from what volunteers report, list last reviewed {date}: not an official list, and a lift can start scanning at any time.':
     [
       'Von Hand gepflegt nach Meldungen von Freiwilligen, zuletzt durchgesehen am {date}: keine offizielle Liste, und ein Lift kann jederzeit zu kontrollieren beginnen.',
       'Tenue à la main d’après les signalements de bénévoles, relue le {date} : ce n’est pas une liste officielle, et une remontée peut commencer à contrôler à tout moment.',
-      'Tenuto a mano in base alle segnalazioni di volontari, rivisto il {date}: non è un elenco ufficiale, e un impianto può iniziare a controllare in qualsiasi momento.',
+      'Tenuto a mano in base alle segnalazioni di volontari, rivisto l’{date}: non è un elenco ufficiale, e un impianto può iniziare a controllare in qualsiasi momento.',
       'Mantenida a mano con lo que comunican voluntarios, revisada el {date}: no es una lista oficial, y un remonte puede empezar a controlar en cualquier momento.',
     ],
   'not on the {pass}': [
@@ -115,7 +115,7 @@ export const skiPasses: Rows = {
   'Pass list: {pass}, checked {date}': [
     'Passliste: {pass}, geprüft am {date}',
     'Liste du forfait : {pass}, vérifiée le {date}',
-    'Elenco dello skipass: {pass}, verificato il {date}',
+    'Elenco dello skipass: {pass}, verificato l’{date}',
     'Lista del forfait: {pass}, comprobada el {date}',
   ],
 
@@ -161,8 +161,8 @@ export const skiPasses: Rows = {
   'Not confirmed on the official list: check with the resort.': [
     'Nicht durch die offizielle Liste bestätigt: beim Skigebiet nachfragen.',
     'Non confirmé par la liste officielle : à vérifier auprès de la station.',
-    'Non confermato dall’elenco ufficiale: chiedere alla stazione.',
-    'Sin confirmar en la lista oficial: consulte a la estación.',
+    'Non confermato dall’elenco ufficiale: chiedi alla stazione.',
+    'Sin confirmar en la lista oficial: consulta a la estación.',
   ],
 
   'Not a ski-area pass: only the listed lifts are drawn normally': [

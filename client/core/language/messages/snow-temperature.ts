@@ -123,7 +123,7 @@ export const snowTemperature: Rows = {
   'terrain read for {p} % of the line': [
     'Gelände für {p} % der Linie gelesen',
     'relief lu pour {p} % de la ligne',
-    'terreno letto per il {p} % della linea',
+    'terreno letto per l’{p} % della linea',
     'terreno leído en el {p} % de la línea',
   ],
   '1 gap between disconnected segments': [
@@ -213,13 +213,13 @@ export const snowTemperature: Rows = {
   'moonlit ({percent} % moon)': [
     'Mondlicht (Mond zu {percent} %)',
     'clair de lune (lune à {percent} %)',
-    'luce lunare (luna al {percent} %)',
+    'luce lunare (luna all’{percent} %)',
     'luz de luna (luna al {percent} %)',
   ],
   'moonlit ({percent} % moon, behind cloud)': [
     'Mondlicht (Mond zu {percent} %, hinter Wolken)',
     'clair de lune (lune à {percent} %, sous nuages)',
-    'luce lunare (luna al {percent} %, dietro nubi)',
+    'luce lunare (luna all’{percent} %, dietro nubi)',
     'luz de luna (luna al {percent} %, tras nubes)',
   ],
   'full moon {day}: start {time}': [
@@ -327,7 +327,7 @@ export const snowTemperature: Rows = {
   ],
   'Sun, weather and snow temperature along {name}': [
     'Sonne, Wetter und Schneetemperatur auf {name}',
-    'Soleil, météo et température de la neige le long de {name}',
+    'Soleil, météo et température de la neige le long d’{name}',
     'Sole, meteo e temperatura della neve lungo {name}',
     'Sol, tiempo y temperatura de la nieve a lo largo de {name}',
   ],

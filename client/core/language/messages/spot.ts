@@ -107,7 +107,7 @@ export const spot: Rows = {
     'Nieve a menos de 1 km',
   ],
   'our model': ['unser Modell', 'notre modèle', 'il nostro modello', 'nuestro modelo'],
-  'Weather here': ['Wetter hier', 'Météo ici', 'Meteo qui', 'Tiempo aquí'],
+  'Weather here': ['Wetter hier', 'Météo ici', 'Meteo qui', 'El tiempo aquí'],
 
   'no bulletin or estimate here': [
     'hier weder Bulletin noch Schätzung',
@@ -280,20 +280,20 @@ export const spot: Rows = {
   'No forecast for {date}. Use Depth or pick another day.': [
     'Keine Prognose für {date}. Nimm die Schneehöhe oder wähl einen anderen Tag.',
     'Pas de prévision pour le {date}. Prends la hauteur de neige ou choisis un autre jour.',
-    'Nessuna previsione per il {date}. Usa l’altezza neve o scegli un altro giorno.',
+    'Nessuna previsione per l’{date}. Usa l’altezza neve o scegli un altro giorno.',
     'No hay pronóstico para el {date}. Usa el espesor o elige otro día.',
   ],
   'Still loading {date}. Wait or zoom out.': [
     '{date} lädt noch. Warte oder zoom heraus.',
     'Le {date} charge encore. Attends ou dézoome.',
-    'Sto ancora caricando il {date}. Aspetta o allontana la vista.',
+    'Sto ancora caricando l’{date}. Aspetta o allontana la vista.',
     'El {date} aún está cargando. Espera o aleja la vista.',
   ],
   'No powder around here': [
     'Hier gibt es keinen Pulver',
     'Pas de poudreuse par ici',
     'Niente polvere da queste parti',
-    'Por aquí no hay polvo',
+    'Por aquí no hay nieve polvo',
   ],
   'Rows rank the loaded cells by mean positive change in snow depth. Select a row to see the cell on the map.':
     [
@@ -367,7 +367,7 @@ export const spot: Rows = {
     'Beispiel: 23 cm Pulver heißen dann',
     'Exemple : 23 cm de poudreuse donnent',
     'Esempio: 23 cm di polvere diventano',
-    'Ejemplo: 23 cm de polvo se leen',
+    'Ejemplo: 23 cm de nieve polvo se leen',
   ],
   'Calibrate and continue': [
     'Einstellen und weiter',
@@ -442,8 +442,8 @@ export const spot: Rows = {
     ],
 
   mean: ['Mittel', 'moyenne', 'media', 'media'],
-  'above 2,000 m': ['über 2000 m', '> 2000 m', 'sopra 2000 m', 'sobre 2000 m'],
-  below: ['darunter', '< 2000 m', 'sotto', 'debajo'],
+  'above 2,000 m': ['über 2000 m', '> 2 000 m', 'sopra 2000 m', 'sobre 2000 m'],
+  below: ['darunter', '< 2 000 m', 'sotto', 'debajo'],
   'elevation split: heightmap still loading': [
     'Höhenstufen: Höhenkarte lädt noch',
     'tranches d’altitude : carte des altitudes en chargement',

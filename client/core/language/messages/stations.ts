@@ -97,7 +97,7 @@ export const stations: Rows = {
   'Loading the station file for {date}…': [
     'Stationsdatei für {date} lädt…',
     'Chargement du fichier des stations du {date}…',
-    'Carico il file stazioni del {date}…',
+    'Carico il file stazioni dell’{date}…',
     'Cargando el archivo de estaciones del {date}…',
   ],
   'Stations are graded the morning after, so this day has no masts published yet.': [
@@ -109,27 +109,27 @@ export const stations: Rows = {
   '{n} stations · {graded} graded on {date}': [
     '{n} Stationen · {graded} bewertet am {date}',
     '{n} stations · {graded} évaluées le {date}',
-    '{n} stazioni · {graded} valutate il {date}',
+    '{n} stazioni · {graded} valutate l’{date}',
     '{n} estaciones · {graded} evaluadas el {date}',
   ],
   'No station file for {map} yet: stations are graded the next morning. The diamonds and this list are {date}, the last graded day.':
     [
       'Für {map} gibt es noch keine Stationsdatei: Bewertet wird am nächsten Morgen. Rauten und Liste zeigen {date}, den letzten bewerteten Tag.',
       'Pas encore de fichier de stations pour le {map} : elles sont évaluées le lendemain matin. Les losanges et cette liste sont du {date}, dernier jour évalué.',
-      'Ancora nessun file stazioni per il {map}: si valutano la mattina dopo. I rombi e questo elenco sono del {date}, l’ultimo giorno valutato.',
+      'Ancora nessun file stazioni per l’{map}: si valutano la mattina dopo. I rombi e questo elenco sono dell’{date}, l’ultimo giorno valutato.',
       'Aún no hay archivo de estaciones del {map}: se evalúan a la mañana siguiente. Los rombos y esta lista son del {date}, el último día evaluado.',
     ],
   'The map is on {map}, which has no station file yet, so the diamonds are {date}.': [
     'Die Karte zeigt {map}; dafür gibt es noch keine Stationsdatei, darum gelten die Rauten für {date}.',
     'La carte est au {map}, sans fichier de stations pour l’instant : les losanges sont du {date}.',
-    'La mappa è al {map}, che non ha ancora un file stazioni: i rombi sono del {date}.',
+    'La mappa è all’{map}, che non ha ancora un file stazioni: i rombi sono dell’{date}.',
     'El mapa está en el {map}, que aún no tiene archivo de estaciones: los rombos son del {date}.',
   ],
   'the diamonds': ['die Rauten', 'les losanges', 'i rombi', 'los rombos'],
   '{region}: no stations on {date}.': [
     '{region}: keine Stationen am {date}.',
     '{region} : aucune station le {date}.',
-    '{region}: nessuna stazione il {date}.',
+    '{region}: nessuna stazione l’{date}.',
     '{region}: no hay estaciones el {date}.',
   ],
   'No stations match that search.': [
@@ -193,7 +193,7 @@ export const stations: Rows = {
   'drag or scroll sideways: back to {date}': [
     'seitlich ziehen oder scrollen: zurück bis {date}',
     'glisse ou fais défiler de côté : jusqu’au {date}',
-    'trascina o scorri di lato: fino al {date}',
+    'trascina o scorri di lato: fino all’{date}',
     'arrastra o desplázate de lado: hasta el {date}',
   ],
   Season: ['Saison', 'Saison', 'Stagione', 'Temporada'],
@@ -360,7 +360,7 @@ export const stations: Rows = {
   'the whole season, {start} to {end}': [
     'die ganze Saison, {start} bis {end}',
     'toute la saison, du {start} au {end}',
-    'tutta la stagione, dal {start} al {end}',
+    'tutta la stagione, dall’{start} all’{end}',
     'toda la temporada, del {start} al {end}',
   ],
   'Observed snow': ['Gemessener Schnee', 'Neige mesurée', 'Neve misurata', 'Nieve medida'],

@@ -29,7 +29,7 @@ export const stops: Rows = {
   bus: ['Bus', 'bus', 'autobus', 'autobús'],
   'Stations and bus stops from OpenStreetMap. Check the timetable before you go.': [
     'Bahnhöfe und Haltestellen aus OpenStreetMap. Schau in den Fahrplan, bevor du aufbrichst.',
-    'Gares et arrêts d’OpenStreetMap. Consultez l’horaire avant de partir.',
+    'Gares et arrêts d’OpenStreetMap. Consulte l’horaire avant de partir.',
     'Stazioni e fermate da OpenStreetMap. Controlla l’orario prima di partire.',
     'Estaciones y paradas de OpenStreetMap. Consulta el horario antes de salir.',
   ],
@@ -38,7 +38,7 @@ export const stops: Rows = {
   'about {height}': ['rund {height}', 'environ {height}', 'circa {height}', 'unos {height}'],
   'Check the timetable before you go.': [
     'Schau in den Fahrplan, bevor du aufbrichst.',
-    'Consultez l’horaire avant de partir.',
+    'Consulte l’horaire avant de partir.',
     'Controlla l’orario prima di partire.',
     'Consulta el horario antes de salir.',
   ],
@@ -57,7 +57,7 @@ export const stops: Rows = {
   ],
   'No live departures here: the timetable knows more.': [
     'Hier gibt es keine Abfahrten in Echtzeit: mehr weiß der Fahrplan.',
-    'Pas de départs en direct ici : voyez l’horaire.',
+    'Pas de départs en direct ici : regarde l’horaire.',
     'Qui non ci sono partenze in tempo reale: consulta l’orario.',
     'Aquí no hay salidas en tiempo real: consulta el horario.',
   ],
@@ -116,7 +116,7 @@ export const stops: Rows = {
   'Stops built {date}.': [
     'Haltestellen vom {date}.',
     'Arrêts du {date}.',
-    'Fermate del {date}.',
+    'Fermate dell’{date}.',
     'Paradas del {date}.',
   ],
   'bus and train stops are unavailable right now': [

@@ -37,7 +37,7 @@ export const tourNames: Rows = {
   'Named from the route as you draw it. Type a name here to keep your own; clear the box to be named by the route again.':
     [
       'Benannt nach der Route, wie du sie zeichnest. Schreib hier einen Namen, um deinen eigenen zu behalten; leere das Feld, damit wieder die Route ihn gibt.',
-      'Nommée d’après l’itinéraire que vous tracez. Écrivez un nom pour garder le vôtre ; videz le champ pour revenir au nom de l’itinéraire.',
+      'Nommée d’après l’itinéraire que tu traces. Écris un nom pour garder le tien ; vide le champ pour revenir au nom de l’itinéraire.',
       'Il nome viene dal percorso che disegni. Scrivi qui il tuo per tenerlo; svuota il campo per tornare a quello del percorso.',
       'El nombre sale de la ruta que dibujas. Escribe aquí el tuyo para conservarlo; vacía el campo para volver al de la ruta.',
     ],

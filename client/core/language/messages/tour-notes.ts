@@ -46,7 +46,7 @@ export const tourNotes: Rows = {
   ],
   'Draw around or along what the note is about': [
     'Zeichne um das herum, worum es geht, oder daran entlang',
-    'Dessinez autour ou le long de ce dont il s’agit',
+    'Dessine autour ou le long de ce dont il s’agit',
     'Disegna attorno o lungo ciò di cui si tratta',
     'Dibuja alrededor o a lo largo de lo que se trata',
   ],

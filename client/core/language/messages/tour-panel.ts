@@ -13,13 +13,13 @@ export const tourPanel: Rows = {
   'tour name': ['Name der Tour', 'nom de la rando', 'nome della gita', 'nombre de la ruta'],
   'Named from the route as you draw it. Type a name to keep your own.': [
     'Nach der Route benannt, während du zeichnest. Tippe einen eigenen Namen, um ihn zu behalten.',
-    'Nommée d’après l’itinéraire que vous dessinez. Saisissez un nom pour garder le vôtre.',
+    'Nommée d’après l’itinéraire que tu dessines. Saisis un nom pour garder le tien.',
     'Il nome segue il percorso mentre lo disegni. Scrivine uno tuo per tenerlo.',
     'El nombre sigue la ruta mientras la dibujas. Escribe uno propio para conservarlo.',
   ],
   'Your own name for this tour. Clear the box and the route names it again.': [
     'Dein eigener Name für diese Tour. Leere das Feld, dann benennt sie wieder die Route.',
-    'Votre propre nom pour cette rando. Videz le champ et l’itinéraire la nommera de nouveau.',
+    'Ton propre nom pour cette rando. Vide le champ et l’itinéraire la nommera de nouveau.',
     'Il tuo nome per questa gita. Svuota il campo e la nominerà di nuovo il percorso.',
     'Tu nombre para esta ruta. Vacía el campo y volverá a llamarse según el trazado.',
   ],
@@ -45,7 +45,7 @@ export const tourPanel: Rows = {
   'switchbacks on {share}': [
     '{share} in Spitzkehren',
     'conversions sur {share}',
-    'inversioni sul {share}',
+    'inversioni sull’{share}',
     'zigzag en el {share}',
   ],
   'terrain to {slope}': [
@@ -65,19 +65,19 @@ export const tourPanel: Rows = {
 
   'Nothing drawn yet. Hold Space and paint from where you park.': [
     'Noch nichts gezeichnet. Halte die Leertaste und male vom Parkplatz weg.',
-    'Rien n’est encore dessiné. Maintenez Espace et peignez depuis votre parking.',
+    'Rien n’est encore dessiné. Maintiens Espace et peins depuis ton parking.',
     'Ancora niente di disegnato. Tieni premuto Spazio e dipingi da dove parcheggi.',
     'Aún no hay nada dibujado. Mantén Espacio y pinta desde donde aparcas.',
   ],
   'Nothing drawn yet. Long-press the map where you park, and paint.': [
     'Noch nichts gezeichnet. Drücke lange auf deinen Parkplatz und male los.',
-    'Rien n’est encore dessiné. Appuyez longuement sur votre parking, puis peignez.',
+    'Rien n’est encore dessiné. Appuie longuement sur ton parking, puis peins.',
     'Ancora niente di disegnato. Tieni premuto dove parcheggi e dipingi.',
     'Aún no hay nada dibujado. Mantén pulsado donde aparcas y pinta.',
   ],
   'Start set. Keep going.': [
     'Der Start steht. Weiter geht’s.',
-    'Le départ est placé. Continuez.',
+    'Le départ est placé. Continue.',
     'La partenza c’è. Continua.',
     'Ya hay salida. Sigue.',
   ],
@@ -145,7 +145,7 @@ export const tourPanel: Rows = {
   '{depth} on {share}': [
     '{depth} auf {share}',
     '{depth} sur {share}',
-    '{depth} sul {share}',
+    '{depth} sull’{share}',
     '{depth} en el {share}',
   ],
   '{n} ride': ['{n} Fahrt', '{n} trajet', '{n} corsa', '{n} trayecto'],
@@ -159,7 +159,7 @@ export const tourPanel: Rows = {
   'Avalanche bar and lines: experimental, never a substitute for the bulletin or your own judgement. © OpenStreetMap contributors':
     [
       'Lawinenbalken und Linien sind ein Versuch und ersetzen nie den Lagebericht oder dein eigenes Urteil. © OpenStreetMap-Mitwirkende',
-      'Barre d’avalanche et lignes : expérimental, ne remplace jamais le bulletin ni votre jugement. © contributeurs OpenStreetMap',
+      'Barre d’avalanche et lignes : expérimental, ne remplace jamais le bulletin ni ton jugement. © contributeurs OpenStreetMap',
       'Barra valanghe e linee: sperimentali, non sostituiscono mai il bollettino né il tuo giudizio. © contributori OpenStreetMap',
       'Barra de aludes y líneas: experimental, nunca sustituyen al boletín ni a tu propio criterio. © colaboradores de OpenStreetMap',
     ],
@@ -197,14 +197,14 @@ export const tourPanel: Rows = {
   'Brush A: the plan, its strokes make the route (hold A, or Space). Drag the route itself to bend it':
     [
       'Pinsel A: der Plan, aus seinen Strichen wird die Route (A oder Leertaste halten). Ziehe an der Route, um sie zu biegen',
-      'Pinceau A : le plan, ses traits font l’itinéraire (maintenir A ou Espace). Tirez l’itinéraire pour le courber',
+      'Pinceau A : le plan, ses traits font l’itinéraire (maintenir A ou Espace). Tire l’itinéraire pour le courber',
       'Pennello A: il piano, i suoi tratti fanno il percorso (tieni A o Spazio). Trascina il percorso per piegarlo',
       'Pincel A: el plan, sus trazos hacen la ruta (mantén A o Espacio). Arrastra la ruta para curvarla',
     ],
   'Brush B: a variant of the plan (hold B). Paint where it differs from A: an alternative descent, or an alternative ascent':
     [
       'Pinsel B: eine Variante des Plans (B halten). Male, wo sie von A abweicht: eine andere Abfahrt oder ein anderer Aufstieg',
-      'Pinceau B : une variante du plan (maintenir B). Peignez là où elle s’écarte de A : une autre descente ou une autre montée',
+      'Pinceau B : une variante du plan (maintenir B). Peins là où elle s’écarte de A : une autre descente ou une autre montée',
       'Pennello B: una variante del piano (tieni B). Dipingi dove si scosta da A: un’altra discesa o un’altra salita',
       'Pincel B: una variante del plan (mantén B). Pinta donde se aparta de A: otra bajada u otra subida',
     ],
@@ -228,7 +228,7 @@ export const tourPanel: Rows = {
   ],
   'Annotate: draw on the map around or along something, then write a note that floats over it': [
     'Notiz: Zeichne auf der Karte um etwas herum oder daran entlang, und schreib dazu, was darüber schweben soll',
-    'Annoter : dessinez autour ou le long de quelque chose, puis écrivez la note qui flottera au-dessus',
+    'Annoter : dessine autour ou le long de quelque chose, puis écris la note qui flottera au-dessus',
     'Annota: disegna attorno o lungo qualcosa, poi scrivi la nota che ci starà sopra',
     'Anotar: dibuja alrededor o a lo largo de algo, y escribe la nota que flotará encima',
   ],
@@ -246,57 +246,57 @@ export const tourPanel: Rows = {
   ],
   'Hold Space and drag over where you want to go; drag the route itself to bend it.': [
     'Halte die Leertaste und ziehe, wo du gehen willst. Ziehe an der Route, um sie zu biegen.',
-    'Maintenez Espace et glissez là où vous voulez aller ; tirez l’itinéraire pour le courber.',
+    'Maintiens Espace et glisse là où tu veux aller ; tire l’itinéraire pour le courber.',
     'Tieni premuto Spazio e trascina dove vuoi andare; trascina il percorso per piegarlo.',
     'Mantén Espacio y arrastra por donde quieras ir; arrastra la ruta para curvarla.',
   ],
   'Long-press and drag to paint (or turn the brush on); long-press the route to bend it; two-finger tap undoes.':
     [
       'Lange drücken und ziehen malt (oder schalte den Pinsel ein). Lange auf die Route drücken biegt sie. Zwei Finger tippen: zurück.',
-      'Appui long puis glisser pour peindre (ou activez le pinceau) ; appui long sur l’itinéraire pour le courber ; deux doigts pour annuler.',
+      'Appui long puis glisser pour peindre (ou active le pinceau) ; appui long sur l’itinéraire pour le courber ; deux doigts pour annuler.',
       'Tieni premuto e trascina per dipingere (o accendi il pennello); tieni premuto il percorso per piegarlo; tocca con due dita per annullare.',
       'Mantén pulsado y arrastra para pintar (o activa el pincel); mantén pulsada la ruta para curvarla; toca con dos dedos para deshacer.',
     ],
   'Draw with the pen, move the map with a finger; hold the pen still on the route to bend it.': [
     'Zeichne mit dem Stift, bewege die Karte mit dem Finger. Halte den Stift still auf der Route, um sie zu biegen.',
-    'Dessinez au stylet, déplacez la carte du doigt ; tenez le stylet immobile sur l’itinéraire pour le courber.',
+    'Dessine au stylet, déplace la carte du doigt ; tiens le stylet immobile sur l’itinéraire pour le courber.',
     'Disegna con la penna, muovi la mappa col dito; tieni ferma la penna sul percorso per piegarlo.',
     'Dibuja con el lápiz, mueve el mapa con el dedo; mantén el lápiz quieto sobre la ruta para curvarla.',
   ],
   'Draw with the pen': [
     'Zeichne mit dem Stift',
-    'Dessinez au stylet',
+    'Dessine au stylet',
     'Disegna con la penna',
     'Dibuja con el lápiz',
   ],
   'Long-press the map and paint': [
     'Lange auf die Karte drücken und malen',
-    'Appui long sur la carte, puis peignez',
+    'Appui long sur la carte, puis peins',
     'Tieni premuta la mappa e dipingi',
     'Mantén pulsado el mapa y pinta',
   ],
   'Draw around or along what the note is about, then type it (Esc to give up).': [
     'Zeichne um das herum, worum es geht, oder daran entlang, und schreib dann (Esc: abbrechen).',
-    'Dessinez autour ou le long de ce dont il s’agit, puis écrivez (Échap pour abandonner).',
+    'Dessine autour ou le long de ce dont il s’agit, puis écris (Échap pour abandonner).',
     'Disegna attorno o lungo ciò di cui si tratta, poi scrivi (Esc per rinunciare).',
     'Dibuja alrededor o a lo largo de lo que se trata, y escribe (Esc para dejarlo).',
   ],
   'Click on route A at that point (Esc to give up).': [
     'Klicke an dieser Stelle auf Route A (Esc: abbrechen).',
-    'Cliquez sur l’itinéraire A à cet endroit (Échap pour abandonner).',
+    'Clique sur l’itinéraire A à cet endroit (Échap pour abandonner).',
     'Clicca sul percorso A in quel punto (Esc per rinunciare).',
     'Haz clic en la ruta A en ese punto (Esc para dejarlo).',
   ],
   'Click on route A itself': [
     'Klicke auf Route A selbst',
-    'Cliquez sur l’itinéraire A lui-même',
+    'Clique sur l’itinéraire A lui-même',
     'Clicca proprio sul percorso A',
     'Haz clic en la propia ruta A',
   ],
 
   'The profile of your route appears here as you draw it.': [
     'Hier entsteht das Profil deiner Route, während du zeichnest.',
-    'Le profil de votre itinéraire apparaît ici à mesure que vous dessinez.',
+    'Le profil de ton itinéraire apparaît ici à mesure que tu dessines.',
     'Il profilo del tuo percorso appare qui mentre lo disegni.',
     'El perfil de tu ruta aparece aquí mientras la dibujas.',
   ],
@@ -380,7 +380,7 @@ export const tourPanel: Rows = {
   ],
   'Plan the skin track beside it too.': [
     'Plane auch die Aufstiegsspur daneben.',
-    'Prévoyez aussi la trace de montée à côté.',
+    'Prévois aussi la trace de montée à côté.',
     'Prevedi anche la traccia accanto.',
     'Planea también la huella de al lado.',
   ],
@@ -410,7 +410,7 @@ export const tourPanel: Rows = {
   ],
   'Variant {letter}: skinning up beside {lift}': [
     'Variante {letter}: mit Fellen neben {lift} hinauf',
-    'Variante {letter} : montée en peaux à côté de {lift}',
+    'Variante {letter} : montée en peaux à côté d’{lift}',
     'Variante {letter}: salita con le pelli accanto a {lift}',
     'Variante {letter}: subida con pieles junto a {lift}',
   ],
@@ -499,7 +499,7 @@ export const tourPanel: Rows = {
     ],
   'Forget what you set here and guess it from the paint again': [
     'Vergessen, was du hier gewählt hast, und wieder aus der Farbe schließen',
-    'Oublier vos choix et deviner de nouveau d’après le tracé',
+    'Oublier tes choix et deviner de nouveau d’après le tracé',
     'Dimentica le tue scelte e indovina di nuovo dal colore',
     'Olvidar lo que elegiste y adivinarlo otra vez del trazo',
   ],
@@ -529,13 +529,13 @@ export const tourPanel: Rows = {
   ],
   'Then click on route A where this variant leaves it': [
     'Klicke dann auf Route A, wo diese Variante sie verlässt',
-    'Cliquez ensuite sur l’itinéraire A là où cette variante le quitte',
+    'Clique ensuite sur l’itinéraire A là où cette variante le quitte',
     'Poi clicca sul percorso A dove questa variante lo lascia',
     'Luego haz clic en la ruta A donde esta variante la deja',
   ],
   'Then click on route A where this variant joins it': [
     'Klicke dann auf Route A, wo diese Variante sie erreicht',
-    'Cliquez ensuite sur l’itinéraire A là où cette variante le rejoint',
+    'Clique ensuite sur l’itinéraire A là où cette variante le rejoint',
     'Poi clicca sul percorso A dove questa variante lo raggiunge',
     'Luego haz clic en la ruta A donde esta variante llega a ella',
   ],
@@ -549,13 +549,13 @@ export const tourPanel: Rows = {
   'Nothing painted with {letter} yet. Paint where it differs from route A: the part of its paint that lies on A is A.':
     [
       'Mit {letter} ist noch nichts gemalt. Male, wo sie von Route A abweicht: Was auf A liegt, ist A.',
-      'Rien n’est encore peint avec {letter}. Peignez là où elle s’écarte de A : ce qui est sur A reste A.',
+      'Rien n’est encore peint avec {letter}. Peins là où elle s’écarte de A : ce qui est sur A reste A.',
       'Ancora niente dipinto con {letter}. Dipingi dove si scosta da A: ciò che sta su A è A.',
       'Aún no hay nada pintado con {letter}. Pinta donde se aparta de A: lo que está sobre A es A.',
     ],
   "{letter}'s paint lies on route A all the way: paint where it should differ.": [
     'Die Farbe von {letter} liegt ganz auf Route A: Male dort, wo sie abweichen soll.',
-    'Le tracé de {letter} suit A tout du long : peignez là où il doit s’en écarter.',
+    'Le tracé de {letter} suit A tout du long : peins là où il doit s’en écarter.',
     'Il colore di {letter} sta tutto sul percorso A: dipingi dove deve scostarsene.',
     'El trazo de {letter} está todo sobre la ruta A: pinta donde deba apartarse.',
   ],
@@ -604,7 +604,7 @@ export const tourPanel: Rows = {
   'ends on its own': ['endet für sich', 'finit seule', 'finisce da sola', 'acaba por su cuenta'],
   'at {place}': ['bei {place}', 'à {place}', 'a {place}', 'en {place}'],
   there: ['dort', 'là', 'lì', 'allí'],
-  'Set by you.': ['Von dir gewählt.', 'Choisi par vous.', 'Scelto da te.', 'Elegido por ti.'],
+  'Set by you.': ['Von dir gewählt.', 'Choisi par toi.', 'Scelto da te.', 'Elegido por ti.'],
   'Guessed from the paint.': [
     'Aus der Farbe geschlossen.',
     'Deviné d’après le tracé.',

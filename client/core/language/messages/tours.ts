@@ -39,7 +39,7 @@ export const tours: Rows = {
     [
       'Nur für {p} % dieser Route ist das Gelände bekannt. Anstieg, Steilheit und Gefahr auf dem Rest fehlen hier.',
       'Le terrain n’est connu que sur {p} % de cet itinéraire. La montée, les pentes et le danger sur le reste manquent ici.',
-      'Il terreno è noto solo per il {p} % di questo percorso. Salita, pendenze e pericolo sul resto mancano qui.',
+      'Il terreno è noto solo per l’{p} % di questo percorso. Salita, pendenze e pericolo sul resto mancano qui.',
       'El terreno solo se conoce en el {p} % de esta ruta. Aquí faltan la subida, las pendientes y el peligro del resto.',
     ],
   'Stretches of this tour are missing. The line runs straight over them, whatever the ground.': [
@@ -352,7 +352,7 @@ export const tours: Rows = {
   filters: ['Filter', 'filtres', 'filtri', 'filtros'],
   Vert: ['Hm', 'Déniv.', 'Disl.', 'Desn.'],
   Vertical: ['Höhenmeter', 'Dénivelé', 'Dislivello', 'Desnivel'],
-  'Skiing at': ['Abfahrt auf', 'À skier entre', 'Si scia a', 'Se esquía a'],
+  'Skiing at': ['Abfahrt auf', 'On skie à', 'Si scia a', 'Se esquía a'],
   Grade: ['Schwierigkeit', 'Cotation', 'Difficoltà', 'Dificultad'],
   Effort: ['Aufwand', 'Effort', 'Fatica', 'Esfuerzo'],
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
@@ -662,7 +662,7 @@ export const tours: Rows = {
   'the latest from {d}': [
     'der neueste vom {d}',
     'le plus récent du {d}',
-    'l’ultimo del {d}',
+    'l’ultimo dell’{d}',
     'la última del {d}',
   ],
   'Read them there': ['Dort lesen', 'Les lire là-bas', 'Leggili lì', 'Leerlas allí'],
@@ -920,7 +920,7 @@ export const tours: Rows = {
     'Le gite sono raggruppate per luogo di partenza',
     'Las rutas se agrupan por su lugar de salida',
   ],
-  '+{n} more': ['+{n} weitere', '+{n} autres', '+{n} altre', '+{n} más'],
+  '+{n} more': ['+{n} weitere', '+{n} de plus', '+{n} in più', '+{n} más'],
   'From the {name}': ['Ab {name}', 'Depuis {name}', 'Da {name}', 'Desde {name}'],
   'From {name}': ['Ab {name}', 'Depuis {name}', 'Da {name}', 'Desde {name}'],
   Photo: ['Foto', 'Photo', 'Foto', 'Foto'],
