@@ -11,7 +11,7 @@ import {
 export const SUPPORTED = ['de', 'it', 'en'] as const;
 type Lang = (typeof SUPPORTED)[number];
 
-/** For all requests of a lookup together. */
+/** Of one request. */
 const DEADLINE_MS = 8000;
 
 interface Picture {
@@ -46,11 +46,11 @@ export function langOrder(preferred = globalThis.navigator?.language || 'en'): L
 }
 
 /** The answer may be anything; what is missing in it is read as absent. */
-async function askJSON(url: string, signal: AbortSignal): Promise<unknown> {
+async function askJSON(url: string): Promise<unknown> {
   const answer = await fetch(url, {
     headers: { accept: 'application/json' },
     credentials: 'omit',
-    signal,
+    signal: AbortSignal.timeout(DEADLINE_MS),
   });
   if (!answer.ok) throw new Error(`status ${answer.status}`);
   return answer.json();
@@ -70,7 +70,7 @@ function isArticle(summary: Summary | null): summary is Summary {
 export interface WikiLoaderOptions {
   /** Without them every place counts as one that could not be looked up. */
   readonly sites: EncyclopediaSites | undefined;
-  readonly ask?: (url: string, signal: AbortSignal) => Promise<unknown>;
+  readonly ask?: (url: string) => Promise<unknown>;
   readonly order?: () => readonly Lang[];
 }
 
@@ -112,8 +112,7 @@ export function createWikiLoader({
       format: 'json',
       origin: '*',
     });
-    const signal = AbortSignal.timeout(DEADLINE_MS);
-    const { entities, error } = (await ask(`${from.items}/w/api.php?${query}`, signal)) as Entities;
+    const { entities, error } = (await ask(`${from.items}/w/api.php?${query}`)) as Entities;
     if (error) throw new Error('the ids could not be looked up', { cause: error });
     const links = entities?.[wd]?.sitelinks ?? {};
     let hasFailed = false;
@@ -123,11 +122,12 @@ export function createWikiLoader({
       const site = from.articles.replace('{lang}', lang);
       try {
         const url = `${site}/api/rest_v1/page/summary/${inPath(title)}`;
-        const summary = (await ask(url, signal)) as Summary | null;
+        const summary = (await ask(url)) as Summary | null;
         if (isArticle(summary)) return articleOf(from, lang, title, summary);
-      } catch {
-        // Another language may have it.
+      } catch (error) {
         hasFailed = true;
+        // Another language may have it, unless nobody answers there at all.
+        if (error instanceof DOMException && error.name === 'TimeoutError') break;
       }
     }
     if (hasFailed) throw new Error('a Wikipedia summary could not be loaded');

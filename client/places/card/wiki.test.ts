@@ -9,6 +9,8 @@ const sites = {
   files: 'https://files.test',
 };
 
+const SILENCE = 0;
+
 /** Titles by language, and what each language's encyclopedia answers; a number is a status. */
 function encyclopedia(
   titles: Record<string, string>,
@@ -26,6 +28,7 @@ function encyclopedia(
         return { entities: { Q1: { sitelinks: Object.fromEntries(links) } } };
       }
       const summary = summaries[url.slice(8, 10)];
+      if (summary === SILENCE) throw new DOMException('', 'TimeoutError');
       if (typeof summary === 'number') throw new Error(`status ${summary}`);
       return summary;
     },
@@ -73,6 +76,13 @@ test('an answer is shared and kept, a failure is asked for again', async () => {
   expect(asked).toHaveLength(4);
   expect(await load('Berg')).toEqual({ none: true });
   expect(asked).toHaveLength(4);
+});
+
+test('a service that leaves one language unanswered keeps nobody waiting for the others', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { load, asked } = encyclopedia({ de: 'Berg', en: 'Mount' }, { de: SILENCE, en: SILENCE });
+  expect(await load('Q1')).toBeNull();
+  expect(asked).toHaveLength(2);
 });
 
 test('a trouble that is reported as success is asked for again', async () => {
