@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from '../harness.ts';
+import { withoutTours } from './without-tours.ts';
 
 async function openPlace(page: Page, name: string): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden', timeout: 60_000 });
+  await withoutTours(page);
   await page.locator('#searchBtn').click();
   await page.locator('#searchInput').fill(name);
   await page.keyboard.press('Enter');

@@ -7,5 +7,5 @@ test('the place that an address names glows among the names around it', async ({
     .toEqual(['Zuckerhütl3507']);
   await expect
     .poll(() => page.locator('.lbl:visible').allTextContents(), { timeout: 30_000 })
-    .toContain('Sölden');
+    .toContain('Botzer3251');
 });

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import type {} from '../../client/app/page-handle.ts';
 import { expect, test } from '../harness.ts';
+import { withoutTours } from './without-tours.ts';
 
 const WINDOW = { viewport: { width: 720, height: 400 } };
 /** Without snow and webcams: only places matter here. */
@@ -22,6 +23,7 @@ async function pick(page: Page, text: string): Promise<void> {
 test('places are found by a few letters, and the history walks them', async ({ site }) => {
   const page = await site('#off,@47_11.12,d12k,t40,v2', WINDOW);
   await mapped(page);
+  await withoutTours(page);
   await page.locator('#searchBtn').click();
   const field = page.getByRole('combobox');
   const options = page.getByRole('option');
