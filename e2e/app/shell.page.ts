@@ -131,6 +131,22 @@ export function start(): void {
 type SheetId = Parameters<ShellContext['openSheet']>[0];
 
 export const open = (id: SheetId) => ctx.openSheet(id);
+/** Sheets have slid to where they belong, and the step back that closing the last one causes has landed. */
+export async function settled(): Promise<void> {
+  const frame = () => new Promise(requestAnimationFrame);
+  /** Some run for ever, others along with a list that is scrolled. */
+  const runs = ({ playState, effect }: Animation) =>
+    playState === 'running' && Number.isFinite(effect?.getComputedTiming().endTime);
+  const isMoving = () =>
+    ctx.overlays.backPending ||
+    document.querySelector('.sheet:not(.open, .shut), .sheet.snap') !== null ||
+    document.getAnimations().some(runs);
+  do {
+    await frame();
+    await frame(); // what the first one has begun
+  } while (isMoving());
+}
+
 export const paint = (strokes: number) => {
   painted.canUndo = strokes;
 };

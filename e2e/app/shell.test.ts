@@ -38,9 +38,6 @@ async function isClear(page: Page, shell: Awaited<ReturnType<typeof startShell>>
   );
 }
 
-/** Sheets have slid to where they belong, also on a busy machine. */
-const settled = (page: Page) => page.waitForTimeout(900);
-
 test('the back button closes what is open, and closing leaves no entry behind', async ({
   open,
 }) => {
@@ -59,19 +56,19 @@ test('the back button closes what is open, and closing leaves no entry behind', 
     await page.click('#menuBtn');
     await page.locator(row).dispatchEvent('click');
     await page.locator(dialog).waitFor();
-    await settled(page);
+    await shell.settled();
     await page.goBack();
     await page.locator(dialog).waitFor({ state: 'hidden' });
   }
   await page.click('#menuBtn');
   await page.click('#sheetMenu .x');
-  await settled(page);
+  await shell.settled();
   expect(await page.evaluate(() => history.state)).toBeNull();
   expect(await page.evaluate(() => location.hash)).toContain('2026-12-23');
   await shell.open('sheetTrust');
   await page.evaluate(() => document.querySelector<HTMLElement>('#sheetTrust .x')!.click());
   await shell.open('sheetDates'); // before the step back has landed
-  await settled(page);
+  await shell.settled();
   expect(await shell.state()).toMatchObject({ open: 'sheetDates', entries: entries + 1 });
   expect(await page.evaluate(() => history.state)).toEqual({ brelkanOverlay: 1 });
 });
@@ -82,8 +79,8 @@ test('after a reload with a panel open, one press of back leaves the map', async
   await page.click('#menuBtn');
   await page.evaluate(() => history.replaceState(history.state, '', '?newest=1'));
   await page.reload();
-  await startShell(labOn(page));
-  await settled(page);
+  const shell = await startShell(labOn(page));
+  await shell.settled();
   expect(await page.evaluate(() => [history.state, location.search])).toEqual([null, '?newest=1']);
   await page.click('#menuBtn');
   await page.goBack();
@@ -95,12 +92,10 @@ test('while a tour is painted by finger, back takes back strokes first', async (
   const shell = await shellIn(page);
   await shell.open('sheetTour');
   await shell.paint(1);
-  await page.evaluate(() => history.back());
-  await settled(page);
+  await page.goBack();
   expect((await shell.state()).open).toBe('sheetTour');
   expect(await page.textContent('#toast')).toBe('undone');
-  await page.evaluate(() => history.back());
-  await settled(page);
+  await page.goBack();
   expect((await shell.state()).open).toBe('');
 });
 
@@ -110,7 +105,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   const page = await open(DESKTOP);
   const shell = await shellIn(page);
   await page.click('#menuBtn');
-  await settled(page);
+  await shell.settled();
   await page.click('#mTrust');
   const { x, width } = (await page.locator('#sheetTrust').boundingBox())!;
   expect([x, width]).toEqual([0, 400]);
@@ -119,7 +114,7 @@ test('a drawer changes what it shows in place, and the menu button leads back', 
   await page.click('#menuBtn');
   expect((await shell.state()).open).toBe('sheetMenu');
   await page.click('#menuBtn');
-  await settled(page);
+  await shell.settled();
   expect((await shell.state()).open).toBe('');
   await expect.poll(() => page.locator('.sheet:not(.shut)').count()).toBe(0);
 });
@@ -145,7 +140,7 @@ test('keys reach what a button opens and come back to the button', async ({ open
   expect(await focused()).toBe('menuBtn');
   await page.focus('#fresh');
   await page.keyboard.press('Enter');
-  await settled(page); // the drawer has taken the pill's place
+  await shell.settled(); // the drawer has taken the pill's place
   await page.keyboard.press('Escape');
   expect(await focused()).toBe('fresh');
   await page.keyboard.press('v');
@@ -178,31 +173,31 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   const topOf = async (id: string) => (await page.locator(id).boundingBox())!.y;
 
   await shell.open('sheetDates');
-  await settled(page);
+  await shell.settled();
   const top = await topOf('#sheetDates');
   await drag(page, [150, top + 20], [150, top + 75]);
   await expect.poll(openSheet).toBe('sheetDates');
-  await settled(page);
+  await shell.settled();
   await drag(page, [150, top + 60], [150, top + 200]);
   await expect.poll(openSheet).toBe('sheetDates');
-  await settled(page);
+  await shell.settled();
   await drag(page, [150, top + 20], [150, top + 90]);
   await expect.poll(openSheet).toBe('');
-  await settled(page);
+  await shell.settled();
 
   await page.tap('#menuBtn');
-  await settled(page);
+  await shell.settled();
   await drag(page, [250, 400], [200, 405]);
   await expect.poll(openSheet).toBe('sheetMenu');
   await drag(page, [250, 400], [150, 410]);
   await expect.poll(openSheet).toBe('');
-  await settled(page);
+  await shell.settled();
 
   await shell.open('sheetSpot');
-  await settled(page);
+  await shell.settled();
   await page.tap('#scrim', { position: { x: 200, y: 60 } });
   expect(await page.locator('#sheetSpot.peek.open').count()).toBe(1);
-  await settled(page);
+  await shell.settled();
   const peekTop = await topOf('#sheetSpot');
   await drag(page, [150, peekTop + 20], [150, peekTop - 40]);
   expect(await page.locator('#sheetSpot.open:not(.peek)').count()).toBe(1);
@@ -211,9 +206,9 @@ test("a finger moves a phone's sheets", async ({ open }) => {
   for (const viewport of [PHONE.viewport, { width: height, height: width }]) {
     await page.setViewportSize(viewport);
     for (const form of ['.peek', ':not(.peek)']) {
-      await settled(page);
+      await shell.settled();
       await page.tap('#spotUp');
-      await settled(page);
+      await shell.settled();
       expect(await page.locator(`#sheetSpot.open${form}`).count()).toBe(1);
     }
   }
@@ -223,14 +218,14 @@ test("the phone's layers sheet stays where a finger leaves it", async ({ open })
   const page = await open(PHONE);
   const shell = await shellIn(page);
   await page.tap('#ctlLayers');
-  await settled(page);
+  await shell.settled();
   const sheet = page.locator('#sheetLayers');
   const height = async () => Math.round((await sheet.boundingBox())!.height);
   const peek = await height();
   const pull = async (dy: number) => {
     const { y } = (await sheet.boundingBox())!;
     await drag(page, [120, y + 20], [120, y + 20 + dy]);
-    await settled(page);
+    await shell.settled();
   };
   await pull(-50);
   expect(await height()).toBe(peek + 50);
@@ -290,7 +285,7 @@ test('on a phone, names keep clear of the search and of a spot that grows', asyn
   const shell = await shellIn(page);
   await page.evaluate(() => document.getElementById('sheetSpot')!.classList.add('peek'));
   await shell.open('sheetSpot');
-  await settled(page);
+  await shell.settled();
   const isSpotClear = () => isClear(page, shell, '#sheetSpot');
   await expect.poll(isSpotClear).toBe(true);
   await page.evaluate(() => {
