@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { PAGE_ELEMENTS } from '../../client/app/page-elements.ts';
 import { messages } from '../../client/core/language/messages.ts';
+import { drawLittle } from '../draw-little.ts';
 import { answering, expect, siteUrl, test } from '../harness.ts';
 
 /** The code, and the data that every start begins with. Resorts are asked once their lifts are in view. */
@@ -17,6 +18,7 @@ async function requestsAt(page: Page, path: string) {
     asked.push(path);
     if (!answer.ok() && isFirstFile(path)) failed.push(`${answer.status()} ${path}`);
   });
+  await page.addInitScript(drawLittle);
   await page.goto(new URL(path, site).href);
   await answering(page);
   await page.evaluate(() => document.fonts.ready.then(() => {}));
