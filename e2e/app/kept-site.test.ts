@@ -8,8 +8,13 @@ import { siteIsKept } from '../kept-site.ts';
 import { startClockAt, TEST_NOW_MS } from '../test-world.ts';
 
 const SMALL_MAP = '/?overview=0&snow=0#snow,topo,v2';
-/** A page on a dead link looks for it every 20 s. */
-const BACK = { timeout: 40_000 };
+
+/** A page on a dead link looks for it every 20 s, and here every second. */
+function lookSooner(): void {
+  const { setTimeout } = window;
+  window.setTimeout = ((run: () => void, waitMs?: number) =>
+    setTimeout(run, waitMs === 20_000 ? 1000 : waitMs)) as typeof setTimeout;
+}
 
 async function serveOverLink() {
   const site = await siteUrl();
@@ -41,6 +46,7 @@ test('a map that was open once opens without a network, and finds it again', asy
     const page = await open({ serviceWorkers: 'allow', timezoneId: 'Europe/Vienna' });
     await page.addInitScript(startClockAt, TEST_NOW_MS);
     await page.addInitScript(drawLittle);
+    await page.addInitScript(lookSooner);
     await page.goto(server.origin + SMALL_MAP);
     await answering(page);
     await siteIsKept(page);
@@ -56,7 +62,7 @@ test('a map that was open once opens without a network, and finds it again', asy
     await page.getByText('needs a network connection').waitFor({ state: 'attached' });
 
     link.state = 'up';
-    await expect.poll(() => pill.textContent(), BACK).not.toContain('offline');
+    await expect.poll(() => pill.textContent()).not.toContain('offline');
     await page.locator('#mFind').dispatchEvent('click');
     await page.locator('#tgFinder .tg-row').first().waitFor();
 
