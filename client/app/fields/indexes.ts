@@ -10,9 +10,6 @@ interface IndexOptions {
   readonly silent?: boolean;
 }
 
-/** A server that says nothing is asked again. */
-const LONGEST_MS = 30_000;
-
 export function createIndexes(
   { S }: Pick<ShellContext, 'S'>,
   reads: { readonly fetchJSON: typeof fetchJSON },
@@ -34,11 +31,8 @@ export function createIndexes(
     path: string,
     { label = 'snow', silent = false }: IndexOptions,
   ): Promise<ProductIndex> {
-    const signal = AbortSignal.timeout(LONGEST_MS);
-    const file = (await reads.fetchJSON(productIndexUrl(root, path), label, {
-      silent,
-      signal,
-    })) as ProductIndex;
+    const url = productIndexUrl(root, path);
+    const file = (await reads.fetchJSON(url, label, { silent })) as ProductIndex;
     const { cells = [], bytes = {} } = file;
     return { ...file, cells, bytes, cellSet: new Set(cells), root };
   }

@@ -41,8 +41,12 @@ export async function fetchBytes(
       meta.fromOffline = response.headers.get('X-Velmora-Offline') === '1';
     }
     if (!response.ok) throw statusError(response.status, url);
+    const told = (got: number) => {
+      net.progress(key, got, 0);
+      heard?.();
+    };
     const bytes = heard
-      ? await readPieces(response, heard)
+      ? await readPieces(response, told)
       : new Uint8Array(await response.arrayBuffer());
     net.progress(key, bytes.length, 0);
     return isGzip(bytes) ? await gunzip(bytes) : bytes;
@@ -51,13 +55,13 @@ export async function fetchBytes(
   }
 }
 
-/** `heard` is told of each piece that comes. */
-export async function readPieces({ body }: Response, heard: () => void) {
+/** `heard` is told how much has come, with each piece. */
+export async function readPieces({ body }: Response, heard: (got: number) => void) {
   const pieces: Uint8Array[] = [];
   let length = 0;
   const reader = body?.getReader();
   while (reader) {
-    heard();
+    heard(length);
     const { done, value } = await reader.read();
     if (done) break;
     pieces.push(value);
@@ -68,7 +72,7 @@ export async function readPieces({ body }: Response, heard: () => void) {
 
 /** Fails when the server falls silent: whoever waits is told, and may ask again. */
 export async function fetchJSON(url: string, label?: string, options: ReadOptions = {}) {
-  const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, options.signal);
+  const { signal, heard, end } = watchSilence(LONGEST_SILENCE_MS, options.signal, undefined, net);
   try {
     const bytes = await fetchBytes(url, label, { ...options, signal, heard });
     return JSON.parse(new TextDecoder().decode(bytes)) as unknown;
@@ -100,8 +104,10 @@ export async function fetchImageBitmap(
   try {
     const response = await fetch(url);
     if (!response.ok) throw statusError(response.status, url);
-    const file = await response.blob();
-    net.progress(key, file.size, file.size);
+    const { headers } = response;
+    const total = Number(headers.get('content-length')) || declaredBytes;
+    const bytes = await readPieces(response, (got) => net.progress(key, got, total));
+    const file = new Blob([bytes], { type: headers.get('content-type') ?? '' });
     const decoding: ImageBitmapOptions = {
       premultiplyAlpha: 'none',
       colorSpaceConversion: 'none',

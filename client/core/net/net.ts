@@ -25,6 +25,8 @@ export class Net {
   readonly listeners = new Set<(net: Net) => void>();
   /** Milliseconds in which something was in flight. */
   busy = 0;
+  /** When a file last grew, in the time of `ticksMs`. */
+  heardMs = Number.NEGATIVE_INFINITY;
   hist: [busyMs: number, bytes: number][] = [];
 
   readonly #ticksMs: () => number;
@@ -45,6 +47,7 @@ export class Net {
   progress(key: string | number, got: number, total: number): void {
     const file = this.files.get(key);
     if (!file) return;
+    if (got > file.got) this.heardMs = this.#ticksMs();
     file.got = got;
     if (total) file.total = total;
     this.#emit();

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { fetchJSON } from './fetches.ts';
+import { net } from './net.ts';
 
 /** Sends a piece of the file after each of the pauses, and then nothing more. */
 function serve(pieces: readonly string[], pausesS: readonly number[]) {
@@ -34,6 +35,26 @@ test('a slow file may take minutes, but a server that falls silent has failed', 
   await vi.advanceTimersByTimeAsync(85_000);
   expect(await silent).toBe('TimeoutError');
   expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('on a slow link a file may wait for its turn behind others, but not for ever', async () => {
+  vi.useFakeTimers();
+  net.begin('other', 0, '');
+  let got = 0;
+  const other = setInterval(() => net.progress('other', ++got, 0), 10_000);
+  serve(['[]'], [100]);
+  const late = fetchJSON('late.json');
+  await vi.advanceTimersByTimeAsync(100_000);
+  expect(await late).toEqual([]);
+
+  serve([], []);
+  const passedOver = fetchJSON('never.json').catch((error: Error) => error.name);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(await passedOver).toBe('TimeoutError');
+  clearInterval(other);
+  net.end('other');
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });

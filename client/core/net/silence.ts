@@ -1,6 +1,15 @@
 // Ends a read whose server has fallen silent. A large file may take as long as it needs on a slow link, as long as some
 // of it keeps coming.
 
+/** Many reads share one link. As long as it brings anything, a silent one may only be waiting for its turn. */
+export interface Link {
+  /** When something last came, on the clock of `performance`. */
+  heardMs: number;
+}
+
+/** A read that the link passes over is given up after so many silences. */
+const MOST_TURNS = 4;
+
 export interface Silence {
   /** Also ends with the signal that was handed in. */
   readonly signal: AbortSignal;
@@ -27,17 +36,24 @@ export function watchSilence(
   longestMs: number,
   outer?: AbortSignal | null,
   { after }: Timers = timers,
+  link: Link = { heardMs: Number.NEGATIVE_INFINITY },
 ): Silence {
   const own = new AbortController();
   let stopTimer = () => {};
+  let silentSinceMs = performance.now();
   const follow = () => own.abort(outer?.reason);
-  function heard(): void {
-    stopTimer();
-    stopTimer = after(longestMs, () =>
-      own.abort(new DOMException('nothing more came', 'TimeoutError')),
-    );
+  function look(): void {
+    const endMs = Math.min(link.heardMs + longestMs, silentSinceMs + MOST_TURNS * longestMs);
+    const leftMs = endMs - performance.now();
+    if (leftMs > 0) stopTimer = after(leftMs, look);
+    else own.abort(new DOMException('nothing more came', 'TimeoutError'));
   }
-  heard();
+  function heard(): void {
+    silentSinceMs = link.heardMs = performance.now();
+    stopTimer();
+    stopTimer = after(longestMs, look);
+  }
+  stopTimer = after(longestMs, look);
   if (outer?.aborted) follow();
   outer?.addEventListener('abort', follow);
   return {

@@ -1,6 +1,7 @@
 // The decode worker's work: reads a file, inflates it, decodes it. Several run at once, taking turns
 // while they wait for the network.
 import { gunzip, isGzip, join } from '../net/gunzip.ts';
+import { type Link, watchSilence } from '../net/silence.ts';
 import { heightGrid } from './height-grid.ts';
 import type { FromNqWorker, NqJob, ToNqWorker } from './nq-protocol.ts';
 import {
@@ -19,15 +20,18 @@ export function createNqJobs(
   request: typeof fetch = fetch,
 ): (message: ToNqWorker) => Promise<void> {
   const running = new Map<number, AbortController>();
+  const link: Link = { heardMs: Number.NEGATIVE_INFINITY };
 
   async function run(job: NqJob): Promise<void> {
     const { id, timeoutMs } = job;
     const abort = new AbortController();
     running.set(id, abort);
-    const timeOut = () => abort.abort(new Error('terrain request timed out'));
-    const timer = timeoutMs > 0 ? setTimeout(timeOut, timeoutMs) : undefined;
+    const silence = timeoutMs > 0 ? watchSilence(timeoutMs, null, undefined, link) : undefined;
+    silence?.signal.addEventListener('abort', () =>
+      abort.abort(new Error('terrain request timed out')),
+    );
     try {
-      const result = await read(job, abort.signal);
+      const result = await read(job, abort.signal, silence?.heard);
       const { metres, water, pairs } = result.grid ?? {};
       const arrays = [...result.frames, metres, water, pairs].filter((each) => each !== undefined);
       post(
@@ -41,7 +45,7 @@ export function createNqJobs(
       abort.abort(); // ends the download of a file that was refused half way
       post({ id, error: message, aborted: name === 'AbortError' });
     } finally {
-      clearTimeout(timer);
+      silence?.end();
       running.delete(id);
     }
   }
@@ -49,6 +53,7 @@ export function createNqJobs(
   async function read(
     { id, url, out, grid, isAnew, bytes }: NqJob,
     signal: AbortSignal,
+    heard = () => {},
   ): Promise<NqDecodeResult> {
     const response = await request(url, { signal, cache: isAnew ? 'reload' : 'default' });
     if (!response.ok) throw new Error(`${response.status} ${url}`);
@@ -57,6 +62,7 @@ export function createNqJobs(
     let total = bytes;
     let toldMs = 0; // the worker's start, so that a first piece is always told
     for await (const piece of piecesOf(response)) {
+      heard();
       pieces.push(piece);
       const isSizeNew = got < SIZE_BYTES && got + piece.length >= SIZE_BYTES;
       got += piece.length;
