@@ -35,6 +35,21 @@ export async function readManifest(root: string, options?: ReadOptions): Promise
   return file as ForecastManifest;
 }
 
+/** An early request counts its time from before the code came, which takes a minute on a slow link. */
+async function readEarly(
+  root: string,
+  { response, ...options }: ReadOptions,
+): Promise<ForecastManifest> {
+  if (response) {
+    try {
+      return await readManifest(root, { ...options, response });
+    } catch (error) {
+      if ((error as Error).name !== 'TimeoutError') throw error;
+    }
+  }
+  return readManifest(root, options);
+}
+
 /** Rejects when no usable manifest came. */
 export async function fetchLiveCurrent(
   roots: Pick<DataRoots, 'DATA_LIVE' | 'DATA_BETA'>,
@@ -44,14 +59,14 @@ export async function fetchLiveCurrent(
   const signal = manifestDeadline(roots);
   const ofLive = early?.('current', `${DATA_LIVE}/current.json`);
   if (!DATA_BETA) {
-    const current = await readManifest(DATA_LIVE, { signal, meta, response: ofLive });
+    const current = await readEarly(DATA_LIVE, { signal, meta, response: ofLive });
     return { current, root: DATA_LIVE };
   }
   const metas = { beta: {} as ReadMeta, live: {} as ReadMeta };
   const ofBeta = early?.('currentBeta', `${DATA_BETA}/current.json`);
   const [beta, live] = await Promise.allSettled([
-    readManifest(DATA_BETA, { signal, meta: metas.beta, response: ofBeta }),
-    readManifest(DATA_LIVE, { signal, meta: metas.live, response: ofLive }),
+    readEarly(DATA_BETA, { signal, meta: metas.beta, response: ofBeta }),
+    readEarly(DATA_LIVE, { signal, meta: metas.live, response: ofLive }),
   ]);
   const answerOf = (read: PromiseSettledResult<ForecastManifest>) =>
     read.status === 'fulfilled' ? read.value : null;

@@ -11,11 +11,13 @@ vi.mock('../../core/address/urlstate.ts', () => ({
 vi.stubGlobal('location', { pathname: '/' });
 
 type Answer = () => Promise<boolean>;
+const SLOW = [{ name: 'index.js', transferSize: 300_000, requestStart: 1000, responseEnd: 41_000 }];
 const comes: Answer = async () => true;
 const fails: Answer = async () => false;
 const hangs: Answer = () => new Promise(() => {});
 
 test.each([
+  ['a range on a slow link', 'slow', comes, { loads: '', stays: 'named' }],
   ['a range that is there', '', comes, { loads: 'range', stays: 'range' }],
   ['a range that cannot be read', '', fails, { loads: 'range', stays: 'named' }],
   ['a range that does not come', '', hangs, { loads: 'range', stays: 'named' }],
@@ -23,6 +25,8 @@ test.each([
   ['a link to a slope', 'd=9000', comes, { loads: '', stays: 'named' }],
 ] as const)('%s is seen from the right place', async (_, query, answer, { loads, stays }) => {
   address = query;
+  const files = query === 'slow' ? SLOW : [];
+  vi.spyOn(performance, 'getEntriesByType').mockReturnValue(files as never);
   let camera = 'named';
   let loadedFrom = '';
   const ctx = {

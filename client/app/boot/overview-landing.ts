@@ -6,7 +6,18 @@ import { wantsOverview } from '../../geo/overview-geo.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { codeSpeed } from './code-speed.ts';
 import { tourBase } from './tour-folder.ts';
+
+/** The whole range is a megabyte, which must not take longer than some twenty seconds. */
+const SLOWEST_BYTES_S = 50_000;
+
+/** The ground near by takes a tenth of it. */
+function isTooSlow(): boolean {
+  const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
+  const speed = codeSpeed(files) ?? Number.POSITIVE_INFINITY;
+  return speed < SLOWEST_BYTES_S && viewQuery().get('overview') !== '1';
+}
 
 /** Answers whether the camera was put over the range. `silence` settles when the network is mute. */
 export async function openOnOverview(
@@ -18,7 +29,10 @@ export async function openOnOverview(
   const { S, env, map, mqPhone, neighbours } = ctx;
   const isElsewhere = neighbours.phone.nativeOn() || tourBase(location.pathname) !== undefined;
   S.ovLanding =
-    !isElsewhere && env.ovEnabled() && wantsOverview(viewQuery(), { phone: mqPhone.matches });
+    !isElsewhere &&
+    env.ovEnabled() &&
+    wantsOverview(viewQuery(), { phone: mqPhone.matches }) &&
+    !isTooSlow();
   const isNeeded = S.ovLanding || map.viewDistance() >= OV_SHOW_D;
   if (!isNeeded || !S.ov || !S.region || !S.rows[index]?.overview) return false;
 
