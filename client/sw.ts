@@ -1,4 +1,5 @@
 // The service worker of the site: a script of its own, which pages register once they stand.
+import { type Link, watchSilence } from './core/net/silence.ts';
 import { LONGEST_SILENCE_MS } from './sw/bodies.ts';
 import type { ToSiteKeeper } from './sw/messages.ts';
 import { createSiteKeeper } from './sw/site-keeper.ts';
@@ -8,6 +9,8 @@ declare const self: ServiceWorkerGlobalScope;
 /** Whatever runs, runs for an event, and mostly for the latest. */
 let latest: ExtendableEvent | undefined;
 
+const link: Link = { heardMs: Number.NEGATIVE_INFINITY };
+
 /** Gives up where no answer begins, and when the page does. */
 async function read(request: Request | string, init?: RequestInit): Promise<Response> {
   const asked = typeof request === 'string' ? null : request;
@@ -15,12 +18,15 @@ async function read(request: Request | string, init?: RequestInit): Promise<Resp
   if (asked?.mode === 'navigate') return fetch(asked);
   const limit = new AbortController();
   const giveUp = () => limit.abort();
-  const timer = setTimeout(giveUp, LONGEST_SILENCE_MS);
+  const silence = watchSilence(LONGEST_SILENCE_MS, null, undefined, link);
+  silence.signal.addEventListener('abort', giveUp);
   asked?.signal.addEventListener('abort', giveUp);
   try {
-    return await fetch(request, { ...init, signal: limit.signal });
+    const answer = await fetch(request, { ...init, signal: limit.signal });
+    silence.heard();
+    return answer;
   } finally {
-    clearTimeout(timer);
+    silence.end();
   }
 }
 

@@ -56,3 +56,11 @@ test('files count although the worker ended before it could list them', async ()
   await store.put('b', 4);
   expect(await names(cache)).toEqual(['b']);
 });
+
+test('on a full device, what was unused for longest makes room', async () => {
+  const cache = fakeCache((bytes) => bytes > 9);
+  const store = start(cache, 100);
+  for (const name of ['a', 'b', 'c', 'd']) await store.put(name, 3);
+  expect(await names(cache)).toEqual(['c', 'd']);
+  await expect(store.put('e', 30)).rejects.toThrow('full');
+});

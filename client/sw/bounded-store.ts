@@ -5,6 +5,8 @@ import { loadOnce } from '../core/load-once.ts';
 const INDEX_URL = 'https://store.invalid/field-index';
 /** Each use changes the order, and a new picture uses hundreds of files of the thousands that are listed. */
 const SAVE_MS = 5000;
+/** Browsers count more than the files' own bytes. */
+const ROOM = 2;
 
 export interface BoundedStore {
   /** Counts as a use. */
@@ -78,14 +80,34 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
     index.delete(url);
   }
 
-  async function trim(cache: Cache, index: Map<string, number>, newest: string): Promise<void> {
+  async function trim(
+    cache: Cache,
+    index: Map<string, number>,
+    newest: string,
+    limitBytes = parts.limitBytes,
+  ): Promise<void> {
     // A map may be changed while it is walked through.
     for (const url of index.keys()) {
-      if (total <= parts.limitBytes) return;
+      if (total <= limitBytes) return;
       if (url === newest) continue;
       forget(index, url);
       parts.evicted?.();
       await cache.delete(url);
+    }
+  }
+
+  /** A full device takes a new file once older ones have made room. */
+  async function write(cache: Cache, index: Map<string, number>, url: string, answer: Response) {
+    const { status, statusText, headers } = answer;
+    const body = await answer.blob();
+    const file = () => new Response(body, { status, statusText, headers });
+    try {
+      await cache.put(url, file());
+    } catch (error) {
+      if ((error as Error).name !== 'QuotaExceededError') throw error;
+      sortUsed(index);
+      await trim(cache, index, url, total - ROOM * body.size);
+      await cache.put(url, file());
     }
   }
 
@@ -103,7 +125,7 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
     async put(url, answer) {
       const index = await getIndex();
       const cache = await parts.open();
-      await cache.put(url, answer);
+      await write(cache, index, url, answer);
       const bytes = await sizeOf(cache, url);
       sortUsed(index);
       forget(index, url);

@@ -6,7 +6,8 @@ type Stored = Readonly<{ body: ArrayBuffer; status: number; headers: Headers }>;
 const urlOf = (request: RequestInfo | URL) =>
   typeof request === 'string' ? request : 'url' in request ? request.url : request.href;
 
-export function fakeCache(): Cache {
+/** `isFull` tells whether the device has no room for so many bytes more than it holds. */
+export function fakeCache(isFull: (bytes: number) => boolean = () => false): Cache {
   const files = new Map<string, Stored>();
   const cache: Pick<Cache, 'match' | 'put' | 'delete' | 'keys'> = {
     async match(request) {
@@ -15,7 +16,10 @@ export function fakeCache(): Cache {
     },
     async put(request, answer) {
       const { status, headers } = answer;
-      files.set(urlOf(request), { body: await answer.arrayBuffer(), status, headers });
+      const body = await answer.arrayBuffer();
+      const held = [...files.values()].reduce((sum, file) => sum + file.body.byteLength, 0);
+      if (isFull(held + body.byteLength)) throw new DOMException('full', 'QuotaExceededError');
+      files.set(urlOf(request), { body, status, headers });
     },
     delete: async (request) => files.delete(urlOf(request)),
     keys: async () => [...files.keys()].map((url) => ({ url }) as Request),
@@ -23,11 +27,11 @@ export function fakeCache(): Cache {
   return cache as Cache;
 }
 
-export function fakeCaches(): SiteKeeperParts['caches'] {
+export function fakeCaches(isFull?: (bytes: number) => boolean): SiteKeeperParts['caches'] {
   const all = new Map<string, Cache>();
   return {
     async open(name) {
-      const cache = all.get(name) ?? fakeCache();
+      const cache = all.get(name) ?? fakeCache(isFull);
       all.set(name, cache);
       return cache;
     },

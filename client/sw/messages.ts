@@ -11,9 +11,11 @@ export interface KeepMessage {
   readonly files: readonly string[];
 }
 
-/** Comes from a page whose code does not. The answer is the same message, and tells that the next page has all of it. */
+/** Comes from a page whose code does not. The answer has the same `cmd`, and tells that the next page has all of it. */
 export interface StuckMessage {
   readonly cmd: 'stuck';
+  /** Former builds do not tell. */
+  readonly build?: string;
 }
 
 export interface DropImageryMessage {

@@ -8,7 +8,12 @@ export interface Pages extends Keep {
   readonly key: string;
   /** From now on the page opens as this build. `readFirst` reads the page that began without the worker. */
   adopt(build: string, readFirst: () => Promise<Response>): Promise<void>;
+  /** Whether it opens as another build than this one. */
+  isOther(build: string | undefined): Promise<boolean>;
 }
+
+const isOfBuild = async (page: Response, build: string) =>
+  page.ok && (await page.text()).includes(`<meta name="build" content="${build}">`);
 
 export function createPages(scope: URL, app: AppStore): Pages {
   const key = new URL('index.html', scope).href;
@@ -20,17 +25,20 @@ export function createPages(scope: URL, app: AppStore): Pages {
     put: (_url, answer) => app.put(next, answer),
 
     async adopt(build, readFirst) {
-      const isOfBuild = async (answer: Response) =>
-        answer.ok && (await answer.text()).includes(`<meta name="build" content="${build}">`);
       const newest = await app.read(next);
-      if (newest && (await isOfBuild(newest.clone()))) {
+      if (newest && (await isOfBuild(newest.clone(), build))) {
         await app.put(key, newest);
         await app.remove(next);
         return;
       }
       if (await app.read(key)) return;
       const first = await readFirst();
-      if (await isOfBuild(first.clone())) await app.put(key, first);
+      if (await isOfBuild(first.clone(), build)) await app.put(key, first);
+    },
+
+    async isOther(build) {
+      const kept = build === undefined ? undefined : await app.read(key);
+      return kept !== undefined && !(await isOfBuild(kept, build ?? ''));
     },
   };
 }

@@ -7,6 +7,9 @@ const SHORT_MS = 300;
 /** For so long after an answer that came too late. Longer than a page on a saved forecast takes to ask again. */
 const WEAK_MS = 30_000;
 
+/** A slow link may answer others first, but not for ever. */
+const MOST_TURNS = 4;
+
 export interface PatienceParts {
   nowMs(): number;
   pause(waitMs: number): Promise<void>;
@@ -15,21 +18,46 @@ export interface PatienceParts {
 export interface Patience {
   /** Null for what did not come in time; rejects as `asked` does. `weakMs` after another one that came too late. */
   inTime<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
+  /** Waits on as long as the link answers others meanwhile. */
+  inTurn<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
+  /** An answer has begun, to whatever request. */
+  heard(): void;
 }
 
 export function createPatience({ nowMs, pause }: PatienceParts): Patience {
   let weakUntilMs = 0;
+  let heardMs = Number.NEGATIVE_INFINITY;
+  let answers = 0;
+
+  const inTime: Patience['inTime'] = async (asked, longMs = LONG_MS, weakMs = SHORT_MS) => {
+    const startMs = nowMs();
+    const noteSpeed = () => {
+      if (nowMs() - startMs < LONG_MS) weakUntilMs = 0;
+    };
+    asked.then(noteSpeed, () => {});
+    const late = pause(startMs < weakUntilMs ? weakMs : longMs).then(() => null);
+    const answer = await Promise.race([asked, late]);
+    if (answer === null) weakUntilMs = nowMs() + WEAK_MS;
+    return answer;
+  };
+
   return {
-    async inTime(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
-      const startMs = nowMs();
-      const noteSpeed = () => {
-        if (nowMs() - startMs < LONG_MS) weakUntilMs = 0;
-      };
-      asked.then(noteSpeed, () => {});
-      const late = pause(startMs < weakUntilMs ? weakMs : longMs).then(() => null);
-      const answer = await Promise.race([asked, late]);
-      if (answer === null) weakUntilMs = nowMs() + WEAK_MS;
-      return answer;
+    inTime,
+
+    async inTurn(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
+      for (let turn = 0; turn < MOST_TURNS; turn++) {
+        const startMs = nowMs();
+        const before = answers;
+        const isAlive = startMs - heardMs < LONG_MS;
+        const answer = await inTime(asked, longMs, isAlive ? longMs : weakMs);
+        if (answer !== null || answers === before) return answer;
+      }
+      return null;
+    },
+
+    heard() {
+      answers++;
+      heardMs = nowMs();
     },
   };
 }

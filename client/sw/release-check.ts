@@ -26,12 +26,13 @@ export async function readRelease(
     const manifest: unknown = await pointer.clone().json();
     if (!isManifest(manifest)) return unsound();
     const url = new URL(`${manifest.version}/coverage.json`, pointerUrl).href;
-    const saved = await fields.read(url);
+    // A browser that refuses its store must not cost the page its ground.
+    const saved = await fields.read(url).catch(() => undefined);
     const answer = saved ?? (await read(url));
     if (!answer.ok) return unsound();
     const bytes = new Uint8Array(await answer.clone().arrayBuffer());
     if ((await sha256(bytes)) !== manifest.coverageSha256) {
-      if (saved) await fields.remove(url);
+      if (saved) await fields.remove(url).catch(() => {});
       return unsound();
     }
     if (!isCoverage(bytes)) return unsound();

@@ -13,7 +13,8 @@ const pageOf = (build: string) => `<meta name="build" content="${build}">`;
 
 /** A site whose files and link change under the worker. */
 function setUp(files: Record<string, string>, scope = SITE) {
-  const caches = fakeCaches();
+  const device = { roomBytes: Number.POSITIVE_INFINITY };
+  const caches = fakeCaches((bytes) => bytes > device.roomBytes);
   const works: Promise<unknown>[] = [];
   const late: (() => void)[] = [];
   const site = {
@@ -41,22 +42,24 @@ function setUp(files: Record<string, string>, scope = SITE) {
     return new Response(text, text.startsWith('<') ? html : undefined);
   }
 
-  const keeper = createSiteKeeper({
-    scope,
-    caches,
-    read,
-    nowMs: () => nowMs,
-    pause(waitMs) {
-      const endMs = nowMs + waitMs;
-      return new Promise((end) => {
-        setTimeout(() => {
-          nowMs = Math.max(nowMs, endMs);
-          end();
-        }, waitMs / HASTE);
-      });
-    },
-    hold: (work) => void works.push(work),
-  });
+  const begin = () =>
+    createSiteKeeper({
+      scope,
+      caches,
+      read,
+      nowMs: () => nowMs,
+      pause(waitMs) {
+        const endMs = nowMs + waitMs;
+        return new Promise((end) => {
+          setTimeout(() => {
+            nowMs = Math.max(nowMs, endMs);
+            end();
+          }, waitMs / HASTE);
+        });
+      },
+      hold: (work) => void works.push(work),
+    });
+  let keeper = begin();
 
   async function stored(): Promise<void> {
     while (works.length) await works.shift();
@@ -83,9 +86,12 @@ function setUp(files: Record<string, string>, scope = SITE) {
 
   return {
     site,
+    device,
+    /** The browser has ended the worker, or a new one takes over. */
+    restart: () => void (keeper = begin()),
     caches,
     stored,
-    keeper,
+    clear: () => keeper.clear(),
     nowMs: () => nowMs,
     ask,
     visit: (path: string, opens?: string) => ask(path, { mode: 'navigate', opens }),
@@ -101,6 +107,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
 
 const CODE = 'js/index-AAAAAAAA.js';
 const FIELD = 'data/coarse_120m/2026-12-24/2026122400/cells/E0110_N0470.nq.gz';
+const CORRECTED = 'data-stations/dezorozer_30m/2026-12-24/2026122400/cells/E0110_N0470.nq.gz';
 
 test('a first visit, which began without the worker, opens again without a network', async () => {
   const { site, ask, visit, tell } = setUp({
@@ -191,6 +198,24 @@ test('a dying link holds up a start once, and what it brings at last is shown ne
   expect(await ask('data/current.json')).toBe('saved: "today"');
 });
 
+test.each([
+  ['a part of the page', 'js/editor-BBBBBBBB.js'],
+  ['a corrected field, whose copy may be of another edition,', CORRECTED],
+])('%s may come late on a slow link that answers others', async (_, path) => {
+  const { site, ask, arrive, stored } = setUp({ [path]: 'old', 'data/sky.json': '{}' });
+  if (path === CORRECTED) await ask(path);
+  await stored();
+  site.files[path] = 'new';
+  site.link = 'hanging';
+  const late = ask(path);
+  site.link = 'up';
+  const others = setInterval(() => void ask('data/sky.json'), 1000 / HASTE);
+  await new Promise((wait) => setTimeout(wait, 9000 / HASTE));
+  await arrive();
+  clearInterval(others);
+  expect(await late).toBe('new');
+});
+
 test('an answer that stops after its first byte is one that did not come', async () => {
   const { site, ask, visit, stored, nowMs } = setUp({ '': pageOf('a'), 'data/current.json': '{}' });
   await visit('');
@@ -203,18 +228,49 @@ test('an answer that stops after its first byte is one that did not come', async
   expect(nowMs() - startMs).toBeLessThan(4000);
 });
 
-test('a page whose code does not come gives way to the last one that stood', async () => {
-  const { site, visit, tell, stored } = setUp({ '': pageOf('a') });
-  await visit('', 'first');
+test.each([
+  ['the worker that opened it', false],
+  ['one that has begun since', true],
+])(
+  'a page whose code does not come gives way to the last one that stood, by %s',
+  async (_, isNew) => {
+    const { site, visit, tell, stored, restart } = setUp({ '': pageOf('a') });
+    const isStuck = async (build: string, page: string) => {
+      if (isNew) restart();
+      return (await tell({ cmd: 'stuck', build }, page)) !== null;
+    };
+    await visit('', 'first');
+    await stored();
+    expect(await isStuck('a', 'first')).toBe(false);
+    await tell({ cmd: 'keep', build: 'a', page: SITE, files: [] }, 'first');
+    site.files[''] = pageOf('b');
+    expect(await visit('', 'second')).toBe(pageOf('b'));
+    expect(await isStuck('b', 'second')).toBe(true);
+    expect(await visit('', 'third')).toBe(`saved: ${pageOf('a')}`);
+    expect(await isStuck('a', 'third')).toBe(false);
+    expect(await visit('', 'fourth')).toBe(pageOf('b'));
+  },
+);
+
+test('on a full device, the last page with all of its code stays', async () => {
+  const [old, fresh] = [CODE, 'js/index-BBBBBBBB.js'];
+  const { site, device, visit, tell, stored } = setUp({
+    '': pageOf('a'),
+    [old]: 'a',
+    [fresh]: 'b'.repeat(300),
+  });
+  const stands = (build: string, code: string) =>
+    tell({ cmd: 'keep', build, page: SITE, files: [SITE + code] });
+  await visit('');
   await stored();
-  expect(await tell({ cmd: 'stuck' }, 'first')).toBeNull();
-  await tell({ cmd: 'keep', build: 'a', page: SITE, files: [] }, 'first');
+  await stands('a', old);
   site.files[''] = pageOf('b');
-  expect(await visit('', 'second')).toBe(pageOf('b'));
-  expect(await tell({ cmd: 'stuck' }, 'second')).toEqual({ cmd: 'stuck' });
-  expect(await visit('', 'third')).toBe(`saved: ${pageOf('a')}`);
-  expect(await tell({ cmd: 'stuck' }, 'third')).toBeNull();
-  expect(await visit('', 'fourth')).toBe(pageOf('b'));
+  await visit('');
+  await stored();
+  device.roomBytes = 200;
+  await stands('b', fresh);
+  site.link = 'cut';
+  expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
 });
 
 test.each([
@@ -265,14 +321,13 @@ test('a forecast that comes late never replaces a newer one', async () => {
 });
 
 test('corrected fields are asked for anew, and saved ones answer without a network', async () => {
-  const path = 'data-stations/dezorozer_30m/2026-12-24/2026122400/cells/E0110_N0470.nq.gz';
-  const { site, ask, stored } = setUp({ [path]: 'one' });
-  await ask(path);
-  site.files[path] = 'two';
-  expect(await ask(path)).toBe('two');
+  const { site, ask, stored } = setUp({ [CORRECTED]: 'one' });
+  await ask(CORRECTED);
+  site.files[CORRECTED] = 'two';
+  expect(await ask(CORRECTED)).toBe('two');
   await stored();
   site.link = 'cut';
-  expect(await ask(path)).toBe('saved: two');
+  expect(await ask(CORRECTED)).toBe('saved: two');
 });
 
 const COVERAGE = JSON.stringify({ regions: { alps: [] }, coverage: { z: 13, tiles: [] } });
@@ -305,22 +360,30 @@ test('a terrain release counts only with its whole coverage file', async () => {
   expect(await ask(`terrain/merc/v-${'1'.repeat(64)}/coverage.json`)).toBe(COVERAGE);
 });
 
+test('a browser that refuses its stores still has ground', async () => {
+  const { caches, ask } = setUp(release('1'));
+  caches.open = async () => {
+    throw new DOMException('not here', 'SecurityError');
+  };
+  expect(await ask('terrain/merc/manifest.json')).toContain('v-1111');
+});
+
 test('builds beside the live one leave its files alone', async () => {
-  const { caches, keeper, ask } = setUp({}, `${SITE}beta2/`);
+  const { caches, clear, ask } = setUp({}, `${SITE}beta2/`);
   const cache = await caches.open('brelkan-app-v2');
   for (const path of ['beta2/index.html', 'index.html']) {
     await cache.put(SITE + path, new Response('page'));
   }
-  await keeper.clear();
+  await clear();
   expect((await cache.keys()).map(({ url }) => url)).toEqual([`${SITE}index.html`]);
   expect(await ask('beta2/index.html')).toBe('left alone');
 });
 
 test('stores of former versions go; those of the page itself stay', async () => {
-  const { caches, keeper } = setUp({});
+  const { caches, clear } = setUp({});
   for (const name of ['brelkan-app-v1', 'brelkan-app-v2', 'velmora-net-v1'])
     await caches.open(name);
-  await keeper.clear();
+  await clear();
   expect(await caches.keys()).toEqual(['brelkan-app-v2', 'velmora-net-v1']);
 });
 

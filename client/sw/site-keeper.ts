@@ -50,7 +50,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   };
   const stores = createStores({ ...parts, evicted: () => void counts.fieldEvict++ });
   const pages = createPages(scope, stores.app);
-  const { forgetNews, networkFirst, cacheFirst, soon } = createWays({
+  const { forgetNews, networkFirst, cacheFirst, soon, heard } = createWays({
     ...parts,
     answered: (how) => void counts[how]++,
   });
@@ -89,6 +89,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   /** The sign-in page of a hotel's network answers any address: no file has come, and there is no network yet. */
   const readFile: typeof parts.read = async (...asked) => {
     const answer = await parts.read(...asked);
+    heard();
     const isPage = answer.headers.get('content-type')?.startsWith('text/html');
     if (answer.ok && isPage) throw new TypeError('A page came in place of a file');
     return answer;
@@ -105,7 +106,9 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
       const readWhole = async () => readRelease(await read(), url, stores.fields, parts.read);
       return networkFirst(url, store, readWhole);
     }
-    if (!isKept || isForced) return networkFirst(url, store, read);
+    // Two editions side by side would look like one forecast, with a step where they meet.
+    const isPatient = source === 'corrected';
+    if (!isKept || isForced) return networkFirst(url, store, read, { isPatient });
     const readNow = source === 'code' ? () => soon(read) : read;
     return cacheFirst(url, store, readNow, (hasCopy) => {
       if (isField) counts[hasCopy ? 'fieldHit' : 'fieldNet']++;
@@ -113,10 +116,14 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     });
   }
 
+  const sourceOf = (url: string): Source | null => {
+    const path = pathIn(new URL(url));
+    return path === null ? null : classify(path, false);
+  };
+
   /** What a page has read past the worker. The browser most likely still has it, and asks nobody. */
   async function keepFile(url: string, begun = new Set<string>()): Promise<void> {
-    const path = pathIn(new URL(url));
-    const source = path === null ? null : classify(path, false);
+    const source = sourceOf(url);
     if (!source || source === 'shell') return;
     const store = stores.of(source);
     if (begun.has(url) || (await store.read(url))) return;
@@ -135,7 +142,14 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   }
 
   async function keep({ build, page, files }: KeepMessage): Promise<void> {
-    for (const url of files) await keepFile(url).catch(() => {});
+    let hasCode = true;
+    for (const url of files) {
+      await keepFile(url).catch(() => {
+        if (sourceOf(url) === 'code') hasCode = false;
+      });
+    }
+    // Without its code, the page would take the place of one that opens.
+    if (!hasCode) return;
     await pages.adopt(build, () => parts.read(page, { cache: 'force-cache' }));
   }
 
@@ -180,8 +194,10 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
           if (role === 'live') await keep(message);
           return null;
         case 'stuck':
-          // One that opened from the device would only do so again.
-          isStuck = starting.has(clientId) && (await stores.app.read(pages.key)) !== undefined;
+          // One that opened from the device would only do so again. A worker that has begun since knows it by its build.
+          isStuck = starting.has(clientId)
+            ? (await stores.app.read(pages.key)) !== undefined
+            : await pages.isOther(message.build);
           return isStuck ? message : null;
         case 'drop-imagery': {
           const keep = message.keep === 'winter' ? 'winter' : 'summer';

@@ -46,10 +46,12 @@ export interface Wanted {
   isUsable?(answer: Response): boolean;
   /** Of an answer that has begun. Whoever has brought so much brings the rest. */
   readonly enoughBytes?: number;
+  /** The copy answers only when the link brings nothing. */
+  readonly isPatient?: boolean;
 }
 
 export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
-  const { inTime } = createPatience({ nowMs, pause });
+  const { inTime, inTurn, heard } = createPatience({ nowMs, pause });
   /** When the network's answers came that were too late for whoever had asked, since the newest page opened. */
   let news = new Map<string, number>();
 
@@ -89,7 +91,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       url: string,
       store: Keep,
       read: Read,
-      { isUsable = isFile, enoughBytes = 100_000 }: Wanted = {},
+      { isUsable = isFile, enoughBytes = 100_000, isPatient = false }: Wanted = {},
     ): Promise<Response> {
       const cameMs = news.get(url) ?? Number.NEGATIVE_INFINITY;
       news.delete(url);
@@ -100,7 +102,10 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       asked.catch(() => {}); // looked at below
       const copy = await copyOf(store, url);
       const coming = copy ? asked.then((answer) => arriving(answer, enoughBytes)) : asked;
-      const answer = copy ? await inTime(coming).catch(() => undefined) : await coming;
+      coming.catch(() => {});
+      const inItsTime = () =>
+        isPatient ? inTurn(asked).then((begun) => begun && coming) : inTime(coming);
+      const answer = copy ? await inItsTime().catch(() => undefined) : await coming;
       if (answer && (isUsable(answer) || !copy)) {
         answered('appNet');
         if (isUsable(answer) && !isStored(answer, copy)) saveWhole(store, url, answer);
@@ -131,8 +136,10 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
      * a module that has come in part.
      */
     async soon(read: Read): Promise<Response> {
-      const answer = await inTime(read(), PART_MS, PART_WEAK_MS);
+      const answer = await inTurn(read(), PART_MS, PART_WEAK_MS);
       return answer ? arriving(answer, Number.POSITIVE_INFINITY) : Response.error();
     },
+
+    heard,
   };
 }

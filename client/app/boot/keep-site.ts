@@ -10,7 +10,7 @@ import type { ShellContext } from '../shell-context.ts';
 /** The page reads on for a while after its first picture. */
 const QUIET_MS = 1500;
 /** The worker leaves a starting page's code to the browser. */
-const CODE = /\/js\//;
+const isCode = (url: string) => url.includes('/js/');
 
 const filesRead = () => performance.getEntriesByType('resource').map(({ name }) => name);
 
@@ -33,8 +33,9 @@ export async function keepSite(
   if (q.has('swlog')) installSwLog(runtime, workers);
   // A new build's worker may take over at any time.
   const tell = (files: readonly string[]) => registration.active?.postMessage(standing(files));
-  if (hasServed) tell(filesRead().filter((url) => CODE.test(url)));
-  else tellWhatIsRead(runtime, tell);
+  const readPastIt = () =>
+    hasServed ? filesRead().filter(isCode) : [...filesRead(), ...nq.landed];
+  tellWhatIsRead(runtime, readPastIt, tell);
 }
 
 function standing(files: readonly string[]): KeepMessage {
@@ -43,16 +44,19 @@ function standing(files: readonly string[]): KeepMessage {
   return { cmd: 'keep', build, page, files };
 }
 
-/** A page that opened without the worker has read its files past it. */
+/** Some files are still on their way when the page stands. */
 function tellWhatIsRead(
   clock: ShellContext['runtime'],
+  readPastIt: () => readonly string[],
   tell: (files: readonly string[]) => void,
 ): void {
   const told = new Set<string>();
   const tellNew = () => {
-    const files = [...filesRead(), ...nq.landed].filter((url) => !told.has(url));
+    const files = readPastIt();
+    if (files.every((url) => told.has(url))) return;
+    // Code each time: a page is kept only with all of it, and some may not have come to the device.
+    tell(files.filter((url) => isCode(url) || !told.has(url)));
     for (const url of files) told.add(url);
-    if (files.length) tell(files);
   };
   tellNew();
   net.on(afterQuiet(clock, QUIET_MS, tellNew));

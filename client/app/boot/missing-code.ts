@@ -10,17 +10,18 @@ declare global {
 
 const STUCK_MS = 6000;
 
-const STUCK: StuckMessage = { cmd: 'stuck' };
 const reload = () => location.reload();
 
 /** The device may have an older page with all of its code. */
 function openSaved(): void {
   const workers = navigator.serviceWorker;
   if (!workers?.controller) return;
+  const build = document.querySelector<HTMLMetaElement>('meta[name=build]')?.content ?? '';
+  const stuck: StuckMessage = { cmd: 'stuck', build };
   workers.onmessage = ({ data }) => {
-    if (data?.cmd === STUCK.cmd) reload();
+    if (data?.cmd === stuck.cmd) reload();
   };
-  workers.controller.postMessage(STUCK);
+  workers.controller.postMessage(stuck);
 }
 
 const waiting = setTimeout(openSaved, STUCK_MS);
