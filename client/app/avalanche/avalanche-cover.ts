@@ -28,7 +28,7 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
       hasFailed = false;
     } catch (error) {
       hasFailed = true;
-      console.error('avalanche: the layer could not be loaded', error);
+      console.warn('avalanche: the layer could not be loaded', error);
       // Without a word, ground that stays bare would pass for safe.
       ctx.env.updateLegend();
       throw error;

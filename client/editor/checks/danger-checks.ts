@@ -31,6 +31,8 @@ const MARGIN_M = 520;
 interface Found {
   readonly hazards: RouteHazards;
   readonly isEstimated: boolean;
+  /** Metres between the heights, where they are farthest apart. */
+  readonly groundM: number;
 }
 
 export function createDangerChecks(ctx: EditorContext, source: DangerSource): DangerChecks {
@@ -42,10 +44,10 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
 
   const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
 
-  function put(leg: SampledRoute, key: string, { hazards, isEstimated }: Found): void {
+  function put(leg: SampledRoute, key: string, { hazards, isEstimated, groundM }: Found): void {
     const { on, under } = hazards;
     Object.assign(leg, { hazards, avyOn: on, avyUnder: under });
-    Object.assign(leg, { avyKey: key, avyEstimated: isEstimated, isUnsearched: false });
+    Object.assign(leg, { avyKey: key, avyEstimated: isEstimated, groundM, isUnsearched: false });
     leg.stats = legStats(leg);
   }
 
@@ -77,7 +79,8 @@ export function createDangerChecks(ctx: EditorContext, source: DangerSource): Da
       search = router.hazard(job, terrain.sources(plan));
       const answer = await search.promise;
       if (isVoid()) throw STALE;
-      if ('on' in answer) return { hazards: answer, isEstimated: inputs.estimated > 0 };
+      const groundM = Math.max(0, ...(plan.job.cres?.values() ?? []));
+      if ('on' in answer) return { hazards: answer, isEstimated: inputs.estimated > 0, groundM };
       if (!answer.nofine) return null;
     }
     return null;

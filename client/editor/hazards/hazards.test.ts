@@ -133,4 +133,8 @@ test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, Re
   expect(facts).toHaveLength(texts.length);
   texts.forEach((text, i) => void expect(facts[i]?.text).toMatch(text));
   expect(terrainFacts([{ mode: 'lift', s: Float64Array.of(0, metres), hazards }])).toEqual([]);
+  // Where little is found on coarse ground, much may be there.
+  const leg = { mode: 'skin', s: Float64Array.of(0, metres), hazards, groundM: 123 } as const;
+  const last = terrainFacts([leg]).at(-1)?.text;
+  expect(last).toMatch(/^Only heights 120 m apart .* greater than shown/);
 });

@@ -6,8 +6,14 @@ import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
 
+/** The map's own heights are 30 m apart; others stand in where these could not be read. */
+const COARSE_M = 45;
+
 export function terrainFacts(
-  legs: readonly Pick<SampledRoute, 'mode' | 's' | 'hazards' | 'avyEstimated' | 'isUnsearched'>[],
+  legs: readonly Pick<
+    SampledRoute,
+    'mode' | 's' | 'hazards' | 'avyEstimated' | 'isUnsearched' | 'groundM'
+  >[],
 ): HazardLine[] {
   const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
   const found = searched.map(dangerMetres);
@@ -42,6 +48,7 @@ export function terrainFacts(
       }),
     );
   }
+  const groundM = Math.max(...searched.map((leg) => leg.groundM ?? 0));
   const cliff = sum('cliff');
   if (cliff >= LEAST_M.high) {
     const metres = 5 * Math.round(drop / 5);
@@ -51,8 +58,20 @@ export function terrainFacts(
         metres,
       }),
     );
-  } else if (texts.length && searched.some(({ hazards }) => hazards?.coarse)) {
+  } else if (
+    groundM < COARSE_M &&
+    texts.length &&
+    searched.some(({ hazards }) => hazards?.coarse)
+  ) {
     texts.push(t('Cliffs under about 30 m are not visible in the 30 m terrain model used here.'));
+  }
+  if (groundM >= COARSE_M) {
+    const metres = 10 * Math.round(groundM / 10);
+    texts.push(
+      t('Only heights {metres} m apart were at hand here: the danger may be greater than shown.', {
+        metres,
+      }),
+    );
   }
   if (legs.some(({ isUnsearched }) => isUnsearched)) {
     texts.push(t('Part of the route could not be searched for avalanche terrain.'));

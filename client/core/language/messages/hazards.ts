@@ -91,6 +91,12 @@ export const hazards: Rows = {
     'Per una parte del percorso non è stato possibile verificare il terreno valanghivo.',
     'No se pudo comprobar el terreno de aludes en una parte de la ruta.',
   ],
+  'Only heights {metres} m apart were at hand here: the danger may be greater than shown.': [
+    'Hier lagen nur Höhen im Abstand von {metres} m vor: Die Gefahr kann größer sein als angezeigt.',
+    'Seules des altitudes espacées de {metres} m étaient disponibles ici : le danger peut être plus grand qu’indiqué.',
+    'Qui erano disponibili solo quote a {metres} m l’una dall’altra: il pericolo può essere maggiore di quanto indicato.',
+    'Aquí solo había alturas cada {metres} m: el peligro puede ser mayor de lo que se muestra.',
+  ],
   'Cliffs under about 30 m are not visible in the 30 m terrain model used here.': [
     'Felsstufen unter rund 30 m sind im hier verwendeten 30-m-Geländemodell nicht zu sehen.',
     'Les barres de moins de 30 m environ ne se voient pas dans le modèle de terrain à 30 m utilisé ici.',
