@@ -11,6 +11,8 @@ export interface AreaCardActions {
   nameOf(circle: Circle): string;
   /** Null while the map has not started; rejects when nothing can be said. */
   estimate(circle: Circle): Promise<PlanEstimate | null>;
+  /** Why so much cannot be kept, if it can't. */
+  refusal(bytes: number): string | undefined;
   download(circle: Circle, name: string, bytes: number | undefined): void;
   cancel(): void;
 }
@@ -48,6 +50,8 @@ export function createAreaCard(actions: AreaCardActions): AreaCard {
           if (!place.isShown(box)) return;
           bytes = estimate?.bytes;
           size.textContent = `${radius} · ${sizeWords(estimate)}`;
+          const refusal = actions.refusal(bytes ?? 0);
+          if (refusal) size.after(h('p', '', refusal));
         },
         () => {}, // the line goes on saying that the size is not known
       );

@@ -1,4 +1,5 @@
 // Drawing an area, from the first press to its download.
+import { checkKeepFits } from '../../index/budget.ts';
 import { areaName } from '../area/area-name.ts';
 import type { OfflineHostApi } from '../offline-host.ts';
 import { estimatePlan } from '../plan/estimate.ts';
@@ -16,6 +17,7 @@ export function createAreaScreens(
   saves: Pick<Saves, 'keepArea' | 'setAreaEstimate'>,
   host: OfflineHostApi,
 ): AreaDrawing {
+  const { store } = env;
   async function estimate({ center, radius }: Circle) {
     const roots = env.roots();
     if (!roots.terrain) return null;
@@ -40,6 +42,8 @@ export function createAreaScreens(
   const card = createAreaCard({
     nameOf: ({ center, radius }) => areaName(host.places(), ...center, radius),
     estimate,
+    // Sizes are means: whether it fits is settled by the download, which may share files with other saves.
+    refusal: (bytes) => checkKeepFits(store.index.keptBytes(), store.limit(), bytes).message,
     download,
     cancel: () => drawing.cancel(),
   });
