@@ -6,8 +6,14 @@ import { createSiteKeeper } from './sw/site-keeper.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** Whatever runs, runs for an event, and mostly for the latest. */
-let latest: ExtendableEvent | undefined;
+/** What goes on after its answer, such as saving what a slow link brings too late. */
+const works = new Set<Promise<unknown>>();
+
+/** The browser may end the worker with its last event: each lasts until all that it leaves behind is done. */
+function lastUntil(event: ExtendableEvent, ended: Promise<unknown>): void {
+  const rest = () => Promise.allSettled(works);
+  event.waitUntil(ended.then(rest, rest));
+}
 
 const link: Link = { heardMs: Number.NEGATIVE_INFINITY };
 
@@ -37,11 +43,9 @@ const site = createSiteKeeper({
   nowMs: () => Date.now(),
   pause: (waitMs) => new Promise((end) => setTimeout(end, waitMs)),
   hold(work) {
-    try {
-      latest?.waitUntil(work);
-    } catch {
-      // That event has ended; the browser lets the worker live for a while.
-    }
+    works.add(work);
+    const end = () => works.delete(work);
+    work.then(end, end);
   },
 });
 
@@ -59,21 +63,20 @@ self.addEventListener('activate', (event) => {
     const pages = await self.clients.matchAll({ type: 'window' });
     await Promise.allSettled(pages.map((page) => page.navigate(page.url)));
   }
-  latest = event;
-  event.waitUntil(begin());
+  lastUntil(event, begin());
 });
 
 self.addEventListener('fetch', (event) => {
-  latest = event;
   const answer = site.answer(event.request, event, event.preloadResponse);
-  if (answer) event.respondWith(answer);
+  if (!answer) return;
+  event.respondWith(answer);
+  lastUntil(event, answer);
 });
 
 self.addEventListener('message', (event) => {
-  latest = event;
   const source = event.source as Client | null;
   const answering = site.receive(event.data as ToSiteKeeper | null, source?.id).then((answer) => {
     if (answer) source?.postMessage(answer);
   });
-  event.waitUntil(answering);
+  lastUntil(event, answering);
 });
