@@ -42,6 +42,13 @@ function setUp(cells: readonly string[] = [], copies: readonly string[] | null =
   return { S, link, rows, runtime, refresh, cameBack };
 }
 
+test('a slow link passes for none only until the page has started', async () => {
+  const { S, link, refresh } = setUp();
+  link.isUp = true;
+  await refresh.afterStart();
+  expect(S.offline).toBe(false);
+});
+
 test('a page on a saved forecast finds out by itself that a dead link is back', async () => {
   const { S, link, runtime, cameBack } = setUp();
   await runtime.advance(20_000);

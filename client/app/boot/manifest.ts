@@ -216,9 +216,9 @@ export function createManifestRefresh(ctx: ShellContext, parts: RefreshParts) {
       return kept;
     },
 
-    /** The start showed the phone's copy undisturbed, also when the published manifest had come meanwhile. */
+    /** The start showed a copy undisturbed, also when the published manifest had come meanwhile, as on a slow link. */
     async afterStart(): Promise<void> {
-      if (S.fromPhone) await refreshCurrent();
+      if (S.fromPhone || standsIn) await refreshCurrent();
     },
 
     /** Being connected again does not make a saved copy new. */
