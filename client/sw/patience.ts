@@ -20,14 +20,15 @@ export interface Patience {
   inTime<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
   /** Waits on as long as the link answers others meanwhile. */
   inTurn<Answer>(asked: Promise<Answer>, longMs?: number, weakMs?: number): Promise<Answer | null>;
-  /** An answer has begun, to whatever request. */
+  /** An answer has begun, or come whole, to whatever request. */
   heard(): void;
 }
 
 export function createPatience({ nowMs, pause }: PatienceParts): Patience {
   let weakUntilMs = 0;
-  let heardMs = Number.NEGATIVE_INFINITY;
   let answers = 0;
+  /** Of them, those that had come when one was last given up. */
+  let answersThen = 0;
 
   const inTime: Patience['inTime'] = async (asked, longMs = LONG_MS, weakMs = SHORT_MS) => {
     const startMs = nowMs();
@@ -37,27 +38,28 @@ export function createPatience({ nowMs, pause }: PatienceParts): Patience {
     asked.then(noteSpeed, () => {});
     const late = pause(startMs < weakUntilMs ? weakMs : longMs).then(() => null);
     const answer = await Promise.race([asked, late]);
-    if (answer === null) weakUntilMs = nowMs() + WEAK_MS;
-    return answer;
+    if (answer !== null) return answer;
+    weakUntilMs = nowMs() + WEAK_MS;
+    answersThen = answers;
+    return null;
   };
 
   return {
     inTime,
 
     async inTurn(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
+      let limitMs = answers > answersThen ? longMs : weakMs;
       for (let turn = 0; turn < MOST_TURNS; turn++) {
-        const startMs = nowMs();
         const before = answers;
-        const isAlive = startMs - heardMs < LONG_MS;
-        const answer = await inTime(asked, longMs, isAlive ? longMs : weakMs);
+        const answer = await inTime(asked, longMs, limitMs);
         if (answer !== null || answers === before) return answer;
+        limitMs = longMs;
       }
       return null;
     },
 
     heard() {
       answers++;
-      heardMs = nowMs();
     },
   };
 }

@@ -97,9 +97,11 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
   function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
     const { url } = asked;
-    const read = () => readFile(asked);
     const store = stores.of(source);
     const isField = source === 'field';
+    const isGround = isField || source === 'static' || source === 'corrected';
+    // A tap must not wait for its code behind dozens of these.
+    const read = () => readFile(asked, isGround ? { priority: 'low' } : undefined);
     const isKept = isField || source === 'static' || source === 'code';
     const isForced = asked.cache === 'no-cache' || asked.cache === 'reload';
     if (source === 'release') {

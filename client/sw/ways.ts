@@ -59,14 +59,14 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
 
   /** The reader does not wait for it, and a full disk is no reason to fail. */
   function save(store: Keep, url: string, answer: Response): void {
-    if (answer.ok) hold(store.put(url, answer.clone()).catch(() => {}));
+    if (answer.ok) hold(store.put(url, answer.clone()).then(heard, () => {}));
   }
 
   /** For files whose next save waits for this one. */
   function saveWhole(store: Keep, url: string, answer: Response): void {
     if (!answer.ok) return;
     const saving = arrived(answer.clone()).then((whole) => store.put(url, whole));
-    hold(saving.catch(() => {}));
+    hold(saving.then(heard, () => {}));
   }
 
   async function takeLate(url: string, store: Keep, asked: Promise<Response>, isUsable = isFile) {

@@ -55,7 +55,9 @@ export function createNqJobs(
     signal: AbortSignal,
     heard = () => {},
   ): Promise<NqDecodeResult> {
-    const response = await request(url, { signal, cache: isAnew ? 'reload' : 'default' });
+    // Dozens may be asked for at once, and the code that answers a tap must not wait behind them.
+    const cache = isAnew ? 'reload' : 'default';
+    const response = await request(url, { signal, cache, priority: 'low' });
     if (!response.ok) throw new Error(`${response.status} ${url}`);
     const pieces: Uint8Array[] = [];
     let got = 0;
