@@ -276,7 +276,7 @@ export function createHand(ctx: EditorContext): EditorHand {
   /** A pen draws finer than frames come; each point is a look at the ground, so that only the last ones count. */
   function paintTo(event: PointerEvent): void {
     const isPen = event.pointerType === 'pen';
-    const before = isPen ? event.getCoalescedEvents().slice(-PEN_POINTS, -1) : [];
+    const before = (isPen && event.getCoalescedEvents?.().slice(-PEN_POINTS, -1)) || [];
     for (const { clientX, clientY } of [...before, event]) rooms.brush.move(clientX, clientY);
   }
 

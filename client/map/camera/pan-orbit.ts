@@ -142,8 +142,8 @@ export function createPanOrbit(ctx: PanOrbitMap, hand: Hand): PanOrbitShare {
     }
     if (orbit?.id === pointerId) orbitTo(orbit, event);
     if (pan?.id !== pointerId) return;
-    // On a slow device one event stands for many, each with its own time.
-    const all = event.getCoalescedEvents();
+    // On a slow device one event stands for many, each with its own time. Safari tells them since 18.2.
+    const all = event.getCoalescedEvents?.() ?? [];
     for (const each of all.length ? all : [event]) panTo(pan, each);
   }
 

@@ -66,7 +66,6 @@ function mapUnderFinger(width: number, height: number) {
       const event = Object.assign(new Event(type), finger, {
         clientX: x,
         clientY: y,
-        getCoalescedEvents: () => [],
       });
       Object.defineProperty(event, 'timeStamp', { value: runtime.ticksMs() });
       (type === 'pointerdown' ? ctx.canvas : window).dispatchEvent(event);
