@@ -34,6 +34,11 @@ test.each<[string, PillFacts, string | undefined]>([
     'snow, 5 m imagery · 8\u00a0Mbit/s',
   ],
   [
+    'a slow link, which is no dead one',
+    facts({ files: [file('snow', 0)], bitsPerSecond: 48_300 }),
+    'snow · 48\u00a0kbit/s',
+  ],
+  [
     'a view that sharpens',
     facts({ shot: { status: 'loading', pending: 3 }, files: [file('x', 1e6, 1, 4)] }),
     'Sharpening view… · 750\u00a0kB left',

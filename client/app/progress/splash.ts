@@ -18,8 +18,12 @@ export const mb = (bytes: number): string =>
     : `${number(Math.max(0, Math.round(bytes / 1000)))}\u00a0kB`;
 
 /** Empty while the speed is not known. */
-export const linkSpeed = (bitsPerSecond: number | undefined): string =>
-  bitsPerSecond ? `${number(bitsPerSecond / 1e6, oneDigit)}\u00a0Mbit/s` : '';
+export function linkSpeed(bitsPerSecond: number | undefined): string {
+  if (!bitsPerSecond) return '';
+  // In megabits, a slow link would pass for a dead one.
+  if (bitsPerSecond < 1e5) return `${number(Math.round(bitsPerSecond / 1000))}\u00a0kbit/s`;
+  return `${number(bitsPerSecond / 1e6, oneDigit)}\u00a0Mbit/s`;
+}
 
 /** What comes without a network comes from the device: that speed is no link's. */
 export const linkBps = (net: Pick<Net, 'bps'>, isOffline = false): number | undefined =>
