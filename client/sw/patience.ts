@@ -25,7 +25,7 @@ export interface Patience {
 }
 
 export function createPatience({ nowMs, pause }: PatienceParts): Patience {
-  let weakUntilMs = 0;
+  let weakUntilMs = Number.NEGATIVE_INFINITY;
   let answers = 0;
   /** Of them, those that had come when one was last given up. */
   let answersThen = 0;
@@ -33,10 +33,11 @@ export function createPatience({ nowMs, pause }: PatienceParts): Patience {
   const inTime: Patience['inTime'] = async (asked, longMs = LONG_MS, weakMs = SHORT_MS) => {
     const startMs = nowMs();
     const noteSpeed = () => {
-      if (nowMs() - startMs < LONG_MS) weakUntilMs = 0;
+      if (nowMs() - startMs < LONG_MS) weakUntilMs = Number.NEGATIVE_INFINITY;
     };
     asked.then(noteSpeed, () => {});
-    const late = pause(startMs < weakUntilMs ? weakMs : longMs).then(() => null);
+    const isWeak = Math.abs(weakUntilMs - WEAK_MS - startMs) < WEAK_MS;
+    const late = pause(isWeak ? weakMs : longMs).then(() => null);
     const answer = await Promise.race([asked, late]);
     if (answer !== null) return answer;
     weakUntilMs = nowMs() + WEAK_MS;

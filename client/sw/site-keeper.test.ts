@@ -21,6 +21,8 @@ function setUp(files: Record<string, string>, scope = SITE) {
     files,
     link: 'up' as 'up' | 'cut' | 'hanging' | 'dying' | 'broken' | 'sign-in',
     asked: [] as string[],
+    /** How far the device's clock has been set. */
+    clockMs: 0,
   };
   let nowMs = 0;
 
@@ -47,7 +49,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
       scope,
       caches,
       read,
-      nowMs: () => nowMs,
+      nowMs: () => nowMs + site.clockMs,
       pause(waitMs) {
         const endMs = nowMs + waitMs;
         return new Promise((end) => {
@@ -214,6 +216,18 @@ test.each([
   await arrive();
   clearInterval(others);
   expect(await late).toBe('new');
+});
+
+test('an answer that came too late is no news once the clock has been set back', async () => {
+  const { site, ask, stored, arrive } = setUp({ 'data/current.json': '"one"' });
+  await ask('data/current.json');
+  await stored();
+  site.link = 'hanging';
+  await ask('data/current.json');
+  await arrive();
+  site.clockMs = -3_600_000;
+  site.files['data/current.json'] = '"two"';
+  expect(await ask('data/current.json')).toBe('"two"');
 });
 
 test('an answer that stops after its first byte is one that did not come', async () => {

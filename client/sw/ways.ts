@@ -95,7 +95,7 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
     ): Promise<Response> {
       const cameMs = news.get(url) ?? Number.NEGATIVE_INFINITY;
       news.delete(url);
-      const fresh = nowMs() - cameMs < NEWS_MS && (await copyOf(store, url));
+      const fresh = Math.abs(nowMs() - cameMs) < NEWS_MS && (await copyOf(store, url));
       if (fresh) return fresh;
 
       const asked = read();
