@@ -6,6 +6,17 @@ import { answering, expect, siteUrl, test } from '../harness.ts';
 
 const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
 
+/** The next step back takes as long as in a busy browser. Settles once the page has heard of it. */
+function lateStep(): Promise<void> {
+  history.go = (steps) => {
+    Reflect.deleteProperty(history, 'go');
+    setTimeout(() => history.go(steps), 600);
+  };
+  return new Promise((landed) => {
+    addEventListener('popstate', () => setTimeout(landed), { once: true });
+  });
+}
+
 test('a shared tour is found, edited and left again, and the reader’s own drawing outlives it', async ({
   site,
 }) => {
@@ -71,8 +82,10 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   expect(path()).toBe('/');
   await page.goForward();
   await edit.waitFor();
+  const landed = page.evaluate(lateStep);
   await page.locator('#sheetMeasure .x').click();
-  await expect.poll(path).toBe('/');
+  await landed;
+  expect(path()).toBe('/');
 
   // Of the tours' network, with another way down.
   await search('zuckerhütl über sulzenau');

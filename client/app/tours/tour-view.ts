@@ -8,7 +8,6 @@ import { profileStrip } from '../../tour/strip/profile-strip.ts';
 import { createTourPanel } from '../../tour/view/tour-panel.ts';
 import type { TourSource, TourViewRecord } from '../../tour/view/tour-record.ts';
 import { isTourEntry, markTourEntry } from '../sheets/overlay-entry.ts';
-import { AFTER_BACK_MS } from '../sheets/sheet-endings.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from './tour-door.ts';
 
@@ -207,8 +206,9 @@ export function createTourView(
       });
       leaveTourLink();
       isLeaving = true;
-      runtime.after(AFTER_BACK_MS, () => {
-        isLeaving = false;
+      // By then that step has been asked for, if there is one. A busy page hears late that it has landed.
+      runtime.after(0, () => {
+        isLeaving &&= overlays.backPending;
       });
     },
   };
