@@ -6,12 +6,16 @@ export const isGzip = (bytes: Uint8Array) =>
 /** Browsers inflate what they are handed in one go, to as much as a thousand times its length. */
 const SLICE_BYTES = 65536;
 
+export const gunzip = (bytes: Uint8Array<ArrayBuffer>, mostBytes = Infinity) =>
+  inflate('gzip', bytes, mostBytes);
+
 /** Fails past `mostBytes`, since a small file can inflate without bound. */
-export async function gunzip(
+export async function inflate(
+  format: CompressionFormat,
   bytes: Uint8Array<ArrayBuffer>,
   mostBytes = Infinity,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const inflater = new DecompressionStream('gzip');
+  const inflater = new DecompressionStream(format);
   const writer = inflater.writable.getWriter();
   // A broken stream is told by the reader; these only must not go unheard.
   for (let at = 0; at < bytes.length; at += SLICE_BYTES) {
@@ -29,7 +33,7 @@ export async function gunzip(
     length += value.length;
     if (length > mostBytes) {
       reader.cancel().catch(() => {});
-      throw new Error(`gzip file of more than ${mostBytes} bytes`);
+      throw new Error(`${format} file of more than ${mostBytes} bytes`);
     }
   }
 }
