@@ -11,6 +11,8 @@ type Stop = 'peek' | 'full';
 const SNAP_MS = 260;
 const LEAST_PX = 80;
 const CLOSE_PX = 80;
+/** By then the head has its own ground. */
+const UNDER_HEAD_PX = 24;
 
 export interface LayersSheet {
   /** Before the sheet opens. */
@@ -106,6 +108,14 @@ export function createLayersSheet(ctx: ShellContext): LayersSheet {
     },
     holdsPage: () => isHandle || movedPx > 0,
   });
+
+  // Not by an animation that follows the scrolling: browsers without those would show its end.
+  const head = sheet.querySelector<HTMLElement>('.sheet-head');
+  const shadeHead = () => {
+    const share = Math.min(1, Math.max(0, sheet.scrollTop / UNDER_HEAD_PX));
+    head?.style.setProperty('--under', share.toFixed(2));
+  };
+  sheet.addEventListener('scroll', shadeHead, { passive: true });
 
   return {
     open() {
