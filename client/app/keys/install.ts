@@ -23,10 +23,16 @@ const isField = (target: EventTarget | null): target is HTMLElement =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.matches('input, select, textarea'));
 
-/** Escape means a field only while there is something in it to clear. */
-const isTyping = ({ target, key }: KeyboardEvent) =>
-  isField(target) &&
-  (key !== 'Escape' || target.matches('[type="search"]:not(:placeholder-shown)'));
+const isTyping = ({ target, key }: KeyboardEvent) => isField(target) && key !== 'Escape';
+
+/** Escape first empties the search that it is pressed in. Firefox leaves that to the page. */
+function hasEmptied({ target, key }: KeyboardEvent): boolean {
+  if (key !== 'Escape' || !(target instanceof HTMLInputElement)) return false;
+  if (target.type !== 'search' || !target.value) return false;
+  target.value = '';
+  target.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  return true;
+}
 
 export interface Hotkeys {
   /** The help page, of what the page offers at that time. */
@@ -55,6 +61,10 @@ export function installHotkeys(
   window.addEventListener('keydown', (event) => {
     if (event.isComposing || event.defaultPrevented || isTyping(event)) return;
     if (!$('units').hidden) return;
+    if (hasEmptied(event)) {
+      event.preventDefault();
+      return;
+    }
     const row = findRow(event);
     if (!row || !isOffered(row) || (event.repeat && !row.repeat)) return;
     if (!row.passive) event.preventDefault();
