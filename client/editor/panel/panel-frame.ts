@@ -21,6 +21,17 @@ export function iconButton(icon: string, label: string, cls = 'round'): HTMLButt
   return made;
 }
 
+/** Answers what fits the field to its text, for browsers that leave that to the page. */
+function growing(field: HTMLTextAreaElement): () => void {
+  if (CSS.supports('field-sizing', 'content')) return () => {};
+  const fit = () => {
+    field.style.height = 'auto';
+    field.style.height = field.scrollHeight ? `${field.scrollHeight}px` : '';
+  };
+  new ResizeObserver(fit).observe(field);
+  return fit;
+}
+
 export type PanelFrame = ReturnType<typeof createPanelFrame>;
 
 export function createPanelFrame(
@@ -91,6 +102,7 @@ export function createPanelFrame(
   document.body.append(docked);
 
   return {
+    fitTitle: growing(title),
     ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
     ...{ day, totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
   };

@@ -151,6 +151,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const { title } = frame;
     const isAuto = titleIsAuto(state.doc);
     if (title !== document.activeElement) title.value = state.doc.velmora.title;
+    frame.fitTitle();
     title.title = isAuto
       ? rooms.title.tip || t('Named from the route as you draw it. Type a name to keep your own.')
       : t('Your own name for this tour. Clear the box and the route names it again.');
