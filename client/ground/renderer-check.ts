@@ -3,6 +3,9 @@ import type { WebGLRenderer } from 'three';
 
 const LEAST_UNITS = 16;
 const LEAST_TEXTURE_PX = 1024;
+/** Every WebGL 2 driver has as many as the map needs. */
+const HIDDEN =
+  ' The browser may hide them to resist fingerprinting: in Firefox, by the setting privacy.resistFingerprinting.';
 
 /** What is missing, in words for the person; null when all is well. */
 export function rendererSupportError(
@@ -17,7 +20,7 @@ export function rendererSupportError(
   }
   const units = Number(gl.getParameter(gl.MAX_TEXTURE_IMAGE_UNITS));
   if (!(units >= LEAST_UNITS)) {
-    return `This graphics driver gives ${units} fragment texture units; the map needs at least ${LEAST_UNITS} to shade the terrain.`;
+    return `This graphics driver gives ${units} fragment texture units; the map needs at least ${LEAST_UNITS} to shade the terrain.${HIDDEN}`;
   }
   const sizePx = Number(gl.getParameter(gl.MAX_TEXTURE_SIZE));
   if (!(sizePx >= LEAST_TEXTURE_PX)) {
