@@ -276,17 +276,18 @@ function build(parts: FinderParts) {
     if (!tours.loaded) return;
     const { tours: shown, groups, isWidened, unsafe, unknownSnow } = tours.found;
     const date = parts.date();
+    const isChecked = date !== null && Boolean(graphDay?.index(date) ?? day.index(date));
     const isRanked =
       date !== null &&
-      (Boolean(graphDay?.index(date) ?? day.index(date)) ||
-        ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
+      (isChecked || ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
     const isFiltered =
       DIAL_IDS.some((id) => DIALS[id].isSet(state)) || search.text !== '' || search.place !== null;
     view.showStatus(
       {
         ...{ tours: shown.length, groups: groups.length, scope: state.scope, radius: state.radius },
         ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
-        ...{ hasView: parts.view() !== null, date, isRanked, isCut: tables.isCut },
+        ...{ hasView: parts.view() !== null, date, isRanked, isChecked },
+        isCut: tables.isCut,
         ...{ isDayCut: isDayCut(), unsafe, unknownSnow },
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,
       },

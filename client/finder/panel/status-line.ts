@@ -17,6 +17,8 @@ export interface ListStatus {
   readonly hasView: boolean;
   readonly date: string | null;
   readonly isRanked: boolean;
+  /** The day's lines were compared with the avalanche bulletin. */
+  readonly isChecked: boolean;
   /** Tours that only the day's avalanche check hides. */
   readonly unsafe: number;
   /** Tours that are hidden because nobody knows the snow that the filters ask for. */
@@ -48,10 +50,12 @@ export const placeAndDay = (status: ListStatus): string =>
 
 /** What the list lacks, and why. */
 export function omissions(status: ListStatus): string {
-  const { date, isRanked, isDayCut, unsafe, unknownSnow, unmeasured, isCut } = status;
+  const { date, isRanked, isChecked, isDayCut } = status;
+  const { unsafe, unknownSnow, unmeasured, isCut } = status;
   return [
     date && isDayCut && t('not all conditions of this day could be read'),
     date && !isDayCut && !isRanked && t('no tour ranking for this day'),
+    date && !isDayCut && isRanked && !isChecked && t('no avalanche check for this day'),
     unsafe > 0 && t('{n} hidden by the avalanche check', { n: number(unsafe) }),
     unknownSnow > 0 && t('{n} hidden, since their snow is not known', { n: number(unknownSnow) }),
     unmeasured > 0 && t('{n} without terrain data (never filtered out)', { n: number(unmeasured) }),

@@ -43,6 +43,12 @@ export const finderPanel: Rows = {
     'nessuna classifica per questo giorno',
     'sin clasificación para este día',
   ],
+  'no avalanche check for this day': [
+    'keine Lawinenprüfung für diesen Tag',
+    'pas de vérification avalanche pour ce jour',
+    'nessuna verifica valanghe per questo giorno',
+    'sin comprobación de aludes para este día',
+  ],
   '{n} hidden by the avalanche check': [
     '{n} von der Lawinenprüfung ausgeblendet',
     'masquées par la vérification avalanche : {n}',
