@@ -1,5 +1,8 @@
+import { Vector3 } from 'three';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { CAM_FLAT_D1, cameraRamps } from '../../geo/view-ramps.ts';
+import { wantedTilt } from '../../map/far/tilt.ts';
 import type { FlyToOptions } from '../../map/map-handle.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { toGpx } from '../../route/document/gpx.ts';
@@ -122,5 +125,43 @@ test('a tour is framed for the ground near by, also from where the map lies flat
     expect(dist).toBeGreaterThan(2000);
     expect(dist).toBeLessThan(12_000);
     expect(y).toBeGreaterThan(1900);
+  }
+});
+
+test('a long tour stands in the room that a panel leaves, though the map lies flat from so far away', async () => {
+  const flyTo = vi.fn<(lon: number, lat: number, options: FlyToOptions) => void>();
+  const room = { l: 0, t: 124, r: 400, b: 380 };
+  const editor = fakeEditor({ host: { flyTo, room: () => room } });
+  const line = [beside(-8000, -6000), beside(0, -1000), beside(8000, 5000)];
+  addLeg(editor.state.doc, { coords: line, mode: 'skin' });
+  await editor.terrain.ensure(line);
+  createTourFiles(editor).fit();
+
+  const [lon, lat, { dist = 0, az = 0 }] = flyTo.mock.calls[0];
+  expect(dist).toBeGreaterThan(CAM_FLAT_D1);
+  const { camera } = editor.host;
+  const { clientWidth: width, clientHeight: height } = editor.host.canvas;
+  camera.aspect = width / height;
+  camera.updateProjectionMatrix();
+  const frame = editor.host.frame()!;
+  const [x, z] = frame.toWorld(lon, lat);
+  const flat = wantedTilt(1, 1, cameraRamps(dist), 0, 0);
+  const bearing = (az * Math.PI) / 180;
+  const back = dist * Math.sin(flat);
+  camera.position.set(
+    x - back * Math.sin(bearing),
+    dist * Math.cos(flat),
+    z + back * Math.cos(bearing),
+  );
+  camera.lookAt(x, 0, z);
+  camera.updateMatrixWorld();
+  for (const at of line) {
+    const [east, south] = frame.toWorld(...at);
+    const seen = new Vector3(east, 0, south).project(camera);
+    const [right, down] = [((1 + seen.x) * width) / 2, ((1 - seen.y) * height) / 2];
+    expect(right).toBeGreaterThan(room.l);
+    expect(right).toBeLessThan(room.r);
+    expect(down).toBeGreaterThan(room.t);
+    expect(down).toBeLessThan(room.b);
   }
 });

@@ -116,6 +116,11 @@ test('every tour keeps to the schema, whatever is typed or comes from other prog
   expect(parseGpx(text).name).toBe('& <b> "\' 🏔 ]]>');
 });
 
+test('of a tour with variants only the tour itself is read as one line', () => {
+  const tour = exampleTour();
+  expect(parseGpx(toGpx(tour)).segs).toHaveLength(legs(tour, 'main').length);
+});
+
 const seg = (...points: (readonly [lon: number, lat: number, ele?: number])[]) => ({
   lon: points.map(([lon]) => lon),
   lat: points.map(([, lat]) => lat),

@@ -1,5 +1,6 @@
 // Reads the line of a GPX file, a recorded track or a planned route, whoever wrote it.
 import { cutText } from './cut-text.ts';
+import { GPX_EXTENSION } from './gpx.ts';
 import { attribute, inside, readXml, type XmlElement } from './xml.ts';
 
 const LONGEST_NAME = 80;
@@ -24,8 +25,10 @@ export function parseGpx(text: string): ParsedGpx {
   const all = readXml(text);
   if (!all || !/gpx$/i.test(all[0].name)) throw new Error('that file is not a GPX file');
   const find = (name: string, outer = all[0]) => inside(all, outer, name);
+  // This page's own files hold the variants too, which nobody skis after the tour.
+  const [main] = text.includes(GPX_EXTENSION) ? find('trk') : [];
   const lines = (lineName: string, pointName: string) =>
-    outermost(find(lineName))
+    outermost(find(lineName, main))
       .map((line) => segment(outermost(find(pointName, line)), (point) => find('ele', point)[0]))
       .filter(({ lon }) => lon.length > 1);
 
