@@ -14,8 +14,9 @@ export async function siteIsKept(page: Page): Promise<void> {
   for (;;) {
     const files = await page.evaluate(() => {
       const read = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
-      const came = read.filter(({ responseStatus }) => responseStatus < 400);
-      return [...new Set([...came.map(({ name }) => name), ...brelkan.nq.landed])];
+      const came = read.filter(({ responseStatus }) => responseStatus === 200);
+      const files = new Set([...came.map(({ name }) => name), ...brelkan.nq.landed]);
+      return [...files].filter((url) => url.startsWith(origin));
     });
     const isKept = await page.evaluate(async (urls) => {
       const { outerHTML } = document.querySelector('meta[name=build]')!;

@@ -26,31 +26,27 @@ async function requestsAt(page: Page, path: string) {
   return { asked, failed };
 }
 
-test('places and tours start the same page, and ask for nothing in a folder of theirs', async ({
+test('each first file is asked for once; places and tours start the same page, and ask for nothing in a folder of theirs', async ({
   open,
 }) => {
   const root = await requestsAt(await open(), '?overview=0');
   expect(root.failed).toEqual([]);
+  // Which code has come by then, later parts and those that show a tour among it, is a matter of time.
+  const dataIn = (asked: string[]) =>
+    asked.filter((path) => isFirstFile(path) && path.endsWith('.json'));
+  const data = dataIn(root.asked);
+  expect(data.length).toBeGreaterThan(1);
+  expect(new Set(data).size).toBe(data.length);
   expect(root.asked).toContain('/data/current.json');
   expect(root.asked.some((path) => path.endsWith('.woff2'))).toBe(true);
-  // Which code has come by then, later parts and those that show a tour among it, is a matter of time.
-  const firstData = (asked: string[]) =>
-    [...new Set(asked.filter((path) => isFirstFile(path) && path.endsWith('.json')))].sort();
   const own: Record<string, string[]> = { serles: [], 'tour/some-tour': ['/tour/some-tour.tour'] };
   for (const [path, files] of Object.entries(own)) {
     const { asked } = await requestsAt(await open(), path);
-    expect(firstData(asked)).toEqual(expect.arrayContaining(firstData(root.asked)));
+    expect(dataIn(asked)).toEqual(expect.arrayContaining(data));
     // The tour's own file may come later than the page's start.
     const inFolder = asked.filter((each) => /^\/(serles|tour)/.test(each));
     expect(inFolder.filter((each) => !files.includes(each))).toEqual([`/${path}`]);
   }
-});
-
-test('each first file is asked for once', async ({ open }) => {
-  const { asked } = await requestsAt(await open(), '?overview=0');
-  const data = asked.filter((path) => isFirstFile(path) && path.endsWith('.json'));
-  expect(data.length).toBeGreaterThan(1);
-  expect(new Set(data).size).toBe(data.length);
 });
 
 test('the first outside hosts are connected to in the mode of their requests', async ({ site }) => {
@@ -66,8 +62,10 @@ test('the first outside hosts are connected to in the mode of their requests', a
 
 test('a link cannot bring its own forecast in its address', async ({ open }) => {
   const made = encodeURIComponent('data:application/json,{"today":"1999-01-01","dates":{}}#');
-  const { asked } = await requestsAt(await open(), `?overview=0&data=${made}`);
-  expect(asked).toContain('/data/current.json');
+  const [page, site] = [await open(), await siteUrl()];
+  const asksForOwn = page.waitForRequest(`${site}data/current.json`);
+  await page.goto(`${site}?overview=0&data=${made}`);
+  await asksForOwn;
 });
 
 test('the page has every element that the units look for, once', async ({ site }) => {
