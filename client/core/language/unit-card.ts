@@ -43,6 +43,10 @@ export function keyboardInset(
   return covered > KEYBOARD_MIN_PX ? covered : 0;
 }
 
+/** As the reader writes it: "2,54" where decimals have a comma. */
+const lengthText = (cm: number) =>
+  number(cm, { minimumFractionDigits: 2, maximumFractionDigits: 2, useGrouping: false });
+
 const withPoint = (text: string) => text.trim().replace(',', '.');
 
 /** Empty is no value, and so valid. */
@@ -178,7 +182,7 @@ function createCard(panelFocus: PanelFocus, backButton: BackButton): Card {
     clearTimeout(hiding);
     afterClose = onDone;
     isOpen = true;
-    write((declared() ? refCm() : EUROPEAN_MEAN).toFixed(2));
+    write(lengthText(declared() ? refCm() : EUROPEAN_MEAN));
     dialog.hidden = false;
     fitViewport();
     requestAnimationFrame(() => dialog.classList.toggle('open', isOpen));
@@ -226,12 +230,14 @@ function createCard(panelFocus: PanelFocus, backButton: BackButton): Card {
     if (!isTyping || hasModifier || document.activeElement === field) return;
     event.preventDefault();
     field.focus();
-    write(event.key === 'Backspace' ? '' : withPoint(event.key));
+    write(event.key === 'Backspace' ? '' : event.key);
   }
 
   for (const chip of chips) {
+    const length = lengthText(Number(chip.dataset.cm));
+    chip.querySelector('b')!.textContent = `${length} cm`;
     chip.addEventListener('click', () => {
-      write(Number(chip.dataset.cm).toFixed(2));
+      write(length);
       close(chosenCm());
     });
   }

@@ -413,12 +413,7 @@ export const forecast: Rows = {
   ],
   stale: ['veraltet', 'périmé', 'non aggiornato', 'desactualizado'],
   'last {run}': ['zuletzt {run}', 'dernier : {run}', 'ultima: {run}', 'última: {run}'],
-  'published {date}': [
-    'veröffentlicht {date}',
-    'publié {date}',
-    'pubblicazione: {date}',
-    'publicación: {date}',
-  ],
+  'published {date}': ['veröffentlicht {date}', 'publié {date}', 'pubbl. {date}', 'publ. {date}'],
   offline: ['offline', 'hors ligne', 'offline', 'sin conexión'],
   'forecast for tonight': [
     'Prognose für heute Abend',

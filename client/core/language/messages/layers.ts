@@ -197,7 +197,7 @@ export const layers: Rows = {
     'Prognosefehler',
     'erreur aux stations',
     'errore alle stazioni',
-    'error en estaciones',
+    'error en estación',
   ],
   'Zuvere from the last': [
     'Pulverschnee der letzten',

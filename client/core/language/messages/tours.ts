@@ -356,8 +356,8 @@ export const tours: Rows = {
   Grade: ['Schwierigkeit', 'Cotation', 'Difficoltà', 'Dificultad'],
   Effort: ['Aufwand', 'Effort', 'Fatica', 'Esfuerzo'],
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
-  Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Cualquiera'],
-  'Any height': ['Jede Höhe', 'Toutes altitudes', 'Ogni quota', 'Cualquier altitud'],
+  Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
+  'Any height': ['Jede Höhe', 'Toutes altitudes', 'Ogni quota', 'Da igual'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': [
     'Steilheit, Anreise…',
