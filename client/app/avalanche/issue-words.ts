@@ -7,7 +7,7 @@ import { KIND } from '../../bulletins/selected-state.ts';
 import { relLabel } from '../../core/days/calendar.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
 
@@ -69,7 +69,7 @@ function stateText({ days }: AvyLayer): string {
   if (days.state.kind === KIND.PREVIOUS && days.hasEnded(until)) return endedText(until);
   const text = t(key, { ...args, day: dayText(day ?? null), to: fmtDateTime(to) });
   const tellsWhy = days.state.kind === KIND.UNAVAILABLE && why && why !== failWords(null);
-  return tellsWhy ? `${text}: ${t(why)}` : text;
+  return tellsWhy ? labelled(text, t(why)) : text;
 }
 
 export const noBulletin = (layer: AvyLayer): string =>

@@ -10,7 +10,7 @@ import {
   runInfo,
 } from '../../core/days/dates.ts';
 import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
-import { number, t } from '../../core/language/i18n.ts';
+import { labelled, number, t } from '../../core/language/i18n.ts';
 
 const OLD_H = 14;
 const STALE_H = 36;
@@ -115,7 +115,7 @@ function runLine({ current, nowMs }: FreshnessFacts): StaleLine {
   });
   const age = ageH === undefined ? '' : ` · ${ageText(ageH)}`;
   return {
-    name: `${t('Latest run')}: `,
+    name: labelled(t('Latest run')),
     strong: `${label}, ${date ? fmtDate(date) : '–'}`,
     rest: ` (${latest_run ?? '–'}) · ${published}${age}`,
   };
@@ -132,23 +132,23 @@ export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleL
   const coarse = rows.filter((row) => row.any && !row.fine);
   const days: StaleLine[] = [
     {
-      name: `${t('Forecast days published')}: `,
+      name: labelled(t('Forecast days published')),
       strong: t('{n} of {total}', {
         n: number(ahead.length - missing.length),
         total: number(ahead.length),
       }),
-      rest: `${missing.length ? ` (${t('missing')}: ${datesOf(missing)})` : ''}.`,
+      rest: `${missing.length ? ` (${labelled(t('missing'), datesOf(missing))})` : ''}.`,
     },
     {
-      name: `${t('Today')} (${fmtDate(todayIso)}): `,
+      name: labelled(`${t('Today')} (${fmtDate(todayIso)})`),
       rest: `${
         today?.fine
           ? `30 m · ${runSentence(today.fine)}`
           : t(today?.coarse ? 'coarse 120 m only' : 'not published')
       }.`,
     },
-    { name: `${t('Archive days missing')}: `, rest: ended(datesOf(past)) },
-    { name: `${t('Coarse-only days')}: `, rest: ended(datesOf(coarse)) },
+    { name: labelled(t('Archive days missing')), rest: ended(datesOf(past)) },
+    { name: labelled(t('Coarse-only days')), rest: ended(datesOf(coarse)) },
   ];
   if (fixture)
     days.push({ name: t('FIXTURE: the archival 2025-26 render re-dated, not a forecast') });

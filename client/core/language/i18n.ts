@@ -95,6 +95,10 @@ export const t: Translate = (key, args = {}) => {
   });
 };
 
+/** French sets a blank before the colon. */
+export const labelled = (label: string, value = ''): string =>
+  t('{label}: {value}', { label, value });
+
 /** As wide as a plus, so that signed numbers line up. */
 export const MINUS = '−';
 

@@ -1,5 +1,5 @@
 // What is said of pistes, lifts and mapped ski tours. Pure.
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { LineFeature, TourFeature } from '../lines/line-feature.ts';
 import { difficultyStyle, UNGRADED } from '../lines/line-style.ts';
@@ -70,7 +70,7 @@ export function pisteTeller(
     words(line) {
       const { text, note } = layer.passStatus(line) ?? {};
       const covered = note ? `${text} (${note})` : text;
-      const verdict = [covered && line.area, covered].filter(Boolean).join(': ');
+      const verdict = covered && line.area ? labelled(line.area, covered) : (covered ?? '');
       return [line.name, what(line), statusHover(layer.statusOf(line)), verdict];
     },
 

@@ -2,7 +2,7 @@
 // pass scanners is a pass of its own kind: it answers lift by lift.
 import { fmtDate } from '../../core/days/dates.ts';
 import { isDay } from '../../core/days/vienna-clock.ts';
-import { number, t } from '../../core/language/i18n.ts';
+import { labelled, number, t } from '../../core/language/i18n.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
 import type { PassVerdict } from '../../map/ports/labels.ts';
 import type { LineFeature } from '../lines/line-feature.ts';
@@ -202,7 +202,7 @@ function reportText({ reported_by: name, reported, note }: LiftEntry): string {
   const date = dateText(reported);
   const who = name ? t('reported by {name}', { name }) : t('reported');
   const report = date ? `${who}, ${date}` : who;
-  return note ? `${report}: ${note}` : report;
+  return note ? labelled(report, note) : report;
 }
 
 function listNote(lifts: readonly LiftEntry[]): string {

@@ -1,5 +1,5 @@
 // What the shown day means for a tour. Pure.
-import { number, t } from '../../core/language/i18n.ts';
+import { labelled, number, t } from '../../core/language/i18n.ts';
 import { type AvyBadge, avyBadge } from '../core/day-texts.ts';
 import { wayText } from '../core/texts.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
@@ -39,7 +39,7 @@ function refusalOf({ why }: TourDayRecord): string {
   const isSaid = !reason || NOT_LISTED.test(reason);
   const words = isSaid ? '' : t(reason);
   const adds = words && words.toLowerCase() !== heading.toLowerCase();
-  return adds ? `${heading}: ${words}` : heading;
+  return adds ? labelled(heading, words) : heading;
 }
 
 export function conditionsOf(record: TourDayRecord): ConditionsView {

@@ -2,7 +2,7 @@
 import { fmtDate } from '../../core/days/dates.ts';
 import { isDay } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
 import { type PhotoRecord, photoPage, photoUrls } from '../../tour/photos/photo.ts';
@@ -192,7 +192,7 @@ export function description(about: RouteDescription, route: TourId): HTMLElement
   return [
     section(
       t('Description'),
-      grade && h('p', '', `${t('Camptocamp grade')}: ${grade}`),
+      grade && h('p', '', labelled(t('Camptocamp grade'), grade)),
       ...paragraphs.map((text) => h('p', 'told', text)),
       remarks && h('p', 'told fine', remarks),
       pictures.length > 0 && h('div', 'photos', ...pictures),

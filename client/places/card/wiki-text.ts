@@ -1,5 +1,5 @@
 // What a place's card says of its article in an encyclopedia, as markup. Pure.
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { escHtml } from '../../core/markup.ts';
 import type { EncyclopediaSites } from '../../core/services.ts';
 
@@ -73,9 +73,9 @@ export function wikiHTML(info: WikiInfo, wd: string | undefined, items: string):
     thumb && picture,
     extract && `<p class="ovc-wx" lang="${escHtml(lang)}">${escHtml(extract)}</p>`,
     link(page, `Wikipedia (${lang.toUpperCase()})`, 'ovc-btn btn'),
-    `<p class="ovc-src">${escHtml(t('Text'))}: ${link(page, 'Wikipedia')}, CC BY-SA.`,
+    `<p class="ovc-src">${escHtml(labelled(t('Text')))}${link(page, 'Wikipedia')}, CC BY-SA.`,
     thumb &&
-      `<span class="ovc-credit"> ${escHtml(t('Image'))}: Wikipedia / Wikimedia Commons${licence}.</span>`,
+      `<span class="ovc-credit"> ${escHtml(labelled(t('Image')))}Wikipedia / Wikimedia Commons${licence}.</span>`,
     '</p>',
   ].join('');
 }

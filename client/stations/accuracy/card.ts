@@ -1,7 +1,7 @@
 // How right the forecast was, with every number beside the count that it rests on.
 import { h } from '../../core/dom.ts';
 import { listOf } from '../../core/foreign-json.ts';
-import { MINUS, t } from '../../core/language/i18n.ts';
+import { labelled, MINUS, t } from '../../core/language/i18n.ts';
 import {
   dayOf,
   dayText,
@@ -232,7 +232,7 @@ function expectation(expected: Fields): HTMLElement | null {
   return h(
     'p',
     'qd-foot',
-    `${t(textOf(expected.label) || 'Expected from held-out winters')}: `,
+    labelled(t(textOf(expected.label) || 'Expected from held-out winters')),
     b(`${fixed(expected.mae_cm, 1)} cm`),
     ` ${t('converted')}, `,
     b(`${fixed(expected.mae_raw_cm, 1)} cm`),

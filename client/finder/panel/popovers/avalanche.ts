@@ -1,7 +1,7 @@
 // What to do with tours whose steep slopes lie in the day's avalanche problems.
 import { fmtDate } from '../../../core/days/dates.ts';
 import { h } from '../../../core/dom.ts';
-import { t } from '../../../core/language/i18n.ts';
+import { labelled, t } from '../../../core/language/i18n.ts';
 import type { FinderFilterState } from '../filter-state.ts';
 import { hint } from './fields.ts';
 import type { Popover, PopoverContext } from './popover.ts';
@@ -25,10 +25,10 @@ function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {
   const shown = date();
   const index = shown && (graphDay?.index(shown) ?? day.index(shown));
   if (shown && !index && graphDay?.hasFailed(shown)) {
-    return `${fmtDate(shown)}: ${t('not all conditions of this day could be read')}.`;
+    return `${labelled(fmtDate(shown), t('not all conditions of this day could be read'))}.`;
   }
   if (!index) return t("Today's check is not published for this day.");
-  return `${fmtDate(shown)}: ${bulletinWords(index.avalanche?.status ?? '')}.`;
+  return `${labelled(fmtDate(shown), bulletinWords(index.avalanche?.status ?? ''))}.`;
 }
 
 export const avalanche: Popover = {
