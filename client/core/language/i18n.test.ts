@@ -1,6 +1,8 @@
+import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
 import { addressIn, chooseLanguage, LANGUAGES, speak, t } from './i18n.ts';
+import type { Rows } from './messages/row.ts';
 import { messages, textsIn } from './messages.ts';
 
 const placeholders = (text: string) => (text.match(/\{\w+\}/g) ?? []).sort();
@@ -13,6 +15,17 @@ test('every text has its four translations, with the same placeholders', () => {
     return row.length !== 4 || !row.every(isWhole) || (key !== key.trim() && key !== 'Avalanche ');
   });
   expect(broken).toEqual([]);
+});
+
+test('no file takes the place of what another one translates', async () => {
+  const files = readdirSync('client/core/language/messages')
+    .filter((file) => file !== 'row.ts')
+    .map((file) => file.replace('.ts', ''));
+  const parts = await Promise.all(files.map((file) => import(`./messages/${file}.ts`)));
+  const keys = parts.flatMap((part) =>
+    Object.values(part).flatMap((rows) => Object.keys(rows as Rows)),
+  );
+  expect(keys.filter((key, at) => keys.indexOf(key) < at)).toEqual([]);
 });
 
 test.each([

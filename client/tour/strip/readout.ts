@@ -25,12 +25,14 @@ function snowWords(line: StripLine, i: number, options: StripOptions): string {
   if (!Number.isFinite(change)) return today;
   if (Math.abs(change) < NO_CHANGE_M) return `${today} · ${t('no change')}`;
   const days = options.since?.();
-  const during = days && (days === 1 ? t('in 1 day') : t('in {n} days', { n: days }));
-  const changed =
+  const what =
     change > 0
-      ? [t('+{change} accumulation', { change: fmt(change) }), during]
-      : [t('−{change} ablation', { change: fmt(-change) }), during, t('(melt and settling)')];
-  return `${today} · ${changed.filter(Boolean).join(' ')}`;
+      ? t('+{change} accumulation', { change: fmt(change) })
+      : t('−{change} ablation', { change: fmt(-change) });
+  const during =
+    days === 1 ? t('{what} in 1 day', { what }) : t('{what} in {n} days', { what, n: days });
+  const why = change > 0 ? '' : ` ${t('(melt and settling)')}`;
+  return `${today} · ${days ? during : what}${why}`;
 }
 
 export interface ReadoutParts {

@@ -223,8 +223,6 @@ export const editor: Rows = {
     'faltan {metres} de bajada',
   ],
   'terrain {slope}': ['Hang {slope}', 'pente {slope}', 'pendio {slope}', 'ladera {slope}'],
-  'snow {depth}': ['Schnee {depth}', 'neige {depth}', 'neve {depth}', 'nieve {depth}'],
   'fresh +{change}': ['neu +{change}', 'fraîche +{change}', 'fresca +{change}', 'nueva +{change}'],
-  undone: ['rückgängig gemacht', 'annulé', 'annullato', 'deshecho'],
   road: ['Straße', 'route', 'strada', 'pista'],
 };

@@ -31,8 +31,6 @@ export const finderControls: Rows = {
     'Cancella la scelta delle esposizioni',
     'Borrar la elección de orientaciones',
   ],
-  minimum: ['Minimum', 'minimum', 'minimo', 'mínimo'],
-  maximum: ['Maximum', 'maximum', 'massimo', 'máximo'],
   'lower limit': ['untere Grenze', 'limite inférieure', 'limite inferiore', 'límite inferior'],
   'upper limit': ['obere Grenze', 'limite supérieure', 'limite superiore', 'límite superior'],
   'line: {name}': ['Linie: {name}', 'ligne : {name}', 'linea: {name}', 'línea: {name}'],

@@ -41,12 +41,6 @@ export const finderTours: Rows = {
       'Tempo in bus e treno dalla tua posizione alla fermata più vicina a ogni partenza, più il tratto a piedi. Invia la tua posizione a Transitous',
       'Tiempo en bus y tren desde tu posición hasta la parada más cercana a cada salida, más el tramo a pie. Envía tu posición a Transitous',
     ],
-  'Asking the router…': [
-    'Der Router wird gefragt…',
-    'Question au routeur…',
-    'Chiedo al router…',
-    'Preguntando al enrutador…',
-  ],
   'Your position is not available, so there is no travel time.': [
     'Dein Standort ist nicht verfügbar, daher gibt es keine Reisezeit.',
     'Ta position n’est pas disponible, donc pas de temps de trajet.',
@@ -87,7 +81,6 @@ export const finderTours: Rows = {
     ],
 
   value: ['Wert', 'valeur', 'valore', 'valor'],
-  'from terrain': ['aus dem Gelände', 'd’après le terrain', 'dal terreno', 'según el terreno'],
   'Aspects of the fun descent. A brighter petal is a bigger share of the skiing.': [
     'Expositionen der Abfahrt. Je heller ein Blatt, desto größer sein Anteil.',
     'Expositions de la descente. Plus un pétale est clair, plus sa part est grande.',
@@ -118,7 +111,6 @@ export const finderTours: Rows = {
     'Condizioni dell’{d}',
     'Condiciones del {d}',
   ],
-  score: ['Punkte', 'points', 'punti', 'puntos'],
   '{n} cm new snow in 3 days': [
     '{n} cm Neuschnee in 3 Tagen',
     '{n} cm de neige fraîche en 3 jours',

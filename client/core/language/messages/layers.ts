@@ -145,7 +145,6 @@ export const layers: Rows = {
   'Built-up': ['Bebaut', 'Bâti', 'Edificato', 'Edificado'],
   'Bare rock': ['Fels', 'Rocher', 'Roccia', 'Roca'],
   'Snow and ice': ['Schnee, Eis', 'Neige et glace', 'Neve e ghiaccio', 'Nieve y hielo'],
-  Water: ['Wasser', 'Eau', 'Acqua', 'Agua'],
   Wetland: ['Feuchtgebiet', 'Zone humide', 'Zona umida', 'Humedal'],
   'Moss, lichen': ['Moos', 'Mousses', 'Muschi', 'Musgos'],
   'the direction the slope faces; flat ground is blank': [

@@ -2,12 +2,6 @@
 import type { Rows } from './row.ts';
 
 export const profile: Rows = {
-  'profile along the line': [
-    'Profil entlang der Linie',
-    'profil le long de la ligne',
-    'profilo lungo la linea',
-    'perfil a lo largo de la línea',
-  ],
   'walk the line': [
     'die Linie abgehen',
     'parcourir la ligne',
@@ -87,12 +81,6 @@ export const profile: Rows = {
     '(solo terreno, senza nubi)',
     '(solo terreno, sin nubes)',
   ],
-  'no bulletin or estimate here': [
-    'hier weder Lagebericht noch Schätzung',
-    'ni bulletin ni estimation ici',
-    'qui né bollettino né stima',
-    'aquí ni boletín ni estimación',
-  ],
   '({deg}° within 40 m)': [
     '({deg}° im Umkreis von 40 m)',
     '({deg}° à moins de 40 m)',
@@ -131,8 +119,18 @@ export const profile: Rows = {
     '−{change} di ablazione',
     '−{change} de ablación',
   ],
-  'in 1 day': ['in 1 Tag', 'en 1 jour', 'in 1 giorno', 'en 1 día'],
-  'in {n} days': ['in {n} Tagen', 'en {n} jours', 'in {n} giorni', 'en {n} días'],
+  '{what} in 1 day': [
+    '{what} in 1 Tag',
+    '{what} en 1 jour',
+    '{what} in 1 giorno',
+    '{what} en 1 día',
+  ],
+  '{what} in {n} days': [
+    '{what} in {n} Tagen',
+    '{what} en {n} jours',
+    '{what} in {n} giorni',
+    '{what} en {n} días',
+  ],
   '(melt and settling)': [
     '(Schmelze und Setzung)',
     '(fonte et tassement)',

@@ -2,7 +2,6 @@
 import type { Rows } from './row.ts';
 
 export const signs: Rows = {
-  Hut: ['Hütte', 'Refuge', 'Rifugio', 'Refugio'],
   huts: ['Hütten', 'refuges', 'rifugi', 'refugios'],
   'huts are unavailable right now': [
     'Hütten können gerade nicht geladen werden',

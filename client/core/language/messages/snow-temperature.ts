@@ -203,7 +203,6 @@ export const snowTemperature: Rows = {
   shade: ['Schatten', 'ombre', 'ombra', 'sombra'],
   dark: ['dunkel', 'nuit', 'buio', 'oscuro'],
   moonlit: ['Mondlicht', 'clair de lune', 'luna', 'luna'],
-  sun: ['Sonne', 'soleil', 'sole', 'sol'],
   'sun behind cloud': [
     'Sonne hinter Wolken',
     'soleil derrière les nuages',

@@ -2,7 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const tourPlaces: Rows = {
-  score: ['Wertung', 'note', 'punteggio', 'puntuación'],
+  score: ['Wertung', 'score', 'punteggio', 'puntuación'],
   'new snow': ['Neuschnee', 'neige fraîche', 'neve fresca', 'nieve nueva'],
   'avalanche {n}': [
     'Lawinengefahr {n}',
