@@ -1,5 +1,6 @@
 // Files that change in place, as they last came from the network.
 import { isRecord } from '../core/foreign-json.ts';
+import { type MakeRoom, putWithRoom } from './full-device.ts';
 
 export interface AppStore {
   read(key: string): Promise<Response | undefined>;
@@ -18,7 +19,7 @@ async function madeMs(answer: Response | undefined): Promise<number> {
   }
 }
 
-export function createAppStore(open: () => Promise<Cache>): AppStore {
+export function createAppStore(open: () => Promise<Cache>, makeRoom: MakeRoom): AppStore {
   /** The last write under each key: the next waits for it, since it may have to compare. */
   const writes = new Map<string, Promise<void>>();
 
@@ -31,7 +32,7 @@ export function createAppStore(open: () => Promise<Cache>): AppStore {
       ]);
       if (ownMs < savedMs) return;
     }
-    await cache.put(key, answer);
+    await putWithRoom(cache, key, answer, makeRoom);
   }
 
   return {

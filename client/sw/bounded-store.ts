@@ -1,12 +1,11 @@
 // Files that never change, kept within a budget of bytes: the longest unused go first.
 import { loadOnce } from '../core/load-once.ts';
+import { type MakeRoom, putWithRoom } from './full-device.ts';
 
 /** Stored beside the files themselves, under an address that no request can have. */
 const INDEX_URL = 'https://store.invalid/field-index';
 /** Each use changes the order, and a new picture uses hundreds of files of the thousands that are listed. */
 const SAVE_MS = 5000;
-/** Browsers count more than the files' own bytes. */
-const ROOM = 2;
 
 export interface BoundedStore {
   /** Counts as a use. */
@@ -14,6 +13,8 @@ export interface BoundedStore {
   /** Takes the body of the answer. */
   put(url: string, answer: Response): Promise<void>;
   remove(url: string): Promise<void>;
+  /** The longest unused go, for what a full device would not take otherwise. */
+  makeRoom: MakeRoom;
   /** What it holds now. */
   size(): Promise<{ files: number; bytes: number }>;
 }
@@ -24,6 +25,8 @@ export interface BoundedStoreParts {
   pause(waitMs: number): Promise<void>;
   /** The worker must live until this has ended. */
   hold(work: Promise<unknown>): void;
+  /** Where the store's own files are too dear. */
+  makeRoom?: MakeRoom;
   /** Told of each file that had to go. */
   evicted?(): void;
 }
@@ -96,19 +99,10 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
     }
   }
 
-  /** A full device takes a new file once older ones have made room. */
-  async function write(cache: Cache, index: Map<string, number>, url: string, answer: Response) {
-    const { status, statusText, headers } = answer;
-    const body = await answer.blob();
-    const file = () => new Response(body, { status, statusText, headers });
-    try {
-      await cache.put(url, file());
-    } catch (error) {
-      if ((error as Error).name !== 'QuotaExceededError') throw error;
-      sortUsed(index);
-      await trim(cache, index, url, total - ROOM * body.size);
-      await cache.put(url, file());
-    }
+  async function makeRoom(bytes: number): Promise<void> {
+    const index = await getIndex();
+    sortUsed(index);
+    await trim(await parts.open(), index, '', total - bytes);
   }
 
   return {
@@ -125,7 +119,7 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
     async put(url, answer) {
       const index = await getIndex();
       const cache = await parts.open();
-      await write(cache, index, url, answer);
+      await putWithRoom(cache, url, answer, parts.makeRoom ?? makeRoom);
       const bytes = await sizeOf(cache, url);
       sortUsed(index);
       forget(index, url);
@@ -134,6 +128,8 @@ export function createBoundedStore(parts: BoundedStoreParts): BoundedStore {
       await trim(cache, index, url);
       saveSoon();
     },
+
+    makeRoom,
 
     async remove(url) {
       const index = await getIndex();

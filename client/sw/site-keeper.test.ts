@@ -268,7 +268,7 @@ test.each([
 
 test('on a full device, the last page with all of its code stays', async () => {
   const [old, fresh] = [CODE, 'js/index-BBBBBBBB.js'];
-  const { site, device, visit, tell, stored } = setUp({
+  const { site, device, ask, visit, tell, stored } = setUp({
     '': pageOf('a'),
     [old]: 'a',
     [fresh]: 'b'.repeat(300),
@@ -285,6 +285,7 @@ test('on a full device, the last page with all of its code stays', async () => {
   await stands('b', fresh);
   site.link = 'cut';
   expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
+  expect(await ask(old)).toBe('a');
 });
 
 test.each([

@@ -47,9 +47,11 @@ export function createStores({ caches, evicted, ...life }: StoresParts): Stores 
   const code = createBoundedStore({
     ...life,
     open: opener(CODE_STORE),
+    // The last page that stood needs all of its own.
+    makeRoom: fields.makeRoom,
     limitBytes: CODE_LIMIT,
   });
-  const app = createAppStore(opener(APP_STORE));
+  const app = createAppStore(opener(APP_STORE), fields.makeRoom);
   const changing: Keep = {
     read: app.read,
     put: (url, answer) => app.put(url, answer, HAS_EDITIONS.test(url)),
