@@ -218,6 +218,17 @@ test.each([
   expect(await late).toBe('new');
 });
 
+test('ground leaves the link to code that somebody waits for', async () => {
+  const { site, ask, arrive } = setUp({ [CODE]: 'code', [FIELD]: 'snow' });
+  site.link = 'hanging';
+  const code = ask(CODE);
+  const field = ask(FIELD);
+  await new Promise((wait) => setTimeout(wait, 5));
+  expect(site.asked).toEqual([CODE]);
+  await arrive();
+  expect([await code, await field]).toEqual(['code', 'snow']);
+});
+
 test('an answer that came too late is no news once the clock has been set back', async () => {
   const { site, ask, stored, arrive } = setUp({ 'data/current.json': '"one"' });
   await ask('data/current.json');

@@ -95,13 +95,27 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     return answer;
   };
 
+  /** Code that somebody who has tapped waits for. Ground and forecasts come by the dozen, and leave it the link. */
+  const codeReads = new Set<Promise<unknown>>();
+
+  async function readGround(asked: Asked): Promise<Response> {
+    await Promise.allSettled(codeReads);
+    return readFile(asked, { priority: 'low' });
+  }
+
+  function readCode(asked: Asked): Promise<Response> {
+    const reading = soon(() => readFile(asked));
+    codeReads.add(reading);
+    const end = () => codeReads.delete(reading);
+    reading.then(end, end);
+    return reading;
+  }
+
   function answerFrom(source: Exclude<Source, 'shell'>, asked: Asked): Promise<Response> {
     const { url } = asked;
     const store = stores.of(source);
     const isField = source === 'field';
-    const isGround = isField || source === 'static' || source === 'corrected';
-    // A tap must not wait for its code behind dozens of these.
-    const read = () => readFile(asked, isGround ? { priority: 'low' } : undefined);
+    const read = () => readFile(asked);
     const isKept = isField || source === 'static' || source === 'code';
     const isForced = asked.cache === 'no-cache' || asked.cache === 'reload';
     if (source === 'release') {
@@ -111,11 +125,16 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     // Two editions side by side would look like one forecast, with a step where they meet.
     const isPatient = source === 'corrected';
     if (!isKept || isForced) return networkFirst(url, store, read, { isPatient });
-    const readNow = source === 'code' ? () => soon(read) : read;
-    return cacheFirst(url, store, readNow, (hasCopy) => {
-      if (isField) counts[hasCopy ? 'fieldHit' : 'fieldNet']++;
-      else counts[hasCopy ? 'staticHit' : 'staticNet']++;
-    });
+    const readNew = source === 'code' ? readCode : readGround;
+    return cacheFirst(
+      url,
+      store,
+      () => readNew(asked),
+      (hasCopy) => {
+        if (isField) counts[hasCopy ? 'fieldHit' : 'fieldNet']++;
+        else counts[hasCopy ? 'staticHit' : 'staticNet']++;
+      },
+    );
   }
 
   const sourceOf = (url: string): Source | null => {

@@ -51,7 +51,7 @@ test('on a slow link a file may wait for its turn behind others, but not for eve
 
   serve([], []);
   const passedOver = fetchJSON('never.json').catch((error: Error) => error.name);
-  await vi.advanceTimersByTimeAsync(120_000);
+  await vi.advanceTimersByTimeAsync(300_000);
   expect(await passedOver).toBe('TimeoutError');
   clearInterval(other);
   net.end('other');

@@ -8,7 +8,7 @@ export interface Link {
 }
 
 /** A read that the link passes over is given up after so many silences. */
-const MOST_TURNS = 4;
+const MOST_TURNS = 10;
 
 export interface Silence {
   /** Also ends with the signal that was handed in. */
