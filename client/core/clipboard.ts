@@ -1,14 +1,21 @@
 // Copies text, also where the browser keeps its clipboard out of reach.
 
-/** Answers whether the text reached the clipboard. */
-export async function copyText(text: string): Promise<boolean> {
+/**
+ * Answers whether the text reached the clipboard. Safari lets a page copy only right after a press: what a press
+ * first asks the network for is given as a promise.
+ */
+export async function copyText(text: string | Promise<string>): Promise<boolean> {
   try {
-    await navigator.clipboard.writeText(text);
+    if (typeof text === 'string') await navigator.clipboard.writeText(text);
+    else await navigator.clipboard.write([new ClipboardItem({ [PLAIN]: text.then(plain) })]);
     return true;
   } catch {
-    return copyBySelection(text);
+    return Promise.resolve(text).then(copyBySelection, () => false);
   }
 }
+
+const PLAIN = 'text/plain';
+const plain = (text: string) => new Blob([text], { type: PLAIN });
 
 /** For pages whose clipboard is out of reach. */
 function copyBySelection(text: string): boolean {

@@ -137,8 +137,10 @@ export function createPublishedTours(
       const site = phone.bundledPage() ? `${phone.channel}/` : BASE;
       const parts = { address: `${site}api/tour`, local: runtime.local };
       try {
-        const url = await publishTour(parts, slug, tour);
-        const isCopied = await copyText(url);
+        const publishing = publishTour(parts, slug, tour);
+        const copying = copyText(publishing);
+        const url = await publishing;
+        const isCopied = await copying;
         const text = isCopied ? 'Published — link copied: {url}' : 'Published: {url}';
         env.toast(t(text, { url }), LINK_MS);
         void loadPublishedTours().catch(() => {}); // the search keeps its list
