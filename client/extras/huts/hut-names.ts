@@ -1,4 +1,5 @@
 // The names of huts beside their signs, where the camera is near enough.
+import { onFontLoad } from '../../core/font-loads.ts';
 import { t } from '../../core/language/i18n.ts';
 import { capSpacing, tooNear } from '../../places/labels/glyph-order.ts';
 import type { SignExtra } from '../signs/create-sign-layer.ts';
@@ -33,7 +34,7 @@ export function createHutNames(changed: () => void): SignExtra<Hut> {
   const anchors: number[] = [];
   let spacing = 0;
   const ruler = document.createElement('canvas').getContext('2d');
-  document.fonts.addEventListener('loadingdone', () => {
+  onFontLoad(() => {
     names = new WeakMap();
     changed();
   });

@@ -1,4 +1,5 @@
 // The label engine on the page.
+import { onFontLoad } from '../../core/font-loads.ts';
 import { browserRuntime } from '../../core/runtime.ts';
 import type { MakeLabels } from '../../map/ports/labels.ts';
 import { Labels } from './engine.ts';
@@ -15,7 +16,7 @@ export const makeLabels: MakeLabels = (container, camera, heightAt, groundRevisi
     clock: browserRuntime,
     isCoarse: () => coarse.matches,
   });
-  document.fonts.addEventListener('loadingdone', () => {
+  onFontLoad(() => {
     labels.forgetSizes();
     labels.poke?.();
   });

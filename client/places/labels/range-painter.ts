@@ -1,5 +1,6 @@
 // Draws the names that are lettered along crests and valleys: italic capitals without a chip, in a soft
 // halo. It measures their letters too, in the font that it draws them in.
+import { onFontLoad } from '../../core/font-loads.ts';
 import type { CurveName } from '../../map/ports/labels.ts';
 import type { RangePainter } from '../../map/ports/name-layers.ts';
 import { MAP2D_INK } from '../../shading/map-look.ts';
@@ -24,7 +25,7 @@ export function createRangePainter({
   const { pen } = screen;
   const ruler = createScreenCanvas(document.createElement('canvas')).pen;
   const widths = new Map<string, readonly number[]>();
-  document.fonts.addEventListener('loadingdone', () => widths.clear());
+  onFontLoad(() => widths.clear());
 
   /** `ratio` is device pixels a CSS pixel. */
   function eachLetter(
