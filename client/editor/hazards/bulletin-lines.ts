@@ -8,6 +8,7 @@ import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
+import { fmtDate } from '../../core/days/dates.ts';
 import { language, t } from '../../core/language/i18n.ts';
 import type { IssueInForce } from './bulletins.ts';
 import type { HazardLine } from './hazard-line.ts';
@@ -35,7 +36,7 @@ export function levelLine(
   return {
     text: `${sentence}.`,
     small: t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
-      ...{ day: state.day, note: noteOn(state) },
+      ...{ day: state.day && fmtDate(state.day), note: noteOn(state) },
     }),
     colour: DANGER_COLORS[danger.dominant?.level ?? 0],
   };

@@ -74,7 +74,7 @@ test('tells what the bulletin and the phone say of the ascent, not of the way do
     {
       text: "75 % of the ascent is in level 3 (considerable) terrain (2,100-2,300 m); 25 % is in the bulletin's core zone (N-facing).",
       small:
-        'Bulletin of 2027-01-19, an earlier issue still valid now (1 day old); the level is for the whole region, not this slope.',
+        'Bulletin of Tue 19 Jan, an earlier issue still valid now (1 day old); the level is for the whole region, not this slope.',
       colour: '#ff9900',
     },
     {
