@@ -395,9 +395,9 @@ export const forecast: Rows = {
   '{n} h old': ['vor {n} h', 'il y a {n} h', '{n} h fa', 'hace {n} h'],
   'under an hour old': [
     'vor weniger als einer Stunde',
-    'il y a moins d’une heure',
-    'meno di un’ora fa',
-    'hace menos de una hora',
+    'il y a < 1 h',
+    'meno di 1 h fa',
+    'hace < 1 h',
   ],
   'no forecast published yet': [
     'noch keine Prognose veröffentlicht',
