@@ -59,6 +59,8 @@ const PLACE_MS = 5000;
 /** Once nothing has come for so long, the map is shown without snow, which follows. */
 const SILENCE_MS = 5000;
 const LISTEN_MS = 500;
+/** So long the ground waits for its snow, which weighs ten times as much. */
+const SNOW_MS = 10_000;
 /** So long the code that answers taps has the link for itself. */
 const ANSWERS_MS = 3000;
 /** Without the terrain's index there is nothing to draw, and the loading screen waits longer. */
@@ -186,6 +188,16 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
   }
 
+  /** Settles when only ground is there by then, or first after it. */
+  async function groundAlone(): Promise<void> {
+    await patience(SNOW_MS);
+    const hasGround = () => {
+      const { x, z } = map.target();
+      return map.ovShowing() || S.merc?.nodeAt(x, z);
+    };
+    while (S.firstPass && !hasGround()) await patience(LISTEN_MS);
+  }
+
   async function drawFirstDay(index: number, terrain: Promise<void>): Promise<number> {
     const row = S.rows[index];
     splash.step(
@@ -196,7 +208,7 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     S.firstPass = true;
     let holdMs = 0;
     try {
-      await Promise.race([ctx.setDate(index, { fromUser: false }), silence()]);
+      await Promise.race([ctx.setDate(index, { fromUser: false }), silence(), groundAlone()]);
       // Or a reload would lead back there.
       const isNamed = camera.lon !== undefined;
       if (isNamed && (await Promise.race([keepToGround(ctx), silence()]))) urlState.setCamera(null);

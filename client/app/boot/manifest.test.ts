@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { dayRow } from '../fields/fake-forecast.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { createManifestRefresh } from './manifest.ts';
+import { createManifestRefresh, fetchLiveCurrent } from './manifest.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -41,6 +41,24 @@ function setUp(cells: readonly string[] = [], copies: readonly string[] | null =
   refresh.noteSource({ fromSWCache: true });
   return { S, link, rows, runtime, refresh, cameBack };
 }
+
+test.each([
+  ['before its answer', () => Promise.reject(new DOMException('signal timed out', 'TimeoutError'))],
+  [
+    'in the middle of it',
+    async () => {
+      const start = (body: ReadableStreamDefaultController) => body.error(new Error('aborted'));
+      return new Response(new ReadableStream({ start }));
+    },
+  ],
+])('an early request that ran out %s, before the code came, is made anew', async (_, ask) => {
+  setUp().link.isUp = true;
+  const { root } = await fetchLiveCurrent(
+    { DATA_LIVE: './data', DATA_BETA: undefined },
+    { early: ask },
+  );
+  expect(root).toBe('./data');
+});
 
 test('a slow link passes for none only until the page has started', async () => {
   const { S, link, refresh } = setUp();
