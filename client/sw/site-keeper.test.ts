@@ -188,14 +188,8 @@ test('a dying link holds up a start once, and what it brings at last is shown ne
   site.files['data/current.json'] = '"today"';
   await arrive();
   site.link = 'hanging';
-  expect(await ask('data/current.json')).toBe('"today"');
-
-  site.link = 'up';
-  await ask('data/current.json');
-  site.link = 'hanging';
-  await ask('data/current.json');
-  await arrive();
-  site.link = 'hanging';
+  // The page tells its parts that the link is back, and they ask as well.
+  for (let i = 0; i < 2; i++) expect(await ask('data/current.json')).toBe('"today"');
   expect(await visit('')).toBe(`saved: ${pageOf('a')}`);
   expect(await ask('data/current.json')).toBe('saved: "today"');
 });

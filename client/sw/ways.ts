@@ -3,7 +3,7 @@ import { arrived, arriving } from './bodies.ts';
 import type { BoundedStore } from './bounded-store.ts';
 import { createPatience, type PatienceParts } from './patience.ts';
 
-/** An answer that came too late is still news for so long. */
+/** An answer that came too late is still news for so long, to all who ask: a page that finds its link again does so twice. */
 const NEWS_MS = 60_000;
 /** Without a copy a good link may take its time, and one that has just failed may not. */
 const PART_MS = 15_000;
@@ -94,7 +94,6 @@ export function createWays({ nowMs, pause, hold, answered }: WaysParts) {
       { isUsable = isFile, enoughBytes = 100_000, isPatient = false }: Wanted = {},
     ): Promise<Response> {
       const cameMs = news.get(url) ?? Number.NEGATIVE_INFINITY;
-      news.delete(url);
       const fresh = Math.abs(nowMs() - cameMs) < NEWS_MS && (await copyOf(store, url));
       if (fresh) return fresh;
 
