@@ -28,7 +28,11 @@ export async function keepSite(
     return;
   }
   const hasServed = workers.controller !== null;
-  await workers.register(new URL('sw.js', document.baseURI));
+  const registering = workers.register(new URL('sw.js', document.baseURI));
+  // Behind a download of the worker's newer self, which takes a minute on a slow link, the one that is there would
+  // hear too late that the page stands.
+  if (hasServed) registering.catch((error: unknown) => console.info('no newer worker:', error));
+  else await registering;
   const registration = await workers.ready;
   if (q.has('swlog')) installSwLog(runtime, workers);
   // A new build's worker may take over at any time.

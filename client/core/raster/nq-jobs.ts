@@ -83,6 +83,10 @@ export function createNqJobs(
       running.get(message.cancel)?.abort();
       return;
     }
+    if ('isLinkAlive' in message) {
+      link.heardMs = performance.now();
+      return;
+    }
     await run(message);
   };
 }

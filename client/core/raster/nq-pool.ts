@@ -11,6 +11,8 @@ const NOT_FOUND_MS = 60_000;
 const MOST_REBOOTS = 4;
 /** A pool that lost all its workers, as on a network that drops out at the start, tries anew. */
 const REST_MS = 10_000;
+/** Well within the longest silence of a read. */
+const ALIVE_MS = 5000;
 
 export interface NqRequest {
   out?: NqOut;
@@ -93,6 +95,7 @@ export class NQPool {
   readonly #abandoned = { n: 0, bytes: 0 };
   readonly #dead = { workers: 0, jobs: 0, reboots: 0 };
   #lastId = 0;
+  #toldAliveMs = 0;
 
   constructor(parts: NqPoolParts) {
     this.#parts = parts;
@@ -211,6 +214,7 @@ export class NQPool {
     if (!read) return;
     if ('progress' in message) {
       this.#parts.net.progress(-message.id, message.progress, message.total);
+      this.#tellAlive();
       return;
     }
     read.seat.load--;
@@ -224,6 +228,14 @@ export class NQPool {
     if (error.status === 404) this.#notFound.set(read.url, this.#parts.ticksMs() + NOT_FOUND_MS);
     if (!error.status && !error.aborted) this.#broken.add(read.url);
     read.reject(error);
+  }
+
+  /** Reads that wait for their turn may all be with one worker, and those that come with another. */
+  #tellAlive(): void {
+    const nowMs = this.#parts.ticksMs();
+    if (nowMs - this.#toldAliveMs < ALIVE_MS) return;
+    this.#toldAliveMs = nowMs;
+    for (const { worker } of this.#seats) worker.postMessage({ isLinkAlive: true });
   }
 
   #end(id: number, read: Read): void {

@@ -16,7 +16,8 @@ export interface NqJob {
   timeoutMs: number;
 }
 
-export type ToNqWorker = NqJob | { cancel: number };
+/** `isLinkAlive`: another worker's file has grown. */
+export type ToNqWorker = NqJob | { cancel: number } | { isLinkAlive: true };
 
 /** Progress any number of times, then one result or one error. */
 export type FromNqWorker =
