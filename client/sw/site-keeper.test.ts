@@ -388,6 +388,21 @@ test('a browser that refuses its stores still has ground', async () => {
   expect(await ask('terrain/merc/manifest.json')).toContain('v-1111');
 });
 
+test('what the browser has cleared away is kept again from the next page on', async () => {
+  const { site, caches, ask, visit, stored, restart } = setUp({ '': pageOf('a'), [FIELD]: 'snow' });
+  const open = async () => {
+    await visit('');
+    await ask(FIELD);
+    await stored();
+  };
+  await open();
+  for (const name of await caches.keys()) await caches.delete(name);
+  await open();
+  restart();
+  site.link = 'cut';
+  expect([await visit(''), await ask(FIELD)]).toEqual([`saved: ${pageOf('a')}`, 'snow']);
+});
+
 test('builds beside the live one leave its files alone', async () => {
   const { caches, clear, ask } = setUp({}, `${SITE}beta2/`);
   const cache = await caches.open('brelkan-app-v2');

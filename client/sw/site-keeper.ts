@@ -72,6 +72,7 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
 
   async function openPage(asked: Asked, id?: string, early?: EarlyAnswer): Promise<Response> {
     forgetNews();
+    stores.reopen();
     const read = isStuck
       ? () => Promise.reject(new Error('The link is dying'))
       : async () => (await early) ?? parts.read(asked);

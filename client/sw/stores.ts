@@ -1,5 +1,4 @@
 // What the device holds of the site: ground and code for good, forecasts within a budget, the rest as it last came.
-import { loadOnce } from '../core/load-once.ts';
 import { type AppStore, createAppStore } from './app-store.ts';
 import { type BoundedStore, type BoundedStoreParts, createBoundedStore } from './bounded-store.ts';
 import type { roleOf } from './role.ts';
@@ -23,6 +22,8 @@ export interface StoresParts extends Pick<BoundedStoreParts, 'pause' | 'hold' | 
 export interface Stores {
   readonly app: AppStore;
   readonly fields: BoundedStore;
+  /** For a new page: a store that the browser has cleared away meanwhile would take files and keep none. */
+  reopen(): void;
   /** For the files of a source, but for the page itself. */
   of(source: Exclude<Source, 'shell'>): Keep;
   /** How many pictures have gone. */
@@ -32,7 +33,13 @@ export interface Stores {
 }
 
 export function createStores({ caches, evicted, ...life }: StoresParts): Stores {
-  const opener = (name: string) => loadOnce(() => caches.open(name));
+  const opened = new Map<string, Promise<Cache>>();
+  const opener = (name: string) => () => {
+    const opening = opened.get(name) ?? caches.open(name);
+    opened.set(name, opening);
+    opening.catch(() => opened.delete(name));
+    return opening;
+  };
   const openStatic = opener(STATIC_STORE);
   const statics: Keep = {
     read: async (url) => (await openStatic()).match(url),
@@ -60,6 +67,7 @@ export function createStores({ caches, evicted, ...life }: StoresParts): Stores 
   return {
     app,
     fields,
+    reopen: () => opened.clear(),
 
     of(source) {
       if (source === 'code') return code;
