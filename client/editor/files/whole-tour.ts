@@ -70,9 +70,9 @@ export function showWholeTour({ host, rooms, state, terrain }: EditorContext): v
 /** From far away the map lies flat, under a camera that looks down on it whatever its tilt was. */
 function asMap(points: readonly Point3[], near: TourPose, view: TourViewport): TourPose {
   let pose = near;
+  if (cameraRamps(near.dist).tiltFree) return near;
   for (let pass = 0; pass < MAP_PASSES; pass++) {
     const ramps = cameraRamps(pose.dist);
-    if (ramps.near === 0) break;
     const lower = ({ x, y, z }: Point3) => ({ x, y: y * (1 - ramps.flat), z });
     const tilt = wantedTilt(near.tilt * RAD, ramps.near, ramps, 0, 0) / RAD;
     pose = fitAt(points.map(lower), near.az, tilt, { ...view, center: lower(near) });
