@@ -97,13 +97,9 @@ export const test = base.extend<Fixtures>({
       contexts.push(context);
       // All pages share one software renderer, and a map's first frames take it for seconds.
       context.setDefaultTimeout(100_000);
-      await context.route(
-        (url) => !isLocal(url.href),
-        (route) => {
-          faults.push(`asked a foreign host: ${route.request().url()}`);
-          return route.abort();
-        },
-      );
+      context.on('request', (request) => {
+        if (!isLocal(request.url())) faults.push(`asked a foreign host: ${request.url()}`);
+      });
       // Falling snow draws without end, and all pages share one software renderer.
       await context.addInitScript(() => {
         try {

@@ -30,6 +30,8 @@ const CHROMIUM_FLAGS = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  // No foreign host is reached. A route that refuses them would switch off the browser's cache.
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
 ];
 
 /** `folder` gets what is this run's own: published tours, and the page, so that no build changes it. */
