@@ -6,7 +6,7 @@ test('the dot of a profile stands on the slope in the middle of the map, until i
   site,
 }) => {
   const page = await site(`?lon=${SLOPE[0]}&lat=${SLOPE[1]}&d=1400&az=160&tilt=60`, {
-    viewport: { width: 720, height: 500 },
+    viewport: { width: 320, height: 220 },
     deviceScaleFactor: 2,
     isDrawn: true,
   });
