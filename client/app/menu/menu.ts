@@ -35,10 +35,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     else if (panel?.id === 'sheetTgPlace' && overlayEntries(history.state) > 1) history.back();
     else if (panel?.isFromMenu) ctx.openSheet('sheetMenu');
     else if (panel || isOpen($('sheetMenu'))) ctx.closeSheets();
-    else {
-      paintTrustRow();
-      ctx.openSheet('sheetMenu');
-    }
+    else ctx.openSheet('sheetMenu');
     ctx.syncMenuBtn();
   }
 
@@ -150,6 +147,7 @@ export function createMenu(ctx: ShellContext, sheets: Pick<Sheets, 'menuPanel'>)
     button.addEventListener('click', () => void chooseRegion(region as RegionId));
   }
   ctx.onSheetOpening('sheetMenu', () => {
+    paintTrustRow();
     paintRegion();
     void refreshOutbox();
     ctx.neighbours.mapOv.menuOpened();
