@@ -16,6 +16,9 @@ const IMPORTS = /\b(?:from|import)\s*["'`]\.\/([\w-]+\.js)["'`]/g;
 /** The rest may come while its first scripts run, and they notice when it does not. */
 const PAGE_HEAD_BYTES = 8000;
 
+/** Code that has come asks for more within this time. */
+const NEXT_CODE_MS = 300;
+
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
 
 /** Ids of the page that asks, and of the one that a visit opens. */
@@ -100,7 +103,10 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   const codeReads = new Set<Promise<unknown>>();
 
   async function readGround(asked: Asked): Promise<Response> {
-    await Promise.allSettled(codeReads);
+    while (codeReads.size) {
+      await Promise.allSettled(codeReads);
+      await parts.pause(NEXT_CODE_MS);
+    }
     return readFile(asked, { priority: 'low' });
   }
 
