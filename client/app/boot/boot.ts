@@ -100,14 +100,21 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
   const drawFirstPicture = createFirstPicture(ctx);
 
-  async function pickRange(): Promise<RegionId> {
+  function rangeOf({ lon, d = 0 }: AddressCamera): RegionId | null {
     const named = q.get('region');
-    const { lon, d = 0 } = camera;
     // From far out one range may be shown from over the other.
     const isNear = lon !== undefined && d < OV_SHOW_D;
     if (isRange(named) && !(isNear && !REGIONS[named].has(lon))) return named;
-    if (lon !== undefined) return regionOfLon(lon);
-    return regionFromIP({ runtime, service: readServices().ipPosition ?? null });
+    return lon === undefined ? null : regionOfLon(lon);
+  }
+
+  const pickRange = async (): Promise<RegionId> =>
+    rangeOf(camera) ?? regionFromIP({ runtime, service: readServices().ipPosition ?? null });
+
+  /** Who opened a place and went on to another range reloads that range, not the place. */
+  function isLeft({ lon }: PlaceRow): boolean {
+    const range = rangeOf(cameraOf(q));
+    return range !== null && range !== regionOfLon(lon);
   }
 
   /** The place that the path names, if it does; null when nothing is known of places now. */
@@ -116,7 +123,10 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     if (slug === null) return null;
     try {
       const rows = await places.loadSearchIndex({ all: true, region: await range });
-      return rows.length ? places.resolvePlace(rows, slug) : null;
+      const found = rows.length ? places.resolvePlace(rows, slug) : null;
+      if (!found?.place || !isLeft(found.place)) return found;
+      placeNav.leave();
+      return null;
     } catch (error) {
       console.warn('place index unavailable for the address', error);
       return null;

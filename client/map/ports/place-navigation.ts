@@ -18,6 +18,8 @@ export interface PlaceNav {
   /** The page was opened on the path `slug`, which named a place, or none. */
   bootResolved(place: PlaceRow, slug: string): void;
   garbage(slug: string, resolution: SlugResolution): void;
+  /** The address names no place any more; its view stays. */
+  leave(): void;
 }
 
 export const NO_PLACE_NAV: PlaceNav = {
@@ -28,6 +30,7 @@ export const NO_PLACE_NAV: PlaceNav = {
   onPop: async () => {},
   bootResolved: () => {},
   garbage: () => {},
+  leave: () => {},
 };
 
 export interface PlaceSearch {

@@ -79,6 +79,13 @@ test('each place that is opened gets an entry, once', () => {
   ]);
 });
 
+test('a place that was left gets its address again when it is opened anew', () => {
+  const { nav, paths } = page('/habicht');
+  nav.leave();
+  nav.push(HABICHT);
+  expect(paths()).toEqual(['/', '/habicht']);
+});
+
 test("a panel's entry becomes the place's, and one that is still open gets another", () => {
   const { nav, overlays, paths } = page();
   overlays.entry = true;

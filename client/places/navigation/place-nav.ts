@@ -91,12 +91,16 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     return resolve(slug);
   }
 
-  function giveUp(raw: string, { suggestions }: SlugResolution): void {
+  function leave(): void {
     current = null;
     urlState.anchor = null;
     urlState.slug = null;
-    address.setNoindex(true);
     address.pushPath(address.pathFor(null), null, { replace: true, keepCamera: true });
+  }
+
+  function giveUp(raw: string, { suggestions }: SlugResolution): void {
+    leave();
+    address.setNoindex(true);
     parts.banner(raw, suggestions);
   }
 
@@ -152,6 +156,7 @@ export function createPlaceNav(parts: PlaceNavParts): PlaceHistory {
     },
 
     bootResolved,
+    leave,
 
     garbage(raw, resolution) {
       if (parts.isComplete()) giveUp(raw, resolution);

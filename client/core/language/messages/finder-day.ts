@@ -40,7 +40,7 @@ export const finderDay: Rows = {
     'niente neve fresca',
     'sin nieve nueva',
   ],
-  '{n} cm base': ['{n} cm Unterlage', '{n} cm de fond', '{n} cm di fondo', '{n} cm de base'],
+  '{n} cm base': ['{n} cm Unterlage', '{n} cm de sous-couche', '{n} cm di fondo', '{n} cm de base'],
   'Today: score {n}': [
     'Heute: {n} Punkte',
     'Aujourd’hui : {n} points',
