@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../fake-runtime.ts';
-import { addressIn, chooseLanguage, LANGUAGES, speak, t } from './i18n.ts';
+import { addressIn, chooseLanguage, LANGUAGES, labelled, speak, t } from './i18n.ts';
 import type { Rows } from './messages/row.ts';
 import { messages, textsIn } from './messages.ts';
 
@@ -58,6 +58,11 @@ test('a French "de" is shortened before a vowel', () => {
   speak(textsIn('fr'));
   const at = (name: string) => t('{km} km {sector} of {name}', { km: 9, sector: 'E', name });
   expect([at('Innsbruck'), at('Vent')]).toEqual(['9 km E d’Innsbruck', '9 km E de Vent']);
+});
+
+test('a French colon stays on the line of its word', () => {
+  speak(textsIn('fr'));
+  expect(labelled('Neige', '4 cm')).toBe('Neige\u00a0: 4 cm');
 });
 
 test('an Italian article is shortened before a number that is read with a vowel', () => {

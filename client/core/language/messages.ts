@@ -84,9 +84,12 @@ export const messages: Rows = {
   ...webcams,
 };
 
+/** What French sets apart from the word before or after it, which stays on its line. */
+const APART = /(?<=«) | (?=[:;?!»])/g;
+
 export const textsIn = (language: Language['code']): Texts => {
   const column = COLUMNS.indexOf(language);
-  return column < 0
-    ? {}
-    : Object.fromEntries(Object.entries(messages).map(([key, row]) => [key, row[column]]));
+  if (column < 0) return {};
+  const set = (text = '') => (language === 'fr' ? text.replace(APART, '\u00a0') : text);
+  return Object.fromEntries(Object.entries(messages).map(([key, row]) => [key, set(row[column])]));
 };
