@@ -18,6 +18,7 @@ import { flyDist } from '../../map/camera/fly-dist.ts';
 import type { PlaceRow, SlugResolution } from '../../map/ports/places.ts';
 import { mb, type Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { SLOW_BYTES_S } from './code-speed.ts';
 import { takeEarly } from './early.ts';
 import { createFirstPicture } from './first-picture.ts';
 import { keepToGround } from './keep-to-ground.ts';
@@ -198,14 +199,15 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
     }
   }
 
-  /** Settles when only ground is there by then, or first after it. */
+  /** On a slow link: settles when only ground is there by then, or first after it. */
   async function groundAlone(): Promise<void> {
     await patience(SNOW_MS);
     const hasGround = () => {
       const { x, z } = map.target();
       return map.ovShowing() || S.merc?.nodeAt(x, z);
     };
-    while (S.firstPass && !hasGround()) await patience(LISTEN_MS);
+    const isSlow = () => (net.bps() ?? Number.POSITIVE_INFINITY) < 8 * SLOW_BYTES_S;
+    while (S.firstPass && !(isSlow() && hasGround())) await patience(LISTEN_MS);
   }
 
   async function drawFirstDay(index: number, terrain: Promise<void>): Promise<number> {

@@ -5,6 +5,8 @@ type Transfer = Pick<
   'name' | 'transferSize' | 'requestStart' | 'responseEnd'
 >;
 
+/** A slower network takes more than twenty seconds for the whole range, or for the snow near by. */
+export const SLOW_BYTES_S = 50_000;
 /** Less tells of single answers, not of the link. */
 const ENOUGH_BYTES = 100_000;
 

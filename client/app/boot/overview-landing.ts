@@ -6,17 +6,14 @@ import { wantsOverview } from '../../geo/overview-geo.ts';
 import { OV_SHOW_D } from '../../geo/view-ramps.ts';
 import type { Splash } from '../progress/splash.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { codeSpeed } from './code-speed.ts';
+import { codeSpeed, SLOW_BYTES_S } from './code-speed.ts';
 import { tourBase } from './tour-folder.ts';
-
-/** The whole range is a megabyte, which must not take longer than some twenty seconds. */
-const SLOWEST_BYTES_S = 50_000;
 
 /** The ground near by takes a tenth of it. */
 function isTooSlow(): boolean {
   const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[];
   const speed = codeSpeed(files) ?? Number.POSITIVE_INFINITY;
-  return speed < SLOWEST_BYTES_S && viewQuery().get('overview') !== '1';
+  return speed < SLOW_BYTES_S && viewQuery().get('overview') !== '1';
 }
 
 /** Answers whether the camera was put over the range. `silence` settles when the network is mute. */
