@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HEIGHT_CODEC } from '../merc/release/release-manifest.ts';
 import { fakeCaches } from './fake-caches.ts';
 import type { ToSiteKeeper } from './messages.ts';
-import { type Asked, createSiteKeeper } from './site-keeper.ts';
+import { type Asked, createSiteKeeper, type EarlyAnswer } from './site-keeper.ts';
 
 const SITE = 'https://map.example/';
 /** Waiting is sped up by so much. */
@@ -69,7 +69,12 @@ function setUp(files: Record<string, string>, scope = SITE) {
 
   async function ask(
     path: string,
-    { page, opens, ...how }: Partial<Asked> & { page?: string; opens?: string } = {},
+    {
+      page,
+      opens,
+      early,
+      ...how
+    }: Partial<Asked> & { page?: string; opens?: string; early?: EarlyAnswer } = {},
   ): Promise<string> {
     const asked: Asked = {
       method: 'GET',
@@ -78,7 +83,7 @@ function setUp(files: Record<string, string>, scope = SITE) {
       ...how,
       url: SITE + path,
     };
-    const answering = keeper.answer(asked, { clientId: page, resultingClientId: opens });
+    const answering = keeper.answer(asked, { clientId: page, resultingClientId: opens }, early);
     if (!answering) return 'left alone';
     const answer = await answering.catch(() => null);
     if (!answer) return 'no network';
@@ -123,6 +128,8 @@ test('a first visit, which began without the worker, opens again without a netwo
   await tell({ cmd: 'keep', build: 'a', page: `${SITE}serles`, files });
   site.link = 'cut';
   expect(await visit('patscherkofel')).toBe(`saved: ${pageOf('a')}`);
+  const early = Promise.resolve(Response.error());
+  expect(await ask('', { mode: 'navigate', early })).toBe(`saved: ${pageOf('a')}`);
   expect(await ask(CODE)).toContain('nq-worker');
   expect(await ask('js/nq-worker-AAAAAAAA.js')).toBe('thread');
   expect(await ask(FIELD)).toBe('snow');

@@ -78,7 +78,12 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     stores.reopen();
     const read = isStuck
       ? () => Promise.reject(new Error('The link is dying'))
-      : async () => (await early) ?? parts.read(asked);
+      : async () => {
+          const answer = await early;
+          // Firefox tells so of a link that is cut; others reject.
+          if (answer?.type === 'error') throw new TypeError('No page has come');
+          return answer ?? parts.read(asked);
+        };
     isStuck = false;
     // A host that does not know the addresses of places answers 404.
     const isUsable = ({ status }: Response) => status < 500 && status !== 404;
