@@ -47,7 +47,8 @@ test.each([
   [
     'in the middle of it',
     async () => {
-      const start = (body: ReadableStreamDefaultController) => body.error(new Error('aborted'));
+      const start = (body: ReadableStreamDefaultController) =>
+        body.error(new DOMException('aborted', 'AbortError'));
       return new Response(new ReadableStream({ start }));
     },
   ],

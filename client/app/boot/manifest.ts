@@ -44,7 +44,7 @@ async function readEarly(
     try {
       return await readManifest(root, { ...options, response });
     } catch (error) {
-      if ((error as { status?: number }).status) throw error;
+      if (!/^(Timeout|Abort)Error$/.test((error as Error).name)) throw error;
     }
   }
   return readManifest(root, options);
