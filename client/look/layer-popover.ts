@@ -15,6 +15,8 @@ const LEAST_HEIGHT = 44;
 const ROW_GAP = 2;
 const FLYOUT_GAP = 4;
 const ABOVE_BAR = 6;
+/** Less than this below a flyout's edge is only its own margin. */
+const MORE_PX = 12;
 
 const NAMES = ['Snow', 'Terrain', 'Background', 'Goodies'] as const;
 const LAST = NAMES.length - 1;
@@ -146,6 +148,12 @@ export function createLayerSelector(
     if (open < 0) return;
     if (phone.matches) placeOnPhone(groups[open]);
     else placeInColumn(groups[open], open);
+    shadeFoot(groups[open]);
+  }
+
+  function shadeFoot({ flyout }: Group): void {
+    const belowPx = flyout.scrollHeight - flyout.clientHeight - flyout.scrollTop;
+    flyout.classList.toggle('more', belowPx > MORE_PX);
   }
 
   function show(next: number, by: Trigger | null): void {
@@ -197,7 +205,9 @@ export function createLayerSelector(
     return matchMedia('(hover: hover) and (pointer: fine)').matches ? 'hover' : 'touch';
   }
 
-  groups.forEach(({ heading, flyout }, i) => {
+  groups.forEach((group, i) => {
+    const { heading, flyout } = group;
+    flyout.addEventListener('scroll', () => shadeFoot(group), { passive: true });
     heading.addEventListener('pointerenter', (event) => {
       if (isMouse(event)) enter(i);
     });
