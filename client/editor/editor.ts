@@ -9,6 +9,7 @@ import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
+import { joinGraphParts } from '../tour/parts/by-slope.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
@@ -125,6 +126,10 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     }
     // A tour that was looked at becomes the person's own: theirs steps aside, and is kept.
     if (state.view === 'result') keepDraft(host.runtime, state.doc);
+    if (state.source) {
+      joinGraphParts(state.doc);
+      state.samples.clear();
+    }
     Object.assign(state, { active: true, view: 'edit', source: null });
     router.warm();
     host.showPistes();

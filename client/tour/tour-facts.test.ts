@@ -3,12 +3,12 @@ import type { LonLat } from '../geo/lon-lat.ts';
 import { addLeg } from '../route/document/edit.ts';
 import { toGpx } from '../route/document/gpx.ts';
 import { newRoute } from '../route/document/new-route.ts';
-import { legs } from '../route/document/read.ts';
+import { legs, nodes } from '../route/document/read.ts';
 import type { LegStatsRecord } from '../route/stats/leg-stats.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
 import { loadTourPage, pageBucket, summaryOf } from './pages/tour-page.ts';
 import { waysDown } from './pages/ways-down.ts';
-import { classifyGraphParts } from './parts/by-slope.ts';
+import { classifyGraphParts, joinGraphParts } from './parts/by-slope.ts';
 import { partColor, partKey, partOf } from './parts/part.ts';
 import { offsetOverlappingPolys } from './parts/side-by-side.ts';
 import { avyWorst, davSeconds, type SummedLeg, tourSummary } from './summary.ts';
@@ -101,7 +101,13 @@ function climbOf(
   const flags = toGpx(document).match(/<type>transition/g)?.length ?? 0;
   const modes = legs(document).map(({ properties }) => properties.mode);
   expect(flags).toBe(modes.filter((each, i) => i > 0 && each !== modes[i - 1]).length);
-  return legs(document).map(({ properties: { part } }) => part);
+  const parts = legs(document).map(({ properties: { part } }) => part);
+
+  joinGraphParts(document); // the editor knows ways of travel only
+  const travelled = modes.filter((each, i) => each !== modes[i - 1]);
+  expect(legs(document).map(({ properties }) => properties.mode)).toEqual(travelled);
+  expect(nodes(document)).toHaveLength(travelled.length + 1);
+  return parts;
 }
 
 test.each<[string, Parameters<typeof climbOf>, readonly string[]]>([

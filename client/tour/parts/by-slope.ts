@@ -1,5 +1,7 @@
 // Splits the climbs and descents of a recorded tour by the ground's slope: where skis are carried, where they glide,
 // and where the ground is flat.
+import { joinLegs } from '../../route/document/edit.ts';
+import { legs, nodes } from '../../route/document/read.ts';
 import type { TourDocument, TourFeature, TourLeg, TourNode } from '../../route/document/types.ts';
 import type { Part } from './part.ts';
 import { densifyCoords, type SteppedLine, smoothHeights } from './resample.ts';
@@ -132,4 +134,28 @@ export function classifyGraphParts(
     feature.properties?.velmora === 'leg' ? split(feature as TourLeg) : [feature],
   );
   return document;
+}
+
+/** Joins again what `classifyGraphParts` has split, for an editor, in which only the way of travel counts. */
+export function joinGraphParts(document: TourDocument): void {
+  const joints = new Set(
+    nodes(document).flatMap(({ id, properties: { kind, name } }) =>
+      kind === 'transition' && !name ? [id] : [],
+    ),
+  );
+  const all = legs(document);
+  for (let i = all.length - 1; i > 0; i--) {
+    const [a, b] = [all[i - 1]!, all[i]!];
+    const [own, next] = [a.properties, b.properties];
+    const isOne =
+      own.part &&
+      next.part &&
+      own.mode === next.mode &&
+      own.variant === next.variant &&
+      own.to === next.from &&
+      joints.has(own.to) &&
+      String(own.conn) === String(next.conn);
+    if (isOne) joinLegs(document, a.id, b.id);
+  }
+  for (const { properties } of legs(document)) delete properties.part;
 }
