@@ -20,9 +20,9 @@ export interface SampledRoute extends ProfileSection, Omit<SampledLeg, keyof Pro
   stats: LegStatsRecord;
   /** Once the avalanche danger has been searched; `avyEstimated` where no bulletin was published. */
   readonly hazards?: RouteHazards;
-  /** The last search for it has failed. */
   /** Metres between the heights that were searched, where they are farthest apart. */
   readonly groundM?: number;
+  /** The last search for it has failed. */
   readonly isUnsearched?: boolean;
   /** For which line, issue and half of the day it was. */
   readonly avyKey?: string;
