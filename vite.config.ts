@@ -69,6 +69,9 @@ const textFiles = (bundle: Rollup.OutputBundle) =>
     return `<meta name="texts" lang="${language}" content="${file?.fileName}">`;
   }).join('\n');
 
+/** Safari looks for a page's own imports beside the page, also where it has a base. */
+const fromBase = (file: string) => `new URL('${file}', document.baseURI)`;
+
 const inScript = (code: string) => `<script>${code.replaceAll('</script', '<\\/script')}</script>`;
 
 const TABLE = 'client/core/language/messages.ts';
@@ -175,7 +178,7 @@ function standAlonePage(): Plugin {
           .replace(
             '</body>',
             () =>
-              `<script type="module">import('./${chunk.fileName}').then(codeHasCome, tellMissingCode)</script>\n</body>`,
+              `<script type="module">import(${fromBase(chunk.fileName)}).then(codeHasCome, tellMissingCode)</script>\n</body>`,
           );
         const served = SERVICES
           ? withServices(page, JSON.parse(readFileSync(SERVICES, 'utf8')))
