@@ -63,6 +63,8 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       onSummary: () => neighbours.tourView.renderTourView(),
       publishTour: async (slug, tour) => (await published()).publishTourToR2(slug, tour),
     });
+    // Safari copies a published link only for a press that waits for no code.
+    void published().catch(() => {});
     if (ctx.q.has('debug')) Object.assign(globalThis, { __tour: editor });
     return editor;
   });
