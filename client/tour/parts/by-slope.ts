@@ -136,6 +136,9 @@ export function classifyGraphParts(
   return document;
 }
 
+/** The pieces of one leg share all that is told here, such as the mapped ways that it follows. */
+const rest = ({ from, to, part, ...shared }: TourLeg['properties']) => JSON.stringify(shared);
+
 /** Joins again what `classifyGraphParts` has split, for an editor, in which only the way of travel counts. */
 export function joinGraphParts(document: TourDocument): void {
   const joints = new Set(
@@ -150,11 +153,9 @@ export function joinGraphParts(document: TourDocument): void {
     const isOne =
       own.part &&
       next.part &&
-      own.mode === next.mode &&
-      own.variant === next.variant &&
       own.to === next.from &&
       joints.has(own.to) &&
-      String(own.conn) === String(next.conn);
+      rest(own) === rest(next);
     if (isOne) joinLegs(document, a.id, b.id);
   }
   for (const { properties } of legs(document)) delete properties.part;
