@@ -27,6 +27,8 @@ async function read(request: Request | string, init?: RequestInit): Promise<Resp
   const silence = watchSilence(LONGEST_SILENCE_MS, null, undefined, link);
   silence.signal.addEventListener('abort', giveUp);
   asked?.signal.addEventListener('abort', giveUp);
+  // While it waited for its turn.
+  if (asked?.signal.aborted) giveUp();
   try {
     const answer = await fetch(request, { ...init, signal: limit.signal });
     silence.heard();

@@ -37,8 +37,8 @@ export function createPages(scope: URL, app: AppStore): Pages {
     },
 
     async isOther(build) {
-      const kept = build === undefined ? undefined : await app.read(key);
-      return kept !== undefined && !(await isOfBuild(kept, build ?? ''));
+      const kept = await app.read(key);
+      return build !== undefined && kept !== undefined && !(await isOfBuild(kept, build));
     },
   };
 }

@@ -25,34 +25,43 @@ export interface Patience {
 }
 
 export function createPatience({ nowMs, pause }: PatienceParts): Patience {
-  let weakUntilMs = Number.NEGATIVE_INFINITY;
+  /** When an answer was last given up. */
+  let lateMs = Number.NEGATIVE_INFINITY;
   let answers = 0;
-  /** Of them, those that had come when one was last given up. */
+  /** Of them, those that had come by then. */
   let answersThen = 0;
 
-  const inTime: Patience['inTime'] = async (asked, longMs = LONG_MS, weakMs = SHORT_MS) => {
+  // The device's clock may have been set back.
+  const isWeak = () => Math.abs(nowMs() - lateMs) < WEAK_MS;
+
+  function noteSpeed(asked: Promise<unknown>): void {
     const startMs = nowMs();
-    const noteSpeed = () => {
-      if (nowMs() - startMs < LONG_MS) weakUntilMs = Number.NEGATIVE_INFINITY;
+    const come = () => {
+      if (nowMs() - startMs < LONG_MS) lateMs = Number.NEGATIVE_INFINITY;
     };
-    asked.then(noteSpeed, () => {});
-    const isWeak = Math.abs(weakUntilMs - WEAK_MS - startMs) < WEAK_MS;
-    const late = pause(isWeak ? weakMs : longMs).then(() => null);
-    const answer = await Promise.race([asked, late]);
+    asked.then(come, () => {});
+  }
+
+  async function within<Answer>(asked: Promise<Answer>, limitMs: number): Promise<Answer | null> {
+    const answer = await Promise.race([asked, pause(limitMs).then(() => null)]);
     if (answer !== null) return answer;
-    weakUntilMs = nowMs() + WEAK_MS;
+    lateMs = nowMs();
     answersThen = answers;
     return null;
-  };
+  }
 
   return {
-    inTime,
+    inTime(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
+      noteSpeed(asked);
+      return within(asked, isWeak() ? weakMs : longMs);
+    },
 
     async inTurn(asked, longMs = LONG_MS, weakMs = SHORT_MS) {
-      let limitMs = answers > answersThen ? longMs : weakMs;
+      noteSpeed(asked);
+      let limitMs = isWeak() && answers === answersThen ? weakMs : longMs;
       for (let turn = 0; turn < MOST_TURNS; turn++) {
         const before = answers;
-        const answer = await inTime(asked, longMs, limitMs);
+        const answer = await within(asked, limitMs);
         if (answer !== null || answers === before) return answer;
         limitMs = longMs;
       }

@@ -151,6 +151,20 @@ test('a part of the page is kept only with all that it imports', async () => {
   expect(await ask(own)).toBe('lines');
 });
 
+test('a page is kept once the files of its threads have come, too', async () => {
+  const thread = 'js/nq-worker-AAAAAAAA.js';
+  const { site, ask, visit, tell } = setUp({ '': pageOf('a'), [CODE]: `new Worker("${thread}")` });
+  const stands = () => tell({ cmd: 'keep', build: 'a', page: SITE, files: [SITE + CODE] });
+  await stands();
+  site.link = 'cut';
+  expect(await visit('')).toBe('no network');
+  site.link = 'up';
+  site.files[thread] = 'thread';
+  await stands();
+  site.link = 'cut';
+  expect([await visit(''), await ask(thread)]).toEqual([`saved: ${pageOf('a')}`, 'thread']);
+});
+
 test('a new build opens without a network only once it has stood', async () => {
   const { site, ask, visit, tell, stored } = setUp({ '': pageOf('a'), [CODE]: 'old code' });
   const open = async (build: string) => {
@@ -228,6 +242,20 @@ test('ground leaves the link to code that somebody waits for', async () => {
   expect(site.asked).toEqual([CODE]);
   await arrive();
   expect([await code, await field]).toEqual(['code', 'snow']);
+});
+
+test('ground waits for such code no longer than its readers wait for ground', async () => {
+  const { site, ask, arrive, nowMs } = setUp({ [FIELD]: 'snow', 'data/sky.json': '{}' });
+  site.link = 'hanging';
+  const code = ask(CODE);
+  await new Promise((wait) => setTimeout(wait, 5));
+  site.link = 'up';
+  const others = setInterval(() => void ask('data/sky.json'), 1000 / HASTE);
+  expect(await ask(FIELD)).toBe('snow');
+  expect(nowMs()).toBeLessThan(30_000);
+  clearInterval(others);
+  await arrive();
+  await code;
 });
 
 test('an answer that came too late is no news once the clock has been set back', async () => {

@@ -18,6 +18,8 @@ const PAGE_HEAD_BYTES = 8000;
 
 /** Code that has come asks for more within this time. */
 const NEXT_CODE_MS = 300;
+/** Pages give up what is silent for thirty seconds, and would ask for it anew. */
+const GROUND_MS = 20_000;
 
 export type Asked = Pick<Request, 'url' | 'method' | 'mode' | 'cache'>;
 
@@ -107,11 +109,15 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
   /** Code that somebody who has tapped waits for. Ground and forecasts come by the dozen, and leave it the link. */
   const codeReads = new Set<Promise<unknown>>();
 
-  async function readGround(asked: Asked): Promise<Response> {
+  async function codeHasCome(): Promise<void> {
     while (codeReads.size) {
       await Promise.allSettled(codeReads);
       await parts.pause(NEXT_CODE_MS);
     }
+  }
+
+  async function readGround(asked: Asked): Promise<Response> {
+    if (codeReads.size) await Promise.race([codeHasCome(), parts.pause(GROUND_MS)]);
     return readFile(asked, { priority: 'low' });
   }
 
@@ -162,16 +168,15 @@ export function createSiteKeeper(parts: SiteKeeperParts) {
     if (begun.has(url) || (await store.read(url))) return;
     begun.add(url);
     const answer = await readFile(url, { cache: 'force-cache' });
-    if (!answer.ok) return;
+    if (!answer.ok) throw new Error(`${answer.status} ${url}`);
     const code = source === 'code' && url.endsWith('.js') ? await answer.clone().text() : '';
     const keepAll = async (names: Iterable<string>) => {
       for (const name of new Set(names)) await keepFile(new URL(name, url).href, begun);
     };
-    // First: without them it is of no use.
+    // First: without them it is of no use. Pages do not know of the files that their threads run.
     await keepAll([...code.matchAll(IMPORTS)].map(([, name]) => name));
-    await store.put(url, answer);
-    // Pages do not know of the files that their threads run.
     await keepAll(code.match(THREAD_FILES) ?? []);
+    await store.put(url, answer);
   }
 
   async function keep({ build, page, files }: KeepMessage): Promise<void> {
