@@ -11,13 +11,25 @@ vi.mock('../../core/address/urlstate.ts', () => ({
 vi.stubGlobal('location', { pathname: '/' });
 
 type Answer = () => Promise<boolean>;
-const SLOW = [{ name: 'index.js', transferSize: 300_000, requestStart: 1000, responseEnd: 41_000 }];
+const transfer = (
+  name: string,
+  transferSize: number,
+  requestStart: number,
+  responseEnd: number,
+) => ({
+  ...{ name, transferSize, requestStart, responseEnd },
+});
+const FILES = {
+  slow: [transfer('index.js', 300_000, 1000, 41_000)],
+  busy: [transfer('index.js', 300_000, 1000, 1400), transfer('worker.js', 3000, 40_000, 41_000)],
+};
 const comes: Answer = async () => true;
 const fails: Answer = async () => false;
 const hangs: Answer = () => new Promise(() => {});
 
 test.each([
   ['a range on a slow link', 'slow', comes, { loads: '', stays: 'named' }],
+  ['a range on a busy device', 'busy', comes, { loads: 'range', stays: 'range' }],
   ['a range that is there', '', comes, { loads: 'range', stays: 'range' }],
   ['a range that cannot be read', '', fails, { loads: 'range', stays: 'named' }],
   ['a range that does not come', '', hangs, { loads: 'range', stays: 'named' }],
@@ -25,7 +37,7 @@ test.each([
   ['a link to a slope', 'd=9000', comes, { loads: '', stays: 'named' }],
 ] as const)('%s is seen from the right place', async (_, query, answer, { loads, stays }) => {
   address = query;
-  const files = query === 'slow' ? SLOW : [];
+  const files = query === 'slow' || query === 'busy' ? FILES[query] : [];
   vi.spyOn(performance, 'getEntriesByType').mockReturnValue(files as never);
   let camera = 'named';
   let loadedFrom = '';
