@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AvyLayer } from '../../avalanche/layer.ts';
+import { coarseAvalancheAt } from '../../bulletins/card/coarse-reading.ts';
 import { avalancheCardModel, type CardPlace, regionCardModel } from './cards.ts';
 
 /** Two services: one ends at noon in Vienna, the other in the evening. */
@@ -66,6 +67,29 @@ test('a day that is being read is not one without a bulletin', () => {
   expect(fallback({})).toBe('No bulletin');
   const unread = { kind: 'unavailable', valid: false, reason: 'no connection' };
   expect(fallback(unread)).toMatch(/^No valid bulletin: .* could not be read: no connection$/);
+});
+
+test('a point whose region is still unknown is not one without a bulletin', () => {
+  const { days, ...layer } = layerWith(
+    { kind: 'official' },
+    {
+      ids: [null, 'AT-07-01'],
+      regionAt: () => null,
+      regionOf: () => null,
+      reader: {
+        atCoarse: (region: null, at: object) =>
+          coarseAvalancheAt({ daily, state: days.state, region, ...at } as never),
+      },
+    },
+  );
+  const S = { ts: null, merc: null };
+  const fallback = (isRead: boolean) => {
+    const place = { S, layer: { ...layer, days }, far: { regionNumberAt: () => 0, isRead } };
+    const at = { x: 0, z: 0, h: 2400 } as never;
+    return avalancheCardModel(place as unknown as CardPlace, at, 'hover').bulletin?.fallback;
+  };
+  expect(fallback(false)).toMatch(/^Loading/);
+  expect(fallback(true)).toMatch(/^No avalanche bulletin/);
 });
 
 test('where a slope has no heights, its region still has a bulletin', () => {

@@ -28,7 +28,7 @@ const NOTHING_HERE = 'No statement in the bulletin text locates a warning on thi
 export interface CardPlace {
   readonly S: Pick<AppState, 'ts' | 'merc'>;
   readonly layer: AvyLayer;
-  readonly far: Pick<FarPainting, 'regionNumberAt'>;
+  readonly far: Pick<FarPainting, 'regionNumberAt' | 'isRead'>;
 }
 
 const heightText = (metres: number) =>
@@ -276,7 +276,14 @@ function coarseCard(place: CardPlace, hit: GroundHit, mode: CardMode): Avalanche
   const region =
     layer.regionAt(S.ts, hit.x, hit.z) ?? layer.regionOf(far.regionNumberAt(hit.x, hit.z));
   const slopeAspect = (region && S.ts?.slopeAspectAt(hit.x, hit.z)) ?? null;
-  return regionCardModel(layer, region, mode, { z, slopeAspect });
+  return regionCardModel(layer, region, mode, { z, slopeAspect, areRegionsRead: far.isRead });
+}
+
+interface RegionPoint {
+  readonly z?: number;
+  readonly slopeAspect?: SlopeAspect | null;
+  /** Until then, a point without a region may well lie in one. */
+  readonly areRegionsRead?: boolean;
 }
 
 /** Of a whole region, or of one height in it. */
@@ -284,9 +291,9 @@ export function regionCardModel(
   layer: AvyLayer,
   region: NamedRegion | null,
   mode: CardMode,
-  at: { readonly z?: number; readonly slopeAspect?: SlopeAspect | null } = {},
+  { areRegionsRead = true, ...at }: RegionPoint = {},
 ): AvalancheCardModel {
-  const loadingRegions = !layer.ids && !layer.errorWords;
+  const loadingRegions = layer.ids ? !areRegionsRead : !layer.errorWords;
   const reading = layer.reader.atCoarse(region, { ...at, loadingRegions });
   const height = heightText(at.z ?? Number.NaN);
   const faces = reading.aspect && t('faces {asp}', { asp: t(reading.aspect) });

@@ -90,9 +90,14 @@ export class FarPainting {
     this.#parts.onChange();
   }
 
+  /** Whether it is known where the regions lie. */
+  get isRead(): boolean {
+    return this.#texture === this.#regions;
+  }
+
   /** Whose colour far ground wears at a point of the world; 0 for nobody's. */
   regionNumberAt(x: number, z: number): number {
-    if (!this.#ground || this.#texture !== this.#regions) return 0;
+    if (!this.#ground || !this.isRead) return 0;
     const { x: x0, y: z0, z: width, w: depth } = this.#ground.shared.avyFarRect.value;
     return this.#texture.numberAt((x - x0) / width, (z - z0) / depth);
   }
