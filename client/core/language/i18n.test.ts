@@ -57,7 +57,8 @@ test('a text is looked up exactly, and filled in one pass', () => {
 test('a French "de" is shortened before a vowel', () => {
   speak(textsIn('fr'));
   const at = (name: string) => t('{km} km {sector} of {name}', { km: 9, sector: 'E', name });
-  expect([at('Innsbruck'), at('Vent')]).toEqual(['9 km E d’Innsbruck', '9 km E de Vent']);
+  const places = ['Innsbruck', 'Vent', '8er Kogel'].map(at);
+  expect(places).toEqual(['9 km E d’Innsbruck', '9 km E de Vent', '9 km E de 8er Kogel']);
 });
 
 test('a French colon stays on the line of its word', () => {

@@ -68,8 +68,9 @@ export async function loadTexts(page?: ParentNode): Promise<void> {
   speak((await readTexts(language, page)) ?? {});
 }
 
-/** What begins with a vowel when it is read aloud: in Italian also 8, 11, and 1 where it is no date. */
-const VOWEL = /^([aeiouàâäéèêëîïôöùûü]|8|11(?!\d)|1(?=\s%|$))/i;
+const VOWEL = /^[aeiouàâäéèêëîïôöùûü]/i;
+/** Numbers that Italian reads aloud with a vowel first: 8, 11, and 1 where it is no date. French says "de 8". */
+const VOWEL_NUMBER = /^(8|11(?!\d)|1(?=\s%|$))/;
 
 /** French writes "d’Innsbruck" and "de Vent", Italian "l’8 gen" and "il 9 gen". Texts have the short form. */
 const LONG_FORMS: Readonly<Record<string, string>> = {
@@ -90,7 +91,8 @@ export const t: Translate = (key, args = {}) => {
   return text.replace(TOKEN, (token, short = '', name: string, stop: string) => {
     if (!Object.hasOwn(args, name)) return token;
     const value = String(args[name]);
-    const start = VOWEL.test(value) ? short : (LONG_FORMS[short] ?? '');
+    const isShort = VOWEL.test(value) || (short !== 'd’' && VOWEL_NUMBER.test(value));
+    const start = isShort ? short : (LONG_FORMS[short] ?? '');
     return start + (value.endsWith('.') ? value : value + stop);
   });
 };
