@@ -6,12 +6,12 @@ import { createSiteKeeper } from './sw/site-keeper.ts';
 
 declare const self: ServiceWorkerGlobalScope;
 
-/** What goes on after its answer, such as saving what a slow link brings too late. */
-const works = new Set<Promise<unknown>>();
+/** Ends with all that goes on after its answer, such as saving what a slow link brings too late. */
+let works: Promise<unknown> = Promise.resolve();
 
 /** The browser may end the worker with its last event: each lasts until all that it leaves behind is done. */
 function lastUntil(event: ExtendableEvent, ended: Promise<unknown>): void {
-  const rest = () => Promise.allSettled(works);
+  const rest = () => works;
   event.waitUntil(ended.then(rest, rest));
 }
 
@@ -45,9 +45,7 @@ const site = createSiteKeeper({
   nowMs: () => Date.now(),
   pause: (waitMs) => new Promise((end) => setTimeout(end, waitMs)),
   hold(work) {
-    works.add(work);
-    const end = () => works.delete(work);
-    work.then(end, end);
+    works = Promise.allSettled([works, work]).then(() => {});
   },
 });
 
