@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pixelAtWorld } from '../geo/model-square.ts';
 import { halfField } from './fake-field.ts';
-import { fieldAtUV, shareOf } from './spot-reading.ts';
+import { fieldAtUV, isOnItsWay, shareOf } from './spot-reading.ts';
 
 const CELL = [-3812.7, 1204.3, 7591.13, 11_132] as const;
 
@@ -23,4 +23,19 @@ test('no field and no data are no snow of 0 cm, and a field that the cache let g
   expect(fieldAtUV(null, 0.5, 0.5)).toBeNaN();
   expect(fieldAtUV(field, 0.2, 0.5)).toBeNaN();
   expect(fieldAtUV(field, 1, 1)).toBe(1.5);
+});
+
+test.each([
+  ['no plan has come to the cell', undefined, true, true],
+  ['its snow is being read', ['a', null], true, true],
+  ['no index of the day lists it', null, true, false],
+  ['the indexes could not be read', null, false, true],
+])('while %s, missing snow is told as what is known of it', (_, fieldWish, hasIndex, isAwaited) => {
+  const S = {
+    ts: { tileAt: () => ({ fieldA: null, fieldWish }) },
+    ix: { fine: hasIndex ? {} : null, coarse: null },
+  } as never;
+  const at = { x: 0, z: 0 };
+  expect(isOnItsWay(S, { any: true }, at)).toBe(isAwaited);
+  expect(isOnItsWay(S, { any: false }, at)).toBe(false);
 });

@@ -1,5 +1,5 @@
 // The forecast's number at a point of the ground: that of the square which the point lies in, as baked.
-import type { FieldEntry } from '../core/forecast-data.ts';
+import type { DayRow, FieldEntry } from '../core/forecast-data.ts';
 import { halfAt } from '../core/raster/half-float.ts';
 import type { WorldRect } from '../geo/rectangles.ts';
 import { onOneGrid } from '../ground/cells/snow-change.ts';
@@ -82,4 +82,19 @@ export function valueAt({ ts }: Pick<AppState, 'ts'>, hit: GroundPoint): SpotRea
     u,
     v,
   };
+}
+
+/**
+ * Whether the day may have snow there that the map does not hold yet. What failed to come is asked for again, so it
+ * counts as well.
+ */
+export function isOnItsWay(
+  { ts, ix }: Pick<AppState, 'ts' | 'ix'>,
+  row: Pick<DayRow, 'any'> | null,
+  { x, z }: GroundPoint,
+): boolean {
+  const tile = ts?.tileAt(x, z);
+  if (!row?.any || !tile || tile.fieldA) return false;
+  // The plan wishes for nothing where no index of the day lists the cell.
+  return tile.fieldWish !== null || !(ix?.fine || ix?.coarse);
 }

@@ -17,6 +17,8 @@ export interface SpotFactsShown {
   readonly base: DayRow | null;
   readonly layer: SnowLayer;
   readonly reading: SpotReading | null;
+  /** The day's snow there is still on its way. */
+  readonly isReading: boolean;
   readonly change: SpotChange;
   /** Metres above the sea. */
   readonly height: number;
@@ -46,19 +48,20 @@ const metresText = (metres: number) =>
   Number.isNaN(metres) ? '–' : `${number(Math.round(metres))} m`;
 
 export function spotLines(facts: SpotFactsShown): SpotLine[] {
-  const { row, base, layer, reading, change, height, slope } = facts;
+  const { row, base, layer, reading, isReading, change, height, slope } = facts;
   const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
+  const missing = t(isReading ? 'loading…' : 'no data here');
   return [
     {
       label: t('depth {until}', { until: row ? bySentence(row.date) : '' }).trim(),
       detail: reading?.field.isCorrected ? t('station-corrected') : '',
-      value: depth || t('no data here'),
+      value: depth || missing,
       isShown: layer === 'snow',
     },
     {
       label: t('Zuvere since {day} night', { day: base ? weekday(base.date, true) : '–' }),
       detail: isOverWide(change) ? t('120 m grid') : '',
-      value: changeText(change),
+      value: isReading ? missing : changeText(change),
       isShown: layer === 'powder',
     },
     { label: t('elevation'), value: metresText(height), isShown: false },

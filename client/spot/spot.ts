@@ -23,7 +23,7 @@ import { installSpotActions } from './spot-actions.ts';
 import { createSpotChanges } from './spot-change.ts';
 import { createSpotFacts } from './spot-facts.ts';
 import { CARD_GAPS, cardPlace } from './spot-places.ts';
-import { valueAt } from './spot-reading.ts';
+import { isOnItsWay, valueAt } from './spot-reading.ts';
 import { coordsButton, lineCell, lineRow, spotActions, spotLines } from './spot-words.ts';
 import { createSquareMarker, type SquareMarker } from './square-marker.ts';
 
@@ -112,6 +112,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         base: env.prevRowOf(S.dateIdx, S.since),
         layer: S.layer,
         reading,
+        isReading: isOnItsWay(S, env.row(), hit),
         change: spotChanges.spotChange(hit, reading),
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),

@@ -21,6 +21,7 @@ test('a copy of unknown age says nothing', () => {
 test.each([
   [new DOMException('', 'TimeoutError'), 'the connection is too slow'],
   [new TypeError('Failed to fetch'), 'no connection'],
+  [new TypeError('Failed to fetch (no network: offline test mode)'), 'no connection'],
   [new Error('NetworkError when attempting to fetch resource.'), 'no connection'],
   [new TypeError("Cannot read properties of null (reading 'hourly')"), 'it could not be read'],
   [statusError(429, '/'), 'the service is busy right now'],

@@ -156,7 +156,7 @@ async function forget(url: string): Promise<void> {
  * an answer that makes no sense is a TypeError too, and workers pass on the message alone.
  */
 const UNANSWERED =
-  /^(Failed to fetch|fetch failed|Load failed)$|^NetworkError|network error|network connection|in body stream/i;
+  /^(Failed to fetch|fetch failed|Load failed)($| \(no network)|^NetworkError|network error|network connection|in body stream/i;
 
 /** What a person is told of a failed read; English, for the caller to translate. */
 export function failWords(error: unknown): string {
