@@ -4,6 +4,7 @@
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { build, defineConfig, type Plugin, type Rollup, runnerImport } from 'vite';
 import { COLUMNS } from './client/core/language/messages/row.ts';
 import { appFiles } from './local/app-files.ts';
@@ -54,9 +55,10 @@ function withImports(bundle: Rollup.OutputBundle, name: string, found = new Set<
 }
 
 /** A wrong guess at the language costs a moment or a file, no more. */
-const preloads = (modules: readonly string[]) => `{
+const preloads = (modules: readonly string[], bytes: readonly number[]) => `{
+codeBytes = ${JSON.stringify(Object.fromEntries(modules.map((name, i) => [name, bytes[i]])))};
 const preload = (link) => document.head.append(Object.assign(document.createElement('link'), link));
-for (const href of ${JSON.stringify(modules)}) preload({ rel: 'modulepreload', href });
+for (const href in codeBytes) preload({ rel: 'modulepreload', href });
 let language = navigator.language;
 try { language = localStorage['brelkan.language'] || language } catch {}
 const texts = document.querySelector('meta[name=texts][lang="' + language.slice(0, 2) + '"]');
@@ -162,7 +164,11 @@ function standAlonePage(): Plugin {
           );
         });
         const modules = [...withImports(bundle, chunk.fileName)];
-        const scripts = new Map([['preloads', preloads(modules)]]);
+        const sizes = modules.map((name) => {
+          const file = bundle[name];
+          return file?.type === 'chunk' ? gzipSync(file.code).length : 0;
+        });
+        const scripts = new Map([['preloads', preloads(modules, sizes)]]);
         for (const [, file = ''] of html.matchAll(/<script data-boot="(\S+\.ts)">/g)) {
           const { code } = await bundleScript(join(filename, '..', file));
           scripts.set(file, code.trim());
