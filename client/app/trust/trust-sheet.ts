@@ -136,11 +136,15 @@ export function createTrustSheet(ctx: ShellContext) {
       const mark = document.createElement('i');
       mark.className = `dot ${dot}`.trim();
       const name = isOffline ? `${t('offline')} · ` : '';
-      const words = line('span', { name, strong, rest });
+      const words = line('span', { name, strong });
+      const run = document.createElement('span');
+      run.textContent = rest;
+      words.append(run);
+      words.classList.toggle('in-full', isOffline);
       $('fresh').replaceChildren(mark, words);
       $('fresh').ariaLabel = `${t('freshness and trust')}: ${words.textContent}`;
-      const { run, days } = staleness(facts);
-      $('staleBox').replaceChildren(line('p', run), list(days.map((each) => line('li', each))));
+      const { run: newest, days } = staleness(facts);
+      $('staleBox').replaceChildren(line('p', newest), list(days.map((each) => line('li', each))));
       renderAbout();
       renderAttribution();
     },

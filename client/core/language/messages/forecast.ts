@@ -393,12 +393,7 @@ export const forecast: Rows = {
       'de ese día. Si esquías a las 9 de la mañana, lee el mapa del día anterior y suma el cambio de la noche. El pronóstico de la tarde sale de la pasada de las 12 UTC y mira de 12 a 36 horas adelante; por la mañana la pasada de las 00 UTC lo renueva y pasa a ser la entrada «para el mismo día». Los días en gris no se publicaron.',
     ],
   '{n} h old': ['vor {n} h', 'il y a {n} h', '{n} h fa', 'hace {n} h'],
-  'under an hour old': [
-    'vor weniger als einer Stunde',
-    'il y a < 1 h',
-    'meno di 1 h fa',
-    'hace < 1 h',
-  ],
+  'under an hour old': ['vor < 1 h', 'il y a < 1 h', 'meno di 1 h fa', 'hace < 1 h'],
   'no forecast published yet': [
     'noch keine Prognose veröffentlicht',
     'aucune prévision publiée pour l’instant',
