@@ -20,4 +20,5 @@ const receive = createRouteJobs({
   nowMs: () => performance.now(),
 });
 
-self.onmessage = ({ data }: MessageEvent<RouteWorkerRequest>) => receive(data);
+// Safari runs this module once more for a part that comes later and shares code with it: the first run has the tiles.
+self.onmessage ??= ({ data }: MessageEvent<RouteWorkerRequest>) => receive(data);
