@@ -14,7 +14,8 @@ export interface Patience {
   readonly failed?: (error: unknown) => void;
 }
 
-function pause({ after }: Pick<Clock, 'after'>, waitMs: number): Promise<void> {
+/** Ends early when the device is back online. */
+export function pause({ after }: Pick<Clock, 'after'>, waitMs: number): Promise<void> {
   return new Promise((done) => {
     const end = () => {
       cancel();

@@ -2,6 +2,7 @@
 // between the slices of a search, and at once while its job still waits.
 import type { gridFeatures } from '../../avalanche/route/features.ts';
 import type { routeHazardsAsync } from '../../avalanche/route/hazards.ts';
+import { loadOnce } from '../../core/load-once.ts';
 import { buildGrid, type RouteSearchAnswer, routeJob } from '../job/route-job.ts';
 import { SourceCache } from '../job/source-cache.ts';
 import type { RouteFinder } from '../search/finder.ts';
@@ -42,10 +43,10 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 export function createRouteJobs(parts: RouteJobsParts): (request: RouteWorkerRequest) => void {
   const { post, finder, yieldTick, nowMs } = parts;
   const cache = new SourceCache<Tile>(CAP_BYTES);
+  const loadHazards = loadOnce(parts.loadHazards);
   const states = new Map<number, JobState>();
   let fast: (RouteFinder & { recycle(): void }) | null = null;
   let patience: Promise<unknown> | undefined;
-  let hazards: ReturnType<RouteJobsParts['loadHazards']> | undefined;
   let queue = Promise.resolve();
 
   const qget: GetQuarter = (key) => cache.get(quarterName(key)) as ReturnType<GetQuarter>;
@@ -88,7 +89,7 @@ export function createRouteJobs(parts: RouteJobsParts): (request: RouteWorkerReq
     { id, job }: Hazard,
     begin: () => boolean,
   ): Promise<HazardAnswer | { cancelled: true } | null> {
-    const { gridFeatures, routeHazardsAsync } = await (hazards ??= parts.loadHazards());
+    const { gridFeatures, routeHazardsAsync } = await loadHazards();
     if (!begin()) return null;
     const built = buildGrid(job, qget, cget);
     if (!('g' in built)) {

@@ -1,5 +1,6 @@
 // One worker with its jobs. What it leaves unanswered is done again: by a new worker when it only hung,
-// on the page's own thread when it cannot run at all.
+// on the page's own thread when it broke.
+import { pause } from '../../core/net/until-answered.ts';
 import { type CacheEntry, SourceCache } from '../job/source-cache.ts';
 import type { TerrainTileSources } from '../terrain/tile-sources.ts';
 import {
@@ -38,12 +39,15 @@ export interface LaneParts {
   after(ms: number, callback: () => void): () => void;
   /** On this thread. */
   runLocally(job: LaneJob, shouldCancel: () => boolean): Promise<unknown>;
-  /** The lane's workers are given up. */
+  /** The worker broke, or could not be made. */
   failed(why: string): void;
   answered(reply: RouteWorkerReply): void;
   spawned(): void;
   killed(): void;
 }
+
+/** After one that broke. Mostly the network was gone, and its code did not come. */
+const NEXT_WORKER_MS = 60_000;
 
 export class Lane {
   readonly #parts: LaneParts;
@@ -53,11 +57,11 @@ export class Lane {
   readonly #mirror = new SourceCache<Tile | true>(CAP_BYTES);
   #worker: RouteWorkerPort | null = null;
   #local = Promise.resolve();
-  #isDead: boolean;
+  /** A worker broke a short while ago. */
+  #isResting = false;
 
   constructor(parts: LaneParts) {
     this.#parts = parts;
-    this.#isDead = parts.spawn === null;
   }
 
   get inFlight(): number {
@@ -95,7 +99,7 @@ export class Lane {
   /** Makes the worker, so that the first job finds it ready. */
   warm(): RouteWorkerPort | null {
     const { spawn } = this.#parts;
-    if (this.#worker || this.#isDead || !spawn) return this.#worker;
+    if (this.#worker || this.#isResting || !spawn) return this.#worker;
     let worker: RouteWorkerPort;
     try {
       worker = spawn();
@@ -172,9 +176,12 @@ export class Lane {
   }
 
   #fail(why: string): void {
-    this.#isDead = true;
     this.#parts.failed(why);
     this.#dropWorker();
+    this.#isResting = true;
+    void pause(this.#parts, NEXT_WORKER_MS).then(() => {
+      this.#isResting = false;
+    });
     for (const [id, job] of this.#pending) this.#runLocally(id, job);
   }
 

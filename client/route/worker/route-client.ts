@@ -21,7 +21,7 @@ export interface RouteClientStats {
   readonly killed: number;
   readonly cancelled: number;
   readonly spawns: number;
-  /** Why routes are searched on the page's own thread; empty while they aren't. */
+  /** Why a worker was first done without. */
   readonly why: string;
   readonly engine: string;
   readonly inFlight: number;

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { gridFeatures } from '../../avalanche/route/features.ts';
 import { routeHazardsAsync } from '../../avalanche/route/hazards.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
 import type { RouteSearchJob } from '../job/route-job.ts';
 import { ROUTE_FINDER } from '../search/finder.ts';
 import { keysUnder, planBox } from '../terrain/lattice.ts';
@@ -177,6 +178,33 @@ test('the compiled search is not waited for long, and may fail', async () => {
   const answer = await client.route(job, src).promise;
   expect(answer).toMatchObject({ engine: 'script (wasm failed: no memory)' });
   expect(answer).toHaveProperty('pts');
+});
+
+test('checks whose code did not come are made once it comes, and a broken worker gives way to a new one', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.stubGlobal('removeEventListener', page.removeEventListener.bind(page));
+  const loadHazards = vi.fn(async () => ({ gridFeatures, routeHazardsAsync }));
+  loadHazards.mockRejectedValueOnce(new Error('offline'));
+  const { ports, spawn } = makeWorkers({ loadHazards });
+  const runtime = fakeRuntime();
+  const client = createRouteClient(ROUTE_FINDER, { spawn, after: runtime.after });
+  const check = () => client.hazard(scan, src).promise;
+  await expect(check()).rejects.toThrow('offline');
+  expect(await check()).toHaveProperty('on');
+
+  const breakLast = () => ports.at(-1)!.onerror?.({ message: 'no script' } as ErrorEvent);
+  breakLast();
+  await runtime.advance(59_000);
+  await expect(check()).rejects.toThrow('no worker for the avalanche checks');
+  await runtime.advance(1000);
+  expect(await check()).toHaveProperty('on');
+  breakLast();
+  page.dispatchEvent(new Event('online'));
+  await runtime.advance(0);
+  expect(await check()).toHaveProperty('on');
+  expect(ports).toHaveLength(3);
+  vi.unstubAllGlobals();
 });
 
 test('without workers a route is found on the page itself', async () => {
