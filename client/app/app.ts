@@ -24,6 +24,7 @@ import { createPlaceCard } from '../places/card/place-card.ts';
 import { createMapLabels } from '../places/labels/map-labels.ts';
 import { createPlaces } from '../places/places.ts';
 import { createAvalancheCover } from './avalanche/avalanche-cover.ts';
+import { bulletinDoor } from './avalanche/bulletin-door.ts';
 import { createBackground } from './background/background.ts';
 import { createBoot } from './boot/boot.ts';
 import { checkBuild } from './boot/build-check.ts';
@@ -227,7 +228,8 @@ export function startApp(phone?: StartedPhone): void {
 
   const position = createPosition(ctx, { coverage, landAt });
   add(env, { follow: position.follow });
-  neighbours.avalanche = createAvalancheCover(ctx);
+  const loadBulletin = bulletinDoor(ctx);
+  neighbours.avalanche = createAvalancheCover(ctx, loadBulletin);
   neighbours.phone.governHeat(map.applyThermalTier);
   followUnits(ctx);
   const late = Promise.withResolvers<LateParts>();
@@ -263,6 +265,7 @@ export function startApp(phone?: StartedPhone): void {
     sun: lineTemperature.sun,
     lines: async () => (await late.promise).lines,
     preferImagery: layers.preferImagery,
+    loadBulletin,
   });
   neighbours.tourEd = tours;
   neighbours.tourPlaces = createTourPlaces(ctx, late.promise);
@@ -272,6 +275,7 @@ export function startApp(phone?: StartedPhone): void {
   neighbours.openTourFinder = createFinderDoor(ctx, {
     tours,
     lastFix: () => position.lastFix,
+    loadBulletin,
   });
   $('mTour').addEventListener('click', () => void tours.open());
   neighbours.skiAreas = createSkiAreaDoor(ctx, async () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { FLAG } from '../bulletins/inputs-row.ts';
+import { BulletinDay } from './day/bulletin-day.ts';
 import { AvyLayer } from './layer.ts';
 import type { AvyWorkerReply, ToAvyWorker } from './worker/protocol.ts';
 import type { AvyWorkerPort } from './worker/seat.ts';
@@ -14,7 +15,8 @@ function worker(failures = 0): AvyWorkerPort {
     terminate() {},
     postMessage(message: ToAvyWorker) {
       if ('cancel' in message || message.op !== 'regions') return;
-      const answer = failures-- > 0 ? { error: 'HTTP 503' } : { ids: IDS, names: [{}, {}, {}] };
+      const answer =
+        failures-- > 0 ? { error: 'HTTP 503' } : { ids: IDS, names: [{}, {}, {}], treelines: [] };
       const data = { id: message.id, ...answer } as AvyWorkerReply;
       queueMicrotask(() => port.onmessage?.({ data } as MessageEvent<AvyWorkerReply>));
     },
@@ -37,15 +39,21 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
   const published = new Promise<void>((resolve) => {
     publish = resolve;
   });
-  const layer = new AvyLayer({
-    ...{ base: '/avalanche', coverage: null, spawn: () => worker(), lang: 'en' },
+  const clock = {
     ...{ nowMs: () => Date.parse('2026-12-22T08:00Z'), setTimer: () => 0, clearTimer: () => {} },
+  };
+  const days = new BulletinDay({
+    ...{ ...clock, base: '/avalanche' },
     async read(url) {
       await published;
       if (url !== '/avalanche/2026-12-22.json') throw Object.assign(new Error(), { status: 404 });
       return { json: file, cached: false, savedAt: 0 };
     },
   });
+  const layer = new AvyLayer({
+    ...{ ...clock, days, base: '/avalanche', coverage: null, spawn: () => worker(), lang: 'en' },
+  });
+  days.refreshDay();
   /** Danger level and flags, of ground outside of all regions and then of each. */
   const shown = () => {
     const { data } = layer.bulTex.image as { data: Float32Array };
@@ -65,11 +73,14 @@ test('a region that nobody rates shows its steepness beside a rated one, never b
 test('regions that could not be read are asked for again after a minute, without anybody', async () => {
   let nowMs = Date.parse('2026-12-22T08:00Z');
   const timers: { ms: number; run: () => void }[] = [];
-  const layer = new AvyLayer({
-    ...{ base: '/avalanche', coverage: null, spawn: () => worker(1), lang: 'en' },
+  const clock = {
     ...{ nowMs: () => nowMs, clearTimer: () => {} },
-    setTimer: (run, ms) => timers.push({ ms, run }),
-    read: () => new Promise(() => {}),
+    setTimer: (run: () => void, ms: number) => timers.push({ ms, run }),
+  };
+  const read = () => new Promise<never>(() => {});
+  const days = new BulletinDay({ ...clock, read, base: '/avalanche' });
+  const layer = new AvyLayer({
+    ...{ ...clock, days, base: '/avalanche', coverage: null, spawn: () => worker(1), lang: 'en' },
   });
   await settle();
   expect([layer.status, layer.ids]).toEqual(['error', null]);

@@ -1,15 +1,15 @@
 // The avalanche layer on the page's side: one for the page's life, made when somebody first wants it.
 // It puts together its workers, its rasters and the day's bulletins, as a table that colours regions.
 import { DataTexture, FloatType, RGBAFormat, type Texture } from 'three';
+import { TREELINE } from '../bulletins/danger/danger-scale.ts';
 import { OUTLINES_FILE } from '../bulletins/danger/region-index.ts';
 import { bulletinTable, type TableSummary } from '../bulletins/inputs/bulletin-table.ts';
 import { FLAG } from '../bulletins/inputs-row.ts';
-import { rate } from '../bulletins/issue/rate.ts';
 import type { Period } from '../bulletins/selected-state.ts';
 import { failWords, whenOnline } from '../core/net/netcache.ts';
 import type { AvyMode, AvyTier, AvyWork, AvyLayer as GroundAvyLayer } from '../ground/avy-layer.ts';
 import type { CellStore } from '../ground/cells/cell-store.ts';
-import { AFTER_RETRY_MS, BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
+import { AFTER_RETRY_MS, type BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
 import { AvyRasters, TIERS, type Upload } from './rasters.ts';
 import { type AvyPlace, AvyReader, regionNumberAt } from './readout.ts';
 import { WALL_DEG } from './terrain/features.ts';
@@ -26,9 +26,10 @@ const OUTLINES_AGAIN_MS = 60_000;
  */
 const TERRAIN_ONLY_ROW = [1, 0, 0, FLAG.TERRAIN_ONLY];
 
-export interface AvyLayerParts
-  extends Pick<BulletinDayParts, 'read' | 'nowMs' | 'setTimer' | 'clearTimer' | 'day' | 'period'> {
-  /** Absolute, without a slash at the end. */
+export interface AvyLayerParts extends Pick<BulletinDayParts, 'nowMs' | 'setTimer'> {
+  /** The bulletin that it colours. Stays with its owner. */
+  readonly days: BulletinDay;
+  /** Where the bulletins lie: absolute, without a slash at the end. */
   readonly base: string;
   /** Where the forecasts of mobile coverage lie: absolute, with a slash at the end; null for none. */
   readonly coverage: string | null;
@@ -38,8 +39,6 @@ export interface AvyLayerParts
   readonly onChange?: (() => void) | null;
   /** Something that a readout shows has come. */
   readonly onData?: (() => void) | null;
-  readonly minutes?: BulletinDayParts['minutes'];
-  readonly hasSun?: BulletinDayParts['hasSun'];
   /** The reader's language. */
   readonly lang: string;
   readonly terCap?: number;
@@ -66,6 +65,7 @@ export class AvyLayer implements GroundAvyLayer {
   readonly reader: AvyReader;
   ids: readonly (string | null)[] | null = null;
   #names: Answers['regions']['names'] = [];
+  #treelines: ReadonlyMap<string | null, number> = new Map();
   /** What the last table found; null while a day is still being read. */
   summary: DaySummary | null = null;
   /** Why the outlines could not be read, for a person; empty while nothing is wrong. */
@@ -78,7 +78,7 @@ export class AvyLayer implements GroundAvyLayer {
   readonly #parts: AvyLayerParts;
   readonly #queue: AvyQueue;
   readonly #rasters: AvyRasters;
-  readonly #stopListening: () => void;
+  readonly #stopListening: readonly (() => void)[];
   #ready: Promise<unknown> = Promise.resolve();
   #outlinesFailedMs = 0;
   #isDisposed = false;
@@ -99,18 +99,15 @@ export class AvyLayer implements GroundAvyLayer {
       terCap: parts.terCap ?? 140,
       regCap: parts.regCap ?? 160,
     });
-    this.days = new BulletinDay({
-      ...parts,
-      rebuild: () => this.rebuild(),
-      onData: () => this.onData?.(),
-    });
+    this.days = parts.days;
     this.loadRegions();
-    this.refreshDay();
-    this.#stopListening = whenOnline(() => {
-      this.#outlinesFailedMs = 0;
-      if (!this.ids) this.loadRegions();
-      this.days.backOnline();
-    });
+    this.#stopListening = [
+      this.days.listen((news) => (news === 'issue' ? this.rebuild() : this.onData?.())),
+      whenOnline(() => {
+        this.#outlinesFailedMs = 0;
+        if (!this.ids) this.loadRegions();
+      }),
+    ];
   }
 
   get ter() {
@@ -179,6 +176,11 @@ export class AvyLayer implements GroundAvyLayer {
     return id ? { id, name: names[this.#parts.lang] ?? names.en ?? id } : null;
   }
 
+  /** Metres: what the bulletins' "treeline" means in a region. */
+  treelineOf(id: string): number {
+    return this.#treelines.get(id) ?? TREELINE;
+  }
+
   cliffBelow(...place: Parameters<AvyReader['cliffBelow']>) {
     return this.reader.cliffBelow(...place);
   }
@@ -234,6 +236,7 @@ export class AvyLayer implements GroundAvyLayer {
       if (regions) {
         this.ids = regions.ids;
         this.#names = regions.names;
+        this.#treelines = new Map(regions.ids.map((id, k) => [id, regions.treelines[k]]));
         this.errorWords = '';
         this.rebuild();
         return;
@@ -246,13 +249,14 @@ export class AvyLayer implements GroundAvyLayer {
     load.catch(() => {});
   }
 
-  /** Builds the day's table anew, and tells the day's state what it rates. */
+  /** Builds the day's table anew. */
   rebuild(): void {
     this.reader.forget();
     if (this.ids) {
       const { daily, state, periodShown } = this.days;
       const period = periodShown ?? this.days.period();
-      const { table, summary } = bulletinTable(daily, this.ids, { period });
+      const regionTl = (id: string) => this.treelineOf(id);
+      const { table, summary } = bulletinTable(daily, this.ids, { period, regionTl });
       const terrainOnly = summary.rated === 0 && !state.loading;
       for (let k = 0; k < this.ids.length; k++) {
         if (!(table[4 * k] > 0)) table.set(TERRAIN_ONLY_ROW, 4 * k);
@@ -261,11 +265,6 @@ export class AvyLayer implements GroundAvyLayer {
       this.bulTex = tableTexture(table, this.ids.length);
       this.uniform.value = this.bulTex;
       this.summary = state.loading ? null : { ...summary, ...(terrainOnly && { terrainOnly }) };
-      rate(state, {
-        rated: summary.rated,
-        official: [...summary.srcs].some((src) => src !== 'estimate'),
-        estimated: summary.estimated,
-      });
       this.#parts.onChange?.();
     }
     this.onData?.();
@@ -273,8 +272,7 @@ export class AvyLayer implements GroundAvyLayer {
 
   dispose(): void {
     this.#isDisposed = true;
-    this.#stopListening();
-    this.days.dispose();
+    for (const stop of this.#stopListening) stop();
     this.#queue.dispose();
     this.#rasters.clear();
     this.bulTex.dispose();

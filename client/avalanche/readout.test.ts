@@ -51,15 +51,10 @@ function read(
     overviewFor: () => null,
   };
   const summary = terrainOnly && { rated: 0, flags: 0, srcs: new Set<string>(), terrainOnly };
-  return new AvyReader({ ids: IDS, days, summary: summary ?? null }, 'en').at(
-    ter,
-    reg,
-    0.5,
-    0.5,
-    0,
-    0,
-    z,
-  );
+  return new AvyReader(
+    { ids: IDS, days, summary: summary ?? null, treelineOf: () => 1900 },
+    'en',
+  ).at(ter, reg, 0.5, 0.5, 0, 0, z);
 }
 const owner = { dead: false, dispose() {} };
 
@@ -97,7 +92,7 @@ test('a day that rates nothing tells the steepness alone', () => {
 
 test('a cliff that only finer ground shows is told once that has come', () => {
   const days = { daily: null } as never;
-  const reader = new AvyReader({ ids: IDS, days, summary: null }, 'en');
+  const reader = new AvyReader({ ids: IDS, days, summary: null, treelineOf: () => 1900 }, 'en');
   const slope = (x: number) => 3000 - 0.7 * x;
   const cliff = (x: number) => slope(x) - (x > 100 ? 60 : 0);
   expect(reader.cliffBelow(0, 0, slope, 10, 10, 'coarse')).toBeNull();

@@ -84,7 +84,7 @@ export function regionNumberAt(region: AvyRegionRaster, u: number, v: number): n
   return region.u8[at] + 256 * region.u8[at + 1];
 }
 
-type ReadLayer = Pick<AvyLayer, 'ids' | 'summary'> & {
+type ReadLayer = Pick<AvyLayer, 'ids' | 'summary' | 'treelineOf'> & {
   readonly days: Pick<
     BulletinDay,
     'daily' | 'sides' | 'state' | 'periodShown' | 'period' | 'overviewFor'
@@ -120,7 +120,8 @@ export class AvyReader {
 
     const period = days.periodShown ?? days.period();
     const terrainOnly = summary?.terrainOnly;
-    const rows = terrainOnly ? [] : regionRows(days.daily, id, { period });
+    const regionTl = this.#layer.treelineOf(id);
+    const rows = terrainOnly ? [] : regionRows(days.daily, id, { period, regionTl });
     const { u8, n, w, fn, fineY, coarse } = terrain;
     const read = (aspMask: number) =>
       interpTerrain(u8, n, u, v, (mask) => aofOf(mask, aspMask), w || n);
@@ -172,6 +173,7 @@ export class AvyReader {
       ...{ daily, advice: sides.advice, conditions: sides.conditions, state, summary, region },
       ...at,
       period: days.periodShown ?? days.period(),
+      treeline: region ? this.#layer.treelineOf(region.id) : undefined,
       lang: this.#lang,
       day: daily?.day,
       overviewFor: (id) => days.overviewFor(id, this.#lang),

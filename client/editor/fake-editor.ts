@@ -12,6 +12,7 @@ import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { type HeightAt, raster } from '../route/terrain/made-up-tiles.ts';
 import { createRouteTerrain, type RouteGround } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
+import type { BulletinSource } from './hazards/bulletins.ts';
 import { createHazardSource } from './hazards/hazard-source.ts';
 import type { TourEditorHost } from './host.ts';
 import { createLegs } from './legs/legs.ts';
@@ -38,6 +39,11 @@ export interface FakeEditor extends EditorContext {
   readonly toasts: string[];
 }
 
+const NO_BULLETIN: BulletinSource = {
+  issue: () => null,
+  standing: () => 'none',
+  listen: () => () => {},
+};
 const unanswered = () => new Promise<never>(() => {});
 
 const idle: unknown = new Proxy(() => {}, {
@@ -86,7 +92,7 @@ export function fakeEditor({
     ...{ snowAt: () => ({ depth: 1, change: 0 }), landcoverAt: () => -1 },
     ...{ day: () => '2027-01-20', since: () => 3 },
     danger: createHazardSource({
-      ...{ avalanche: '', coverage: null, day: () => null, nowMs: runtime.nowMs },
+      ...{ bulletin: NO_BULLETIN, coverage: null, nowMs: runtime.nowMs },
       ...{ readJson: unanswered, readBytes: unanswered },
     }),
     ...{

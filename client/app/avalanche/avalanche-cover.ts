@@ -8,9 +8,13 @@ import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
+import type { LoadBulletin } from './bulletin-door.ts';
 import type { AvalancheDesk } from './desk.ts';
 
-export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
+export function createAvalancheCover(
+  ctx: ShellContext,
+  loadBulletin: LoadBulletin,
+): AvalancheCover {
   const { S } = ctx;
   let desk: AvalancheDesk | undefined;
   let hasFailed = false;
@@ -18,8 +22,11 @@ export function createAvalancheCover(ctx: ShellContext): AvalancheCover {
   let isWaiting = false;
 
   const getDesk = loadOnce(async () => {
-    const { createDesk } = await loadModule(() => import('./desk.ts'));
-    return createDesk(ctx);
+    const [{ createDesk }, bulletin] = await Promise.all([
+      loadModule(() => import('./desk.ts')),
+      loadBulletin(),
+    ]);
+    return createDesk(ctx, bulletin);
   });
 
   async function open(): Promise<void> {

@@ -1,5 +1,7 @@
 // All that runs once somebody has asked for the avalanche layer: the layer itself, far ground, work ahead
 // of need, and the clock that turns morning into afternoon.
+
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import { FarPainting } from '../../avalanche/far/far-painting.ts';
 import {
   AvyIdleExtender,
@@ -9,7 +11,6 @@ import {
 import { AvyLayer } from '../../avalanche/layer.ts';
 import { language } from '../../core/language/i18n.ts';
 import { sched } from '../../core/net/downloads.ts';
-import { getJSON } from '../../core/net/netcache.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { AvalancheHover, AvalancheLegend } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
@@ -35,11 +36,9 @@ export interface AvalancheDesk {
   hover(hit: GroundHit): AvalancheHover | null;
 }
 
-export function createDesk(ctx: ShellContext): AvalancheDesk {
-  const { S, env, q, runtime, map, news, neighbours } = ctx;
+export function createDesk(ctx: ShellContext, { days }: ShownBulletin): AvalancheDesk {
+  const { S, env, runtime, map, news, neighbours } = ctx;
   const { uploads } = env;
-  const pinned = q.get('avyday');
-  const asked = q.get('avyperiod');
   let isDue = false;
   let hasRegions = false;
   let thermalTier = 0;
@@ -63,6 +62,7 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
   }
 
   const layer = new AvyLayer({
+    days,
     base: new URL(ctx.roots.AVALANCHE, document.baseURI).href,
     coverage: ctx.roots.COVERAGE && new URL(ctx.roots.COVERAGE, document.baseURI).href,
     spawn: () =>
@@ -72,12 +72,8 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
     upload: (texture, priority, alive) => uploads.add(texture, null, alive, priority),
     onChange: map.poke,
     onData,
-    read: getJSON,
     nowMs: runtime.nowMs,
     setTimer: (callback, ms) => runtime.after(ms, callback),
-    clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
-    day: pinned,
-    period: asked === 'morning' || asked === 'afternoon' ? asked : null,
     lang: language,
   });
   const far = new FarPainting({
@@ -137,9 +133,6 @@ export function createDesk(ctx: ShellContext): AvalancheDesk {
       syncIdle();
     },
   });
-  // The change to the shown day was told before the layer could hear it.
-  const shown = env.row()?.date;
-  if (shown && !pinned) layer.setDay(shown);
 
   return {
     overview: new AvyOverview(ctx, layer, far),

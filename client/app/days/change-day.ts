@@ -29,9 +29,6 @@ export function createDayChange(
   day.on('depthScale', () => ctx.setDepthScaleNow());
   day.on('ranking', () => neighbours.ranking.resetDumps());
   day.on('overview', () => void ctx.ovDay());
-  day.on('avalanche', ({ row, preview }) => {
-    if (!preview) S.avy?.setDay(row.date);
-  });
   day.on('tourEditor', ({ preview }) => {
     if (!preview) neighbours.tourEd.refreshSnow();
   });

@@ -11,6 +11,7 @@ import type { PlaceData } from '../../finder/places/place-data.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
 import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
+import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import { leaveFinderEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
@@ -28,6 +29,7 @@ export interface FinderHostParts {
   readonly tours: Pick<TourDoor, 'openDbTour' | 'openGraphTourView' | 'published'>;
   /** Null before the device has told one. */
   lastFix(): PositionFix | null;
+  readonly loadBulletin: LoadBulletin;
 }
 
 const folderOf = (region: string) => tourgraphRegion(region as RegionId);

@@ -1,7 +1,10 @@
 // What the shell does for the tour editor.
-
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { fetchBytes } from '../../core/net/fetches.ts';
+import { getJSON } from '../../core/net/netcache.ts';
 import { isOpen } from '../../core/panel-focus.ts';
 import { createTourEditor, type OpenTourEditor } from '../../editor/editor.ts';
+import { createHazardSource } from '../../editor/hazards/hazard-source.ts';
 import type { RouteSun, TourEditorHost } from '../../editor/host.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -14,10 +17,10 @@ import type { ShellContext } from '../shell-context.ts';
 import { lookBeside } from './look-beside.ts';
 import { mapLookNow } from './map-look.ts';
 import { showRangeOf } from './show-range.ts';
-import { tourHazards } from './tour-hazards.ts';
 
 export interface EditorParts {
   readonly lines: LateParts['lines'];
+  readonly bulletin: ShownBulletin;
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'readTourGraph'>;
   readonly sun: RouteSun;
   /** Its close button, and new numbers of the tour on show. */
@@ -28,11 +31,13 @@ export interface EditorParts {
 
 /** Above the bar that floats over the map's lower edge. */
 const BAR_PX = 80;
+/** For a tile of mobile coverage. */
+const TILE_MS = 10_000;
 const LEAST = { width: 200, height: 150 };
 
 export function createEditorHost(
   ctx: ShellContext,
-  { lines, extras, sun, onClose, onSummary, publishTour }: EditorParts,
+  { lines, bulletin, extras, sun, onClose, onSummary, publishTour }: EditorParts,
 ): OpenTourEditor {
   const { $, S, env, map, mqPhone, neighbours, runtime } = ctx;
   const { mapOv } = neighbours;
@@ -87,7 +92,14 @@ export function createEditorHost(
     linePending: lines.linePending,
     day: () => env.row()?.date ?? null,
     since: () => S.since,
-    danger: tourHazards(ctx),
+    danger: createHazardSource({
+      bulletin,
+      coverage: ctx.roots.COVERAGE,
+      nowMs: runtime.nowMs,
+      readJson: getJSON,
+      readBytes: (url) =>
+        fetchBytes(url, '', { silent: true, signal: AbortSignal.timeout(TILE_MS) }),
+    }),
 
     flyTo: (lon, lat, options) => map.flyTo(lon, lat, options),
     show(at, dist) {

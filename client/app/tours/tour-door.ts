@@ -11,6 +11,7 @@ import type { RouteSun } from '../../editor/host.ts';
 import type { DbTour } from '../../extras/db-tour.ts';
 import type { Overlays } from '../../extras/overlays.ts';
 import { NO_TOUR_EDITOR, type TourEditor } from '../../map/ports/tour-editor.ts';
+import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import type { LateParts } from '../late-parts.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { createEditingSlopes } from './editing-slopes.ts';
@@ -23,6 +24,7 @@ export interface TourDoorParts {
   preferImagery(id: string): Promise<void>;
   readonly extras: Pick<Overlays, 'pistes' | 'tourGraph' | 'hazards' | 'readTourGraph'>;
   readonly sun: RouteSun;
+  readonly loadBulletin: LoadBulletin;
   /** There after the first picture. */
   lines(): Promise<LateParts['lines']>;
 }
@@ -52,9 +54,12 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
 
   const load = loadOnce(async () => {
     const lines = await parts.lines();
-    const { createEditorHost } = await loadModule(() => import('./editor-host.ts'));
+    const [{ createEditorHost }, bulletin] = await Promise.all([
+      loadModule(() => import('./editor-host.ts')),
+      parts.loadBulletin(),
+    ]);
     editor = createEditorHost(ctx, {
-      ...{ lines, extras: parts.extras, sun: parts.sun },
+      ...{ lines, bulletin, extras: parts.extras, sun: parts.sun },
       onClose() {
         const { tv, editDone } = neighbours.tourView;
         if (tv.link) editDone();

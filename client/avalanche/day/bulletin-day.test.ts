@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
-import { rate } from '../../bulletins/issue/rate.ts';
 import { BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
 
 const HOUR = 3_600_000;
+const RATED = { danger: { all_day: [{ lvl: 2 }] } };
 
 /** An issue of one service for one region; hours are UTC, an hour behind Vienna's winter time. */
 function issue(day: string, from: string, to: string, more: Partial<AvalancheDayFile> = {}) {
   const times = { from: `${from}:00Z`, to: `${to}:00Z` };
   return {
     day,
-    bulletins: [{ src: 'AT-07', pub: `${from}:00Z`, ...times }],
+    bulletins: [{ src: 'AT-07', pub: `${from}:00Z`, ...times, ...RATED }],
     regions: { 'AT-07-01': 0 },
     coverage: { 'AT-07': { status: 'ok', ...times } },
     ...more,
@@ -27,7 +27,7 @@ function page(
   let nowMs = Date.parse(at);
   const asked: string[] = [];
   const timers: { atMs: number; run: () => void }[] = [];
-  const day: BulletinDay = new BulletinDay({
+  const day = new BulletinDay({
     base: '/avalanche',
     nowMs: () => nowMs,
     read: async (url) => {
@@ -47,11 +47,6 @@ function page(
       const at = timers.indexOf(timer as (typeof timers)[number]);
       if (at >= 0) timers.splice(at, 1);
     },
-    rebuild: () => {
-      const rated = Object.keys(day?.daily?.regions ?? {}).length;
-      rate(day?.state, { rated, official: rated > 0 });
-    },
-    onData: () => {},
     ...options,
   });
   const settle = () => new Promise((resolve) => setTimeout(resolve, 1));
@@ -91,7 +86,7 @@ test('an earlier issue stands in until it ends, for each region by its own bulle
   // One service runs out in the night, the other at noon.
   const yesterday = issue('2026-12-21', '2026-12-21T16:00', '2026-12-22T11:00', {
     bulletins: [
-      { src: 'AT-07', from: '2026-12-21T16:00:00Z', to: '2026-12-22T11:00:00Z' },
+      { src: 'AT-07', from: '2026-12-21T16:00:00Z', to: '2026-12-22T11:00:00Z', ...RATED },
       { src: 'IT-32', from: '2026-12-20T16:00:00Z', to: '2026-12-21T16:00:00Z' },
     ],
     regions: { 'AT-07-01': 0, 'IT-32-01': 1 },

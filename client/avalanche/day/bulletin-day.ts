@@ -1,8 +1,9 @@
 // The one chosen day of the avalanche bulletins, the issue that stands for it and the half of the day
-// that it is read for. Colours, cards and checks all ask here.
+// that it is read for. Colours, cards, tours and the finder all ask here.
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
-import { periodOf } from '../../bulletins/issue/period.ts';
-import { mayPaint, olderView } from '../../bulletins/issue/rate.ts';
+import { bulletinTable } from '../../bulletins/inputs/bulletin-table.ts';
+import { otherHalf, periodOf } from '../../bulletins/issue/period.ts';
+import { mayPaint, olderView, rate } from '../../bulletins/issue/rate.ts';
 import { resolve } from '../../bulletins/issue/resolve.ts';
 import { isoDay, parseTs } from '../../bulletins/issue/validity.ts';
 import {
@@ -35,12 +36,18 @@ export interface BulletinDayParts {
   /** Only this day is ever shown, unless another one is chosen. */
   readonly day?: string | null;
   readonly period?: Period | null;
-  /** The page's sun clock: minutes after midnight in Vienna, and whether it is in use. */
+  /** The page's sun clock: minutes after midnight in Vienna, and whether somebody has set it. */
   readonly minutes?: (() => number | null) | null;
   readonly hasSun?: (() => boolean) | null;
-  /** The day's table has to be built anew; amends the state by what it rates. */
-  readonly rebuild: () => void;
-  readonly onData: () => void;
+}
+
+/** "issue": another day, half of the day or bulletin speaks; "words": texts have come that belong to it. */
+export type BulletinNews = 'issue' | 'words';
+
+/** What speaks for one half of the day. */
+export interface DayHalf {
+  readonly period: Period;
+  readonly daily: AvalancheDayFile;
 }
 
 export class BulletinDay {
@@ -55,6 +62,8 @@ export class BulletinDay {
   savedAt = 0;
   readonly #parts: BulletinDayParts;
   readonly #sides: SideFileStore;
+  readonly #listeners = new Set<(news: BulletinNews) => void>();
+  #other: DayHalf | null = null;
   #whole: AvalancheDayFile | null = null;
   #generation = 0;
   #asked: { readonly day: string; isRunning: boolean } | null = null;
@@ -67,7 +76,7 @@ export class BulletinDay {
     this.#parts = parts;
     this.pinDay = isoDay(parts.day);
     this.periodWant = parts.period ?? null;
-    this.#sides = new SideFileStore(parts);
+    this.#sides = new SideFileStore({ ...parts, onData: () => this.#tell('words') });
     this.state = this.#startingState();
   }
 
@@ -105,14 +114,25 @@ export class BulletinDay {
   }
 
   period(): Period {
+    return this.periodWant ?? this.clockHalf();
+  }
+
+  /** The half that the page's clock stands in, whatever somebody chose. */
+  clockHalf(): Period {
     const { minutes, hasSun, nowMs } = this.#parts;
-    return periodOf({
-      period: this.periodWant,
-      minutes: minutes?.(),
-      day: this.wantedDay(),
-      now: nowMs(),
-      hasSun: hasSun?.(),
-    });
+    const day = this.wantedDay();
+    return periodOf({ minutes: minutes?.(), day, now: nowMs(), hasSun: hasSun?.() });
+  }
+
+  /** The half of the day that is not shown; null where no bulletin speaks for it. */
+  get otherHalf(): DayHalf | null {
+    return this.#other;
+  }
+
+  /** The answer ends it. */
+  listen(heard: (news: BulletinNews) => void): () => void {
+    this.#listeners.add(heard);
+    return () => void this.#listeners.delete(heard);
   }
 
   /** True when the choice changed; anything but a period leaves it to the clock again. */
@@ -139,7 +159,7 @@ export class BulletinDay {
       this.#load();
       return true;
     }
-    this.#parts.rebuild();
+    this.#changed();
     return true;
   }
 
@@ -169,7 +189,7 @@ export class BulletinDay {
     this.savedAt = 0;
     this.#sides.clear();
     this.state = this.#startingState();
-    this.#parts.rebuild();
+    this.#changed();
   }
 
   /** True when the answer paints; false also when another read has taken over. */
@@ -246,15 +266,38 @@ export class BulletinDay {
     this.savedAt = savedAt;
     if (state.paint && state.kind === KIND.OFFICIAL) this.#resetRetries();
     else this.#retryLater();
-    this.#parts.rebuild();
+    this.#changed();
     this.#sides.ask(this.daily);
   }
 
-  /** Judges an earlier day's issue for the other half of the day. */
-  #stillHolds(period: Period): boolean {
-    const { want, cached, savedAt, older } = this.state;
+  /** The state is told by what it rates, and then everybody else. */
+  #changed(): void {
+    const { daily } = this;
+    const period = this.periodShown ?? this.period();
+    const ids = Object.keys({ ...daily?.regions, ...daily?.estimates });
+    const { rated, estimated = 0, srcs } = bulletinTable(daily, ids, { period }).summary;
+    rate(this.state, { rated, estimated, official: [...srcs].some((src) => src !== 'estimate') });
+    const other = otherHalf(period);
+    const isEarlier = this.state.kind === KIND.PREVIOUS;
+    const speaks = isEarlier ? this.#judgedFor(other).daily : daily;
+    this.#other = speaks && { period: other, daily: speaks };
+    this.#tell('issue');
+  }
+
+  #tell(news: BulletinNews): void {
+    for (const heard of this.#listeners) heard(news);
+  }
+
+  /** What an earlier day's issue is to a half of this day. */
+  #judgedFor(period: Period): FoundIssue {
+    const { want, cached, savedAt } = this.state;
     const read = { file: this.#whole, status: 'ok', err: null, cached, savedAt } as const;
-    const found = judge({ want, period, nowMs: this.#parts.nowMs }, read);
+    return judge({ want, period, nowMs: this.#parts.nowMs }, read);
+  }
+
+  #stillHolds(period: Period): boolean {
+    const { older } = this.state;
+    const found = this.#judgedFor(period);
     if (!found.daily) return false;
     found.state.older ??= older;
     this.state = found.state;

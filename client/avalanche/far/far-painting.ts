@@ -66,7 +66,8 @@ export class FarPainting {
 
   /** The day, its half or its bulletins may have changed: the texture is large, so only then is it sent. */
   repaint(): void {
-    const { ids, days } = this.#parts.layer;
+    const { layer } = this.#parts;
+    const { ids, days } = layer;
     if (!ids) return;
     if (!this.#regions) {
       // They may have come after a failure.
@@ -79,13 +80,15 @@ export class FarPainting {
     this.#painted = sources;
     // Many regions share a bulletin.
     const read = new Map<Bulletin, ConditionsVector>();
-    const table = buildLut(ids.length - 1, (k) => {
-      const bulletin = ratingBulletin(daily, ids[k + 1] ?? '');
+    const idOf = (k: number) => ids[k + 1] ?? '';
+    const conditionsOf = (k: number) => {
+      const bulletin = ratingBulletin(daily, idOf(k));
       if (!bulletin) return null;
       const conditions = read.get(bulletin) ?? forPeriod(vectorOf(bulletin), period);
       read.set(bulletin, conditions);
       return conditions;
-    });
+    };
+    const table = buildLut(ids.length - 1, conditionsOf, (k) => layer.treelineOf(idOf(k)));
     this.#regions.setLut(table);
     this.#parts.onChange();
   }

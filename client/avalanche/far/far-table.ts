@@ -29,20 +29,21 @@ export interface FarTable {
   readonly h: number;
 }
 
-type RegionConditions = Pick<ConditionsVector, 'max' | 'danger'> | null | undefined;
+type RegionConditions = Pick<ConditionsVector, 'max' | 'danger' | 'problems'> | null | undefined;
 
-/** `vectorOfRegion` answers what the bulletin says of region k of `nReg`. */
+/** `vectorOfRegion` answers what the bulletin says of region k of `nReg`, `treelineOf` where its forest ends. */
 export function buildLut(
   nReg: number,
   vectorOfRegion: (k: number) => RegionConditions,
-  treeline = TREELINE,
+  treelineOf: (k: number) => number = () => TREELINE,
 ): FarTable {
   const w = nReg + 1;
   const changes = Array.from({ length: LUT_ROWS }, (): [column: number, texel: number][] => []);
   for (let k = 0; k < nReg; k++) {
     const conditions = vectorOfRegion(k);
+    const treeline = treelineOf(k);
     for (const row of edgeRows(conditions, treeline)) {
-      const level = levelIn(conditions, (row + 0.5) * LUT_STEP_M, treeline);
+      const level = levelIn(conditions, row, treeline);
       changes[row]?.push([k + 1, TEXELS[Math.min(5, level)]]);
     }
   }
@@ -57,14 +58,17 @@ export function buildLut(
 
 /** Where the level may change: there are far more rows than bands. */
 function edgeRows(conditions: RegionConditions, treeline: number): ReadonlySet<number> {
-  const bounds = (conditions?.danger ?? []).flatMap(({ lo, hi }) => [
-    boundM(lo, treeline) ?? 0,
-    boundM(hi, treeline) ?? 0,
-  ]);
-  return new Set([0, ...bounds.map((metres) => Math.ceil(metres / LUT_STEP_M - 0.5))]);
+  const ranges = [...(conditions?.danger ?? []), ...(conditions?.problems ?? [])];
+  const rows = ranges.flatMap(({ lo, hi }) =>
+    [lo, hi].map((bound) => Math.floor((boundM(bound, treeline) ?? 0) / LUT_STEP_M)),
+  );
+  return new Set([0, ...rows, ...rows.map((row) => row + 1)]);
 }
 
-function levelIn(conditions: RegionConditions, heightM: number, treeline: number): number {
-  if (!conditions || !(conditions.max > 0)) return 0;
-  return levelAtZ(conditions, heightM, treeline) ?? conditions.max;
+/** The higher one, where it changes within a row. */
+function levelIn(conditions: RegionConditions, row: number, treeline: number): number {
+  const levels = [0, 0.99].map(
+    (share) => levelAtZ(conditions, (row + share) * LUT_STEP_M, treeline) ?? 0,
+  );
+  return Math.max(...levels);
 }

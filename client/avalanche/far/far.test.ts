@@ -56,7 +56,7 @@ test('colours each region by its bulletin and height', () => {
   ] as const;
   const { rgba, w } = buildLut(
     3,
-    (k) => [{ max: 3, danger: bands }, { max: 4, danger: [] }, null][k],
+    (k) => [{ max: 3, danger: bands, problems: [] }, { max: 4, danger: [], problems: [] }, null][k],
   );
   const at = (region: number, heightM: number) => {
     const from = (Math.floor(heightM / 20) * w + region) * 4;
@@ -101,7 +101,7 @@ test('is painted anew for another day, and not for other news', async () => {
   const days = { daily: dayOf(2), sides: { advice: null }, periodShown: 'morning' };
   let sent = 0;
   const far = new FarPainting({
-    layer: { ids: [null, 'AT-1'], days, farRaster: async () => raster },
+    layer: { ids: [null, 'AT-1'], days, treelineOf: () => 1900, farRaster: async () => raster },
     maxW: 16,
     upload: async () => {},
     after: () => () => {},

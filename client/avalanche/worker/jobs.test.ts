@@ -61,6 +61,7 @@ test('tells region and coverage of each sample, edges included', async () => {
   expect(posted[0]).toEqual({
     ...{ id: 1, ids: [null, 'AT-07-01', 'AT-07-02'] },
     names: [{}, {}, { de: 'Sellrain' }],
+    treelines: [1900, 1900, 1900],
   });
   const whole = posted.find(({ id }) => id === 2) as { reg: Uint8Array };
   // By rows from the north; region 1 ends at half the cell's height.

@@ -4,6 +4,7 @@ import {
   indexRegions,
   type RegionIndex,
   type RegionOutlines,
+  treelineOf,
 } from '../../bulletins/danger/region-index.ts';
 import { failWords, getJSON, type ReadFailure } from '../../core/net/netcache.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
@@ -79,8 +80,12 @@ export function createAvyJobs({
   async function regions({ url }: RegionsRequest): Promise<Answers['regions']> {
     reading = readOutlines(url);
     const { ids, regions: index } = await reading;
-    const names = ids.map((id) => (id && index.byId.get(id)?.props.n) || {});
-    return { ids, names };
+    const regions = ids.map((id) => (id ? index.byId.get(id) : undefined));
+    return {
+      ids,
+      names: regions.map((region) => region?.props.n ?? {}),
+      treelines: regions.map(treelineOf),
+    };
   }
 
   async function cell(job: CellRequest & { id: number; low?: boolean }): Promise<Answers['cell']> {

@@ -63,6 +63,8 @@ export interface RegionsAnswer {
   readonly ids: readonly (string | null)[];
   /** Their names by language. */
   readonly names: readonly Readonly<Record<string, string>>[];
+  /** How high their forests reach, metres. */
+  readonly treelines: readonly number[];
 }
 
 export interface CellAnswer {

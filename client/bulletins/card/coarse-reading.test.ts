@@ -53,15 +53,25 @@ test.each<[string, CoarseInputs<Headline>, number | null, string]>([
   ['the band at its height', {}, 3, '-'],
   ['none where the height is unknown', { z: Number.NaN }, null, ''],
   [
-    'none where a band begins at the treeline, which nobody measured',
-    { daily: dayOf({ danger: { all_day: [{ lvl: 3, lo: 'treeline' }] } }) },
-    null,
+    "that above the region's own treeline",
+    {
+      ...{ z: 2000, treeline: 2050 },
+      daily: dayOf({
+        danger: {
+          all_day: [
+            { lvl: 3, lo: 'treeline' },
+            { lvl: 1, hi: 'treeline' },
+          ],
+        },
+      }),
+    },
+    1,
     '',
   ],
   [
-    'none in the morning from a level of the afternoon',
+    'that of the afternoon where the morning has none',
     { daily: dayOf({ danger: { later: [{ lvl: 3 }] } }), period: 'morning' },
-    null,
+    3,
     '',
   ],
 ])('the level is %s', (_, more, level, sub) => {

@@ -4,6 +4,7 @@ import { type Octant, octantOf } from '../aspects.ts';
 import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
 import { regionVector } from '../conditions/vector.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
+import { TREELINE } from '../danger/danger-scale.ts';
 import { levelAt } from '../danger/point-danger.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type {
@@ -11,7 +12,6 @@ import type {
   AvalancheDayFile,
   Bulletin,
   BulletinSource,
-  PeriodKey,
   SubLevel,
 } from '../day-file.ts';
 import { periodKey } from '../issue/period.ts';
@@ -39,6 +39,8 @@ export interface CoarseInputs<Overview> {
   readonly z?: number | null;
   readonly slopeAspect?: SlopeAspect | null;
   readonly period?: string | null;
+  /** Metres: where the region's forests end. */
+  readonly treeline?: number;
   readonly lang?: string;
   readonly day?: string | null;
   readonly loadingRegions?: boolean;
@@ -53,7 +55,7 @@ export type CoarseReading<Overview> =
   | {
       readonly mode: 'bulletin';
       readonly aspect: AspectName;
-      /** Null where the bulletin has none, or ends at a treeline that nobody measured. */
+      /** Null where the bulletin has none, or needs a height that nobody knows. */
       readonly level: number | null;
       readonly sub: SubLevel | '';
       readonly src: string;
@@ -96,7 +98,7 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   return {
     mode: 'bulletin',
     aspect,
-    ...levelHere(bulletin, z, period),
+    ...levelHere(bulletin, z, inputs),
     src: bulletin.src,
     source: daily.sources?.[bulletin.src] ?? null,
     says: Number.isFinite(z) ? sayAt({ ...inputs, daily, region, z }, mask, summary) : null,
@@ -105,11 +107,9 @@ export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   };
 }
 
-/** No level from the other half of the day, nor from a band that ends at the unknown treeline. */
-function levelHere(bulletin: Bulletin, zM: number, period: PeriodKey | null) {
-  const hasPeriod = !period || bulletin.danger?.all_day || bulletin.danger?.[period];
-  const found = hasPeriod && levelAt(bulletin, zM, { period, treeline: Number.NaN });
-  return found?.level && Number.isFinite(zM)
+function levelHere(bulletin: Bulletin, zM: number, { period, treeline }: CoarseInputs<unknown>) {
+  const found = levelAt(bulletin, zM, { period, treeline: treeline ?? TREELINE });
+  return found.level && Number.isFinite(zM)
     ? { level: found.level, sub: found.band?.sub ?? ('' as const) }
     : { level: null, sub: '' as const };
 }

@@ -99,15 +99,6 @@ test.each([
   expect(levelAtZ(vectorOf(banded), zM)).toBe(level);
 });
 
-test('where no band reaches, there is no level', () => {
-  const high = vectorOf({ src: 'a', max: 3, danger: { all_day: [{ lvl: 3, lo: 'treeline' }] } });
-  expect([levelAtZ(high, 2000, 2100), levelAtZ(high, 2000), levelAtZ(null, 2000)]).toEqual([
-    null,
-    3,
-    null,
-  ]);
-});
-
 test.each<[string, Bulletin, string, readonly string[]]>([
   [
     'two bands',

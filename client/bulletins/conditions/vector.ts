@@ -8,14 +8,15 @@ import type {
   VectorProblem,
 } from '../conditions-document.ts';
 import { TREELINE } from '../danger/danger-scale.ts';
+import { bandHere } from '../danger/level-here.ts';
 import type {
   AdviceFile,
   AdviceItem,
   AvalancheDayFile,
   Bulletin,
+  DangerBand,
   ProblemZone,
 } from '../day-file.ts';
-import { holdsElevation } from '../elevation-range.ts';
 import { isInPeriod, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
 
@@ -108,14 +109,13 @@ export function forPeriod<Vector extends PublishedVector | null | undefined>(
 
 /** The highest level at an elevation; without one, that of the whole region. */
 export function levelAtZ(
-  vector: Pick<ConditionsVector, 'max' | 'danger'> | null | undefined,
+  vector: Pick<ConditionsVector, 'max' | 'danger' | 'problems'> | null | undefined,
   zM: number | null | undefined,
   treelineM = TREELINE,
 ): number | null {
   if (!vector) return null;
-  if (typeof zM !== 'number' || !Number.isFinite(zM)) return vector.max > 0 ? vector.max : null;
-  const levels = vector.danger
-    .filter((band) => holdsElevation(band, zM, treelineM))
-    .map(({ lvl }) => lvl);
-  return levels.length ? Math.max(...levels) : null;
+  const whole = vector.max > 0 ? vector.max : null;
+  if (typeof zM !== 'number' || !Number.isFinite(zM)) return whole;
+  const rated = vector.problems.flatMap(({ core, lo, hi }) => (core ? [{ ...core, lo, hi }] : []));
+  return bandHere<DangerBand>(vector.danger, rated, zM, treelineM)?.lvl ?? whole;
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { forPeriod, levelAtZ, vectorOf } from '../conditions/vector.ts';
 import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
 import { climbMask, type LineSamples, lineDanger } from './line-danger.ts';
-import { dangerAt, levelAt } from './point-danger.ts';
+import { dangerAt, levelAt, worseHalf } from './point-danger.ts';
 import { indexRegions } from './region-index.ts';
 
 const region = (id: string, w: number, tl?: number) => ({
@@ -107,10 +108,56 @@ test.each([
   expect(problems.filter(({ inZone }) => inZone).map(({ type }) => type)).toEqual(zones);
 });
 
-test('a band that begins at an unknown treeline holds nothing', () => {
-  const bulletin: Bulletin = { src: 'ok', danger: { all_day: [{ lvl: 4, lo: 'treeline' }] } };
-  expect(levelAt(bulletin, 3000, { treeline: Number.NaN }).level).toBeNull();
-  expect(levelAt(bulletin, 3000, { treeline: 1900 }).level).toBe(4);
+test.each<[string, Bulletin['danger'], Bulletin['problems'], number | null]>([
+  ['the highest of two bands that hold it', { all_day: [{ lvl: 2 }, { lvl: 3, lo: 2200 }] }, [], 3],
+  [
+    "the region's highest where no band does",
+    {
+      all_day: [
+        { lvl: 2, lo: 2600 },
+        { lvl: 4, hi: 1500 },
+      ],
+    },
+    [],
+    4,
+  ],
+  [
+    'that of the whole day beside its half',
+    { all_day: [{ lvl: 3 }], earlier: [{ lvl: 2 }] },
+    [],
+    3,
+  ],
+  [
+    'that of a problem which is rated by itself',
+    { all_day: [{ lvl: 2 }] },
+    [
+      { lvl: 3, lo: 2400 },
+      { lvl: 4, lo: 2600 },
+    ],
+    3,
+  ],
+])('at 2,500 m the level is %s', (_, danger, problems, level) => {
+  const bulletin: Bulletin = { src: 'ok', danger, problems };
+  expect(levelAt(bulletin, 2500, { period: 'morning', treeline: 1900 }).level).toBe(level);
+  expect(levelAtZ(forPeriod(vectorOf(bulletin), 'morning'), 2500)).toBe(level);
+});
+
+test('the other half of the day is told where it is worse, and only there', () => {
+  const split: Bulletin = {
+    src: 'ok',
+    danger: {
+      earlier: [{ lvl: 2 }],
+      later: [
+        { lvl: 4, hi: 2400 },
+        { lvl: 2, lo: 2400 },
+      ],
+    },
+  };
+  const worseAt = (zM: number, period: 'morning' | 'afternoon') =>
+    worseHalf(split, split, zM, { period, treeline: 1900 });
+  expect(worseAt(2000, 'morning')).toEqual({ half: 'afternoon', level: 4, sub: '' });
+  expect(worseAt(Number.NaN, 'morning')).toMatchObject({ level: 4 });
+  expect([worseAt(2500, 'morning'), worseAt(2000, 'afternoon')]).toEqual([null, null]);
 });
 
 /** Climbs in the split region, 100 m a step, and ends outside all regions. */

@@ -9,22 +9,19 @@ import type {
   ProblemZone,
   SubLevel,
 } from '../day-file.ts';
-import { hasBound, holdsElevation } from '../elevation-range.ts';
-import { isInPeriod, periodKey } from '../issue/period.ts';
+import { holdsElevation } from '../elevation-range.ts';
+import { isInPeriod, otherHalf, periodKey } from '../issue/period.ts';
 import { ratingBulletin } from '../region-bulletin.ts';
-import { TREELINE } from './danger-scale.ts';
-import { type RegionIndex, regionAt, regionName } from './region-index.ts';
+import type { Period } from '../selected-state.ts';
+import { bandHere, levelOf, worse } from './level-here.ts';
+import { type RegionIndex, regionAt, regionName, treelineOf } from './region-index.ts';
 
-/** `zM` is NaN where no elevation is known: then only a band without bounds answers. */
-export function bandAt(
+/** `zM` is NaN where no elevation is known: then only bands without bounds answer. */
+export const bandAt = (
   bands: readonly DangerBand[] | null | undefined,
   zM: number,
   treelineM: number,
-): DangerBand | null {
-  if (bands?.length === 1 && !hasBound(bands[0])) return bands[0];
-  if (!Number.isFinite(zM)) return null;
-  return bands?.find((band) => holdsElevation(band, zM, treelineM)) ?? null;
-}
+): DangerBand | null => bandHere(bands ?? [], [], zM, treelineM);
 
 export interface LevelAnswer {
   readonly level: number | null;
@@ -37,31 +34,66 @@ export interface LevelAnswer {
   readonly treeline: boolean;
 }
 
-const answer = (band: DangerBand | null, period: PeriodKey | null, periods: boolean) => ({
-  level: band && (band.lvl ?? 0),
-  band,
-  period,
-  periods,
-  treeline: band?.lo === 'treeline' || band?.hi === 'treeline',
-});
+interface Rating extends DangerBand {
+  readonly per: PeriodKey;
+}
+
+const HALVES = ['earlier', 'later'] as const;
+
+/** What the service gives for a half of the day, or where it gives nothing for that half, for the day at all. */
+function ratingsIn({ danger = {} }: Bulletin, asked: PeriodKey | null): readonly Rating[] {
+  const bandsOf = (per: PeriodKey) => (danger[per] ?? []).map((band) => ({ ...band, per }));
+  const own = asked ? [...new Set([asked, 'all_day' as const])].flatMap(bandsOf) : [];
+  return own.length ? own : ([...HALVES, 'all_day'] as const).flatMap(bandsOf);
+}
 
 /** `period` is the page's word or the file's key; `treeline` is metres, NaN for not known. */
 export function levelAt(
-  { danger = {} }: Bulletin,
+  bulletin: Bulletin,
   zM: number,
   { period, treeline }: { readonly period?: string | null; readonly treeline: number },
 ): LevelAnswer {
   const asked = periodKey(period);
-  for (const key of [asked, 'all_day'] as const) {
-    if (key && danger[key]) return answer(bandAt(danger[key], zM, treeline), key, false);
-  }
-  const halves = (['earlier', 'later'] as const)
-    .filter((key) => danger[key])
-    .map((key) => answer(bandAt(danger[key], zM, treeline), key, true));
-  if (!halves.length) return answer(null, null, false);
-  // One half without a level could be the worse one.
-  if (halves.some(({ level }) => level === null)) return answer(null, null, true);
-  return halves.reduce((worse, half) => (Number(half.level) > Number(worse.level) ? half : worse));
+  const ratings = ratingsIn(bulletin, asked);
+  const rated = (bulletin.problems ?? [])
+    .filter(({ lvl, per }) => Number.isFinite(lvl) && isInPeriod(per, asked))
+    .map((problem) => ({ ...problem, per: problem.per ?? ('all_day' as const) }));
+  const band = bandHere<Rating>(ratings, rated, zM, treeline);
+  return {
+    level: band && (band.lvl ?? 0),
+    band,
+    period: band?.per ?? null,
+    periods: ratings.length > 0 && !ratings.some(({ per }) => per === 'all_day' || per === asked),
+    treeline: band?.lo === 'treeline' || band?.hi === 'treeline',
+  };
+}
+
+export interface WorseHalf {
+  readonly half: Period;
+  readonly level: number;
+  readonly sub: SubLevel | '';
+}
+
+/**
+ * What the other half of the day brings, where its danger is the greater one: whoever sets out in the morning is
+ * still there in the afternoon. At a height, or with NaN in the region as a whole. `other` is what speaks for that half.
+ */
+export function worseHalf(
+  bulletin: Bulletin,
+  other: Bulletin | null | undefined,
+  zM: number,
+  { period, treeline }: { readonly period: Period; readonly treeline: number },
+): WorseHalf | null {
+  const half = otherHalf(period);
+  const bandIn = (from: Bulletin, of: Period) => {
+    if (Number.isFinite(zM)) return levelAt(from, zM, { period: of, treeline }).band;
+    const ratings = ratingsIn(from, periodKey(of));
+    return ratings.length ? ratings.reduce(worse) : null;
+  };
+  const here = bandIn(bulletin, period);
+  const there = other ? bandIn(other, half) : null;
+  if (!there?.lvl || (here && levelOf(here) >= levelOf(there))) return null;
+  return { half, level: there.lvl, sub: there.sub ?? '' };
 }
 
 /** `aspectDeg` is the way the slope faces; without it the elevation alone decides. */
@@ -152,7 +184,7 @@ export function dangerAt(
   const bulletin = ratingBulletin(daily, region.id);
   if (!bulletin) return { ...named, status: 'no-bulletin', level: null };
 
-  const treelineM = finite(treeline) ?? finite(region.props.tl) ?? TREELINE;
+  const treelineM = finite(treeline) ?? treelineOf(region);
   const zM = at.elev ?? at.h ?? Number.NaN;
   const found = levelAt(bulletin, zM, { period, treeline: treelineM });
   const { band } = found;

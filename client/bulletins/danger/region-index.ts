@@ -1,4 +1,5 @@
 // The warning regions' outlines, prepared for asking which region holds a point.
+import { TREELINE } from './danger-scale.ts';
 
 /** Where they lie beside the bulletins. */
 export const OUTLINES_FILE = 'regions_v1.json';
@@ -137,6 +138,10 @@ function holds(rings: readonly Float64Array[], lon: number, lat: number): boolea
   }
   return isInside;
 }
+
+/** Metres: what a bulletin's "treeline" means there. */
+export const treelineOf = (region: Pick<RegionRecord, 'props'> | null | undefined): number =>
+  Number.isFinite(region?.props.tl) ? Number(region?.props.tl) : TREELINE;
 
 export const regionName = ({ id, props }: RegionRecord, lang = 'en') =>
   props.n?.[lang] || props.n?.en || id;

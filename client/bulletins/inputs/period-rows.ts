@@ -1,7 +1,8 @@
 // What the avalanche model needs of one half of a bulletin's day: a level and its critical zone.
 // The map reads a row for each problem; a tour, which has room for a single one, reads them joined.
 import { ALL_ASPECTS, aspMaskOf } from '../aspects.ts';
-import type { DangerBand, ProblemZone, SubLevel } from '../day-file.ts';
+import { levelOf, worse } from '../danger/level-here.ts';
+import type { DangerBand, ProblemZone } from '../day-file.ts';
 import { boundM, type ElevationRange, hasBound } from '../elevation-range.ts';
 import { FLAG, type ModelInputs } from '../inputs-row.ts';
 
@@ -13,13 +14,9 @@ export interface PeriodReading {
 
 export const MAX_ROWS = 3;
 const SAME_LEVEL = 1e-9;
-const SUB_LEVEL: Readonly<Record<SubLevel, number>> = { '+': 1 / 3, '=': 0, '-': -1 / 3 };
 
 /** Where level 1 has no zone of its own: from west over north to south-east, above 2000 m. */
 const LEVEL_1_ZONE = { ce: 2000, aspMask: 207, flags: FLAG.DEFAULT_L1 };
-
-const levelOf = ({ lvl = 0, sub }: Pick<DangerBand, 'lvl' | 'sub'>) =>
-  lvl + (SUB_LEVEL[sub ?? '='] ?? 0);
 
 const isWet = ({ type }: ProblemZone) => type === 'wet_snow' || type === 'gliding_snow';
 const namesTreeline = ({ lo, hi }: ElevationRange) => lo === 'treeline' || hi === 'treeline';
@@ -79,7 +76,7 @@ function problemRow(
   treelineM: number,
 ): ModelInputs {
   const near = rated.filter((band) => overlap(band, problem, treelineM));
-  const band = highest(near.length ? near : rated);
+  const band = (near.length ? near : rated).reduce(worse);
   const wet = wetFlag([problem]);
   if (band.lvl === 1 && !hasBound(problem) && !problem.asp?.length) {
     return rowOf(levelOf(band), { ...LEVEL_1_ZONE, flags: LEVEL_1_ZONE.flags | wet });
@@ -96,9 +93,6 @@ function overlap(a: ElevationRange, b: ElevationRange, treelineM: number): boole
   const high = ({ hi }: ElevationRange) => boundM(hi, treelineM) ?? Number.POSITIVE_INFINITY;
   return low(a) < high(b) && low(b) < high(a);
 }
-
-const highest = (bands: readonly DangerBand[]) =>
-  bands.reduce((worst, band) => (levelOf(band) > levelOf(worst) ? band : worst));
 
 function distinct(rows: readonly ModelInputs[]): readonly ModelInputs[] {
   const isSame = (a: ModelInputs, b: ModelInputs) =>

@@ -20,6 +20,8 @@ export const TIME_LATER: readonly string[] = [
 /** An order within one sentence, no time of day. */
 export const TIME_ORDINAL: readonly string[] = ['first', 'next'];
 
+export const otherHalf = (half: Period): Period => (half === 'morning' ? 'afternoon' : 'morning');
+
 const isPeriod = (word: unknown): word is Period => word === 'morning' || word === 'afternoon';
 
 /** The day file's key, from either way of naming a period. */

@@ -28,6 +28,7 @@ function openEditor(scan: (samples: number) => number | null = () => 1) {
   const source: DangerSource = {
     inputsAlong: (lon) => ({ rows: new Float32Array(4 * lon.length), estimated: 0 }),
     issueKey: () => day,
+    bulletinState: () => 'held',
   };
   const editor = fakeEditor();
   editor.state.active = true;

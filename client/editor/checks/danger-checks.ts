@@ -1,5 +1,6 @@
 // Avalanche danger along the legs: searched by the route worker once a route has settled, and kept for the day.
 
+import type { BulletinStanding } from '../../avalanche/day/shown-bulletin.ts';
 import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
@@ -21,6 +22,7 @@ export interface DangerSource {
   inputsAlong(lon: ArrayLike<number>, lat: ArrayLike<number>): DangerInputs | null;
   /** Another text for another issue, and for its other half of the day. */
   issueKey(): string;
+  bulletinState(): BulletinStanding;
 }
 
 const SETTLED_MS = 600;

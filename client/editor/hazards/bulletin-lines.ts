@@ -1,16 +1,17 @@
 // What the day's bulletin says of a tour. Pure.
+import { dangerAlong } from '../../avalanche/day/line-levels.ts';
+import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
+import { inHalf } from '../../avalanche/half-words.ts';
 import { octantOf } from '../../bulletins/aspects.ts';
-import { DANGER_COLORS, TREELINE } from '../../bulletins/danger/danger-scale.ts';
-import { lineDanger } from '../../bulletins/danger/line-danger.ts';
-import { type RegionRecord, regionAt } from '../../bulletins/danger/region-index.ts';
+import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
+import { type RegionRecord, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import { evaluateLine, type LineSample } from '../../bulletins/matching/evaluate-line.ts';
 import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
-import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
+import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { fmtDate } from '../../core/days/dates.ts';
-import { language, t } from '../../core/language/i18n.ts';
-import type { IssueInForce } from './bulletins.ts';
+import { labelled, language, t } from '../../core/language/i18n.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
 import { lineSentence } from './line-sentence.ts';
@@ -25,21 +26,21 @@ function noteOn({ kind, age }: SelectedBulletinState): string {
     : t(', an earlier issue still valid now ({age} days old)', { age });
 }
 
-/** The level that counts, and how much of the stretch has it; null where nobody rates it. */
-export function levelLine(
-  { daily, regions, period, state }: IssueInForce,
-  stretch: HazardStretch,
-): HazardLine | null {
-  const danger = lineDanger(daily, regions, stretch, { period, keep: stretch.keep });
-  const sentence = lineSentence(danger, stretch.what);
-  if (!sentence) return null;
-  return {
-    text: `${sentence}.`,
-    small: t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
-      ...{ day: state.day && fmtDate(state.day), note: noteOn(state) },
-    }),
-    colour: DANGER_COLORS[danger.dominant?.level ?? 0],
-  };
+/** What the stretch has in the shown half of the day, then in the other one where that is worse. */
+export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
+  const { state } = held;
+  const { shown, worse } = dangerAlong(held, stretch, { keep: stretch.keep });
+  const small = t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
+    ...{ day: state.day && fmtDate(state.day), note: noteOn(state) },
+  });
+  const lines = [shown, ...(worse ? [worse] : [])].flatMap(({ half, danger }): HazardLine[] => {
+    const sentence = lineSentence(danger, stretch.what);
+    if (!sentence) return [];
+    const text = worse ? labelled(capital(inHalf(half)), sentence) : sentence;
+    return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];
+  });
+  const last = lines.pop();
+  return last ? [...lines, { ...last, small }] : [];
 }
 
 /** The avalanche problems that the tour goes through, of either half of the day: it may take all of it. */
@@ -61,7 +62,7 @@ export function problemLines(
       text: problemLine(zone, sentenceLang(language)),
     }));
     return evaluateLine(problems, samples, {
-      ...{ treeline: props.tl ?? TREELINE, period, lang: language },
+      ...{ treeline: treelineOf({ props }), period, lang: language },
     }).lines;
   });
   return [...new Set(texts)]

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { createShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
 import { createHazardSource } from './hazard-source.ts';
@@ -38,63 +39,52 @@ function openSource(files: Record<string, object | null>, startMs = Date.UTC(202
     if (file) return file;
     throw Object.assign(new Error('no answer'), file === undefined && { status: 404 });
   };
+  const readJson = async (url: string) => ({
+    ...{ json: await read(url), savedAt: runtime.nowMs(), cached: false },
+  });
+  const bulletin = createShownBulletin({
+    ...{ base: 'avalanche', read: readJson, nowMs: runtime.nowMs },
+    setTimer: (run, ms) => runtime.after(ms, run),
+    clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
+  });
   const source = createHazardSource({
-    ...{ avalanche: 'avalanche', coverage: 'coverage/', nowMs: runtime.nowMs },
-    day: () => null,
-    readJson: async (url) => ({ json: await read(url), savedAt: runtime.nowMs(), cached: false }),
+    ...{ bulletin, coverage: 'coverage/', nowMs: runtime.nowMs, readJson },
     readBytes: async (url) => (await read(url)) as Uint8Array,
   });
   const landed = vi.fn();
   source.onLanded(landed);
   const times = (url: string) => asked.filter((each) => each === url).length;
-  return { ...{ source, runtime, landed, times, files } };
+  return { ...{ source, bulletin, runtime, landed, times, files } };
 }
 
 /** A point in each region, and one outside. */
 const LON = [10.5, 11.5, 12.5, 15];
 const LAT = [47.5, 47.5, 47.5, 47.5];
 
-test('gives each sample what its region is rated with, in either half of the day', async () => {
-  const { source, runtime, landed } = openSource({
-    'avalanche/regions_v1.json': OUTLINES,
+test('gives each sample what its region is rated with, in the half of the day that is shown', async () => {
+  const { source, bulletin, runtime, landed, files } = openSource({
+    'avalanche/regions_v1.json': null,
     'avalanche/2027-01-20.json': dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00'),
   });
-  expect(source.inputsAlong(LON, LAT)).toBeNull();
+  expect([source.inputsAlong(LON, LAT), source.bulletinState()]).toEqual([null, 'reading']);
+  bulletin.days.refreshDay();
   await runtime.advance(0);
-  expect(landed).toHaveBeenCalled();
+  source.bulletinState();
+  await runtime.advance(0);
+  expect([source.inputsAlong(LON, LAT), source.bulletinState()]).toEqual([null, 'unread']);
+  files['avalanche/regions_v1.json'] = OUTLINES;
+  await runtime.advance(60_000);
+  source.bulletinState();
+  await runtime.advance(0);
+  expect([source.bulletinState(), landed.mock.calls.length > 0]).toEqual(['held', true]);
   const morning = source.inputsAlong(LON, LAT);
   const levels = (rows?: Float32Array) => [0, 4, 8, 12].map((i) => rows?.[i]);
   expect(levels(morning?.rows)).toEqual([2, Math.fround(2.7), 0, 0]);
   expect(morning?.estimated).toBe(1);
   const key = source.issueKey();
-  await runtime.advance(4 * 3_600_000);
-  expect(source.inputsAlong(LON, LAT)).toBeNull();
-  await runtime.advance(0);
+  bulletin.showHalf('afternoon');
   expect(levels(source.inputsAlong(LON, LAT)?.rows)[0]).toBe(3);
   expect(source.issueKey()).not.toBe(key);
-});
-
-test('an issue of the day before holds for its own half, until the day has one', async () => {
-  const { source, runtime, files, times } = openSource({
-    'avalanche/regions_v1.json': OUTLINES,
-    'avalanche/2027-01-19.json': dayFile('2027-01-19', '2027-01-18T16:00', '2027-01-20T11:00'),
-  });
-  const issue = async () => {
-    source.issue();
-    await runtime.advance(0);
-    return source.issue()?.state;
-  };
-  expect(await issue()).toMatchObject({ kind: 'previous-issue', age: 1 });
-  await runtime.advance(4 * 3_600_000);
-  expect(await issue()).toBeUndefined();
-  const own = 'avalanche/2027-01-20.json';
-  const before = times(own);
-  files[own] = dayFile('2027-01-20', '2027-01-19T16:00', '2027-01-20T23:00');
-  await runtime.advance(119_000);
-  expect(await issue()).toBeUndefined();
-  expect(times(own)).toBe(before);
-  await runtime.advance(1000);
-  expect(await issue()).toMatchObject({ kind: 'official' });
 });
 
 test('coverage that could not be read comes later, and what is not there is no data', async () => {

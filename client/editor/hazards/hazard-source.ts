@@ -3,10 +3,11 @@ import { t } from '../../core/language/i18n.ts';
 import { coverageClass } from '../../core/mobile-coverage/words.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import type { CoverReading } from '../../tour/strip/strip-options.ts';
-import { type BulletinParts, type Bulletins, createBulletins } from './bulletins.ts';
+import type { DangerSource } from '../checks/danger-checks.ts';
+import { type BulletinSource, dangerSource } from './bulletins.ts';
 import { type CoverageParts, createPhoneCoverage, type PhoneCoverage } from './phone-coverage.ts';
 
-export interface HazardSource extends Bulletins {
+export interface HazardSource extends DangerSource, Pick<BulletinSource, 'issue'> {
   readonly phone: PhoneCoverage;
   /** Moves whenever something has come. */
   readonly revision: number;
@@ -17,20 +18,23 @@ export interface HazardSource extends Bulletins {
 }
 
 /** Nothing is read before somebody asks. */
-export function createHazardSource(parts: BulletinParts & CoverageParts): HazardSource {
+export function createHazardSource(
+  parts: CoverageParts & { readonly bulletin: BulletinSource },
+): HazardSource {
   const listeners: (() => void)[] = [];
   let revision = 0;
   function landed(): void {
     revision++;
     for (const listener of listeners) listener();
   }
-  const bulletins = createBulletins(parts, landed);
+  const { bulletin } = parts;
+  bulletin.listen(landed);
   const phone = createPhoneCoverage(parts, landed);
   // Whoever listens asks anew, and what could not be read may then be read again.
   whenOnline(landed);
 
   return {
-    ...{ ...bulletins, phone },
+    ...{ ...dangerSource(bulletin), issue: bulletin.issue, phone },
     get revision() {
       return revision;
     },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
@@ -6,7 +7,6 @@ import { resolve } from '../../bulletins/issue/resolve.ts';
 import { prepareIndex } from '../../core/mobile-coverage/tiles.ts';
 import type { Mode } from '../../route/document/types.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
-import type { IssueInForce } from './bulletins.ts';
 import { hazardWords } from './hazards.ts';
 import { lineSentence } from './line-sentence.ts';
 import type { PhoneCoverage } from './phone-coverage.ts';
@@ -54,7 +54,10 @@ function leg(mode: Mode, h: readonly number[], aspectDeg: number, lon = 11): Sam
 }
 
 const state = resolve({ want: '2027-01-20', doc: DAILY, now: Date.UTC(2027, 0, 20, 8) });
-const issue = (): IssueInForce => ({ state, daily: DAILY, regions: REGIONS, period: 'morning' });
+const issue = (daily = DAILY): IssueInForce => ({
+  ...{ state, daily, regions: REGIONS, period: 'morning' },
+  other: { period: 'afternoon', daily },
+});
 
 /** A byte for each longitude; one that is not there could not be read. */
 const phone = (bytes: Readonly<Record<number, number>>): PhoneCoverage => ({
@@ -90,7 +93,7 @@ test('tells what the bulletin and the phone say of the ascent, not of the way do
 
 test('names one height where the stretch has no range of them', () => {
   const level = { level: 2, share: 0.4, lo: 2060, hi: 2080, aspects: [], coreShare: 0 };
-  expect(lineSentence({ dominant: level })).toBe(
+  expect(lineSentence({ dominant: level, maxLevel: 2 })).toBe(
     '40 % of the route is in level 2 (moderate) terrain (around 2,060 m)',
   );
 });

@@ -6,7 +6,7 @@ import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { Clock } from '../../core/runtime.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
-import { levelLine, problemLines } from './bulletin-lines.ts';
+import { levelLines, problemLines } from './bulletin-lines.ts';
 import { coverageWords } from './coverage-lines.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardSource } from './hazard-source.ts';
@@ -33,10 +33,9 @@ export function hazardWords(
   const stretch = hazardStretch(legs);
   if (!stretch) return { lines: [], about: [] };
   const held = issue();
-  const level = held && levelLine(held, stretch);
   const coverage = coverageWords(phone, stretch);
   const lines = [
-    ...(level ? [level] : []),
+    ...(held ? levelLines(held, stretch) : []),
     ...terrainFacts(legs),
     ...(held ? problemLines(held, stretch) : []),
     ...coverage.lines,

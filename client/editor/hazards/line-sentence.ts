@@ -15,15 +15,21 @@ const percent = (share: number) => `${Math.round(100 * share)} %`;
 
 /** Null when no part of it is rated. */
 export function lineSentence(
-  { dominant }: Pick<LineDanger, 'dominant'>,
+  { dominant, maxLevel }: Pick<LineDanger, 'dominant' | 'maxLevel'>,
   what: 'ascent' | 'route' = 'route',
 ): string | null {
   if (!dominant) return null;
   const { level, share, lo, hi, aspects, coreShare } = dominant;
-  const rated = t('{share} {ofLine} is in level {level} ({name}) terrain{heights}', {
-    ...{ share: percent(share), ofLine: ofLine(what), level, name: levelName(level, language) },
+  const words = (of: number) => ({ level: of, name: levelName(of, language) });
+  const most = t('{share} {ofLine} is in level {level} ({name}) terrain{heights}', {
+    ...{ share: percent(share), ofLine: ofLine(what), ...words(level) },
     heights: heights(lo, hi),
   });
+  // However short the way through it is.
+  const isHigher = maxLevel !== null && maxLevel > level;
+  const rated = isHigher
+    ? t('{rated}; it touches level {level} ({name})', { rated: most, ...words(maxLevel) })
+    : most;
   const core = coreShare * share;
   if (core < LEAST_CORE) return rated;
   const isFacing = aspects.length > 0 && aspects.length < ASPECTS.length;

@@ -2,6 +2,8 @@
 import type { Rows } from './row.ts';
 
 export const avalanche: Rows = {
+  'in the morning': ['am Vormittag', 'le matin', 'al mattino', 'por la mañana'],
+  'in the afternoon': ['am Nachmittag', 'l’après-midi', 'nel pomeriggio', 'por la tarde'],
   morning: ['Vormittag', 'matin', 'mattina', 'mañana'],
   afternoon: ['Nachmittag', 'après-midi', 'pomeriggio', 'tarde'],
   'The warning regions could not be loaded: {reason}': [

@@ -18,6 +18,12 @@ export const hazards: Rows = {
     '{rated}; l’{share} è nella zona principale del bollettino{facing}',
     '{rated}; el {share} está en la zona principal del boletín{facing}',
   ],
+  '{rated}; it touches level {level} ({name})': [
+    '{rated}; die Tour berührt Stufe {level} ({name})',
+    '{rated} ; le tour touche le niveau {level} ({name})',
+    '{rated}; il percorso tocca il grado {level} ({name})',
+    '{rated}; la ruta toca el nivel {level} ({name})',
+  ],
   '{aspects}-facing': [
     'Exposition {aspects}',
     'exposition {aspects}',

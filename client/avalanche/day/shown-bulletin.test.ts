@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { viennaMinutes } from '../../core/days/vienna-clock.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { createShownBulletin } from './shown-bulletin.ts';
+
+/** From the evening before, with level 2 in the morning and 4 in the afternoon. */
+const rising = (day: string, from: string, to: string): AvalancheDayFile => ({
+  day,
+  bulletins: [
+    {
+      ...{ src: 'A', from: `${from}:00Z`, to: `${to}:00Z` },
+      danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
+    },
+  ],
+  regions: { here: 0 },
+  coverage: { A: { status: 'ok' } },
+});
+
+/** On 20 January at 9 in Vienna. */
+function open(files: Readonly<Record<string, AvalancheDayFile>>) {
+  const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
+  let hour: number | null = null;
+  const bulletin = createShownBulletin({
+    ...{ base: '', nowMs: runtime.nowMs, setTimer: (run, ms) => runtime.after(ms, run) },
+    clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
+    async read(url) {
+      const json = files[url];
+      if (!json) throw Object.assign(new Error(), { status: 404 });
+      return { json, savedAt: runtime.nowMs(), cached: false };
+    },
+    minutes: () => (hour === null ? viennaMinutes(runtime.nowMs()) : 60 * hour),
+    hasSun: () => hour !== null,
+  });
+  const setHour = (to: number | null) => {
+    hour = to;
+    bulletin.clockMoved();
+  };
+  const half = () => bulletin.days.state.period;
+  return { runtime, bulletin, setHour, half };
+}
+
+test("the half of the day follows the page's clock, for a day ahead too, and a press until that moves on", async () => {
+  const { runtime, bulletin, setHour, half } = open({
+    '/2027-01-21.json': rising('2027-01-21', '2027-01-20T16:00', '2027-01-21T16:00'),
+  });
+  bulletin.setDay('2027-01-21');
+  await runtime.advance(0);
+  expect(half()).toBe('morning');
+  setHour(15);
+  expect(half()).toBe('afternoon');
+  bulletin.showHalf('morning');
+  setHour(16);
+  expect(half()).toBe('morning');
+  setHour(10);
+  setHour(14);
+  expect(half()).toBe('afternoon');
+  setHour(null);
+  expect(half()).toBe('morning');
+});
+
+test('what speaks for the other half is known too, unless it has ended by then', async () => {
+  const own = open({
+    '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),
+  });
+  own.bulletin.setDay('2027-01-20');
+  await own.runtime.advance(0);
+  expect(own.bulletin.days.otherHalf).toMatchObject({
+    period: 'afternoon',
+    daily: { day: '2027-01-20' },
+  });
+  const earlier = open({
+    '/2027-01-19.json': rising('2027-01-19', '2027-01-18T16:00', '2027-01-20T11:00'),
+  });
+  earlier.bulletin.setDay('2027-01-20');
+  await earlier.runtime.advance(0);
+  expect(earlier.bulletin.days.state.kind).toBe('previous-issue');
+  expect(earlier.bulletin.days.otherHalf).toBeNull();
+});

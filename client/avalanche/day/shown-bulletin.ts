@@ -1,0 +1,106 @@
+// The one owner of the shown day's avalanche bulletin: its issue, the half of the day that it is read for, and
+// where the warning regions lie. Map, cards, tours and the finder ask it, so that all of them speak of one bulletin.
+import {
+  indexRegions,
+  OUTLINES_FILE,
+  type RegionIndex,
+  type RegionOutlines,
+} from '../../bulletins/danger/region-index.ts';
+import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import { mayPaint } from '../../bulletins/issue/rate.ts';
+import { KIND, type Period, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { whenOnline } from '../../core/net/netcache.ts';
+import { BulletinDay, type BulletinDayParts, type DayHalf } from './bulletin-day.ts';
+
+const OUTLINES_MS = 30_000;
+
+/** "none": nobody rates this day. "unread": it could not be read, and is asked for again. */
+export type BulletinStanding = 'held' | 'reading' | 'none' | 'unread';
+
+/** What can be asked about a point: the bulletin with the regions that it speaks of. */
+export interface IssueInForce {
+  readonly state: SelectedBulletinState;
+  readonly daily: AvalancheDayFile;
+  readonly regions: RegionIndex;
+  /** The half of the day that is shown, and what speaks for the other one. */
+  readonly period: Period;
+  readonly other: DayHalf | null;
+}
+
+export interface ShownBulletin {
+  readonly days: BulletinDay;
+  /** Reads the regions' outlines when first asked. Null unless `standing` is "held". */
+  issue(): IssueInForce | null;
+  standing(): BulletinStanding;
+  /** Chosen by a press: until the day or the clock's own half is another. */
+  showHalf(half: Period): void;
+  /** The page's clock tells another time. */
+  clockMoved(): void;
+  setDay(iso: string): void;
+  /** Anything that it answers may be another. The answer ends it. */
+  listen(heard: () => void): () => void;
+}
+
+export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
+  const { read, base, nowMs, period: pinnedHalf = null } = parts;
+  const days = new BulletinDay(parts);
+  const listeners = new Set<() => void>();
+  const tell = () => {
+    for (const heard of listeners) heard();
+  };
+  const outlines = createKeptFiles({ nowMs, landed: tell, read: readOutlines });
+  const outlinesUrl = `${base}/${OUTLINES_FILE}`;
+  let clockHalf = days.clockHalf();
+  days.listen(tell);
+  whenOnline(() => days.backOnline());
+
+  async function readOutlines(url: string): Promise<RegionIndex> {
+    const { json } = await read(url, { timeout: OUTLINES_MS, init: {} });
+    const regions = indexRegions(json as RegionOutlines);
+    // Some other answer than the file: every tour would lie outside.
+    if (!regions.regs.length) throw new Error('no regions in the outlines');
+    return regions;
+  }
+
+  function standing(): BulletinStanding {
+    const { state, daily } = days;
+    if (state.loading) return 'reading';
+    if (!daily || !mayPaint(state)) return state.kind === KIND.UNAVAILABLE ? 'unread' : 'none';
+    if (outlines.want(outlinesUrl)) return 'held';
+    return outlines.get(outlinesUrl) === null ? 'unread' : 'reading';
+  }
+
+  return {
+    days,
+    standing,
+
+    issue() {
+      const regions = standing() === 'held' && outlines.get(outlinesUrl);
+      const { state, daily, otherHalf } = days;
+      return regions && daily
+        ? { state, daily, regions, period: state.period, other: otherHalf }
+        : null;
+    },
+
+    showHalf: (half) => void days.setPeriod(half),
+
+    clockMoved() {
+      const half = days.clockHalf();
+      if (half === clockHalf) return;
+      clockHalf = half;
+      days.setPeriod(pinnedHalf);
+    },
+
+    setDay(iso) {
+      if (iso !== days.wantedDay()) days.setPeriod(pinnedHalf);
+      days.setDay(iso);
+      clockHalf = days.clockHalf();
+    },
+
+    listen(heard) {
+      listeners.add(heard);
+      return () => void listeners.delete(heard);
+    },
+  };
+}
