@@ -33,9 +33,11 @@ const at = (day: string, minutes: number) => new Date(viennaInstant(day, minutes
 export interface Issue {
   /** From the evening before until that minute of a day. */
   readonly until?: readonly [day: string, minutes: number];
-  /** Published the day before, with levels only. */
+  /** Published the day before, with levels only, but for the service that writes two days at once. */
   readonly outlook?: true;
 }
+
+const AHEAD = 'IT-S';
 
 export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheDayFile {
   const level = levelOf(day);
@@ -57,7 +59,7 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
     const levels = Object.values(danger ?? {}).flatMap((bands) => bands.map(({ lvl = 0 }) => lvl));
     return {
       ...{ src, id: `${id}-${day}`, ...times, max: Math.max(...levels), danger },
-      ...(outlook ? { outlook } : { hl, problems }),
+      ...(outlook && src !== AHEAD ? { outlook } : { hl, problems }),
       tend: { type: levelOf(advanceDay(day, 1)) > level ? 'increasing' : 'steady' },
     };
   };
@@ -92,10 +94,11 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
     ),
     bulletin(
       ...(['IT-S', 'passeier'] as const),
-      { earlier: [{ lvl: lower }], later: [{ lvl: Math.min(5, lower + 1) }] },
+      // Whatever the weather brought: the sun of the day makes it.
+      { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
       [
-        { type: 'wet_snow', per: 'later', asp: SOUTHERLY, hi: 2400, size: 2 },
-        { ...windSlab, lo: 2400 },
+        { type: 'wet_snow', per: 'later', asp: SOUTHERLY, hi: 2400, stab: 'very_poor', size: 3 },
+        { ...windSlab, lo: 2400, freq: 'few', size: 1 },
       ],
       { de: 'Am Nachmittag steigt die Gefahr von nassen Lawinen.' },
     ),
@@ -103,9 +106,16 @@ export function dayFile(day: string, { until, outlook }: Issue = {}): AvalancheD
     bulletin('FR-S', 'luchon', allDay({ lvl: 1 }), [{ type: 'favourable_situation' }], {
       fr: QUIET.fr,
     }),
-    bulletin('ES-S', 'aneto', allDay({ lvl: 1 }), [{ type: 'favourable_situation' }], {
-      es: QUIET.es,
-    }),
+    bulletin(
+      ...(['ES-S', 'aneto'] as const),
+      allDay({ lvl: 3 }),
+      // Rated one by one: the lesser is not the region's level.
+      [
+        { ...windSlab, lvl: 3, lo: 2400, freq: 'some', size: 2 },
+        { type: 'gliding_snow', lvl: 2, hi: 2400, freq: 'few', size: 2 },
+      ],
+      { es: SAID[3].hl.es },
+    ),
   ];
   const far = farSituations(day, level);
   const answered = { status: 'ok', from: times.from, to: times.to, published: times.pub };

@@ -3,6 +3,7 @@
 import { vectorOf } from '../../client/bulletins/conditions/vector.ts';
 import type {
   AdviceFile,
+  AdviceLine,
   AvalancheDayFile,
   Bulletin,
   ConditionsRule,
@@ -14,9 +15,20 @@ import { SAID } from './texts.ts';
 const bulletinOf = ({ bulletins = [], regions = {} }: AvalancheDayFile, region: string): Bulletin =>
   bulletins[regions[region]];
 
+const SUNNY_SLOPES: AdviceLine = {
+  text: 'Leave steep sunny slopes below 2,400 m before noon.',
+  kind: 'avoid',
+  quote: 'Steile Sonnenhänge unterhalb von 2400 m vor Mittag verlassen.',
+  ...{ problem: 'wet_snow', asp: ['SE', 'S', 'SW'], hi: 2400, slope: 30, time: 'afternoon' },
+};
+
 export function adviceFile(day: AvalancheDayFile): AdviceFile {
-  const item = (region: string, pub = bulletinOf(day, region).pub) => ({
-    ...{ src: bulletinOf(day, region).src, pub, lang: 'de' },
+  const issueOf = (region: string) => {
+    const { src, pub } = bulletinOf(day, region);
+    return { src, pub, lang: 'de' };
+  };
+  const windSlabs = (region: string) => ({
+    ...issueOf(region),
     summary: 'Wind slabs at high altitude.',
     advice: [
       {
@@ -40,9 +52,13 @@ export function adviceFile(day: AvalancheDayFile): AdviceFile {
   });
   return {
     schema: 'velmora.avalanche.advice.v1',
-    regions: { 'AT-S1': 0, 'AT-S4': 1 },
-    // The second was read from an older issue, so it speaks for nobody.
-    items: [item('AT-S1'), item('AT-S4', '2020-01-01T16:00:00Z')],
+    regions: { 'AT-S1': 0, 'AT-S4': 1, 'IT-S1': 2 },
+    items: [
+      windSlabs('AT-S1'),
+      // Read from an older issue, so it speaks for nobody.
+      { ...windSlabs('AT-S4'), pub: '2020-01-01T16:00:00Z' },
+      { ...issueOf('IT-S1'), summary: 'Wet avalanches in the afternoon.', advice: [SUNNY_SLOPES] },
+    ],
   };
 }
 
@@ -62,12 +78,13 @@ export function translationsFile(day: AvalancheDayFile) {
   return {
     schema: 'velmora.avalanche.overview.v1',
     regions: {
-      ...{ 'AT-S1': 0, 'AT-S2': 0, 'AT-S3': 1, 'AT-S4': 1 },
-      ...Object.fromEntries(far.flatMap(({ regions }, i) => regions.map((id) => [id, 2 + i]))),
+      ...{ 'AT-S1': 0, 'AT-S2': 0, 'AT-S3': 1, 'AT-S4': 1, 'ES-S1': 2 },
+      ...Object.fromEntries(far.flatMap(({ regions }, i) => regions.map((id) => [id, 3 + i]))),
     },
     items: [
       said(src, 'de', usual),
       said(src, 'de', levelOf(date, RIDGE)),
+      said('ES-S', 'es', 3),
       ...far.map(({ item }) => item),
     ],
   };

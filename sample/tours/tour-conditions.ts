@@ -1,14 +1,15 @@
 // What a day brings to each tour: its snow, and how its line meets the day's avalanche problems.
 
-import { indexRegions, regionAt } from '../../client/bulletins/danger/region-index.ts';
-import type { AvalancheDayFile, ElevationBound } from '../../client/bulletins/day-file.ts';
+import { ASPECTS } from '../../client/bulletins/aspects.ts';
+import { TREELINE } from '../../client/bulletins/danger/danger-scale.ts';
+import { inProblemZone, levelAt } from '../../client/bulletins/danger/point-danger.ts';
+import type { AvalancheDayFile } from '../../client/bulletins/day-file.ts';
 import { ratingBulletin } from '../../client/bulletins/region-bulletin.ts';
 import { dayFile } from '../bulletins/day-file.ts';
-import { REGIONS } from '../bulletins/regions.ts';
 import { snowDepthCm } from '../snow/snow-cover.ts';
 import { dayNumber, newSnowCm } from '../snow/weather.ts';
 import type { DrawnTour } from './finder-tables.ts';
-import { type Spot, STEP_M } from './tour-profile.ts';
+import { regions, type Spot, STEP_M } from './tour-profile.ts';
 
 export interface Conditions {
   /** "listed", or why the tour is not. */
@@ -28,69 +29,58 @@ export interface Conditions {
   readonly steepShare: number;
 }
 
-const OCTANTS = ['N', 'NE', 'E', 'SE', 'S', 'SW', 'W', 'NW'];
 const STEEP_DEG = 30;
 /** So much lies where one skis. */
 const SKIABLE_CM = 15;
 const LONGEST_CARRY_M = 3000;
 /** Steep metres in a problem's midst that a day's level allows. */
-const ALLOWED_M: Readonly<Record<number, number>> = { 1: 9000, 2: 4000, 3: 1100, 4: 250, 5: 0 };
-const TREELINE_M = 2050;
-
-const regions = indexRegions(REGIONS);
-const metres = (bound: ElevationBound | undefined, without: number) =>
-  bound === 'treeline' ? TREELINE_M : (bound ?? without);
+const ALLOWED_M: Readonly<Record<number, number>> = { 1: 9000, 2: 4000, 3: 1500, 4: 1050, 5: 0 };
 
 const mean = (values: readonly number[]) =>
   values.reduce((sum, value) => sum + value, 0) / Math.max(1, values.length);
 
 type Danger = Pick<Conditions, 'level' | 'src' | 'coreM'>;
 
-/** A day without a bulletin of its own has the forecast's estimate. */
-function dangerOn(tour: DrawnTour, daily: AvalancheDayFile, hasBulletins: boolean): Danger {
-  const { top } = tour.tour;
-  const region = regionAt(regions, top.lon, top.lat);
-  const bulletin = region && ratingBulletin(daily, region.id);
-  const heightM = Math.max(...tour.profile.up.map((spot) => spot.heightM));
-  const reaches = ({ lo, hi }: { lo?: ElevationBound; hi?: ElevationBound }) =>
-    heightM >= metres(lo, 0) && heightM < metres(hi, 9000);
-  if (!region) return { level: null, src: 'none', coreM: null };
-  if (!bulletin) {
-    const estimate = daily.estimates?.[region.id];
-    if (!estimate) return { level: null, src: 'none', coreM: null };
-    const zone = { asp: estimate.asp, lo: estimate.ce };
-    const level = Math.round(estimate.dl ?? 2);
-    return { level, src: 'estimate', coreM: steepIn(tour.profile.down, [zone]) };
-  }
-  const bands = Object.values(bulletin.danger ?? {})
-    .flat()
-    .filter(reaches);
-  return {
-    level: Math.max(...bands.map(({ lvl = 0 }) => lvl)),
-    src: hasBulletins ? 'bulletin' : 'estimate',
-    coreM: steepIn(
-      tour.profile.down,
-      (bulletin.problems ?? []).filter(({ type }) => type !== 'favourable_situation'),
-    ),
-  };
+interface Met {
+  readonly level: number;
+  readonly isRated: boolean;
+  /** In the midst of a problem. */
+  readonly isCore: boolean;
 }
 
-interface Zone {
-  readonly asp?: readonly string[];
-  readonly lo?: ElevationBound;
-  readonly hi?: ElevationBound;
-}
-
-function steepIn(down: readonly Spot[], zones: readonly Zone[]): number {
-  const lies = ({ heightM, slopeDeg, octant }: Spot) =>
-    slopeDeg >= STEEP_DEG &&
-    zones.some(
-      ({ asp, lo, hi }) =>
-        (!asp?.length || asp.includes(OCTANTS[octant])) &&
-        heightM >= metres(lo, 0) &&
-        heightM < metres(hi, 9000),
+/** At the worst hour of the day. Where no bulletin rates a region, the forecast's estimate stands in. */
+function dangerHere(daily: AvalancheDayFile, { region = '', heightM, octant }: Spot): Met | null {
+  const treeline = regions.byId.get(region)?.props.tl ?? TREELINE;
+  const bulletin = ratingBulletin(daily, region);
+  if (bulletin) {
+    const { level } = levelAt(bulletin, heightM, { treeline });
+    const isCore = bulletin.problems?.some(
+      (problem) =>
+        problem.type !== 'favourable_situation' &&
+        inProblemZone(problem, heightM, 45 * octant, treeline),
     );
-  return STEP_M * down.filter(lies).length;
+    return { level: level ?? 0, isRated: true, isCore: isCore ?? false };
+  }
+  const estimate = daily.estimates?.[region];
+  if (!estimate) return null;
+  const { dl = 2, ce = 0, asp = [] } = estimate;
+  const isCore = heightM >= ce && asp.includes(ASPECTS[octant]);
+  return { level: Math.round(dl), isRated: false, isCore };
+}
+
+/** Of all regions that the line crosses, the highest level counts. */
+function dangerOn({ profile }: DrawnTour, daily: AvalancheDayFile, hasBulletins: boolean): Danger {
+  const here = (spot: Spot) => dangerHere(daily, spot);
+  const met = [...profile.up, ...profile.down].flatMap((spot) => here(spot) ?? []);
+  if (!met.length) return { level: null, src: 'none', coreM: null };
+  const level = Math.max(...met.map((each) => each.level));
+  const isRated = met.some((each) => each.isRated && each.level === level);
+  const steep = profile.down.filter(({ slopeDeg }) => slopeDeg >= STEEP_DEG);
+  return {
+    level,
+    src: hasBulletins && isRated ? 'bulletin' : 'estimate',
+    coreM: STEP_M * steep.filter((spot) => here(spot)?.isCore).length,
+  };
 }
 
 export function conditionsOn(

@@ -37,7 +37,7 @@ summit Grubenkopf 11.4126 46.9899|Rötenspitze 11.3988 47.0311|Muttenkopf 11.393
 summit Wetterspitze 11.3099 46.9449|Einachtspitze 11.3538 46.9332|Hoher Trog 11.2527 46.9459
 summit Fleckner 11.3092 46.851|Saxner 11.2697 46.8668|Rostizkogel 10.8135 46.9772|Mittagskogel 10.8509 46.9411
 summit Kirchdachspitze 11.3293 47.0825|Sonklarspitze 11.1746 46.9479|Fluchtkogel 10.7967 46.8574
-summit Innere Schwarze Schneid 10.9197 46.9249
+summit Innere Schwarze Schneid 10.9197 46.9249|Matatzspitze 11.1006 46.8264
 parking Neustift|Jaufenpass
 area Venter Tal 10.912 46.859|Gurgler Tal 11.027 46.87|Hinteres Pitztal 10.873 46.972|Hinteres Stubaital 11.18 47.03
 area Sulztal 11.026 47.069|Söldner Skigebiet 11.006 46.965|Gschnitztal 11.352 47.045|Obernbergtal 11.418 47.018
@@ -144,6 +144,7 @@ Kirchdachspitze: Neustift, Kirchdachspitze
 Sonklarspitze: Maiern, Ridnauner Boden, Becherhaus, Sonklarspitze
 Innere Schwarze Schneid: Rettenbachjoch, Innere Schwarze Schneid
 Venter Runde: Vent, Niedertal, Similaun, Niederjoch, Fineilspitze > Rofental, Vent
+Matatzspitze: Pfelders, Matatzspitze
 `;
 
 const here = new Map(

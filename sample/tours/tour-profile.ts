@@ -1,5 +1,7 @@
 // A tour as one skis it: the ground under its way up and down, step by step.
+import { indexRegions, regionAt } from '../../client/bulletins/danger/region-index.ts';
 import type { LonLat } from '../../client/geo/lon-lat.ts';
+import { REGIONS } from '../bulletins/regions.ts';
 import { readShapes } from '../ground-shape.ts';
 import { type Place, placeOf } from '../snow/snow-cover.ts';
 import type { Ground } from '../stage.ts';
@@ -9,6 +11,8 @@ export const STEP_M = 40;
 const DETAIL_M = 60;
 
 export interface Spot extends Place {
+  /** The warning region that it lies in. */
+  readonly region: string | undefined;
   /** From the horizontal. */
   readonly slopeDeg: number;
   /** Which way the slope looks: 0 to 7 from north clockwise. */
@@ -20,6 +24,8 @@ export interface Profile {
   readonly up: readonly Spot[];
   readonly down: readonly Spot[];
 }
+
+export const regions = indexRegions(REGIONS);
 
 /** `line` may end at the top: then one skis down where one came up. */
 export function readProfile(ground: Ground, line: readonly LonLat[], top: LonLat): Profile {
@@ -36,7 +42,8 @@ export function readProfile(ground: Ground, line: readonly LonLat[], top: LonLat
     const { east, north } = shape;
     const eighth = Math.round((Math.atan2(-east, -north) / Math.PI) * 4);
     const slopeDeg = (Math.atan(Math.hypot(east, north)) * 180) / Math.PI;
-    return { ...placeOf(shape, lon, lat), slopeDeg, octant: (eighth + 8) % 8 };
+    const region = regionAt(regions, lon, lat)?.id;
+    return { region, ...placeOf(shape, lon, lat), slopeDeg, octant: (eighth + 8) % 8 };
   });
   const awayM = points.map((point) => metresBetween(point, top));
   const summit = awayM.lastIndexOf(Math.min(...awayM));
