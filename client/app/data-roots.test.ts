@@ -30,6 +30,7 @@ test.each([
     DATA_ST: `${site}/data-stations`,
     AVALANCHE: `${site}/avalanche`,
     COVERAGE: `${site}/coverage/v1/`,
+    FOREIGN: {},
   });
 });
 
@@ -43,6 +44,23 @@ test('takes roots from the address, less a final slash', () => {
     MERC_ROOT: '/t/merc',
     DATA_ST: 'stations',
   });
+});
+
+test("knows which roots only the address names, but for the site's own hosts", () => {
+  const foreign = (address: string, facts?: Partial<PageFacts>) => rootsAt(address, facts).FOREIGN;
+  const page = 'https://brelkan.example/';
+  const there = 'https://data.example:81/x';
+  expect(foreign(`${page}?data=${there}/&avalanche=//other.example/&data_st=${page}`)).toEqual({
+    [there]: 'data.example:81',
+    '//other.example': 'other.example',
+  });
+  expect(foreign(`${page}?avalanche=https://brelkan.example@evil.example`)).toEqual({
+    'https://brelkan.example@evil.example': 'evil.example',
+  });
+  expect(foreign(`${page}?data=/other/&avalanche=there`)).toEqual({});
+  const live = '?data=https://brelkan.example/data&avalanche=https://brelkan.example/avalanche';
+  expect(foreign(`https://beta.brelkan.example/${live}`)).toEqual({});
+  expect(foreign(`https://localhost/${live}`, { isNative: true })).toEqual({});
 });
 
 test.each(['data:application/json,{}%23', 'blob:https://brelkan.example/1', 'https://', ''])(

@@ -1,6 +1,6 @@
 // Where each kind of published data is read from. The page's first script asks the same rules, since
 // an early request only serves the exact address that is read later.
-import { BETA_HOST_NAME, isPhoneCopy, LIVE_ORIGIN } from '../core/site.ts';
+import { BETA_HOST_NAME, isPhoneCopy, LIVE_ORIGIN, SITE_HOST } from '../core/site.ts';
 
 export interface PageFacts {
   /** The page's own address. */
@@ -34,6 +34,13 @@ function coverageRoot(page: PageFacts, site: string): string | null {
   return `${withoutSlash(namedRoot(page, 'coverage') ?? `${site}/coverage/v1`)}/`;
 }
 
+/** The hosts of those roots that are neither the page's nor the live site's. */
+function foreignHosts(roots: readonly string[], base: string): Readonly<Record<string, string>> {
+  const own = [new URL(base).host, SITE_HOST];
+  const hosts = roots.map((root) => [root, new URL(root, base).host]);
+  return Object.fromEntries(hosts.filter(([, host]) => !own.includes(host)));
+}
+
 export function dataRoots(page: PageFacts) {
   const { location } = page;
   const CHANNEL = page.channel || `https://${BETA_HOST_NAME}`;
@@ -47,21 +54,25 @@ export function dataRoots(page: PageFacts) {
   const TERRAIN = withoutSlash(terrain ?? `${SITE}/terrain`);
   const ownMerc = BETA_HOST && !terrain ? `${location.origin}/terrain/merc` : `${TERRAIN}/merc`;
   const ownStations = `${BETA_HOST ? location.origin : SITE}/data-stations`;
+  const DATA_LIVE = withoutSlash(data ?? `${SITE}/data`);
+  const DATA_ST = withoutSlash(namedRoot(page, 'data_st') ?? ownStations);
+  const AVALANCHE = withoutSlash(namedRoot(page, 'avalanche') ?? `${SITE}/avalanche`);
   return {
     BETA_HOST,
     SITE,
     TERRAIN,
     MERC_ROOT: withoutSlashes(namedRoot(page, 'merc') ?? ownMerc),
-    DATA_LIVE: withoutSlash(data ?? `${SITE}/data`),
+    DATA_LIVE,
     /** The beta publisher's own tree, compared with the live one. */
     DATA_BETA:
       BETA_HOST && !data
         ? `${withoutSlashes(isNativeBeta ? CHANNEL : location.origin)}/data`
         : undefined,
     DATA_FIXTURE: `${SITE}/fixtures`,
-    AVALANCHE: withoutSlash(namedRoot(page, 'avalanche') ?? `${SITE}/avalanche`),
+    AVALANCHE,
     /** Forecasts of mobile coverage; an empty key in the address asks for none. */
     COVERAGE: coverageRoot(page, SITE),
-    DATA_ST: withoutSlash(namedRoot(page, 'data_st') ?? ownStations),
+    DATA_ST,
+    FOREIGN: foreignHosts([DATA_LIVE, DATA_ST, AVALANCHE], page.base),
   };
 }

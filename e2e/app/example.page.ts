@@ -253,9 +253,10 @@ export function legendFaults(): string[] {
       depthText: (metres) => `${number(metres)} m`,
       stationsDay: '2027-01-19',
       modelNote: '',
+      foreignHost: '',
       landcover: '© ESA WorldCover project 2021',
       hasLandcoverFailed: false,
-      avalanche: { note: '', warning: '', hasColours: true },
+      avalanche: { note: '', warnings: [], hasColours: true },
     };
     const spec = legendSpec(facts)!;
     if (layer === 'off') renderCoverLegend(legend, spec);

@@ -58,7 +58,7 @@ export function createAvalancheCover(
     get avyLegend() {
       if (desk) return desk.legend();
       const note = hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...');
-      return { note, warning: '', hasColours: false };
+      return { note, warnings: [], hasColours: false };
     },
 
     ensureAvalanche,

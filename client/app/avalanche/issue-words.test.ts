@@ -20,6 +20,7 @@ function layerWith(
     state: { kind: 'official', ...issue, validity, period: 'morning', ...state },
     today: () => '2026-12-22',
     wantedDay: () => wanted,
+    foreignHost: '',
     hasEnded: (to: string) => (parseTs(to) ?? 0) <= Date.parse(EVENING),
   };
   return { status: 'ok', errorWords: '', ids: [], days, ...more } as unknown as AvyLayer;
@@ -61,10 +62,20 @@ test.each([
   ],
 ])('the legend tells %s', (_name, layer, [warning, note, hasColours]) => {
   expect(avalancheLegend(layer)).toEqual({
-    warning,
+    warnings: warning ? [warning] : [],
     note: expect.stringMatching(note as RegExp),
     hasColours,
   });
+});
+
+test('no bulletin of a host that only a link names is called official', () => {
+  const layer = layerWith({});
+  Object.assign(layer.days, { foreignHost: 'a.example' });
+  const { warnings, note } = avalancheLegend(layer);
+  expect([warnings, note]).toEqual([
+    ['Unofficial data from a.example'],
+    expect.stringMatching(/^Bulletin · Tue/),
+  ]);
 });
 
 test("a region's level comes with its day and its own end, whatever the others do", () => {

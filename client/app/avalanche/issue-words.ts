@@ -7,6 +7,7 @@ import { KIND } from '../../bulletins/selected-state.ts';
 import { relLabel } from '../../core/days/calendar.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
+import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
@@ -18,12 +19,14 @@ export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 
 /** What the legend says: first what nobody may overlook. */
 export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
-  const { state } = layer.days;
+  const { state, foreignHost } = layer.days;
+  const unofficial = foreignNote(foreignHost);
+  const warnings = (...texts: string[]) => [unofficial, ...texts].filter(Boolean);
   const failure = noRegions(layer);
   const isLoading = !failure && (state.loading || !layer.ids);
   if (isLoading) {
     return {
-      warning: dayWarning(layer),
+      warnings: warnings(dayWarning(layer)),
       note: t('Loading the avalanche bulletins ...'),
       hasColours: true,
     };
@@ -31,7 +34,7 @@ export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
   if (failure || !state.paint) {
     const why = failure || capital(stateText(layer));
     const note = `${why}. ${t('Grey means unknown, not safe.')}`;
-    return { warning: '', note, hasColours: false };
+    return { warnings: warnings(), note, hasColours: false };
   }
   const text = capital(stateText(layer));
   const day = dayText(state.day);
@@ -40,7 +43,7 @@ export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
   const published = issued && t('published {date}', { date: issued });
   const hasEnded = layer.days.hasEnded(state.validity?.to);
   return {
-    warning: dayWarning(layer) || (hasEnded ? t('No longer valid') : ''),
+    warnings: warnings(dayWarning(layer) || (hasEnded ? t('No longer valid') : '')),
     note: joined(text, !text.includes(day) && day, half, published),
     hasColours: true,
   };
@@ -64,6 +67,7 @@ export const noRegions = ({ status, errorWords }: AvyLayer): string =>
     : '';
 
 function stateText({ days }: AvyLayer): string {
+  if (days.state.kind === KIND.OFFICIAL && days.foreignHost) return t('Bulletin');
   const { key, day, to = '', why, ...args } = stateWords(days.state);
   const until = days.state.validity?.to;
   if (days.state.kind === KIND.PREVIOUS && days.hasEnded(until)) return endedText(until);

@@ -19,6 +19,7 @@ export function openBulletin({
   const { castShadows } = map;
   const bulletin = createShownBulletin({
     base: new URL(roots.AVALANCHE, document.baseURI).href,
+    foreignHost: roots.FOREIGN[roots.AVALANCHE],
     read: getJSON,
     nowMs: runtime.nowMs,
     setTimer: (callback, ms) => runtime.after(ms, callback),

@@ -17,6 +17,7 @@ export interface LayerLookParts {
   ramp(name: 'snow' | 'powder'): Parameters<ShellContext['map']['setColorScale']>[0];
   depthLabel(topM: number): (metres: number) => string;
   modelNote(): string;
+  snowHost(): string;
 }
 
 export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
@@ -79,6 +80,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
+      foreignHost: parts.snowHost(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       avalanche: ctx.neighbours.avalanche.avyLegend,

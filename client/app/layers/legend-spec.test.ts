@@ -12,9 +12,10 @@ const facts: LegendFacts = {
   depthText: String,
   stationsDay: null,
   modelNote: '',
+  foreignHost: '',
   landcover: null,
   hasLandcoverFailed: false,
-  avalanche: { note: '', warning: '', hasColours: true },
+  avalanche: { note: '', warnings: [], hasColours: true },
 };
 
 test('a change without a day to start from shows no colours, but names that day', () => {

@@ -4,6 +4,7 @@ import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { bySentence } from '../../core/days/calendar.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
+import { foreignNote } from '../../core/foreign-data.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';
 import type { LegendSpec } from '../../look/legend.ts';
@@ -42,6 +43,8 @@ export interface LegendFacts {
   readonly stationsDay: string | null;
   /** Ends the note; "" for nothing to say. */
   readonly modelNote: string;
+  /** Whose snow it is, where that is not the site's; else "". */
+  readonly foreignHost: string;
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;
   readonly hasLandcoverFailed: boolean;
@@ -68,11 +71,12 @@ function landcoverNote(credit: LegendFacts['landcover'], hasFailed: boolean): st
 
 const until = ({ row }: LegendFacts) => (row ? bySentence(row.date) : '');
 
-function tags({ row, stationsDay }: LegendFacts): [string, string][] {
+function tags({ row, stationsDay, foreignHost }: LegendFacts): [string, string][] {
   if (!row) return [];
   const kind =
     row.rel === 0 ? 'forecast for tonight' : row.rel > 0 ? 'forecast' : 'model, not measured';
   const all: [string, string][] = [[t(kind), '']];
+  if (foreignHost) all.push([foreignNote(foreignHost), 'warn']);
   if (stationsDay) all.push([`${t('station error')} · ${fmtDate(stationsDay)}`, 'st']);
   return all;
 }
@@ -164,9 +168,9 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     barBg: landcoverSwatch(),
     note: landcoverNote(landcover, hasLandcoverFailed),
   }),
-  avalanche: ({ avalanche: { note, warning, hasColours } }) => ({
+  avalanche: ({ avalanche: { note, warnings, hasColours } }) => ({
     title: t('Avalanche'),
-    tags: warning ? [[warning, 'warn']] : [],
+    tags: warnings.map((text) => [text, 'warn']),
     // They would promise a level to find on the map.
     ...(hasColours && dangerBars()),
     note,

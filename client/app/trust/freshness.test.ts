@@ -13,7 +13,7 @@ function facts(ageH: number | null, rest: Partial<FreshnessFacts> = {}): Freshne
     dates: { '2027-01-19': {}, '2027-01-20': day, '2027-01-21': day, '2027-01-22': {} },
   };
   const rows = buildRows(current, '2027-01-20');
-  return { current, rows, fixture: false, offline: false, nowMs: NOW_MS, ...rest };
+  return { current, rows, fixture: false, offline: false, nowMs: NOW_MS, foreignHost: '', ...rest };
 }
 
 test.each<[string, FreshnessFacts, string, string]>([
@@ -24,6 +24,12 @@ test.each<[string, FreshnessFacts, string, string]>([
   ['without today', facts(1, { rows: [] }), 'bad', 'no run for today'],
   ['fresh, but offline', facts(2, { offline: true }), 'off', '2 h old'],
   ['stale and offline', facts(40, { offline: true }), 'bad', 'stale'],
+  [
+    'of another host',
+    facts(2, { foreignHost: 'a.example' }),
+    'warn',
+    'Unofficial data from a.example',
+  ],
   ['made up', facts(1, { fixture: true, offline: true }), 'warn', 'fixture'],
 ])('a forecast %s', (_, given, dot, strong) => {
   const { isOffline, ...told } = freshness(given);

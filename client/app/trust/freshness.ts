@@ -10,6 +10,7 @@ import {
   runInfo,
 } from '../../core/days/dates.ts';
 import type { DayRow, ForecastManifest } from '../../core/forecast-data.ts';
+import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 
 const OLD_H = 14;
@@ -21,6 +22,8 @@ export interface FreshnessFacts {
   readonly fixture: boolean;
   readonly offline: boolean;
   readonly nowMs: number;
+  /** Whose forecast it is, where that is not the site's; else "". */
+  readonly foreignHost: string;
 }
 
 /** Green, orange, red, and grey for offline. */
@@ -74,8 +77,15 @@ function lineOf({
   return { dot: '', strong: label, rest };
 }
 
-export function freshness(facts: FreshnessFacts): Freshness {
+function ownedLineOf(facts: FreshnessFacts): ReturnType<typeof lineOf> {
   const found = lineOf(facts);
+  const owner = foreignNote(facts.foreignHost);
+  if (!owner) return found;
+  return { dot: found.dot || 'warn', strong: owner, rest: ` · ${found.strong}${found.rest}` };
+}
+
+export function freshness(facts: FreshnessFacts): Freshness {
+  const found = ownedLineOf(facts);
   const isOffline = facts.offline && !facts.fixture;
   return { ...found, isOffline, dot: isOffline && found.dot === '' ? 'off' : found.dot };
 }
@@ -130,7 +140,9 @@ export function staleness(facts: FreshnessFacts): { run: StaleLine; days: StaleL
   const today = rows.find(({ date }) => date === todayIso);
   const past = rows.filter(({ rel, any }) => rel <= 0 && !any);
   const coarse = rows.filter((row) => row.any && !row.fine);
+  const owner = foreignNote(facts.foreignHost);
   const days: StaleLine[] = [
+    ...(owner ? [{ name: '', strong: owner }] : []),
     {
       name: labelled(t('Forecast days published')),
       strong: t('{n} of {total}', {

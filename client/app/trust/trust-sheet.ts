@@ -116,8 +116,15 @@ export function createTrustSheet(ctx: ShellContext) {
     $('attrib').textContent = [...new Set(credits)].filter(Boolean).join(' · ');
   }
 
+  /** Whose forecast the shown day is, where that is not the site's; else "". */
+  function snowHost(): string {
+    const roots = [S.dataRoot, ctx.env.row()?.fine?.root];
+    return roots.map((root) => ctx.roots.FOREIGN[root ?? '']).find(Boolean) ?? '';
+  }
+
   return {
     renderAbout,
+    snowHost,
     renderAttribution,
 
     /** The warning that ends the legend's note. */
@@ -131,7 +138,10 @@ export function createTrustSheet(ctx: ShellContext) {
     updateFreshness(): void {
       const { current, rows, fixture, offline } = S;
       if (!current) return;
-      const facts = { current, rows, fixture, offline, nowMs: runtime.nowMs() };
+      const facts = {
+        ...{ current, rows, fixture, offline, nowMs: runtime.nowMs() },
+        foreignHost: snowHost(),
+      };
       const { dot, isOffline, strong, rest } = freshness(facts);
       const mark = document.createElement('i');
       mark.className = `dot ${dot}`.trim();

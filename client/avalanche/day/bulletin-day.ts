@@ -30,6 +30,8 @@ export interface BulletinDayParts {
   readonly read: ReadJson;
   /** Where the files lie, without a slash at the end. */
   readonly base: string;
+  /** Of files that are not the site's own: nobody may call them official. */
+  readonly foreignHost?: string;
   readonly nowMs: () => number;
   readonly setTimer: (callback: () => void, ms: number) => unknown;
   readonly clearTimer: (timer: unknown) => void;
@@ -52,6 +54,8 @@ export interface DayHalf {
 
 export class BulletinDay {
   readonly pinDay: string | null;
+  /** "" for the site's own files. */
+  readonly foreignHost: string;
   dayPick: string | null = null;
   periodWant: Period | null;
   /** What the colours were built for. */
@@ -75,6 +79,7 @@ export class BulletinDay {
   constructor(parts: BulletinDayParts) {
     this.#parts = parts;
     this.pinDay = isoDay(parts.day);
+    this.foreignHost = parts.foreignHost ?? '';
     this.periodWant = parts.period ?? null;
     this.#sides = new SideFileStore({ ...parts, onData: () => this.#tell('words') });
     this.state = this.#startingState();

@@ -28,8 +28,8 @@ export interface AvalancheHover {
 export interface AvalancheLegend {
   /** Which bulletin the colours stand for, or why there is none. */
   readonly note: string;
-  /** What nobody may overlook, such as another day's danger; empty for today's. */
-  readonly warning: string;
+  /** What nobody may overlook, such as another day's danger. */
+  readonly warnings: readonly string[];
   /** False while the ground shows no danger. */
   readonly hasColours: boolean;
 }
@@ -70,7 +70,7 @@ export interface AvalancheCover {
 export const NO_AVALANCHE_COVER: AvalancheCover = {
   ensureAvalanche: () => {},
   ensureAvalancheForSpot: () => {},
-  avyLegend: { note: '', warning: '', hasColours: false },
+  avyLegend: { note: '', warnings: [], hasColours: false },
   stopAvyNearTimer: () => {},
   syncAvyIdleState: () => {},
   avyOvSync: () => {},

@@ -2,6 +2,12 @@
 import type { Rows } from './row.ts';
 
 export const trust: Rows = {
+  'Unofficial data from {host}': [
+    'Inoffizielle Daten von {host}',
+    'Données non officielles d’{host}',
+    'Dati non ufficiali da {host}',
+    'Datos no oficiales de {host}',
+  ],
   "Model: FIXTURE — the archival 2025-26 render re-dated, not this season's model.": [
     'Modell: BEISPIELDATEN — die Archivdaten von 2025/26 mit neuem Datum, nicht das Modell dieser Saison.',
     'Modèle : EXEMPLE — les données d’archives 2025-26 redatées, pas le modèle de cette saison.',
