@@ -1,4 +1,5 @@
 // What is kept on the phone, as its files and its parts tell each other.
+import type { TourLines } from '../route/document/route-lines.ts';
 
 export type FileKind =
   | 'index'
@@ -117,9 +118,6 @@ export type OfflineJournalRecord =
       readonly n: number;
       readonly d: string;
     };
-
-/** Polylines of longitude and latitude; a single point is a line of one. */
-export type TourLines = readonly (readonly (readonly [lon: number, lat: number])[])[];
 
 /** One download that waits or runs. Whatever is told of a save anew is written into its job as well. */
 export interface DownloadJob {

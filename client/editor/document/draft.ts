@@ -4,6 +4,7 @@ import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { isPosition } from '../../route/document/position.ts';
 import { legs, strokes } from '../../route/document/read.ts';
+import { isSameWork, versionId } from '../../route/document/same-tour.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import { validate } from '../../route/document/validate.ts';
 import { soundTour } from './sound-tour.ts';
@@ -47,21 +48,19 @@ export const keptDrafts = ({ local }: Device): readonly TourDraft[] =>
     .map(draftOf)
     .filter((draft) => draft !== null);
 
-const drawnIn = (doc: TourDocument) => JSON.stringify([doc.features, strokes(doc)]);
-
 /**
- * Puts the stored draft beside those that were kept, unless it is this very tour. What another tab has made of the
- * same tour is a tour of its own, and the same one each time.
+ * Puts the stored draft beside those that were kept, unless this tour has all of it. What another tab has made of the
+ * same tour is a tour of its own.
  */
 export function keepDraft(device: Device, takenBy: TourDocument): void {
   const draft = readDraft(device);
   if (!draft || (!legs(draft.doc).length && !strokes(draft.doc).length)) return;
+  if (isSameWork(draft.doc, takenBy)) return;
   const { velmora } = draft.doc;
-  if (velmora.id === takenBy.velmora.id) {
-    if (drawnIn(draft.doc) === drawnIn(takenBy)) return;
-    velmora.id = [...velmora.id].reverse().join('');
-  }
-  const others = keptDrafts(device).filter(({ doc }) => doc.velmora.id !== velmora.id);
+  if (velmora.id === takenBy.velmora.id) velmora.id = versionId(velmora.id);
+  const others = keptDrafts(device).filter(
+    ({ doc }) => doc.velmora.id !== velmora.id && !isSameWork(doc, draft.doc),
+  );
   let kept = [draft, ...others].slice(0, MOST_KEPT);
   // A full storage keeps fewer of them rather than none.
   while (kept.length && !device.local.write(KEPT_KEY, JSON.stringify(kept))) {
@@ -76,7 +75,7 @@ let known = { id: '', text: '' };
 export function continueDraft(device: Device, doc: TourDocument): void {
   const draft = readDraft(device);
   const { id } = doc.velmora;
-  if (draft?.doc.velmora.id !== id || drawnIn(draft.doc) !== drawnIn(doc)) return;
+  if (draft?.doc.velmora.id !== id || !isSameWork(draft.doc, doc)) return;
   known = { id, text: device.local.read(DRAFT_KEY) ?? '' };
 }
 

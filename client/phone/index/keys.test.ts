@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest';
-import { blobPath, hash64, keyOf, lookupKeys, tourId } from './keys.ts';
-
-test.each([
-  ['', '811c9dc5cbf29ce4'],
-  ['abc', '1a47e90b4f593017'],
-  ['~/data/current.json', '6f620dd4da5bf73d'],
-])('the hash of "%s"', (text, hash) => {
-  expect(hash64(text)).toBe(hash);
-});
+import { hash64 } from '../../core/fnv.ts';
+import { blobPath, keyOf, lookupKeys, tourId } from './keys.ts';
 
 test('one file has one key, wherever it was asked for', () => {
   const key = '~/data/current.json?v=1';

@@ -1,23 +1,8 @@
 // Under which name a copy lies on the phone.
-
-import { FNV_START, fnvStep } from '../../core/fnv.ts';
+import { hash64 } from '../../core/fnv.ts';
 import { isRecord } from '../../core/foreign-json.ts';
 import { LIVE_ORIGIN } from '../../core/site.ts';
 import { isHomeUrl } from './cache-rules.ts';
-
-const SECOND_START = 0xcbf29ce4;
-
-/** 16 hex digits, of the text's UTF-16 units. */
-export function hash64(text: string): string {
-  let first = FNV_START;
-  let second = SECOND_START;
-  for (let i = 0; i < text.length; i++) {
-    const unit = text.charCodeAt(i);
-    first = fnvStep(first, unit);
-    second = fnvStep(second, unit ^ (first >>> 24));
-  }
-  return [first, second].map((half) => (half >>> 0).toString(16).padStart(8, '0')).join('');
-}
 
 /** The same file from the site, from its beta and from the phone's own copy of the page has one key. */
 export function keyOf(url: string, base = LIVE_ORIGIN, pageOrigin: string | null = null): string {

@@ -1,21 +1,11 @@
 // The record of a save, from its first wish to its last file.
 import { dayKey } from '../index/budget.ts';
-import { hash64 } from '../index/keys.ts';
-import type { DownloadJob, OfflineManifest, TourLines } from '../records.ts';
+import type { DownloadJob, OfflineManifest } from '../records.ts';
 import type { SavesEnv } from './saves-env.ts';
 
 const MAX_DAYS = 5;
-const UNITS_PER_DEG = 1e5;
 
 export const REFRESH_MS = 3 * 3_600_000;
-
-/** Tells whether a tour still runs where it was saved. */
-export const linesKeyOf = (lines: TourLines): string =>
-  hash64(
-    JSON.stringify(
-      lines.map((line) => line.map((point) => point.map((deg) => Math.round(deg * UNITS_PER_DEG)))),
-    ),
-  );
 
 /** Stands for a kept save that has not been downloaded, also after a restart. */
 export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest => ({

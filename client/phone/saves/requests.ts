@@ -1,10 +1,12 @@
 // What people and the map ask of the saves: keep a tour or an area, and bring the kept ones up to date.
+import { hash64 } from '../../core/fnv.ts';
 import { parsed } from '../../core/foreign-json.ts';
+import { routeLines } from '../../route/document/route-lines.ts';
+import { linesKeyOf } from '../../route/document/same-tour.ts';
 import { checkKeepFits } from '../index/budget.ts';
-import { hash64, tourId } from '../index/keys.ts';
+import { tourId } from '../index/keys.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
-import { routeLines } from './area/route-lines.ts';
-import { isFresh, linesKeyOf, pendingStub, retold, writeManifest } from './manifests.ts';
+import { isFresh, pendingStub, retold, writeManifest } from './manifests.ts';
 import type { Pump } from './pump.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
 

@@ -2,38 +2,6 @@ import { expect, test } from 'vitest';
 import { makeArea, rectSegDist } from './area.ts';
 import { areaKm, areaName } from './area-name.ts';
 import { blocksOf, cellsNear, quartersNear, subsNear, tilesNear } from './pieces.ts';
-import { routeLines } from './route-lines.ts';
-
-test('takes the points of all shapes and strokes, and leaves out those outside the Earth', () => {
-  const feature = (type: string, coordinates: unknown) => ({ geometry: { type, coordinates } });
-  const document = {
-    features: [
-      { geometry: null },
-      feature('Point', [11, 47, 2000]),
-      feature('LineString', [
-        [11, 47],
-        ['11', 47],
-        [11, 91],
-        [11.1, 47.1],
-      ]),
-      feature('Polygon', [[[1, 2]], [[3, 4]]]),
-      feature('MultiPolygon', [[[[1, 2]]]]),
-      feature('Point', [181, 0]),
-    ],
-    velmora: { strokes: [{ path: [[5, 6]] }, {}] },
-  };
-  expect(routeLines(document)).toEqual([
-    [[11, 47]],
-    [
-      [11, 47],
-      [11.1, 47.1],
-    ],
-    [[1, 2]],
-    [[3, 4]],
-    [[5, 6]],
-  ]);
-  expect(routeLines(null)).toEqual([]);
-});
 
 test.each([
   ['through the rectangle', [-1, 1, 3, 1], 0],

@@ -1,7 +1,7 @@
 // What lies within a distance of a tour's lines, or of a point.
 import { METRES_PER_DEGREE } from '../../../geo/frame.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
-import type { TourLines } from '../../records.ts';
+import type { TourLines } from '../../../route/document/route-lines.ts';
 
 /** Metres a degree of latitude. */
 export const M_LAT = 110_574;

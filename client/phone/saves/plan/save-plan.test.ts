@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { PlanRoots, TourLines } from '../../records.ts';
+import type { TourLines } from '../../../route/document/route-lines.ts';
+import type { PlanRoots } from '../../records.ts';
 import { estimatePlan } from './estimate.ts';
 import { planTour } from './save-plan.ts';
 

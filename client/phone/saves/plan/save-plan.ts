@@ -1,7 +1,8 @@
 // Which files an offline save needs: everything that the map and the route finder read around a tour, or in a
 // drawn circle. Reads only the indexes that list them, and downloads nothing.
 import { isRecord } from '../../../core/foreign-json.ts';
-import type { PlanEntry, PlanRoots, TourLines } from '../../records.ts';
+import type { TourLines } from '../../../route/document/route-lines.ts';
+import type { PlanEntry, PlanRoots } from '../../records.ts';
 import { makeArea, type OfflineArea } from '../area/area.ts';
 import { cellsNear } from '../area/pieces.ts';
 import { planBulletins } from './bulletins.ts';

@@ -1,7 +1,9 @@
 // The lines of a tour document, for whoever looks around them.
-import { isRecord, listOf } from '../../../core/foreign-json.ts';
-import type { LonLat } from '../../../geo/lon-lat.ts';
-import type { TourLines } from '../../records.ts';
+import { isRecord, listOf } from '../../core/foreign-json.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+
+/** Polylines of longitude and latitude; a single point is a line of one. */
+export type TourLines = readonly (readonly LonLat[])[];
 
 /** Also the strokes that were drawn by hand. Points outside the Earth are left out. */
 export function routeLines(document: unknown): TourLines {
