@@ -59,7 +59,7 @@ const NOTES: Partial<Record<RowId, Note>> = {
   },
   suggest: {
     texts: [
-      'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
+      'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.',
     ],
   },
   shadows: {

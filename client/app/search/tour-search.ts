@@ -156,7 +156,7 @@ export async function createTourSearch(
       const date = env.row()?.date ?? null;
       const folder = row.graphRegion ?? '';
       network.requireDay(folder, date, box.paintTourPreviews);
-      return slotsHTML(network.dayRecord(folder, date, row.id ?? ''));
+      return slotsHTML(network.dayRecord(folder, date, row.id ?? ''), date);
     },
 
     tourPreview(row) {
@@ -164,7 +164,7 @@ export async function createTourSearch(
       if (!date || !row.id) return '';
       const record = ranking.get(date, rangeLetter(row.region), row.id, row.lon, row.lat);
       if (record === undefined) void learnDay(date, row);
-      return record?.why === NOT_LISTED.why ? '' : dayLine(record);
+      return record?.why === NOT_LISTED.why ? '' : dayLine(record, date);
     },
 
     async open(row) {

@@ -2,6 +2,9 @@
 import { whenOnline } from '../../core/net/netcache.ts';
 import { readServices } from '../../core/services.ts';
 import { tourgraphRegion } from '../../extras/graph/graph-files.ts';
+import { checkOf } from '../../finder/core/day-check.ts';
+import { rankingFolder } from '../../finder/core/day-records.ts';
+import type { DayIndex } from '../../finder/panel/finder-parts.ts';
 import {
   createSuggestedTours,
   type SuggestedToursPanel,
@@ -34,14 +37,16 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
     async source([lon], date) {
       const folder = folderAt(lon);
       const data = await tourPlaces.data();
-      const [rows, day] = await Promise.all([
+      const [rows, day, index] = await Promise.all([
         data.loadGraphRows(folder),
         data.loadDay(folder, date),
+        data.files.load(`${rankingFolder(date)}/index.json`),
       ]);
       const valleys = (S.places ?? []).filter(({ kind }) => kind === 'valley');
       return {
         ...{ rows, day, valleys, isPartial: data.hasFailed(folder) },
         isDayPartial: data.hasDayFailed(folder, date),
+        isChecked: checkOf(index as DayIndex | null) !== null,
       };
     },
 

@@ -4,6 +4,7 @@ import type { Language, Texts } from './i18n.ts';
 import { accuracy } from './messages/accuracy.ts';
 import { avalanche } from './messages/avalanche.ts';
 import { bulletins } from './messages/bulletins.ts';
+import { dayWords } from './messages/day-words.ts';
 import { editor } from './messages/editor.ts';
 import { finderControls } from './messages/finder-controls.ts';
 import { finderDay } from './messages/finder-day.ts';
@@ -46,6 +47,7 @@ export const messages: Rows = {
   ...accuracy,
   ...avalanche,
   ...bulletins,
+  ...dayWords,
   ...editor,
   ...finderControls,
   ...finderDay,

@@ -1,5 +1,6 @@
 // What a tour's day says in a few words. It tells what the check against the avalanche bulletin found, and never
 // calls a tour safe. Pure.
+import { onDay } from '../../core/days/day-words.ts';
 import { t } from '../../core/language/i18n.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
 
@@ -20,11 +21,12 @@ function sourceWord({ src, l }: TourDayRecord): string {
   return t('no bulletin');
 }
 
-export function avyBadge(record: TourDayAnswer): AvyBadge | null {
+/** `day` is the one that the record tells of, YYYY-MM-DD. */
+export function avyBadge(record: TourDayAnswer, day?: string | null): AvyBadge | null {
   if (!record) return null;
   const { listed, why, src, l, cm } = record;
   if (!listed && why === 'avalanche') {
-    const text = t("filtered: steep slopes in today's avalanche problem zones");
+    const text = onDay(day, "filtered: steep slopes in today's avalanche problem zones");
     return { cls: 'bad', text };
   }
   const word = sourceWord(record);
@@ -44,18 +46,18 @@ function snowWords({ new1, new3 }: TourDayRecord): string {
 }
 
 /** One line for a result row. A near-identical line of a listed tour has none: its twin says it all. */
-export function dayLine(record: TourDayAnswer): string {
+export function dayLine(record: TourDayAnswer, day?: string | null): string {
   if (!record) return '';
   const { listed, why, score, dmean } = record;
   if (!listed) {
     if (why.startsWith('near-duplicate')) return '';
-    return t('Today: not listed ({why})', { why: t(why || 'no forecast') });
+    return onDay(day, 'Today: not listed ({why})', { why: onDay(day, why || 'no forecast') });
   }
   return [
-    t('Today: score {n}', { n: Math.round(score) }),
+    onDay(day, 'Today: score {n}', { n: Math.round(score) }),
     snowWords(record),
     dmean && t('{n} cm base', { n: Math.round(dmean) }),
-    avyBadge(record)?.text,
+    avyBadge(record, day)?.text,
   ]
     .filter(Boolean)
     .join(' · ');

@@ -67,6 +67,20 @@ test.each([
   expect(dayLine({ ...LISTED, ...more })).toBe(line);
 });
 
+test('another day is not told as today', () => {
+  const day = '2027-01-21';
+  const texts = [
+    dayLine({ ...LISTED, new1: 4 }, day),
+    dayLine({ ...LISTED, listed: false }, day),
+    avyBadge({ ...LISTED, listed: false, why: 'avalanche' }, day)?.text,
+  ];
+  expect(texts).toEqual([
+    'Thu 21 Jan: score 42 · 4 cm new · bulletin',
+    'Thu 21 Jan: not listed (no forecast)',
+    "filtered: steep slopes in the day's avalanche problem zones",
+  ]);
+});
+
 /** Files by path below the ranking's folder; all others are missing. */
 function ranking(files: Record<string, unknown>) {
   const asked: string[] = [];

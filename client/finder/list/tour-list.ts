@@ -44,6 +44,8 @@ export interface TourListView {
 
 export interface TourListParts {
   dayOf(tour: FinderTour): TourDayAnswer;
+  /** The shown day, YYYY-MM-DD. */
+  date(): string | null;
   travelWords(tour: FinderTour): string;
   /** A row was pressed. */
   select(key: string): void;
@@ -126,7 +128,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       );
       for (const { tour, isVariant } of listed) {
         const row = rowHtml(tour, {
-          day: parts.dayOf(tour),
+          ...{ day: parts.dayOf(tour), date: parts.date() },
           sub: isVariant,
           on: tour.key === view.selected,
           travel: parts.travelWords(tour),

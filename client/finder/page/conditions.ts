@@ -1,4 +1,5 @@
 // What the shown day means for a tour. Pure.
+import { onDay } from '../../core/days/day-words.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 import { type AvyBadge, avyBadge } from '../core/day-texts.ts';
 import { wayText } from '../core/texts.ts';
@@ -12,7 +13,18 @@ export interface ConditionsView {
   /** Snow, and the way to it. */
   readonly snow: string;
   readonly avalanche: AvyBadge | null;
+  /** What the score rests on, and whether the danger was looked at. */
+  readonly basis: string | null;
 }
+
+/** By what the tour was compared with. */
+const BASIS = {
+  bulletin:
+    'From forecast snow, melt and weather along the line, filtered by the avalanche bulletin. Not a hazard assessment.',
+  estimate:
+    'From forecast snow, melt and weather along the line, filtered by an estimate of the avalanche danger, not by a bulletin. Not a hazard assessment.',
+  none: 'From forecast snow, melt and weather along the line, not checked against the avalanche bulletin. Not a hazard assessment.',
+} as const;
 
 const NOT_LISTED = /^not (on today['’]?s list|listed)$/i;
 
@@ -33,8 +45,8 @@ function carry({ carry: metres }: TourDayRecord): string {
   return t('{d} carry', { d: wayText(metres) });
 }
 
-function refusalOf({ why }: TourDayRecord): string {
-  const heading = t("Not on today's list");
+function refusalOf({ why }: TourDayRecord, date: string | null): string {
+  const heading = onDay(date, "Not on today's list");
   const reason = why.trim();
   const isSaid = !reason || NOT_LISTED.test(reason);
   const words = isSaid ? '' : t(reason);
@@ -42,15 +54,22 @@ function refusalOf({ why }: TourDayRecord): string {
   return adds ? labelled(heading, words) : heading;
 }
 
-export function conditionsOf(record: TourDayRecord): ConditionsView {
-  const { listed, score, note } = record;
+/** `date` is the record's day, YYYY-MM-DD. Its levels are known before anybody compares the tours with them. */
+export function conditionsOf(
+  record: TourDayRecord,
+  date: string | null,
+  isChecked: boolean,
+): ConditionsView {
+  const { listed, score, note, src } = record;
   const told = listed ? [newSnow, depth, carry] : [depth, carry];
   const snow = told
     .map((tell) => tell(record))
     .filter(Boolean)
     .join(' · ');
-  if (!listed) return { score: null, refusal: refusalOf(record), snow, avalanche: null };
-  const badge = avyBadge(record);
+  if (!listed) {
+    return { score: null, refusal: refusalOf(record, date), snow, avalanche: null, basis: null };
+  }
+  const badge = avyBadge(record, date);
   // The ranking's own sentence may be about the way down alone: it never stands in for the danger.
   const words = badge && !note?.includes(badge.text) ? [badge.text, note] : [note];
   return {
@@ -58,5 +77,6 @@ export function conditionsOf(record: TourDayRecord): ConditionsView {
     refusal: null,
     snow,
     avalanche: badge && { cls: badge.cls, text: words.filter(Boolean).join(' · ') },
+    basis: t(BASIS[isChecked ? src : 'none']),
   };
 }

@@ -76,19 +76,14 @@ export function season({ season12, season_guess: isGuess }: FinderTour): HTMLEle
 const scoreOf = (score: string) =>
   h('span', 'score', h('b', '', score), ' ', h('small', '', t('score')), ' ');
 
-export function conditions(record: TourDayRecord, day: string): HTMLElement {
-  const { score, refusal, snow, avalanche } = conditionsOf(record);
+export function conditions(record: TourDayRecord, day: string, isChecked: boolean): HTMLElement {
+  const { score, refusal, snow, avalanche, basis } = conditionsOf(record, day, isChecked);
   return section(
     t('Conditions on {d}', { d: fmtDate(day) }),
     refusal && h('p', 'bad', refusal),
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
     avalanche && h('p', avalanche.cls, avalanche.text),
-    score &&
-      note(
-        t(
-          'From forecast snow, melt and weather along the line, filtered by the avalanche bulletin. Not a hazard assessment.',
-        ),
-      ),
+    basis && note(basis),
   );
 }
 

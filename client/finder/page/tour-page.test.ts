@@ -38,7 +38,15 @@ test.each<[Partial<TourDayRecord>, object]>([
   ],
   [{ new5: 30, carry: 1240 }, { snow: '30 cm new snow in 5 days · 1.2 km carry' }],
 ])('tells of a listed tour with %o', (more, view) => {
-  expect(conditionsOf({ ...LISTED, ...more })).toMatchObject(view);
+  expect(conditionsOf({ ...LISTED, ...more }, null, true)).toMatchObject(view);
+});
+
+test.each([
+  [true, 'bulletin', /, filtered by the avalanche bulletin\. Not/],
+  [true, 'estimate', /, filtered by an estimate .+, not by a bulletin\. Not/],
+  [false, 'bulletin', /, not checked against the avalanche bulletin\. Not/],
+] as const)('checked: %s, danger from: %s', (isChecked, src, words) => {
+  expect(conditionsOf({ ...LISTED, src }, null, isChecked).basis).toMatch(words);
 });
 
 test.each([
@@ -47,8 +55,8 @@ test.each([
   ['not listed', "Not on today's list"],
   ['avalanche', "Not on today's list: avalanche"],
 ])('tells why a tour is not listed: "%s"', (why, refusal) => {
-  const view = { refusal, score: null, avalanche: null, snow: '80 cm mean depth' };
-  expect(conditionsOf({ ...UNLISTED, why })).toEqual(view);
+  const view = { refusal, score: null, avalanche: null, snow: '80 cm mean depth', basis: null };
+  expect(conditionsOf({ ...UNLISTED, why }, null, true)).toEqual(view);
 });
 
 test('tells the way up step by step, and what is known of each way down', () => {

@@ -22,6 +22,8 @@ export interface TourPageParts {
   /** All that the finder has loaded. */
   tours(): readonly FinderTour[];
   dayOf(tour: FinderTour): TourDayAnswer;
+  /** Whether the tours of its day were compared with the avalanche danger. */
+  isChecked(tour: FinderTour): boolean;
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   /** How far away the tour's start is. */
@@ -214,7 +216,8 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     const record = date ? parts.dayOf(tour) : null;
     const place = [tour.sname, parts.travelWords(tour)].filter(Boolean).join(' · ');
     const all = waysTo(tour);
-    const inputs = JSON.stringify([tour.key, date, record, place, all.length]);
+    const isChecked = parts.isChecked(tour);
+    const inputs = JSON.stringify([tour.key, date, record, isChecked, place, all.length]);
     if (!isOther && inputs === drawn) return;
     drawn = inputs;
     host.replaceChildren(
@@ -226,7 +229,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
         aspects(tour),
         h('div', 'actions', showButton, sections.routeLinks(tour)),
         sections.season(tour),
-        date && record && sections.conditions(record, date),
+        date && record && sections.conditions(record, date, isChecked),
         waysUp(tour, all),
         ways,
         told,

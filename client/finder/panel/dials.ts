@@ -53,7 +53,7 @@ function effort({ effort: [lo, hi], noFlat, noBoot }: FinderFilterState): string
 const countMore = ({ smax, shape, access, content, classic }: FinderFilterState): number =>
   shape.length + content.length + [smax, access, classic].filter(Boolean).length;
 
-const AVALANCHE = { pass: ANY, warn: 'With warning', all: 'Show all' } as const;
+const AVALANCHE = { pass: 'Passes check', warn: 'With warning', all: 'Show all' } as const;
 
 /** In their order. */
 export const DIALS = {

@@ -6,6 +6,7 @@ import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
+import { checkOf } from '../core/day-check.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
@@ -89,6 +90,7 @@ function build(parts: FinderParts) {
 
   const view = createFinderWindow({
     close: () => close(),
+    date: parts.date,
     openFilter: (id, opener) => popover.toggle(id, opener),
     setScope,
     choose(changes) {
@@ -124,7 +126,7 @@ function build(parts: FinderParts) {
 
   const travelWords = (tour: FinderTour) => travel.words(tour, tours.found.from);
   const list = createTourList(view.list, {
-    ...{ dayOf: tours.dayOf, travelWords, resetFilters, resized: view.fade },
+    ...{ dayOf: tours.dayOf, date: parts.date, travelWords, resetFilters, resized: view.fade },
     select: (key) => select(key, true),
     openPublished(slug) {
       close({ isForTour: true });
@@ -133,7 +135,8 @@ function build(parts: FinderParts) {
     lookOnScreen: () => setScope('screen'),
   });
   const page = createTourPage(view.page, {
-    ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, date: parts.date, travelWords },
+    ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, isChecked: tours.isChecked },
+    ...{ date: parts.date, travelWords },
     ...{ select: (key) => select(key, false), backToList: () => setDetail(false) },
     ...{ show: parts.show, close: () => close({ isForTour: true }) },
     ...{ toast: parts.toast, nowMs: runtime.nowMs },
@@ -147,7 +150,7 @@ function build(parts: FinderParts) {
   }
 
   const popover = createPopoverShell(root, {
-    ...{ window: frame, phone: parts.phone, closed: store },
+    ...{ window: frame, date: parts.date, phone: parts.phone, closed: store },
     count: () => (tours.loaded ? toursText(tours.found.tours.length) : ''),
     reset(id) {
       resetFilter(id);
@@ -276,17 +279,17 @@ function build(parts: FinderParts) {
     if (!tours.loaded) return;
     const { tours: shown, groups, isWidened, unsafe, unknownSnow } = tours.found;
     const date = parts.date();
-    const isChecked = date !== null && Boolean(graphDay?.index(date) ?? day.index(date));
+    const index = date === null ? null : (graphDay?.index(date) ?? day.index(date));
     const isRanked =
       date !== null &&
-      (isChecked || ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
+      (index !== null || ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));
     const isFiltered =
       DIAL_IDS.some((id) => DIALS[id].isSet(state)) || search.text !== '' || search.place !== null;
     view.showStatus(
       {
         ...{ tours: shown.length, groups: groups.length, scope: state.scope, radius: state.radius },
         ...{ place: search.place?.name ?? null, isWidened, hasPosition: me !== null },
-        ...{ hasView: parts.view() !== null, date, isRanked, isChecked },
+        ...{ hasView: parts.view() !== null, date, isRanked, isChecked: checkOf(index) !== null },
         isCut: tables.isCut,
         ...{ isDayCut: isDayCut(), unsafe, unknownSnow },
         unmeasured: shown.filter(({ fun_asp }) => !fun_asp).length,

@@ -1,5 +1,6 @@
 // The finder's window: its parts in their places, and what they show of the filters.
 import './finder.css';
+import { onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
@@ -14,6 +15,8 @@ import { type ListStatus, omissions, placeAndDay } from './status-line.ts';
 
 export interface WindowParts {
   close(): void;
+  /** The shown day, YYYY-MM-DD. */
+  date(): string | null;
   openFilter(id: DialId | 'place', opener: HTMLElement): void;
   setScope(scope: 'near' | 'screen'): void;
   choose(changes: Partial<Pick<FinderFilterState, 'radius' | 'group'>>): void;
@@ -76,13 +79,13 @@ export function createFinderWindow(parts: WindowParts) {
   cross.addEventListener('click', parts.close);
 
   const tiles = DIAL_IDS.map((id) => {
-    const value = h('b');
+    const [caption, value] = [h('small'), h('b')];
     const sign = id === 'rose' ? h('span', 'sign') : null;
-    const tile = button('dial', h('small', '', t(DIALS[id].caption)), h('span', 'v', sign, value));
+    const tile = button('dial', caption, h('span', 'v', sign, value));
     tile.ariaHasPopup = 'dialog';
     tile.ariaExpanded = 'false';
     tile.addEventListener('click', () => parts.openFilter(id, tile));
-    return { id, tile, value, sign };
+    return { id, tile, caption, value, sign };
   });
   const dials = h('div', 'dials', ...tiles.map(({ tile }) => tile));
   dials.role = 'group';
@@ -147,7 +150,8 @@ export function createFinderWindow(parts: WindowParts) {
   const unread = h('p', 'unread', t('The tours could not be read.'), readAnew);
   unread.hidden = true;
   const page = h('div', 'page finder-page');
-  const listColumn = h('section', 'list-column', status, note, unread, columnHeadHtml(), list);
+  let heads = columnHeadHtml();
+  const listColumn = h('section', 'list-column', status, note, unread, heads, list);
   const pageColumn = h('section', 'page-column', page);
   const frame = h(
     'div',
@@ -187,8 +191,13 @@ export function createFinderWindow(parts: WindowParts) {
     placeButton: scopes[2].made,
 
     paint(state: FinderFilterState, { place }: Search, mode: string, asking: string): void {
-      for (const { id, tile, value, sign } of tiles) {
-        const { value: words, isSet } = DIALS[id];
+      const date = parts.date();
+      const headsOfDay = columnHeadHtml(date);
+      heads.replaceWith(headsOfDay);
+      heads = headsOfDay;
+      for (const { id, tile, caption, value, sign } of tiles) {
+        const { caption: name, value: words, isSet } = DIALS[id];
+        caption.textContent = onDay(date, name);
         value.textContent = words(state);
         tile.title = words(state);
         tile.classList.toggle('set', isSet(state));

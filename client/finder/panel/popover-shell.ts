@@ -1,5 +1,6 @@
 // The one popover that holds whichever filter is open: under its tile on a wide screen, a sheet that a finger can
 // pull down on a phone.
+import { onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { followFinger } from '../../core/finger-drag.ts';
 import { t } from '../../core/language/i18n.ts';
@@ -28,6 +29,8 @@ export interface PopoverShellParts {
   /** What the popover floats over. */
   readonly window: HTMLElement;
   phone(): boolean;
+  /** The shown day, YYYY-MM-DD. */
+  date(): string | null;
   /** Fills the body; `isOpen` tells whether that opening still stands. */
   mount(popover: Popover, body: HTMLElement, isOpen: () => boolean): MountedPopover | undefined;
   reset(id: PopoverId): void;
@@ -106,7 +109,7 @@ export function createPopoverShell(host: HTMLElement, parts: PopoverShellParts):
     const opening: NonNullable<typeof open> = { id, opener };
     open = opening;
     const popover = POPS[id];
-    title.textContent = t(popover.title);
+    title.textContent = onDay(parts.date(), popover.title);
     resetButton.hidden = popover.fields.length === 0 && id !== 'place';
     shell.dataset.filter = id;
     body.replaceChildren();

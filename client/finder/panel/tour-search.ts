@@ -1,5 +1,6 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { checkOf } from '../core/day-check.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
@@ -45,6 +46,8 @@ export interface TourSearch {
   /** Whatever is under way is nobody's any more. */
   drop(): void;
   dayOf(tour: FinderTour): TourDayAnswer;
+  /** Whether the tours of its day were compared with the avalanche danger. */
+  isChecked(tour: FinderTour): boolean;
 }
 
 const NOTHING: Found = {
@@ -104,6 +107,13 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
       return found;
     },
     dayOf,
+
+    isChecked(tour) {
+      const date = parts.date();
+      const ranking = tour.graph && graphDay ? graphDay : day;
+      return date !== null && checkOf(ranking.index(date)) !== null;
+    },
+
     drop: () => {
       turn++;
     },

@@ -1,5 +1,7 @@
 // A tour's day beside its name: its score, the new snow, the avalanche danger. What is not known is a dash that says so.
 import './day-slots.css';
+import { fmtDate } from '../../core/days/dates.ts';
+import { isToday, onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { wayText } from '../core/texts.ts';
@@ -14,14 +16,18 @@ export interface DaySlot {
 
 const isGiven = (value: unknown): value is number => Number.isFinite(value);
 
-export function daySlots(entry: RankedDayEntry | null | undefined): DaySlot[] {
+/** `date` is the entry's day, YYYY-MM-DD. */
+export function daySlots(
+  entry: RankedDayEntry | null | undefined,
+  date?: string | null,
+): DaySlot[] {
   const { score, new_cm: newest, new5_cm: new5 } = entry ?? {};
   const fresh = isGiven(newest) ? newest : new5;
   return [
     {
       value: isGiven(score) ? number(Math.round(score)) : '',
       label: t('score'),
-      why: t("Today's score is not available for this tour yet"),
+      why: onDay(date, "Today's score is not available for this tour yet"),
     },
     {
       value: isGiven(fresh) ? `${number(Math.round(fresh))} cm` : '',
@@ -31,7 +37,7 @@ export function daySlots(entry: RankedDayEntry | null | undefined): DaySlot[] {
     {
       value: entry ? danger(entry) : '',
       label: '',
-      why: t("Today's avalanche check is not available for this tour yet"),
+      why: onDay(date, "Today's avalanche check is not available for this tour yet"),
     },
   ];
 }
@@ -44,11 +50,18 @@ function dash(why: string): HTMLElement {
   return sign;
 }
 
-export function slotsHTML(entry: RankedDayEntry | null | undefined): HTMLElement {
-  const slots = daySlots(entry).map(({ value, label, why }) =>
+/** Of any day but today. */
+const dayName = (date: string | null) => (date && !isToday(date) ? fmtDate(date) : '');
+
+export function slotsHTML(
+  entry: RankedDayEntry | null | undefined,
+  date: string | null,
+): HTMLElement {
+  const day = dayName(date);
+  const slots = daySlots(entry, date).map(({ value, label, why }) =>
     value ? h('span', '', h('b', '', value), label && ` ${label}`) : dash(why),
   );
-  return h('span', 'tg-slots', ...slots);
+  return h('span', 'tg-slots', day && h('span', '', day), ...slots);
 }
 
 function newSnow({ new_cm: newest, new5_cm: new5 }: RankedDayEntry): string {
@@ -80,11 +93,16 @@ export function waySnow(entry: RankedDayEntry | null | undefined): string {
     .join(' · ');
 }
 
-export function waySnowHTML(entry: RankedDayEntry | null | undefined): HTMLElement {
+export function waySnowHTML(
+  entry: RankedDayEntry | null | undefined,
+  date: string | null,
+): HTMLElement {
   const words = waySnow(entry);
   return h(
     'span',
     'tg-way',
-    words || dash(t("Today's snow on this way is not in the daily table yet")),
+    words
+      ? [dayName(date), words].filter(Boolean).join(' · ')
+      : dash(onDay(date, "Today's snow on this way is not in the daily table yet")),
   );
 }

@@ -29,17 +29,20 @@ const SHAPE_WORD: Readonly<Record<string, string>> = {
   descent_only: 'Descent only',
 };
 
-/** Undefined where the page stands for no day: its rows have no day slots. */
-export type PageDay = DayTable | null | undefined;
+/** The shown day, YYYY-MM-DD, and what is known of it. */
+export interface PageDay {
+  readonly date: string | null;
+  readonly table: DayTable | null;
+}
 
-const entryOf = ({ id }: TourReference, day: PageDay): RankedDayEntry | null =>
-  day?.get(id) ?? null;
+const entryOf = ({ id }: TourReference, { table }: PageDay): RankedDayEntry | null =>
+  table?.get(id) ?? null;
 
 function row(
   data: Readonly<Record<string, string>>,
   name: string,
   parts: readonly (string | false | undefined)[],
-  day?: Node | false,
+  day?: Node,
 ): HTMLButtonElement {
   const about = parts.filter(Boolean).join(' · ');
   const button = h(
@@ -73,7 +76,7 @@ export function tourRowHTML(
     { tour: id, ...attrs },
     name,
     [missing && t(MISSING), length(len), climb(asc), shapeOf(tour)],
-    day !== undefined && slotsHTML(entryOf(tour, day)),
+    slotsHTML(entryOf(tour, day), day.date),
   );
 }
 
@@ -88,7 +91,7 @@ function reachRow({ tour, way, len, asc, nsrc }: ReachRow, day: PageDay): HTMLBu
       nsrc > 0 && sourcesText(nsrc),
       way === 'lift_descent' && t('by lift & descent'),
     ],
-    day !== undefined && waySnowHTML(entryOf(tour, day)),
+    waySnowHTML(entryOf(tour, day), day.date),
   );
 }
 
@@ -97,7 +100,7 @@ function objectiveRow({ dest, name, ele, asc, tours }: ObjectiveRow, day: PageDa
     { place: dest },
     name,
     [ele > 0 && fmtH(ele), toursText(tours.length), climb(asc)],
-    day !== undefined && waySnowHTML(bestEntry(tours, day)),
+    waySnowHTML(bestEntry(tours, day.table), day.date),
   );
 }
 

@@ -22,9 +22,9 @@ export interface PageParts {
 }
 
 /** Destinations stand by the day's best tour to each, where a day is known. */
-function inOrder(section: RowSection, day: PageDay): RowSection {
-  if (section.key !== 'onward' || !day) return section;
-  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestEntry(row.tours, day)) }));
+function inOrder(section: RowSection, { table }: PageDay): RowSection {
+  if (section.key !== 'onward' || !table) return section;
+  const scored = section.rows.map((row) => ({ row, score: scoreOf(bestEntry(row.tours, table)) }));
   // Two without a score differ by no number.
   scored.sort((a, b) => (a.score === b.score ? 0 : b.score - a.score));
   return { ...section, rows: scored.map(({ row }) => row) };

@@ -114,12 +114,13 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     shown = null;
     tell(t('Place'), h('p', 'tg-msg', h('span', 'spinner'), t('Loading...')));
     body.ariaBusy = 'true';
-    const [found, day] = await Promise.all([
+    const date = host.date();
+    const [found, table] = await Promise.all([
       find().catch((error: unknown) => {
         console.warn('the page of a place', error);
         return null;
       }),
-      data.loadDay(region, host.date()),
+      data.loadDay(region, date),
     ]);
     if (!isNewest()) return false;
     body.ariaBusy = null;
@@ -131,7 +132,7 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     shown = { ...found, link };
     heading.textContent = t(model.kind === 'connection' ? 'Connection' : 'Place');
     const showOnMap = at && (() => host.flyTo(at));
-    renderPlacePage(body, model, { day, loadWiki: host.loadWiki, showOnMap });
+    renderPlacePage(body, model, { day: { date, table }, loadWiki: host.loadWiki, showOnMap });
     host.shown(found);
     const isBack = isStep && comeBack(link);
     if (!isBack && hadFocus) body.querySelector<HTMLElement>('.tg-head')?.focus();
@@ -253,10 +254,10 @@ export function createPlacePages(host: PlacePagesHost): PlacePages {
     const page = shown;
     if (!page || !host.isOpen()) return;
     const date = host.date();
-    const day = await data.loadDay(page.link.region, date);
+    const table = await data.loadDay(page.link.region, date);
     if (page !== shown || date !== host.date()) return;
     const focused = rowsOf().indexOf(document.activeElement as HTMLElement);
-    repaintPlacePage(body, page.model, day);
+    repaintPlacePage(body, page.model, { date, table });
     rowsOf()[focused]?.focus({ preventScroll: true });
   }
   whenOnline(() => {

@@ -1,6 +1,8 @@
 // What a tour's cells say, and why one says nothing: no value is made up for a missing one. Pure.
+import { onDay } from '../../core/days/day-words.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { fmt } from '../../look/format.ts';
+import { NOT_LISTED } from '../core/day-records.ts';
 import { avyBadge } from '../core/day-texts.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { effortHours, GRADES, rowCells } from '../core/texts.ts';
@@ -40,12 +42,16 @@ const LEAST_HOURS = 0.01;
 const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
   bold ? { bold, ...more } : { missing: reason };
 
-function avyCell(day: TourDayAnswer): Cell {
-  const badge = avyBadge(day);
+function avyCell(day: TourDayAnswer, date: string | null): Cell {
+  const badge = avyBadge(day, date);
   if (!day || !badge) {
-    return { missing: t("Today's avalanche check is not available for this tour yet") };
+    const reason = "Today's avalanche check is not available for this tour yet";
+    return { missing: onDay(date, reason) };
   }
-  if (day.absent) return { missing: t("Not on today's list") };
+  // Nobody looked for a bulletin there.
+  if (day.absent || day.why === NOT_LISTED.why) {
+    return { missing: onDay(date, "Not on today's list") };
+  }
   const cell = { cls: `av ${badge.cls}`, tip: badge.text };
   if (badge.cls === 'bad') return { ...cell, small: t('flagged') };
   if (day.src === 'none') return { ...cell, small: t('no bulletin') };
@@ -103,20 +109,21 @@ function accessCell(tour: FinderTour): Cell {
   return { missing: t('Start kind not known') };
 }
 
-/** The aspects are a picture, not words. */
+/** The aspects are a picture, not words. `date` is the shown day, YYYY-MM-DD. */
 export function cellsOf(
   tour: FinderTour,
   day: TourDayAnswer,
+  date: string | null = null,
 ): Readonly<Record<Exclude<ColumnKey, 'asp'>, Cell>> {
   const { climb, fun, band, effort, fresh, sources, photos } = rowCells(tour, day);
   return {
-    avy: avyCell(day),
+    avy: avyCell(day, date),
     gr: gradeCell(tour),
     up: boldOr(climb, t('No climb measured')),
     fun: boldOr(fun, t('No descent measured for this tour yet'), { small: band }),
     eff: boldOr(effort, t('No effort estimate for this tour yet'), { bar: effortParts(tour) }),
     vs: regionCell(day),
-    new: boldOr(fresh, t("New snow on the descent is not in today's table")),
+    new: boldOr(fresh, onDay(date, "New snow on the descent is not in today's table")),
     acc: accessCell(tour),
     src:
       sources || photos

@@ -1,4 +1,5 @@
 // The columns of the finder's list, and the line above them that names them.
+import { onDay } from '../../core/days/day-words.ts';
 import { h } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 
@@ -48,11 +49,14 @@ export const COLUMNS: readonly Column[] = [
   { key: 'src', head: 'Sources', tip: 'Sources and photos' },
 ];
 
-/** Stands above the rows, in line with their cells. Rows name their cells themselves to who cannot see it. */
-export function columnHeadHtml(): HTMLElement {
+/**
+ * Stands above the rows, in line with their cells. Rows name their cells themselves to who cannot see it. `date` is
+ * the shown day, YYYY-MM-DD.
+ */
+export function columnHeadHtml(date?: string | null): HTMLElement {
   const cells = COLUMNS.map(({ key, head, short = head, tip }) => {
     const cell = h('span', `c ${key}`, short && t(short));
-    cell.title = `${t(head)}: ${t(tip)}`;
+    cell.title = `${t(head)}: ${onDay(date, tip)}`;
     return cell;
   });
   const line = h('div', 'tg-heads', h('span', 'tg-cols', ...cells));

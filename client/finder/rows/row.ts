@@ -10,6 +10,8 @@ import { COLUMNS } from './columns.ts';
 
 export interface RowOptions {
   readonly day?: TourDayAnswer;
+  /** Which day that is, YYYY-MM-DD. */
+  readonly date?: string | null;
   /** Shown under the tour that it is another approach of. */
   readonly sub?: boolean;
   readonly on?: boolean;
@@ -66,9 +68,9 @@ function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell):
 
 export function rowHtml(
   tour: FinderTour,
-  { day, sub, on, travel, title }: RowOptions = {},
+  { day, date, sub, on, travel, title }: RowOptions = {},
 ): HTMLButtonElement {
-  const cells = cellsOf(tour, day);
+  const cells = cellsOf(tour, day, date);
   const columns = COLUMNS.map(({ key, head }) => {
     const content = key === 'asp' ? miniRoseSvg(tour.fun_asp, { size: 26 }) : filled(cells[key]);
     const cell = h('span', `c ${key}`, content);

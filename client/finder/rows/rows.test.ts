@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NOT_LISTED } from '../core/day-records.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { GroupMode } from '../core/groups.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
@@ -19,6 +20,7 @@ const day = (more: Partial<TourDayRecord> = {}): TourDayRecord => ({
 test.each([
   [undefined, "Today's avalanche check is not available for this tour yet"],
   [day({ absent: true, listed: false, l: 3, vs: 5, new3: 9 }), "Not on today's list"],
+  [NOT_LISTED, "Not on today's list"],
 ])('a day that does not know the tour leaves its cells empty (%#)', (record, reason) => {
   const { avy, vs, new: fresh } = cellsOf(tour(), record);
   expect([avy, vs, fresh]).toEqual([

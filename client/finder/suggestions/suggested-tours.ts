@@ -38,6 +38,8 @@ export interface SuggestionSource {
   readonly isPartial: boolean;
   /** As much of the day. */
   readonly isDayPartial: boolean;
+  /** The day's tours were compared with the avalanche danger. */
+  readonly isChecked: boolean;
 }
 
 export interface SuggestedToursHost {
@@ -143,7 +145,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
     ]);
     if (own !== gen) return;
     panel.ariaBusy = null;
-    const { rows, day = null, valleys = [], isDayPartial = true } = source ?? {};
+    const { rows, day = null, valleys = [], isDayPartial = true, isChecked } = source ?? {};
     const areToursPartial = source?.isPartial ?? true;
     isPartial = areToursPartial || isDayPartial;
     const near = nearTours(rows?.tourRows ?? [], day, at);
@@ -156,6 +158,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       t('within {n} km of the view', { n: RADIUS_KM }),
       ...(isDayPartial ? [t('not all conditions of this day could be read')] : []),
       ...(day || isDayPartial ? [] : [t('no tour ranking for this day')]),
+      ...(day && !isDayPartial && !isChecked ? [t('no avalanche check for this day')] : []),
       t('Tours are grouped by the place they start from'),
     ];
     const none = areToursPartial

@@ -129,6 +129,20 @@ export const finderTours: Rows = {
     '{n} cm di altezza media',
     '{n} cm de espesor medio',
   ],
+  'From forecast snow, melt and weather along the line, filtered by an estimate of the avalanche danger, not by a bulletin. Not a hazard assessment.':
+    [
+      'Aus vorhergesagtem Schnee, Schmelze und Wetter entlang der Linie, gefiltert nach einer Schätzung der Lawinengefahr, nicht nach einem Bulletin. Keine Gefahrenbeurteilung.',
+      'D’après la neige, la fonte et la météo prévues le long de la ligne, filtré par une estimation du danger d’avalanche, pas par un bulletin. Pas une évaluation du danger.',
+      'Da neve, fusione e meteo previsti lungo la linea, filtrati da una stima del pericolo valanghe, non da un bollettino. Non è una valutazione del pericolo.',
+      'A partir de la nieve, la fusión y el tiempo previstos a lo largo de la línea, filtrado por una estimación del peligro de aludes, no por un boletín. No es una evaluación del peligro.',
+    ],
+  'From forecast snow, melt and weather along the line, not checked against the avalanche bulletin. Not a hazard assessment.':
+    [
+      'Aus vorhergesagtem Schnee, Schmelze und Wetter entlang der Linie, nicht mit dem Lawinenbulletin abgeglichen. Keine Gefahrenbeurteilung.',
+      'D’après la neige, la fonte et la météo prévues le long de la ligne, sans contrôle avec le bulletin d’avalanche. Pas une évaluation du danger.',
+      'Da neve, fusione e meteo previsti lungo la linea, senza controllo con il bollettino valanghe. Non è una valutazione del pericolo.',
+      'A partir de la nieve, la fusión y el tiempo previstos a lo largo de la línea, sin contrastar con el boletín de aludes. No es una evaluación del peligro.',
+    ],
   'From forecast snow, melt and weather along the line, filtered by the avalanche bulletin. Not a hazard assessment.':
     [
       'Aus vorhergesagtem Schnee, Schmelze und Wetter entlang der Linie, gefiltert nach dem Lawinenbulletin. Keine Gefahrenbeurteilung.',

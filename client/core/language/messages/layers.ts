@@ -322,12 +322,12 @@ export const layers: Rows = {
       'Foto aeree invernali sull’immagine satellitare e colori invernali della mappa Topo, dove esistono; altrove l’immagine estiva.',
       'Fotos aéreas de invierno sobre la imagen de satélite y colores de invierno del mapa Topo donde existen; si no, la imagen de verano.',
     ],
-  'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.':
+  'The best-scoring ski tours within 30 km of the view for the chosen day, from the forecast snow, melt and weather and, once the day is checked, filtered by the avalanche bulletin, each with a one-line reason. Not a recommendation and not a hazard rating. Beta.':
     [
-      'Die bestbewerteten Skitouren im Umkreis von 30 km für den gewählten Tag, nach Schnee, Schmelze und Wetter der Prognose und gefiltert nach dem Lawinenbulletin, je mit kurzer Begründung. Keine Empfehlung und keine Gefahrenbeurteilung. Beta.',
-      'Les randos à ski les mieux notées à moins de 30 km pour le jour choisi, selon la neige, la fonte et la météo prévues, filtrées par le bulletin d’avalanche, chacune avec sa raison. Ni une recommandation, ni une évaluation du danger. Bêta.',
-      'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e filtrate dal bollettino valanghe, ciascuna con un breve motivo. Non è un consiglio né una valutazione del pericolo. Beta.',
-      'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y filtradas por el boletín de aludes, cada una con su motivo. No es una recomendación ni una valoración del peligro. Beta.',
+      'Die bestbewerteten Skitouren im Umkreis von 30 km für den gewählten Tag, nach Schnee, Schmelze und Wetter der Prognose und, sobald der Tag geprüft ist, gefiltert nach dem Lawinenbulletin, je mit kurzer Begründung. Keine Empfehlung und keine Gefahrenbeurteilung. Beta.',
+      'Les randos à ski les mieux notées à moins de 30 km pour le jour choisi, selon la neige, la fonte et la météo prévues et, une fois le jour contrôlé, filtrées par le bulletin d’avalanche, chacune avec sa raison. Ni une recommandation, ni une évaluation du danger. Bêta.',
+      'Le gite con il punteggio migliore entro 30 km per il giorno scelto, secondo neve, fusione e meteo previsti e, una volta controllato il giorno, filtrate dal bollettino valanghe, ciascuna con un breve motivo. Non è un consiglio né una valutazione del pericolo. Beta.',
+      'Las rutas de esquí mejor puntuadas a menos de 30 km para el día elegido, según la nieve, el deshielo y el tiempo previstos y, una vez comprobado el día, filtradas por el boletín de aludes, cada una con su motivo. No es una recomendación ni una valoración del peligro. Beta.',
     ],
   "The mountains' shadows for the selected day. Drag the sun round the date to change the time of day (that also turns this on); turn this off to go back to now.":
     [

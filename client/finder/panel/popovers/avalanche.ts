@@ -1,7 +1,9 @@
 // What to do with tours whose steep slopes lie in the day's avalanche problems.
 import { fmtDate } from '../../../core/days/dates.ts';
+import { onDay } from '../../../core/days/day-words.ts';
 import { h } from '../../../core/dom.ts';
 import { labelled, t } from '../../../core/language/i18n.ts';
+import { checkOf, type DayCheck } from '../../core/day-check.ts';
 import type { FinderFilterState } from '../filter-state.ts';
 import { hint } from './fields.ts';
 import type { Popover, PopoverContext } from './popover.ts';
@@ -12,13 +14,11 @@ const CHOICES: readonly (readonly [value: FinderFilterState['avy'], name: string
   ['all', 'Show all'],
 ];
 
-/** From the ranking's own words. */
-export function bulletinWords(status: string): string {
-  const services = /^bulletins from (\d+) services/.exec(status)?.[1];
-  if (services) return t('avalanche bulletins from {n} services', { n: services });
-  return status.includes('estimates only')
-    ? t('no official bulletin: Velmora estimates only')
-    : t('no avalanche bulletin');
+export function bulletinWords(check: DayCheck | null): string {
+  if (!check) return t('no avalanche bulletin');
+  return check.against === 'bulletin'
+    ? t('avalanche bulletins from {n} services', { n: check.services })
+    : t('no official bulletin: Velmora estimates only');
 }
 
 function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {
@@ -27,15 +27,15 @@ function dayWords({ parts: { date, graphDay, day } }: PopoverContext): string {
   if (shown && !index && graphDay?.hasFailed(shown)) {
     return `${labelled(fmtDate(shown), t('not all conditions of this day could be read'))}.`;
   }
-  if (!index) return t("Today's check is not published for this day.");
-  return `${labelled(fmtDate(shown), bulletinWords(index.avalanche?.status ?? ''))}.`;
+  if (!index) return onDay(shown, "Today's check is not published for this day.");
+  return `${labelled(fmtDate(shown), bulletinWords(checkOf(index)))}.`;
 }
 
 export const avalanche: Popover = {
   title: 'Avalanche today',
   fields: ['avy'],
   mount(body, context) {
-    const { state, change, settle } = context;
+    const { state, change, settle, parts } = context;
     const rows = CHOICES.map(([avy, name]) => {
       const button = h('input');
       button.type = 'radio';
@@ -49,7 +49,7 @@ export const avalanche: Popover = {
     });
     const group = h('div', 'radios', ...rows);
     group.role = 'radiogroup';
-    group.ariaLabel = t('Avalanche today');
+    group.ariaLabel = onDay(parts.date(), 'Avalanche today');
     const line = h('p', 'day');
     const write = () => {
       line.textContent = dayWords(context);

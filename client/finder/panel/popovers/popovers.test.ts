@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { checkOf } from '../../core/day-check.ts';
 import { placeIndex } from '../../core/place-index.ts';
 import { parseTable } from '../../core/tables.ts';
 import { newSnowByAspect } from '../regional-snow.ts';
@@ -33,7 +34,7 @@ test.each([
   ['estimates only', 'no official bulletin: Velmora estimates only'],
   ['', 'no avalanche bulletin'],
 ])('a ranking made with "%s" says so', (status, words) => {
-  expect(bulletinWords(status)).toBe(words);
+  expect(bulletinWords(checkOf({ avalanche: { status } }))).toBe(words);
 });
 
 test('new snow stands by aspect, with none where the file is silent', () => {
