@@ -1,5 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import { publishTour } from '../client/app/tours/publish-tour.ts';
 import { slugFromPath } from '../client/core/address/place-slug.ts';
+import { fakeRuntime } from '../client/core/fake-runtime.ts';
+import { newRoute } from '../client/route/document/new-route.ts';
+import type { TourDocument } from '../client/route/document/types.ts';
 import type { Bucket } from './bucket.ts';
 import { DATA_PREFIXES, PAGE_FOLDERS, PREV, route } from './route.ts';
 import { sanitizeSlug } from './slug.ts';
@@ -239,14 +243,50 @@ test('only who published a tour replaces it', async () => {
   expect(await publishAs('a', first.secret)).not.toHaveProperty('secret');
   const stored = objects.get('tour/serles.tour');
   // The id stands in the public file, so that it proves nothing.
-  for (const [id, secret] of [['a'], ['b'], [undefined], ['a', 'guessed']] as const) {
+  const strangers = crypto.randomUUID();
+  for (const [id, secret] of [['a'], ['b'], [undefined], ['a', 'guessed'], ['a', strangers]]) {
     const other = await publishAs(id, secret);
     expect(other.slug).toMatch(/^serles-[0-9a-f]{8}$/);
+    // Who sent none that guards a tour is told one.
+    expect(other.secret).toEqual(secret === strangers ? undefined : expect.any(String));
     expect(other.secret).not.toBe(first.secret);
   }
   expect(objects.get('tour/serles.tour')).toBe(stored);
   expect([...objects].join()).not.toContain(first.secret);
 });
+
+test.each([
+  { strangers: [], link: /serles$/ },
+  { strangers: ['Serles'], link: /serles-[0-9a-f]{8}$/ },
+])(
+  'a tour has one link and one entry, also when the first answer is lost (%#)',
+  async ({ strangers, link }) => {
+    const { ask, publish } = site({});
+    for (const title of strangers) await publish(tour('stranger', title));
+    let isLost = true;
+    const parts = {
+      address: '/api/tour',
+      local: fakeRuntime().local,
+      async fetcher(address: string, init: RequestInit) {
+        const { text } = await ask(address, init);
+        if (isLost) throw new TypeError('Failed to fetch');
+        return new Response(text);
+      },
+    };
+    const own = newRoute({ title: 'Serles' });
+    own.features = tour('', '').features as unknown as TourDocument['features'];
+    await expect(publishTour(parts, 'serles', own)).rejects.toThrow('no connection');
+    isLost = false;
+    own.velmora.title = 'Serles in firn';
+    // From two tabs.
+    const urls = await Promise.all([1, 2].map(() => publishTour(parts, 'serles-in-firn', own)));
+    urls.push(await publishTour(parts, 'serles-in-firn', own));
+    expect(new Set(urls).size).toBe(1);
+    expect(urls[0]).toMatch(link);
+    const list: { name: string }[] = JSON.parse((await ask('/api/tours')).text);
+    expect(list.map(({ name }) => name)).toEqual(['Serles in firn', ...strangers]);
+  },
+);
 
 test('a tour from before there were secrets is replaced by its own id, and has one from then on', async () => {
   const { publish } = site({ 'tour/serles.tour': JSON.stringify(tour('a', 'Serles')) });

@@ -18,9 +18,9 @@ export function sanitizeSlug(raw: unknown, fallbackId: unknown, nowMs = Date.now
   return `tour-${idLetters(fallbackId, 10) || String(nowMs).slice(-6)}`;
 }
 
-/** For a tour whose slug is taken by somebody else's. */
-export const freeSlug = (slug: string) =>
-  `${slug.slice(0, LONGEST - 9)}-${crypto.randomUUID().slice(0, 8)}`;
+/** For a tour whose slug is taken by somebody else's; the mark is its own. */
+export const freeSlug = (slug: string, mark: string) =>
+  `${slug.slice(0, LONGEST - 1 - mark.length)}-${mark}`;
 
 const idLetters = (id: unknown, most: number) =>
   asText(id)

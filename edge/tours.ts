@@ -103,17 +103,20 @@ async function publish(request: Request, bucket: Bucket, url: URL): Promise<Resp
   if (!document.features.some(isLegWithLength)) return refuse(400, 'tour has no legs');
 
   const wished = body?.slug || url.searchParams.get('slug') || header.title;
-  const { slug, secret } = await storeTour(bucket, {
+  const sent = asText(body?.secret);
+  const secret = SECRET.test(sent) ? sent : crypto.randomUUID();
+  const slug = await storeTour(bucket, {
     slug: sanitizeSlug(wished, header.id),
     document,
-    secret: asText(body?.secret),
+    digest: await sha256(secret),
   });
   // The tour is there by now, whatever becomes of the list.
   await addToIndex(bucket, summarizeTour(slug, document)).catch((error) =>
     console.error('the list of tours was not written:', error),
   );
   const path = `/tour/${slug}`;
-  return jsonRes({ ok: true, slug, path, url: url.origin + path, secret });
+  const told = secret === sent ? undefined : secret;
+  return jsonRes({ ok: true, slug, path, url: url.origin + path, secret: told });
 }
 
 /** Empty for a body that is longer than any tour. */
@@ -144,36 +147,33 @@ function legPoints(feature: unknown): unknown[] | undefined {
 
 const isLegWithLength = (feature: unknown) => (legPoints(feature)?.length ?? 0) >= 2;
 
+/** Who has a tour's secret may replace it. Pages draw a long one: what can be guessed guards nothing. */
+const SECRET = /^[\da-f-]{36}$/;
+
 interface Publish {
   readonly slug: string;
   readonly document: Json;
-  /** What the tour's first publish was answered with; empty without one. */
-  readonly secret: string;
+  /** Of the sender's secret. */
+  readonly digest: string;
 }
 
 /**
- * Slugs come from titles, and two people may title alike: a tour that is not the sender's stays, and the
- * new one gets a slug of its own. Answers the slug, and the secret of a tour that had none.
+ * Answers the slug. Slugs come from titles, and two people may title alike: a tour that is not the sender's stays, and
+ * the new one gets a slug of its own. It follows from the secret, so that who never heard the answer finds it again.
  */
-async function storeTour(bucket: Bucket, { slug: wished, document, secret }: Publish) {
+async function storeTour(bucket: Bucket, { slug: wished, document, digest }: Publish) {
   const text = storedText(document);
-  const newSecret = crypto.randomUUID();
-  const [ownDigest, newDigest] = await Promise.all([sha256(secret), sha256(newSecret)]);
-  for (let slug = wished; ; ) {
+  for (let slug = wished, letters = 8; ; letters += 8) {
     const stored = await bucket.get(tourKey(slug));
-    const digest = stored?.customMetadata?.[DIGEST];
-    // The new one is there already when a write was done that seemed to have failed.
-    const isOwn = digest
-      ? digest === ownDigest || digest === newDigest
+    const storedDigest = stored?.customMetadata?.[DIGEST];
+    const isOwn = storedDigest
+      ? storedDigest === digest
       : !stored || mayReplace(document, parseRecord(await stored.text()));
     if (!isOwn) {
-      slug = freeSlug(wished);
+      slug = freeSlug(wished, digest.slice(0, letters));
       continue;
     }
-    const kept = digest ?? newDigest;
-    if (await replace(bucket, tourKey(slug), stored, text, { [DIGEST]: kept })) {
-      return { slug, secret: kept === newDigest ? newSecret : undefined };
-    }
+    if (await replace(bucket, tourKey(slug), stored, text, { [DIGEST]: digest })) return slug;
   }
 }
 

@@ -6,6 +6,28 @@ import { answering, expect, siteUrl, test } from '../harness.ts';
 
 const SHARED = 'zuckerhuetl-und-hinaus-nach-ranalt';
 
+const drawn = (title: string) => {
+  const doc = newRoute({ title });
+  addLeg(doc, {
+    coords: [
+      [11.15, 47.0],
+      [11.16, 47.01],
+    ],
+    mode: 'skin',
+  });
+  return { doc, start: null };
+};
+
+/** What the reader's browser has kept of earlier visits. */
+async function keptState(values: Record<string, unknown>) {
+  const { origin } = new URL(await siteUrl());
+  const localStorage = Object.entries(values).map(([name, value]) => ({
+    name,
+    value: JSON.stringify(value),
+  }));
+  return { cookies: [], origins: [{ origin, localStorage }] };
+}
+
 /** The next step back takes as long as in a busy browser. Settles once the page has heard of it. */
 function lateStep(): Promise<void> {
   history.go = (steps) => {
@@ -20,25 +42,12 @@ function lateStep(): Promise<void> {
 test('a shared tour is found, edited and left again, and the reader’s own drawing outlives it', async ({
   site,
 }) => {
-  const [own, kept] = ['Eigener Grat', 'Alte Runde'].map((title) => {
-    const doc = newRoute({ title });
-    addLeg(doc, {
-      coords: [
-        [11.15, 47.0],
-        [11.16, 47.01],
-      ],
-      mode: 'skin',
-    });
-    return { doc, start: null };
-  });
-  const { origin } = new URL(await siteUrl());
-  const localStorage = [
-    { name: 'velmora.route.draft', value: JSON.stringify(own) },
-    { name: 'velmora.route.drafts', value: JSON.stringify([kept]) },
-  ];
   const page = await site('?lon=11.2&lat=47&d=9000&tilt=60&tour=1', {
     viewport: { width: 1280, height: 800 },
-    storageState: { cookies: [], origins: [{ origin, localStorage }] },
+    storageState: await keptState({
+      'velmora.route.draft': drawn('Eigener Grat'),
+      'velmora.route.drafts': [drawn('Alte Runde')],
+    }),
   });
   await answering(page);
 
@@ -69,7 +78,7 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   ]);
   const [copy, shared] = await Promise.all([
     download.createReadStream().then(json) as Promise<TourDocument>,
-    fetch(`${origin}/tour/${SHARED}.tour`).then((answer) => answer.json()),
+    fetch(new URL(`/tour/${SHARED}.tour`, page.url())).then((answer) => answer.json()),
   ]);
   expect(copy.velmora).toMatchObject(shared.velmora);
 
@@ -106,3 +115,31 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await rows.first().click();
   await expect.poll(title).toBe('Eigener Grat');
 }, 240_000);
+
+test('a tour that is published again, since the answer got lost, has one entry under one link', async ({
+  site,
+}) => {
+  const page = await site('?lon=11.2&lat=47&d=9000&tilt=60&tour=1', {
+    viewport: { width: 1280, height: 800 },
+    storageState: await keptState({ 'velmora.route.draft': drawn('Verlorene Antwort') }),
+  });
+  await answering(page);
+  await page.route(
+    '**/api/tour',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  const publish = page.getByRole('button', { name: 'Publish tour' });
+  const toast = page.locator('#toast');
+  await publish.click();
+  await expect.poll(() => toast.textContent()).toContain('Publish failed');
+  await publish.click();
+  await expect.poll(() => toast.textContent()).toMatch(/tour\/verlorene-antwort$/);
+  const answer = await fetch(new URL('/api/tours', page.url()));
+  const list: { slug: string; name: string }[] = await answer.json();
+  const own = list.filter(({ name }) => name === 'Verlorene Antwort');
+  expect(own.map(({ slug }) => slug)).toEqual(['verlorene-antwort']);
+});

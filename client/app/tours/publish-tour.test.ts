@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import { exampleTour } from '../../route/document/example-tour.ts';
 import { newRoute } from '../../route/document/new-route.ts';
 import { publishTour } from './publish-tour.ts';
 
@@ -13,20 +14,39 @@ test('a tour that is shared again keeps its link, and its secret stays on the de
     local,
     async fetcher(_: string, { body }: RequestInit) {
       sent.push(String(body));
-      const own = { ok: true, slug: 'ridge-2', url: 'https://site.example/tour/ridge-2' };
-      return json(sent.length > 1 ? own : { ...own, secret: 'abc' });
+      return json({ ok: true, slug: 'ridge-2', url: 'https://site.example/tour/ridge-2' });
     },
   };
-  const tour = newRoute({ title: 'Ridge' });
-  const links = [await publishTour(parts, 'ridge', tour), await publishTour(parts, 'other', tour)];
-  await publishTour(parts, 'ridge', newRoute({ title: 'Ridge' }));
+  const tour = exampleTour();
+  // Tours of the map have another id each time that they are opened.
+  for (const each of [tour, tour, exampleTour(), newRoute()]) {
+    expect(await publishTour(parts, 'ridge', each)).toBe('https://site.example/tour/ridge-2');
+  }
 
-  expect(new Set(links)).toEqual(new Set(['https://site.example/tour/ridge-2']));
-  const [first, again, another] = sent.map((text) => JSON.parse(text));
-  expect(first).toEqual({ slug: 'ridge', tour });
-  expect(again).toEqual({ slug: 'ridge-2', secret: 'abc', tour });
-  expect(another.secret).toBeUndefined();
-  expect(JSON.stringify(tour)).not.toContain('abc');
+  const [first, again, reopened, another] = sent.map((text) => JSON.parse(text));
+  const { secret } = first;
+  expect(first).toEqual({ slug: 'ridge', secret: expect.stringMatching(/^[\da-f-]{36}$/), tour });
+  expect(again).toEqual({ slug: 'ridge-2', secret, tour });
+  expect(reopened).toMatchObject({ slug: 'ridge-2', secret });
+  expect(another.slug).toBe('ridge');
+  expect(another.secret).not.toBe(secret);
+  expect(JSON.stringify(tour)).not.toContain(secret);
+});
+
+test('a site that makes up the secret itself is answered with that one', async () => {
+  const sent: string[] = [];
+  const parts = {
+    address: '/api/tour',
+    local: fakeRuntime().local,
+    async fetcher(_: string, { body }: RequestInit) {
+      sent.push(JSON.parse(String(body)).secret);
+      return json({ ok: true, slug: 'a', url: 'https://site.example/tour/a', secret: 'its own' });
+    },
+  };
+  const tour = newRoute();
+  await publishTour(parts, 'a', tour);
+  await publishTour(parts, 'a', tour);
+  expect(sent[1]).toBe('its own');
 });
 
 test.each([

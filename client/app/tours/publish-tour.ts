@@ -1,7 +1,10 @@
 // Shares a tour on the site, where everybody can open it by its link.
-import { asText, isRecord } from '../../core/foreign-json.ts';
+import { asText, isRecord, parsed } from '../../core/foreign-json.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import type { TextStore } from '../../core/runtime.ts';
+import { drawUuid } from '../../route/document/new-route.ts';
+import { routeLines } from '../../route/document/route-lines.ts';
+import { findTour, type KnownTour, linesKeyOf } from '../../route/document/same-tour.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 
 /** Two megabytes over a phone's worst link. */
@@ -17,15 +20,30 @@ export interface PublishParts {
 
 type Json = Readonly<Record<string, unknown>>;
 
-/** By a tour's id, what its first publish was answered with: who has the secret may replace the tour. */
-function sharedBefore({ local }: PublishParts): Json {
-  try {
-    const kept: unknown = JSON.parse(local.read(SHARED_KEY) ?? '{}');
-    return isRecord(kept) ? kept : {};
-  } catch {
-    return {};
-  }
+interface SharedTour extends KnownTour {
+  /** The last part of its link. */
+  readonly slug: string;
+  /** Who has it may replace the tour on the site. */
+  readonly secret: string;
 }
+
+/** Stored by the tours' ids. */
+function sharedBefore({ local }: PublishParts): SharedTour[] {
+  const kept = parsed(local.read(SHARED_KEY) ?? '');
+  return Object.entries(isRecord(kept) ? kept : {}).flatMap(([id, tour]) => {
+    if (!isRecord(tour)) return [];
+    const [slug, secret, linesKey] = [tour.slug, tour.secret, tour.linesKey].map(asText);
+    return { id, slug, secret, linesKey };
+  });
+}
+
+function keep(parts: PublishParts, tour: SharedTour): void {
+  const all = [...sharedBefore(parts), tour].map(({ id, ...known }) => [id, known]);
+  parts.local.write(SHARED_KEY, JSON.stringify(Object.fromEntries(all)));
+}
+
+/** Unlike the browser's own UUIDs, these are to be had on every address. */
+const newSecret = () => drawUuid(() => crypto.getRandomValues(new Uint32Array(1))[0] / 2 ** 32);
 
 async function ask({ address, fetcher = fetch }: PublishParts, body: Json) {
   const response = await fetcher(address, {
@@ -45,25 +63,26 @@ function refusal(status: number, { error }: Json): string {
 }
 
 /**
- * Answers the tour's public address, which stays the same for as long as this device shares it. Rejects with
- * words for the reader, in English.
+ * Answers the tour's public address, which stays the same for as long as this device shares it, also when the site's
+ * answer was lost. Rejects with words for the reader, in English.
  */
 export async function publishTour(
   parts: PublishParts,
   wished: string,
   tour: TourDocument,
 ): Promise<string> {
-  const { id } = tour.velmora;
-  const before = sharedBefore(parts)[id];
-  const { slug = wished, secret } = isRecord(before) ? before : {};
+  const mark = { id: tour.velmora.id, linesKey: linesKeyOf(routeLines(tour)) };
+  const { slug, secret } = findTour(sharedBefore(parts), mark) ?? {
+    slug: wished,
+    secret: newSecret(),
+  };
+  keep(parts, { ...mark, slug, secret });
   const { status, answer } = await ask(parts, { slug, secret, tour }).catch((cause) => {
     throw new Error(failWords(cause), { cause });
   });
   const url = asText(answer.url);
   if (answer.ok !== true || !URL.canParse(url)) throw new Error(refusal(status, answer));
-  if (answer.secret) {
-    const own = { slug: answer.slug, secret: answer.secret };
-    parts.local.write(SHARED_KEY, JSON.stringify({ ...sharedBefore(parts), [id]: own }));
-  }
+  // A site that is older than this page has made up the secret itself.
+  keep(parts, { ...mark, slug: asText(answer.slug), secret: asText(answer.secret) || secret });
   return url;
 }
