@@ -53,10 +53,13 @@ const idle: unknown = new Proxy(() => {}, {
 
 export function fakeEditor({
   heightAt = cone,
+  finer,
   host = {},
   rooms = {},
 }: {
   readonly heightAt?: HeightAt;
+  /** Every 10 m, and later than the rest. */
+  readonly finer?: Promise<HeightAt>;
   readonly host?: Partial<TourEditorHost>;
   readonly rooms?: Partial<EditorRooms>;
 } = {}): FakeEditor {
@@ -66,11 +69,13 @@ export function fakeEditor({
   const ground: RouteGround = {
     release: {
       ...{ tree: null, tree10: null, detailTier: () => null },
-      has: (tier) => tier === 'fine',
-      heightsRaw: async (_tier, key) => raster(key, heightAt, 361),
+      has: (tier) => tier === 'fine' || (tier === 'd10' && finer !== undefined),
+      heightsRaw: async (tier, key) =>
+        tier === 'd10' ? raster(key, await finer!, 541) : raster(key, heightAt, 361),
     },
     finestHeightAt: () => Number.NaN,
     finestResAt: () => 30,
+    surface: null,
   };
   const terrain = createRouteTerrain({
     ts: () => ground,

@@ -52,6 +52,27 @@ export interface GroundQuestions {
   avalancheAt(x: number, z: number): AvyReadout | null;
 }
 
+/** 129 x 129 heights by rows from the north, whose edges the neighbours share. */
+export interface HeightTile {
+  readonly z: number;
+  readonly x: number;
+  readonly y: number;
+  /** Metres, NaN for no data. */
+  readonly h: Float32Array;
+  /** Metres between them. */
+  readonly texelM: readonly [eastWest: number, northSouth: number];
+}
+
+/** The finest ground that the map can draw, wherever the camera looks. */
+export interface FinestGround {
+  /** Settles when it is known how fine it is where. */
+  readonly ready: Promise<void>;
+  /** The deepest level with heights at a tile's place; -1 for none, NaN until it is known. */
+  levelAt(z: number, x: number, y: number): number;
+  /** The tile, or the nearest coarser one that is there. Rejects when it could not be read. */
+  read(z: number, x: number, y: number): Promise<HeightTile | null>;
+}
+
 /** What the cell store asks of the terrain scene that is bound to it. */
 export interface DrawnGround
   extends Pick<
@@ -66,6 +87,7 @@ export interface DrawnGround
     > {
   /** Moves when the drawn surface does, at most every 100 ms; the last change is always told. */
   readonly surfaceRevision: number;
+  readonly finest?: FinestGround;
   /** The revision with which the surface last changed there; far cheaper than a height. */
   movedAt?(x: number, z: number): number;
 }

@@ -20,7 +20,12 @@ import type { Object3D, PerspectiveCamera, Texture, Vector3Like } from 'three';
 import type { JobTag } from '../core/net/job-tag.ts';
 import type { Frame } from '../geo/frame.ts';
 import type { Tile } from '../geo/mercator.ts';
-import type { DrawnGround, GroundRay, HeightFunction } from '../ground/ground-questions.ts';
+import type {
+  DrawnGround,
+  FinestGround,
+  GroundRay,
+  HeightFunction,
+} from '../ground/ground-questions.ts';
 import type { SharedUniforms } from '../ground/shader/terrain-uniforms.ts';
 import type { MercCaps, MercShotOptions } from './budgets.ts';
 import type { HeightsEntry } from './heights/heights-entry.ts';
@@ -39,6 +44,7 @@ import { setBudgets, setShotMode } from './scene/budgets.ts';
 import { dispose, type MercStats, resetGL, stats } from './scene/census.ts';
 import type { RevealGate } from './scene/field-state.ts';
 import { holdReveal, isFieldInUse, isLandcoverInUse, releaseReveal } from './scene/fields.ts';
+import { finestGround } from './scene/finest.ts';
 import { makeGroundMesh } from './scene/ground-mesh.ts';
 import { keepHeights } from './scene/heights.ts';
 import { loadMeta } from './scene/meta.ts';
@@ -58,6 +64,7 @@ import { type Look, update } from './scene/update.ts';
 
 export class MercScene implements DrawnGround {
   readonly #state: SceneState;
+  readonly finest: FinestGround;
   #look: { -readonly [Name in keyof Look]: Look[Name] } | undefined;
 
   constructor(
@@ -79,6 +86,7 @@ export class MercScene implements DrawnGround {
     state.mesh = makeGroundMesh(state);
     state.group.add(state.mesh);
     this.#state = state;
+    this.finest = finestGround(state);
     if (!state.cov) void loadMeta(state);
   }
 

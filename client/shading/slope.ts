@@ -201,6 +201,22 @@ export function slopeGainM(_dataResM: number, reachM: number): number {
   return Math.min(SLOPE_GAIN_MAX, (reachM / SLOPE_GAIN_REF_M) ** SLOPE_GAIN_ALPHA);
 }
 
+/** How a slope is measured: over what stretch of ground, and what gives its steepness back. */
+export interface SlopeSpan {
+  /** Metres on either side. */
+  readonly reach: number;
+  /** The longer one of close-up lidar ground, 0 for none. */
+  readonly skiReach: number;
+  readonly gain: number;
+}
+
+/** For heights `srcTexelM` apart; the other two as `slopeReachM` has them. */
+export function slopeSpan(dataResM: number, meshTexelM: number, srcTexelM: number): SlopeSpan {
+  const reach = slopeReachM(dataResM, meshTexelM, srcTexelM);
+  const skiReach = slopeSkiReachM(dataResM, meshTexelM, reach);
+  return { reach, skiReach, gain: slopeGainM(dataResM, reach) };
+}
+
 export function applySlopeGain(deg: number, gain: number): number {
   if (!Number.isFinite(deg) || !(gain > NO_GAIN) || deg <= SLOPE_GAIN_GATE_LO) return deg;
   const gate = (deg - SLOPE_GAIN_GATE_LO) / (SLOPE_GAIN_GATE_HI - SLOPE_GAIN_GATE_LO);

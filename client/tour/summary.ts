@@ -1,10 +1,11 @@
 // The numbers of a loaded tour. Its time is the guidebooks', which people compare it with; the editor's own leg
 // times follow another rule.
 import type { Mode } from '../route/document/types.ts';
-import type { LegStatsRecord, SampledLeg } from '../route/stats/leg-stats.ts';
+import { greatest, type LegStatsRecord, type SampledLeg } from '../route/stats/leg-stats.ts';
 import { HUMAN_UP, isRide } from '../route/stats/pace.ts';
 import type { PathStatsRecord } from '../route/stats/path-stats.ts';
 import { AVY_CLASSES } from '../shading/avy-classes.ts';
+import { sustained } from './name/leg-facts.ts';
 
 /** Kilometres an hour on the way up, and metres of height an hour. */
 export const DAV = { kmh: 4, upMh: 350, skiDownMh: 1000, footDownMh: 500 };
@@ -21,6 +22,8 @@ const KIND_OF: Readonly<Partial<Record<Mode, LegKind>>> = {
   transit: 'lift',
 };
 const STEEP_DEG = [30, 35, 40];
+/** Metres. */
+const STRETCH_M = 20;
 
 /** Seconds. The shorter of the times for height and for distance counts by half. */
 export function davSeconds(
@@ -116,7 +119,7 @@ export interface TourSummaryRecord {
   readonly hmin: number;
   readonly seconds: number;
   readonly legs: readonly LegRow[];
-  /** Of the line itself over 20 m, degrees. */
+  /** Degrees that the ground holds over 20 m. */
   readonly steepest: number;
   readonly over: ReadonlyMap<number, number>;
   readonly avy: WorstAvalanche;
@@ -129,9 +132,9 @@ export function tourSummary(legs: readonly SummedLeg[], path: PathStatsRecord): 
     .filter(({ mode }) => HUMAN_UP.has(mode))
     .reduce((sum, { length }) => sum + length, 0);
   const rideS = stats.filter(isRide).reduce((sum, { seconds }) => sum + seconds, 0);
-  const { humanUp, skiDown = 0, otherDown = 0, steepUp, steepDown } = path;
+  const { humanUp, skiDown = 0, otherDown = 0 } = path;
   const ownS = davSeconds({ km: walkedM / 1000, up: humanUp, skiDown, footDown: otherDown });
-  const pitches = [steepUp, steepDown].filter(Number.isFinite);
+  const ground = legs.filter((leg) => !isRide(leg));
   return {
     length: path.length,
     up: humanUp,
@@ -141,7 +144,7 @@ export function tourSummary(legs: readonly SummedLeg[], path: PathStatsRecord): 
     hmin: path.hmin,
     seconds: legs.length ? ownS + rideS : Number.NaN,
     legs: legBreakdown(stats),
-    steepest: pitches.length ? Math.max(...pitches) : Number.NaN,
+    steepest: greatest(ground.map(({ slope = [], s }) => sustained(slope, s, STRETCH_M))),
     over: slopeShares(legs),
     avy: avyWorst(path),
   };

@@ -32,7 +32,7 @@ test('a tour takes the time of the guidebooks, and lifts their own', () => {
       { ...leg('skin', { length: 6000, up: 1200 }), back: true },
       leg('piste', { down: 1200 }),
     ],
-    { humanUp: 1200, skiDown: 1200, otherDown: 0, steepUp: 21, avyUnder: 2 / 3 } as PathStatsRecord,
+    { humanUp: 1200, skiDown: 1200, otherDown: 0, avyUnder: 2 / 3 } as PathStatsRecord,
   );
   expect(summary.seconds).toBeCloseTo(19_963, 0);
   expect(summary.legs.map(({ kind, up }) => [kind, up])).toEqual([
@@ -46,7 +46,7 @@ test('a tour takes the time of the guidebooks, and lifts their own', () => {
     [40, 0.5],
   ]);
   expect([summary.steepest, summary.avy]).toEqual([
-    21,
+    32,
     { on: null, under: 'elevated', read: true },
   ]);
   expect(avyWorst({ avyOn: 0.34, avyUnder: Number.NaN }).on?.key).toBe('low');

@@ -35,6 +35,8 @@ function openEditor(scan: (samples: number) => number | null = () => 1) {
   const checks = createDangerChecks({ ...editor, router: { ...editor.router, hazard } }, source);
   const sampled = () => legs(editor.state.doc).map((leg) => editor.rooms.legs.sample(leg));
   const run = async () => {
+    const points = legs(editor.state.doc).flatMap(({ geometry }) => geometry.coordinates);
+    await editor.terrain.ensure(points);
     checks.run(sampled());
     await editor.runtime.advance(700);
     await vi.waitFor(() => expect(scans).toBeGreaterThan(0));

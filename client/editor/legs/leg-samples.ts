@@ -38,12 +38,14 @@ export interface LegSampling {
   /** Puts in what is known of its avalanche danger. */
   recall(leg: SampledRoute): void;
   isTourHere(): boolean;
+  /** Some of it was read from coarser ground than there is. */
+  readFiner(): void;
 }
 
 export function sampleLeg(
   leg: TourLeg,
   kept: Map<string, SampledRoute>,
-  { source, gen, recall, isTourHere }: LegSampling,
+  { source, gen, recall, isTourHere, readFiner }: LegSampling,
 ): SampledRoute {
   const ownSig = geomSig(leg);
   const sig = `${ownSig}/${gen}`;
@@ -64,5 +66,6 @@ export function sampleLeg(
   const sampled: SampledRoute = { ...read, stats: legStats(read) };
   recall(sampled);
   kept.set(leg.id, sampled);
+  if (sampled.isRough) readFiner();
   return sampled;
 }

@@ -6,6 +6,7 @@ import { regionOfLon } from '../../geo/regions.ts';
 import { beginningOf, strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
+import { isRide } from '../../route/stats/pace.ts';
 import type { EditorContext } from '../rooms.ts';
 import { type LegDesk, type SampledRoute, STALE } from './leg-desk.ts';
 import { sampleLeg } from './leg-samples.ts';
@@ -36,12 +37,24 @@ const LANDED_MS = 250;
 export function createLegs(ctx: EditorContext): LegRoom {
   const { host, rooms, router, state, terrain } = ctx;
 
+  const isOnShow = () => state.active || state.viewing;
+
   function readAgain(): void {
-    if (!state.active && !state.viewing) return;
+    if (!isOnShow()) return;
     state.gen++;
     rooms.panel.render();
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
+
+  /** Legs are told at once, from the ground that there is, and again once the finer one has come. */
+  const readFiner = afterQuiet(host.runtime, 0, async () => {
+    const lines = [...state.samples.values()].filter((leg) => !isRide(leg));
+    const isFiner = await terrain.ensureUnder(lines);
+    if (!isFiner || !isOnShow()) return;
+    readAgain();
+    void rooms.title.renew({ isForced: true });
+  });
+
   const source: LineSource = {
     heightAt: terrain.heightAt,
     sampleAt: terrain.sampleAt,
@@ -96,7 +109,9 @@ export function createLegs(ctx: EditorContext): LegRoom {
     ...createTourRoads(host.roadsFolder, { read: fetchJSON, nowMs: host.runtime.nowMs }),
 
     sample: (leg, kept = state.samples) =>
-      sampleLeg(leg, kept, { source, gen: state.gen, recall: rooms.checks.recall, isTourHere }),
+      sampleLeg(leg, kept, {
+        ...{ source, gen: state.gen, recall: rooms.checks.recall, isTourHere, readFiner },
+      }),
 
     isDown({ id, geometry }) {
       const stats = state.samples.get(id)?.stats;

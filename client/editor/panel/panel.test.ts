@@ -29,7 +29,7 @@ test('a leg is told by how one travels, what it follows and what it takes', asyn
     ['Skin up', '+'],
     ['Ski down', '−'],
   ]);
-  expect(words[0].detail).toMatch(/^switchbacks on \d+ %$/);
+  expect(words[0].detail).toMatch(/^switchbacks on \d+ % · terrain to 30°$/);
 
   const [up] = legs(state.doc);
   const ref = { src: 'osm', kind: 'road', id: 7, name: '', cls: 'track', group: 'track' } as const;

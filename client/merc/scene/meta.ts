@@ -21,6 +21,7 @@ export async function loadMeta(s: SceneState, failures = 0): Promise<void> {
     );
     if (s.disposed) return;
     Object.assign(s, { heightRoot, heightCodec, cov, manifest });
+    s.tellRelease();
     s.changed();
   } catch (error) {
     if (s.disposed) return;

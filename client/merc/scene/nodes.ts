@@ -4,7 +4,7 @@ import { ancestorAt, key, nid, SEG, sourceResM, subRect, type Tile } from '../..
 import type { UnitRect } from '../../geo/rectangles.ts';
 import { EMPTY_RG16UI, EMPTY_RGBA } from '../../ground/placeholders.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
-import { slopeGainM, slopeReachM, slopeSkiReachM } from '../../shading/slope.ts';
+import { slopeSpan } from '../../shading/slope.ts';
 import type { HeightsEntry } from '../heights/heights-entry.ts';
 import type { MercNode } from '../node/node.ts';
 import { rememberAvalanche, seedAvalanche } from './avalanche/nodes.ts';
@@ -60,10 +60,10 @@ function placeDataResM(s: SceneState, z: number, x: number, y: number, meshM: nu
 function setSlopeReach(s: SceneState, node: MercNode): void {
   const meshM = Math.max(node.rect[2], node.rect[3]) / SEG;
   const dataM = placeDataResM(s, node.z, node.x, node.y, meshM);
-  const reachM = slopeReachM(dataM, meshM, Math.max(...node.srcTexelM));
-  node.slopeReachM = Number.isFinite(reachM) ? reachM : DEFAULT_REACH_M;
-  node.slopeSkiReachM = slopeSkiReachM(dataM, meshM, node.slopeReachM);
-  node.slopeGain = slopeGainM(dataM, node.slopeReachM);
+  const { reach, skiReach, gain } = slopeSpan(dataM, meshM, Math.max(...node.srcTexelM));
+  node.slopeReachM = Number.isFinite(reach) ? reach : DEFAULT_REACH_M;
+  node.slopeSkiReachM = skiReach;
+  node.slopeGain = gain;
   const { slopeReach, slopeSkiReach, slopeGain } = node.mat.uniforms;
   slopeReach.value = node.slopeReachM;
   slopeSkiReach.value = node.slopeSkiReachM;

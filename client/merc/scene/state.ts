@@ -160,6 +160,11 @@ export class SceneState {
   heightRoot: string;
   heightCodec: HeightCodec | undefined;
   manifest: MercReleaseManifest | null = null;
+  /** Settles `releaseRead`. */
+  tellRelease = () => {};
+  readonly releaseRead = new Promise<void>((resolve) => {
+    this.tellRelease = resolve;
+  });
 
   // Nodes. `drawn` is a copy of `nodes`, replaced only when the surface changed.
   readonly nodes = new Map<string, MercNode>();
@@ -307,6 +312,7 @@ export class SceneState {
       options.imagery?.provRev ?? 0,
     );
     this.cov = options.cov ?? null;
+    if (this.cov) this.tellRelease();
     this.heightRoot = (options.root ?? './terrain/merc').replace(/\/+$/, '');
     // Nodes never move, and there are hundreds to go through in every frame.
     this.group.updateMatrixWorld = () => {};

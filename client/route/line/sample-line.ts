@@ -6,6 +6,8 @@ export interface GroundSample {
   readonly h: number;
   readonly slope_deg: number;
   readonly aspect_deg: number;
+  /** Finer ground is still to come, or could not be read. */
+  readonly isRough?: boolean;
 }
 
 export interface SnowSample {
@@ -40,6 +42,8 @@ export interface ProfileSection extends DenseLine {
   /** Metres of snow, and of new snow. */
   readonly depth: Float32Array;
   readonly powder: Float32Array;
+  /** Finer ground is still to come under some of it, or could not be read. */
+  readonly isRough: boolean;
 }
 
 /** Samples between two looks at the clock. */
@@ -65,7 +69,8 @@ export function* sampleSlowly(
 ): Generator<undefined, ProfileSection> {
   const n = line.s.length;
   const unread = () => new Float32Array(n).fill(Number.NaN);
-  const section: ProfileSection = {
+  let isRough = false;
+  const section = {
     ...line,
     h: new Float64Array(n).fill(Number.NaN),
     slope: unread(),
@@ -84,6 +89,7 @@ export function* sampleSlowly(
     }
     const sample = source.sampleAt?.(lon, lat);
     section.h[i] = sample ? sample.h : source.heightAt(lon, lat);
+    isRough ||= sample?.isRough === true;
     section.slope[i] = (sample ? sample.slope_deg : source.slopeAt?.(lon, lat)) ?? Number.NaN;
     section.aspect[i] = (sample ? sample.aspect_deg : source.aspectAt?.(lon, lat)) ?? Number.NaN;
     section.lc[i] = source.landcoverAt?.(lon, lat) ?? -1;
@@ -92,5 +98,5 @@ export function* sampleSlowly(
     section.depth[i] = snow.depth;
     section.powder[i] = snow.change;
   }
-  return section;
+  return { ...section, isRough };
 }

@@ -35,8 +35,7 @@ export interface LegStatsRecord {
   readonly coverage: number;
   readonly hmin: number;
   readonly hmax: number;
-  /** Degrees: the line's own steepest pitch, and the steepest ground below it. */
-  readonly steepLine: number;
+  /** Degrees of the steepest ground below it. */
   readonly steepTerrain: number;
   /** Shares of the length on ground of at least 30 and 35 degrees. */
   readonly over30: number;
@@ -57,8 +56,6 @@ export interface LegStatsRecord {
   readonly seconds: number;
 }
 
-/** Metres over which a pitch is judged, and up to which changes of height are noise. */
-const PROFILE = { winM: 20, thr: 1.5 };
 const SWITCHBACK_WINDOW_M = 30;
 const TRANSIT_M_PER_S = 8;
 const NEW_SNOW_M = 0.1;
@@ -90,7 +87,7 @@ function shareAbove(values: Channel | undefined, s: Channel, least: number): num
   return above / known;
 }
 
-type Heights = Pick<LegStatsRecord, 'up' | 'down' | 'coverage' | 'hmin' | 'hmax' | 'steepLine'>;
+type Heights = Pick<LegStatsRecord, 'up' | 'down' | 'coverage' | 'hmin' | 'hmax'>;
 
 const NO_HEIGHTS: Heights = {
   up: 0,
@@ -98,7 +95,6 @@ const NO_HEIGHTS: Heights = {
   coverage: 0,
   hmin: Number.NaN,
   hmax: Number.NaN,
-  steepLine: Number.NaN,
 };
 
 /** Between two stations only their heights count: the ground below a cable says nothing of the ride. */
@@ -118,10 +114,8 @@ function ride(h: Channel): Heights {
 }
 
 function ownPower({ h, s }: SampledLeg): Heights {
-  const stats = profileStats(h, s, PROFILE);
-  const { coverage, up, down, minH: hmin, maxH: hmax, maxSlope: steepLine } = stats;
-  if (stats.valid < 2) return { ...NO_HEIGHTS, coverage };
-  return { up, down, coverage, hmin, hmax, steepLine };
+  const { coverage, up, down, minH: hmin, maxH: hmax, valid } = profileStats(h, s);
+  return valid < 2 ? { ...NO_HEIGHTS, coverage } : { up, down, coverage, hmin, hmax };
 }
 
 /** Where a slope is steeper than a skin track should be, the track winds. */

@@ -26,8 +26,6 @@ export interface PathStatsRecord {
   readonly otherDown: number;
   readonly hmax: number;
   readonly hmin: number;
-  readonly steepUp: number;
-  readonly steepDown: number;
   readonly steepTerrain: number;
   readonly avyOn: number;
   readonly avyUnder: number;
@@ -86,8 +84,6 @@ export function pathStats(legs: readonly LegStatsRecord[], pace: Pace = PACE): P
     otherDown: sum(climbs, down),
     hmax: most(legs, ({ hmax }) => hmax),
     hmin: -most(legs, ({ hmin }) => -hmin),
-    steepUp: most(climbs, ({ steepLine }) => steepLine),
-    steepDown: most(descents, ({ steepLine }) => steepLine),
     steepTerrain: most(legs, (leg) => (isRide(leg) ? Number.NaN : leg.steepTerrain)),
     avyOn: most(legs, ({ avyOn }) => avyOn),
     avyUnder: most(legs, ({ avyUnder }) => avyUnder),

@@ -24,7 +24,12 @@ function makeGround(files: Record<string, number>, drawn = Number.NaN) {
     detailTier: (key: string) => (status('detail', key) ? 'detail' : null),
     heightsRaw,
   };
-  const ts: RouteGround = { release, finestHeightAt: () => drawn, finestResAt: () => 60 };
+  const ts: RouteGround = {
+    release,
+    finestHeightAt: () => drawn,
+    finestResAt: () => 60,
+    surface: null,
+  };
   const timers: [ms: number, callback: () => void][] = [];
   const after = (ms: number, callback: () => void) => {
     timers.push([ms, callback]);

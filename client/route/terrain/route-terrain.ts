@@ -9,7 +9,9 @@ import {
   METRES_PER_DEGREE,
 } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { GroundQuestions } from '../../ground/ground-questions.ts';
+import type { DrawnGround, GroundQuestions, SlopeAspect } from '../../ground/ground-questions.ts';
+import { LEAST_FACING_DEG, slopeAspect } from '../../ground/readouts/slope-readout.ts';
+import { slopeSpan } from '../../shading/slope.ts';
 import { buildGrid, type TerrainGrid, type TerrainPlan } from '../job/route-job.ts';
 import type { GroundSample } from '../line/sample-line.ts';
 import { addSlope } from '../search/route-grid.ts';
@@ -26,11 +28,13 @@ import {
   qAt,
   type SearchBox,
 } from './lattice.ts';
+import { createLayerSlopes, type Places } from './layer-slopes.ts';
 import type { CellTile, QuarterTile } from './sample-grid.ts';
 import type { TerrainTileSources } from './tile-sources.ts';
 import { type HeldTile, TileStore } from './tile-store.ts';
 
 export interface RouteGround extends Pick<GroundQuestions, 'finestHeightAt' | 'finestResAt'> {
+  readonly surface: Pick<DrawnGround, 'finest'> | null;
   /** With the indexes of finer heights, which come later. */
   readonly release: HeightTiers & { readonly tree: unknown; readonly tree10: unknown };
 }
@@ -46,8 +50,12 @@ export interface RoutePlan extends Pick<Frame, 'toGeo' | 'toWorld'> {
 }
 
 export interface RouteTerrainStore {
-  /** Metres, degrees; NaN where nothing is held: see `ensure`. */
+  /** Metres; NaN where nothing is held: see `ensure`. */
   heightAt(lon: number, lat: number): number;
+  /**
+   * Degrees, for people to read: those of the map's slope layer on its finest ground, see `ensureUnder`. The
+   * search for ways measures slopes of its own on its grid.
+   */
   slopeAt(lon: number, lat: number): number;
   aspectAt(lon: number, lat: number): number;
   sampleAt(lon: number, lat: number): GroundSample;
@@ -55,6 +63,8 @@ export interface RouteTerrainStore {
   resAt(lon: number, lat: number): number;
   /** Loads the ground under the points themselves, and without its finest part that under `around`. Never rejects. */
   ensure(points: readonly LonLat[], around?: readonly LonLat[]): Promise<void>;
+  /** Loads all that the samples of these lines need, and answers whether anything came. Never rejects. */
+  ensureUnder(lines: readonly Places[]): Promise<boolean>;
   /** Rejects in words for the person. `force30` takes the coarse lattice. */
   plan(points: readonly LonLat[], marginM?: number, force30?: boolean): Promise<RoutePlan>;
   /** What is held of a plan's tiles: the very arrays. */
@@ -73,8 +83,6 @@ const STAND_IN_RETRY_MS = 30_000;
 /** Share of a cell that must be drawn before it stands in for the cell's file. */
 const LEAST_DRAWN = 0.05;
 const MARGIN_M = 800;
-/** Flatter ground faces nowhere. Degrees. */
-const LEVEL_DEG = 2;
 const DEG = 180 / Math.PI;
 
 /** Heights between the four samples around a place; NaN beside a sample without data. */
@@ -119,6 +127,8 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     Q_KEEP,
   );
 
+  const layer = createLayerSlopes(() => api.ts()?.surface?.finest);
+
   async function cellOrStandIn(id: string): Promise<HeldTile<CellTile> | null> {
     const ts = api.ts();
     if (!ts) return null;
@@ -159,7 +169,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   /** The tiles last read: the next point of a line nearly always lies in the same ones. */
   const memo = {
-    ...{ column: Number.NaN, row: Number.NaN, quarter: -1, revision: -1 },
+    ...{ column: Number.NaN, row: Number.NaN, quarter: -1, revision: -1, isSettled: false },
     ...{ q: undefined as HeldTile<QuarterTile> | undefined },
     ...{ c: undefined as HeldTile<CellTile> | undefined },
   };
@@ -186,6 +196,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       Object.assign(memo, { column, row, quarter, revision });
       memo.q = quarters.peek(key);
       memo.c = cells.peek(id);
+      memo.isSettled = quarters.isSettled(key) && cells.isSettled(id);
     }
     if (memo.q) {
       const inX = x - (quarter & 1) * QN;
@@ -203,21 +214,43 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   const heightAt = (lon: number, lat: number) => read(lon, lat).h;
 
+  /** By the layer's rule too, where only the route's own heights are at hand. */
+  function ownSlopeAt(lon: number, lat: number): SlopeAspect | null {
+    const resM = read(lon, lat).step * METRES_PER_DEGREE;
+    if (Number.isNaN(resM)) return null;
+    const metresEast = METRES_PER_DEGREE * Math.cos(lat / DEG);
+    const around = (east: number, south: number) =>
+      heightAt(lon + east / metresEast, lat - south / METRES_PER_DEGREE);
+    const span = slopeSpan(resM, resM, resM);
+    return slopeAspect(around, 0, 0, span.reach, span);
+  }
+
   function sampleAt(lon: number, lat: number): GroundSample {
-    const { h, step } = read(lon, lat);
-    const unknown = { h, slope_deg: Number.NaN, aspect_deg: Number.NaN };
-    if (!Number.isFinite(h + step)) return unknown;
-    const north = METRES_PER_DEGREE * step;
-    const rise = (heightAt(lon, lat + step) - heightAt(lon, lat - step)) / (2 * north);
-    const east = north * Math.cos(lat / DEG);
-    const riseEast = (heightAt(lon + step, lat) - heightAt(lon - step, lat)) / (2 * east);
-    const slope_deg = Math.atan(Math.hypot(riseEast, rise)) * DEG;
-    if (Number.isNaN(slope_deg)) return unknown;
-    const bearing = (Math.atan2(-riseEast, -rise) * DEG + 360) % 360;
-    return { h, slope_deg, aspect_deg: slope_deg < LEVEL_DEG ? Number.NaN : bearing };
+    const { h } = read(lon, lat);
+    const { isSettled } = memo; // the next reads may lie in other tiles
+    const onLayer = layer.slopeAt(lon, lat);
+    const slope = onLayer ?? ownSlopeAt(lon, lat);
+    const isFacing = slope && slope.slope_deg >= LEAST_FACING_DEG;
+    return {
+      h,
+      slope_deg: slope ? slope.slope_deg : Number.NaN,
+      aspect_deg: isFacing ? slope.aspect_deg : Number.NaN,
+      isRough: !isSettled || onLayer === undefined,
+    };
   }
 
   const cellsUnder = (points: readonly LonLat[]) => [...new Set(points.map((at) => cellOf(...at)))];
+
+  const revision = () => cells.revision + quarters.revision + layer.revision;
+
+  async function ensure(points: readonly LonLat[], around: readonly LonLat[] = []): Promise<void> {
+    const keys = [...new Set(points.map((at) => qAt(...at).key))];
+    await Promise.all([
+      ...cellsUnder([...points, ...around]).map((id) => cells.load(id)),
+      // More than can be held would only drive each other out.
+      ...keys.slice(0, Q_KEEP).map((key) => quarters.load(key)),
+    ]);
+  }
 
   function planOn(box: SearchBox, frame: Frame): RoutePlan {
     const { qs, cs } = keysUnder(box);
@@ -288,12 +321,14 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     slopeAt: (lon, lat) => sampleAt(lon, lat).slope_deg,
     aspectAt: (lon, lat) => sampleAt(lon, lat).aspect_deg,
     resAt: (lon, lat) => read(lon, lat).step * METRES_PER_DEGREE,
-    async ensure(points, around = []) {
-      const keys = new Set(points.map((at) => qAt(...at).key));
-      await Promise.all([
-        ...cellsUnder([...points, ...around]).map((id) => cells.load(id)),
-        ...Array.from(keys, (key) => quarters.load(key)),
-      ]);
+    ensure,
+    async ensureUnder(lines) {
+      const before = revision();
+      const points = lines.flatMap(({ lon, lat }) =>
+        Array.from(lon, (x, i): LonLat => [x, lat[i]!]),
+      );
+      await Promise.all([ensure(points), layer.ensure(lines)]);
+      return revision() !== before;
     },
     plan,
     sources,
@@ -317,6 +352,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     forget() {
       cells.clear();
       quarters.clear();
+      layer.forget();
     },
   };
 }

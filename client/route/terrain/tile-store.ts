@@ -22,7 +22,7 @@ export class TileStore<Heights> {
   readonly #held = new Map<string, HeldTile<Heights>>();
   readonly #loads = new Map<string, { promise: Promise<void>; epoch?: unknown }>();
   #generation = 0;
-  /** Moves whenever other tiles are held. */
+  /** Moves whenever a tile has come, or is known to be missing. */
   revision = 0;
 
   constructor(reader: TileReader<Heights>, most = Infinity) {
@@ -33,6 +33,12 @@ export class TileStore<Heights> {
   /** Not a use: see `touch`. */
   peek(key: string): HeldTile<Heights> | undefined {
     return this.#held.get(key);
+  }
+
+  /** Nothing better is to come: it was read as it is published, or there is none. */
+  isSettled(key: string): boolean {
+    const tile = this.#held.get(key);
+    return tile ? !tile.isStandIn : 'epoch' in (this.#loads.get(key) ?? {});
   }
 
   touch(key: string): void {
@@ -82,11 +88,11 @@ export class TileStore<Heights> {
       this.#loads.delete(key);
       return;
     }
+    this.revision++;
     if (!tile) {
       Object.assign(this.#loads.get(key) ?? {}, { epoch });
       return;
     }
-    this.revision++;
     this.#held.delete(key);
     this.#held.set(key, tile);
     for (const oldest of this.#held.keys()) {

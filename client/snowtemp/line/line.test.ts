@@ -81,16 +81,15 @@ test('a line is read from its files whatever the map draws, and again once late 
   const clock = fakeRuntime();
   let isThere = false;
   let land = () => {};
+  const filed = (value: number) => () => (isThere ? value : Number.NaN);
   const terrain = {
-    // 30 degrees to the south.
-    heightAt: (_: number, lat: number) =>
-      isThere ? 2000 + (lat - 47) * 111_320 * Math.tan(Math.PI / 6) : Number.NaN,
-    resAt: () => (isThere ? 5 : Number.NaN),
-    ensure: () =>
-      new Promise<void>((resolve) => {
+    ...{ heightAt: filed(2000), slopeAt: filed(30), aspectAt: filed(180) },
+    ensure: async () => {},
+    ensureUnder: () =>
+      new Promise<boolean>((resolve) => {
         land = () => {
           isThere = true;
-          resolve();
+          resolve(true);
         };
       }),
     forget() {

@@ -1,0 +1,142 @@
+// How steep the ground is as the map's slope layer paints it, on the finest heights that the map has there.
+import {
+  gridResM,
+  key,
+  lat2v,
+  lon2u,
+  MAX_Z,
+  nid,
+  parseKey,
+  SEG,
+  sourceResM,
+} from '../../geo/mercator.ts';
+import type { FinestGround, HeightTile, SlopeAspect } from '../../ground/ground-questions.ts';
+import { slopeAspect } from '../../ground/readouts/slope-readout.ts';
+import { sampleNodeHeight } from '../../merc/heights/row-polynomial.ts';
+import { type SlopeSpan, slopeSpan } from '../../shading/slope.ts';
+import type { DenseLine } from '../line/densify.ts';
+import { type HeldTile, TileStore } from './tile-store.ts';
+
+export type Places = Pick<DenseLine, 'lon' | 'lat'>;
+
+export interface LayerSlopes {
+  /** Null where the map has no ground, undefined where it has not been read: see `ensure`. */
+  slopeAt(lon: number, lat: number): SlopeAspect | null | undefined;
+  /** Reads what the slopes along these lines need. Never rejects. */
+  ensure(lines: readonly Places[]): Promise<void>;
+  /** Moves whenever slopes may have become others. */
+  readonly revision: number;
+  forget(): void;
+}
+
+interface MeasuredTile extends HeightTile {
+  /** Metres across a tile of the level that was asked for, which a coarser one may stand in for. */
+  readonly sizeM: readonly [eastWest: number, northSouth: number];
+  readonly span: SlopeSpan;
+}
+
+/** Tiles held, 40 MB. A tour that needs more has its last slopes from the route's own heights. */
+const MOST = 600;
+const WHOLE = [0, 0, 1, 1] as const;
+
+export function createLayerSlopes(finest: () => FinestGround | null | undefined): LayerSlopes {
+  const tiles = new TileStore<MeasuredTile>({ epoch: finest, read }, MOST);
+
+  async function read(id: string): Promise<HeldTile<MeasuredTile> | null> {
+    const [z, x, y] = parseKey(id);
+    const tile = await finest()?.read(z, x, y);
+    if (!tile) return null;
+    const parts = 2 ** (z - tile.z);
+    const texelM = Math.max(...tile.texelM);
+    const meshM = texelM / parts;
+    const heights: MeasuredTile = {
+      ...tile,
+      sizeM: [(SEG * tile.texelM[0]) / parts, (SEG * tile.texelM[1]) / parts],
+      span: slopeSpan(sourceResM(z, meshM), meshM, texelM),
+    };
+    return { heights, step: 360 / (SEG * 2 ** tile.z) };
+  }
+
+  /** The tiles last read. A slope is measured within four at most: each has its own place. */
+  const memo = {
+    revision: -1,
+    ids: [0, 0, 0, 0],
+    found: Array<MeasuredTile | null | undefined>(4),
+  };
+
+  /** Null where there is none, undefined for one that was not read. */
+  function tileAt(z: number, x: number, y: number): MeasuredTile | null | undefined {
+    if (memo.revision !== tiles.revision) {
+      memo.revision = tiles.revision;
+      memo.ids.fill(0);
+    }
+    const slot = (x & 1) + 2 * (y & 1);
+    const id = nid(z, x, y);
+    if (memo.ids[slot] !== id) {
+      const tileKey = key(z, x, y);
+      memo.ids[slot] = id;
+      memo.found[slot] =
+        tiles.peek(tileKey)?.heights ?? (tiles.isSettled(tileKey) ? null : undefined);
+    }
+    return memo.found[slot];
+  }
+
+  /** At the very place, so that the finest ground counts however small it is. */
+  function levelAt(u: number, v: number): number {
+    const side = 2 ** MAX_Z;
+    return finest()?.levelAt(MAX_Z, Math.floor(u * side), Math.floor(v * side)) ?? -1;
+  }
+
+  return {
+    slopeAt(lon, lat) {
+      const [u, v] = [lon2u(lon), lat2v(lat)];
+      const z = levelAt(u, v);
+      if (Number.isNaN(z)) return undefined;
+      if (z < 0) return null;
+      const side = 2 ** z;
+      const [atX, atY] = [u * side, v * side];
+      const under = tileAt(z, Math.floor(atX), Math.floor(atY));
+      if (!under) return under;
+      const { sizeM, span } = under;
+      let isRead = true;
+      const heightAt = (east: number, south: number) => {
+        const [x, y] = [atX + east / sizeM[0], atY + south / sizeM[1]];
+        const tile = tileAt(z, Math.floor(x), Math.floor(y));
+        isRead &&= tile !== undefined;
+        if (!tile) return Number.NaN;
+        const parts = 2 ** (z - tile.z);
+        return sampleNodeHeight(tile.h, SEG, WHOLE, x / parts - tile.x, y / parts - tile.y);
+      };
+      const slope = slopeAspect(heightAt, 0, 0, span.reach, span);
+      return isRead ? slope : undefined;
+    },
+
+    async ensure(lines) {
+      await finest()?.ready;
+      const wanted = new Set<string>();
+      for (const { lon, lat } of lines) {
+        for (let i = 0; i < lon.length; i++) {
+          const [u, v] = [lon2u(lon[i]!), lat2v(lat[i]!)];
+          const z = levelAt(u, v);
+          if (!(z >= 0)) continue;
+          const gridM = gridResM(z, lat[i]!);
+          const { reach, skiReach } = slopeSpan(sourceResM(z, gridM), gridM, gridM);
+          // The range's frame is off by some hundredths.
+          const around = (Math.max(reach, skiReach) / gridM + 1) / SEG;
+          for (const x of [u * 2 ** z - around, u * 2 ** z + around]) {
+            for (const y of [v * 2 ** z - around, v * 2 ** z + around]) {
+              wanted.add(key(z, Math.floor(x), Math.floor(y)));
+            }
+          }
+        }
+      }
+      await Promise.all([...wanted].slice(0, MOST).map((tile) => tiles.load(tile)));
+    },
+
+    get revision() {
+      return tiles.revision;
+    },
+
+    forget: () => tiles.clear(),
+  };
+}
