@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { LineFeature } from '../../extras/lines/line-feature.ts';
 import { Frame } from '../../geo/frame.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -8,8 +8,12 @@ import { newRoute } from '../../route/document/new-route.ts';
 import { addStroke } from '../../route/document/paint.ts';
 import { byId, legs, nodes, variant } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
+import { distM } from '../../route/line/distance.ts';
+import type { HeightAt } from '../../route/terrain/made-up-tiles.ts';
 import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import type { TourTitle } from '../rooms.ts';
 import type { EditorState } from '../state.ts';
+import { createTourTitle } from '../title/tour-title.ts';
 import { STALE } from './leg-desk.ts';
 import { append, endPoint } from './leg-writer.ts';
 import { byCover } from './map-legs.ts';
@@ -63,6 +67,36 @@ test('a tour keeps its numbers while another range is on the map', async () => {
   expect(rooms.legs.sample(up).stats).toBe(stats);
   range = REGIONS.alps;
   expect(rooms.legs.sample(up).stats).not.toBe(stats);
+});
+
+test('a first visit ends with the grade of later ones, though the finest ground comes last', async () => {
+  /** Difficult by a hair: a tour that was moderate before would stay so. */
+  const steeper: HeightAt = (...at) => 3000 - 0.65 * distM(...at, ...SUMMIT);
+  function visit(finer: Promise<HeightAt>) {
+    const rooms: { title?: TourTitle } = {};
+    const editor = fakeEditor({ finer, rooms });
+    const { doc } = editor.state;
+    const title = createTourTitle(editor);
+    rooms.title = title;
+    editor.state.active = true;
+    addLeg(doc, { coords: [beside(-2500, 400), beside(-200, 400)], mode: 'skin' });
+    return async (grade: string) => {
+      editor.rooms.legs.readAgain();
+      void title.renew({ isForced: true });
+      const isTold = async () => {
+        await editor.runtime.advance(1000);
+        expect(doc.velmora.title).toContain(grade);
+      };
+      await vi.waitFor(isTold, 20_000);
+    };
+  }
+  let land = (_: HeightAt) => {};
+  const told = visit(new Promise((done) => void (land = done)));
+  await told('Ski tour');
+  await told('moderate');
+  land(steeper);
+  await told('difficult');
+  await visit(Promise.resolve(steeper))('difficult');
 });
 
 test('where the search fails, the way is drawn straight, and says why', async () => {

@@ -9,7 +9,7 @@ export interface NameSides {
   freeShare?: boolean;
   loop?: boolean;
   back?: boolean;
-  /** Of the difficulty. */
+  /** Of the difficulty, once the finest ground has told it. */
   band?: number;
 }
 

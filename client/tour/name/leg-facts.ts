@@ -40,12 +40,15 @@ export interface LegFacts extends TrackFacts {
   readonly avyExposed: boolean;
   /** A danger level on this leg. */
   readonly avyDanger?: number;
+  /** Told from coarser ground than there is. */
+  readonly isRough: boolean;
 }
 
 /** A sampled leg with its places and its numbers. */
 export interface MeasuredLeg extends SampledLeg {
   readonly lon?: Channel;
   readonly lat?: Channel;
+  readonly isRough?: boolean;
   readonly stats: LegStatsRecord;
 }
 
@@ -142,6 +145,7 @@ export function legFacts(leg: MeasuredLeg): LegFacts {
     steep: isRide(leg) || !slope ? Number.NaN : sustained(slope, s),
     ...(isRide(leg) ? NO_TRACK : trackProfile(h, s)),
     bootM: mode === 'boot' ? up || length : 0,
+    isRough: leg.isRough === true,
     avyExposed: avyOnShare > 0 || avyUnderShare > 0 || avyOn >= EXPOSED || avyUnder >= EXPOSED,
   };
 }

@@ -196,13 +196,15 @@ export function nameTour(
   const { start, finish, at } = atArea(route, ends, endsOnObjective);
 
   const { own, lift } = totals;
+  /** Coarse ground looks gentler: only a band from the same, finest ground may be kept. */
+  const isRough = legs.some((leg) => leg.isRough);
   const level = tourDifficulty(legs, {
     kind,
     totalAsc: own + lift,
-    prevIdx: prev?.sides.band,
+    prevIdx: isRough ? undefined : prev?.sides.band,
     ...(avyDanger !== undefined && { avyDanger }),
   });
-  if (level) sides.band = level.index;
+  if (level && !isRough) sides.band = level.index;
 
   const isNamed = start || finish || objective || at || (kind === 'piste' && totals.areas.length);
   const near = isNamed ? null : (placeAround(places, startAt) ?? placeAround(places, endAt));
