@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { publishTour } from '../client/app/tours/publish-tour.ts';
-import { slugFromPath } from '../client/core/address/place-slug.ts';
+import { DATA_PREFIXES, PAGE_FOLDERS, slugFromPath } from '../client/core/address/place-slug.ts';
 import { fakeRuntime } from '../client/core/fake-runtime.ts';
 import { newRoute } from '../client/route/document/new-route.ts';
 import type { TourDocument } from '../client/route/document/types.ts';
 import type { Bucket } from './bucket.ts';
-import { DATA_PREFIXES, PAGE_FOLDERS, PREV, route } from './route.ts';
+import { PREV, route } from './route.ts';
 import { sanitizeSlug } from './slug.ts';
 import { handle } from './worker.ts';
 

@@ -1,32 +1,6 @@
 // Decides from a request's path alone who answers it: the page, a stored file, or a redirect. Pure.
-
-/** First segments of folders that have an `index.html` of their own; "beta" may bear a number. */
-export const PAGE_FOLDERS: ReadonlySet<string> = new Set([
-  'beta',
-  'coverage',
-  'old',
-  'tune',
-  '_preview',
-  'tours',
-]);
-
-/** First segments under which only files lie. */
-export const DATA_PREFIXES: ReadonlySet<string> = new Set([
-  'data',
-  'terrain',
-  'places',
-  'js',
-  'vendor',
-  'icons',
-  'fixtures',
-  'avalanche',
-  'cdn-cgi',
-  'data-stations',
-  'status',
-  'tour_rank',
-  'winter',
-  'api',
-]);
+import { DATA_PREFIXES, PAGE_FOLDERS } from '../client/core/address/place-slug.ts';
+import { isOneOf } from '../client/core/foreign-json.ts';
 
 /** The folder with the snapshot of the build before this one. */
 export const PREV = '_prev';
@@ -46,8 +20,8 @@ export function route(requested: string): EdgeRouteDecision {
 
   if (path === '' || path === '/') return { kind: 'shell' };
   if (head === PREV) return routePrevious(segments.slice(1), isTrailing);
-  if (DATA_PREFIXES.has(head)) return { kind: 'pass' };
-  if (PAGE_FOLDERS.has(head) || /^beta\d+$/.test(head)) {
+  if (isOneOf(DATA_PREFIXES, head)) return { kind: 'pass' };
+  if (isOneOf(PAGE_FOLDERS, head) || /^beta\d+$/.test(head)) {
     if (segments.length === 1 && !isTrailing) return { kind: 'redirect', to: `${path}/` };
     if (last.includes('.')) return { kind: 'pass' };
     return isTrailing

@@ -1,5 +1,6 @@
 // Where the service worker answers a request from, decided by its address alone. Pure.
 import { RESERVED } from '../core/address/place-slug.ts';
+import { publishedAs } from '../core/published.ts';
 
 /**
  * - `shell`: the page, under all its addresses.
@@ -13,45 +14,31 @@ export type Source = 'shell' | 'app' | 'code' | 'static' | 'field' | 'corrected'
 
 const LONGEST_SLUG = 120;
 
-/** The first that fits decides. Null is left to the browser. */
-const BEFORE_PAGES: readonly (readonly [RegExp, Source | null])[] = [
-  // Other builds lie under the same site.
-  [/^(beta\d*|tours|_prev)\//, null],
-  [/^terrain\/tirol-dem\//, null],
-  [/^terrain\/merc\/manifest\.json$/, 'release'],
-  [/^terrain\/merc\/v-[0-9a-f]{64}\/(coverage\.json|(\d|1[0-6])\/\d+\/\d+\.nq\.gz)$/, 'field'],
-  // The deepest levels are too many to keep.
-  [/^terrain\/merc\//, null],
-  [/^(index\.html)?$/, 'shell'],
-];
+/** They lie under the same site. */
+const OTHER_BUILD = /^(beta\d*|tours|_prev)\//;
 
-const FILES: readonly (readonly [RegExp, Source])[] = [
-  [/^terrain\/.+\.json$/, 'app'],
-  [/^(terrain|vendor)\//, 'static'],
-  [/^(icons\/.+|manifest\.webmanifest)$/, 'app'],
-  [/^(data|fixtures)\/(.+\/)?cells\/[^/]+\.nq\.gz$/, 'field'],
-  [/^data-stations\/(.+\/)?cells\/[^/]+\.nq\.gz$/, 'corrected'],
-  // A range's picture of a day; those of single squares are too many.
-  [/^(data|fixtures)\/overview\/[^/]+\/[^/]+\/(?!.*\.l1\.)[^/]+\.webp$/, 'field'],
+const PAGE_FILES: readonly (readonly [RegExp, Source])[] = [
   [/^js\/[^/]+-[\w-]{8}\.\w+$/, 'code'],
-  [/^(js|places|tour_rank_v3|tourfiles)\//, 'app'],
-  [/^tour\/[\w-]{1,160}\.tour$/, 'app'],
-  [/^data\/(current|accuracy|last_success|sky)\.json$/, 'app'],
-  [/^fixtures\/current\.json$/, 'app'],
-  [/^data-stations\/(ingest|current)\.json$/, 'app'],
-  [/^(data|fixtures|data-stations)\/(.+\/)?index\.json$/, 'app'],
-  [/^(data|fixtures)\/stations\/[^/]+\.json$/, 'app'],
+  [/^(js\/.+|icons\/.+|manifest\.webmanifest)$/, 'app'],
+  [/^vendor\//, 'static'],
 ];
 
-const sourceOf = <Kind>(table: readonly (readonly [RegExp, Kind])[], path: string) =>
-  table.find(([pattern]) => pattern.test(path))?.[1];
-
-/** Of a path without the app's own folder in front. */
+/** Of a path without the app's own folder in front. Null is left to the browser. */
 export function classify(path: string, isNavigation: boolean): Source | null {
-  const early = sourceOf(BEFORE_PAGES, path);
-  if (early !== undefined) return early;
+  if (OTHER_BUILD.test(path)) return null;
+  if (path === '' || path === 'index.html') return 'shell';
   if (isNavigation) return isPage(path) ? 'shell' : null;
-  return sourceOf(FILES, path) ?? null;
+  return PAGE_FILES.find(([pattern]) => pattern.test(path))?.[1] ?? sourceOfPublished(path);
+}
+
+function sourceOfPublished(path: string): Source | null {
+  const file = publishedAs(path);
+  if (!file || file.notInBrowsers) return null;
+  if (path === 'terrain/merc/manifest.json') return 'release';
+  if (file.content === 'changes') return path.endsWith('.nq.gz') ? 'corrected' : 'app';
+  // Which cells a forecast has. They stay where visitors have them.
+  if (path.endsWith('/index.json')) return 'app';
+  return /^terrain\/(?!merc\/)/.test(path) ? 'static' : 'field';
 }
 
 /** Whether the app answers a visit of this path: a place, or a shared tour. */

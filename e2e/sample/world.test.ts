@@ -9,11 +9,12 @@ import {
   statSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { buildRows } from '../../client/core/days/calendar.ts';
 import type { ForecastManifest, ProductIndex } from '../../client/core/forecast-data.ts';
+import { publishedAs } from '../../client/core/published.ts';
 import { decodeNq1 } from '../../client/core/raster/nq1.ts';
 import type { LineFeature } from '../../client/extras/lines/line-feature.ts';
 import { DIFFICULTY, LIFT_LABEL } from '../../client/extras/lines/line-style.ts';
@@ -21,6 +22,7 @@ import { decodePistes, type LineTile } from '../../client/extras/lines/line-tile
 import { key, SAMPLES, tileOf } from '../../client/geo/mercator.ts';
 import { tileBox } from '../../client/geo/overlay-tiles.ts';
 import type { GeoBox } from '../../client/geo/rectangles.ts';
+import { planTour } from '../../client/phone/saves/plan/save-plan.ts';
 import { siteUrl } from '../harness.ts';
 import { TEST_NOW_MS, TEST_SAMPLE } from '../test-world.ts';
 
@@ -52,6 +54,24 @@ const { version, coverageSha256, tiles } = readJson<{
   tiles: number;
 }>('terrain/merc/manifest.json');
 const pyramid = `terrain/merc/${version}`;
+
+test('every file is of a kind that is known, and a kept tour takes those that it needs', async () => {
+  const entries = readdirSync(world, { recursive: true, withFileTypes: true });
+  const files = entries
+    .filter((entry) => entry.isFile())
+    .map((entry) => relative(world, join(entry.parentPath, entry.name)));
+  expect(files.filter((file) => !publishedAs(file))).toEqual([]);
+
+  const roots = {
+    ...{ terrain: 'terrain', merc: 'terrain/merc', data: 'data', stations: 'data-stations' },
+    ...{ avalanche: 'avalanche', coverage: 'coverage/v1/', places: 'places', status: 'status' },
+  };
+  const plan = await planTour([[[11.15, 46.97]]], roots, {
+    fetchJSON: async (url) => readJson(url),
+  });
+  expect(plan.notes).toEqual([]);
+  expect(plan.entries.filter(({ url }) => publishedAs(url)?.tour === 'no')).toEqual([]);
+});
 
 test('the release of height tiles is whole, and tells its digest', () => {
   const coverage = read(`${pyramid}/coverage.json`);

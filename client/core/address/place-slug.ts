@@ -1,12 +1,35 @@
 // Which address paths name a place. The service worker holds to the same rule.
 import { normalizeSearchText } from '../search-text.ts';
 
-/** First path segments that belong to the site itself, the server's folders among them. */
-export const RESERVED: ReadonlySet<string> = new Set(
-  `beta demo archive about tours tour coverage old tune admin api app help privacy terms data terrain
-  places js vendor icons fixtures avalanche data-stations status tour_rank winter _preview _prev
-  preview cdn-cgi index sw robots sitemap favicon`.split(/\s+/),
-);
+/** First path segments under which only files lie: all that `published.ts` lists, and the server's own. */
+export const DATA_PREFIXES = [
+  'data',
+  'data-stations',
+  'terrain',
+  'places',
+  'avalanche',
+  'status',
+  'tour_rank',
+  'tour_rank_v3',
+  'winter',
+  'fixtures',
+  'js',
+  'vendor',
+  'icons',
+  'api',
+  'cdn-cgi',
+] as const;
+
+/** First segments of folders that have an `index.html` of their own. */
+export const PAGE_FOLDERS = ['beta', 'coverage', 'old', 'tune', '_preview', 'tours'] as const;
+
+/** First segments that belong to the site itself. */
+export const RESERVED: ReadonlySet<string> = new Set([
+  ...DATA_PREFIXES,
+  ...PAGE_FOLDERS,
+  ...`demo archive about tour admin app help privacy terms _prev preview index sw robots sitemap
+  favicon`.split(/\s+/),
+]);
 
 const LONGEST = 120;
 

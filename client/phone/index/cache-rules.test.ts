@@ -12,7 +12,9 @@ const page: CacheVerdict = { cache: false, mut: false, kind: 'app' };
 test.each<[string, CacheVerdict]>([
   ['/data/current.json', changing('index')],
   ['/data/2026-12-24/E0110_N0472.nq.gz', fixed('forecast')],
+  ['/data/dezorozer_30m/2026-12-24/2026122400/index.json', fixed('index')],
   ['/data-stations/current.json', changing('index')],
+  ['/data-stations/dezorozer_30m/2026-12-24/2026122400/cells/E0110_N0472.nq.gz', fixed('forecast')],
   [`${RELEASE}/coverage.json`, fixed('index')],
   ['/terrain/merc/manifest.json', changing('index')],
   ['/terrain/winter_flights/index.json', changing('index')],

@@ -1,4 +1,5 @@
 // Which answers may be copied onto the phone, and which of those change in place.
+import { publishedAs } from '../../core/published.ts';
 import { BETA_HOST_NAME, LIVE_ORIGIN, PHONE_SCHEME, SITE_HOST } from '../../core/site.ts';
 import type { CacheVerdict, FileKind } from '../records.ts';
 import { MAX_CACHE_BYTES } from './budget.ts';
@@ -39,7 +40,6 @@ const PAGE_FILES = new Set(['/', '/index.html', '/manifest.webmanifest']);
 /** The last one is answered by the phone app itself. */
 const PAGE_FOLDERS = ['/js/', '/vendor/', '/icons/', '/_shell/'];
 const WINTER_PICTURES = /^\/terrain\/winter_(?:flights|xyz)\//;
-const VERSION_FOLDER = /\/v-[0-9a-f]{8,}\//i;
 const INDEX_FILE = /\/(?:index|current|manifest|accuracy|ingest|coverage)\.json$/;
 
 const withoutBuild = (path: string): string => path.replace(BUILD_FOLDER, '') || '/';
@@ -113,18 +113,12 @@ export function classify(
 
   if (isModule(path)) return { cache: true, mut: false, kind: 'router' };
   if (isPageCode(path)) return { cache: false, mut: false, kind: 'app' };
-  if (WINTER_PICTURES.test(path)) {
-    const isIndex = path.endsWith('/index.json');
-    return { cache: true, mut: isIndex, kind: isIndex ? 'index' : 'picture' };
-  }
-  const isVersioned = address.searchParams.has('v') || VERSION_FOLDER.test(path);
-  const isFixed =
-    path.endsWith('.nq.gz') ||
-    /\.(?:webp|png|jpe?g|bin)$/i.test(path) ||
-    (isVersioned && /\.(?:json|geojson|txt)$/i.test(path));
-  if (isFixed) return { cache: true, mut: false, kind: kindOfHome(path) };
-  if (/\.(?:json|geojson|tour)$/i.test(path)) {
-    return { cache: true, mut: true, kind: kindOfHome(path) };
-  }
-  return NEVER;
+  const file = publishedAs(path.slice(1));
+  // Such an address names its content.
+  const isVersioned = address.searchParams.has('v');
+  if (!file && !isVersioned) return NEVER;
+  // Copies that change are the last to make room, which is meant for small ones.
+  const isField = path.endsWith('.nq.gz');
+  const mut = file?.content === 'changes' && !isVersioned && !isField;
+  return { cache: true, mut, kind: kindOfHome(path) };
 }

@@ -14,8 +14,8 @@ export async function planBulletins(
   const { avalanche: root, avyDay } = roots;
   if (!root) return;
   const index = await readIndex(`${root}/index.json`, 'avalanche index');
-  add(`${root}/index.json`, 'index', true);
-  add(`${root}/${index?.regions_file ?? 'regions_v1.json'}`, 'avalanche', true);
+  add(`${root}/index.json`, 'index');
+  add(`${root}/${index?.regions_file ?? 'regions_v1.json'}`, 'avalanche');
 
   const today = String(index?.today ?? forecastDay ?? dayKey());
   const first = advanceDay(today, -DAYS_BACK);
@@ -28,10 +28,10 @@ export async function planBulletins(
     ...(avyDay ? [avyDay, advanceDay(avyDay, -1)] : []),
   ];
   for (const day of days) {
-    add(`${root}/${entryOf(index?.days, day)?.file ?? `${day}.json`}`, 'avalanche', true);
+    add(`${root}/${entryOf(index?.days, day)?.file ?? `${day}.json`}`, 'avalanche');
     // Without them a bulletin has its colours, but hardly a word in the person's language.
     for (const folder of Object.values(SIDE_FOLDERS)) {
-      add(`${root}/${folder}/${day}.json`, 'avalanche', true);
+      add(`${root}/${folder}/${day}.json`, 'avalanche');
     }
   }
 }

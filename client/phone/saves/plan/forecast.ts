@@ -17,9 +17,9 @@ export async function planForecast(draft: PlanDraft): Promise<string | null> {
   const root = roots.data;
   if (!root) return null;
   const current = await readIndex(`${root}/current.json`, 'current.json');
-  add(`${root}/current.json`, 'index', true);
+  add(`${root}/current.json`, 'index');
   if (!current) return null;
-  if (current.accuracy) add(`${root}/${current.accuracy}`, 'index', true);
+  if (current.accuracy) add(`${root}/${current.accuracy}`, 'index');
 
   const today = String(current.today ?? dayKey());
   const first = advanceDay(today, -DAYS_BACK);
@@ -40,8 +40,8 @@ async function planCorrected(
   cells: readonly string[],
 ): Promise<void> {
   const current = await draft.readIndex(`${root}/current.json`, 'corrected current.json');
-  draft.add(`${root}/ingest.json`, 'index', true);
-  draft.add(`${root}/current.json`, 'index', true);
+  draft.add(`${root}/ingest.json`, 'index');
+  draft.add(`${root}/current.json`, 'index');
   if (!current) return;
   for (const date of datesOf(current, first)) {
     await planProduct(draft, root, current, date, FINE, cells);

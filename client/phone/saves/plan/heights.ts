@@ -20,7 +20,7 @@ export async function planHeights({ roots, area, readIndex, add }: PlanDraft): P
   const folder = `${root}/${manifest.version}`;
   const file = await readIndex(`${folder}/coverage.json`, 'terrain pyramid coverage');
   if (!isRecord(file?.coverage)) return;
-  add(`${root}/manifest.json`, 'index', true);
+  add(`${root}/manifest.json`, 'index');
   add(`${folder}/coverage.json`, 'index');
   const coverage = new MercCoverage(file as unknown as CoverageFile);
   const tiles = manifest.standinTiles === true ? root : folder;

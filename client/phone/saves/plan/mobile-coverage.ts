@@ -16,7 +16,7 @@ export async function planMobileCoverage({
     'coverage index',
   )) as CoverageIndexFile | null;
   if (!index?.dir) return;
-  add(`${root}index.json`, 'index', true);
+  add(`${root}index.json`, 'index');
   const published = unruns(index.tiles);
   for (const cell of cellsNear(area, RING.coverage)) {
     if (published.has(cell)) add(`${root}${index.dir}/${cell}.bin`, 'avalanche');

@@ -4,33 +4,19 @@ import { graphCovers, tourgraphRegion } from '../../../extras/graph/graph-files.
 import { tilesCovering } from '../../../extras/graph/hazard-files.ts';
 import { tileBox } from '../../../geo/overlay-tiles.ts';
 import type { GeoBox } from '../../../geo/rectangles.ts';
-import type { RegionId } from '../../../geo/regions.ts';
-import type { OfflineArea } from '../area/area.ts';
+import { REGIONS, regionOfLon } from '../../../geo/regions.ts';
 import { cellsNear } from '../area/pieces.ts';
 import { entryOf, type JsonRecord, type PlanDraft, RING } from './plan-draft.ts';
-
-const PLACES: Readonly<Record<RegionId, readonly string[]>> = {
-  alps: [
-    'tirol_places.json',
-    'ski_areas_alps.json',
-    'curated_labels.json',
-    'regions/alps/search.json',
-  ],
-  pyrenees: ['ski_areas_pyrenees.json', 'curated_labels.json', 'regions/pyrenees/search.json'],
-};
-
-const rangeOf = ({ lon0, lat0 }: OfflineArea): RegionId =>
-  lat0 < 44.2 && lon0 < 4 ? 'pyrenees' : 'alps';
 
 export async function planOverlays(draft: PlanDraft): Promise<void> {
   const { roots, area, add } = draft;
   const { places } = roots;
   if (!places) return;
-  const range = rangeOf(area);
+  const range = regionOfLon(area.lon0);
   for (const kind of ['pistes', 'huts']) {
     const folder = `${places}/overlays/${kind}/${range}`;
     if (await planTiles(draft, folder, `${kind} ${range} index`)) {
-      add(`${folder}/index.json`, 'overlay', true);
+      add(`${folder}/index.json`, 'overlay');
     }
   }
 
@@ -39,8 +25,7 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
     const folder = `${places}/overlays/tours/${range}`;
     const isNew = (box: GeoBox) => !graphCovers(graph?.bbox, ...box);
     if (await planTiles(draft, folder, `tours ${range} index`, isNew)) {
-      for (const name of ['index', 'search', 'finder'])
-        add(`${folder}/${name}.json`, 'overlay', true);
+      for (const name of ['index', 'search', 'finder']) add(`${folder}/${name}.json`, 'overlay');
     }
   }
 
@@ -49,8 +34,15 @@ export async function planOverlays(draft: PlanDraft): Promise<void> {
     add(`${places}/overlays/roads/${range}/${cell}.json`, 'overlay');
   }
 
-  const files = ['overlays/corrections.json', `skiareas/${range}.json`, ...PLACES[range]];
-  for (const file of files) add(`${places}/${file}`, 'overlay', true);
+  const names = Object.values(REGIONS[range].places);
+  for (const file of [
+    'overlays/corrections.json',
+    `skiareas/${range}.json`,
+    'curated_labels.json',
+    ...names.map((name) => name.replace(/^(\.\/)?places\//, '')),
+  ]) {
+    add(`${places}/${file}`, 'overlay');
+  }
 }
 
 /** Whether any tile is near. */
@@ -83,7 +75,7 @@ async function planGraph(
   const graph = await readIndex(`${folder}/index.json`);
   if (!graph) return null;
   for (const name of ['index', 'rules', 'search', 'finder']) {
-    add(`${folder}/${name}.json`, 'overlay', true);
+    add(`${folder}/${name}.json`, 'overlay');
   }
   for (const [list, tiles] of [
     ['conn', graph.conn_tiles],

@@ -38,7 +38,7 @@ export function planPictures({ roots, area, nearCells, add }: PlanDraft): void {
   }
   if (!winter?.url) return;
   const { url, index, bbox = WORLD, minZoom = COARSEST, maxZoom = FINEST } = winter;
-  if (index) add(index, 'index', true);
+  if (index) add(index, 'index');
   for (const tile of tiles.values()) {
     const isServed = tile[0] >= minZoom && tile[0] <= maxZoom && isCentreIn(tile, bbox);
     if (isServed) add(tileUrl({ id: 'winter', url }, ...tile), 'picture');

@@ -22,7 +22,7 @@ export interface PlanDraft {
   readonly nearCells: readonly string[];
   readonly ringCells: readonly string[];
   /** The first to name a file says what it is. */
-  add(url: string, kind: FileKind, mut?: boolean): void;
+  add(url: string, kind: FileKind): void;
   /** Null for an index that cannot be read, which is noted under its label, or holds something else. */
   readIndex(url: string, label?: string): Promise<JsonRecord | null>;
 }

@@ -200,7 +200,7 @@ test('older tours only where the network of tours does not reach', async () => {
 
 test.each([
   [1, 43, 'pyrenees'],
-  [1, 44.5, 'alps'],
+  [11, 43, 'alps'],
 ])('at %d° E and %d° N it takes the names and roads of the %s', async (lon, lat, range) => {
   const { urls } = await plan({ places: 'P' }, {}, [[[lon, lat]]]);
   expect(urls).toContain(`P/regions/${range}/search.json`);

@@ -1,6 +1,7 @@
 // Which files an offline save needs: everything that the map and the route finder read around a tour, or in a
 // drawn circle. Reads only the indexes that list them, and downloads nothing.
 import { isRecord } from '../../../core/foreign-json.ts';
+import { type PublishedFile, publishedAs } from '../../../core/published.ts';
 import type { TourLines } from '../../../route/document/route-lines.ts';
 import type { PlanEntry, PlanRoots } from '../../records.ts';
 import { makeArea, type OfflineArea } from '../area/area.ts';
@@ -17,6 +18,26 @@ import { planTerrain } from './terrain.ts';
 
 /** Of a tour's save, in metres. */
 export const RADIUS = 1000;
+
+/** Where on the site each root lies. One inside of another comes first. */
+const FOLDERS = {
+  merc: 'terrain/merc',
+  terrain: 'terrain',
+  data: 'data',
+  stations: 'data-stations',
+  avalanche: 'avalanche',
+  coverage: 'coverage/v1',
+  places: 'places',
+  status: 'status',
+} as const;
+
+function fileUnder(roots: PlanRoots, url: string): PublishedFile | undefined {
+  for (const [name, folder] of Object.entries(FOLDERS)) {
+    const root = roots[name as keyof typeof FOLDERS]?.replace(/\/?$/, '/');
+    if (root && url.startsWith(root)) return publishedAs(`${folder}/${url.slice(root.length)}`);
+  }
+  return undefined;
+}
 
 export interface PlanReader {
   /** Rejects when the file cannot be read. */
@@ -46,8 +67,9 @@ export async function planTour(
     area,
     nearCells: cellsNear(area),
     ringCells: cellsNear(area, RING.coarse),
-    add(url, kind, mut = false) {
-      if (!entries.has(url)) entries.set(url, { url, kind, mut });
+    add(url, kind) {
+      if (entries.has(url)) return;
+      entries.set(url, { url, kind, mut: fileUnder(roots, url)?.tour === 'anew' });
     },
     async readIndex(url, label) {
       try {

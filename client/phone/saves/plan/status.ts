@@ -6,11 +6,11 @@ export async function planStatus({ roots, readIndex, add }: PlanDraft): Promise<
   const { status, places } = roots;
   if (!status) return;
   const index = await readIndex(`${status}/index.json`, 'lift status index');
-  add(`${status}/index.json`, 'overlay', true);
+  add(`${status}/index.json`, 'overlay');
   for (const resort of listOf(index?.resorts)) {
     const slug = isRecord(resort) && resort.slug;
     if (!slug) continue;
-    add(`${status}/${slug}.json`, 'overlay', true);
-    if (places) add(`${places}/status_live_map/${slug}.json`, 'overlay', true);
+    add(`${status}/${slug}.json`, 'overlay');
+    if (places) add(`${places}/status_live_map/${slug}.json`, 'overlay');
   }
 }

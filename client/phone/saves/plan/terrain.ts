@@ -17,10 +17,10 @@ export async function planTerrain(draft: PlanDraft): Promise<void> {
     readIndex(`${root}/tree/index_d10.json`, 'd10 index'),
     readIndex(`${root}/landcover/index.json`, 'land cover index'),
   ]);
-  add(`${root}/index.json`, 'index', true);
-  if (tree) add(`${root}/tree/index.json`, 'index', true);
-  if (d10) add(`${root}/tree/index_d10.json`, 'index', true);
-  if (cover) add(`${root}/landcover/index.json`, 'index', true);
+  add(`${root}/index.json`, 'index');
+  if (tree) add(`${root}/tree/index.json`, 'index');
+  if (d10) add(`${root}/tree/index_d10.json`, 'index');
+  if (cover) add(`${root}/landcover/index.json`, 'index');
 
   const quarters = quartersNear(draft.area, draft.nearCells);
   if (index) planGrids(draft, root, index, quarters);
