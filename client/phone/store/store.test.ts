@@ -42,6 +42,18 @@ test('a saved file that changes answers at once, and is looked for once a minute
   expect(events.map(([name]) => name)).toEqual(['fresh', 'reval', 'reval']);
 });
 
+test('a tile that came with a kept tour is looked for when the map reads it', async () => {
+  const tile = '/places/overlays/huts/alps/E0110_N0470.json';
+  const content = phone();
+  const save = String(content.get('offline/tours/kept.json'));
+  content.set('offline/tours/kept.json', save.replace('/terrain/a.bin', tile));
+  const { read } = await start(content, { [CHANNEL + MANIFEST]: 'old', [CHANNEL + tile]: 'newer' });
+  await read(MANIFEST);
+  expect(await read(tile)).toEqual(['old', '1', null]);
+  await settle();
+  expect(await read(tile)).toEqual(['newer', '1', null]);
+});
+
 test.each([
   [404, true, null],
   [503, false, '1'],

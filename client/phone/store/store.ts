@@ -153,7 +153,10 @@ export function createOfflineStore(env: OfflineStoreEnv): OfflineStore {
     const copy = copies.find(url, isCutOff());
     const body = copy && (await read(copy, isCutOff() || revalidation.hasFailed(copy.key)));
     recorded?.set(url, body !== null);
-    if (body && copy.entry.mut) revalidation.start(url, copy, early);
+    // A kept tour leaves some files as they first came, and the map wants them as they are now.
+    if (body && (copy.entry.mut || classify(url, {}, factsOf(200)).mut)) {
+      revalidation.start(url, copy, early);
+    }
     if (body || !isForced()) return body;
     const known = unpublished(url);
     if (known) return known;
