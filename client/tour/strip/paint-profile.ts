@@ -65,13 +65,23 @@ function fillFading(ink: Ink, points: readonly Point[], [top, foot]: readonly [s
 export const snowY = ({ y1, kpx }: Plot, metres: number): number =>
   y1 - Math.min(MOST_SNOW_M, Math.max(0, metres)) * kpx;
 
-export function paintMountain(ink: Ink, line: StripLine, { hh, X, Y, y1 }: Plot): void {
-  const known = Array.from(line.S.keys()).filter((i) => Number.isFinite(hh[i]));
-  if (!known.length) return;
-  const top = known.map((i): Point => [X(line.S[i]!), Y(hh[i]!)]);
-  trace(ink, [[top[0]![0], y1], ...top, [top.at(-1)![0], y1]]);
+/** Points in a row whose height is known: between them the ground is, not the line. */
+function onGround({ S, H }: StripLine, { X, Y }: Plot): { from: number; places: Point[] }[] {
+  const runs: { from: number; places: Point[] }[] = [];
+  for (let i = 0; i < S.length; i++) {
+    if (Number.isNaN(H[i])) continue;
+    if (!i || Number.isNaN(H[i - 1])) runs.push({ from: i, places: [] });
+    runs.at(-1)!.places.push([X(S[i]!), Y(H[i]!)]);
+  }
+  return runs;
+}
+
+export function paintMountain(ink: Ink, line: StripLine, plot: Plot): void {
   ink.fillStyle = MOUNTAIN;
-  ink.fill();
+  for (const { places } of onGround(line, plot)) {
+    trace(ink, [[places[0]![0], plot.y1], ...places, [places.at(-1)![0], plot.y1]]);
+    ink.fill();
+  }
 }
 
 export function paintSnow(
@@ -130,12 +140,9 @@ export function paintSnow(
 export function paintLine(
   ink: Ink,
   line: StripLine,
-  { hh, X, Y }: Plot,
+  plot: Plot,
   { modes }: Pick<StripOptions, 'modes'>,
 ): void {
-  const places = Array.from(line.S, (s, i): Point => [X(s), Y(hh[i]!)]);
-  const first = hh.findIndex(Number.isFinite);
-  if (first < 0) return;
   ink.lineCap = 'round';
   ink.lineJoin = 'round';
   const stroke = (points: readonly Point[], colour: string, width: number, dash = SOLID) => {
@@ -146,22 +153,25 @@ export function paintLine(
     ink.stroke();
     ink.setLineDash(SOLID);
   };
+  const runs = onGround(line, plot);
   if (!modes || !line.legs.some(({ color }) => color)) {
-    stroke(places.slice(first), PLAIN_LINE, 1.6);
+    for (const { places } of runs) stroke(places, PLAIN_LINE, 1.6);
     return;
   }
-  stroke(places.slice(first), UNDER_LINE, 4);
   const lookAt = (i: number) => {
     const { mode, color, sw } = line.legs[line.LEG[i]!]!;
     const colour = sw?.[line.LOC[i]!] ? MODE_COLORS.switchbacks : (color ?? PLAIN_LINE);
     return { colour, dash: (mode && DASHES[mode]) ?? SOLID };
   };
-  let from = first;
-  for (let i = first + 1; i < places.length; i++) {
-    const here = lookAt(i);
-    const next = i + 1 < places.length ? lookAt(i + 1) : null;
-    if (next?.colour === here.colour && next.dash === here.dash) continue;
-    stroke(places.slice(from, i + 1), here.colour, 2.4, here.dash);
-    from = i;
+  for (const { from, places } of runs) {
+    stroke(places, UNDER_LINE, 4);
+    let start = 0;
+    for (let i = 1; i < places.length; i++) {
+      const here = lookAt(from + i);
+      const next = i + 1 < places.length ? lookAt(from + i + 1) : null;
+      if (next?.colour === here.colour && next.dash === here.dash) continue;
+      stroke(places.slice(start, i + 1), here.colour, 2.4, here.dash);
+      start = i;
+    }
   }
 }
