@@ -19,10 +19,13 @@ import { createTourFiles } from './files/tour-files.ts';
 import { createHand } from './hand/hand.ts';
 import type { TourEditorHost } from './host.ts';
 import { STALE } from './legs/leg-desk.ts';
+import { geomSig } from './legs/leg-samples.ts';
 import { createLegs } from './legs/legs.ts';
+import { awaitGround } from './legs/missing-ground.ts';
 import { createRouteOnMap } from './map/route-on-map.ts';
 import { createNotes } from './notes/notes.ts';
 import { createPanel } from './panel/panel.ts';
+import { createSunAlongTour } from './panel/sun-along-tour.ts';
 import { createReading } from './reading/reading.ts';
 import type { EditorContext, EditorRooms, TourFiles } from './rooms.ts';
 import { type EditorTool, newEditorState } from './state.ts';
@@ -64,7 +67,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   rooms.history = createHistory(ctx);
   rooms.legs = createLegs(ctx);
   rooms.reading = createReading(ctx);
-  rooms.checks = createDangerChecks(ctx, host.danger);
+  rooms.checks = createDangerChecks(ctx);
+  rooms.sun = createSunAlongTour(ctx);
   rooms.title = createTourTitle(ctx);
   rooms.notes = createNotes(ctx);
   rooms.hand = createHand(ctx);
@@ -79,10 +83,24 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     if (at) terrain.plan([at]).catch(() => {});
   }
 
+  /** What is read along the tour's lines, whether or not a panel shows it. */
+  function followLines(): void {
+    made.checks.follow();
+    made.sun.follow();
+    const projection = host.frame();
+    if (!projection) return;
+    const drawn = state.active || state.viewing ? legs(state.doc) : [];
+    const lines = drawn.map(({ geometry }) =>
+      geometry.coordinates.map(([lon, lat]) => projection.toWorld(lon, lat)),
+    );
+    made.brush.setRoute(lines, drawn.map(geomSig).join('|'));
+  }
+
   function drawAll(): void {
     made.route.draw();
     made.route.drawPaint();
     made.notes.draw();
+    followLines();
     made.panel.render();
   }
 
@@ -93,6 +111,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     made.history.saveDraft();
     if (!state.active && !state.viewing) return;
     made.notes.draw();
+    followLines();
     made.panel.render();
     void made.title.renew();
     host.onSummary();
@@ -113,6 +132,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     await terrain.ensure(points);
     state.samples.clear();
     changed();
+    void awaitGround(ctx);
   }
 
   async function open(tour?: TourDraft): Promise<void> {
@@ -173,10 +193,10 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     close() {
       if (!state.active) return;
       state.active = false;
-      made.checks.cancel();
       made.notes.leave();
       made.hand.closed();
       made.panel.closed();
+      followLines();
       made.route.draw();
       made.route.drawPaint();
     },
@@ -205,6 +225,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
       if (on && !state.active) state.view = 'result';
       if (!on) made.notes.leave();
       drawAll();
+      if (on) void made.title.renew();
     },
 
     clearView() {

@@ -159,8 +159,8 @@ export interface EditorPanel {
 export interface TourTitle {
   /** Why the tour is named so; empty for a name that a person gave. */
   readonly tip: string;
-  /** What a published tour that is looked at would be called by its route. */
-  readonly generated: Pick<TourNameResult, 'title' | 'tip'> | null;
+  /** What a tour that is looked at, and has a name of its own, would be called by its route. */
+  readonly generated: Pick<TourNameResult, 'title' | 'tip' | 'level'> | null;
   /** Names the tour by its route, unless a person has. */
   apply(): void;
   /** The same once the places around its ends are there; `isForced` when nothing but the name has changed. */
@@ -184,13 +184,22 @@ export interface TourNotes {
   relocate(): void;
 }
 
-/** Avalanche danger along the legs, from the route worker. */
+/** Avalanche danger along the tour, from the route worker. */
 export interface DangerChecks {
-  run(legs: readonly SampledRoute[]): void;
-  cancel(): void;
+  /** The tour's lines may be others, or the day. Searches what is not known of them, and tells the panels. */
+  follow(): void;
   /** What is known of a leg already is put into its new sample. */
   recall(leg: SampledRoute): void;
+  /** The ground is another. */
   forget(): void;
+}
+
+/** Sun and snow along the shown way, for as long as its profile shows. */
+export interface SunAlongTour {
+  /** The profile shows the tour, or something else. */
+  show(isShown: boolean): void;
+  /** Begins anew when the shown way is another. */
+  follow(): void;
 }
 
 export interface TourFiles {
@@ -219,6 +228,7 @@ export interface EditorRooms {
   readonly brush: GroundBrush;
   readonly route: RouteOnMap;
   readonly checks: DangerChecks;
+  readonly sun: SunAlongTour;
   readonly title: TourTitle;
   readonly notes: TourNotes;
   readonly panel: EditorPanel;

@@ -1,83 +1,151 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import { addLeg } from '../../route/document/edit.ts';
 import { legs } from '../../route/document/read.ts';
 import type { RouteClient } from '../../route/worker/route-client.ts';
-import { beside, fakeEditor } from '../fake-editor.ts';
-import { terrainFacts } from '../hazards/terrain-facts.ts';
-import { createDangerChecks, type DangerSource } from './danger-checks.ts';
+import { createHistory } from '../document/history.ts';
+import { beside, cone, fakeEditor } from '../fake-editor.ts';
+import type { HazardSource } from '../hazards/hazard-source.ts';
+import { createReading } from '../reading/reading.ts';
+import type { EditorRooms } from '../rooms.ts';
+import { createDangerChecks } from './danger-checks.ts';
 import { dangerChips } from './danger-words.ts';
+import { dangerKnown, unsearchedWords } from './unsearched.ts';
 
-function openEditor(scan: (samples: number) => number | null = () => 1) {
-  let scans = 0;
-  let day = '2027-01-20';
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
+
+/** A tour that is on show, without any panel. */
+function showTour() {
+  /** What the day and the signal are like. */
+  const world = { bulletin: 'held', day: '20', isSignal: true, isGround: true, isModel: true };
+  const searched: number[] = [];
   const hazard = vi.fn<RouteClient['hazard']>(({ xs }) => {
-    scans++;
-    const under = scan(xs.length);
+    searched.push(xs.length);
     const all = (value: number) => Float32Array.from(xs, () => value);
     const answer = {
-      ...{ on: all(0), under: all(under ?? 0), underDist: all(80), below: all(0) },
+      ...{ on: all(0), under: all(1), underDist: all(80), below: all(0) },
       ...{ res: '30 m', cells: 9 },
-    };
-    const promise =
-      under === null
-        ? Promise.reject(new Error('too far'))
-        : Promise.resolve(answer as unknown as RouteHazards & { res: string; cells: number });
+    } as unknown as RouteHazards & { res: string; cells: number };
+    const nothing = { nofine: false, error: 'there is no terrain model here' };
+    const promise = world.isSignal
+      ? Promise.resolve(world.isModel ? answer : nothing)
+      : Promise.reject(new Error('no code'));
     return { promise, cancel: () => {} };
   });
-  const source: DangerSource = {
-    inputsAlong: (lon) => ({ rows: new Float32Array(4 * lon.length), estimated: 0 }),
-    issueKey: () => day,
-    bulletinState: () => 'held',
-  };
-  const editor = fakeEditor();
-  editor.state.active = true;
-  const checks = createDangerChecks({ ...editor, router: { ...editor.router, hazard } }, source);
+  let landed = () => {};
+  const danger = {
+    inputsAlong: (lon: ArrayLike<number>) => ({
+      ...{ rows: new Float32Array(4 * lon.length), estimated: 0 },
+    }),
+    issueKey: () => world.day,
+    bulletinState: () => world.bulletin,
+    onLanded: (listener: () => void) => void (landed = listener),
+  } as unknown as HazardSource;
+  const rooms: Partial<EditorRooms> = {};
+  const editor = fakeEditor({
+    host: { danger },
+    rooms,
+    heightAt(...at) {
+      if (!world.isGround) throw new Error('no signal');
+      return cone(...at);
+    },
+  });
+  const ctx = { ...editor, router: { ...editor.router, hazard } };
+  const checks = createDangerChecks(ctx);
+  Object.assign(rooms, { checks, reading: createReading(ctx), history: createHistory(ctx) });
+  editor.state.viewing = true;
   const sampled = () => legs(editor.state.doc).map((leg) => editor.rooms.legs.sample(leg));
-  const run = async () => {
-    const points = legs(editor.state.doc).flatMap(({ geometry }) => geometry.coordinates);
-    await editor.terrain.ensure(points);
-    checks.run(sampled());
-    await editor.runtime.advance(700);
-    await vi.waitFor(() => expect(scans).toBeGreaterThan(0));
-    await new Promise((done) => setTimeout(done, 20));
+  const states = () => sampled().map((leg) => leg.danger);
+  const pass = async (ms: number) => {
+    for (let i = 0; i < 5; i++) {
+      await editor.runtime.advance(ms / 5);
+      await new Promise((done) => setTimeout(done, 5));
+    }
   };
-  const newIssue = () => {
-    day = '2027-01-21';
-  };
-  return { ...editor, checks, hazard, run, sampled, newIssue };
+  return { ...editor, checks, pass, sampled, searched, states, world, landed: () => landed() };
 }
 
-test('one leg that cannot be searched leaves the others their danger', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const { run, sampled, state } = openEditor((n) => (n > 150 ? null : 1));
-  addLeg(state.doc, { coords: [beside(-3000), beside(-500)], mode: 'skin' });
-  addLeg(state.doc, { coords: [beside(-500), beside(-1500, 400)], mode: 'ski' });
-  await run();
-  const [up, down] = sampled();
-  expect([up.hazards, down.stats.avyUnder]).toEqual([undefined, 1]);
-  expect(dangerChips(up)).toEqual([]);
-  expect(terrainFacts([up, down]).at(-1)?.text).toContain('could not be searched');
-  expect(dangerChips(down)).toMatchObject([{ isHigh: true, label: 'Under high VUROR (1.1 km)' }]);
-});
+test('follows the lines and the bulletin by itself, and searches nothing twice', async () => {
+  const { checks, landed, pass, rooms, runtime, sampled, searched, state, states, world } =
+    showTour();
+  world.bulletin = 'reading';
+  addLeg(state.doc, { coords: [beside(-2500), beside(-1500), beside(-1000)], mode: 'skin' });
+  addLeg(state.doc, { coords: [beside(-1000), beside(-1500, 400)], mode: 'lift' });
+  checks.follow();
+  await pass(5000);
+  expect([searched.length, states()]).toEqual([0, ['reading', undefined]]);
+  world.bulletin = 'held';
+  landed();
+  await pass(700);
+  expect([searched.length, states()]).toEqual([1, ['known', undefined]]);
+  expect(dangerChips(sampled()[0])).toMatchObject([
+    { isHigh: true, label: 'High slope risk above (1.5 km)' },
+  ]);
 
-test('a line bent in its middle is searched anew, an old one is remembered', async () => {
-  const { checks, hazard, newIssue, run, sampled, state } = openEditor();
-  addLeg(state.doc, { coords: [beside(-2000), beside(-1500), beside(-1000)], mode: 'skin' });
-  await run();
+  // A line bent in its middle is another one. A press that comes to nothing ends no search.
   const [leg] = legs(state.doc);
   const [, middle] = leg.geometry.coordinates;
   leg.geometry.coordinates[1] = beside(-1500, 30);
-  await run();
-  expect(hazard).toHaveBeenCalledTimes(2);
+  checks.follow();
+  await runtime.advance(600);
+  rooms.history.withdraw(rooms.history.record());
+  checks.follow();
+  await pass(700);
+  expect([searched.length, states()[0]]).toEqual([2, 'known']);
   leg.geometry.coordinates[1] = middle;
-  state.samples.clear();
-  const [again] = sampled();
-  checks.recall(again);
-  expect(again.hazards).toBeDefined();
-  await run();
-  expect(hazard).toHaveBeenCalledTimes(2);
-  newIssue();
-  await run();
-  expect(hazard).toHaveBeenCalledTimes(3);
+  state.gen++;
+  checks.follow();
+  await pass(700);
+  expect([searched.length, states()[0]]).toEqual([2, 'known']);
+
+  Object.assign(world, { day: '21' });
+  landed();
+  expect(states()[0]).toBe('reading');
+  await pass(700);
+  expect([searched.length, states()[0]]).toEqual([3, 'known']);
+  Object.assign(world, { bulletin: 'none', day: '' });
+  landed();
+  expect([states()[0], sampled()[0].hazards]).toEqual(['unrated', undefined]);
+});
+
+test('goes on once the signal is back, and tells until then what is not searched', async () => {
+  const { checks, pass, sampled, searched, state, states, world } = showTour();
+  addLeg(state.doc, { coords: [beside(-3000), beside(-2000)], mode: 'skin' });
+  checks.follow();
+  await pass(700);
+  world.isSignal = false;
+  addLeg(state.doc, { coords: [beside(-2000), beside(-1000)], mode: 'skin' });
+  checks.follow();
+  await pass(700);
+  expect([states(), dangerKnown(sampled())]).toEqual([['known', 'search'], 'unread']);
+  expect(unsearchedWords(sampled())).toEqual([
+    'Not searched for avalanche danger yet: km 1.0–2.0. The search goes on by itself.',
+  ]);
+  await pass(60_000);
+  world.isSignal = true;
+  await pass(60_000);
+  expect([states(), unsearchedWords(sampled())]).toEqual([['known', 'known'], []]);
+  const { length } = searched;
+  await pass(600_000);
+  expect(searched).toHaveLength(length);
+});
+
+test('ground that could not be read is searched when it comes, and none where there is no model', async () => {
+  const { checks, pass, sampled, searched, state, states, world } = showTour();
+  world.isGround = false;
+  addLeg(state.doc, { coords: [beside(-2000), beside(-1000)], mode: 'skin' });
+  checks.follow();
+  await pass(60_000);
+  expect([states(), searched.length]).toEqual([['ground'], 1]);
+  expect(unsearchedWords(sampled())).toEqual([
+    'Not all of the ground could be read yet: the whole route. There may be more avalanche danger than shown.',
+  ]);
+  world.isGround = true;
+  await pass(60_000);
+  expect([states(), searched.length]).toEqual([['known'], 2]);
+  world.isModel = false;
+  addLeg(state.doc, { coords: [beside(-1000), beside(-500)], mode: 'skin' });
+  checks.follow();
+  await pass(60_000);
+  expect([states(), searched.length]).toEqual([['known', 'reach'], 3]);
 });

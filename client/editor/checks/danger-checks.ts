@@ -1,21 +1,15 @@
-// Avalanche danger along the legs: searched by the route worker once a route has settled, and kept for the day.
-
+// Avalanche danger along the tour's lines. The search follows them and the bulletin by itself, whether or not a panel
+// shows what it knows, and goes on after a failure for as long as the tour is there.
 import type { BulletinStanding } from '../../avalanche/day/shown-bulletin.ts';
-import type { RouteHazards } from '../../avalanche/route/hazards.ts';
-import type { LonLat } from '../../geo/lon-lat.ts';
+import { afterQuiet } from '../../core/after-quiet.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
+import { path } from '../../route/document/path.ts';
+import { legs } from '../../route/document/read.ts';
 import { legStats } from '../../route/stats/leg-stats.ts';
 import { isRide } from '../../route/stats/pace.ts';
-import type { HazardAnswer } from '../../route/worker/protocol.ts';
-import type { RouteRequest } from '../../route/worker/route-client.ts';
 import { type SampledRoute, STALE } from '../legs/leg-desk.ts';
 import type { DangerChecks, EditorContext } from '../rooms.ts';
-
-/** The bulletin along a line, as `BulletinInputsRow`s: four numbers a sample. */
-export interface DangerInputs {
-  readonly rows: Float32Array;
-  /** How many samples go by an estimate. */
-  readonly estimated: number;
-}
+import { type DangerInputs, type FoundDanger, searchLeg } from './leg-search.ts';
 
 export interface DangerSource {
   /** Null while no bulletin of the day has been read, or none holds. */
@@ -25,114 +19,149 @@ export interface DangerSource {
   bulletinState(): BulletinStanding;
 }
 
+/**
+ * How far the danger of a leg is known, or why it is not: the bulletin or heights could not be read, the search has
+ * failed, all of which are tried again; or the leg is out of its reach.
+ */
+export type LegDanger = 'known' | 'unrated' | 'reading' | Unsearched;
+export type Unsearched = 'bulletin' | 'ground' | 'search' | 'reach';
+
 const SETTLED_MS = 600;
+/** Beside those of the present tour. */
 const MOST_KEPT = 64;
-const BOX_SAMPLES = 200;
-const MARGIN_M = 520;
 
-interface Found {
-  readonly hazards: RouteHazards;
-  readonly isEstimated: boolean;
-  /** Metres between the heights, where they are farthest apart. */
-  readonly groundM: number;
-}
-
-export function createDangerChecks(ctx: EditorContext, source: DangerSource): DangerChecks {
-  const { host, rooms, router, state, terrain } = ctx;
-  const kept = new Map<string, Found>();
-  let generation = 0;
-  let cancelWait: (() => void) | undefined;
-  let search: RouteRequest<HazardAnswer> | null = null;
+export function createDangerChecks(ctx: EditorContext): DangerChecks {
+  const { host, rooms, state } = ctx;
+  const { danger: source, runtime } = host;
+  /** By line, issue and half of the day. Null for what cannot be searched. */
+  const kept = new Map<string, FoundDanger | null>();
+  const failed = new Set<string>();
+  const underWay = new Map<
+    string,
+    { readonly life: AbortController; readonly ended: Promise<void> }
+  >();
+  let followed = '';
+  let round = 0;
 
   const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
 
-  function put(leg: SampledRoute, key: string, { hazards, isEstimated, groundM }: Found): void {
-    const { on, under } = hazards;
-    Object.assign(leg, { hazards, avyOn: on, avyUnder: under });
-    Object.assign(leg, { avyKey: key, avyEstimated: isEstimated, groundM, isUnsearched: false });
-    leg.stats = legStats(leg);
+  /** All of the tour's, the shown way first: its name reads the main line whatever is shown. */
+  function lines(): SampledRoute[] {
+    const isOnShow = state.active || state.viewing;
+    if (!isOnShow || !rooms.legs.isTourHere()) return [];
+    const all = new Set([...path(state.doc, state.vid), ...legs(state.doc)]);
+    return Array.from(all, (leg) => rooms.legs.sample(leg)).filter(
+      (leg) => !isRide(leg) && leg.lon.length > 1,
+    );
   }
 
-  function keep(key: string, found: Found): void {
+  function dangerOf(key: string): LegDanger {
+    const bulletin = source.bulletinState();
+    if (bulletin === 'none') return 'unrated';
+    const found = kept.get(key);
+    if (found) return found.isWhole ? 'known' : 'ground';
+    if (found === null) return 'reach';
+    if (failed.has(key)) return 'search';
+    return bulletin === 'unread' ? 'bulletin' : 'reading';
+  }
+
+  /** Puts in what is known by now. False when that is nothing new. */
+  function recall(leg: SampledRoute): boolean {
+    if (isRide(leg)) return false;
+    const key = keyOf(leg);
+    const danger = dangerOf(key);
+    const found = kept.get(key);
+    const hazards = found?.hazards ?? undefined;
+    if (leg.danger === danger && leg.hazards === hazards) return false;
+    const isOther = leg.hazards !== hazards;
+    Object.assign(leg, { danger, hazards, avyOn: hazards?.on, avyUnder: hazards?.under });
+    Object.assign(leg, { avyEstimated: found?.isEstimated, groundM: found?.groundM });
+    if (isOther) leg.stats = legStats(leg);
+    return true;
+  }
+
+  function tell(): void {
+    const all = lines();
+    if (!all.map(recall).includes(true)) return;
+    rooms.panel.render();
+    // Until then it keeps its name: it would be an easy tour for a moment.
+    if (!all.some(({ danger }) => danger === 'reading')) void rooms.title.renew();
+  }
+
+  function keep(key: string, found: FoundDanger | null): void {
     kept.set(key, found);
-    const [eldest] = kept.keys();
-    if (kept.size > MOST_KEPT) kept.delete(eldest);
+    const present = new Set(lines().map(keyOf));
+    const others = [...kept.keys()].filter((each) => !present.has(each));
+    for (const eldest of others.slice(0, -MOST_KEPT)) kept.delete(eldest);
   }
 
-  async function scan(leg: SampledRoute, isVoid: () => boolean): Promise<Found | null> {
-    const { lon, lat } = leg;
-    const inputs = source.inputsAlong(lon, lat);
-    if (!inputs) throw STALE;
-    const step = Math.max(1, Math.floor(lon.length / BOX_SAMPLES));
-    const points: LonLat[] = [];
-    for (let i = 0; i < lon.length; i += step) points.push([lon[i], lat[i]]);
-    points.push([lon[lon.length - 1], lat[lat.length - 1]]);
-    await terrain.ensure(points);
-    for (const isCoarse of [false, true]) {
-      const plan = await terrain.plan(points, MARGIN_M, isCoarse);
-      if (isVoid()) throw STALE;
-      const world = Array.from(lon, (x, i) => plan.toWorld(x, lat[i]));
-      const job = {
-        ...plan.job,
-        xs: Float64Array.from(world, ([x]) => x),
-        zs: Float64Array.from(world, ([, z]) => z),
-        rows: inputs.rows,
-      };
-      search = router.hazard(job, terrain.sources(plan));
-      const answer = await search.promise;
-      if (isVoid()) throw STALE;
-      const groundM = Math.max(0, ...(plan.job.cres?.values() ?? []));
-      if ('on' in answer) return { hazards: answer, isEstimated: inputs.estimated > 0, groundM };
-      if (!answer.nofine) return null;
+  async function search(leg: SampledRoute, key: string, { signal }: AbortController) {
+    const inputs = source.inputsAlong(leg.lon, leg.lat);
+    if (!inputs) return;
+    try {
+      const before = kept.get(key) ?? undefined;
+      keep(key, await searchLeg(ctx, leg, inputs, { before, signal }));
+      failed.delete(key);
+    } catch (error) {
+      if (signal.aborted) return;
+      if (!failed.has(key)) console.warn('a leg could not be searched for avalanche danger', error);
+      failed.add(key);
     }
-    return null;
+    tell();
   }
 
-  async function check(legs: readonly SampledRoute[], own: number): Promise<void> {
-    const isVoid = () => own !== generation || !(state.active || state.viewing);
-    let hasNews = false;
-    for (const leg of legs) {
-      if (isVoid()) return;
-      const key = keyOf(leg);
-      if (isRide(leg) || leg.lon.length < 2 || leg.avyKey === key) continue;
-      try {
-        const found = kept.get(key) ?? (await scan(leg, isVoid));
-        if (!found) throw new Error('no terrain to search');
-        keep(key, found);
-        put(leg, key, found);
-        hasNews = true;
-      } catch (error) {
-        if (error === STALE) break;
-        // One leg that is too long for a search says nothing of the others.
-        console.warn('the avalanche danger of a leg could not be searched', error);
-        hasNews ||= !leg.isUnsearched;
-        Object.assign(leg, { isUnsearched: true });
-      }
+  /** Nothing is searched twice at a time. */
+  function searchOnce(leg: SampledRoute): Promise<void> {
+    const key = keyOf(leg);
+    const life = new AbortController();
+    const begun = underWay.get(key) ?? {
+      life,
+      ended: search(leg, key, life).finally(() => underWay.delete(key)),
+    };
+    underWay.set(key, begun);
+    return begun.ended;
+  }
+
+  function isLeft(leg: SampledRoute): boolean {
+    const found = kept.get(keyOf(leg));
+    return found === undefined || found?.isWhole === false;
+  }
+
+  async function searchAll(isWanted: () => boolean): Promise<void> {
+    // Its coming begins the search.
+    if (source.bulletinState() !== 'held') return;
+    for (const leg of lines().filter(isLeft)) {
+      if (isWanted()) await searchOnce(leg);
     }
-    if (hasNews && !isVoid()) rooms.panel.render();
+    if (isWanted() && lines().some(isLeft)) throw new Error('some of the danger is not known yet');
   }
 
-  function cancel(): void {
-    generation++;
-    cancelWait?.();
-    search?.cancel(STALE);
-    search = null;
+  const searchSoon = afterQuiet(runtime, SETTLED_MS, () => {
+    const own = ++round;
+    const isWanted = () => own === round;
+    // Rejects when the lines or the bulletin are others.
+    untilAnswered(() => searchAll(isWanted), { clock: runtime, isWanted }).catch(() => {});
+  });
+
+  function follow(): void {
+    const keys = lines().map(keyOf);
+    const now = [source.bulletinState(), ...keys].join('\n');
+    if (now === followed) return;
+    followed = now;
+    round++;
+    for (const [key, { life }] of underWay) if (!keys.includes(key)) life.abort(STALE);
+    tell();
+    searchSoon();
   }
+  source.onLanded(follow);
 
   return {
-    cancel,
-    forget: () => kept.clear(),
-
-    run(legs) {
-      cancel();
-      const own = generation;
-      cancelWait = host.runtime.after(SETTLED_MS, () => void check(legs, own));
-    },
-
-    recall(leg) {
-      const key = keyOf(leg);
-      const found = kept.get(key);
-      if (found) put(leg, key, found);
+    follow,
+    recall,
+    forget() {
+      kept.clear();
+      failed.clear();
+      followed = '';
     },
   };
 }

@@ -3,6 +3,7 @@ import { number, t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
+import { isUnsearched } from './unsearched.ts';
 
 /** Classes from 0 to 1, in thirds: these count as high and as elevated. */
 const HIGH = 0.99;
@@ -44,11 +45,13 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
   const { on, underHigh, underElevated, cliff, drop } = dangerMetres(leg);
   const chips: DangerChip[] = [];
   const add = (isHigh: boolean, label: string, tip: string) => chips.push({ isHigh, label, tip });
+  // Without a word it would look safe.
+  if (isUnsearched(leg.danger) && !leg.hazards) add(false, t('Danger not searched'), '');
   if (on >= LEAST_M.high) {
     const length = lengthText(on);
     add(
       true,
-      t('High VUROR ({length})', { length }),
+      t('High slope risk ({length})', { length }),
       t('{length} crosses slopes rated high by VUROR', { length }),
     );
   }
@@ -56,14 +59,14 @@ export function dangerChips(leg: SampledRoute): readonly DangerChip[] {
     const length = lengthText(underHigh);
     add(
       true,
-      t('Under high VUROR ({length})', { length }),
+      t('High slope risk above ({length})', { length }),
       t('{length} lies under slopes rated high by VUROR', { length }),
     );
   } else if (underElevated >= LEAST_M.elevated) {
     const length = lengthText(underElevated);
     add(
       false,
-      t('Under elevated VUROR ({length})', { length }),
+      t('Elevated slope risk above ({length})', { length }),
       t('{length} lies under slopes rated elevated by VUROR', { length }),
     );
   }

@@ -1,6 +1,5 @@
 // The room of the tour editor that opens tours from files, writes them, and tells of the one on show.
 import { t } from '../../core/language/i18n.ts';
-import { untilAnswered } from '../../core/net/until-answered.ts';
 import { refuseTooLarge } from '../../route/document/file-size.ts';
 import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
@@ -17,6 +16,8 @@ import { UNTITLED } from '../../tour/name/name-tour.ts';
 import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { groundShare, tourSummary } from '../../tour/summary.ts';
+import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
+import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
@@ -48,30 +49,6 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   let opening = 0;
   let committed = 0;
 
-  /** Ground that could not be read is asked for again while the tour is on show: its numbers lack it. */
-  async function awaitGround(doc: TourDocument, classifyParts: boolean): Promise<void> {
-    const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
-    const lacking = () =>
-      points.filter((at) => !Number.isFinite(terrain.heightAt(...at))).length +
-      terrain.standIns(points);
-    const isWanted = () => state.doc === doc && (state.active || state.viewing);
-    let left = lacking();
-    const read = async () => {
-      if (!left) return;
-      await terrain.ensure(points);
-      const now = lacking();
-      if (now < left && isWanted()) {
-        if (classifyParts && !state.active) classifyGraphParts(doc, terrain.heightAt);
-        state.samples.clear();
-        ctx.changed();
-      }
-      left = now;
-      if (left) throw new Error('some ground is missing');
-    };
-    // Rejects when the tour is no longer on show.
-    await untilAnswered(read, { clock: host.runtime, isWanted }).catch(() => {});
-  }
-
   async function open(
     file: Parameters<TourFiles['open']>[0],
     { result = false, classifyParts = false, source = null }: Parameters<TourFiles['open']>[1] = {},
@@ -99,7 +76,9 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       rooms.route.drawPaint();
       showWholeTour(ctx);
       void rooms.reading.rebuildStale();
-      void awaitGround(state.doc, classifyParts);
+      void awaitGround(ctx, () => {
+        if (classifyParts && !state.active) classifyGraphParts(state.doc, terrain.heightAt);
+      });
       tell(result ? 'link' : 'open', state.doc, file.name || null);
     } catch (error) {
       if (own !== opening) return;
@@ -190,7 +169,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         groundShare: groundShare(sampled),
         parts: state.viewing && !state.active ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
-        isUnrated: host.danger.issue() === null,
+        ...{ danger: dangerKnown(sampled), unsearched: unsearchedWords(sampled) },
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };

@@ -11,12 +11,10 @@ import { startDrag } from './waypoint-drag.ts';
 
 /** A route that leads north, on which hands find no dots. Ten metres a pixel, from the summit. */
 function openEditor() {
-  const searched: string[] = [];
   const rooms: Partial<EditorRooms> = {
-    panel: { render: () => searched.push('begun') } as unknown as EditorRooms['panel'],
     reading: {
       isRunning: false,
-      cancel: () => searched.push('ended'),
+      cancel: () => {},
       rebuild: async () => {},
     } as unknown as RouteReading,
     route: {
@@ -44,7 +42,7 @@ function openEditor() {
   } as unknown as RouteHits;
   const press = (x: number, y: number) =>
     startDrag(x, y, { ctx: editor, hits, input: 'mouse', drawn() {}, chosen() {} })!;
-  return { ...editor, press, searched };
+  return { ...editor, press };
 }
 
 test('a second drag goes on from the first one, whose way is still being found', async () => {
@@ -67,11 +65,4 @@ test('a second drag goes on from the first one, whose way is still being found',
     Math.min(...Array.from(lon, (x, i) => metresApart([x, lat[i]], to))),
   );
   expect(awayM.map(Math.round)).toEqual([0, 0]);
-});
-
-test('a press that comes to nothing has the danger searched all the same', async () => {
-  const { press, searched, state } = openEditor();
-  state.tool = 'click';
-  await press(0, 80).release();
-  expect(searched).toEqual(['ended', 'begun']);
 });

@@ -202,7 +202,6 @@ export function startDrag(x0: number, y0: number, parts: DragParts): WaypointDra
     if (hasMoved && before) rooms.route.bend(before);
     else if (hasMoved) rooms.route.unbend();
     if (wasReading) void rooms.reading.rebuild();
-    else rooms.panel.render(); // which has the danger searched: the press had ended that
     parts.drawn();
   }
 

@@ -118,7 +118,11 @@ test('coverage that is known in part never passes for whole', () => {
 
 test.each<[Partial<Record<'on' | 'under' | 'below', number>>, metres: number, RegExp[]]>([
   [{ on: 1 }, 19, []],
-  [{ on: 1 }, 20, [/^20 m of the route crosses slopes .* rates high/, /^Cliffs under about 30 m/]],
+  [
+    { on: 1 },
+    20,
+    [/^20 m of the route crosses slopes .* rates high today/, /^Cliffs under about 30 m/],
+  ],
   [
     { under: 1 },
     1250,

@@ -36,7 +36,7 @@ export function hazardWords(
   const coverage = coverageWords(phone, stretch);
   const lines = [
     ...(held ? levelLines(held, stretch) : []),
-    ...terrainFacts(legs),
+    ...terrainFacts(legs, held?.state.want),
     ...(held ? problemLines(held, stretch) : []),
     ...coverage.lines,
   ];

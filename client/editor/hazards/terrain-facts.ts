@@ -1,8 +1,10 @@
 // What the search for avalanche danger found along a whole tour, in sentences. Pure.
+import { onDay } from '../../core/days/day-words.ts';
 import { t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
+import { unsearchedWords } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { HazardLine } from './hazard-line.ts';
 
@@ -12,8 +14,10 @@ const COARSE_M = 45;
 export function terrainFacts(
   legs: readonly Pick<
     SampledRoute,
-    'mode' | 's' | 'hazards' | 'avyEstimated' | 'isUnsearched' | 'groundM'
+    'mode' | 's' | 'back' | 'danger' | 'hazards' | 'avyEstimated' | 'groundM'
   >[],
+  /** The shown one. */
+  day?: string | null,
 ): HazardLine[] {
   const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
   const found = searched.map(dangerMetres);
@@ -28,7 +32,7 @@ export function terrainFacts(
   const texts: string[] = [];
   if (on >= LEAST_M.high) {
     texts.push(
-      t('{length} of the route crosses slopes the VUROR model rates high today{source}.', {
+      onDay(day, '{length} of the route crosses slopes the VUROR model rates high today{source}.', {
         ...{ length: lengthText(on), source },
       }),
     );
@@ -36,14 +40,15 @@ export function terrainFacts(
   if (underHigh >= LEAST_M.high) {
     const metres = 10 * Math.round(nearest / 10);
     texts.push(
-      t(
+      onDay(
+        day,
         '{length} of the route lies under slopes rated high today (nearest about {metres} m above){source}.',
         { length: lengthText(underHigh), metres, source },
       ),
     );
   } else if (underElevated >= LEAST_M.elevated) {
     texts.push(
-      t('{length} of the route lies under slopes rated elevated today{source}.', {
+      onDay(day, '{length} of the route lies under slopes rated elevated today{source}.', {
         ...{ length: lengthText(underElevated), source },
       }),
     );
@@ -73,8 +78,11 @@ export function terrainFacts(
       }),
     );
   }
-  if (legs.some(({ isUnsearched }) => isUnsearched)) {
-    texts.push(t('Part of the route could not be searched for avalanche terrain.'));
+  if (legs.some(({ danger }) => danger === 'reading')) {
+    texts.push(t('The route is being searched for avalanche danger …'));
   }
-  return texts.map((text) => ({ text }));
+  return [
+    ...texts.map((text) => ({ text })),
+    ...unsearchedWords(legs).map((text) => ({ text, isWarning: true })),
+  ];
 }

@@ -6,6 +6,7 @@ import type { TourDocument } from '../../route/document/types.ts';
 import type { ProfileSection } from '../../route/line/sample-line.ts';
 import type { LegStatsRecord, SampledLeg } from '../../route/stats/leg-stats.ts';
 import type { RouteRequest } from '../../route/worker/route-client.ts';
+import type { LegDanger } from '../checks/danger-checks.ts';
 
 /** Thrown by what a newer reading has replaced. Nobody tells the person. */
 export const STALE = Symbol('stale');
@@ -18,15 +19,13 @@ export interface SampledRoute extends ProfileSection, Omit<SampledLeg, keyof Pro
   /** The same with the generation of what lies on the ground. */
   readonly sig: string;
   stats: LegStatsRecord;
-  /** Once the avalanche danger has been searched; `avyEstimated` where no bulletin was published. */
+  /** How far its avalanche danger is known. Not there for a lift or a bus. */
+  readonly danger?: LegDanger;
+  /** What the search for it has found so far; `avyEstimated` where no bulletin was published. */
   readonly hazards?: RouteHazards;
+  readonly avyEstimated?: boolean;
   /** Metres between the heights that were searched, where they are farthest apart. */
   readonly groundM?: number;
-  /** The last search for it has failed. */
-  readonly isUnsearched?: boolean;
-  /** For which line, issue and half of the day it was. */
-  readonly avyKey?: string;
-  readonly avyEstimated?: boolean;
 }
 
 export interface LegDesk {

@@ -67,6 +67,7 @@ export function createPanelFrame(
     foot,
   );
 
+  const ground = h('div');
   const totals = withId('teTot', h('div'));
   const day = h('h3', '', t('The day'));
   const tickets = h('p', 'te-tickets');
@@ -92,7 +93,7 @@ export function createPanelFrame(
   const summary = h(
     'div',
     'te-sum',
-    h('div', 'te-sum-scroll', day, totals, tickets, hazards, credit),
+    h('div', 'te-sum-scroll', day, ground, totals, tickets, hazards, credit),
     h('div', 'te-files', open, gpx, save, publish, file),
   );
   const docked = withId('tourSum', h('section', 'sheet-like', summary));
@@ -104,6 +105,6 @@ export function createPanelFrame(
   return {
     fitTitle: growing(title),
     ...{ panel, head, close, undo, line, title, busy, busyText, legs, hint, slot, scroll },
-    ...{ day, totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
+    ...{ day, ground, totals, tickets, credit, open, gpx, save, publish, file, summary, docked },
   };
 }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { RouteHazards } from '../../avalanche/route/hazards.ts';
 import type { AreaStatus, LiveStatus } from '../../extras/status/live-status.ts';
 import { addLeg, addVariant } from '../../route/document/edit.ts';
 import { exampleTour } from '../../route/document/example-tour.ts';
@@ -90,11 +89,13 @@ test('the profile knows where a tour starts, what it reaches and how it goes on 
   Object.assign(byId(doc, 'n1')!.properties!, { kind: 'bus' });
   const way = path(doc, 'v1');
   const [first, ...others] = way.map((leg) => rooms.legs.sample(leg));
-  const hazards = { on: [1] } as unknown as RouteHazards;
-  const sections = tourSections(doc, way, [{ ...first, hazards }, ...others], {
-    ...{ colourOf: () => '#fff', isRated: true },
-  });
-  expect(sections.map(({ avy }) => avy)).toEqual([hazards, null]);
+  const sections = tourSections(
+    doc,
+    way,
+    [{ ...first, danger: 'search' }, ...others],
+    () => '#fff',
+  );
+  expect(sections.map(({ danger }) => danger)).toEqual(['unread', undefined]);
   expect(sections.map(({ summit, stopFrom, descent }) => [summit, stopFrom, descent])).toEqual([
     ['Rotspitz', { kind: 'bus', name: 'bus stop' }, false],
     ['', null, true],

@@ -13,6 +13,8 @@ import { fmtDist, fmtH } from '../../route/line/line-format.ts';
 import type { NoteDrawing } from '../../route/profile/notes-along.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import { type PathStatsRecord, pathStats } from '../../route/stats/path-stats.ts';
+import { groundShare } from '../../tour/summary.ts';
+import { groundNote } from '../../tour/view/ground-note.ts';
 import { variantOfBrush } from '../document/history.ts';
 import { createHazards } from '../hazards/hazards.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
@@ -26,7 +28,6 @@ import { createMapTools } from './map-tools.ts';
 import { createPanelFrame } from './panel-frame.ts';
 import { createPhoneSheet } from './phone-sheet.ts';
 import { createRouteList } from './route-list.ts';
-import { createSunAlongTour } from './sun-along-tour.ts';
 import { createTourStrip, OWNER } from './tour-strip.ts';
 import { createVariantRow } from './variant-row.ts';
 
@@ -50,8 +51,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     isEmpty,
   });
   const sheet = createPhoneSheet(frame, host.strip.el, host.runtime, () => state.active);
-  const sun = createSunAlongTour(ctx);
-  const strip = createTourStrip(ctx, sun.show, sheet.layout);
+  const strip = createTourStrip(ctx, sheet.layout);
   const colourOf = (leg: TourLeg) => cssColour(rooms.route.colourOf(leg));
   const drawList = createRouteList(ctx, {
     ...{ list: frame.legs, lifts, colourOf },
@@ -130,6 +130,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
     const tiles = numbers.map(([label, value], i) =>
       h('div', '', h('small', '', label), h('b', i ? '' : 'hi', value)),
     );
+    frame.ground.replaceChildren(groundNote(groundShare(sampled)) ?? '');
     frame.totals.replaceChildren(...tiles);
     frame.tickets.textContent = stats
       ? liftTickets(stats, (id, name) => host.passOn(id, name)?.text ?? null)
@@ -166,7 +167,6 @@ export function createPanel(ctx: EditorContext): EditorPanel {
   function render(): void {
     if (!state.active && !state.viewing) {
       strip.release();
-      rooms.brush.setRoute([], '');
       return;
     }
     const { doc, vid } = state;
@@ -183,21 +183,7 @@ export function createPanel(ctx: EditorContext): EditorPanel {
       hazards.update(sampled);
     }
     strip.render({ way, sampled, notes: marks, colourOf });
-    sun.follow([vid, ...sampled.map(({ geomSig }) => geomSig)].join('|'));
-    traceFall(read);
-    rooms.checks.run(sampled);
     host.onSummary();
-  }
-
-  /** Fall lines beside all that is drawn. */
-  function traceFall(drawn: ReadonlyMap<TourLeg, SampledRoute>): void {
-    const projection = host.frame();
-    if (!projection) return;
-    const key = [...drawn.values()].map(({ geomSig }) => geomSig).join('|');
-    const lines = [...drawn.keys()].map(({ geometry }) =>
-      geometry.coordinates.map(([lon, lat]) => projection.toWorld(lon, lat)),
-    );
-    rooms.brush.setRoute(lines, key);
   }
 
   host.danger.onLanded(render);

@@ -1,12 +1,14 @@
-// Sun and snow along the shown way, for as long as its profile shows: begun anew when the way is another.
+// The room of the tour editor that reads sun and snow along the shown way.
 import { t } from '../../core/language/i18n.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { path } from '../../route/document/path.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import { plainDays } from '../../snowtemp/view/hours.ts';
 import type { LineSun, PisteTempSnapshot } from '../../snowtemp/view/tracked-line.ts';
+import { geomSig } from '../legs/leg-samples.ts';
 import { metresApart } from '../legs/polyline.ts';
-import type { EditorContext } from '../rooms.ts';
+import type { EditorContext, SunAlongTour } from '../rooms.ts';
 import { OWNER } from './tour-strip.ts';
 
 /** Several changes in a row begin one reading. */
@@ -24,13 +26,6 @@ export function stretches(way: readonly TourLeg[]): readonly (readonly LonLat[])
     else all.push([...line]);
   }
   return all.filter(({ length }) => length > 1);
-}
-
-export interface SunAlongTour {
-  /** The profile shows the tour, or something else. */
-  show(isShown: boolean): void;
-  /** `key` tells ways apart. */
-  follow(key: string): void;
 }
 
 export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour {
@@ -61,18 +56,21 @@ export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour
       return;
     }
     const name = state.doc.velmora.title || 'Tour';
-    try {
+    const read = async () => {
+      if (!isCurrent()) return;
       await sun?.track({ kind: 'route', name, segments }, (snapshot) => {
         if (!isCurrent()) return;
         if (snapshot.days.length) ({ days } = snapshot);
         strip.setTemp(OWNER, { ...snapshot, days });
       });
-    } catch (error) {
+    };
+    const failed = (error: unknown) => {
       console.warn('sun along the route', error);
-      if (!isCurrent()) return;
       const text = t('the weather module could not be loaded');
       strip.setTemp(OWNER, without({ status: 'error', text, grid: null }));
-    }
+    };
+    // Rejects when another way is shown.
+    await untilAnswered(read, { clock: runtime, isWanted: isCurrent, failed }).catch(() => {});
   }
 
   return {
@@ -90,7 +88,8 @@ export function createSunAlongTour({ host, state }: EditorContext): SunAlongTour
       }
     },
 
-    follow(key) {
+    follow() {
+      const key = [state.vid, ...path(state.doc, state.vid).map(geomSig)].join('|');
       if (key === shownKey) return;
       shownKey = key;
       if (!isOn) return;

@@ -2,9 +2,10 @@
 import { t } from '../../core/language/i18n.ts';
 import { byId, isNode } from '../../route/document/read.ts';
 import type { TourDocument, TourLeg } from '../../route/document/types.ts';
-import { isRide, SKI_DOWN } from '../../route/stats/pace.ts';
+import { SKI_DOWN } from '../../route/stats/pace.ts';
 import { legStarts } from '../../route/stats/path-stats.ts';
 import type { NamedStop, ProfileSection } from '../../tour/strip/strip-options.ts';
+import { dangerKnown } from '../checks/unsearched.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import { switchRuns } from '../legs/switch-runs.ts';
 import { legWords } from './leg-words.ts';
@@ -35,14 +36,7 @@ export function tourSections(
   doc: TourDocument,
   way: readonly TourLeg[],
   sampled: readonly SampledRoute[],
-  {
-    colourOf,
-    isRated,
-  }: {
-    colourOf(leg: TourLeg): string;
-    /** A bulletin holds on the shown day, or may yet come. */
-    readonly isRated: boolean;
-  },
+  colourOf: (leg: TourLeg) => string,
 ): readonly ProfileSection[] {
   const starts = legStarts(sampled.map(({ stats }) => stats));
   const placeAt = (id: string) => {
@@ -57,7 +51,7 @@ export function tourSections(
       ...read,
       ...{ at: starts[i], descent: SKI_DOWN.has(mode), mode, color: colourOf(leg) },
       isCut: i > 0 && isOnlyCut(way[i - 1], leg),
-      avy: isRated && !isRide(read) ? (read.hazards ?? null) : undefined,
+      ...{ avy: read.hazards, danger: dangerKnown([read]) },
       ...{ sw: turnsOf(read), ...wordsOf(leg, read) },
       summit: end?.kind === 'summit' ? end.name : '',
       hut: end?.kind === 'hut' ? end.name : '',

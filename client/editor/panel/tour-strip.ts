@@ -3,6 +3,7 @@ import { t } from '../../core/language/i18n.ts';
 import { legs } from '../../route/document/read.ts';
 import type { Brush, TourDocument, TourLeg, TourVariant } from '../../route/document/types.ts';
 import { type NoteDrawing, noteMarks } from '../../route/profile/notes-along.ts';
+import type { LegStatsRecord } from '../../route/stats/leg-stats.ts';
 import type { StripOptions, VariantChoice } from '../../tour/strip/strip-options.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext } from '../rooms.ts';
@@ -45,8 +46,6 @@ export interface TourStrip {
 
 export function createTourStrip(
   { host, rooms, state }: EditorContext,
-  /** The tour's profile shows, or another line's. */
-  shown: (isShown: boolean) => void,
   /** The strip needs another height. */
   resized: () => void,
 ): TourStrip {
@@ -62,12 +61,13 @@ export function createTourStrip(
       host.follow(at);
       host.cursor(at);
     },
-    temp: host.sun && shown,
+    temp: host.sun && rooms.sun.show,
     variants: () => variantChoices(state.doc, state.vid),
     onVariant: (id) => rooms.panel.selectBrush(id as Brush),
     onLayout: resized,
   };
   let written = '';
+  let read: readonly LegStatsRecord[] = [];
 
   return {
     render({ way, sampled, notes, colourOf }) {
@@ -75,20 +75,22 @@ export function createTourStrip(
         written = '';
         strip.claim(OWNER, options);
       }
-      const isRated = host.danger.issue() !== null;
-      const sections = tourSections(state.doc, way, sampled, { colourOf, isRated });
+      const sections = tourSections(state.doc, way, sampled, colourOf);
+      // Made anew with all that is read of a leg.
+      const stats = sampled.map((leg) => leg.stats);
       const now = JSON.stringify([
         variantChoices(state.doc, state.vid),
         host.danger.revision,
         notes,
-        sections.map(({ at, color, name, summit, hut, stop, stopFrom }, i) => [
-          sampled[i].sig,
-          sampled[i].avyKey,
-          [at, color, name, summit, hut, stop, stopFrom],
+        sections.map(({ color, name, danger, summit, hut, stop, stopFrom }) => [
+          ...[color, name, danger],
+          ...[summit, hut, stop, stopFrom],
         ]),
       ]);
-      if (now === written) return;
+      const isSame = stats.length === read.length && stats.every((each, i) => each === read[i]);
+      if (now === written && isSame) return;
       written = now;
+      read = stats;
       strip.set(OWNER, sections, skinChanges(way), noteMarks(sections, notes));
     },
 

@@ -172,7 +172,6 @@ export function createReading(ctx: EditorContext): RouteReading {
     generations.next();
     isAsked = false;
     hold = null;
-    rooms.checks.cancel();
   }
 
   /** From where the person looked as they painted. */

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import { addLeg } from '../../route/document/edit.ts';
+import { legs } from '../../route/document/read.ts';
 import { setTitle } from '../../route/document/title.ts';
+import { legStats } from '../../route/stats/leg-stats.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
-import { beside, fakeEditor, SUMMIT } from '../fake-editor.ts';
+import { beside, cone, fakeEditor, SUMMIT } from '../fake-editor.ts';
 import { createTourTitle } from './tour-title.ts';
 
 const [lon, lat] = beside(-2500);
@@ -19,6 +21,7 @@ test('a tour is named at once, and again when slow places have come, but never o
     },
   });
   const { doc } = editor.state;
+  editor.state.active = true;
   const title = createTourTitle(editor);
   addLeg(doc, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
   const named = title.renew();
@@ -32,4 +35,31 @@ test('a tour is named at once, and again when slow places have come, but never o
   await title.renew();
   expect(doc.velmora.title).toBe('Sunday');
   void named;
+});
+
+test('a tour is named again once its danger is known, and one that is looked at is rated beside its name', async () => {
+  const editor = fakeEditor({ heightAt: (...at) => cone(...at) / 2 });
+  const { rooms, runtime, state, terrain } = editor;
+  const title = createTourTitle(editor);
+  const line = [beside(-1700), beside(-300)];
+  addLeg(state.doc, { coords: line, mode: 'skin' });
+  await terrain.ensure(line);
+  state.active = true;
+  const renew = async () => {
+    void title.renew();
+    await runtime.advance(10);
+  };
+  await renew();
+  expect(state.doc.velmora.title).toMatch(/ · easy$/);
+  const [leg] = legs(state.doc).map((each) => rooms.legs.sample(each));
+  leg.stats = legStats({ ...leg, avyUnder: leg.s.map(() => 1) });
+  await renew();
+  expect([state.doc.velmora.title, title.generated]).toEqual([
+    expect.stringMatching(/ · moderate$/),
+    null,
+  ]);
+  Object.assign(state, { active: false, viewing: true });
+  setTitle(state.doc, 'Sunday', false);
+  await renew();
+  expect([state.doc.velmora.title, title.generated?.level?.word]).toEqual(['Sunday', 'moderate']);
 });

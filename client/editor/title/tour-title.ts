@@ -2,9 +2,11 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { legs, nodes } from '../../route/document/read.ts';
 import { titleIsAuto } from '../../route/document/title.ts';
+import type { LegStatsRecord } from '../../route/stats/leg-stats.ts';
 import type { NamedPlace } from '../../tour/name/labels.ts';
-import { legFacts } from '../../tour/name/leg-facts.ts';
+import { type LegFacts, legFacts } from '../../tour/name/leg-facts.ts';
 import { nameDoc, nameTour, type TourNameResult } from '../../tour/name/name-tour.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { EditorContext, TourTitle } from '../rooms.ts';
 
 /** So long a name waits for the huts and stops at the tour's ends. */
@@ -22,6 +24,16 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
   let naming = 0;
 
   const ownName = () => (last?.docId === state.doc.velmora.id ? last.name : null);
+  /** A tour that is only looked at goes by the name that somebody gave it. */
+  const isGiven = () => Boolean(state.source) || (!state.active && !titleIsAuto(state.doc));
+
+  /** Made anew with all that is read of a leg. */
+  const factsByStats = new WeakMap<LegStatsRecord, LegFacts>();
+  function factsOf(leg: SampledRoute): LegFacts {
+    const known = factsByStats.get(leg.stats) ?? legFacts(leg);
+    factsByStats.set(leg.stats, known);
+    return known;
+  }
 
   function ends(): readonly LonLat[] {
     const main = legs(state.doc, 'main');
@@ -45,12 +57,13 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     return [...new Map(all.map((place) => [placeKey(place), place])).values()];
   }
 
-  /** What names depend on: the legs, and the names of their ends. */
+  /** What names depend on: the legs with what is known of them, and the names of their ends. */
   function routeKey(): string {
     const { doc } = state;
+    const main = legs(doc, 'main').map((leg) => rooms.legs.sample(leg));
     return JSON.stringify([
-      doc.velmora.id,
-      legs(doc, 'main').map((leg) => [leg.id, rooms.legs.sample(leg).geomSig]),
+      ...[doc.velmora.id, isGiven()],
+      main.map((leg) => [leg.id, leg.geomSig, factsOf(leg)]),
       nodes(doc).map(({ properties: { kind, name } }) => [kind, name]),
     ]);
   }
@@ -58,22 +71,19 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
   function apply(): void {
     const { doc } = state;
     const docId = doc.velmora.id;
-    const facts = legs(doc, 'main').map((leg) => legFacts(rooms.legs.sample(leg)));
+    const facts = legs(doc, 'main').map((leg) => factsOf(rooms.legs.sample(leg)));
     const prev = last?.docId === docId ? last.name : null;
     let name: TourNameResult | null;
     try {
-      // A published tour keeps the name that its source gave it.
-      name = (state.source ? nameTour : nameDoc)(doc, { facts, places: places(), prev });
+      name = (isGiven() ? nameTour : nameDoc)(doc, { facts, places: places(), prev });
     } catch (error) {
       console.warn('naming the tour failed', error);
       return;
     }
     if (!name) return;
     last = { docId, name };
-    if (state.source) {
-      host.onSummary();
-      return;
-    }
+    host.onSummary();
+    if (isGiven()) return;
     rooms.panel.showTitle();
     rooms.history.saveDraft();
   }
@@ -86,7 +96,7 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
     },
 
     get generated() {
-      const name = state.source && ownName();
+      const name = isGiven() && ownName();
       if (!name || name.empty) return null;
       // The first line is on the box that a tour of one's own is named in.
       return { ...name, tip: name.tip.slice(name.tip.indexOf('\n') + 1) };
@@ -96,7 +106,7 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
       rooms.panel.showTitle();
       const { doc } = state;
       const key = routeKey();
-      const isNamed = !titleIsAuto(doc) && !state.source;
+      const isNamed = !titleIsAuto(doc) && !isGiven();
       if (isNamed || (key === named && !isForced)) return;
       named = key;
       const own = ++naming;

@@ -47,6 +47,8 @@ export interface RouteTerrainParts {
 
 export interface RoutePlan extends Pick<Frame, 'toGeo' | 'toWorld'> {
   readonly job: TerrainPlan;
+  /** False where heights could not be read, or coarser ones stand in for them. */
+  readonly isSettled: boolean;
 }
 
 export interface RouteTerrainStore {
@@ -252,8 +254,12 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     ]);
   }
 
-  function planOn(box: SearchBox, frame: Frame): RoutePlan {
+  const areSettled = (keys: readonly string[], store: TileStore<unknown>) =>
+    keys.every((key) => store.isSettled(key));
+
+  function planOn(box: SearchBox, frame: Frame, finer: readonly string[] = []): RoutePlan {
     const { qs, cs } = keysUnder(box);
+    const isSettled = areSettled(cs, cells) && areSettled([...qs, ...finer], quarters);
     const step = fromLattice(box.kind, 1) - fromLattice(box.kind, 0);
     const [x0, z0] = frame.toWorld(fromLattice(box.kind, box.gx0), fromLattice(box.kind, box.gn1));
     const spacings = (keys: readonly string[], store: TileStore<unknown>) =>
@@ -268,7 +274,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       ...{ qkeys: qs, cells: cs, qres: spacings(qs, quarters), cres: spacings(cs, cells) },
     };
     return {
-      job,
+      ...{ job, isSettled },
       toGeo: (x, z) => frame.toGeo(x, z),
       toWorld: (lon, lat) => frame.toWorld(lon, lat),
     };
@@ -283,8 +289,8 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     if (!frame) throw new Error('the map is not ready yet');
     const boxOn = (kind: LatticeKind) => planBox(kind, points, marginM, frame.kx, frame.ky);
     const fine = force30 ? null : boxOn(10);
+    const { qs, cs } = fine ? keysUnder(fine) : { qs: [], cs: [] };
     if (fine) {
-      const { qs, cs } = keysUnder(fine);
       const wereHeld = qs.map(async (key) => {
         await quarters.load(key);
         return quarters.peek(key) !== undefined;
@@ -301,7 +307,7 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
       );
     }
     await Promise.all(keysUnder(coarse).cs.map((id) => cells.load(id)));
-    return planOn(coarse, frame);
+    return planOn(coarse, frame, qs);
   }
 
   function sources({ job }: RoutePlan): TerrainTileSources {

@@ -10,6 +10,13 @@ import type { LineSunlight } from './line-sun.ts';
 import { isOnFoot, type StripLine } from './strip-line.ts';
 import type { StripOptions } from './strip-options.ts';
 
+/** A stretch of which nothing is known, in metres along the line, and why. Grey would pass for an answer. */
+export interface BarGap {
+  readonly from: number;
+  readonly to: number;
+  readonly text: string;
+}
+
 export interface StripBar {
   readonly id: 'land' | 'aspect' | 'sun' | 'avy';
   readonly label: string;
@@ -19,6 +26,7 @@ export interface StripBar {
   note(): string;
   /** Of one point, empty for none. */
   read(i: number): string;
+  readonly gaps?: readonly BarGap[];
 }
 
 const isKnown = (values: ArrayLike<number>) => Array.prototype.some.call(values, Number.isFinite);
@@ -96,8 +104,30 @@ function sunBar(
 
 const toNext = (value: number, step: number) => step * Math.round(value / step);
 
+/** Why the danger of a point is not known, empty where it is. */
+function lackAt(line: StripLine, i: number): string {
+  if (!isOnFoot(line, i)) return '';
+  const { avy, danger } = line.legs[line.LEG[i]!]!;
+  if (!avy && danger === 'reading') return t('reading …');
+  if (!avy && danger === 'unread') return t('not searched');
+  return Number.isNaN(line.H[i]) ? t('ground not known') : '';
+}
+
+function dangerGaps(line: StripLine): readonly BarGap[] {
+  const gaps: { from: number; to: number; text: string }[] = [];
+  let before = '';
+  for (const [i, s] of line.S.entries()) {
+    const text = lackAt(line, i);
+    if (text && text === before) gaps.at(-1)!.to = s;
+    else if (text) gaps.push({ from: s, to: s, text });
+    before = text;
+  }
+  return gaps;
+}
+
 function dangerBar(line: StripLine): StripBar {
   const star = line.AEST ? '*' : '';
+  const gaps = dangerGaps(line);
   const classAt = (i: number) =>
     isOnFoot(line, i) && Number.isFinite(line.AV[i])
       ? AVY_CLASSES[Math.round(3 * line.AV[i]!)]
@@ -105,13 +135,13 @@ function dangerBar(line: StripLine): StripBar {
   return {
     id: 'avy',
     label: t('Avalanche') + star,
+    gaps,
     colour: (i) => classAt(i)?.hex ?? undefined,
-    note() {
-      if (isKnown(line.AV)) return '';
-      return t(line.AREAD ? 'no bulletin or estimate here' : 'reading …');
-    },
+    note: () => (isKnown(line.AV) || gaps.length ? '' : t('no bulletin or estimate here')),
     read(i) {
       if (!isOnFoot(line, i)) return '';
+      const lack = lackAt(line, i);
+      if (lack) return `${t('Avalanche')}: ${lack}`;
       const words: string[] = [];
       const own = classAt(i);
       const [above, cliff, steepest] = [line.AU[i]!, line.AB[i]!, line.AM[i]!];
@@ -143,7 +173,7 @@ export function stripBars(
   snapshot: PisteTempSnapshot | null,
 ): StripBar[] {
   const sun = options.temp ? [sunBar(line, sunlight, snapshot)] : [];
-  const isDangerRead = line.legs.some(({ avy }) => avy !== undefined);
-  const danger = isDangerRead ? [dangerBar(line)] : [];
+  const isRated = line.legs.some(({ avy, danger }) => avy || (danger && danger !== 'unrated'));
+  const danger = isRated ? [dangerBar(line)] : [];
   return [landBar(line, options), aspectBar(line), ...sun, ...danger];
 }

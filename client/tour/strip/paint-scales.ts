@@ -19,6 +19,7 @@ const LEAST_WORDS_PX = 46;
 /** Room at both ends of a bar's note, which is squeezed to keep it. */
 const NOTE_ASIDE = 3;
 const TICK_PX = 22;
+const GAP_DASH = [2, 3];
 
 export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly StripBar[]): void {
   const { x0, x1, X, barY } = plot;
@@ -37,17 +38,29 @@ export function paintBars(ink: Ink, line: StripLine, plot: Plot, bars: readonly 
     }
     const middle = y + BAND_H / 2 + 0.5;
     ink.textBaseline = 'middle';
-    const note = bar.note();
-    if (note) {
+    const write = (text: string, left: number, right: number) => {
       ink.font = `9px ${FONT}`;
       ink.textAlign = 'center';
-      const place = [note, (x0 + x1) / 2, middle, x1 - x0 - 2 * NOTE_ASIDE] as const;
+      const place = [text, (left + right) / 2, middle, right - left - 2 * NOTE_ASIDE] as const;
       ink.strokeStyle = HALO;
       ink.lineWidth = 3;
       ink.lineJoin = 'round';
       ink.strokeText(...place);
       ink.fillStyle = '#fff';
       ink.fillText(...place);
+    };
+    const note = bar.note();
+    if (note) write(note, x0, x1);
+    for (const { from, to, text } of bar.gaps ?? []) {
+      const [left, right] = [X(from), X(to)];
+      ink.clearRect(left, y, right - left, BAND_H);
+      ink.strokeStyle = QUIET;
+      ink.lineWidth = 1;
+      ink.setLineDash(GAP_DASH);
+      ink.strokeRect(left + 0.5, y + 0.5, right - left - 1, BAND_H - 1);
+      ink.setLineDash([]);
+      ink.font = `9px ${FONT}`;
+      if (ink.measureText(text).width < right - left) write(text, left, right);
     }
     ink.fillStyle = QUIET;
     ink.font = `9.5px ${FONT}`;

@@ -30,9 +30,8 @@ export interface StripLine {
   readonly L: number;
   /** Stays the same object while the line leads the same way at the same times, whatever else is new. */
   readonly way: object;
-  /** Some danger is an estimate; some was read at all. */
+  /** Some danger is an estimate. */
   readonly AEST: boolean;
-  readonly AREAD: boolean;
 }
 
 const lengthOf = ({ s }: ProfileSection): number => s[s.length - 1] ?? 0;
@@ -115,7 +114,6 @@ export function stripLine(
     L: start,
     way: before && isSameWay(before, { ...channels, legs: sections }) ? before.way : {},
     AEST: sections.some(({ avyEstimated }) => avyEstimated),
-    AREAD: sections.some(({ avy }) => avy),
   };
 }
 

@@ -2,6 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { Mode } from '../../route/document/types.ts';
+import type { DangerKnown } from '../danger-known.ts';
 
 type Channel = ArrayLike<number>;
 
@@ -84,8 +85,9 @@ export interface ProfileSection {
   readonly powder: Channel;
   readonly aspect?: Channel;
   readonly lc?: Channel;
-  /** Null while it is being read; not there for a line whose danger nobody reads. */
-  readonly avy?: SectionDanger | null;
+  readonly avy?: SectionDanger | undefined;
+  /** Not there for a line whose danger nobody reads. */
+  readonly danger?: DangerKnown | undefined;
   /** The day's danger is an estimate. */
   readonly avyEstimated?: boolean;
   /** Only the ground's slope parts it from the one before. */

@@ -84,13 +84,31 @@ test('an empty bar says why', () => {
   const notes = (options: StripOptions, given: Partial<ProfileSection> = {}) =>
     read(given, options).bars.map((bar) => bar.note());
   expect(notes({})).toEqual(['no land cover here', 'flat: faces nowhere']);
-  const unread = { slope: flat(Number.NaN), avy: null };
+  const unread = { slope: flat(Number.NaN), danger: 'known' } as const;
   expect(notes({ pending: () => true, temp: () => {} }, unread)).toEqual([
     'reading …',
     'terrain not loaded',
     'reading the terrain …',
-    'reading …',
+    'no bulletin or estimate here',
   ]);
+});
+
+test('danger that is not known leaves its bar open, section by section', () => {
+  const sections = (['unread', 'unread', 'reading', 'known'] as const).map((danger) => ({
+    danger,
+  }));
+  const line = lineOf(...sections, { danger: 'known', h: [9, NaN, NaN] }, { mode: 'lift' });
+  const bar = stripBars(line, {}, sunlight, null).at(-1)!;
+  expect([bar.note(), bar.gaps, bar.read(4)]).toEqual([
+    '',
+    [
+      { from: 0, to: 200, text: 'not searched' },
+      { from: 200, to: 300, text: 'reading …' },
+      { from: 450, to: 500, text: 'ground not known' },
+    ],
+    'Avalanche: not searched',
+  ]);
+  expect(stripBars(lineOf({ danger: 'unrated' }), {}, sunlight, null)).toHaveLength(2);
 });
 
 test('snow that came and went between two days shows as two bands', () => {

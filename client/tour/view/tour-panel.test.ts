@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { WayDown } from '../pages/ways-down.ts';
+import type { TourSummaryRecord } from '../summary.ts';
 import { createTourPanel } from './tour-panel.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
@@ -89,9 +90,26 @@ test('tells a tour in numbers, and hands on what is pressed', () => {
   expect([acts.way.mock.calls, acts.note.mock.calls]).toEqual([[['own:0']], [['a']]]);
 });
 
+test('of a route that is searched in part warnings are told, and no all-clear', () => {
+  const { body, panel } = panelOf();
+  const told = (avy: TourSummaryRecord['avy'], danger: TourViewRecord['danger']) => {
+    panel.renderTour({ ...view, avyEstimated: false, danger, sum: { ...view.sum!, avy } });
+    const texts = body.texts();
+    return texts[texts.indexOf('avalanche') + 2];
+  };
+  const low = { on: { key: 'low', label: 'low' }, under: null, read: true };
+  const high = { ...low, under: 'high' } as const;
+  expect([told(low, 'known'), told(low, 'unread'), told(low, 'reading')]).toEqual([
+    ...['low · none', 'searched in part', 'reading …'],
+  ]);
+  expect([told(high, 'unread'), told({ ...low, on: null }, 'unrated')]).toEqual([
+    ...['– · high', 'no bulletin or estimate here'],
+  ]);
+});
+
 test('tells of ground and hazards that are not known, and takes no part of a route for the whole', () => {
   const { body, panel } = panelOf();
-  const generated = { title: 'Ski tour · easy', tip: '' };
+  const generated = { title: 'Ski tour · easy', tip: '', level: null };
   const source = { traverse: false, difficulty: '', credit: null };
   panel.renderTour({ ...view, source, generated, groundShare: 0.416, areHazardsUnread: true });
   const text = body.texts().join(' ');

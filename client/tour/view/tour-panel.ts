@@ -6,6 +6,7 @@ import { locale, t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
+import { groundNote, isGroundKnown } from './ground-note.ts';
 import type { TourActs, TourHazard, TourViewRecord } from './tour-record.ts';
 import { climbAndDescent, tourRows } from './tour-rows.ts';
 
@@ -21,8 +22,6 @@ const ORIGIN: Readonly<Record<WayDown['origin'], string>> = {
   objective: 'another descent recorded from this objective',
 };
 
-const GROUND_UNKNOWN =
-  'The ground is known along {p} % of this route only. Climb, slopes and danger on the rest are missing here.';
 const GAPS =
   'Stretches of this tour are missing. The line runs straight over them, whatever the ground.';
 const HAZARDS_UNREAD = 'Not all hazards on this tour could be read.';
@@ -36,21 +35,21 @@ function dateText(created: string | null | undefined): string {
   return date.toLocaleDateString(locale, { day: 'numeric', month: 'short', year: 'numeric' });
 }
 
-/** Of the route must lie on known ground before its numbers stand for the whole. */
-const NEARLY_ALL = 0.98;
-const isGroundKnown = ({ groundShare = 1 }: TourViewRecord) => groundShare >= NEARLY_ALL;
-
 function titleOf(view: TourViewRecord): HTMLElement {
-  const { title, author, created, source, generated, waiting, unread } = view;
+  const { title, author, created, source, waiting, unread, groundShare = 1 } = view;
   const name = title && h('b', '', title);
+  const generated = isGroundKnown(groundShare) ? view.generated : null;
   if (!source) {
-    const about = joined(author && t('by {name}', { name: author }), dateText(created));
+    const about = joined(
+      author && t('by {name}', { name: author }),
+      dateText(created),
+      generated?.level && t(generated.level.word),
+    );
     const made = waiting ? (unread ?? t('reading …')) : about;
     return h('div', 'tv-title', name, made && h('small', '', made));
   }
   const kind = t(source.traverse ? 'Ski traverse' : 'Mapped ski tour route');
-  const own =
-    generated && isGroundKnown(view) && h('small', 'tv-gen', `Velmora: ${generated.title}`);
+  const own = generated && h('small', 'tv-gen', `Velmora: ${generated.title}`);
   if (own) own.title = generated.tip;
   return h(
     'div',
@@ -64,12 +63,6 @@ function titleOf(view: TourViewRecord): HTMLElement {
 }
 
 const placeholder = () => h('div', 'tv-wait', ...[0, 1, 2, 3].map(() => h('span', 'wait')));
-
-function groundNote(view: TourViewRecord): HTMLElement | null {
-  if (view.empty || view.waiting || isGroundKnown(view)) return null;
-  const p = Math.floor(100 * (view.groundShare ?? 1));
-  return h('p', 'warnbox', t(GROUND_UNKNOWN, { p }));
-}
 
 function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
   if (!sum) return null;
@@ -188,7 +181,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
     });
 
   function build(view: TourViewRecord): HTMLElement {
-    const { empty, waiting, unread } = view;
+    const { empty, waiting, unread, groundShare = 1, unsearched = [] } = view;
     const rows = tourRows(view, !empty && !waiting);
     const whole = waiting
       ? []
@@ -205,10 +198,11 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       'mp tv',
       titleOf(view),
       !waiting && !empty && chipsOf(view),
-      groundNote(view),
+      !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
       waiting ? !unread && placeholder() : actionsOf(view),
       rows.length > 0 && h('div', 'mp-rows', ...rows),
+      ...unsearched.map((text) => h('p', 'warnbox', text)),
       ...whole,
       view.avyEstimated && h('p', 'tl-note', t('* the Velmora estimate: no bulletin for this day')),
       notesOf(view),

@@ -1,4 +1,6 @@
 // What the panel of a tour on show is handed.
+import type { DangerKnown } from '../danger-known.ts';
+import type { TourNameResult } from '../name/name-tour.ts';
 import type { PageSummary } from '../pages/tour-page.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import type { PartKey } from '../parts/part.ts';
@@ -35,8 +37,8 @@ export interface TourViewRecord {
   /** Why it could not be read yet. */
   readonly unread?: string;
   readonly source?: TourSource | null;
-  /** The name that the route would have by its own shape. */
-  readonly generated?: { readonly title: string; readonly tip: string } | null;
+  /** What the route would be called by its own shape, where it has another name. */
+  readonly generated?: Pick<TourNameResult, 'title' | 'tip' | 'level'> | null;
   readonly sum?: TourSummaryRecord | null;
   readonly timeText: string;
   /** How much of the route lies on known ground, 0 to 1: climb, slopes and dangers are counted there alone. */
@@ -44,8 +46,9 @@ export interface TourViewRecord {
   readonly parts?: readonly Pick<PartKey, 'label' | 'color'>[] | null;
   /** The day has no bulletin. */
   readonly avyEstimated: boolean;
-  /** Nor an estimate: nothing of the danger will come. */
-  readonly isUnrated?: boolean;
+  readonly danger?: DangerKnown | undefined;
+  /** Which parts of the route are not searched for danger, and why, in sentences. */
+  readonly unsearched?: readonly string[];
   readonly notes: readonly { readonly id: string; readonly text: string }[];
   /** Id of the picked note. */
   readonly selected?: string | null;

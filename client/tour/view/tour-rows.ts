@@ -4,6 +4,7 @@ import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
 import { row } from '../number-row.ts';
 import type { LegRow, TourSummaryRecord } from '../summary.ts';
+import { isGroundKnown } from './ground-note.ts';
 import type { TourViewRecord } from './tour-record.ts';
 
 const STEEP_M = 20;
@@ -31,14 +32,21 @@ function legRow({ kind, n, up, down, length }: LegRow, isPublished: boolean): HT
 const percent = (share = Number.NaN) =>
   Number.isFinite(share) ? `${Math.round(100 * share)} %` : '–';
 
+const WARNINGS: ReadonlySet<string> = new Set(['elevated', 'high']);
 function avalancheRow(
   { avy: { on, under, read } }: TourSummaryRecord,
-  { avyEstimated, day, isUnrated }: TourViewRecord,
+  { avyEstimated, day, danger = 'known', groundShare = 1 }: TourViewRecord,
 ): HTMLElement {
-  const own = (on ? t(on.label) : '–') + (avyEstimated ? '*' : '');
-  const unknown = t(read || isUnrated ? 'no bulletin or estimate here' : 'reading …');
+  const isWhole = danger === 'known' && isGroundKnown(groundShare);
+  let unknown = 'no bulletin or estimate here';
+  if (danger === 'reading') unknown = 'reading …';
+  else if (!isWhole && danger !== 'unrated') unknown = read ? 'searched in part' : 'not searched';
+  // What a part of the route has found holds, but that a part is safe says nothing of the rest.
+  const isOnTold = on && (isWhole || WARNINGS.has(on.key));
+  const own = (isOnTold ? t(on.label) : '–') + (avyEstimated ? '*' : '');
   // Where nobody rates the route itself, none above it would pass for safe.
-  const value = on || under ? `${own} · ${t(under ?? 'none')}` : unknown;
+  const above = t(under ?? (isWhole ? 'none' : '–'));
+  const value = isOnTold || under ? `${own} · ${above}` : t(unknown);
   const qualifier = [t('on the route · above it'), day && dayText(day)].filter(Boolean).join(' · ');
   return row(t('avalanche'), qualifier, value);
 }

@@ -104,11 +104,17 @@ export const editor: Rows = {
     'cerco la via…',
     'buscando el camino…',
   ],
-  'High VUROR ({length})': [
-    'VUROR hoch ({length})',
-    'VUROR élevé ({length})',
-    'VUROR alto ({length})',
-    'VUROR alto ({length})',
+  'Danger not searched': [
+    'Gefahr nicht geprüft',
+    'Danger pas recherché',
+    'Pericolo non cercato',
+    'Peligro sin buscar',
+  ],
+  'High slope risk ({length})': [
+    'Hohes Hangrisiko ({length})',
+    'Risque de la pente élevé ({length})',
+    'Rischio del pendio alto ({length})',
+    'Riesgo de la ladera alto ({length})',
   ],
   '{length} crosses slopes rated high by VUROR': [
     '{length} führen über Hänge, die VUROR als hoch einstuft',
@@ -116,11 +122,11 @@ export const editor: Rows = {
     '{length} attraversano pendii ad alto rischio secondo VUROR',
     '{length} cruzan laderas de riesgo alto según VUROR',
   ],
-  'Under high VUROR ({length})': [
-    'Unter hohem VUROR ({length})',
-    'Sous VUROR élevé ({length})',
-    'Sotto VUROR alto ({length})',
-    'Bajo VUROR alto ({length})',
+  'High slope risk above ({length})': [
+    'Hohes Hangrisiko darüber ({length})',
+    'Risque élevé au-dessus ({length})',
+    'Rischio alto dal pendio sopra ({length})',
+    'Riesgo alto de la ladera de arriba ({length})',
   ],
   '{length} lies under slopes rated high by VUROR': [
     '{length} liegen unter Hängen, die VUROR als hoch einstuft',
@@ -128,11 +134,11 @@ export const editor: Rows = {
     '{length} stanno sotto pendii ad alto rischio secondo VUROR',
     '{length} quedan bajo laderas de riesgo alto según VUROR',
   ],
-  'Under elevated VUROR ({length})': [
-    'Unter erhöhtem VUROR ({length})',
-    'Sous VUROR accru ({length})',
-    'Sotto VUROR aumentato ({length})',
-    'Bajo VUROR aumentado ({length})',
+  'Elevated slope risk above ({length})': [
+    'Erhöhtes Hangrisiko darüber ({length})',
+    'Risque accru au-dessus ({length})',
+    'Rischio aumentato dal pendio sopra ({length})',
+    'Riesgo aumentado de la ladera de arriba ({length})',
   ],
   '{length} lies under slopes rated elevated by VUROR': [
     '{length} liegen unter Hängen, die VUROR als erhöht einstuft',

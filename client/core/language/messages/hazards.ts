@@ -91,12 +91,51 @@ export const hazards: Rows = {
     'Su {length} dell’itinerario una scivolata finirebbe oltre un salto di roccia (fino a circa {metres} m).',
     'En {length} de la ruta un deslizamiento caería por un cortado (de hasta unos {metres} m).',
   ],
-  'Part of the route could not be searched for avalanche terrain.': [
-    'Ein Teil der Route konnte nicht auf Lawinengelände geprüft werden.',
-    'Une partie de l’itinéraire n’a pas pu être examinée quant au terrain avalancheux.',
-    'Per una parte del percorso non è stato possibile verificare il terreno valanghivo.',
-    'No se pudo comprobar el terreno de aludes en una parte de la ruta.',
+  'The route is being searched for avalanche danger …': [
+    'Die Route wird auf Lawinengefahr geprüft …',
+    'Recherche du danger d’avalanche le long de l’itinéraire …',
+    'Si cerca il pericolo di valanghe lungo l’itinerario …',
+    'Buscando peligro de aludes a lo largo de la ruta …',
   ],
+  'The avalanche bulletin could not be read yet: the danger along the route is not known.': [
+    'Das Lawinenbulletin war noch nicht zu lesen: Die Gefahr entlang der Route ist nicht bekannt.',
+    'Le bulletin d’avalanche n’a pas encore pu être lu : le danger le long de l’itinéraire n’est pas connu.',
+    'Il bollettino valanghe non è ancora stato letto: il pericolo lungo l’itinerario non è noto.',
+    'Aún no se ha podido leer el boletín de aludes: no se conoce el peligro a lo largo de la ruta.',
+  ],
+  'Not searched for avalanche danger yet: {where}. The search goes on by itself.': [
+    'Noch nicht auf Lawinengefahr geprüft: {where}. Die Suche geht von selbst weiter.',
+    'Danger d’avalanche pas encore recherché : {where}. La recherche reprendra d’elle-même.',
+    'Pericolo di valanghe non ancora cercato: {where}. La ricerca riprende da sola.',
+    'Peligro de aludes aún sin buscar: {where}. La búsqueda sigue por sí sola.',
+  ],
+  'Not all of the ground could be read yet: {where}. There may be more avalanche danger than shown.':
+    [
+      'Das Gelände war noch nicht ganz zu lesen: {where}. Die Lawinengefahr kann größer sein als angezeigt.',
+      'Le terrain n’a pas encore pu être lu en entier : {where}. Le danger d’avalanche peut être plus grand qu’indiqué.',
+      'Il terreno non è ancora stato letto del tutto: {where}. Il pericolo di valanghe può essere maggiore di quanto indicato.',
+      'Aún no se ha podido leer todo el terreno: {where}. El peligro de aludes puede ser mayor de lo que se muestra.',
+    ],
+  'Cannot be searched for avalanche danger: {where}.': [
+    'Lässt sich nicht auf Lawinengefahr prüfen: {where}.',
+    'Danger d’avalanche impossible à rechercher : {where}.',
+    'Impossibile cercare il pericolo di valanghe: {where}.',
+    'No se puede buscar el peligro de aludes: {where}.',
+  ],
+  'the whole route': ['die ganze Route', 'tout l’itinéraire', 'tutto l’itinerario', 'toda la ruta'],
+  'ground not known': [
+    'Gelände nicht bekannt',
+    'terrain pas connu',
+    'terreno non noto',
+    'terreno no conocido',
+  ],
+  'searched in part': [
+    'teilweise geprüft',
+    'recherché en partie',
+    'cercato in parte',
+    'buscado en parte',
+  ],
+  'not searched': ['nicht geprüft', 'pas recherché', 'non cercato', 'sin buscar'],
   'Only heights {metres} m apart were at hand here: the danger may be greater than shown.': [
     'Hier lagen nur Höhen im Abstand von {metres} m vor: Die Gefahr kann größer sein als angezeigt.',
     'Seules des altitudes espacées de {metres} m étaient disponibles ici : le danger peut être plus grand qu’indiqué.',

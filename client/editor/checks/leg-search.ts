@@ -1,0 +1,69 @@
+// Has the route worker search one leg for avalanche danger.
+import type { RouteHazards } from '../../avalanche/route/hazards.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { EditorContext } from '../rooms.ts';
+
+/** The bulletin along a line, as `BulletinInputsRow`s: four numbers a sample. */
+export interface DangerInputs {
+  readonly rows: Float32Array;
+  /** How many samples go by an estimate. */
+  readonly estimated: number;
+}
+
+export interface FoundDanger {
+  /** Null while there is no ground to search. */
+  readonly hazards: RouteHazards | null;
+  readonly isEstimated: boolean;
+  /** Metres between the heights, where they are farthest apart. */
+  readonly groundM: number;
+  /** False while heights are missing: more of them may tell of more danger. */
+  readonly isWhole: boolean;
+  /** With heights. */
+  readonly tiles: number;
+}
+
+const BOX_SAMPLES = 200;
+const MARGIN_M = 520;
+
+/**
+ * Null for a leg that cannot be searched at all. The answer is `before` for as long as no more of the ground has
+ * come. Rejects when the search fails, and once `signal` is aborted.
+ */
+export async function searchLeg(
+  { router, terrain }: Pick<EditorContext, 'router' | 'terrain'>,
+  { lon, lat }: Pick<SampledRoute, 'lon' | 'lat'>,
+  { rows, estimated }: DangerInputs,
+  { before, signal }: { readonly before?: FoundDanger; readonly signal: AbortSignal },
+): Promise<FoundDanger | null> {
+  const step = Math.max(1, Math.floor(lon.length / BOX_SAMPLES));
+  const points: LonLat[] = [];
+  for (let i = 0; i < lon.length; i += step) points.push([lon[i], lat[i]]);
+  points.push([lon[lon.length - 1], lat[lat.length - 1]]);
+  await terrain.ensure(points);
+
+  let found: FoundDanger | null = null;
+  for (const isCoarse of [false, true]) {
+    const plan = await terrain.plan(points, MARGIN_M, isCoarse).catch((error: unknown) => {
+      console.warn('a leg is not searched for avalanche danger', error);
+    });
+    signal.throwIfAborted();
+    if (!plan) return null;
+    const { job, isSettled: isWhole } = plan;
+    const tiles = (job.qres?.size ?? 0) + (job.cres?.size ?? 0);
+    if (before && !isWhole && tiles <= before.tiles) return before;
+
+    const world = Array.from(lon, (x, i) => plan.toWorld(x, lat[i]));
+    const xs = Float64Array.from(world, ([x]) => x);
+    const zs = Float64Array.from(world, ([, z]) => z);
+    const search = router.hazard({ ...job, xs, zs, rows }, terrain.sources(plan));
+    signal.addEventListener('abort', () => search.cancel(signal.reason));
+    const answer = await search.promise;
+
+    const hazards = 'on' in answer ? answer : null;
+    const groundM = Math.max(0, ...(job.cres?.values() ?? []));
+    found = { hazards, isEstimated: estimated > 0, groundM, isWhole, tiles };
+    if ('on' in answer || !answer.nofine) break;
+  }
+  return found?.hazards || !found?.isWhole ? found : null;
+}

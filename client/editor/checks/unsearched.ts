@@ -1,0 +1,53 @@
+// How far the avalanche danger along a way is known, and which parts of it are not searched. Pure.
+import { number, t } from '../../core/language/i18n.ts';
+import type { DangerKnown } from '../../tour/danger-known.ts';
+import type { SampledRoute } from '../legs/leg-desk.ts';
+import type { LegDanger, Unsearched } from './danger-checks.ts';
+
+const WHY: Readonly<Record<Unsearched, string>> = {
+  bulletin:
+    'The avalanche bulletin could not be read yet: the danger along the route is not known.',
+  search: 'Not searched for avalanche danger yet: {where}. The search goes on by itself.',
+  ground:
+    'Not all of the ground could be read yet: {where}. There may be more avalanche danger than shown.',
+  reach: 'Cannot be searched for avalanche danger: {where}.',
+};
+export const isUnsearched = (danger: LegDanger | undefined): danger is Unsearched =>
+  danger !== undefined && danger in WHY;
+
+/** Undefined where there is nothing to search. What is still being read may yet be known. */
+export function dangerKnown(
+  legs: readonly Pick<SampledRoute, 'danger'>[],
+): DangerKnown | undefined {
+  const all = legs.flatMap(({ danger }) => danger ?? []);
+  if (all.includes('reading')) return 'reading';
+  if (all.some(isUnsearched)) return 'unread';
+  return all.includes('known') ? 'known' : all[0] && 'unrated';
+}
+
+const ONE_DIGIT = { minimumFractionDigits: 1, maximumFractionDigits: 1 };
+const km = (metres: number) => number(metres / 1000, ONE_DIGIT);
+
+/** A sentence for each reason. */
+export function unsearchedWords(
+  legs: readonly Pick<SampledRoute, 'danger' | 's' | 'back'>[],
+): string[] {
+  const spans = new Map<Unsearched, { from: number; to: number }[]>();
+  let from = 0;
+  for (const { danger, s, back } of legs) {
+    const to = from + s[s.length - 1] * (back ? 2 : 1);
+    if (isUnsearched(danger)) {
+      const found = spans.get(danger) ?? [];
+      spans.set(danger, found);
+      const last = found.at(-1);
+      if (last?.to === from) last.to = to;
+      else found.push({ from, to });
+    }
+    from = to;
+  }
+  return [...spans].map(([why, found]) => {
+    const isAll = legs.every(({ danger }) => !danger || danger === why);
+    const parts = found.map((each) => `km ${km(each.from)}–${km(each.to)}`);
+    return t(WHY[why], { where: isAll ? t('the whole route') : parts.join(', ') });
+  });
+}

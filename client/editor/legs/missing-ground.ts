@@ -1,0 +1,32 @@
+// Ground under a tour that could not be read is asked for again while the tour is on show: its numbers lack it.
+import { untilAnswered } from '../../core/net/until-answered.ts';
+import { legs } from '../../route/document/read.ts';
+import type { EditorContext } from '../rooms.ts';
+
+/** `came` is told of each part before the tour is read anew. */
+export async function awaitGround(
+  { changed, host, state, terrain }: EditorContext,
+  came: () => void = () => {},
+): Promise<void> {
+  const { doc } = state;
+  const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
+  const lacking = () =>
+    points.filter((at) => !Number.isFinite(terrain.heightAt(...at))).length +
+    terrain.standIns(points);
+  const isWanted = () => state.doc === doc && (state.active || state.viewing);
+  let left = lacking();
+  const read = async () => {
+    if (!left) return;
+    await terrain.ensure(points);
+    const now = lacking();
+    if (now < left && isWanted()) {
+      came();
+      state.samples.clear();
+      changed();
+    }
+    left = now;
+    if (left) throw new Error('some ground is missing');
+  };
+  // Rejects when the tour is no longer on show.
+  await untilAnswered(read, { clock: host.runtime, isWanted }).catch(() => {});
+}
