@@ -122,6 +122,7 @@ export async function benchFinder(): Promise<{ name: string; value: string }[]> 
       ...{ date: () => TODAY, view: () => ({ lon: 10, lat: 47, km: 300 }) },
     },
     { load: async () => tours, isCut: false },
+    () => null,
   );
   const ask = (state: Partial<FinderFilterState>, text = '') =>
     search.ask({

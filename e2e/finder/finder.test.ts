@@ -7,6 +7,14 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
     permissions: ['geolocation'],
   });
   await answering(page);
+  // A ranking that takes the danger at a lower place for that of the whole tour.
+  await page.route('**/tour_rank_v3/*/all.json', async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    const level = json.fields.indexOf('avy_lvl');
+    for (const row of Object.values<unknown[]>(json.tours)) row[level] = 1;
+    await route.fulfill({ response, json });
+  });
   const read = () =>
     page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
   const ofFinder = /finder|tour_rank|tourdetails/;
@@ -31,6 +39,8 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   await finder.getByRole('searchbox').fill('zuckerhütl');
   await expect.poll(() => finder.locator('.tg-row').count()).toBeLessThan(6);
   await finder.locator('.tg-row').first().click();
+  const danger = finder.locator('.tg-row').first().locator('.avy b');
+  await expect.poll(() => danger.innerText()).toBe('4');
   for (const title of ['Conditions on', 'Way up', 'Way down', 'Description', 'Sources']) {
     await finder.getByRole('heading', { name: title }).first().waitFor();
   }

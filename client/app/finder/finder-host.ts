@@ -15,9 +15,9 @@ import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import { leaveFinderEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
-import { createSnowRegion } from './avalanche-regions.ts';
 import { createGraphDay } from './graph-day.ts';
 import { rankedRun } from './ranked-tours.ts';
+import { groundUnder } from './tour-ground.ts';
 import { createTourPages } from './tour-pages.ts';
 
 const SAID_MS = 4000;
@@ -36,7 +36,7 @@ const folderOf = (region: string) => tourgraphRegion(region as RegionId);
 
 export function createFinderHost(
   ctx: ShellContext,
-  { tours, lastFix }: FinderHostParts,
+  { tours, lastFix, loadBulletin }: FinderHostParts,
   { files }: Pick<PlaceData, 'files'>,
 ): TourFinder {
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
@@ -45,9 +45,13 @@ export function createFinderHost(
   /** The finder closes for a tour, whose panel has opened behind it. */
   let hasShown = false;
 
-  async function openRankedTour(tour: TourToShow): Promise<boolean> {
+  async function olderTour(tour: Parameters<typeof rankedRun>[0]) {
     const found = await rankedRun(tour, read);
-    const feature = found && decodeTour(found.run);
+    return found && decodeTour(found.run);
+  }
+
+  async function openRankedTour(tour: TourToShow): Promise<boolean> {
+    const feature = await olderTour(tour);
     if (!feature) throw new Error('the catalogue lacks the tour');
     return tours.openDbTour(dbTour({ ...feature, name: feature.name || tour.n }));
   }
@@ -110,8 +114,14 @@ export function createFinderHost(
     },
     toast: (text) => env.toast(t(text), SAID_MS),
     phone: () => ctx.mqPhone.matches,
-    snowRegion: createSnowRegion(roots.AVALANCHE),
-    bulletinUrl: (date) => `${roots.AVALANCHE}/${date}.json`,
+    bulletin: loadBulletin,
+    async tourLine(tour, page) {
+      const older = tour.graph ? null : await olderTour(tour);
+      const ways = older
+        ? [Array.from(older.lon, (lon, i): LonLat => [lon, older.lat[i]])]
+        : await page?.ways?.();
+      return ways?.length ? groundUnder(ways, { ts: () => S.ts, after: runtime.after }) : null;
+    },
 
     async publishedTours() {
       const shared = await (await tours.published()).sharedTours();

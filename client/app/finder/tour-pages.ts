@@ -1,9 +1,10 @@
 // The published page of a tour, with the steps of its way up by name.
 import { isRecord } from '../../core/foreign-json.ts';
 import { t } from '../../core/language/i18n.ts';
+import { loadOnce } from '../../core/load-once.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import type { FinderTour } from '../../finder/core/finder-tour.ts';
-import { stepsOf, type WayUpStep } from '../../finder/page/way-steps.ts';
+import { isLift, stepsOf, type WayUpStep } from '../../finder/page/way-steps.ts';
 import type { FinderTourPage } from '../../finder/page/ways.ts';
 import { hasKindLabel, kindLabel, kindOfId } from '../../finder/places/place-kind.ts';
 import type { TourPlaces } from '../../finder/places/tour-places.ts';
@@ -20,26 +21,30 @@ export function createTourPages({
   readonly folderOf: (region: string) => string | null;
   readonly places: Pick<TourPlaces, 'data'>;
 }): (tour: FinderTour) => Promise<FinderTourPage | null> {
-  async function steps(page: TourPage, folder: string): Promise<WayUpStep[]> {
+  async function readChain(page: TourPage, folder: string) {
     const base = `${TG_ROOT}/${folder}/`;
     const data = await places.data();
     const rows = await data.loadGraphRows(folder);
     if (!rows && data.hasFailed(folder)) throw new Error('the names of places are missing');
-    const { up } = await readWhole(async (fetchJSON) => {
+    const chain = await readWhole(async (fetchJSON) => {
       const index = await fetchJSON(`${base}index.json`).catch(() => null);
       return loadTourChain(page, {
         ...{ fetchJSON, base, index: isRecord(index) ? index : null },
         placeAt: (id) => rows?.places.get(id) ?? null,
       });
     }, read);
-    return stepsOf(up, page.start, {
+    return { rows, chain };
+  }
+  type Read = Awaited<ReturnType<typeof readChain>>;
+
+  const steps = ({ start }: TourPage, { rows, chain }: Read): WayUpStep[] =>
+    stepsOf(chain.up, start, {
       nameOf: (id) => rows?.places.get(id)?.name ?? '',
       kindOf(id) {
         const kind = kindOfId(id);
         return t(hasKindLabel(kind) ? kindLabel(kind) : 'junction');
       },
     });
-  }
 
   return async ({ tid, region }) => {
     const folder = folderOf(region) ?? '';
@@ -48,6 +53,14 @@ export function createTourPages({
       read,
     );
     if (!page || page.up?.some(isRecord)) return page;
-    return { ...page, steps: () => steps(page, folder) };
+    const chainOnce = loadOnce(() => readChain(page, folder));
+    return {
+      ...page,
+      steps: async () => steps(page, await chainOnce()),
+      async ways() {
+        const { up, down } = (await chainOnce()).chain;
+        return [...up, ...down].filter((way) => !isLift(way)).map(({ coords }) => coords);
+      },
+    };
   };
 }

@@ -33,6 +33,8 @@ export interface ShownBulletin {
   /** Reads the regions' outlines when first asked. Null unless `standing` is "held". */
   issue(): IssueInForce | null;
   standing(): BulletinStanding;
+  /** Where the warning regions lie, also on a day without a bulletin. Null when that cannot be read now. */
+  regions(): Promise<RegionIndex | null>;
   /** Chosen by a press: until the day or the clock's own half is another. */
   showHalf(half: Period): void;
   /** The page's clock tells another time. */
@@ -74,6 +76,11 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   return {
     days,
     standing,
+
+    regions() {
+      outlines.retry(); // somebody waits for them
+      return outlines.load(outlinesUrl);
+    },
 
     issue() {
       const regions = standing() === 'held' && outlines.get(outlinesUrl);

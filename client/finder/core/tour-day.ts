@@ -13,6 +13,8 @@ export interface TourDayRecord {
   /** Metres of the line at 30° or more inside the bulletin's problem zones. */
   readonly cm?: number | null;
   readonly src: AvalancheSource;
+  /** What the ranking's check went by, where the level comes from elsewhere. */
+  readonly checkedBy?: AvalancheSource;
   readonly note?: string;
   /** New snow of the last 1, 3 and 5 days, in cm. */
   readonly new1?: number | null;

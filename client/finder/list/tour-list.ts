@@ -10,7 +10,7 @@ import type { GroupMode, TourGroup } from '../core/groups.ts';
 import { km } from '../core/order.ts';
 import { awayText, toursText } from '../core/texts.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
-import { rowHtml } from '../rows/row.ts';
+import { repaintRow, rowHtml } from '../rows/row.ts';
 import { rowTitles } from '../rows/row-titles.ts';
 import { groupsOnPages, listedTours, PAGE } from './list-pages.ts';
 
@@ -58,6 +58,8 @@ export interface TourListParts {
 export interface TourList {
   render(view: TourListView): void;
   setPublished(tours: readonly PublishedTourRow[]): void;
+  /** More is known of a tour's day. */
+  repaint(tour: FinderTour): void;
   /** Marks its row, and no other. */
   mark(key: string | null): void;
   /** Makes the rows of a whole page, for who won't scroll through them. */
@@ -258,6 +260,11 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       shared = tours;
       renderPublished();
       parts.resized();
+    },
+
+    repaint(tour) {
+      const row = rowOf(tour.key);
+      if (row) repaintRow(row, tour, { day: parts.dayOf(tour), date: parts.date() });
     },
 
     focus: () => stop?.focus({ preventScroll: true }),

@@ -3,13 +3,14 @@
 import './tour-page.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { fmt } from '../../look/format.ts';
 import { detailsFile } from '../../tour/photos/route-details.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { sourcesText } from '../core/texts.ts';
+import type { TourDanger } from '../core/tour-danger.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { hasTourText } from '../core/tour-kinds.ts';
 import type { TourToShow } from '../panel/finder-parts.ts';
@@ -35,8 +36,10 @@ export interface TourPageParts {
   show(tour: TourToShow): Promise<boolean>;
   close(): void;
   toast(text: string): void;
-  /** Null for a tour without a page; rejects when it cannot be read. */
-  tourPage(tour: FinderTour): Promise<FinderTourPage | null>;
+  /** The tours' own pages, by their keys. */
+  readonly pages: KeptFiles<FinderTourPage | null>;
+  /** Along the line of an opened tour; null while that is not known. */
+  dangerOf(tour: FinderTour): TourDanger | null;
   fetchJSON(url: string): Promise<unknown>;
   nowMs(): number;
   /** The page has become longer or shorter. */
@@ -60,10 +63,7 @@ const shown = (tour: FinderTour): TourToShow => {
 };
 
 export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPageColumn {
-  const pages = createKeptFiles<FinderTourPage | null>({
-    read: (key) => parts.tourPage(parts.tours().find((tour) => tour.key === key) as FinderTour),
-    nowMs: parts.nowMs,
-  });
+  const { pages } = parts;
   /** By the tours' keys too: of those whose pages name their way up by connections alone. */
   const steps = createKeptFiles<readonly unknown[]>({
     read: async (key) => (await pages.get(key)?.steps?.()) ?? [],
@@ -217,7 +217,8 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     const place = [tour.sname, parts.travelWords(tour)].filter(Boolean).join(' · ');
     const all = waysTo(tour);
     const isChecked = parts.isChecked(tour);
-    const inputs = JSON.stringify([tour.key, date, record, isChecked, place, all.length]);
+    const danger = date ? parts.dangerOf(tour) : null;
+    const inputs = JSON.stringify([tour.key, date, record, isChecked, danger, place, all.length]);
     if (!isOther && inputs === drawn) return;
     drawn = inputs;
     host.replaceChildren(
@@ -229,7 +230,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
         aspects(tour),
         h('div', 'actions', showButton, sections.routeLinks(tour)),
         sections.season(tour),
-        date && record && sections.conditions(record, date, isChecked),
+        date && sections.conditions(date, record, isChecked, danger),
         waysUp(tour, all),
         ways,
         told,

@@ -13,7 +13,7 @@ export interface WayUpStep {
   readonly len: number;
 }
 
-const isLift = ({ mode }: ChainStretch) => mode.startsWith('lift');
+export const isLift = ({ mode }: ChainStretch) => mode.startsWith('lift');
 
 const metresOf = ({ coords }: ChainStretch): number =>
   lengthM({ lon: coords.map(([lon]) => lon), lat: coords.map(([, lat]) => lat) });

@@ -1,12 +1,15 @@
 // A tour's way up and its ways down, as its page tells them. Pure. The page is outside data.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { number, t } from '../../core/language/i18n.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourPage } from '../../tour/pages/tour-page.ts';
 import { fmtKm } from '../core/texts.ts';
 
 export interface FinderTourPage extends TourPage {
   /** Reads the steps of the way up, where `up` names mere connections. Rejects when they cannot be had now. */
   steps?(): Promise<readonly unknown[]>;
+  /** All of its way up and down that no lift takes, piece by piece. Rejects as `steps` does. */
+  ways?(): Promise<readonly (readonly LonLat[])[]>;
 }
 
 export interface WayStep {

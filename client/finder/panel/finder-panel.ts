@@ -1,6 +1,7 @@
 // "Find ski tours": all tours that are known, narrowed by name, place and filters, ranked by the shown day.
 
 import { t } from '../../core/language/i18n.ts';
+import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
@@ -23,6 +24,7 @@ import { createPopoverShell } from './popover-shell.ts';
 import { POPS, type PopoverId } from './popovers/popovers.ts';
 import type { Search } from './question.ts';
 import { createRegionalSnow } from './regional-snow.ts';
+import { createTourDangers } from './tour-dangers.ts';
 import { createTourSearch } from './tour-search.ts';
 import { createTourTables } from './tour-tables.ts';
 
@@ -52,7 +54,16 @@ function build(parts: FinderParts) {
   const state = readFilters(runtime.local);
   const search: Search = { text: '', place: null };
   const tables = createTourTables(parts);
-  const tours = createTourSearch(parts, tables);
+  const pages = createKeptFiles({
+    read: (key) => tourPage(tourOf(key, tours.loaded) as FinderTour),
+    nowMs: runtime.nowMs,
+  });
+  const dangers = createTourDangers(parts, pages, () => {
+    if (!isOpen || !tours.loaded) return;
+    for (const tour of dangers.opened) list.repaint(tour);
+    page.render(tourOf(selected, tours.loaded));
+  });
+  const tours = createTourSearch(parts, tables, dangers.get);
   const regionalSnow = createRegionalSnow(parts);
   let isOpen = false;
   let me: LonLat | null = null;
@@ -139,8 +150,8 @@ function build(parts: FinderParts) {
     ...{ date: parts.date, travelWords },
     ...{ select: (key) => select(key, false), backToList: () => setDetail(false) },
     ...{ show: parts.show, close: () => close({ isForTour: true }) },
-    ...{ toast: parts.toast, nowMs: runtime.nowMs },
-    ...{ tourPage, fetchJSON: parts.fetchJSON, resized: view.fade },
+    ...{ toast: parts.toast, nowMs: runtime.nowMs, dangerOf: dangers.want },
+    ...{ pages, fetchJSON: parts.fetchJSON, resized: view.fade },
   });
 
   function tourPage(tour: FinderTour) {

@@ -1,4 +1,6 @@
 // What the tour finder is handed when it is made, and how it is asked.
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
@@ -73,10 +75,10 @@ export interface FinderParts {
   toast(text: string): void;
   /** Whether the page is laid out for a phone. */
   phone(): boolean;
-  /** The warning region at a point. */
-  snowRegion(lon: number, lat: number): Promise<string | null>;
-  /** Where the day's bulletins lie. */
-  bulletinUrl(date: string): string;
+  /** Of the shown day. Rejects when its code cannot be had now. */
+  bulletin(): Promise<ShownBulletin>;
+  /** The ground under a tour; null where nobody knows its line. Rejects when it cannot be read now. */
+  tourLine(tour: FinderTour, page: FinderTourPage | null): Promise<LineSamples | null>;
   publishedTours?(): Promise<readonly PublishedTour[]>;
   openPublishedTour(slug: string): void;
   /** Null for a tour without a page; rejects when it cannot be read. */

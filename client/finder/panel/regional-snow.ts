@@ -1,5 +1,6 @@
 // The day's snow of the warning region in the middle of the map, for the controls that choose by height and aspect.
-import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
+import type { IssueInForce, ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { regionAt } from '../../bulletins/danger/region-index.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { POINTS } from '../../geo/compass.ts';
@@ -41,11 +42,20 @@ export function newSnowByAspect(file: AspectFile, region: string): readonly numb
   return POINTS.map((point) => Number(rows.find((row) => row[name] === point)?.[cm] ?? 0));
 }
 
+/** As soon as it is there, or known to be none. */
+const issueOf = (bulletin: ShownBulletin) =>
+  new Promise<IssueInForce | null>((tell) => {
+    const look = () => {
+      if (bulletin.standing() === 'reading') return;
+      stop();
+      tell(bulletin.issue());
+    };
+    const stop = bulletin.listen(look);
+    look();
+  });
+
 export function createRegionalSnow(
-  parts: Pick<
-    FinderParts,
-    'fetchJSON' | 'date' | 'view' | 'snowRegion' | 'bulletinUrl' | 'runtime'
-  >,
+  parts: Pick<FinderParts, 'fetchJSON' | 'date' | 'view' | 'bulletin' | 'runtime'>,
 ): RegionalSnow {
   const files = createKeptFiles({ read: parts.fetchJSON, nowMs: parts.runtime.nowMs });
   const read = <File>(url: string) => files.load(url) as Promise<File | null>;
@@ -55,11 +65,13 @@ export function createRegionalSnow(
     const [date, view] = [parts.date(), parts.view()];
     if (!date || !view) return null;
     files.retry(); // whoever opens a filter again wants what failed before
-    const [file, region] = await Promise.all([
+    const [file, bulletin] = await Promise.all([
       read<File>(`${FOLDER}/${date}.${kind}.json`),
-      parts.snowRegion(view.lon, view.lat).catch(() => null),
+      parts.bulletin().catch(() => null),
     ]);
-    return file && region && date === parts.date() ? { date, file, region } : null;
+    const regions = file && (await bulletin?.regions());
+    const region = regions && regionAt(regions, view.lon, view.lat)?.id;
+    return bulletin && region && date === parts.date() ? { date, file, region, bulletin } : null;
   }
 
   return {
@@ -71,12 +83,12 @@ export function createRegionalSnow(
     async byAspect() {
       const found = await here<AspectFile>('aspect');
       if (!found) return null;
-      const { date, file, region } = found;
+      const { date, file, region, bulletin } = found;
       let problems = file.regions?.[region]?.problems;
       if (!problems?.length) {
-        const daily = await read<AvalancheDayFile>(parts.bulletinUrl(date));
+        const issue = await issueOf(bulletin);
         if (date !== parts.date()) return null;
-        problems = bulletinOf(daily, region)?.problems?.flatMap(({ asp = [] }) => asp);
+        problems = bulletinOf(issue?.daily, region)?.problems?.flatMap(({ asp = [] }) => asp);
       }
       return {
         newCm: newSnowByAspect(file, region),

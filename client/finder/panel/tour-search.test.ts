@@ -34,6 +34,7 @@ function setUp(loadDay: () => Promise<unknown> = async () => {}) {
       },
     },
     { load: async () => tours, isCut: false },
+    () => null,
   );
   const ask = async (text = '', chosen: Partial<FinderFilterState> = {}) => {
     const isNewest = await search.ask({

@@ -6,6 +6,7 @@ import type { FinderFilter } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
+import { type TourDanger, withDanger } from '../core/tour-danger.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
@@ -57,7 +58,12 @@ const NOTHING: Found = {
 
 type Parts = Pick<FinderParts, 'date' | 'view' | 'day' | 'graphDay' | 'runtime'>;
 
-export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
+export function createTourSearch(
+  parts: Parts,
+  tables: TourTables,
+  /** Along its line, where that is known. */
+  dangerOf: (tour: FinderTour) => TourDanger | null,
+): TourSearch {
   const { day, graphDay, runtime } = parts;
   let loaded: readonly FinderTour[] | null = null;
   let found = NOTHING;
@@ -74,9 +80,11 @@ export function createTourSearch(parts: Parts, tables: TourTables): TourSearch {
   function dayOf(tour: FinderTour): TourDayAnswer {
     const date = parts.date();
     if (!date) return undefined;
-    return tour.graph && graphDay
-      ? graphDay.get(date, tour)
-      : day.get(date, tour.r, tour.id, tour.lon, tour.lat);
+    const record =
+      tour.graph && graphDay
+        ? graphDay.get(date, tour)
+        : day.get(date, tour.r, tour.id, tour.lon, tour.lat);
+    return withDanger(record, dangerOf(tour));
   }
 
   function inScope(tours: readonly FinderTour[], asked: FinderFilter): Scoped {

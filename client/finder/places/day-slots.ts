@@ -61,7 +61,7 @@ export function slotsHTML(
   const slots = daySlots(entry, date).map(({ value, label, why }) =>
     value ? h('span', '', h('b', '', value), label && ` ${label}`) : dash(why),
   );
-  return h('span', 'tg-slots', day && h('span', '', day), ...slots);
+  return h('span', 'tg-slots', ...slots, day && h('span', '', day));
 }
 
 function newSnow({ new_cm: newest, new5_cm: new5 }: RankedDayEntry): string {
@@ -102,7 +102,7 @@ export function waySnowHTML(
     'span',
     'tg-way',
     words
-      ? [dayName(date), words].filter(Boolean).join(' · ')
+      ? [words, dayName(date)].filter(Boolean).join(' · ')
       : dash(onDay(date, "Today's snow on this way is not in the daily table yet")),
   );
 }

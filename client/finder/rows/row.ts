@@ -6,7 +6,7 @@ import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import { type AccessIcon, type Cell, cellsOf, type EffortPart } from './cells.ts';
-import { COLUMNS } from './columns.ts';
+import { COLUMNS, type Column } from './columns.ts';
 
 export interface RowOptions {
   readonly day?: TourDayAnswer;
@@ -66,17 +66,32 @@ function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell):
   return withTip(content, tip);
 }
 
+type Cells = ReturnType<typeof cellsOf>;
+
+function cellHtml({ key, head }: Column, tour: FinderTour, cells: Cells): HTMLElement {
+  const content = key === 'asp' ? miniRoseSvg(tour.fun_asp, { size: 26 }) : filled(cells[key]);
+  const cell = h('span', `c ${key}`, content);
+  cell.dataset.cap = t(head);
+  return cell;
+}
+
+/** The day has told more of the tour. The row itself stays: somebody may be pressing it. */
+export function repaintRow(
+  row: HTMLElement,
+  tour: FinderTour,
+  { day, date }: Pick<RowOptions, 'day' | 'date'>,
+): void {
+  const cells = cellsOf(tour, day, date);
+  const columns = COLUMNS.map((column) => cellHtml(column, tour, cells));
+  row.querySelector('.tg-cols')?.replaceChildren(...columns);
+}
+
 export function rowHtml(
   tour: FinderTour,
   { day, date, sub, on, travel, title }: RowOptions = {},
 ): HTMLButtonElement {
   const cells = cellsOf(tour, day, date);
-  const columns = COLUMNS.map(({ key, head }) => {
-    const content = key === 'asp' ? miniRoseSvg(tour.fun_asp, { size: 26 }) : filled(cells[key]);
-    const cell = h('span', `c ${key}`, content);
-    cell.dataset.cap = t(head);
-    return cell;
-  });
+  const columns = COLUMNS.map((column) => cellHtml(column, tour, cells));
   const row = h(
     'button',
     ['tg-row', sub && 'sub', on && 'on'].filter(Boolean).join(' '),

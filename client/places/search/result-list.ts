@@ -52,7 +52,7 @@ export function finderEntry(): HTMLButtonElement {
       'span',
       '',
       t('Advanced ski tour finder'),
-      h('small', '', t("Filters · near you · today's conditions")),
+      h('small', '', t("Filters · near you · the day's conditions")),
     ),
   );
   button.type = 'button';

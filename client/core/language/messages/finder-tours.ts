@@ -129,6 +129,12 @@ export const finderTours: Rows = {
     '{n} cm di altezza media',
     '{n} cm de espesor medio',
   ],
+  'Along the line': [
+    'Entlang der Linie',
+    'Le long de la ligne',
+    'Lungo la linea',
+    'A lo largo de la línea',
+  ],
   'From forecast snow, melt and weather along the line, filtered by an estimate of the avalanche danger, not by a bulletin. Not a hazard assessment.':
     [
       'Aus vorhergesagtem Schnee, Schmelze und Wetter entlang der Linie, gefiltert nach einer Schätzung der Lawinengefahr, nicht nach einem Bulletin. Keine Gefahrenbeurteilung.',

@@ -624,11 +624,11 @@ export const tours: Rows = {
     'Ricerca avanzata di gite',
     'Buscador avanzado de rutas',
   ],
-  "Filters · near you · today's conditions": [
-    'Filter · in deiner Nähe · Verhältnisse heute',
+  "Filters · near you · the day's conditions": [
+    'Filter · in deiner Nähe · Verhältnisse des Tages',
     'Filtres · près de toi · conditions du jour',
-    'Filtri · vicino a te · condizioni di oggi',
-    'Filtros · cerca de ti · condiciones de hoy',
+    'Filtri · vicino a te · condizioni del giorno',
+    'Filtros · cerca de ti · condiciones del día',
   ],
   'on screen': ['im Bild', 'à l’écran', 'sullo schermo', 'en pantalla'],
   'Location unavailable: showing tours on screen.': [

@@ -1,0 +1,36 @@
+// The ground under a tour's line, for whoever asks what it meets on its way.
+import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { densify } from '../../route/line/densify.ts';
+import { createRouteTerrain, type RouteTerrainParts } from '../../route/terrain/route-terrain.ts';
+
+/** No region and no height is passed by unseen. */
+const STEP_M = 50;
+
+/**
+ * Reads heights 30 m apart, a tenth of a megabyte for each of the few cells under a tour, and not the finest ones,
+ * which would take several. Rejects when there are none for now.
+ */
+export async function groundUnder(
+  ways: readonly (readonly LonLat[])[],
+  parts: Pick<RouteTerrainParts, 'ts' | 'after'>,
+): Promise<LineSamples> {
+  const points = ways.flatMap((way) => {
+    const line = densify(
+      way.map(([lon]) => lon),
+      way.map(([, lat]) => lat),
+      STEP_M,
+    );
+    return Array.from(line.lon, (lon, i): LonLat => [lon, line.lat[i] as number]);
+  });
+  const terrain = createRouteTerrain({ ...parts, frame: () => null });
+  await terrain.ensure([], points);
+  const ground = points.map((at) => terrain.sampleAt(...at));
+  if (!ground.some(({ h }) => Number.isFinite(h))) throw new Error('no heights under the tour');
+  return {
+    lon: points.map(([lon]) => lon),
+    lat: points.map(([, lat]) => lat),
+    h: ground.map(({ h }) => h),
+    aspect: ground.map(({ aspect_deg }) => aspect_deg),
+  };
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
+import { indexRegions } from '../../bulletins/danger/region-index.ts';
+import type { AvalancheDayFile, Bulletin } from '../../bulletins/day-file.ts';
+import { tourDanger, withDanger } from './tour-danger.ts';
+
+const region = (id: string, w: number) => ({
+  id,
+  geometry: {
+    type: 'Polygon' as const,
+    coordinates: [
+      [
+        [w, 47],
+        [w + 1, 47],
+        [w + 1, 48],
+        [w, 48],
+      ],
+    ],
+  },
+});
+const regions = indexRegions({ features: [region('calm', 10), region('high', 11)] });
+const CALM: Bulletin = { src: 'A', danger: { all_day: [{ lvl: 3 }] } };
+const HIGH: Bulletin = {
+  src: 'A',
+  danger: {
+    all_day: [
+      { lvl: 4, lo: 2200 },
+      { lvl: 2, hi: 2200 },
+    ],
+  },
+};
+const RISING: Bulletin = {
+  src: 'A',
+  danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
+  problems: [
+    { type: 'wet_snow', per: 'later', asp: ['S'], hi: 2400 },
+    { type: 'wind_slab', lo: 2000 },
+  ],
+};
+
+function dangerOn(here: Bulletin, beyond: Bulletin, heightsM: readonly number[]) {
+  const daily: AvalancheDayFile = {
+    bulletins: [here, beyond],
+    regions: { calm: 0, high: 1 },
+    coverage: { A: { status: 'ok' } },
+  };
+  const issue = { daily, regions, period: 'morning', other: { period: 'afternoon', daily } };
+  return tourDanger(issue as IssueInForce, {
+    ...{ lon: [10.99, 11.01], lat: [47.5, 47.5], h: heightsM },
+    aspect: [180, 180],
+  });
+}
+
+test.each([
+  ['over the border into a higher level', HIGH, [2100, 2300], 4],
+  ['over the border, below the heights where it holds', HIGH, [2100, 2150], 3],
+])('a tour that leads %s', (_, beyond, heightsM, level) => {
+  expect(dangerOn(CALM, beyond, heightsM)).toEqual({ level, halves: [] });
+});
+
+test('a day of rising danger is told by its halves, each with what threatens in it alone', () => {
+  expect(dangerOn(RISING, RISING, [2100, 2300])).toEqual({
+    level: 4,
+    halves: [
+      { half: 'morning', level: 2, warnings: [] },
+      { half: 'afternoon', level: 4, warnings: ['wet snow on S slopes below 2,400 m'] },
+    ],
+  });
+});
+
+const RANKED = { score: 60, listed: true, why: '', src: 'estimate', l: 3, cm: 0 } as const;
+
+test('the ranking is never lowered, and what it measured for a lesser danger calms nobody', () => {
+  const along = (level: number) => withDanger(RANKED, { level, halves: [] });
+  expect(along(3)).toBe(RANKED);
+  expect(along(4)).toEqual({ ...RANKED, l: 4, cm: null, src: 'bulletin', checkedBy: 'estimate' });
+  const absent = { ...RANKED, absent: true };
+  expect(withDanger(absent, { level: 4, halves: [] })).toBe(absent);
+});

@@ -1,0 +1,73 @@
+// Which avalanche danger a tour meets along its own line on the shown day, as the bulletins have it. Pure.
+import type { DayHalf } from '../../avalanche/day/bulletin-day.ts';
+import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
+import { type LineSamples, lineDanger } from '../../bulletins/danger/line-danger.ts';
+import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
+import { type RegionIndex, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
+import type { ProblemZone } from '../../bulletins/day-file.ts';
+import { periodKey } from '../../bulletins/issue/period.ts';
+import type { Period } from '../../bulletins/selected-state.ts';
+import { structureZones } from '../../bulletins/statements/prose-gate.ts';
+import { problemLine } from '../../bulletins/words/problem-words.ts';
+import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
+import { language } from '../../core/language/i18n.ts';
+import type { TourDayAnswer } from './tour-day.ts';
+
+export interface HalfDanger {
+  readonly half: Period;
+  readonly level: number;
+  /** What threatens along the line in this half alone; in English or German. */
+  readonly warnings: readonly string[];
+}
+
+export interface TourDanger {
+  /** The highest of the day: a tour may take all of it. */
+  readonly level: number;
+  /** The morning first; empty where both halves are alike. */
+  readonly halves: readonly HalfDanger[];
+}
+
+/** Of the zones that hold in one half of the day alone, those that the line crosses. Level ground lies in none. */
+function ownWarnings(
+  regions: RegionIndex,
+  { period, daily }: DayHalf,
+  { lon, lat, h, aspect }: LineSamples,
+): string[] {
+  const crossed = new Set<ProblemZone>();
+  for (let i = 0; i < lon.length; i++) {
+    const facing = aspect?.[i];
+    const region = Number.isFinite(facing) ? regionAt(regions, lon[i], lat[i]) : null;
+    if (!region) continue;
+    for (const zone of structureZones(daily, region.id)) {
+      const isHere = inProblemZone(zone, h?.[i] ?? Number.NaN, facing, treelineOf(region));
+      if (isHere && zone.per === periodKey(period)) crossed.add(zone);
+    }
+  }
+  return [...new Set([...crossed].map((zone) => problemLine(zone, sentenceLang(language))))];
+}
+
+/** Null where nobody rates the line. */
+export function tourDanger(
+  { daily, regions, period, other }: IssueInForce,
+  line: LineSamples,
+): TourDanger | null {
+  const halves = [{ period, daily }, ...(other ? [other] : [])]
+    .map((half): HalfDanger => {
+      const { maxLevel } = lineDanger(half.daily, regions, line, { period: half.period });
+      const warnings = ownWarnings(regions, half, line);
+      return { half: half.period, level: maxLevel ?? 0, warnings };
+    })
+    .sort((a, b) => Number(b.half === 'morning') - Number(a.half === 'morning'));
+  const level = Math.max(...halves.map((half) => half.level));
+  if (!level) return null;
+  const isSplit = halves.some((half) => half.level !== level || half.warnings.length > 0);
+  return { level, halves: isSplit ? halves : [] };
+}
+
+/** Whatever the ranking says, no tour is told safer than the bulletins have its line. */
+export function withDanger(record: TourDayAnswer, danger: TourDanger | null): TourDayAnswer {
+  if (!record || record.absent || !danger || danger.level <= (record.l ?? 0)) return record;
+  // The ranking looked for steep ground in the zones of a lesser danger: none there says little.
+  const cm = record.cm || null;
+  return { ...record, l: danger.level, cm, src: 'bulletin', checkedBy: record.src };
+}

@@ -1,0 +1,51 @@
+import { expect, test, vi } from 'vitest';
+import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { indexRegions } from '../../bulletins/danger/region-index.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { createTourDangers } from './tour-dangers.ts';
+
+const OUTLINE = [
+  [10, 47],
+  [11, 47],
+  [11, 48],
+  [10, 48],
+];
+const regions = indexRegions({
+  features: [{ id: 'R', geometry: { type: 'Polygon', coordinates: [OUTLINE] } }],
+});
+const issueOf = (want: string, lvl: number) => ({
+  ...{ state: { want }, regions, period: 'morning', other: null },
+  daily: {
+    ...{ regions: { R: 0 }, coverage: { A: { status: 'ok' } } },
+    bulletins: [{ src: 'A', danger: { all_day: [{ lvl }] } }],
+  },
+});
+
+test('reads the line of a page that is looked at, once, and follows the bulletin', async () => {
+  const runtime = fakeRuntime();
+  let date = '2027-01-20';
+  let issue = issueOf(date, 3);
+  const bulletin = { issue: () => issue, listen: () => () => {} };
+  const tourLine = vi.fn(async () => ({ lon: [10.5], lat: [47.5], h: [2000] }));
+  const changed = vi.fn();
+  const { get, want } = createTourDangers(
+    {
+      ...{ runtime, tourLine, date: () => date },
+      bulletin: async () => bulletin as unknown as ShownBulletin,
+    },
+    { load: async () => null, hasFailed: () => false },
+    changed,
+  );
+  const [opened, passed] = ['a', 'b'].map((key) => ({ key, graph: true }) as FinderTour);
+  expect([want(passed), want(opened)]).toEqual([null, null]);
+  await runtime.advance(1000);
+  expect(changed).toHaveBeenCalled();
+  expect([want(opened)?.level, get(opened)?.level, get(passed)]).toEqual([3, 3, null]);
+
+  date = '2027-01-21';
+  expect(get(opened)).toBeNull();
+  issue = issueOf(date, 4);
+  expect(get(opened)?.level).toBe(4);
+  expect(tourLine).toHaveBeenCalledTimes(1);
+});
