@@ -2,7 +2,7 @@
 import type { Rows } from './row.ts';
 
 export const dayWords: Rows = {
-  'Snow that day': ['Schnee des Tages', 'Neige ce jour-là', 'Neve quel giorno', 'Nieve ese día'],
+  'Snow that day': ['Tagesschnee', 'Neige du jour', 'Neve del giorno', 'Nieve ese día'],
   'Avalanche that day': [
     'Lawinenlage des Tages',
     'Avalanches ce jour-là',

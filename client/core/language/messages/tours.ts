@@ -358,7 +358,7 @@ export const tours: Rows = {
   More: ['Mehr', 'Plus', 'Altro', 'Más'],
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
-  'Passes check': ['Besteht Abgleich', 'Contrôle passé', 'Supera il controllo', 'Pasa el control'],
+  'Passes check': ['Bestanden', 'Contrôle OK', 'Superato', 'Superado'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': ['Steilheit, Anreise…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
   '{n} set': ['{n} aktiv', '{n} actifs', '{n} attivi', '{n} activos'],
