@@ -2,6 +2,22 @@
 import { cssGradient, type Ramp } from '../shading/colour.ts';
 import { fmt } from './format.ts';
 
+export interface NamedBar {
+  readonly name: string;
+  readonly bands: readonly { readonly label: string }[];
+  readonly barBg: string;
+  /** The pointer's value has a place on it. */
+  readonly hasTick: boolean;
+}
+
+export interface LegendChoice {
+  readonly text: string;
+  /** A dot of this colour leads to what is to be found there. */
+  readonly dot?: string;
+  readonly isOn: boolean;
+  choose(): void;
+}
+
 /** Texts are shown as they are, never as markup. */
 export interface LegendSpec {
   readonly title: string;
@@ -12,8 +28,12 @@ export interface LegendSpec {
   readonly bands?: readonly { readonly label: string }[];
   /** The bar's CSS background, in place of the ramp's. */
   readonly barBg?: string;
-  /** A second bar, for ground far away. The pointer's tick has no place on it. */
-  readonly far?: Required<Pick<LegendSpec, 'bands' | 'barBg'>>;
+  /** In place of one bar, for ground that is coloured in more than one way. */
+  readonly bars?: readonly NamedBar[];
+  /** What no bar shows. */
+  readonly besides?: string;
+  /** Presses that take the map to other colours; one of them is on. */
+  readonly choices?: readonly LegendChoice[];
   readonly cmap?: Ramp;
   /** Values at the bar's ends. */
   readonly vmin?: number;
@@ -47,13 +67,34 @@ function placeOf({ vmin = 0, vmax = 1, tickX }: LegendScale, value: number): num
   return tickX ? tickX(value) : (value - vmin) / (vmax - vmin);
 }
 
-function head({ title, short, tags = [] }: LegendSpec): HTMLElement {
+function choiceButton({ text, dot, isOn, choose }: LegendChoice): HTMLElement {
+  const button = make(isOn ? 'chip on' : 'chip', text, 'button') as HTMLButtonElement;
+  if (dot) {
+    const mark = make('dot', undefined, 'i');
+    mark.style.background = dot;
+    button.prepend(mark);
+  }
+  button.type = 'button';
+  button.ariaPressed = `${isOn}`;
+  button.addEventListener('click', choose);
+  return button;
+}
+
+function head({ title, short, tags = [], choices = [] }: LegendSpec): HTMLElement {
   const line = make('lg-head');
   const name = make('lg-title', short === undefined ? title : undefined);
   if (short !== undefined) {
     name.append(make('lg-short', short, 'span'), make('lg-long', title, 'span'));
   }
-  line.append(name, ...tags.map(([text, cls]) => make(`tag ${cls}`.trim(), text, 'span')));
+  line.append(name);
+  if (choices.length) {
+    const group = make('lg-choices');
+    group.role = 'group';
+    group.ariaLabel = title;
+    group.append(...choices.map(choiceButton));
+    line.append(group);
+  }
+  line.append(...tags.map(([text, cls]) => make(`tag ${cls}`.trim(), text, 'span')));
   return line;
 }
 
@@ -69,6 +110,12 @@ function bandBar(
     ...bands.map(({ label }, i) => at(make('lg-tk', label, 'span'), (i + 0.5) / bands.length)),
   );
   return [bar, labels];
+}
+
+function namedBar({ name, hasTick, ...bar }: NamedBar): HTMLElement {
+  const scale = make('lg-scale');
+  scale.append(make('lg-name', name), ...bandBar(bar, hasTick ? 'lg-bar' : 'lg-bar untold'));
+  return scale;
 }
 
 function rampBar(spec: LegendSpec, cmap: Ramp): HTMLElement[] {
@@ -89,6 +136,14 @@ function rampBar(spec: LegendSpec, cmap: Ramp): HTMLElement[] {
   return [bar, labels];
 }
 
+/** A press draws the legend anew, and the key that was pressed keeps the focus. */
+function keepFocus(node: HTMLElement, draw: () => void): void {
+  const buttons = () => [...node.querySelectorAll('button')];
+  const focused = buttons().indexOf(document.activeElement as HTMLButtonElement);
+  draw();
+  buttons()[focused]?.focus();
+}
+
 /** Null hides the legend. Its glass stays. */
 export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   for (const child of [...node.childNodes]) {
@@ -100,7 +155,12 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
   node.append(head(spec));
   if (spec.bands) node.append(...bandBar(spec));
   else if (spec.cmap) node.append(...rampBar(spec, spec.cmap));
-  if (spec.far) node.append(...bandBar(spec.far, 'lg-bar lg-bar-far'));
+  if (spec.bars) {
+    const bars = make('lg-bars');
+    bars.append(...spec.bars.map(namedBar));
+    node.append(bars);
+  }
+  if (spec.besides) node.append(make('lg-besides', spec.besides));
   if (!spec.note) return;
   const note = make('lg-note', spec.note);
   note.title = spec.note; // one line, cut where the legend ends
@@ -109,11 +169,13 @@ export function renderLegend(node: HTMLElement, spec: LegendSpec | null): void {
 
 /** In a box of its own, so that the snow's tick finds no bar. */
 export function renderCoverLegend(node: HTMLElement, spec: LegendSpec): void {
-  renderLegend(node, null);
-  node.hidden = false;
-  const cover = make('lg-terrain');
-  node.append(cover);
-  renderLegend(cover, spec);
+  keepFocus(node, () => {
+    renderLegend(node, null);
+    node.hidden = false;
+    const cover = make('lg-terrain');
+    node.append(cover);
+    renderLegend(cover, spec);
+  });
 }
 
 /** Marks a value on the bar; null takes the mark away. */
@@ -122,7 +184,7 @@ export function legendTick(
   scale: LegendScale | null,
   value: number | null,
 ): void {
-  const bar = [...node.children].find((child) => child.matches('.lg-bar:not(.lg-bar-far)'));
+  const bar = node.querySelector(':scope > .lg-bar, :scope > .lg-bars .lg-bar:not(.untold)');
   if (!bar) return;
   let tick = bar.querySelector<HTMLElement>('.lg-tick');
   if (!tick) {

@@ -4,6 +4,7 @@ import '../../client/styles/look.css';
 import '../../client/styles/page.css';
 import '../../client/styles/unit-card.css';
 import '../../client/styles/splash.css';
+import { halfName } from '../../client/app/avalanche/issue-words.ts';
 import { dayRow } from '../../client/app/fields/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from '../../client/app/layers/legend-spec.ts';
 import { elementFinder } from '../../client/app/page-elements.ts';
@@ -18,6 +19,7 @@ import {
 import { textsIn } from '../../client/core/language/messages.ts';
 import html from '../../client/index.html?raw';
 import { renderCoverLegend, renderLegend } from '../../client/look/legend.ts';
+import { NO_DANGER } from '../../client/map/ports/avalanche.ts';
 import { cssGradient } from '../../client/shading/colour.ts';
 import { CMAPS, layerSwatch } from '../../client/shading/ramps.ts';
 import '../../client/places/search/search.css';
@@ -241,6 +243,8 @@ const LAYERS = [
 /** Texts of the legends that lie on each other, or reach out of the legend. */
 export function legendFaults(): string[] {
   const legend = $('legend');
+  const half = halfName('afternoon');
+  const worse = t('{half}: up to level {level}', { half, level: 4 });
   return LAYERS.flatMap(([layer, terrain]) => {
     Object.assign(document.body.dataset, { snow: layer, terrain });
     const facts: LegendFacts = {
@@ -256,13 +260,26 @@ export function legendFaults(): string[] {
       foreignHost: '',
       landcover: '© ESA WorldCover project 2021',
       hasLandcoverFailed: false,
-      avalanche: { note: '', warnings: [], hasColours: true },
+      terrainM: 30,
+      avalanche: {
+        ...NO_DANGER,
+        ...{ note: '', warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })] },
+        ...{ scales: ['slopes', 'regions'], hasColours: true },
+        halves: [
+          { text: halfName('morning'), level: null, isOn: true, choose() {} },
+          { text: worse, level: 4, isOn: false, choose() {} },
+        ],
+      },
     };
     const spec = legendSpec(facts)!;
     if (layer === 'off') renderCoverLegend(legend, spec);
     else renderLegend(legend, spec);
     const box = legend.getBoundingClientRect();
-    const texts = [...legend.querySelectorAll('.lg-labels > *, .lg-title, .tag, .lg-note')]
+    const texts = [
+      ...legend.querySelectorAll(
+        '.lg-labels > *, .lg-title, .tag, .chip, .lg-name, .lg-besides, .lg-note',
+      ),
+    ]
       .map((element) => ({
         text: element.textContent,
         ...element.getBoundingClientRect().toJSON(),

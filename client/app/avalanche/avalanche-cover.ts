@@ -6,7 +6,7 @@ import { loadOnce } from '../../core/load-once.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { AvalancheCover } from '../../map/ports/avalanche.ts';
+import { type AvalancheCover, NO_DANGER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { LoadBulletin } from './bulletin-door.ts';
 import type { AvalancheDesk } from './desk.ts';
@@ -58,7 +58,7 @@ export function createAvalancheCover(
     get avyLegend() {
       if (desk) return desk.legend();
       const note = hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...');
-      return { note, warnings: [], hasColours: false };
+      return { ...NO_DANGER, note, warnings: [] };
     },
 
     ensureAvalanche,

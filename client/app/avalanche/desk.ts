@@ -16,9 +16,13 @@ import type { AvalancheHover, AvalancheLegend } from '../../map/ports/avalanche.
 import type { ShellContext } from '../shell-context.ts';
 import { AvyOverview } from './avy-overview.ts';
 import { avalancheCard, avalancheCardModel } from './cards.ts';
+import { halfChoices } from './half-choices.ts';
+import { createInView } from './in-view.ts';
 import { avalancheLegend } from './issue-words.ts';
 
 const MINUTE_MS = 60_000;
+/** How soon the legend follows a camera that has come to rest. */
+const LOOK_MS = 500;
 const PHONE_TEXTURE = 2048;
 const TEXTURE = 4096;
 /** Below this level a place needs no card while another layer is shown. */
@@ -36,13 +40,14 @@ export interface AvalancheDesk {
   hover(hit: GroundHit): AvalancheHover | null;
 }
 
-export function createDesk(ctx: ShellContext, { days }: ShownBulletin): AvalancheDesk {
+export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin): AvalancheDesk {
   const { S, env, runtime, map, news, neighbours } = ctx;
   const { uploads } = env;
   let isDue = false;
   let hasRegions = false;
   let thermalTier = 0;
   let stopClock: (() => void) | undefined;
+  let stopLooking: (() => void) | undefined;
 
   /** News come in bursts: those who show them look once. */
   function onData(): void {
@@ -83,6 +88,7 @@ export function createDesk(ctx: ShellContext, { days }: ShownBulletin): Avalanch
     after: runtime.after,
     onChange: map.poke,
   });
+  const inView = createInView(ctx, layer, far);
   const extender = new AvyIdleExtender({
     enabled: false,
     maxBytes: ctx.mqPhone.matches ? PHONE_IDLE_MAX_BYTES : DESKTOP_IDLE_MAX_BYTES,
@@ -121,6 +127,11 @@ export function createDesk(ctx: ShellContext, { days }: ShownBulletin): Avalanch
     stopClock ??= runtime.after(MINUTE_MS, tick);
   }
 
+  function keepLooking(): void {
+    if (!document.hidden && inView.look()) env.updateLegend();
+    stopLooking = runtime.after(LOOK_MS, keepLooking);
+  }
+
   S.avy = layer;
   bind();
   news.range.on('dangerMap', bind);
@@ -138,12 +149,18 @@ export function createDesk(ctx: ShellContext, { days }: ShownBulletin): Avalanch
     overview: new AvyOverview(ctx, layer, far),
     syncIdle,
 
-    legend: () => avalancheLegend(layer),
+    legend: () =>
+      avalancheLegend(layer, {
+        scales: inView.scales,
+        halves: halfChoices(days, inView.regions, showHalf),
+      }),
 
     show() {
       layer.refreshDay();
       far.show(true);
       startClock();
+      stopLooking?.();
+      keepLooking();
       syncIdle();
       env.updateLegend();
       void map.updateLOD();
@@ -152,6 +169,7 @@ export function createDesk(ctx: ShellContext, { days }: ShownBulletin): Avalanch
     hide() {
       stopClock?.();
       stopClock = undefined;
+      stopLooking?.();
       far.show(false);
       syncIdle();
     },

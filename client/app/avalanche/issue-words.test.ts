@@ -3,6 +3,7 @@ import type { AvyLayer } from '../../avalanche/layer.ts';
 import { parseTs } from '../../bulletins/issue/validity.ts';
 import { avalancheLegend, standIn } from './issue-words.ts';
 
+const IN_VIEW = { scales: [], halves: [] };
 const EVENING = '2026-12-22T18:00:00Z';
 
 /** On 22 December: an issue of that day, or what `state` says. */
@@ -36,14 +37,14 @@ test.each([
   [
     "today's issue",
     layerWith({ publication: '2026-12-21T16:00:00Z' }),
-    ['', /^Official bulletin · Tue[^·]* · morning · published Mon/, true],
+    ['', /^Official bulletin · Tue[^·]* · published Mon/, true],
   ],
   [
     "yesterday's, which the map stands on without anybody's choice",
     layerWith({ day: '2026-12-21' }, { wanted: '2026-12-21' }),
     ['Yesterday: not today’s danger', /^Official bulletin · Mon/, true],
   ],
-  ['a saved copy', layerWith({ kind: 'cached' }), ['', /^Saved copy of Tue[^·]*· morning$/, true]],
+  ['a saved copy', layerWith({ kind: 'cached' }), ['', /^Saved copy of Tue[^·]*$/, true]],
   [
     'an earlier issue that has ended this evening',
     layerWith(earlier),
@@ -61,7 +62,7 @@ test.each([
     ['', /^The warning regions could not be loaded: no connection\. Grey/, false],
   ],
 ])('the legend tells %s', (_name, layer, [warning, note, hasColours]) => {
-  expect(avalancheLegend(layer)).toEqual({
+  expect(avalancheLegend(layer, IN_VIEW)).toMatchObject({
     warnings: warning ? [warning] : [],
     note: expect.stringMatching(note as RegExp),
     hasColours,
@@ -71,7 +72,7 @@ test.each([
 test('no bulletin of a host that only a link names is called official', () => {
   const layer = layerWith({});
   Object.assign(layer.days, { foreignHost: 'a.example' });
-  const { warnings, note } = avalancheLegend(layer);
+  const { warnings, note } = avalancheLegend(layer, IN_VIEW);
   expect([warnings, note]).toEqual([
     ['Unofficial data from a.example'],
     expect.stringMatching(/^Bulletin · Tue/),

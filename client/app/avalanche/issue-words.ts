@@ -3,22 +3,27 @@
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { stateWords } from '../../bulletins/issue/state-words.ts';
 import { bulletinOf } from '../../bulletins/region-bulletin.ts';
-import { KIND } from '../../bulletins/selected-state.ts';
+import { KIND, type Period } from '../../bulletins/selected-state.ts';
 import { relLabel } from '../../core/days/calendar.ts';
 import { fmtDate, fmtDateTime } from '../../core/days/dates.ts';
 import { daysBetween } from '../../core/days/vienna-clock.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, t } from '../../core/language/i18n.ts';
 import { failWords } from '../../core/net/netcache.ts';
-import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
+import { type AvalancheLegend, NO_DANGER } from '../../map/ports/avalanche.ts';
 
 export const capital = (text: string) => text && text[0].toUpperCase() + text.slice(1);
 export const joined = (...parts: (string | false | null | undefined)[]) =>
   parts.filter(Boolean).join(' · ');
 export const dayText = (day: string | null) => (day ? fmtDate(day) : '');
 
+export const halfName = (half: Period) => capital(t(half));
+
 /** What the legend says: first what nobody may overlook. */
-export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
+export function avalancheLegend(
+  layer: AvyLayer,
+  inView: Pick<AvalancheLegend, 'scales' | 'halves'>,
+): AvalancheLegend {
   const { state, foreignHost } = layer.days;
   const unofficial = foreignNote(foreignHost);
   const warnings = (...texts: string[]) => [unofficial, ...texts].filter(Boolean);
@@ -26,25 +31,28 @@ export function avalancheLegend(layer: AvyLayer): AvalancheLegend {
   const isLoading = !failure && (state.loading || !layer.ids);
   if (isLoading) {
     return {
+      ...NO_DANGER,
       warnings: warnings(dayWarning(layer)),
       note: t('Loading the avalanche bulletins ...'),
+      scales: inView.scales,
       hasColours: true,
     };
   }
   if (failure || !state.paint) {
     const why = failure || capital(stateText(layer));
     const note = `${why}. ${t('Grey means unknown, not safe.')}`;
-    return { warnings: warnings(), note, hasColours: false };
+    return { ...NO_DANGER, warnings: warnings(), note };
   }
   const text = capital(stateText(layer));
   const day = dayText(state.day);
-  const half = t(state.period === 'morning' ? 'morning' : 'afternoon');
   const issued = state.publication && fmtDateTime(state.publication);
   const published = issued && t('published {date}', { date: issued });
   const hasEnded = layer.days.hasEnded(state.validity?.to);
   return {
     warnings: warnings(dayWarning(layer) || (hasEnded ? t('No longer valid') : '')),
-    note: joined(text, !text.includes(day) && day, half, published),
+    note: joined(text, !text.includes(day) && day, published),
+    half: halfName(state.period),
+    ...inView,
     hasColours: true,
   };
 }

@@ -2,6 +2,7 @@
 // what the legend says.
 import { language, number } from '../../core/language/i18n.ts';
 import { metric, unit } from '../../core/language/units.ts';
+import { roundRes } from '../../ground/readouts/terrain-note.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import { renderCoverLegend, renderLegend } from '../../look/legend.ts';
 import { POWDER_GAIN, POWDER_MELT } from '../../shading/ramps.ts';
@@ -69,6 +70,11 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
     return cells.length === 0 || cells.some(({ fieldWish }) => fieldWish?.[1] !== null);
   }
 
+  function terrainM(): number {
+    const { x, z } = ctx.map.target();
+    return roundRes(S.merc?.sourceResAt(x, z) ?? Number.NaN);
+  }
+
   function facts(): LegendFacts {
     return {
       layer: S.layer,
@@ -83,6 +89,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       foreignHost: parts.snowHost(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
+      terrainM: terrainM(),
       avalanche: ctx.neighbours.avalanche.avyLegend,
     };
   }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { type DangerScale, NO_DANGER } from '../../map/ports/avalanche.ts';
 import { dayRow } from '../fields/fake-forecast.ts';
 import { type LegendFacts, legendSpec } from './legend-spec.ts';
 
@@ -15,7 +16,14 @@ const facts: LegendFacts = {
   foreignHost: '',
   landcover: null,
   hasLandcoverFailed: false,
-  avalanche: { note: '', warnings: [], hasColours: true },
+  terrainM: 30,
+  avalanche: {
+    ...NO_DANGER,
+    note: '',
+    warnings: [],
+    scales: ['slopes', 'regions'],
+    hasColours: true,
+  },
 };
 
 test('a change without a day to start from shows no colours, but names that day', () => {
@@ -25,4 +33,31 @@ test('a change without a day to start from shows no colours, but names that day'
   const bare = legendSpec({ ...facts, hasBase: false });
   expect(bare?.note).toMatch(/^No data for Sun 17 Jan\. Pick another day/);
   expect(bare?.cmap).toBeUndefined();
+});
+
+test('each danger colour is told with whose it is: a slope or a region', () => {
+  const barsOf = (...scales: DangerScale[]) => {
+    const avalanche = { ...facts.avalanche, scales };
+    const spec = legendSpec({ ...facts, layer: 'off', terrain: 'avalanche', avalanche });
+    // The third band of levels and the second of risks are both orange.
+    return spec?.bars?.map(
+      ({ name, bands }) => `${name}: ${bands[bands.length === 5 ? 2 : 1].label}`,
+    );
+  };
+  expect(barsOf('regions')).toEqual(['Danger level of each region: 3 considerable']);
+  expect(barsOf('slopes')).toEqual(['Risk of each slope: elevated']);
+  expect(barsOf('slopes', 'regions')).toEqual([
+    'Near: risk of each slope: elevated',
+    'Far: danger level: 3',
+  ]);
+});
+
+test('slopes of coarse ground are told to lack their short steps', () => {
+  const besides = (terrainM: number) =>
+    legendSpec({ ...facts, layer: 'off', terrain: 'slope', terrainM })?.besides;
+  expect([5, Number.NaN, 30].map(besides)).toEqual([
+    undefined,
+    undefined,
+    '30 m terrain: short steep steps are missing',
+  ]);
 });

@@ -1,15 +1,16 @@
 // What the legend says of the layer on the map. Pure.
 
+import { levelName } from '../../bulletins/conditions/danger-title.ts';
 import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { bySentence } from '../../core/days/calendar.ts';
 import { addDays, fmtDate } from '../../core/days/dates.ts';
 import type { DayRow } from '../../core/forecast-data.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
-import { number, t } from '../../core/language/i18n.ts';
+import { language, number, t } from '../../core/language/i18n.ts';
 import { tick } from '../../core/language/units.ts';
 import type { LegendSpec } from '../../look/legend.ts';
 import type { SnowLayer, TerrainCover } from '../../map/app-state.ts';
-import type { AvalancheLegend } from '../../map/ports/avalanche.ts';
+import type { AvalancheLegend, DangerScale } from '../../map/ports/avalanche.ts';
 import { avySwatch } from '../../shading/avy-classes.ts';
 import { hardStopBar } from '../../shading/colour.ts';
 import {
@@ -27,6 +28,9 @@ import { SLOPE_BANDS, slopeSwatch } from '../../shading/slope.ts';
 
 /** Danger levels, without that of no rating. */
 const RATED = [1, 2, 3, 4, 5];
+
+/** Metres between the heights of ground that has lost its short steps. */
+const COARSE_M = 30;
 
 export interface LegendFacts {
   readonly layer: SnowLayer;
@@ -48,6 +52,8 @@ export interface LegendFacts {
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;
   readonly hasLandcoverFailed: boolean;
+  /** Metres between the heights of the ground that is looked at; NaN while there is none. */
+  readonly terrainM: number;
   readonly avalanche: AvalancheLegend;
 }
 
@@ -133,26 +139,56 @@ function change(facts: LegendFacts): LegendSpec {
   };
 }
 
-/** Risk by slope near by, and danger levels far away. */
-const dangerBars = (): Partial<LegendSpec> => ({
+const riskBands = () => ({
   bands: ['low', 'elevated', 'high'].map((label) => ({ label: t(label) })),
   barBg: avySwatch(),
-  vmin: 0,
-  vmax: 3,
-  far: {
-    bands: RATED.map((level) => ({ label: level === 1 ? `${t('level')} 1` : `${level}` })),
-    barBg: hardStopBar(RATED.map((level) => DANGER_COLORS[level])),
-  },
+  hasTick: true,
 });
 
+const levelBands = (isAlone: boolean) => ({
+  bands: RATED.map((level) => ({
+    label: isAlone ? `${level} ${levelName(level, language)}` : `${level}`,
+  })),
+  barBg: hardStopBar(RATED.map((level) => DANGER_COLORS[level])),
+  hasTick: false,
+});
+
+/** Orange is a slope's risk near by and a region's level far away: each bar says whose colours it has. */
+function dangerBars(scales: readonly DangerScale[]): Partial<LegendSpec> {
+  const isAlone = scales.length === 1;
+  const bars = {
+    slopes: () => ({
+      name: t(isAlone ? 'Risk of each slope' : 'Near: risk of each slope'),
+      ...riskBands(),
+    }),
+    regions: () => ({
+      name: t(isAlone ? 'Danger level of each region' : 'Far: danger level'),
+      ...levelBands(isAlone),
+    }),
+  };
+  const besides = [
+    ...(scales.includes('slopes')
+      ? [
+          t('No colour: very low risk, or rock'),
+          t('Dark stripes: no mobile signal'),
+          t('Hatched: only an estimate'),
+        ]
+      : []),
+    t('Grey: not rated'),
+  ];
+  return { bars: scales.map((scale) => bars[scale]()), besides: besides.join(' · ') };
+}
+
 const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => LegendSpec> = {
-  slope: () => ({
+  slope: ({ terrainM }) => ({
     title: t('Slope'),
     bands: SLOPE_BANDS.map(({ label }) => ({ label })),
     barBg: slopeSwatch(),
     vmin: 0,
     vmax: SLOPE_BANDS.length,
-    note: t('from the terrain, in degrees'),
+    ...(terrainM >= COARSE_M
+      ? { besides: t('{n} m terrain: short steep steps are missing', { n: number(terrainM) }) }
+      : { note: t('from the terrain, in degrees') }),
   }),
   aspect: () => ({
     title: t('Aspect'),
@@ -168,11 +204,15 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
     barBg: landcoverSwatch(),
     note: landcoverNote(landcover, hasLandcoverFailed),
   }),
-  avalanche: ({ avalanche: { note, warnings, hasColours } }) => ({
+  avalanche: ({ avalanche: { note, warnings, hasColours, scales, half, halves } }) => ({
     title: t('Avalanche'),
-    tags: warnings.map((text) => [text, 'warn']),
+    tags: [
+      ...(half && !halves.length ? [[half, ''] as const] : []),
+      ...warnings.map((text) => [text, 'warn'] as const),
+    ],
+    choices: halves.map(({ level, ...half }) => ({ ...half, dot: DANGER_COLORS[level ?? -1] })),
     // They would promise a level to find on the map.
-    ...(hasColours && dangerBars()),
+    ...(hasColours && dangerBars(scales)),
     note,
   }),
 };

@@ -25,9 +25,26 @@ export interface AvalancheHover {
   readonly bar: number | null;
 }
 
+/** Near ground wears the risk of each slope, far ground the danger level of its region. */
+export type DangerScale = 'slopes' | 'regions';
+
+export interface HalfChoice {
+  readonly text: string;
+  /** The danger level that only this half has; null for none. */
+  readonly level: number | null;
+  readonly isOn: boolean;
+  choose(): void;
+}
+
 export interface AvalancheLegend {
   /** Which bulletin the colours stand for, or why there is none. */
   readonly note: string;
+  /** Whose colours are in sight, from near to far. */
+  readonly scales: readonly DangerScale[];
+  /** The half of the day that the colours are for; "" without any. */
+  readonly half: string;
+  /** Both halves, where it matters which one is shown. */
+  readonly halves: readonly HalfChoice[];
   /** What nobody may overlook, such as another day's danger. */
   readonly warnings: readonly string[];
   /** False while the ground shows no danger. */
@@ -67,10 +84,13 @@ export interface AvalancheCover {
   avalancheHover(hit: GroundHit): AvalancheHover | null;
 }
 
+/** Before there is a bulletin to tell of. */
+export const NO_DANGER = { scales: [], half: '', halves: [], hasColours: false } as const;
+
 export const NO_AVALANCHE_COVER: AvalancheCover = {
   ensureAvalanche: () => {},
   ensureAvalancheForSpot: () => {},
-  avyLegend: { note: '', warnings: [], hasColours: false },
+  avyLegend: { ...NO_DANGER, note: '', warnings: [] },
   stopAvyNearTimer: () => {},
   syncAvyIdleState: () => {},
   avyOvSync: () => {},

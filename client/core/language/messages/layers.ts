@@ -66,6 +66,67 @@ export const layers: Rows = {
   Summer: ['Sommer', 'Été', 'Estate', 'Verano'],
   Winter: ['Winter', 'Hiver', 'Inverno', 'Invierno'],
   Avalanche: ['Lawinen', 'Avalanches', 'Valanghe', 'Aludes'],
+  // Beside the colours of slopes and regions.
+  'Risk of each slope': [
+    'Risiko jedes Hangs',
+    'Risque de chaque pente',
+    'Rischio di ogni pendio',
+    'Riesgo de cada ladera',
+  ],
+  'Near: risk of each slope': [
+    'Nah: Risiko jedes Hangs',
+    'Près : risque de chaque pente',
+    'Vicino: rischio di ogni pendio',
+    'Cerca: riesgo de cada ladera',
+  ],
+  'Danger level of each region': [
+    'Gefahrenstufe jeder Region',
+    'Niveau de danger de chaque région',
+    'Grado di pericolo di ogni regione',
+    'Nivel de peligro de cada región',
+  ],
+  'Far: danger level': [
+    'Fern: Gefahrenstufe',
+    'Loin : niveau de danger',
+    'Lontano: grado di pericolo',
+    'Lejos: nivel de peligro',
+  ],
+  'No colour: very low risk, or rock': [
+    'Ohne Farbe: sehr geringes Risiko oder Fels',
+    'Sans couleur : risque très faible, ou rocher',
+    'Senza colore: rischio molto basso o roccia',
+    'Sin color: riesgo muy bajo, o roca',
+  ],
+  'Dark stripes: no mobile signal': [
+    'Dunkle Streifen: kein Handyempfang',
+    'Rayures sombres : pas de réseau mobile',
+    'Strisce scure: nessuna rete mobile',
+    'Rayas oscuras: sin cobertura móvil',
+  ],
+  'Hatched: only an estimate': [
+    'Schraffiert: nur eine Schätzung',
+    'Hachuré : une simple estimation',
+    'Tratteggiato: solo una stima',
+    'Rayado: solo una estimación',
+  ],
+  'Grey: not rated': [
+    'Grau: nicht bewertet',
+    'Gris : non évalué',
+    'Grigio: non valutato',
+    'Gris: sin valorar',
+  ],
+  '{half}: up to level {level}': [
+    '{half}: bis Stufe {level}',
+    '{half} : niveau max. {level}',
+    '{half}: fino al grado {level}',
+    '{half}: hasta nivel {level}',
+  ],
+  '{n} m terrain: short steep steps are missing': [
+    '{n}-m-Gelände: kurze Steilstufen fehlen',
+    'Relief à {n} m : les courts ressauts raides manquent',
+    'Terreno a {n} m: mancano i brevi salti ripidi',
+    'Terreno de {n} m: faltan los escalones cortos y empinados',
+  ],
   Opacity: ['Deckkraft', 'Opacité', 'Opacità', 'Opacidad'],
   'Terrain opacity': [
     'Deckkraft Gelände',

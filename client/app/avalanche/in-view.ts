@@ -1,0 +1,80 @@
+// What the window shows of the avalanche layer: its regions, and whose colours the ground wears.
+import type { FarPainting } from '../../avalanche/far/far-painting.ts';
+import type { AvyLayer } from '../../avalanche/layer.ts';
+import type { DangerScale } from '../../map/ports/avalanche.ts';
+import type { ShellContext } from '../shell-context.ts';
+
+/** Looks at the ground across and down the window: what lies between them is not what somebody looks at. */
+const COLUMNS = 8;
+const ROWS = 6;
+/**
+ * Shares of the ground with which a scale comes into the legend and leaves it again: apart, so that no small
+ * move of the camera changes anything.
+ */
+const COMES_AT = 0.12;
+const GOES_BELOW = 0.04;
+
+/** From near to far. */
+export function scalesInView(
+  slopeShare: number,
+  shown: readonly DangerScale[],
+): readonly DangerScale[] {
+  const shares = { slopes: slopeShare, regions: 1 - slopeShare };
+  return (['slopes', 'regions'] as const).filter(
+    (scale) => shares[scale] >= (shown.includes(scale) ? GOES_BELOW : COMES_AT),
+  );
+}
+
+export interface InView {
+  readonly regions: ReadonlySet<string>;
+  readonly scales: readonly DangerScale[];
+  /** True when it finds something else than before. */
+  look(): boolean;
+}
+
+export function createInView(
+  { S, map }: Pick<ShellContext, 'S' | 'map'>,
+  layer: Pick<AvyLayer, 'regionOf'>,
+  far: Pick<FarPainting, 'regionNumberAt'>,
+): InView {
+  let regions: ReadonlySet<string> = new Set();
+  let scales: readonly DangerScale[] = ['regions'];
+  let picture = '';
+  let ground: readonly { x: number; z: number; distanceM: number }[] = [];
+
+  /** Rays are dear, while colours go on changing after the camera has come to rest. */
+  function followGround(): void {
+    const pose = Object.values(map.cameraPose());
+    const now = [...pose, innerWidth, innerHeight, S.merc?.surfaceRevision].join();
+    if (now === picture) return;
+    picture = now;
+    ground = Array.from({ length: COLUMNS * ROWS }, (_, i) => {
+      const [column, row] = [i % COLUMNS, Math.floor(i / COLUMNS)];
+      return map.hitAt(((column + 0.5) / COLUMNS) * innerWidth, ((row + 0.5) / ROWS) * innerHeight);
+    }).flatMap((hit) =>
+      hit ? [{ ...hit, distanceM: map.distanceTo(hit.x, hit.h * S.exag, hit.z) }] : [],
+    );
+  }
+
+  return {
+    get regions() {
+      return regions;
+    },
+    get scales() {
+      return scales;
+    },
+
+    look() {
+      if (!S.ts || map.camMoving()) return false;
+      followGround();
+      if (!ground.length) return false;
+      const before = [...regions, ...scales].join();
+      const ids = ground.map(({ x, z }) => layer.regionOf(far.regionNumberAt(x, z))?.id);
+      regions = new Set(ids.filter((id) => id !== undefined));
+      const { y: start, z: end } = S.ts.shared.avyFarK.value;
+      const slopes = ground.filter(({ distanceM }) => distanceM < (start + end) / 2);
+      scales = scalesInView(slopes.length / ground.length, scales);
+      return [...regions, ...scales].join() !== before;
+    },
+  };
+}
