@@ -14,7 +14,7 @@ export async function startMapParts(
   ctx: ShellContext,
   phone: StartedPhone['parts'],
   sheets: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'open' | 'editor'>,
+  tours: Pick<TourDoor, 'openFile'>,
 ): Promise<void> {
   const { neighbours, news } = ctx;
   const saves = async () => {

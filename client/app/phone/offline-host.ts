@@ -14,15 +14,14 @@ const FARTHEST = 30_000;
 export function createOfflineHost(
   ctx: ShellContext,
   { registerMenuPanel }: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'open' | 'editor'>,
+  tours: Pick<TourDoor, 'openFile'>,
 ): OfflineHostApi {
   const { S, env, map } = ctx;
   return {
     ctx: () => offlineCtx(ctx),
     async openTour(text, name) {
       ctx.closeSheets();
-      await tours.open();
-      await tours.editor?.openFile({ name, text: async () => text });
+      await tours.openFile({ name, text: async () => text });
     },
     openArea({ center, radius }) {
       if (!center) return;
