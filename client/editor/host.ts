@@ -106,6 +106,8 @@ export interface TourEditorHost {
   readonly sun?: RouteSun;
   /** The map's look, to go with a saved tour. */
   viewState(points: readonly LonLat[]): SavedMapView;
+  /** Within the press that asked for it. */
+  handOver(name: string, text: string, type: string): void;
   /** Tells the person how it went. */
   publishTour(slug: string, doc: TourDocument): Promise<void>;
 }

@@ -20,6 +20,7 @@ import { createPhoneHeat } from './sensors/heat.ts';
 import { createLastView } from './sensors/last-view.ts';
 import { type Beginning, watchBeginning } from './sensors/untouched.ts';
 import { installVolumeBrush } from './sensors/volume-brush.ts';
+import { shareFile } from './share-file.ts';
 import { type EarlyAnswer, installOfflineStore } from './store/install.ts';
 import { createOfflineStore, type OfflineStore, type OfflineStoreEnv } from './store/store.ts';
 
@@ -169,6 +170,10 @@ function bridgeOf(
     mayMoveUnasked: () => !beginning.isLinked && !beginning.isTouched(),
     cachedDeviceProfile: () => cachedDeviceProfile(local),
     deviceProfile: () => readDeviceProfile(plugin, local),
+    shareFile(name, data, toast) {
+      void shareFile({ name, kind: 'file', data, text: name }, { plugin, toast });
+      return true;
+    },
     setBackHandler: back.setBackHandler,
     watchHeading: (heard, { fromTap }) =>
       watchHeading(heard, { fromTap, note: (text) => log.note('heading', text) }, headings),

@@ -14,6 +14,7 @@ import { dockPx } from '../chrome/dock.ts';
 import type { LateParts } from '../late-parts.ts';
 import { createCoverage } from '../position/coverage.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { handOver } from './hand-over.ts';
 import { lookBeside } from './look-beside.ts';
 import { mapLookNow } from './map-look.ts';
 import { showRangeOf } from './show-range.ts';
@@ -145,5 +146,6 @@ export function createEditorHost(
     strip: profileStrip(),
     time: neighbours.timeFor('strip'),
     viewState: (points: readonly LonLat[]) => mapLookNow(ctx, points),
+    handOver: (name, text, type) => handOver({ name, text, type }, neighbours.phone, env.toast),
   });
 }

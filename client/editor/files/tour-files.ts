@@ -25,23 +25,11 @@ import { readTourFile } from './read-tour-file.ts';
 import { showWholeTour } from './whole-tour.ts';
 
 const SAID_MS = 4000;
-const LINK_MS = 5000;
 
 /** Told to whoever keeps tours on the device. */
 function tell(reason: 'save' | 'open' | 'link', doc: TourDocument, file: string | null): void {
   const detail = { reason, file, doc, text: serialize(doc), name: fileName(doc) };
   dispatchEvent(new CustomEvent('velmora:tour', { detail }));
-}
-
-function download(name: string, text: string, type: string): void {
-  const url = URL.createObjectURL(new Blob([text], { type }));
-  const link = document.createElement('a');
-  link.href = url;
-  link.download = name;
-  document.body.append(link);
-  link.click();
-  link.remove();
-  setTimeout(() => URL.revokeObjectURL(url), LINK_MS);
 }
 
 export function createTourFiles(ctx: EditorContext): TourFiles {
@@ -136,7 +124,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         // A tour that is only looked at goes on as it was shared.
         const doc = tagged(state.viewing ? state.doc : stamp());
         tell('save', doc, null);
-        download(fileName(doc), serialize(doc), MIME);
+        host.handOver(fileName(doc), serialize(doc), MIME);
       }),
 
     exportGpx: () =>
@@ -144,7 +132,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         rooms.title.apply();
         const { doc } = state;
         const gpx = toGpx(doc, terrain.heightAt);
-        download(fileName(doc, '.gpx'), gpx, 'application/gpx+xml');
+        host.handOver(fileName(doc, '.gpx'), gpx, 'application/gpx+xml');
       }),
 
     publish: () =>

@@ -49,6 +49,8 @@ export interface PhoneBridge {
   /** That of an earlier start, at once; and a new one. */
   cachedDeviceProfile(): DeviceProfile | null;
   deviceProfile(): Promise<DeviceProfile | null>;
+  /** Hands a file to the phone's other apps. False in a browser, which can download it. */
+  shareFile(name: string, text: string, toast: (text: string, ms?: number) => void): boolean;
   /** The back button asks first; true takes the press. */
   setBackHandler(handler: () => boolean): void;
   /** The answer stops it. */
@@ -69,6 +71,7 @@ export const NO_PHONE: PhoneBridge = {
   keepView: () => {},
   cachedDeviceProfile: () => null,
   deviceProfile: async () => null,
+  shareFile: () => false,
   setBackHandler: () => {},
   watchHeading,
   governHeat: () => {},
