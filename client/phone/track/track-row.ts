@@ -2,6 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { trackStats } from '../../tour/recorded/track-gpx.ts';
 import { button } from '../button.ts';
+import { mayDelete } from '../may-delete.ts';
 import type { Recorder } from './recorder.ts';
 import type { TrackFile } from './track-file.ts';
 import { rowText } from './track-text.ts';
@@ -65,7 +66,7 @@ export function createTrackRow(recorder: Recorder, host: TrackRowHost): TrackRow
   }
 
   async function remove({ id, name }: Entry): Promise<void> {
-    if (!confirm(`Delete "${name}" from this phone?`)) return;
+    if (!mayDelete(name)) return;
     await recorder.remove(id);
     host.removed(id);
     await render(true);

@@ -1,4 +1,5 @@
 // The Offline panel at work.
+import { mayDelete } from '../../may-delete.ts';
 import type { OfflineStore } from '../../store/store.ts';
 import { usedAt, writeManifest } from '../manifests.ts';
 import { tellNetwork } from '../network-news.ts';
@@ -65,6 +66,9 @@ export function createOfflineScreen(
       draw();
     },
     remove(id) {
+      const save = copies.index.tours.get(id);
+      // An area can be downloaded again.
+      if (save?.kind === 'tour' && !mayDelete(save.name)) return;
       void saves.removeTour(id);
       draw();
     },
