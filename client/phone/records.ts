@@ -98,6 +98,8 @@ export interface OfflineManifest {
   /** Addresses of planned files that aren't published. */
   missing: readonly string[];
   bytes: number;
+  /** About what its map files take, while there is no room for them. */
+  needs?: number;
 }
 
 /** One line of the journal of loose entries. */
@@ -187,6 +189,8 @@ export interface PlanRoots {
   } | null;
   /** The tree of station-corrected snow, while the map reads from it. */
   readonly stations?: string;
+  /** What the addresses begin with of files that are switched off: a save keeps those that it has. */
+  readonly resting?: readonly string[];
 }
 
 /** One file that a save needs. */

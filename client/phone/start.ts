@@ -164,6 +164,7 @@ function bridgeOf(
     channel: storeEnv.page.channel,
     bootOk: () => void ifAvailable(() => plugin('VelmoraNative')?.bootOk?.()),
     copies: () => store?.copies.index.map.keys() ?? null,
+    hasMapRoom: () => store?.copies.hasMapRoom() ?? true,
     savedFix: position.savedFix,
     keepView: lastView.keepView,
     startView: () => (beginning.isLinked ? null : lastView.startView()),

@@ -62,7 +62,7 @@ export function start(): void {
 }
 
 export function save(title: string): void {
-  const detail = { reason: 'save', doc: tour(title, title), text: '{}', name: title, file: null };
+  const detail = { reason: 'save', doc: tour(title, title), text: '', name: title, file: null };
   dispatchEvent(new CustomEvent('velmora:tour', { detail }));
 }
 
@@ -71,4 +71,4 @@ export function connect(type: string): void {
   env.shell.emit('VelmoraNative', 'networkStatus', env.shell.phone.network);
 }
 
-export const said = (): string[] => toasts.splice(0);
+export const lastSaid = (): string | undefined => toasts.at(-1);

@@ -21,11 +21,18 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   const row = page.locator('#offOpen');
   await expect.poll(() => row.textContent()).toBe('Offline1 KB of 2 GB');
   await saves.save('Ridge');
-  await expect.poll(saves.said).toEqual(['Saved for offline: Ridge (1 KB)']);
+  await expect.poll(saves.lastSaid).toBe('Saved for offline: Ridge (1 KB)');
   await row.click();
   const body = page.locator('#offBody');
   await expect.poll(() => body.textContent()).toMatch(/RidgeTour · 1 KB · forecast of \d+ \w+Open/);
   await shot('saves-panel');
+
+  // A tour is nowhere else: the first press is a slip of the finger.
+  const remove = body.getByRole('button', { name: 'Remove Ridge' });
+  await remove.click();
+  page.once('dialog', (dialog) => void dialog.accept());
+  await remove.click();
+  await expect.poll(() => remove.count()).toBe(0);
 
   await saves.connect('cellular');
   await body.getByRole('button', { name: 'Download an area' }).click();
@@ -45,7 +52,7 @@ test('a person keeps a tour, draws an area, and is asked before mobile data is u
   await expect.poll(() => question.textContent()).toMatch(/^You are on mobile data\./);
   await shot('saves-question');
   await question.getByRole('button', { name: 'Download now' }).click();
-  await expect.poll(saves.said).toEqual([expect.stringMatching(/^Saved for offline: Hochjoch/)]);
+  await expect.poll(saves.lastSaid).toMatch(/^Saved for offline: Hochjoch/);
   expect(await question.count()).toBe(0);
 });
 

@@ -3,9 +3,9 @@
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
-import { escHtml } from '../../core/markup.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
 import { type AvalancheCover, NO_DANGER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { LoadBulletin } from './bulletin-door.ts';
@@ -15,12 +15,11 @@ export function createAvalancheCover(
   ctx: ShellContext,
   loadBulletin: LoadBulletin,
 ): AvalancheCover {
-  const { S, neighbours } = ctx;
+  const { S } = ctx;
   let desk: AvalancheDesk | undefined;
   let hasFailed = false;
   /** Asks again by itself. */
   let isWaiting = false;
-  let isShown = false;
 
   const getDesk = loadOnce(async () => {
     const [{ createDesk }, bulletin] = await Promise.all([
@@ -37,45 +36,39 @@ export function createAvalancheCover(
     } catch (error) {
       hasFailed = true;
       console.warn('avalanche: the layer could not be loaded', error);
-      // Without a word, ground that stays bare would pass for safe, and so would a slope.
+      // Without a word, ground that stays bare would pass for safe.
       ctx.env.updateLegend();
-      neighbours.spot.refreshReadout();
       throw error;
     }
   }
 
-  const isCover = () => S.terrain === 'avalanche';
-  /** The layer may have been left again meanwhile, and the card closed. */
-  const isWanted = () => isCover() || neighbours.spot.pinned !== null;
+  /** It may have been left again meanwhile. */
+  const isWanted = () => S.terrain === 'avalanche';
+  const show = () => void (isWanted() && desk?.show());
 
-  function ready(): void {
-    if (isCover() && !isShown) desk?.show();
-    isShown = isCover();
-    if (neighbours.spot.pinned) desk?.lookAtPlace();
-    neighbours.spot.refreshReadout();
-  }
-
-  async function ensure(): Promise<void> {
-    // Whoever wants it anew does not wait for the next try.
-    if (isWaiting) return open().then(ready, () => {});
+  async function ensureAvalanche(): Promise<void> {
+    // Whoever chooses the layer anew does not wait for the next try.
+    if (isWaiting) return open().then(show, () => {});
     isWaiting = true;
-    await untilAnswered(open, { clock: ctx.runtime, isWanted }).then(ready, () => {});
+    await untilAnswered(open, { clock: ctx.runtime, isWanted }).then(show, () => {});
     isWaiting = false;
   }
-
-  const standing = () => (hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...'));
 
   return {
     get avyLegend() {
       if (desk) return desk.legend();
-      return { ...NO_DANGER, note: standing(), warnings: [] };
+      const note = hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...');
+      return { ...NO_DANGER, note, warnings: [] };
     },
 
-    ensureAvalanche: () => void ensure(),
-    ensureAvalancheForSpot: () => void ensure(),
+    ensureAvalanche,
+
+    async ensureAvalancheForSpot(hit: GroundHit) {
+      await open().catch(() => {});
+      desk?.readPlace(hit);
+    },
 
     stopAvyNearTimer() {
-      isShown = false;
       desk?.hide();
     },
 
@@ -101,11 +94,7 @@ export function createAvalancheCover(
       else desk?.overview.closeCard();
     },
 
-    avySpotAll(hit) {
-      if (desk) return desk.spotCard(hit);
-      const title = hasFailed ? `<b>${escHtml(t('Avalanche danger unknown'))}</b><br>` : '';
-      return { head: `<p>${title}${escHtml(standing())}</p>`, body: '' };
-    },
+    avySpotAll: (hit) => desk?.spotCard(hit) ?? '',
     avalancheHover: (hit) => desk?.hover(hit) ?? null,
   };
 }

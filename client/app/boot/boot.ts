@@ -89,9 +89,6 @@ export function cameraOf(query: Pick<URLSearchParams, 'get'>): AddressCamera {
   return { ...place, d: read('d'), az: read('az'), tilt: read('tilt') };
 }
 
-const failSentence = (error: unknown) =>
-  t('Could not load the forecast: {reason}.', { reason: t(failWords(error)) });
-
 const isRange = (id: string | null): id is RegionId => id !== null && Object.hasOwn(REGIONS, id);
 
 export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<void> {
@@ -100,6 +97,13 @@ export function createBoot(ctx: ShellContext, parts: BootParts): () => Promise<v
   const { places, placeNav, search, phone } = neighbours;
   const camera: AddressCamera = { ...cameraOf(q), ...phone.startView() };
   const drawFirstPicture = createFirstPicture(ctx);
+
+  function failSentence(error: unknown): string {
+    const reason = t(failWords(error));
+    const failed = t('Could not load the forecast: {reason}.', { reason });
+    if (phone.hasMapRoom()) return failed;
+    return `${failed} ${t('There is no room on this phone to keep the map.')}`;
+  }
 
   function rangeOf({ lon, d = 0 }: AddressCamera): RegionId | null {
     const named = q.get('region');

@@ -24,6 +24,7 @@ test('gives no root of the ground before heights and snow are known', () => {
     avyDay: null,
     coverage: 'https://brelkan.example/coverage/v1/',
     winter: null,
+    resting: ['https://brelkan.example/terrain/winter', 'https://brelkan.example/data-stations/'],
   });
   expect(early).not.toHaveProperty('terrain');
 });
@@ -45,5 +46,6 @@ test('gives all roots once the map has started, and those of what it shows', () 
     stations: 'https://brelkan.example/data-stations',
     avyDay: '2027-01-20',
     winter: { url: 'w/{z}/{x}/{y}', maxZoom: 17 },
+    resting: [],
   });
 });

@@ -18,6 +18,7 @@ export function offlineCtx(
   const { dataRoot } = S;
   const hasStarted = S.terrainIndex && S.merc?.cov;
   const imagery = S.imagery?.winter ? S.imagery.winterRow : null;
+  const hasStations = S.rows.some(({ fineSt }) => fineSt);
   return {
     ...(hasStarted &&
       dataRoot && {
@@ -40,6 +41,10 @@ export function offlineCtx(
           maxZoom: imagery.maxZoom,
         }
       : null,
-    ...(S.rows.some(({ fineSt }) => fineSt) && { stations: absolute(roots.DATA_ST) }),
+    ...(hasStations && { stations: absolute(roots.DATA_ST) }),
+    resting: [
+      ...(imagery ? [] : [`${absolute(roots.TERRAIN)}/winter`]),
+      ...(hasStations ? [] : [`${absolute(roots.DATA_ST)}/`]),
+    ],
   };
 }

@@ -4,11 +4,8 @@ import { cardHTML } from './card-html.ts';
 
 const emptyFold: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
-const HIGH = { level: 4, text: '4', words: 'high' };
-
 const bulletin = (...rows: AvalancheCardRow[]) => ({
   label: 'Bulletin',
-  levels: [HIGH],
   rows,
   fallback: 'Nothing for this spot',
   covered: [],
@@ -16,44 +13,34 @@ const bulletin = (...rows: AvalancheCardRow[]) => ({
 
 const card = (more: Partial<AvalancheCardModel>, mode?: 'hover' | 'card') => {
   const model: AvalancheCardModel = {
-    bulletin: bulletin(),
+    bulletin: null,
     vuror: null,
     cliff: null,
     coverage: '',
     more: null,
-    levelLabel: 'Danger level',
+    alsoLabel: 'Also',
     conditionalLabel: 'conditional',
     moreLabel: 'Details',
-    isQuiet: false,
+    openMore: false,
     bar: Number.NaN,
+    _dl: 0,
     ...more,
   };
   return cardHTML(model, { mode, isSpecificSourceUrl: (url) => url.endsWith('/today') });
 };
 
-const texts = (html: string) =>
-  html
-    .replace(/<[^>]*>/g, '|')
-    .split(/\|+/)
-    .filter(Boolean);
+const labels = (html: string) => [...html.matchAll(/"avc-l">([^<]*)/g)].map(([, label]) => label);
 
-test('the danger level comes first, in its own colour, and then whose it is', () => {
-  const html = card({}, 'hover');
-  expect(texts(html)).toEqual([
-    ...['Danger level', ' · Bulletin', '4', ' high', 'Nothing for this spot'],
-  ]);
-  expect(html).toContain('background:#ff0000">4<');
+test('a card without a warning says so in one line', () => {
+  expect(card({ bulletin: bulletin() }, 'hover')).toBe(
+    '<div class="avc avc-hover"><div class="avc-w avc-b"><b class="avc-l">Bulletin</b><span class="avc-s">Nothing for this spot</span></div></div>',
+  );
 });
 
-test('without a level, the card says first why there is none', () => {
-  const unknown = { ...bulletin(), levels: [], label: 'Unknown', fallback: 'No connection' };
-  expect(texts(card({ bulletin: unknown }))).toEqual(['Unknown', 'No connection']);
-});
-
-test('the rows come in one order', () => {
+test('the rows come in one order, and those without a label share one', () => {
   const html = card({
     bulletin: bulletin(
-      { label: 'Wind slab', text: 'one', kind: 'avoid' },
+      { text: 'one', kind: 'avoid' },
       { text: 'two', kind: 'warning', conditional: true },
       { label: 'Check locally', text: 'three', kind: 'info', check: true },
     ),
@@ -61,10 +48,8 @@ test('the rows come in one order', () => {
     cliff: { label: 'Cliff', text: '40 m', detail: [] },
     coverage: 'no signal',
   });
-  expect(texts(html).slice(4)).toEqual([
-    ...['Wind slab', 'one', 'two ', '· conditional', 'Check locally', 'three'],
-    ...['Slope', 'high', 'Cliff', '40 m', 'no signal'],
-  ]);
+  expect(labels(html)).toEqual(['Bulletin', 'Also', 'Check locally', 'Slope', 'Cliff']);
+  expect(html).toContain('two <em>· conditional</em>');
   const classes = [...html.matchAll(/class="avc-w ([^"]*)/g)].map(([, names]) => names);
   expect(classes).toEqual([
     'avc-b k-avoid',
@@ -73,11 +58,12 @@ test('the rows come in one order', () => {
     'avc-g avc-wall',
     'avc-c',
   ]);
+  expect(html).toMatch(/no signal<\/div><\/div>$/);
 });
 
 test('a fold is there only when it holds something and can be opened', () => {
   const full = { ...emptyFold, quotes: [{ text: 'Vorsicht', from: 'LWD' }] };
-  expect(card({ more: full })).toContain('<details');
+  expect(card({ more: full, openMore: true })).toContain('<details class="avc-more" open>');
   expect(card({ more: full }, 'hover')).not.toContain('details');
   expect(card({ more: emptyFold })).not.toContain('details');
   const rows = bulletin({ text: 'one', kind: 'info', checks: ['Look for cracks'] });
@@ -94,15 +80,11 @@ test('a source is linked only by the address of the very bulletin', () => {
 test('nothing from a bulletin is read as markup', () => {
   const evil = `<img src=x onerror="a&'b'">`;
   const html = card({
-    bulletin: {
-      ...bulletin({ label: evil, text: evil, kind: evil, checks: [evil] }),
-      label: evil,
-      levels: [{ level: 3, text: evil, words: evil }],
-    },
+    bulletin: { ...bulletin({ label: evil, text: evil, kind: evil, checks: [evil] }), label: evil },
     vuror: { label: evil, text: evil },
     cliff: { label: evil, text: evil, detail: [evil] },
     coverage: evil,
-    levelLabel: evil,
+    alsoLabel: evil,
     moreLabel: evil,
     more: {
       quotes: [{ text: evil, from: evil }],

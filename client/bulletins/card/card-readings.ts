@@ -1,26 +1,16 @@
 // The avalanche card's lines at a place: one for each problem that applies here, and one for what only
 // somebody on the spot can tell. What they leave out is told by the statements' own short sentences.
 import { kindRank } from '../advice/kind-order.ts';
-import { pageHalf } from '../issue/period.ts';
-import type { Period } from '../selected-state.ts';
 import { subjectHere } from '../sentences/place-words.ts';
 import { claimOf, isNegated, ownText, ruleLine, sentencesOf } from '../sentences/rule-line.ts';
 import type { BulletinStatement, StatementExplanation } from '../statement.ts';
-import {
-  halfOf,
-  isLocated,
-  namesProblem,
-  problemOf,
-  reaches,
-} from '../statements/statement-fields.ts';
+import { isLocated, namesProblem, problemOf, reaches } from '../statements/statement-fields.ts';
 import { problemName } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
 
 export interface ReadingLine {
   /** Where it is English, the table of texts has it in the page's other languages. */
   readonly label: string;
-  /** The only half of the day that it speaks of. */
-  readonly half: Period | null;
   readonly text: string;
   readonly kind: string;
   /** The service's own words. */
@@ -47,7 +37,7 @@ export function readingsAt(
   return {
     lines: groupsOf(items.filter(({ state }) => state === 'applies'))
       .sort((a, b) => rankOf(a) - rankOf(b))
-      .map((group) => readingLine(group, lang)),
+      .map((group, i) => readingLine(group, lang, i > 0)),
     check: checkLine(
       items.filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule)),
       lang,
@@ -83,7 +73,8 @@ function rankOf(group: Group): number {
   return namesProblem(problemOf(rule)) ? 1 : 2;
 }
 
-function readingLine(group: Group, lang: SentenceLang): ReadingLine {
+/** The first line stands under the bulletin's label; from then on each stands under its own. */
+function readingLine(group: Group, lang: SentenceLang, isLabelled: boolean): ReadingLine {
   const [main, ...others] = [...group].sort(byWeight);
   const { rule, kind } = main;
   const room = MAX_CLAIMS - (claimOf(rule, lang).main ? 1 : 0);
@@ -95,11 +86,10 @@ function readingLine(group: Group, lang: SentenceLang): ReadingLine {
   const rules = items.map((item) => item.rule);
   return {
     label: capital(problemName(problemOf(rule), lang)),
-    half: pageHalf(halfOf(rule)),
     text: own
       ? main.brief
       : sentencesOf(
-          subjectHere(rule, main, lang, true),
+          subjectHere(rule, main, lang, isLabelled),
           rules.map((told) => claimOf(told, lang)),
         ),
     kind,

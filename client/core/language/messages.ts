@@ -20,6 +20,7 @@ import { lineCards } from './messages/line-cards.ts';
 import { lines } from './messages/lines.ts';
 import { measuring } from './messages/measuring.ts';
 import { menu } from './messages/menu.ts';
+import { phone } from './messages/phone.ts';
 import { places } from './messages/places.ts';
 import { profile } from './messages/profile.ts';
 import { roads } from './messages/roads.ts';
@@ -63,6 +64,7 @@ export const messages: Rows = {
   ...lines,
   ...measuring,
   ...menu,
+  ...phone,
   ...places,
   ...profile,
   ...roads,

@@ -67,7 +67,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       void awaitGround(ctx, () => {
         if (classifyParts && !state.active) classifyGraphParts(state.doc, terrain.heightAt);
       });
-      tell(result ? 'link' : 'open', state.doc, file.name || null);
+      // Tours of the map have a source, and no link of their own.
+      tell(result && !source ? 'link' : 'open', state.doc, file.name || null);
     } catch (error) {
       if (own !== opening) return;
       console.warn('the tour could not be opened', error);
@@ -98,6 +99,8 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
     const points = legs(doc).flatMap(({ geometry }) => geometry.coordinates);
     const view = normView(host.viewState(points));
     if (view) doc.velmora.view = view;
+    // The next save goes on from this one, also after a restart.
+    rooms.history.saveDraft();
     return doc;
   }
 

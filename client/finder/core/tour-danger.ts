@@ -1,11 +1,12 @@
 // Which avalanche danger a tour meets along its own line on the shown day, as the bulletins have it. Pure.
+import type { DayHalf } from '../../avalanche/day/bulletin-day.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { type LineSamples, lineDanger } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { type RegionIndex, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
 import { periodKey } from '../../bulletins/issue/period.ts';
-import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
+import type { Period } from '../../bulletins/selected-state.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { sentenceLang } from '../../bulletins/words/sentence-language.ts';

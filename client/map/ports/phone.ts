@@ -39,6 +39,8 @@ export interface PhoneBridge {
   bootOk(): void;
   /** Names of the files that the phone holds copies of; null in a browser. */
   copies(): Iterable<string> | null;
+  /** Enough for the map to open without a network. */
+  hasMapRoom(): boolean;
   savedFix(): SavedFix | null;
   /** Where the map begins; null where a link says so. */
   startView(): StartView | null;
@@ -65,6 +67,7 @@ export const NO_PHONE: PhoneBridge = {
   channel: '',
   bootOk: () => {},
   copies: () => null,
+  hasMapRoom: () => true,
   savedFix: () => null,
   startView: () => null,
   mayMoveUnasked: () => false,

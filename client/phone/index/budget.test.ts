@@ -31,10 +31,12 @@ test('a new save fits up to the last byte', () => {
 });
 
 test('the default limit leaves room to the phone', () => {
-  expect([undefined, 10 * GB, 2.5 * GB, 500 * MB].map(defaultLimit)).toEqual([
+  expect([undefined, 10 * GB, 2.5 * GB, 900 * MB, 600 * MB, 300 * MB].map(defaultLimit)).toEqual([
     2 * GB,
     2 * GB,
     1.5 * GB,
+    250 * MB,
+    100 * MB,
     0,
   ]);
 });

@@ -7,9 +7,11 @@ export const MAX_CACHE_BYTES = 8 * MB;
 /** What people may choose. */
 export const LIMIT_STOPS: readonly number[] = [0.5, 1, 2, 5, 10, 20].map((size) => size * GB);
 export const DEFAULT_LIMIT = 2 * GB;
+/** What the map around a tour takes, about. */
+export const MAP_BYTES = 100 * MB;
 /** Free room that the phone gets back before anything else is kept automatically. */
 export const MIN_FREE = 400 * MB;
-/** Free room that the default limit leaves to the phone. */
+/** Free room that the default limit leaves to the phone, unless it has little more. */
 const FREE_MARGIN = GB;
 
 const REUSE_BONUS_MS = 14 * 86_400_000;
@@ -19,7 +21,8 @@ export function defaultLimit(freeBytes?: number | null): number {
   if (typeof freeBytes !== 'number' || !Number.isFinite(freeBytes) || freeBytes < 0) {
     return DEFAULT_LIMIT;
   }
-  return Math.max(0, Math.min(DEFAULT_LIMIT, freeBytes - FREE_MARGIN));
+  const room = Math.max(freeBytes - FREE_MARGIN, (freeBytes - MIN_FREE) / 2);
+  return Math.max(0, Math.min(DEFAULT_LIMIT, Math.round(room)));
 }
 
 export interface KeepFit {

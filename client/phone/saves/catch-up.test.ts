@@ -13,7 +13,7 @@ test('a save that ended in part, or that a dead link held back, is taken up agai
   const first = await fakeSaves(site);
   first.saves.keepTour(tour('ridge', 'Ridge'), '', 'ridge.tour', { pin: true, manual: true });
   await first.pass();
-  expect(first.toasts).toEqual([expect.stringContaining('in part: Ridge')]);
+  expect(first.toasts.at(-1)).toContain('in part: Ridge');
 
   // The phone takes the link for a good one all the time.
   const phone = await fakeSaves(site, first.disk.content);

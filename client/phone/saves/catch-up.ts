@@ -1,5 +1,7 @@
 // Brings the saves up to date while the app runs. A dead link that recovers is not always told as such, so that
 // whatever it has held back or cut short is tried again by itself, less and less often.
+import type { OfflineManifest } from '../records.ts';
+import { hasRoom } from './manifests.ts';
 import type { Pump } from './pump.ts';
 import type { Requests } from './requests.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
@@ -49,7 +51,8 @@ export function createCatchUp(
 
     ended() {
       if (queue.jobs.length) return;
-      if (store.index.list().some(({ complete }) => !complete)) again();
+      const isLeft = (save: OfflineManifest) => !save.complete && hasRoom(save, store);
+      if (store.index.list().some(isLeft)) again();
       else waitMs = FIRST_WAIT_MS;
     },
 

@@ -1,5 +1,6 @@
 // Brings one file onto the phone.
 import { blobPath } from '../index/keys.ts';
+import { withRoom } from '../index/with-room.ts';
 import type { DownloadJob, ManifestRow, PlanEntry } from '../records.ts';
 import { readPast } from './read-whole.ts';
 import type { SavesEnv } from './saves-env.ts';
@@ -25,25 +26,10 @@ export async function download(
   if (job.cancelled) return null;
   const key = store.keyOf(url);
   const blob = blobPath(key);
-  await write(env, blob, body, job.id);
+  const put = () => env.files.replace(blob, body, () => store.index.refs.has(blob));
+  await withRoom(put, () => store.evictAuto({ keepIds: [job.id] })).catch((error: unknown) => {
+    throw new StorageError(`the phone takes no more files: ${error}`);
+  });
   store.markWritten(key);
   return [key, blob, body.length, answer.headers.get('content-type'), mut ? 1 : 0, null];
-}
-
-/** Automatic copies make room for what doesn't fit at first. */
-async function write(
-  { store, files }: Pick<SavesEnv, 'store' | 'files'>,
-  blob: string,
-  body: Uint8Array,
-  id: string,
-): Promise<void> {
-  const put = () => files.replace(blob, body, () => store.index.refs.has(blob));
-  try {
-    await put();
-  } catch {
-    await store.evictAuto({ keepIds: [id] }).catch(() => {});
-    await put().catch((error: unknown) => {
-      throw new StorageError(`the phone takes no more files: ${error}`);
-    });
-  }
 }

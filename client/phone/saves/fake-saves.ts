@@ -1,6 +1,9 @@
 // The offline saves on a phone in memory, over a made-up site.
 import type { FakeRuntime } from '../../core/fake-runtime.ts';
 import { yieldTick } from '../../core/yield-tick.ts';
+import { addNode } from '../../route/document/edit.ts';
+import { newRoute } from '../../route/document/new-route.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { createPlugins } from '../bridge/plugins.ts';
 import type { FakeFiles } from '../index/fake-files.ts';
 import type { OfflineManifest, PlanRoots } from '../records.ts';
@@ -43,10 +46,13 @@ export const fakeForecast = (today: string, run: string, snow: string) =>
     [`/data/${run}/cells/${CELL}.nq.gz`, snow],
   ] as const;
 
-export const tour = (id: string, title: string, lon = 11.05) => ({
-  velmora: { id, title },
-  features: [{ geometry: { type: 'Point', coordinates: [lon, 47.05] } }],
-});
+/** `rev` counts how often it was saved. */
+export function tour(id: string, title: string, lon = 11.05, rev = 1): TourDocument {
+  const document = newRoute({ title });
+  Object.assign(document.velmora, { id, rev });
+  addNode(document, { lon, lat: 47.05 });
+  return document;
+}
 
 /** What a test changes as it goes. */
 export interface FakeSurroundings {
@@ -75,6 +81,8 @@ export interface FakeSaves {
   /** Lets time pass, and everything that it brings end. */
   pass(ms?: number): Promise<void>;
   manifest(id: string): OfflineManifest | undefined;
+  /** Sets how much may be kept, in bytes. */
+  limit(bytes: number): void;
 }
 
 /** `content` is what an earlier start has left on the phone. */
@@ -149,5 +157,6 @@ export async function fakeSaves(
       }
     },
     manifest: (id) => store.copies.index.tours.get(id),
+    limit: (bytes) => void runtime.local.write('velmora.offline.limit', String(bytes)),
   };
 }

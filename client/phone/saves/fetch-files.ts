@@ -1,6 +1,7 @@
 // Fetches a save's files, a few at once, and holds back while the link is poor.
 import type { DownloadJob, JobProgress } from '../records.ts';
 import { download, StorageError } from './download.ts';
+import { roomFor } from './map-room.ts';
 import type { SaveRecord } from './save-record.ts';
 import { mayRun, pause, type SavesEnv } from './saves-env.ts';
 import type { WantedFile } from './sort-files.ts';
@@ -9,7 +10,9 @@ const AT_ONCE = 4;
 const POOR_LINK_MS = 2000;
 const TELL_EVERY = 20;
 
-/** False when the files are not to be fetched on this connection: some are left. */
+/** `later`: the rest is not to be fetched on this connection. `full`: the phone takes no more, or may not. */
+export type FetchEnd = 'whole' | 'later' | 'full';
+
 export async function fetchFiles(
   env: SavesEnv,
   job: DownloadJob,
@@ -17,13 +20,14 @@ export async function fetchFiles(
   wanted: readonly WantedFile[],
   record: SaveRecord,
   probeLink: () => Promise<void>,
-): Promise<boolean> {
+): Promise<FetchEnd> {
   const { store } = env;
   let next = 0;
-  let isStopped = false;
-  let fullStorage: StorageError | undefined;
+  let end: FetchEnd = 'whole';
+  /** What was kept before fits already. */
+  let room = job.wasKept ? Number.POSITIVE_INFINITY : roomFor(env, job.id);
   let hasFailed = false;
-  const hasMore = () => next < wanted.length && !job.cancelled && !isStopped && !fullStorage;
+  const hasMore = () => next < wanted.length && !job.cancelled && end === 'whole';
 
   async function fetchOne(file: WantedFile): Promise<void> {
     try {
@@ -31,12 +35,14 @@ export async function fetchFiles(
       if (row) {
         record.add(row);
         progress.bytes += row[2];
+        room -= row[2] - (file.held?.[2] ?? 0);
+        if (room < 0) end = 'full';
         return;
       }
       progress.skipped++;
       if (!file.mut) return record.addMissing(file.url);
     } catch (error) {
-      if (error instanceof StorageError) fullStorage = error;
+      if (error instanceof StorageError) end = 'full';
       progress.failed++;
       if (!hasFailed) env.note(`${job.name}: a download failed (${error}): ${file.url}`);
       hasFailed = true;
@@ -59,8 +65,8 @@ export async function fetchFiles(
       await goodLink();
       if (!hasMore()) return;
       // The phone may have left its Wi-Fi.
-      isStopped = !mayRun(env, job);
-      if (isStopped) return;
+      if (!mayRun(env, job)) end = 'later';
+      if (!hasMore()) return;
       await fetchOne(wanted[next++]);
       progress.done++;
       record.step();
@@ -69,6 +75,5 @@ export async function fetchFiles(
   }
 
   await Promise.all(Array.from({ length: AT_ONCE }, work));
-  if (fullStorage) throw fullStorage;
-  return !isStopped;
+  return end;
 }

@@ -1,11 +1,13 @@
 // One download of a save: plans it, fetches what the phone lacks, and writes down what it has.
-import { checkKeepFits, fmtBytes } from '../index/budget.ts';
+import { fmtBytes } from '../index/budget.ts';
 import { blobPath } from '../index/keys.ts';
 import { removeUnnamed } from '../index/named-files.ts';
 import type { DownloadJob, JobProgress, ManifestRow } from '../records.ts';
+import { StorageError } from './download.ts';
 import { fetchFiles } from './fetch-files.ts';
 import { writeManifest } from './manifests.ts';
-import { planCounts } from './plan/estimate.ts';
+import { fitted, savedWords } from './map-room.ts';
+import { estimatePlan, planCounts } from './plan/estimate.ts';
 import { planTour, RADIUS, type SavePlan } from './plan/save-plan.ts';
 import { freshReader } from './plan-reader.ts';
 import { createSaveRecord, type SaveRecord } from './save-record.ts';
@@ -42,7 +44,8 @@ export async function runJob(
   const counts = planCounts(planned);
   const earlier = store.index.tours.get(job.id);
   const { ready, missing, wanted } = sortFiles(store, planned, earlier);
-  const record = createSaveRecord(env, job, { plan, counts, earlier, ready, missing });
+  const resting = (roots.resting ?? []).map(store.keyOf);
+  const record = createSaveRecord(env, job, { plan, counts, earlier, ready, missing, resting });
   Object.assign(progress, { phase: 'downloading', total: wanted.length, failed: reader.unread });
   env.changed();
   env.note(planLine(job, plan, counts, wanted.length));
@@ -53,25 +56,26 @@ export async function runJob(
     ...ready.map(blobOf),
     ...wanted.map(({ url }) => blobPath(store.keyOf(url))),
   ]);
-  // Until the save is written, what it has brought is all that may be left over.
-  let leftOver = record.rows;
-  let isKept = false;
+  // It may turn out not to fit, and then the map would have lost its copies for nothing.
+  const resume = store.pauseEviction();
   try {
-    const hasAll = await fetchFiles(env, job, progress, wanted, record, probeLink);
-    if (!hasAll && !job.cancelled) {
+    const end = await fetchFiles(env, job, progress, wanted, record, probeLink);
+    if (end === 'later' && !job.cancelled) {
       await record.write();
       return Boolean(job.cancelled);
     }
-    if (!job.cancelled) {
-      isKept = await finish(env, job, progress, record, reader.unread > 0);
-      if (!job.cancelled) leftOver = () => earlier?.entries ?? [];
-    }
+    // What was kept before stays as it was.
+    if (end === 'full' && job.wasKept) throw new StorageError('the phone takes no more files');
+    const unfetched = end === 'full' ? estimatePlan(wanted.slice(progress.done)).bytes : null;
+    if (!job.cancelled) await finish(env, job, progress, record, unfetched);
   } finally {
     release();
-    await removeUnnamed(env.files, () => store.index, leftOver().map(blobOf));
+    resume();
+    const rows = [...record.rows(), ...(earlier?.entries ?? [])];
+    await removeUnnamed(env.files, () => store.index, rows.map(blobOf));
   }
   if (job.cancelled) return true;
-  env.note(endLine(job, progress, record, isKept, clock.nowMs() - startedAt));
+  env.note(endLine(job, progress, record, clock.nowMs() - startedAt));
   await store.evictAuto({ keepIds: [job.id] }).catch((error) => env.note(`no room made: ${error}`));
   return true;
 }
@@ -85,33 +89,22 @@ function holdAll({ files }: SavesEnv, blobs: readonly string[]): () => void {
   };
 }
 
-/** Whether the save is a kept one: one that doesn't fit becomes automatic. */
 async function finish(
   env: SavesEnv,
   job: DownloadJob,
   progress: JobProgress,
   record: SaveRecord,
-  hasUnread: boolean,
-): Promise<boolean> {
-  const { store } = env;
-  let manifest = record.whole({ complete: !progress.failed && !job.again, hasUnread });
-  const { pin = true, bytes } = manifest;
-  let refusal: string | undefined;
-  if (pin && !job.wasKept) {
-    store.index.put(manifest);
-    const cost = store.index.keepCost(job.id);
-    refusal = checkKeepFits(store.index.keptBytes() - cost, store.limit(), cost).message;
-    if (refusal) manifest = { ...manifest, pin: false };
-  }
+  unfetched: number | null,
+): Promise<void> {
+  const whole = record.whole(progress.failed > 0);
+  const manifest = job.wasKept ? whole : fitted(env, whole, unfetched);
   await writeManifest(env, manifest);
   progress.phase = 'done';
-  if (refusal) {
-    env.note(`${job.name}: ${refusal}`);
-    env.toast(refusal, 5000);
+  if (manifest.needs) {
+    if (job.pin) env.toast(savedWords(manifest), 5000);
   } else if (!job.quiet && !job.again && progress.total) {
-    env.toast(endWords(job, progress, bytes), 4500);
+    env.toast(endWords(job, progress, manifest.bytes), 4500);
   }
-  return manifest.pin !== false;
 }
 
 const endWords = ({ name }: DownloadJob, { failed }: JobProgress, bytes: number): string =>
@@ -133,17 +126,16 @@ function planLine(
 }
 
 function endLine(
-  { name }: DownloadJob,
+  { name, pin }: DownloadJob,
   { bytes, skipped, failed }: JobProgress,
   record: SaveRecord,
-  isKept: boolean,
   tookMs: number,
 ): string {
   const rows = record.rows();
   const size = rows.reduce((sum, row) => sum + row[2], 0);
   const fetched = `${fmtBytes(bytes)} fetched now in ${Math.round(tookMs / 1000)} s`;
   return (
-    `${name}: saved${failed ? ' in part' : ''} (${isKept ? 'kept' : 'auto'}) · ${rows.length} files, ` +
+    `${name}: saved${failed ? ' in part' : ''} (${pin ? 'kept' : 'auto'}) · ${rows.length} files, ` +
     `${fmtBytes(size)} (${fetched}, ${skipped} not published, ${failed} failed)`
   );
 }

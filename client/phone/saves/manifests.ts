@@ -1,18 +1,18 @@
 // The record of a save, from its first wish to its last file.
 import { dayKey } from '../index/budget.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
-import type { SavesEnv } from './saves-env.ts';
+import type { SavesEnv, SavesStore } from './saves-env.ts';
 
 const MAX_DAYS = 5;
 
 export const REFRESH_MS = 3 * 3_600_000;
 
-/** Stands for a kept save that has not been downloaded, also after a restart. */
+/** Stands for a save that has not been downloaded, also after a restart. */
 export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest => ({
   v: 2,
   id: job.id,
   kind: job.kind,
-  pin: true,
+  pin: job.pin,
   name: job.name,
   tour: job.text,
   link: job.link,
@@ -36,14 +36,23 @@ export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest
 export const isFresh = ({ complete, refreshedAt }: OfflineManifest, now: number): boolean =>
   complete && now - refreshedAt < REFRESH_MS;
 
+/** A save that waits for room is not asked for until there is enough. */
+export const hasRoom = ({ needs = 0 }: OfflineManifest, { room }: Pick<SavesStore, 'room'>) =>
+  needs <= room();
+
 /** The same save as it is told of now. Along other lines it isn't complete any more. */
 export function retold(
   manifest: OfflineManifest,
   { name, text, link, pin, linesKey }: DownloadJob,
   now: number,
 ): OfflineManifest {
-  const complete = manifest.complete && manifest.linesKey === linesKey;
-  return { ...manifest, ...usedAt(manifest, now), name, tour: text, link, pin, linesKey, complete };
+  const isMoved = manifest.linesKey !== linesKey;
+  return {
+    ...manifest,
+    ...usedAt(manifest, now),
+    ...{ name, tour: text, link, pin, linesKey },
+    ...(isMoved && { complete: false, needs: undefined }),
+  };
 }
 
 /** `n` counts the days on which a save was used. */

@@ -48,6 +48,7 @@ export function savesStore(store: OfflineStore): SavesStore {
       return store.forced;
     },
     link: store.link,
+    room: copies.room,
     limit: copies.limit,
     keyOf: copies.keyOf,
     get: (url) => copies.index.map.get(copies.keyOf(url)) ?? null,
@@ -55,6 +56,7 @@ export function savesStore(store: OfflineStore): SavesStore {
     markWritten: copies.markWritten,
     fetch: store.fetch,
     netFetch: network.fetch,
+    pauseEviction: copies.pause,
     evictAuto: copies.evictAuto,
     compactAuto: copies.compactAuto,
     writeSave: copies.writeSave,

@@ -1,18 +1,22 @@
 // What people and the map ask of the saves: keep a tour or an area, and bring the kept ones up to date.
 import { hash64 } from '../../core/fnv.ts';
-import { parsed } from '../../core/foreign-json.ts';
+import { asText, parsed } from '../../core/foreign-json.ts';
+import { t } from '../../core/language/i18n.ts';
 import { routeLines } from '../../route/document/route-lines.ts';
 import { linesKeyOf } from '../../route/document/same-tour.ts';
-import { checkKeepFits } from '../index/budget.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import { tourId } from '../index/keys.ts';
+import { removeUnnamed } from '../index/named-files.ts';
 import type { DownloadJob, OfflineManifest } from '../records.ts';
-import { isFresh, pendingStub, retold, writeManifest } from './manifests.ts';
+import { hasRoom, isFresh, pendingStub, retold } from './manifests.ts';
+import { fitted, savedWords } from './map-room.ts';
 import type { Pump } from './pump.ts';
 import type { SavesEnv, SavesState } from './saves-env.ts';
+import { placeOpened, placeSaved, textUnder } from './versions.ts';
 
 export const AREA_MIN = 300;
 export const AREA_MAX = 25_000;
-const REFUSAL_MS = 5000;
+const TOLD_MS = 5000;
 
 export interface KeepOptions {
   readonly quiet?: boolean;
@@ -20,7 +24,7 @@ export interface KeepOptions {
   readonly force?: boolean;
   /** Address of the published file that the tour was opened from. */
   readonly link?: string | null;
-  /** Missing: as it was, and automatic for a new one. */
+  /** The person saves the tour. One that was only opened changes nothing that they have saved. */
   readonly pin?: boolean;
   readonly manual?: boolean;
 }
@@ -28,8 +32,8 @@ export interface KeepOptions {
 export type PinAnswer = { readonly ok: true } | { readonly ok: false; readonly message: string };
 
 export interface Requests {
-  /** The save's id; null for a tour without lines, and for one that doesn't fit. */
-  keepTour(doc: unknown, text: string, name: string, options?: KeepOptions): string | null;
+  /** The save's id; null for a tour without lines. */
+  keepTour(tour: TourDocument, text: string, name: string, options?: KeepOptions): string | null;
   keepArea(center: readonly [lon: number, lat: number], radius: number, name: string): string;
   setTourPin(id: string, on: boolean): PinAnswer;
   /** Tells how many downloads it asked for. */
@@ -40,34 +44,53 @@ export interface Requests {
 export function createRequests(env: SavesEnv, state: SavesState, { line, pump }: Pump): Requests {
   const { store, clock } = env;
   let areaBytes: number | undefined;
+  let lastWritten: Promise<unknown> = Promise.resolve();
 
-  /** Written at once: what the person saved last isn't lost with the app. */
-  function write(manifest: OfflineManifest): void {
-    writeManifest(env, manifest).catch((error: unknown) => {
-      env.note(`${manifest.name}: not written (${error})`);
-    });
+  /**
+   * At once, and one after the other: what the person saved last isn't lost with the app. `isAsked`: they hear of it.
+   */
+  function write(manifest: OfflineManifest, isAsked = false): void {
+    const { id, name } = manifest;
+    const before = store.index.tours.get(id)?.entries ?? [];
+    store.index.put(manifest);
+    lastWritten = lastWritten
+      .then(() => store.writeSave(id))
+      .then(
+        () => {
+          const words = isAsked && savedWords(manifest);
+          if (words) env.toast(words, TOLD_MS);
+          const blobs = before.map((row) => row[1]);
+          return removeUnnamed(env.files, () => store.index, blobs);
+        },
+        (error: unknown) => {
+          env.note(`${name}: not written (${error})`);
+          if (isAsked) env.toast(t('No room on this phone to save {name}', { name }), TOLD_MS);
+        },
+      );
   }
 
-  function request(job: DownloadJob): void {
+  function request(job: DownloadJob, force = false): void {
     const { running, queue } = state;
+    const now = clock.nowMs();
     const earlier = store.index.tours.get(job.id);
-    if (earlier) write(retold(earlier, job, clock.nowMs()));
-    else if (job.pin) write(pendingStub(job, clock.nowMs()));
+    const told = earlier ? retold(earlier, job, now) : pendingStub(job, now);
+    const save = earlier?.pin ? told : fitted(env, told);
+    write(save, job.manual);
+    const at = queue.jobs.findIndex(({ id }) => id === job.id);
+    const waiting = queue.jobs[at];
     if (running?.id === job.id && !running.cancelled) {
       const { name, text, link, pin } = job;
       Object.assign(running, { name, text, link, pin, quiet: running.quiet && job.quiet });
       running.again = running.linesKey === job.linesKey ? undefined : job;
-      env.changed();
-      return;
-    }
-    const at = queue.jobs.findIndex(({ id }) => id === job.id);
-    const waiting = queue.jobs[at];
-    if (waiting && !job.manual) {
+    } else if (waiting && !job.manual) {
       // Opening a tour doesn't take back that it was saved by hand, and asks nothing anew.
       const { manual, quiet, wifiOverride } = waiting;
       queue.jobs[at] = { ...job, manual, quiet, wifiOverride };
       pump();
-    } else line(job);
+    } else if (waiting || (hasRoom(save, store) && (force || !isFresh(save, now)))) {
+      line(job);
+    }
+    env.changed();
   }
 
   const busyIds = () => new Set([state.running?.id, ...state.queue.jobs.map(({ id }) => id)]);
@@ -76,54 +99,46 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
   const wasKept = (manifest: OfflineManifest | undefined): boolean =>
     manifest?.pin === true && manifest.refreshedAt > 0;
 
-  /** Toasts why not. */
-  function fits(id: string): PinAnswer {
-    const { index } = store;
-    const { message } = checkKeepFits(index.keptBytes(), store.limit(), index.keepCost(id));
-    if (!message) return { ok: true };
-    env.toast(message, REFUSAL_MS);
-    return { ok: false, message };
+  /** The id under which the person's save of it lies. */
+  function makePlace(tour: TourDocument, known: Parameters<typeof placeSaved>[2]): string {
+    const { id, aside } = placeSaved(store.index.tours, tour, known);
+    if (aside) {
+      store.index.put(aside);
+      const job = refreshOf(aside, wasKept(aside));
+      if (job) request(job);
+    }
+    return id;
   }
 
   function keepTour(
-    doc: unknown,
+    tour: TourDocument,
     text: string,
     name: string,
-    { quiet = false, force = false, link = null, pin, manual = false }: KeepOptions = {},
+    { quiet = false, force = false, link = null, pin = false, manual = false }: KeepOptions = {},
   ): string | null {
-    const lines = routeLines(doc);
+    const lines = routeLines(tour);
     if (!lines.length) return null;
-    const id = tourId(doc, name);
+    const known = { id: tourId(tour, name), linesKey: linesKeyOf(lines) };
+    const id = pin ? makePlace(tour, known) : placeOpened(store.index.tours, tour, known);
     const earlier = store.index.tours.get(id);
+    const own = !pin && earlier?.pin ? earlier : null;
+    const title = asText(tour.velmora.title).trim();
     const job: DownloadJob = {
       id,
       kind: 'tour',
-      pin: pin ?? earlier?.pin ?? false,
+      pin: pin || own !== null,
       wasKept: wasKept(earlier),
-      name: titleOf(doc) || name.replace(/\.tour$/, '') || 'Tour',
-      text: text || JSON.stringify(doc),
+      name: own?.name ?? (title || name.replace(/\.tour$/, '') || 'Tour'),
+      text: own?.tour ?? ((id === known.id && text) || textUnder(id, tour)),
       lines,
-      linesKey: linesKeyOf(lines),
+      linesKey: known.linesKey,
       link: link ?? earlier?.link ?? null,
       center: null,
       radius: null,
       quiet,
       manual,
     };
-    if (job.pin && !earlier?.pin && !fits(id).ok) {
-      // The copy that was made as it was opened must not fall behind it.
-      if (earlier) keepTour(doc, text, name, { link, pin: false, quiet: true });
-      return null;
-    }
-    const now = clock.nowMs();
-    const isSame = earlier?.linesKey === job.linesKey && isFresh(earlier, now);
-    // A job that is under way has to hear of it as well.
-    if (isSame && !force && !busyIds().has(id)) {
-      write(retold(earlier, job, now));
-      env.changed();
-    } else {
-      request(job);
-    }
+    request(job, force);
     return id;
   }
 
@@ -135,7 +150,7 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     const [lon, lat] = center;
     const id = `a${hash64(`${lon.toFixed(5)},${lat.toFixed(5)},${Math.round(radius)}`)}`;
     const lines = [[center]];
-    request({
+    const job: DownloadJob = {
       id,
       kind: 'area',
       pin: true,
@@ -150,7 +165,8 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
       quiet: false,
       manual: true,
       estimateBytes: areaBytes,
-    });
+    };
+    request(job, true);
     return id;
   }
 
@@ -158,24 +174,24 @@ export function createRequests(env: SavesEnv, state: SavesState, { line, pump }:
     const manifest = store.index.tours.get(id);
     if (!manifest) return { ok: false, message: 'Not found' };
     if (manifest.pin === on) return { ok: true };
-    const answer: PinAnswer = on ? fits(id) : { ok: true };
-    if (!answer.ok) return answer;
-    write({ ...manifest, pin: on });
+    write(fitted(env, { ...manifest, pin: on }), on);
     const { running, queue } = state;
     for (const job of [running, running?.again, ...queue.jobs]) if (job?.id === id) job.pin = on;
     if (!on) {
       store.evictAuto({}).catch((error) => env.note(`no room made: ${error}`));
     }
     env.changed();
-    return answer;
+    return { ok: true };
   }
 
   function refreshStale({ all = false } = {}): number {
     if (store.forced || store.linkPoor || !env.isOnline()) return 0;
     const busy = busyIds();
+    const isDue = (save: OfflineManifest) =>
+      !busy.has(save.id) && hasRoom(save, store) && (all || !isFresh(save, clock.nowMs()));
     const jobs = store.index
       .list()
-      .filter((manifest) => !busy.has(manifest.id) && (all || !isFresh(manifest, clock.nowMs())))
+      .filter(isDue)
       .flatMap((manifest) => refreshOf(manifest, wasKept(manifest)) ?? []);
     for (const job of jobs) line(job);
     return jobs.length;
@@ -200,9 +216,4 @@ function refreshOf(manifest: OfflineManifest, wasKept: boolean): DownloadJob | n
   const linesKey = linesKeyOf(lines);
   const asked = { quiet: true, manual: false };
   return { id, kind, pin, wasKept, name, text, lines, linesKey, link, center, radius, ...asked };
-}
-
-function titleOf(doc: unknown): string {
-  const title = (doc as { velmora?: { title?: unknown } }).velmora?.title;
-  return typeof title === 'string' ? title.trim() : '';
 }

@@ -16,8 +16,8 @@ export interface SaveRecord {
   step(): void;
   /** The save as far as it has come. */
   write(): Promise<void>;
-  /** The save at the download's end. With unread indexes the plan lacks files, and the older ones stay. */
-  whole(end: { complete: boolean; hasUnread: boolean }): OfflineManifest;
+  /** The save at the download's end. Until one has ended without a failure, all older files stay. */
+  whole(hasFailed: boolean): OfflineManifest;
 }
 
 export interface RecordStart {
@@ -26,12 +26,14 @@ export interface RecordStart {
   readonly earlier: OfflineManifest | undefined;
   readonly ready: readonly ManifestRow[];
   readonly missing: readonly string[];
+  /** What the keys of files begin with that are switched off. */
+  readonly resting: readonly string[];
 }
 
 export function createSaveRecord(
   env: Pick<SavesEnv, 'store' | 'files' | 'clock'>,
   job: DownloadJob,
-  { plan, counts, earlier, ready, missing }: RecordStart,
+  { plan, counts, earlier, ready, missing, resting }: RecordStart,
 ): SaveRecord {
   const { clock } = env;
   const rows = new Map(ready.map((row) => [row[0], row]));
@@ -40,9 +42,8 @@ export function createSaveRecord(
   let handled = 0;
   let writtenAt = clock.nowMs();
 
-  function addEarlier(): void {
-    for (const row of earlier?.entries ?? []) if (!rows.has(row[0])) rows.set(row[0], row);
-  }
+  const older = () => earlier?.entries.filter(([key]) => !rows.has(key)) ?? [];
+  const isResting = ([key]: ManifestRow) => resting.some((start) => key.startsWith(start));
 
   function manifest(
     entries: readonly ManifestRow[],
@@ -78,9 +79,8 @@ export function createSaveRecord(
   function write(): Promise<void> {
     handled = 0;
     writtenAt = clock.nowMs();
-    const older = earlier?.entries.filter(([key]) => !rows.has(key)) ?? [];
     const refreshedAt = earlier?.refreshedAt ?? 0;
-    const entries = [...rows.values(), ...older];
+    const entries = [...rows.values(), ...older()];
     return writeManifest(env, manifest(entries, { complete: false, refreshedAt })).catch(() => {});
   }
 
@@ -94,9 +94,11 @@ export function createSaveRecord(
       const isDue = handled >= WRITE_EVERY || clock.nowMs() - writtenAt > WRITE_MS;
       if (isDue && !job.cancelled) void write();
     },
-    whole({ complete, hasUnread }) {
-      if (hasUnread) addEarlier();
-      return manifest([...rows.values()], { complete, refreshedAt: clock.nowMs() });
+    whole(hasFailed) {
+      const staying = hasFailed ? older() : older().filter(isResting);
+      const complete = !hasFailed && !job.again;
+      const end = { complete, refreshedAt: clock.nowMs() };
+      return manifest([...rows.values(), ...staying], end);
     },
   };
 }

@@ -16,6 +16,8 @@ export interface SavesStore {
   /** The phone plays that it has no network. */
   readonly forced: boolean;
   readonly link: Pick<LinkMonitor, 'record'>;
+  /** What more may be kept, in bytes; below 0 when it is too much already. */
+  room(): number;
   limit(): number;
   keyOf(url: string): string;
   /** The copy of exactly this address. */
@@ -27,6 +29,8 @@ export interface SavesStore {
   fetch(url: string, init?: RequestInit): Promise<Response>;
   /** Never from the copies. */
   netFetch(url: string, init?: RequestInit): Promise<Response>;
+  /** Automatic copies stay until the answer is called. */
+  pauseEviction(): () => void;
   evictAuto(options: { keepIds?: readonly string[] }): Promise<unknown>;
   compactAuto(): Promise<unknown>;
   /** A save that the index has. One that the phone refuses now is also written later. */

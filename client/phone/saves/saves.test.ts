@@ -44,7 +44,7 @@ test('a saved tour is kept with all files that the map reads there', async () =>
   const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, 'the text', 'ridge.tour', { pin: true, manual: true });
   await phone.pass();
-  expect(phone.toasts).toEqual(['Saved for offline: Ridge (1 KB)']);
+  expect(phone.toasts).toEqual(['Ridge: saved on this phone', 'Saved for offline: Ridge (1 KB)']);
   expect(phone.manifest('ridge')).toMatchObject({
     name: 'Ridge',
     tour: 'the text',
@@ -59,10 +59,9 @@ test('a saved tour is kept with all files that the map reads there', async () =>
 
 test('opening a fresh save fetches nothing, an old one only what changes', async () => {
   const phone = await withRidge();
-  phone.saves.keepTour(tour('ridge', 'Ridge again'), '', 'ridge.tour');
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour');
   await phone.pass();
   expect(phone.asked).toEqual([]);
-  expect(phone.manifest('ridge')).toMatchObject({ name: 'Ridge again', pin: true });
 
   await phone.runtime.advance(3 * HOUR_MS);
   // Nothing was read for long, so nobody knows how good the link is.
@@ -131,6 +130,31 @@ test.each([
   expect(phone.manifest('ridge')?.complete).toBe(isComplete);
 });
 
+test('today’s snow stays until all of the newer has come', async () => {
+  const site = fakeSite();
+  const phone = await withRidge(site);
+  const [current, list, [cell]] = fakeForecast('2027-01-20', '2027012012', 'newer snow');
+  for (const [path, body] of [current, list, [cell, 503] as const]) site.set(path, body);
+  phone.saves.refreshStale({ all: true });
+  await phone.pass();
+  expect(paths(phone, 'ridge')).toContain(SNOW);
+  site.set(cell, 'newer snow');
+  phone.saves.refreshStale({ all: true });
+  await phone.pass();
+  expect(paths(phone, 'ridge')).toContain(cell);
+  expect(paths(phone, 'ridge')).not.toContain(SNOW);
+});
+
+test('a save keeps what is switched off while it is refreshed', async () => {
+  const phone = await withRidge();
+  const { data, ...others } = phone.around.roots;
+  phone.around.roots = { ...others, resting: [`${data}/2`] };
+  phone.saves.refreshStale({ all: true });
+  await phone.pass();
+  expect(paths(phone, 'ridge')).toContain(SNOW);
+  expect(paths(phone, 'ridge')).not.toContain('/data/current.json');
+});
+
 test('a save that was planned from an older list is not called complete', async () => {
   const site = fakeSite();
   const phone = await withRidge(site);
@@ -164,9 +188,9 @@ test('what is told of a save while it downloads is not lost', async () => {
   await phone.pass();
   expect(phone.manifest('ridge')).toMatchObject({ name: 'Named', tour: 'second', pin: true });
 
-  phone.saves.keepTour(tour('ridge', 'Moved', 11.06), 'third', 'ridge.tour');
+  phone.saves.keepTour(tour('ridge', 'Moved', 11.06), 'third', 'ridge.tour', { pin: true });
   await phone.started();
-  phone.saves.keepTour(tour('ridge', 'Moved on', 11.07), 'fourth', 'ridge.tour');
+  phone.saves.keepTour(tour('ridge', 'Moved on', 11.07), 'fourth', 'ridge.tour', { pin: true });
   await phone.pass();
   expect(phone.manifest('ridge')).toMatchObject({ tour: 'fourth', pin: true, complete: true });
   expect(phone.manifest('ridge')?.bbox?.[0]).toBeGreaterThan(11.05);
@@ -176,7 +200,7 @@ test('what is told of a fresh save while it is refreshed is not lost either', as
   const phone = await withRidge();
   phone.saves.refreshStale({ all: true });
   await phone.started();
-  phone.saves.keepTour(RIDGE, 'with notes', 'ridge.tour');
+  phone.saves.keepTour(RIDGE, 'with notes', 'ridge.tour', { pin: true });
   await phone.pass();
   expect(phone.manifest('ridge')?.tour).toBe('with notes');
 });
@@ -194,26 +218,66 @@ test('a tour that is moved and then kept while it downloads stays kept', async (
   expect(phone.manifest('ridge')).toMatchObject({ pin: true, complete: true });
 });
 
-test('a save that does not fit is not kept, and the person is told', async () => {
+test('without room a saved tour stays without its map, until there is more', async () => {
+  const text = JSON.stringify(RIDGE);
   const phone = await fakeSaves();
-  const limit = (bytes: number) =>
-    phone.runtime.local.write('velmora.offline.limit', String(bytes));
-  limit(100);
-  phone.saves.keepArea([11.05, 47.05], 500, 'Hut, 500 m');
+  phone.limit(100);
+  phone.saves.keepTour(RIDGE, '', 'ridge.tour', { pin: true, manual: true });
   await phone.pass();
-  expect(phone.store.copies.index.keptBytes()).toBe(0);
-  expect(phone.toasts).toEqual([expect.stringContaining('Does not fit in offline limit')]);
+  expect(phone.toasts.at(-1)).toBe('Ridge is saved without its map: no room');
+  expectTidy(phone);
+  phone.asked.length = 0;
+  void phone.saves.catchUp();
+  await phone.pass(100_000);
+  expect(phone.asked).toEqual([]);
 
-  limit(1000);
+  const next = await fakeSaves(fakeSite(), phone.disk.content);
+  expect(next.manifest('ridge')).toMatchObject({ tour: text, pin: true, entries: [] });
+  next.saves.online();
+  await next.pass(5000);
+  expect(next.manifest('ridge')).toMatchObject({ tour: text, pin: true, complete: true });
+});
+
+test('a tour that is kept takes no more room than there is', async () => {
+  const phone = await fakeSaves();
   phone.saves.keepTour(RIDGE, '', 'ridge.tour');
   await phone.pass();
-  limit(100);
-  expect(phone.saves.setTourPin('ridge', true).ok).toBe(false);
-  expect(phone.saves.keepTour(RIDGE, 'with notes', 'ridge.tour', { pin: true })).toBeNull();
-  expect(phone.manifest('ridge')).toMatchObject({ tour: 'with notes', pin: false });
-  limit(1000);
+  phone.limit(100);
   expect(phone.saves.setTourPin('ridge', true).ok).toBe(true);
-  expect(phone.store.copies.index.keptBytes()).toBeGreaterThan(100);
+  await phone.pass();
+  expect(phone.toasts.at(-1)).toBe('Ridge is saved without its map: no room');
+  expect(phone.manifest('ridge')).toMatchObject({ pin: true, bytes: 0 });
+  expectTidy(phone);
+});
+
+test('what others have made of a saved tour lies beside it, the last that was opened', async () => {
+  const phone = await withRidge();
+  const names = (isKept: boolean) =>
+    phone.store.copies.index.list().flatMap(({ name, pin }) => (pin === isKept ? name : []));
+  const theirs = (title: string) => tour('ridge', title, 11.05, 5);
+  for (const title of ['Ridge in May', 'Ridge in June']) {
+    phone.saves.keepTour(theirs(title), '', '', { link: '/tour/ridge.tour' });
+  }
+  expect([names(true), names(false)]).toEqual([['Ridge'], ['Ridge in June']]);
+
+  // The person goes on with that one, and then with their own.
+  const [opened] = phone.store.copies.index.list();
+  phone.saves.keepTour(tour('ridge', 'Mine', 11.05, 6), '', '', { pin: true });
+  expect(names(true).sort()).toEqual(['Mine', 'Ridge']);
+  const own = phone.store.copies.index.list().find(({ name }) => name === 'Ridge')!;
+  expect([own.id, JSON.parse(own.tour).velmora.id]).toEqual([opened?.id, opened?.id]);
+  phone.saves.keepTour(tour(own.id, 'Ridge again', 11.05, 2), '', '', { pin: true });
+  expect(names(true).sort()).toEqual(['Mine', 'Ridge again']);
+  await phone.pass();
+});
+
+test('a tour of the map is one save, however often it is opened', async () => {
+  const phone = await fakeSaves();
+  for (const id of ['first', 'second']) phone.saves.keepTour(tour(id, 'Ridge'), '', '');
+  phone.saves.setTourPin('first', true);
+  phone.saves.keepTour(tour('third', 'Ridge'), '', '');
+  await phone.pass();
+  expect(phone.store.copies.index.list()).toMatchObject([{ id: 'first', pin: true }]);
 });
 
 test('files are shared between saves, and go with the last of them', async () => {
@@ -262,7 +326,7 @@ test('asks once before it uses mobile data, and waits without a good link', asyn
   phone.saves.downloadNow('ridge');
   await phone.pass();
   expect(phone.manifest('ridge')?.complete).toBe(true);
-  expect(phone.manifest('opened')).toBeUndefined();
+  expect(phone.manifest('opened')?.complete).toBe(false);
 
   phone.around.connection = { type: 'wifi', metered: false };
   phone.around.effectiveType = '2g';
@@ -313,7 +377,7 @@ test('a full phone keeps what it had, and the person is told', async () => {
   };
   phone.saves.keepTour(tour('other', 'Other', 11.06), '', '', { pin: true, manual: true });
   await phone.pass();
-  expect(phone.toasts).toEqual([expect.stringMatching(/^Could not save for offline: Other\./)]);
+  expect(phone.toasts.at(-1)).toMatch(/^Could not save for offline: Other\./);
   expectTidy(phone);
   phone.disk.write = write;
   const next = await fakeSaves(fakeSite(), phone.disk.content);

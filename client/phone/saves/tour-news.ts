@@ -1,8 +1,10 @@
 // Hears of tours that are opened or saved, also before the code is there that keeps them on the phone.
+import type { TourDocument } from '../../route/document/types.ts';
 
 export interface TourNewsDetail {
   readonly reason: 'save' | 'open' | 'link';
-  readonly doc?: unknown;
+  /** The open one: whoever keeps it takes its text. */
+  readonly doc?: TourDocument;
   readonly text: string;
   readonly name: string;
   readonly file: string | null;

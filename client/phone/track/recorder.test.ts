@@ -129,10 +129,10 @@ test('a track that the full phone refuses is kept until there is room', async ()
   await app.runtime.advance(20_000);
   app.files.write = write;
   await app.runtime.advance(20_000);
+  expect(await pointsKept(app.reopened())).toEqual([15]);
   expect(app.toasts.slice(1)).toEqual([
     'Track saved: 156 m, 0:28 min · Menu > Record track to share it as GPX',
   ]);
-  expect(await pointsKept(app.reopened())).toEqual([15]);
   expect(app.runtime.waiting()).toBe(0);
 });
 

@@ -2,6 +2,7 @@
 import { isRecord } from '../../core/foreign-json.ts';
 import type { TrackPoint } from '../../tour/recorded/track-gpx.ts';
 import { type OfflineFiles, SafeFiles } from '../index/safe-files.ts';
+import { withRoom } from '../index/with-room.ts';
 
 const FOLDER = 'tracks';
 const ENDING = '.json';
@@ -68,13 +69,7 @@ export function createTrackFiles(
       const { id } = track;
       const before = removals.get(id);
       const text = () => (removals.get(id) === before ? trackText(track) : null);
-      const put = () => safe.replace(placeOf(id), text);
-      try {
-        await put();
-      } catch {
-        await makeRoom().catch(() => {});
-        await put();
-      }
+      await withRoom(() => safe.replace(placeOf(id), text), makeRoom);
     },
     async ids() {
       await recovered;

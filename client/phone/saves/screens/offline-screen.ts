@@ -41,7 +41,8 @@ export function createOfflineScreen(
     },
     async setLimit(bytes) {
       const answer = await copies.setLimit(bytes);
-      if (!answer.ok) host.toast(answer.message, REFUSAL_MS);
+      if (answer.ok) void saves.catchUp();
+      else host.toast(answer.message, REFUSAL_MS);
       draw();
     },
     setWifiOnly(on) {
@@ -95,6 +96,7 @@ export function createOfflineScreen(
     return panelView({
       summary: index.summary(),
       limit: copies.limit(),
+      hasMapRoom: copies.hasMapRoom(),
       freeBytes: copies.freeBytes,
       saves: index.list().map((save) => ({ ...save, allBytes: index.tourBytes(save.id).all })),
       job: saves.job,

@@ -7,6 +7,7 @@ import type { Connection } from '../queue/connection.ts';
 export interface PanelFacts {
   readonly summary: Pick<OfflineSummary, 'keptBytes' | 'autoBytes' | 'looseBytes'>;
   readonly limit: number;
+  readonly hasMapRoom: boolean;
   /** Of the phone; infinite while unknown. */
   readonly freeBytes: number;
   /** The last used first. */
@@ -48,22 +49,26 @@ export function usedWords(usedBytes: number, limit: number, isTest: boolean): st
 }
 
 export function panelView(facts: PanelFacts): PanelView {
-  const { summary, limit, saves, queue, isBlocked, connection } = facts;
+  const { summary, limit, saves, job, queue, isBlocked, connection } = facts;
   const { keptBytes, autoBytes, looseBytes } = summary;
   const waiting = waitingWord(connection);
-  const ids = new Set(queue.map(({ id }) => id));
+  const ids = new Set([job?.id, ...queue.map(({ id }) => id)]);
   const share = (bytes: number) => (bytes > 0 ? Math.min(100, (100 * bytes) / limit) : 0);
+  function whyIncomplete({ id, pin, needs }: OfflineManifest): string {
+    if (needs && !ids.has(id)) return 'without map: no room';
+    return pin && isBlocked && ids.has(id) ? waiting : 'incomplete';
+  }
   const row = (save: PanelFacts['saves'][number]): SaveRow => ({
     id: save.id,
     name: save.name,
-    text: saveText(save, isBlocked && ids.has(save.id) ? waiting : 'incomplete'),
+    text: saveText(save, whyIncomplete(save)),
   });
   const canStart = connection.type !== 'none' && queue.some(({ manual }) => manual);
   const isWaiting = isBlocked && queue.length > 0;
   return {
     wifiOnly: facts.wifiOnly,
     waiting: isWaiting ? { text: `${downloads(queue.length)} ${waiting}`, canStart } : null,
-    space: `Kept ${fmtBytes(keptBytes)}, automatic ${fmtBytes(autoBytes)}, limit ${fmtBytes(limit)}${freeWords(facts.freeBytes)}.`,
+    space: `Kept ${fmtBytes(keptBytes)}, automatic ${fmtBytes(autoBytes)}, limit ${fmtBytes(limit)}${freeWords(facts.freeBytes)}.${facts.hasMapRoom ? '' : NO_ROOM}`,
     keptShare: share(keptBytes),
     autoShare: share(autoBytes),
     stop: nearestStop(limit),
@@ -75,6 +80,7 @@ export function panelView(facts: PanelFacts): PanelView {
   };
 }
 
+const NO_ROOM = ' No room for the map: free 600 MB on this phone, or choose a higher limit.';
 const BETTER = 'waiting for a better connection';
 
 const downloads = (count: number): string => `${count} download${count === 1 ? '' : 's'}`;
@@ -101,7 +107,7 @@ const dayOf = (ms: number): string =>
   new Date(ms).toLocaleDateString('en-GB', { day: 'numeric', month: 'short' });
 
 function saveText(
-  { kind, pin, complete, refreshedAt, savedAt, today, allBytes }: PanelFacts['saves'][number],
+  { kind, complete, refreshedAt, savedAt, today, allBytes }: PanelFacts['saves'][number],
   whyIncomplete: string,
 ): string {
   // A refresh that failed has left the older forecast in place.
@@ -109,7 +115,7 @@ function saveText(
   const when = refreshedAt ? `forecast of ${dayOf(forecastMs)}` : `saved ${dayOf(savedAt)}`;
   const parts = [kind === 'area' ? 'Area' : 'Tour'];
   if (allBytes) parts.push(fmtBytes(allBytes), when);
-  if (!complete) parts.push(pin ? whyIncomplete : 'incomplete');
+  if (!complete) parts.push(whyIncomplete);
   return parts.join(' · ');
 }
 

@@ -29,6 +29,7 @@ const job = (changes: Partial<DownloadJob> = {}): DownloadJob => ({
 const facts = (changes: Partial<PanelFacts> = {}): PanelFacts => ({
   summary: { keptBytes: 1.2 * GB, autoBytes: 0.3 * GB, looseBytes: 0 },
   limit: 2 * GB,
+  hasMapRoom: true,
   freeBytes: Infinity,
   saves: [],
   job: null,
@@ -47,6 +48,7 @@ test('tells how much room is taken, and of how much', () => {
     state: 'Nothing downloading. · last refresh never',
     connection: 'On wifi. Downloads run now.',
   });
+  expect(panelView(facts({ hasMapRoom: false })).space).toMatch(/ No room for the map: /);
   const { keptShare, autoShare } = panelView(facts());
   expect([keptShare, autoShare].map(Math.round)).toEqual([60, 15]);
   // As near to 1 as to 2 GB.
@@ -61,14 +63,20 @@ test('tells how old a save is, and whether it is whole', () => {
   const opened = { ...save, id: 'opened', pin: false };
   const failed = { ...whole, id: 'failed', complete: false, today: '2026-12-23' };
   const empty = { ...save, allBytes: 0 };
+  const mapless = { ...empty, id: 'mapless', needs: 5 * MB };
   const { kept, automatic, state } = panelView(
-    facts({ saves: [whole, save, empty, failed, opened], isBlocked: true, queue: [job()] }),
+    facts({
+      saves: [whole, save, empty, failed, mapless, opened],
+      isBlocked: true,
+      queue: [job()],
+    }),
   );
   expect(kept.map(({ text }) => text)).toEqual([
     'Tour · 5.0 MB · forecast of 25 Dec',
     'Tour · 5.0 MB · saved 24 Dec · waiting for Wi-Fi',
     'Tour · waiting for Wi-Fi',
     'Tour · 5.0 MB · forecast of 23 Dec · incomplete',
+    'Tour · without map: no room',
   ]);
   expect(automatic.map(({ text }) => text)).toEqual(['Tour · 5.0 MB · saved 24 Dec · incomplete']);
   expect(state).toBe('waiting for Wi-Fi (1 download waiting) · last refresh 25 Dec');

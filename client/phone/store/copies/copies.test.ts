@@ -190,10 +190,35 @@ test('a list of copies that the full phone refuses is written once there is room
 });
 
 test('what is kept already does not lower the limit', async () => {
-  const storage = { free: 1.5 * GB, total: 128 * GB };
+  const storage = { free: 2.5 * GB, total: 128 * GB };
   const { copies } = await start(undefined, fakeStoreEnv(phoneWithTours(), { phone: { storage } }));
   await settle();
-  expect(copies.limit()).toBe(0.5 * GB + copies.index.totalBytes());
+  expect(copies.limit()).toBe(1.5 * GB + copies.index.totalBytes());
+});
+
+test.each([
+  [700, true],
+  [450, false],
+])('with %d MB free there is room for a map: %s', async (freeMb, hasRoom) => {
+  const storage = { free: freeMb * MB, total: 128 * GB };
+  const { copies } = await start(undefined, fakeStoreEnv(undefined, { phone: { storage } }));
+  await settle();
+  expect([copies.hasMapRoom(), copies.room() > 0]).toEqual([hasRoom, hasRoom]);
+  // The little that it reads of the map stays all the same.
+  await keep(copies, '/terrain/cell.bin', 'heights');
+  expect(copies.index.loose.size).toBe(1);
+});
+
+test('copies stay while it is open whether a download fits', async () => {
+  const { copies } = await start(phoneWithTours());
+  const resume = copies.pause();
+  await copies.setLimit(20);
+  await keep(copies, '/a.bin', 'heights');
+  await keep(copies, '/b.bin', 'heights');
+  expect(copies.index.loose.size).toBe(2);
+  resume();
+  await keep(copies, '/c.bin', 'heights');
+  expect(copies.index.loose.size).toBeLessThan(2);
 });
 
 test('answers wait in line up to 32 MB, and a newer one takes the place of its elder', async () => {

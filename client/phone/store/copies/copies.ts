@@ -19,7 +19,8 @@ export interface Copy {
   readonly entry: SavedEntry;
 }
 
-export interface Copies extends Pick<Room, 'limit' | 'setLimit' | 'evictAuto'> {
+export interface Copies
+  extends Pick<Room, 'limit' | 'room' | 'hasMapRoom' | 'pause' | 'setLimit' | 'evictAuto'> {
   /** Another one after each `reload`. */
   readonly index: OfflineIndex;
   readonly isLoaded: boolean;
@@ -69,7 +70,12 @@ export function createCopies(env: StoreEnv): Copies {
   const unsettled = new Unsettled(files, () => safe, isNamed);
   const safe: SafeFiles = new SafeFiles(files, unsettled);
   const journal = new Journal(env, safe, () => index);
-  const saves = createSaveWriter(env, safe, () => index);
+  const saves = createSaveWriter(
+    env,
+    safe,
+    () => index,
+    () => room.evictAuto(),
+  );
   const room = createRoom(env, safe, journal, { index: () => index, changed });
   const queue = new WriteQueue(env, stats, write);
 
@@ -159,6 +165,9 @@ export function createCopies(env: StoreEnv): Copies {
     safe,
     stats,
     limit: room.limit,
+    room: room.room,
+    hasMapRoom: room.hasMapRoom,
+    pause: room.pause,
     setLimit: room.setLimit,
     evictAuto: room.evictAuto,
     reload,

@@ -1,5 +1,5 @@
 // How much the phone may hold, and what goes when that is too much.
-import { DEFAULT_LIMIT, defaultLimit, MB } from '../../index/budget.ts';
+import { DEFAULT_LIMIT, defaultLimit, MAP_BYTES, MB } from '../../index/budget.ts';
 import type { EvictionPlan } from '../../index/eviction-plan.ts';
 import { removeSave, removeUnnamed } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
@@ -22,8 +22,14 @@ export interface Room {
   readonly freeBytes: number;
   askFree(): Promise<void>;
   limit(): number;
+  /** What more may be kept, in bytes, where automatic copies make way; below 0 when it is too much already. */
+  room(): number;
+  /** The map can stay for a time without a network. */
+  hasMapRoom(): boolean;
   setLimit(bytes: number): Promise<LimitAnswer>;
   evictAuto(staying?: Staying): Promise<EvictionPlan>;
+  /** Leaves automatic copies where they are until the answer is called: what comes may not fit after all. */
+  pause(): () => void;
   /** Starts to make room where there is too little. */
   keepWithin(): void;
 }
@@ -40,6 +46,7 @@ export function createRoom(
   /** What the copies took when the phone told. */
   let heldBytes = 0;
   let running: Promise<EvictionPlan> | null = null;
+  let pauses = 0;
 
   async function askFree(): Promise<void> {
     const { free } = await files.freeSpace().catch(() => ({ free: Number.NaN }));
@@ -48,11 +55,21 @@ export function createRoom(
     heldBytes = index().totalBytes();
   }
 
+  const chosenLimit = () => Number(runtime.local.read(LIMIT_KEY));
+
   function limit(): number {
-    const chosen = Number(runtime.local.read(LIMIT_KEY));
+    const chosen = chosenLimit();
     if (isAmount(chosen)) return chosen;
     // Otherwise each save would lower the limit that it counts against.
     return Number.isFinite(freeBytes) ? defaultLimit(freeBytes + heldBytes) : DEFAULT_LIMIT;
+  }
+
+  /** Whoever chooses a limit has room for one map at least. */
+  const hasMapRoom = () => isAmount(chosenLimit()) || limit() >= MAP_BYTES;
+
+  function room(): number {
+    const most = hasMapRoom() ? limit() : 0;
+    return Math.min(most - index().keptBytes(), freeBytes + index().autoBytes());
   }
 
   async function evict({ keepIds, keepKeys }: Staying): Promise<EvictionPlan> {
@@ -102,6 +119,12 @@ export function createRoom(
     },
     askFree,
     limit,
+    room,
+    hasMapRoom,
+    pause() {
+      pauses++;
+      return () => void pauses--;
+    },
     async setLimit(bytes) {
       if (!isAmount(bytes)) return { ok: false, message: 'Invalid limit' };
       const kept = index().keptBytes();
@@ -117,6 +140,7 @@ export function createRoom(
     },
     evictAuto,
     keepWithin() {
+      if (pauses) return;
       const copies = index();
       if (copies.autoBytes() <= Math.max(0, limit() - copies.keptBytes())) return;
       void evictAuto().catch((error) => note(`eviction failed: ${error}`));

@@ -2,6 +2,7 @@
 import { writeSave } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
 import type { SafeFiles } from '../../index/safe-files.ts';
+import { withRoom } from '../../index/with-room.ts';
 import type { StoreEnv } from '../store-env.ts';
 
 const LATER_MS = 60_000;
@@ -18,6 +19,7 @@ export function createSaveWriter(
   { runtime }: Pick<StoreEnv, 'runtime'>,
   safe: SafeFiles,
   index: () => OfflineIndex,
+  makeRoom: () => Promise<unknown>,
 ): SaveWriter {
   const waiting = new Set<string>();
   let isDue = false;
@@ -25,7 +27,7 @@ export function createSaveWriter(
   async function write(id: string): Promise<void> {
     waiting.delete(id);
     try {
-      await writeSave(safe, index, id);
+      await withRoom(() => writeSave(safe, index, id), makeRoom);
     } catch (error) {
       later([id]);
       throw error;

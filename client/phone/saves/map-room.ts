@@ -1,0 +1,41 @@
+// Whether a save has room for its map files. Its name, text and lines stay in any case.
+import { t } from '../../core/language/i18n.ts';
+import type { OfflineManifest } from '../records.ts';
+import type { SavesEnv } from './saves-env.ts';
+
+type Phone = Pick<SavesEnv, 'store'>;
+
+/** What more a save may take beside the kept ones, in bytes; below 0 when it has too much already. */
+export function roomFor({ store }: Phone, id: string): number {
+  const { index } = store;
+  return store.room() - (index.tours.get(id)?.pin ? 0 : index.keepCost(id));
+}
+
+/** Without its map files where they don't fit. `unfetched`: the phone has taken no more, and so many bytes are left. */
+export function fitted(
+  env: Phone,
+  manifest: OfflineManifest,
+  unfetched: number | null = null,
+): OfflineManifest {
+  const { index } = env.store;
+  index.put(manifest);
+  const { id } = manifest;
+  const cost = index.keepCost(id);
+  if (unfetched === null && (!cost || roomFor(env, id) >= 0)) return manifest;
+  return {
+    ...manifest,
+    refreshedAt: 0,
+    complete: false,
+    counts: {},
+    entries: [],
+    missing: [],
+    bytes: 0,
+    needs: 1 + cost + (unfetched ?? 0),
+  };
+}
+
+/** Empty for an area that has yet to be downloaded: it is nothing but its files. */
+export function savedWords({ kind, name, needs }: OfflineManifest): string {
+  if (needs) return t('{name} is saved without its map: no room', { name });
+  return kind === 'tour' ? t('{name}: saved on this phone', { name }) : '';
+}
