@@ -237,7 +237,8 @@ const LAYERS = [
   ['off', 'slope'],
   ['off', 'aspect'],
   ['off', 'landcover'],
-  ['off', 'avalanche'],
+  ['off', 'avalanche', 'slopes', 'regions'],
+  ['off', 'avalanche', 'regions'],
 ] as const;
 
 /** Texts of the legends that lie on each other, or reach out of the legend. */
@@ -245,7 +246,7 @@ export function legendFaults(): string[] {
   const legend = $('legend');
   const half = halfName('afternoon');
   const worse = t('{half}: up to level {level}', { half, level: 4 });
-  return LAYERS.flatMap(([layer, terrain]) => {
+  return LAYERS.flatMap(([layer, terrain, ...scales]) => {
     Object.assign(document.body.dataset, { snow: layer, terrain });
     const facts: LegendFacts = {
       layer,
@@ -264,7 +265,7 @@ export function legendFaults(): string[] {
       avalanche: {
         ...NO_DANGER,
         ...{ note: '', warnings: [t('{day}: not today’s danger', { day: t('Tomorrow') })] },
-        ...{ scales: ['slopes', 'regions'], hasColours: true },
+        ...{ scales, hasColours: true },
         halves: [
           { text: halfName('morning'), level: null, isOn: true, choose() {} },
           { text: worse, level: 4, isOn: false, choose() {} },
