@@ -1,6 +1,6 @@
 // How far the avalanche danger along a way is known, and which parts of it are not searched. Pure.
 import { number, t } from '../../core/language/i18n.ts';
-import type { DangerKnown } from '../../tour/danger-known.ts';
+import type { DangerKnown } from '../../tour/danger/danger-known.ts';
 import type { SampledRoute } from '../legs/leg-desk.ts';
 import type { LegDanger, Unsearched } from './danger-checks.ts';
 

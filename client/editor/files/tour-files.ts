@@ -17,6 +17,7 @@ import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { groundShare, tourSummary } from '../../tour/summary.ts';
 import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
+import { createTourLevels } from '../hazards/tour-levels.ts';
 import { awaitGround } from '../legs/missing-ground.ts';
 import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
@@ -34,6 +35,7 @@ function tell(reason: 'save' | 'open' | 'link', doc: TourDocument, file: string 
 
 export function createTourFiles(ctx: EditorContext): TourFiles {
   const { host, rooms, state, terrain } = ctx;
+  const levelsAlong = createTourLevels(host.danger);
   let opening = 0;
   let committed = 0;
 
@@ -161,6 +163,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
         parts: state.viewing && !state.active ? partKey(way) : null,
         avyEstimated: sampled.some(({ avyEstimated }) => avyEstimated),
         ...{ danger: dangerKnown(sampled), unsearched: unsearchedWords(sampled) },
+        levels: levelsAlong(sampled),
         notes: notes(doc).map(({ id, properties }) => ({ id, text: properties.text.trim() })),
         selected: rooms.notes.selected,
       };

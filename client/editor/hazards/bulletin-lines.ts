@@ -26,21 +26,25 @@ function noteOn({ kind, age }: SelectedBulletinState): string {
     : t(', an earlier issue still valid now ({age} days old)', { age });
 }
 
-/** What the stretch has in the shown half of the day, then in the other one where that is worse. */
-export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
-  const { state } = held;
-  const { shown, worse } = dangerAlong(held, stretch, { keep: stretch.keep });
-  const small = t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
+/** What stands under the levels that a tour meets. */
+export const aboutIssue = (state: SelectedBulletinState): string =>
+  t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
     ...{ day: state.day && fmtDate(state.day), note: noteOn(state) },
   });
-  const lines = [shown, ...(worse ? [worse] : [])].flatMap(({ half, danger }): HazardLine[] => {
+
+/** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
+export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
+  const halves = dangerAlong(held, stretch, { keep: stretch.keep });
+  const levels = halves.map(({ danger }) => String([danger.maxLevel, ...danger.byLevel]));
+  const isSplit = new Set(levels).size > 1;
+  const lines = halves.flatMap(({ period, danger }): HazardLine[] => {
     const sentence = lineSentence(danger, stretch.what);
-    if (!sentence) return [];
-    const text = worse ? labelled(capital(inHalf(half)), sentence) : sentence;
+    if (!sentence || (!isSplit && period !== held.period)) return [];
+    const text = isSplit ? labelled(capital(inHalf(period)), sentence) : sentence;
     return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];
   });
   const last = lines.pop();
-  return last ? [...lines, { ...last, small }] : [];
+  return last ? [...lines, { ...last, small: aboutIssue(held.state) }] : [];
 }
 
 /** The avalanche problems that the tour goes through, of either half of the day: it may take all of it. */

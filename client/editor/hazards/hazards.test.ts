@@ -106,6 +106,23 @@ test('a tour of lifts and pistes is told by its pistes, with what the afternoon 
   expect(textsOf([ride], {})).toEqual([]);
 });
 
+test.each(['morning', 'afternoon'] as const)(
+  'a day of rising danger is told by both halves of it, with the %s shown',
+  (period) => {
+    const [known] = DAILY.bulletins ?? [];
+    const danger = { earlier: [{ lvl: 2 }], later: [{ lvl: 3, lo: 2000 }, { lvl: 2 }] };
+    const daily = { ...DAILY, bulletins: [{ ...known!, danger }] };
+    const other = { period: period === 'morning' ? 'afternoon' : 'morning', daily } as const;
+    const held = { ...issue(daily), period, other };
+    const up = [leg('skin', [1900, 2100], 0)];
+    const { lines } = hazardWords({ issue: () => held, phone: phone({ 11: TWO_NETWORKS }) }, up);
+    expect(lines.slice(0, 2).map(({ text }) => text)).toEqual([
+      'In the morning: 100 % of the ascent is in level 2 (moderate) terrain (1,900-2,100 m).',
+      'In the afternoon: 50 % of the ascent is in level 3 (considerable) terrain (around 2,100 m).',
+    ]);
+  },
+);
+
 test('coverage that is known in part never passes for whole', () => {
   const up = [leg('skin', [1000, 1100], 0), leg('skin', [1100, 1200], 0, 11.5)];
   const unread = 'Part of the coverage data could not be read.';

@@ -34,9 +34,10 @@ export function hazardWords(
   if (!stretch) return { lines: [], about: [] };
   const held = issue();
   const coverage = coverageWords(phone, stretch);
+  const levels = held ? levelLines(held, stretch) : [];
   const lines = [
-    ...(held ? levelLines(held, stretch) : []),
-    ...terrainFacts(legs, held?.state.want),
+    ...levels,
+    ...terrainFacts(legs, { day: held?.state.want, half: levels.length > 1 ? held?.period : null }),
     ...(held ? problemLines(held, stretch) : []),
     ...coverage.lines,
   ];

@@ -1,6 +1,9 @@
 // What the search for avalanche danger found along a whole tour, in sentences. Pure.
+import { inHalf } from '../../avalanche/half-words.ts';
+import type { Period } from '../../bulletins/selected-state.ts';
+import { capital } from '../../bulletins/words/sentence-language.ts';
 import { onDay } from '../../core/days/day-words.ts';
-import { t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { lengthText } from '../../core/mobile-coverage/words.ts';
 import { isRide } from '../../route/stats/pace.ts';
 import { dangerMetres, LEAST_M } from '../checks/danger-words.ts';
@@ -16,8 +19,8 @@ export function terrainFacts(
     SampledRoute,
     'mode' | 's' | 'back' | 'danger' | 'hazards' | 'avyEstimated' | 'groundM'
   >[],
-  /** The shown one. */
-  day?: string | null,
+  /** The shown day, and the half of it that was searched for where the danger is another in each. */
+  { day, half }: { readonly day?: string; readonly half?: Period | null } = {},
 ): HazardLine[] {
   const searched = legs.filter((leg) => leg.hazards && !isRide(leg));
   const found = searched.map(dangerMetres);
@@ -30,28 +33,25 @@ export function terrainFacts(
     ? ` ${t('(from the Velmora estimate, not an official bulletin)')}`
     : '';
   const texts: string[] = [];
+  const rated = (text: string, words: Readonly<Record<string, string | number>>) => {
+    const told = onDay(day, text, { ...words, source });
+    texts.push(half ? labelled(capital(inHalf(half)), told) : told);
+  };
   if (on >= LEAST_M.high) {
-    texts.push(
-      onDay(day, '{length} of the route crosses slopes the VUROR model rates high today{source}.', {
-        ...{ length: lengthText(on), source },
-      }),
-    );
+    rated('{length} of the route crosses slopes the VUROR model rates high today{source}.', {
+      length: lengthText(on),
+    });
   }
   if (underHigh >= LEAST_M.high) {
     const metres = 10 * Math.round(nearest / 10);
-    texts.push(
-      onDay(
-        day,
-        '{length} of the route lies under slopes rated high today (nearest about {metres} m above){source}.',
-        { length: lengthText(underHigh), metres, source },
-      ),
+    rated(
+      '{length} of the route lies under slopes rated high today (nearest about {metres} m above){source}.',
+      { length: lengthText(underHigh), metres },
     );
   } else if (underElevated >= LEAST_M.elevated) {
-    texts.push(
-      onDay(day, '{length} of the route lies under slopes rated elevated today{source}.', {
-        ...{ length: lengthText(underElevated), source },
-      }),
-    );
+    rated('{length} of the route lies under slopes rated elevated today{source}.', {
+      length: lengthText(underElevated),
+    });
   }
   const groundM = Math.max(...searched.map((leg) => leg.groundM ?? 0));
   const cliff = sum('cliff');

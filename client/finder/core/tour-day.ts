@@ -1,4 +1,5 @@
 // What the forecast says of one tour on one day, in one shape for all published rankings.
+import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 
 export type AvalancheSource = 'bulletin' | 'estimate' | 'none';
 
@@ -45,3 +46,11 @@ export interface TourDayRecord {
 
 /** null: the whole day is known, and it doesn't score the tour. undefined: not known yet, ask after the next load. */
 export type TourDayAnswer = TourDayRecord | null | undefined;
+
+/** Whatever the ranking says, no tour is told safer than the bulletins have its line. */
+export function withDanger(record: TourDayAnswer, danger: TourDanger | null): TourDayAnswer {
+  if (!record || record.absent || !danger || danger.level <= (record.l ?? 0)) return record;
+  // The ranking looked for steep ground in the zones of a lesser danger: none there says little.
+  const cm = record.cm || null;
+  return { ...record, l: danger.level, cm, src: 'bulletin', checkedBy: record.src };
+}

@@ -1,11 +1,8 @@
 // What the shown day means for a tour. Pure.
-import { inHalf } from '../../avalanche/half-words.ts';
-import { capital } from '../../bulletins/words/sentence-language.ts';
 import { onDay } from '../../core/days/day-words.ts';
 import { labelled, number, t } from '../../core/language/i18n.ts';
 import { type AvyBadge, avyBadge } from '../core/day-texts.ts';
 import { wayText } from '../core/texts.ts';
-import type { TourDanger } from '../core/tour-danger.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
 
 export interface ConditionsView {
@@ -28,28 +25,6 @@ const BASIS = {
     'From forecast snow, melt and weather along the line, filtered by an estimate of the avalanche danger, not by a bulletin. Not a hazard assessment.',
   none: 'From forecast snow, melt and weather along the line, not checked against the avalanche bulletin. Not a hazard assessment.',
 } as const;
-
-export interface DangerLine {
-  readonly level: number;
-  readonly text: string;
-  /** In English or German. */
-  readonly warnings: string;
-}
-
-/** By half of the day where it matters; else only for a tour whose own check tells no level. */
-export function dangerLines(danger: TourDanger | null, isToldAbove: boolean): DangerLine[] {
-  if (!danger) return [];
-  const words = (label: string, level: number) => labelled(label, t('level {n}', { n: level }));
-  if (danger.halves.length) {
-    return danger.halves
-      .filter(({ level }) => level > 0)
-      .map(({ half, level, warnings }) => {
-        return { level, text: words(capital(inHalf(half)), level), warnings: warnings.join(' · ') };
-      });
-  }
-  const { level } = danger;
-  return isToldAbove ? [] : [{ level, text: words(t('Along the line'), level), warnings: '' }];
-}
 
 const NOT_LISTED = /^not (on today['’]?s list|listed)$/i;
 

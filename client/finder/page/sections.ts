@@ -1,18 +1,17 @@
 // The pieces of a tour's page. Whatever its sources say stands there as text.
-import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
-import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { fmtDate } from '../../core/days/dates.ts';
 import { isDay } from '../../core/days/vienna-clock.ts';
 import { h, outsideLink } from '../../core/dom.ts';
-import { labelled, language, t } from '../../core/language/i18n.ts';
+import { labelled, t } from '../../core/language/i18n.ts';
 import { readServices } from '../../core/services.ts';
+import { dangerRows } from '../../tour/danger/danger-rows.ts';
+import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
 import { type PhotoRecord, photoPage, photoUrls } from '../../tour/photos/photo.ts';
 import type { FinderTour, TourId } from '../core/finder-tour.ts';
 import { sourceNames } from '../core/texts.ts';
-import type { TourDanger } from '../core/tour-danger.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
-import { conditionsOf, type DangerLine, dangerLines } from './conditions.ts';
+import { conditionsOf } from './conditions.ts';
 import { numbersOf } from './numbers.ts';
 import type { RouteDescription } from './route-description.ts';
 import { type FinderTourPage, otherDescents, type WayDownView, waysDownOf, wayUp } from './ways.ts';
@@ -79,14 +78,6 @@ export function season({ season12, season_guess: isGuess }: FinderTour): HTMLEle
 const scoreOf = (score: string) =>
   h('span', 'score', h('b', '', score), ' ', h('small', '', t('score')), ' ');
 
-function dangerRow({ level, text, warnings }: DangerLine): HTMLElement {
-  const mark = h('i');
-  mark.style.background = DANGER_COLORS[level] ?? '';
-  const words = warnings && h('span', '', warnings);
-  if (words) words.lang = sentenceLang(language);
-  return h('p', 'danger', mark, h('span', '', text, words && ' · ', words));
-}
-
 /** Null for a day that says nothing of the tour. */
 export function conditions(
   day: string,
@@ -95,7 +86,9 @@ export function conditions(
   danger: TourDanger | null,
 ): HTMLElement | null {
   const view = record ? conditionsOf(record, day, isChecked) : null;
-  const dangers = dangerLines(danger, Boolean(view?.avalanche)).map(dangerRow);
+  // One level for the whole day may stand there already, as the ranking's own.
+  const isTold = view?.avalanche && !danger?.halves.length;
+  const dangers = danger && !isTold ? dangerRows(danger) : [];
   if (!view && !dangers.length) return null;
   const { score, refusal, snow, avalanche, basis } = view ?? {};
   return section(

@@ -4,8 +4,8 @@ import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { loadOnce } from '../../core/load-once.ts';
 import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
+import { type TourDanger, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
-import { type TourDanger, tourDanger } from '../core/tour-danger.ts';
 import type { FinderTourPage } from '../page/ways.ts';
 import type { FinderParts } from './finder-parts.ts';
 

@@ -1,13 +1,13 @@
 // Keeps the list of tours in step with the question, the place and the day. Only the newest question is answered.
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import { checkOf } from '../core/day-check.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
 import type { FinderFilter } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
-import { type TourDanger, withDanger } from '../core/tour-danger.ts';
-import type { TourDayAnswer } from '../core/tour-day.ts';
+import { type TourDayAnswer, withDanger } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
 import { questionOf, type Search, scopeOf, searchOf } from './question.ts';

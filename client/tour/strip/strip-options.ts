@@ -2,7 +2,7 @@
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { SharedInstant } from '../../map/ports/shared-instant.ts';
 import type { Mode } from '../../route/document/types.ts';
-import type { DangerKnown } from '../danger-known.ts';
+import type { DangerKnown } from '../danger/danger-known.ts';
 
 type Channel = ArrayLike<number>;
 

@@ -107,6 +107,22 @@ test('of a route that is searched in part warnings are told, and no all-clear', 
   ]);
 });
 
+test('tells the danger levels along the route, and for which half of the day it was searched', () => {
+  const { body, panel } = panelOf();
+  const halves = [
+    { half: 'morning', level: 2, warnings: [] },
+    { half: 'afternoon', level: 4, warnings: [] },
+  ] as const;
+  const levels = { danger: { level: 4, halves }, half: 'morning', about: 'Bulletin' } as const;
+  panel.renderTour({ ...view, levels });
+  expect(body.texts()).toEqual(
+    expect.arrayContaining([
+      ...['In the morning: level 2', 'In the afternoon: level 4', 'Bulletin'],
+      ' on the route · above it · in the morning',
+    ]),
+  );
+});
+
 test('tells of ground and hazards that are not known, and takes no part of a route for the whole', () => {
   const { body, panel } = panelOf();
   const generated = { title: 'Ski tour · easy', tip: '', level: null };

@@ -4,6 +4,7 @@ import './tour-panel.css';
 import { h } from '../../core/dom.ts';
 import { locale, t } from '../../core/language/i18n.ts';
 import { fmtDist } from '../../route/line/line-format.ts';
+import { dangerRows } from '../danger/danger-rows.ts';
 import type { WayDown } from '../pages/ways-down.ts';
 import { photoRow } from '../photos/photo-row.ts';
 import { groundNote, isGroundKnown } from './ground-note.ts';
@@ -74,6 +75,11 @@ function chipsOf({ sum, timeText }: TourViewRecord): HTMLElement | null {
   chips.role = 'group';
   chips.ariaLabel = t('the numbers of this tour');
   return chips;
+}
+
+function levelsOf({ levels }: TourViewRecord): HTMLElement | null {
+  if (!levels) return null;
+  return h('div', 'tv-levels', ...dangerRows(levels.danger), h('small', '', levels.about));
 }
 
 function button(cls: string, run: () => void, ...content: (string | Node | false)[]) {
@@ -198,6 +204,7 @@ export function createTourPanel(body: HTMLElement, head: HTMLElement, acts: Tour
       'mp tv',
       titleOf(view),
       !waiting && !empty && chipsOf(view),
+      !waiting && !empty && levelsOf(view),
       !waiting && !empty && groundNote(groundShare),
       view.hasGaps && !waiting && h('p', 'warnbox', t(GAPS)),
       waiting ? !unread && placeholder() : actionsOf(view),

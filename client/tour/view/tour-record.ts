@@ -1,5 +1,7 @@
 // What the panel of a tour on show is handed.
-import type { DangerKnown } from '../danger-known.ts';
+import type { Period } from '../../bulletins/selected-state.ts';
+import type { DangerKnown } from '../danger/danger-known.ts';
+import type { TourDanger } from '../danger/tour-danger.ts';
 import type { TourNameResult } from '../name/name-tour.ts';
 import type { PageSummary } from '../pages/tour-page.ts';
 import type { WayDown } from '../pages/ways-down.ts';
@@ -21,6 +23,14 @@ export interface TourHazard {
   readonly label?: string;
   readonly quote?: string;
   readonly credit?: string;
+}
+
+export interface TourLevels {
+  readonly danger: TourDanger;
+  /** The half of the day that is shown, and that the route was searched for. */
+  readonly half: Period;
+  /** Which bulletin it is, in a sentence. */
+  readonly about: string;
 }
 
 export interface TourViewRecord {
@@ -47,6 +57,8 @@ export interface TourViewRecord {
   /** The day has no bulletin. */
   readonly avyEstimated: boolean;
   readonly danger?: DangerKnown | undefined;
+  /** What the day's bulletin has along the route. */
+  readonly levels?: TourLevels | null;
   /** Which parts of the route are not searched for danger, and why, in sentences. */
   readonly unsearched?: readonly string[];
   readonly notes: readonly { readonly id: string; readonly text: string }[];

@@ -1,4 +1,5 @@
 // The numbers of a tour on show, row by row.
+import { inHalf } from '../../avalanche/half-words.ts';
 import { t } from '../../core/language/i18n.ts';
 import { fmtDeg, fmtDist, fmtH } from '../../route/line/line-format.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
@@ -35,7 +36,7 @@ const percent = (share = Number.NaN) =>
 const WARNINGS: ReadonlySet<string> = new Set(['elevated', 'high']);
 function avalancheRow(
   { avy: { on, under, read } }: TourSummaryRecord,
-  { avyEstimated, day, danger = 'known', groundShare = 1 }: TourViewRecord,
+  { avyEstimated, day, levels, danger = 'known', groundShare = 1 }: TourViewRecord,
 ): HTMLElement {
   const isWhole = danger === 'known' && isGroundKnown(groundShare);
   let unknown = 'no bulletin or estimate here';
@@ -47,7 +48,9 @@ function avalancheRow(
   // Where nobody rates the route itself, none above it would pass for safe.
   const above = t(under ?? (isWhole ? 'none' : '–'));
   const value = isOnTold || under ? `${own} · ${above}` : t(unknown);
-  const qualifier = [t('on the route · above it'), day && dayText(day)].filter(Boolean).join(' · ');
+  const half = levels?.danger.halves.length ? inHalf(levels.half) : '';
+  const when = [day && dayText(day), half].filter(Boolean).join(' ');
+  const qualifier = [t('on the route · above it'), when].filter(Boolean).join(' · ');
   return row(t('avalanche'), qualifier, value);
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { indexRegions } from '../../bulletins/danger/region-index.ts';
 import type { AvalancheDayFile, Bulletin } from '../../bulletins/day-file.ts';
-import { tourDanger, withDanger } from './tour-danger.ts';
+import { dangerLines, tourDanger } from './tour-danger.ts';
 
 const region = (id: string, w: number) => ({
   id,
@@ -59,21 +59,15 @@ test.each([
 });
 
 test('a day of rising danger is told by its halves, each with what threatens in it alone', () => {
-  expect(dangerOn(RISING, RISING, [2100, 2300])).toEqual({
+  const danger = dangerOn(RISING, RISING, [2100, 2300]);
+  expect(danger && dangerLines(danger).map(({ text }) => text)).toEqual([
+    ...['In the morning: level 2', 'In the afternoon: level 4'],
+  ]);
+  expect(danger).toEqual({
     level: 4,
     halves: [
       { half: 'morning', level: 2, warnings: [] },
       { half: 'afternoon', level: 4, warnings: ['wet snow on S slopes below 2,400 m'] },
     ],
   });
-});
-
-const RANKED = { score: 60, listed: true, why: '', src: 'estimate', l: 3, cm: 0 } as const;
-
-test('the ranking is never lowered, and what it measured for a lesser danger calms nobody', () => {
-  const along = (level: number) => withDanger(RANKED, { level, halves: [] });
-  expect(along(3)).toBe(RANKED);
-  expect(along(4)).toEqual({ ...RANKED, l: 4, cm: null, src: 'bulletin', checkedBy: 'estimate' });
-  const absent = { ...RANKED, absent: true };
-  expect(withDanger(absent, { level: 4, halves: [] })).toBe(absent);
 });

@@ -1,7 +1,9 @@
 // Which avalanche danger a tour meets along its own line on the shown day, as the bulletins have it. Pure.
 import type { DayHalf } from '../../avalanche/day/bulletin-day.ts';
+import { dangerAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
-import { type LineSamples, lineDanger } from '../../bulletins/danger/line-danger.ts';
+import { inHalf } from '../../avalanche/half-words.ts';
+import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { type RegionIndex, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
@@ -9,9 +11,8 @@ import { periodKey } from '../../bulletins/issue/period.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
-import { sentenceLang } from '../../bulletins/words/sentence-language.ts';
-import { language } from '../../core/language/i18n.ts';
-import type { TourDayAnswer } from './tour-day.ts';
+import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
+import { labelled, language, t } from '../../core/language/i18n.ts';
 
 export interface HalfDanger {
   readonly half: Period;
@@ -47,27 +48,34 @@ function ownWarnings(
 }
 
 /** Null where nobody rates the line. */
-export function tourDanger(
-  { daily, regions, period, other }: IssueInForce,
-  line: LineSamples,
-): TourDanger | null {
-  const halves = [{ period, daily }, ...(other ? [other] : [])]
-    .map((half): HalfDanger => {
-      const { maxLevel } = lineDanger(half.daily, regions, line, { period: half.period });
-      const warnings = ownWarnings(regions, half, line);
-      return { half: half.period, level: maxLevel ?? 0, warnings };
-    })
-    .sort((a, b) => Number(b.half === 'morning') - Number(a.half === 'morning'));
+export function tourDanger(issue: IssueInForce, line: LineSamples): TourDanger | null {
+  const halves = dangerAlong(issue, line).map(
+    ({ period, daily, danger: { maxLevel } }): HalfDanger => ({
+      half: period,
+      level: maxLevel ?? 0,
+      warnings: ownWarnings(issue.regions, { period, daily }, line),
+    }),
+  );
   const level = Math.max(...halves.map((half) => half.level));
   if (!level) return null;
   const isSplit = halves.some((half) => half.level !== level || half.warnings.length > 0);
   return { level, halves: isSplit ? halves : [] };
 }
 
-/** Whatever the ranking says, no tour is told safer than the bulletins have its line. */
-export function withDanger(record: TourDayAnswer, danger: TourDanger | null): TourDayAnswer {
-  if (!record || record.absent || !danger || danger.level <= (record.l ?? 0)) return record;
-  // The ranking looked for steep ground in the zones of a lesser danger: none there says little.
-  const cm = record.cm || null;
-  return { ...record, l: danger.level, cm, src: 'bulletin', checkedBy: record.src };
+export interface DangerLine {
+  readonly level: number;
+  readonly text: string;
+  /** In English or German. */
+  readonly warnings: string;
+}
+
+/** By half of the day where it matters. */
+export function dangerLines({ level, halves }: TourDanger): DangerLine[] {
+  const words = (label: string, of: number) => labelled(label, t('level {n}', { n: of }));
+  if (!halves.length) return [{ level, text: words(t('Along the line'), level), warnings: '' }];
+  return halves
+    .filter((half) => half.level > 0)
+    .map(({ half, level: own, warnings }) => ({
+      ...{ level: own, text: words(capital(inHalf(half)), own), warnings: warnings.join(' · ') },
+    }));
 }
