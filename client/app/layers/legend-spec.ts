@@ -171,7 +171,7 @@ function dangerBars(scales: readonly DangerScale[]): Partial<LegendSpec> {
       ? [
           t('No colour: very low risk, or rock'),
           t('Dark stripes: no mobile signal'),
-          t('Hatched: only an estimate'),
+          t('Pale stripes: only an estimate'),
         ]
       : []),
     t('Grey: not rated'),
