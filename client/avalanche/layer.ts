@@ -8,10 +8,9 @@ import { FLAG } from '../bulletins/inputs-row.ts';
 import type { Period } from '../bulletins/selected-state.ts';
 import { failWords, whenOnline } from '../core/net/netcache.ts';
 import type { AvyMode, AvyTier, AvyWork, AvyLayer as GroundAvyLayer } from '../ground/avy-layer.ts';
-import type { CellStore } from '../ground/cells/cell-store.ts';
 import { AFTER_RETRY_MS, type BulletinDay, type BulletinDayParts } from './day/bulletin-day.ts';
 import { AvyRasters, TIERS, type Upload } from './rasters.ts';
-import { type AvyPlace, AvyReader, regionNumberAt } from './readout.ts';
+import { type AvyPlace, AvyReader } from './readout.ts';
 import { WALL_DEG } from './terrain/features.ts';
 import type { Answers } from './worker/protocol.ts';
 import { AvyQueue } from './worker/queue.ts';
@@ -159,15 +158,6 @@ export class AvyLayer implements GroundAvyLayer {
 
   at(...place: Parameters<AvyReader['at']>): AvyPlace | null {
     return this.reader.at(...place);
-  }
-
-  /** The warning region of a point, as far as its cell has been looked at. */
-  regionAt(cells: Pick<CellStore, 'tileAt'> | null, x: number, z: number): NamedRegion | null {
-    const cell = cells?.tileAt(x, z);
-    const raster = cell && (cell.avyReg ?? this.reg.get(cell.cell));
-    if (!cell || !raster || raster.dead) return null;
-    const [x0, z0, width, depth] = cell.rect;
-    return this.regionOf(regionNumberAt(raster, (x - x0) / width, (z - z0) / depth));
   }
 
   regionOf(regionNumber: number): NamedRegion | null {

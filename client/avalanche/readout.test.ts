@@ -48,6 +48,7 @@ function read(
     ...{ daily, periodShown: 'morning' as const, period: () => 'morning' as const },
     sides: { advice: null, trans: null, conditions: null },
     state: { valid: true } as never,
+    otherHalf: null,
     overviewFor: () => null,
   };
   const summary = terrainOnly && { rated: 0, flags: 0, srcs: new Set<string>(), terrainOnly };
@@ -62,25 +63,24 @@ test('the class follows steepness, height and aspect', () => {
   const high = read({});
   expect(high).toMatchObject({ cls: 3, label: 'high', estimated: false, wall: false, msa: 38 });
   expect(high?.cov.text).toBe('2+ operators claim 4G');
-  expect(high?.says?.applies).toBe(1);
+  expect(high?.around).toMatchObject({ mask: 1, msa: 38 });
   expect(read({ degrees: 28 })).toMatchObject({ cls: 1 });
   const low = read({ z: 1500 });
   expect(low && 'rr' in low && low.rr).toBeLessThan(high && 'rr' in high ? high.rr : 0);
-  expect(low?.says).toMatchObject({ applies: 0, lines: [] });
 });
 
 test("rock has no class, on the model's lattice or a finer one", () => {
   for (const wall of [read({ degrees: -1 }), read({ fine: 1 })]) {
-    expect(wall).toMatchObject({ wall: true, wallDeg: 60, inputs: { dl: 3 } });
+    expect(wall).toMatchObject({ wall: true, wallDeg: 60, inputs: { dl: 3 }, around: { msa: 60 } });
     expect(wall).not.toHaveProperty('cls');
   }
 });
 
 test.each([
   ['no region', { region: 0 }, null],
-  ['terrain that has not been read', { degrees: Number.NaN }, { inputs: null, says: null }],
+  ['terrain that has not been read', { degrees: Number.NaN }, { inputs: null }],
   ['a region that nobody rates', { region: 2 }, { inputs: null, msa: 38 }],
-  ['a day without a file', { daily: null }, { inputs: null, says: null }],
+  ['a day without a file', { daily: null }, { inputs: null, msa: 38 }],
 ])('%s gives no class', (_name, place, expected) => {
   if (expected) expect(read(place)).toMatchObject(expected);
   else expect(read(place)).toBeNull();

@@ -1,17 +1,12 @@
 // What the layer says of a place: its class with the very arithmetic of the ground's shader, so that the
-// card tells the colour under the pointer, and what the bulletin says of this slope.
+// card tells the colour under the pointer, and what the bulletin says there.
 import { type CoarseReading, coarseAvalancheAt } from '../bulletins/card/coarse-reading.ts';
-import { summaryOf } from '../bulletins/conditions/summary.ts';
-import { regionVector } from '../bulletins/conditions/vector.ts';
 import type { RegionRecord } from '../bulletins/danger/region-index.ts';
 import { aofOf, dceOf, regionRows } from '../bulletins/inputs/bulletin-inputs.ts';
 import { type BulletinInputsRow, FLAG } from '../bulletins/inputs-row.ts';
-import { type BulletinSays, bulletinSays } from '../bulletins/matching/bulletin-says.ts';
-import type { Period } from '../bulletins/selected-state.ts';
-import { siteAtPoint } from '../bulletins/site/site-at-point.ts';
+import type { MeasuredPlace, SteepGround } from '../bulletins/matching/bulletin-says.ts';
 import { treelineAtMap } from '../bulletins/site/treeline.ts';
 import type { TreelineEstimate } from '../bulletins/statement.ts';
-import { statementsForRegion } from '../bulletins/statements/region-statements.ts';
 import { type CoverageClass, coverageClass } from '../core/mobile-coverage/words.ts';
 import type {
   AvyRegionRaster,
@@ -19,7 +14,7 @@ import type {
   AvyTerrainRaster,
   AvyReadout as GroundReadout,
 } from '../ground/avy-layer.ts';
-import type { HeightFunction, SlopeAspect } from '../ground/ground-questions.ts';
+import type { HeightFunction } from '../ground/ground-questions.ts';
 import { AVY_CLASSES, lnRR, riskClass } from '../shading/avy-classes.ts';
 import type { BulletinDay } from './day/bulletin-day.ts';
 import type { AvyLayer } from './layer.ts';
@@ -32,8 +27,10 @@ interface Place extends GroundReadout {
   readonly cov: CoverageClass;
   /** The finest heights' own reading, where the tile has one. */
   readonly fine: FineReading | null;
-  /** Null where the issue says nothing of the region. */
-  readonly says: BulletinSays | null;
+  /** Degrees over the ground around; NaN for no data, `WALL` on a rock wall. */
+  readonly msa: number;
+  /** What the bulletin's statements are asked about. */
+  readonly around: SteepGround;
 }
 
 /** Ground that has no class: unread terrain, a region without a rating, or a day that rates nothing. */
@@ -41,8 +38,6 @@ export interface UnratedPlace extends Place {
   readonly inputs: null;
   /** The colours tell the steepness alone. */
   readonly terrainOnly?: true;
-  /** Degrees over the ground around, NaN for no data. */
-  readonly msa: number;
   readonly wall: boolean;
 }
 
@@ -58,7 +53,6 @@ export interface RatedPlace extends Place {
   /** The row that makes the place most dangerous. */
   readonly inputs: BulletinInputsRow;
   readonly wall: false;
-  readonly msa: number;
   /** Relative risk, its class from 0, and the class's name. */
   readonly rr: number;
   readonly cls: number;
@@ -79,7 +73,7 @@ const TREELINE_GRID_M = 40;
 const texelAt = ({ n }: AvyRegionRaster, u: number, v: number) =>
   4 * (Math.round(v * (n - 1)) * n + Math.round(u * (n - 1)));
 
-export function regionNumberAt(region: AvyRegionRaster, u: number, v: number): number {
+function regionNumberAt(region: AvyRegionRaster, u: number, v: number): number {
   const at = texelAt(region, u, v);
   return region.u8[at] + 256 * region.u8[at + 1];
 }
@@ -87,7 +81,7 @@ export function regionNumberAt(region: AvyRegionRaster, u: number, v: number): n
 type ReadLayer = Pick<AvyLayer, 'ids' | 'summary' | 'treelineOf'> & {
   readonly days: Pick<
     BulletinDay,
-    'daily' | 'sides' | 'state' | 'periodShown' | 'period' | 'overviewFor'
+    'daily' | 'sides' | 'state' | 'periodShown' | 'period' | 'otherHalf' | 'overviewFor'
   >;
 };
 
@@ -129,13 +123,16 @@ export class AvyReader {
     const fine = fn > 0 ? interpFine(u8, w, fineY, fn, u, v) : null;
     const cov = coverageClass(region.u8[texelAt(region, cu, cv) + 2]);
     const wall = msa === WALL || fine?.wall === true;
-    if (Number.isNaN(msa)) {
-      return { region: id, inputs: null, msa, wall: false, cov, fine, says: null };
-    }
-    const says = this.#saysAt(id, { z, mask, msa, period, spot });
-    const place = { region: id, cov, fine, says };
-    if (!rows.length) {
-      return { ...place, inputs: null, msa, wall, ...(terrainOnly && { terrainOnly }) };
+    const around = {
+      mask,
+      // What was not measured must not rule out a warning of steep slopes.
+      msa: wall ? WALL_DEG : msa,
+      landcover: spot?.landcoverAt(spot.x, spot.z),
+      treeline: spot && this.#treelineAt(spot),
+    };
+    const place = { region: id, cov, fine, msa, around };
+    if (Number.isNaN(msa) || !rows.length) {
+      return { ...place, inputs: null, wall, ...(terrainOnly && { terrainOnly }) };
     }
     const [first] = rows;
     const estimated = (row: BulletinInputsRow) => (row.flags & FLAG.ESTIMATED) !== 0;
@@ -149,7 +146,6 @@ export class AvyReader {
       ...place,
       inputs: rows[worst],
       wall: false,
-      msa,
       rr: Math.exp(risks[worst]),
       cls,
       label: AVY_CLASSES[Math.max(0, cls)].label,
@@ -158,24 +154,20 @@ export class AvyReader {
     };
   }
 
-  /** Where no slopes have been computed: what region, height and aspect alone can tell. */
+  /** What the bulletin says of a region, or of one place in it as far as that is known. */
   atCoarse(
     region: Pick<RegionRecord, 'id'> | null,
-    at: {
-      readonly z?: number;
-      readonly slopeAspect?: SlopeAspect | null;
-      readonly loadingRegions?: boolean;
-    },
+    at: Partial<MeasuredPlace> & { readonly loadingRegions?: boolean },
   ): CoarseReading<ServiceWords> {
-    const { days, summary } = this.#layer;
-    const { daily, sides, state } = days;
+    const { days } = this.#layer;
+    const { daily, sides, state, otherHalf } = days;
     return coarseAvalancheAt({
-      ...{ daily, advice: sides.advice, conditions: sides.conditions, state, summary, region },
+      ...{ daily, advice: sides.advice, conditions: sides.conditions, state, region },
       ...at,
       period: days.periodShown ?? days.period(),
+      other: otherHalf,
       treeline: region ? this.#layer.treelineOf(region.id) : undefined,
       lang: this.#lang,
-      day: daily?.day,
       overviewFor: (id) => days.overviewFor(id, this.#lang),
     });
   }
@@ -203,33 +195,6 @@ export class AvyReader {
   /** Land cover and heights may have come since. */
   forget(): void {
     this.#treelines.clear();
-  }
-
-  #saysAt(
-    id: string,
-    at: {
-      readonly z: number;
-      readonly mask: number;
-      readonly msa: number;
-      readonly period: Period;
-      readonly spot?: AvySpot;
-    },
-  ): BulletinSays | null {
-    const { daily, sides } = this.#layer.days;
-    const { advice, conditions } = sides;
-    const { spot, period, ...measured } = at;
-    const statements = statementsForRegion(daily, advice, conditions, id, { period });
-    if (!statements.length) return null;
-    const site = siteAtPoint({
-      ...measured,
-      ...{ region: id, period, day: daily?.day },
-      landcover: spot?.landcoverAt(spot.x, spot.z) ?? -1,
-      treeline: spot && this.#treelineAt(spot),
-    });
-    const vector = regionVector(daily, advice, id, { period });
-    const summary = vector && summaryOf(vector, { maxNotes: 2, lang: this.#lang });
-    const files = { daily, advice, conditions };
-    return bulletinSays(files, statements, site, { lang: this.#lang, summary });
   }
 
   #treelineAt(spot: AvySpot): TreelineEstimate {

@@ -1,6 +1,15 @@
 // What the one avalanche card shows, for the pointer, the spot and the phone alike.
 import type { BulletinStatement, StatementExplanation } from './statement.ts';
 
+/** One danger level, which leads the card in its own colour. */
+export interface AvalancheCardLevel {
+  readonly level: number;
+  /** As the service writes it: "3-". */
+  readonly text: string;
+  /** Its name, or the half of the day that it is for. */
+  readonly words: string;
+}
+
 export interface AvalancheCardRow {
   readonly label?: string;
   readonly text: string;
@@ -28,12 +37,15 @@ export interface AvalancheCardFold {
 
 export interface AvalancheCardModel {
   readonly bulletin: {
+    /** Whose it is, and of what day. */
     readonly label: string;
+    /** None where no service gives one. */
+    readonly levels: readonly AvalancheCardLevel[];
     readonly rows: readonly AvalancheCardRow[];
     /** The one line where there is no row. */
     readonly fallback: string;
     readonly covered: readonly BulletinStatement[];
-  } | null;
+  };
   readonly vuror: { readonly label: string; readonly text: string; readonly wall?: boolean } | null;
   readonly cliff: {
     readonly label: string;
@@ -42,12 +54,11 @@ export interface AvalancheCardModel {
   } | null;
   readonly coverage: string;
   readonly more: AvalancheCardFold | null;
-  readonly alsoLabel: string;
+  readonly levelLabel: string;
   readonly conditionalLabel: string;
   readonly moreLabel: string;
-  readonly openMore: boolean;
+  /** The bulletin was read, and has nothing to say of the place. */
+  readonly isQuiet: boolean;
   /** Where the place stands on the legend's bar; NaN for nowhere. */
   readonly bar: number;
-  /** The danger level behind the card, 0 for none. */
-  readonly _dl: number;
 }

@@ -20,6 +20,12 @@ export type BulletinKind = (typeof KIND)[keyof typeof KIND];
 /** The half of the day as the page speaks of it. */
 export type Period = 'morning' | 'afternoon';
 
+/** What speaks for one half of the day. */
+export interface DayHalf {
+  readonly period: Period;
+  readonly daily: AvalancheDayFile;
+}
+
 /** Instants as ISO date-times in UTC. */
 export interface StatedTimes {
   readonly from: string | null;

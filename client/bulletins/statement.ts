@@ -49,6 +49,8 @@ export interface EvaluatorSite {
   readonly msa: number;
   /** Octants that steep ground faces, a bit each from north; null where nobody looked. */
   readonly mask: number | null;
+  /** That steep ground lies around the very spot, which may face another way. */
+  readonly isAround: boolean;
   /** Going by the aspects; null where they face both sides, or neither. */
   readonly sun: SunSide | null;
   readonly landcover: SiteLandCover | null;

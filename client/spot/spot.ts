@@ -56,6 +56,9 @@ function fill(host: Element, ...children: readonly (Node | string)[]): void {
   const wanted = [...h('div', '', ...children).childNodes];
   wanted.forEach((node, at) => {
     const old = host.childNodes[at];
+    if (old instanceof HTMLDetailsElement && node instanceof HTMLDetailsElement) {
+      node.open = old.open;
+    }
     if (!old) host.append(node);
     else if (old.isEqualNode(node)) return;
     else if (old instanceof Element && old.cloneNode().isEqualNode(node.cloneNode())) {
@@ -105,6 +108,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     const reading = valueAt(S, hit);
     const height = heightAt(hit);
     const [lon, lat] = S.frame?.toGeo(hit.x, hit.z) ?? [Number.NaN, Number.NaN];
+    const danger = neighbours.avalanche.avySpotAll(hit);
     return {
       coords: coordsButton(lon, lat),
       lines: spotLines({
@@ -118,9 +122,16 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
       }),
       near: spotFacts.cells(lon, lat, height, reading?.field.isCorrected ?? false),
-      avalanche: markup(neighbours.avalanche.avySpotAll(hit)),
+      danger: markup(danger.head),
+      warnings: markup(danger.body),
     };
   }
+
+  /** The danger leads whatever is shown; then comes what the map's colours are about. */
+  const inOrder = (danger: Node, warnings: Node, numbers: Node, near: Node) =>
+    S.terrain === 'avalanche'
+      ? [danger, warnings, numbers, near]
+      : [danger, numbers, warnings, near];
 
   const canMeasure = () => neighbours.measure !== NO_MEASURE_TOOL;
 
@@ -139,24 +150,23 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
   }
 
   function fillCard(hit: GroundHit): void {
-    const { coords, lines, near, avalanche } = contents(hit);
+    const { coords, lines, near, danger, warnings } = contents(hit);
     const rows = h('div', '', ...lines.map(lineRow));
     rows.id = 'readoutLines'; // read out with the card's name
+    const facts = inOrder(danger, warnings, rows, h('div', 'nums', ...near));
     fill(
       card,
       cardHead(coords),
-      h('div', 'card-body', rows, avalanche, h('div', 'nums', ...near)),
+      h('div', 'card-body', ...facts),
       h('div', 'actions', ...spotActions(canMeasure())),
     );
   }
 
   function renderSpot(): void {
     if (!pinned) return;
-    const { coords, lines, near, avalanche } = contents(pinned);
-    const grid = h('div', 'nums', ...lines.map(lineCell), ...near);
-    // First what the map's colours are about.
-    const body = S.terrain === 'avalanche' ? [avalanche, grid] : [grid, avalanche];
-    fill($('spotBody'), ...body);
+    const { coords, lines, near, danger, warnings } = contents(pinned);
+    const grid = h('div', 'nums', ...lines.map(lineCell));
+    fill($('spotBody'), ...inOrder(danger, warnings, grid, h('div', 'nums', ...near)));
     fill($('spotTtl'), coords);
     fill($('spotAct'), ...spotActions(canMeasure()));
     $('spotResort').hidden = !pinnedResort;
@@ -238,7 +248,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
     pinnedResort = resort ?? null;
     readoutAt = [clientX, clientY];
     neighbours.mapOv.closeCard();
-    neighbours.avalanche.ensureAvalancheForSpot(hit);
+    neighbours.avalanche.ensureAvalancheForSpot();
     if (!square.reportingMap()) {
       const found: WorldCorners | null = square.squareAt(hit.x, hit.z)?.rect ?? null;
       square.setHighlight(found, found && { x: hit.x, z: hit.z, r: RING_M });

@@ -33,7 +33,7 @@ test("six taps from a place's card report its snow, for the very square that the
   await page.touchscreen.tap(195, 330);
   await page.locator('#sheetSpot.peek.open').waitFor({ timeout: 60_000 });
   const textOf = (selector: string) => page.locator(selector).first().innerText();
-  await expect.poll(() => textOf('#spotBody b'), { timeout: 60_000 }).toMatch(/^\d+ cm$/);
+  await expect.poll(() => textOf('#spotBody .nums b'), { timeout: 60_000 }).toMatch(/^\d+ cm$/);
   const place = await textOf('#spotTtl');
   expect(code).toEqual([]);
 

@@ -62,7 +62,7 @@ test('a tap tells what was published for that very square, the turned phone stil
   const [lat = 0, lon = 0] = (await text('#spotTtl')).split(', ').map(Number);
   // Until its finest snow has come, a cell shows and tells a coarser one.
   const published = await publishedCm(lon, lat);
-  await expect.poll(() => text('#spotBody b'), { timeout: 60_000 }).toBeOneOf(published);
+  await expect.poll(() => text('#spotBody .nums b'), { timeout: 60_000 }).toBeOneOf(published);
 
   await page.setViewportSize({ width: 800, height: 390 });
   const isPlaceSeen = () =>

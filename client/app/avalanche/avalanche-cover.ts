@@ -3,9 +3,9 @@
 import { t } from '../../core/language/i18n.ts';
 import { loadModule } from '../../core/load-module.ts';
 import { loadOnce } from '../../core/load-once.ts';
+import { escHtml } from '../../core/markup.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
-import type { GroundHit } from '../../ground/ground-questions.ts';
 import { type AvalancheCover, NO_DANGER } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import type { LoadBulletin } from './bulletin-door.ts';
@@ -15,11 +15,12 @@ export function createAvalancheCover(
   ctx: ShellContext,
   loadBulletin: LoadBulletin,
 ): AvalancheCover {
-  const { S } = ctx;
+  const { S, neighbours } = ctx;
   let desk: AvalancheDesk | undefined;
   let hasFailed = false;
   /** Asks again by itself. */
   let isWaiting = false;
+  let isShown = false;
 
   const getDesk = loadOnce(async () => {
     const [{ createDesk }, bulletin] = await Promise.all([
@@ -36,39 +37,45 @@ export function createAvalancheCover(
     } catch (error) {
       hasFailed = true;
       console.warn('avalanche: the layer could not be loaded', error);
-      // Without a word, ground that stays bare would pass for safe.
+      // Without a word, ground that stays bare would pass for safe, and so would a slope.
       ctx.env.updateLegend();
+      neighbours.spot.refreshReadout();
       throw error;
     }
   }
 
-  /** It may have been left again meanwhile. */
-  const isWanted = () => S.terrain === 'avalanche';
-  const show = () => void (isWanted() && desk?.show());
+  const isCover = () => S.terrain === 'avalanche';
+  /** The layer may have been left again meanwhile, and the card closed. */
+  const isWanted = () => isCover() || neighbours.spot.pinned !== null;
 
-  async function ensureAvalanche(): Promise<void> {
-    // Whoever chooses the layer anew does not wait for the next try.
-    if (isWaiting) return open().then(show, () => {});
+  function ready(): void {
+    if (isCover() && !isShown) desk?.show();
+    isShown = isCover();
+    if (neighbours.spot.pinned) desk?.lookAtPlace();
+    neighbours.spot.refreshReadout();
+  }
+
+  async function ensure(): Promise<void> {
+    // Whoever wants it anew does not wait for the next try.
+    if (isWaiting) return open().then(ready, () => {});
     isWaiting = true;
-    await untilAnswered(open, { clock: ctx.runtime, isWanted }).then(show, () => {});
+    await untilAnswered(open, { clock: ctx.runtime, isWanted }).then(ready, () => {});
     isWaiting = false;
   }
+
+  const standing = () => (hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...'));
 
   return {
     get avyLegend() {
       if (desk) return desk.legend();
-      const note = hasFailed ? missingPart(S) : t('Loading the avalanche bulletins ...');
-      return { ...NO_DANGER, note, warnings: [] };
+      return { ...NO_DANGER, note: standing(), warnings: [] };
     },
 
-    ensureAvalanche,
-
-    async ensureAvalancheForSpot(hit: GroundHit) {
-      await open().catch(() => {});
-      desk?.readPlace(hit);
-    },
+    ensureAvalanche: () => void ensure(),
+    ensureAvalancheForSpot: () => void ensure(),
 
     stopAvyNearTimer() {
+      isShown = false;
       desk?.hide();
     },
 
@@ -94,7 +101,11 @@ export function createAvalancheCover(
       else desk?.overview.closeCard();
     },
 
-    avySpotAll: (hit) => desk?.spotCard(hit) ?? '',
+    avySpotAll(hit) {
+      if (desk) return desk.spotCard(hit);
+      const title = hasFailed ? `<b>${escHtml(t('Avalanche danger unknown'))}</b><br>` : '';
+      return { head: `<p>${title}${escHtml(standing())}</p>`, body: '' };
+    },
     avalancheHover: (hit) => desk?.hover(hit) ?? null,
   };
 }

@@ -26,7 +26,7 @@ test('points at regions only while the whole range wears the danger colours', ()
   } as unknown as ConstructorParameters<typeof AvyOverview>[0];
   const layer = {
     ids: [null, 'AT-1'],
-    days: { state: { kind: 'official' } },
+    days: { state: { kind: 'official' }, olderView: () => null },
     regionOf: (k: number) => (k === 1 ? { id: 'AT-1', name: 'Sellrain' } : null),
     reader: { atCoarse: () => ({ mode: 'placeholder', aspect: null }) },
   } as unknown as AvyLayer;

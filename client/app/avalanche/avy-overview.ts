@@ -4,7 +4,8 @@ import type { FarPainting } from '../../avalanche/far/far-painting.ts';
 import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
 import type { PointedRegion } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
-import { avalancheCard, type CardMode, regionCardModel } from './cards.ts';
+import { type CardMode, regionCardModel } from './bulletin-card.ts';
+import { avalancheCard } from './cards.ts';
 
 type Shell = Pick<ShellContext, 'S'> & {
   readonly map: Pick<ShellContext['map'], 'hitAt' | 'ovShowing'>;

@@ -1,141 +1,214 @@
 import { expect, test } from 'vitest';
-import type { AvyLayer } from '../../avalanche/layer.ts';
-import { coarseAvalancheAt } from '../../bulletins/card/coarse-reading.ts';
-import { avalancheCardModel, type CardPlace, regionCardModel } from './cards.ts';
+import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
+import { OUTLINES_FILE } from '../../bulletins/danger/region-index.ts';
+import { regionCardModel } from './bulletin-card.ts';
+import { dayOf, type FakeSlope, openDanger } from './fake-danger.ts';
 
-/** Two services: one ends at noon in Vienna, the other in the evening. */
-const daily = {
-  day: '2026-12-21',
-  bulletins: [
-    { src: 'AT-07', to: '2026-12-22T11:00:00Z' },
-    { src: 'IT-32', to: '2026-12-22T16:00:00Z' },
+const TODAY = '/2027-01-20.json';
+const SOUTH: FakeSlope = { zM: 2300, slopeDeg: 36, aspectDeg: 180 };
+const [N, W] = [1, 64];
+
+const told = ({ bulletin }: AvalancheCardModel) => ({
+  levels: bulletin.levels.map(({ text, words }) => `${text} ${words}`),
+  rows: bulletin.rows.map(({ label }) => label),
+});
+
+/** Level 2 with wind slab in the morning, 4 with wet snow in the afternoon. */
+const RISING = dayOf({
+  danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
+  problems: [
+    { type: 'wind_slab', asp: ['N', 'W'], lo: 2400 },
+    { type: 'wet_snow', per: 'later', asp: ['SE', 'S', 'SW'], hi: 2600 },
   ],
-  regions: { 'AT-07-01': 0, 'IT-32-01': 1 },
-};
-
-function layerWith(state: object, more: object = {}): AvyLayer {
-  const known = { valid: true, paint: true, day: '2026-12-21', want: '2026-12-22', age: 1 };
-  const validity = { from: null, to: '2026-12-22T16:00:00Z' };
-  const days = {
-    daily,
-    day: '2026-12-21',
-    state: { ...known, validity, period: 'morning', ...state },
-    overviewFor: () => null,
-    hasEnded: () => false,
-    today: () => '2026-12-22',
-    wantedDay: () => '2026-12-22',
-  };
-  return { status: 'ok', errorWords: '', days, ...more } as unknown as AvyLayer;
-}
-
-function cardOf(layer: AvyLayer, reading: object, mode: 'hover' | 'card') {
-  const S = {
-    ts: { avalancheAt: () => reading, drawnSpacingAt: () => null, slopeAspectAt: () => null },
-    merc: null,
-  };
-  const place = { S, layer, far: { regionNumberAt: () => 7 } } as unknown as CardPlace;
-  return avalancheCardModel(place, { x: 0, z: 0, h: 2400 } as never, mode);
-}
-const labelOf = (layer: AvyLayer, reading: object) => cardOf(layer, reading, 'hover').bulletin;
-
-test('an earlier issue stands in for a region until its own bulletin ends', () => {
-  const layer = layerWith({ kind: 'previous-issue' });
-  const rated = {
-    inputs: { dl: 3, flags: 0 },
-    says: null,
-    fine: null,
-    cov: { nodata: true },
-    label: 'high',
-  };
-  const until = (region: string) => labelOf(layer, { ...rated, region })?.label;
-  expect(until('AT-07-01')).toMatch(/level 3 · .*valid until Tue 22 Dec, 12:00$/);
-  const core = { ...rated, inputs: { dl: 8 / 3, flags: 0 }, region: 'AT-07-01' };
-  expect(labelOf(layer, core)?.label).toContain('level 3- ·');
-  expect(until('IT-32-01')).toMatch(/valid until Tue 22 Dec, 17:00$/);
 });
 
-test('a day that is being read is not one without a bulletin', () => {
-  const unrated = {
-    region: 'AT-07-01',
-    inputs: null,
-    says: null,
-    fine: null,
-    cov: { nodata: true },
-  };
-  const fallback = (state: object) => labelOf(layerWith(state), unrated)?.fallback;
-  expect(fallback({ loading: true, valid: false })).toMatch(/^Loading/);
-  expect(fallback({})).toBe('No bulletin');
-  const unread = { kind: 'unavailable', valid: false, reason: 'no connection' };
-  expect(fallback(unread)).toMatch(/^No valid bulletin: .* could not be read: no connection$/);
+test.each([
+  [9, ['2 in the morning', '4 in the afternoon']],
+  [15, ['4 in the afternoon']],
+])('on a day of rising danger the afternoon is told at %d too', async (hour, levels) => {
+  const { card, layer } = await openDanger({ [TODAY]: RISING }, hour);
+  expect(told(card(SOUTH))).toEqual({ levels, rows: ['Wet snow · in the afternoon'] });
+  const computed = card({ ...SOUTH, around: { deg: 38, mask: 16 } }, 'hover');
+  expect(told(computed)).toEqual({ levels, rows: ['Wet snow · in the afternoon'] });
+
+  const region = told(regionCardModel(layer, { id: 'here', name: '' }, 'hover'));
+  expect(region.levels).toEqual(levels);
+  const { rows } = regionCardModel(layer, { id: 'here', name: '' }, 'hover').bulletin;
+  expect(rows.map(({ text }) => text).join()).toMatch(/wet snow .* in the afternoon/i);
 });
 
-test('a point whose region is still unknown is not one without a bulletin', () => {
-  const { days, ...layer } = layerWith(
-    { kind: 'official' },
+test.each<[string, FakeSlope, RegExp]>([
+  ['the very spot', { zM: 2500, slopeDeg: 31, aspectDeg: 270 }, /facing W\)/],
+  ['the steep ground around', { zM: 2500, slopeDeg: 31, aspectDeg: 180 }, /W slopes nearby\)/],
+])('a warning is shown that holds by the aspect of %s', async (_, slope, words) => {
+  const { card } = await openDanger({ [TODAY]: RISING });
+  const mask = slope.aspectDeg === 270 ? 4 : W;
+  const { rows } = card({ ...slope, around: { deg: 36, mask } }).bulletin;
+  expect(rows.find(({ label }) => label === 'Wind slab')?.text).toMatch(words);
+});
+
+test("the level is the service's highest at that height, whatever makes the slope dangerous", async () => {
+  const files = {
+    [TODAY]: dayOf({
+      danger: { all_day: [{ lvl: 3 }] },
+      problems: [
+        { type: 'wind_slab', lvl: 3, asp: ['N'], lo: 2400 },
+        { type: 'gliding_snow', lvl: 2, sub: '+', hi: 2400 },
+      ],
+    }),
+  };
+  const { card } = await openDanger(files);
+  const model = card({ ...SOUTH, zM: 2200, around: { deg: 38, mask: 16 } });
+  expect(told(model)).toEqual({ levels: ['3 considerable'], rows: ['Gliding snow'] });
+  expect(model.bulletin.label).toMatch(/^Sellrain · Bulletin Wed.* 20 Jan$/);
+});
+
+const ENDED = { from: '2027-01-17T16:00:00Z', to: '2027-01-18T16:00:00Z' };
+
+test.each<[string, Record<string, object | Error>, RegExp]>([
+  ['cannot be read', { [TODAY]: new Error() }, /^The bulletin for Wed.* could not be read/],
+  [
+    'was not published, with the day of the last one',
     {
-      ids: [null, 'AT-07-01'],
-      regionAt: () => null,
-      regionOf: () => null,
-      reader: {
-        atCoarse: (region: null, at: object) =>
-          coarseAvalancheAt({ daily, state: days.state, region, ...at } as never),
+      '/2027-01-18.json': {
+        day: '2027-01-18',
+        bulletins: [{ src: 'A', ...ENDED, danger: { all_day: [{ lvl: 2 }] } }],
+        regions: { here: 0 },
+        coverage: { A: { status: 'ok', ...ENDED } },
       },
     },
-  );
-  const S = { ts: null, merc: null };
-  const fallback = (isRead: boolean) => {
-    const place = { S, layer: { ...layer, days }, far: { regionNumberAt: () => 0, isRead } };
-    const at = { x: 0, z: 0, h: 2400 } as never;
-    return avalancheCardModel(place as unknown as CardPlace, at, 'hover').bulletin?.fallback;
-  };
-  expect(fallback(false)).toMatch(/^Loading/);
-  expect(fallback(true)).toMatch(/^No avalanche bulletin/);
-});
-
-test('where a slope has no heights, its region still has a bulletin', () => {
-  const vector = { mode: 'bulletin', aspect: null, level: 3, sub: '', src: 'AT-07' };
-  const nothing = { source: null, says: null, summary: null, overview: null };
-  const layer = layerWith(
-    { kind: 'official' },
-    {
-      // Known from the far picture alone.
-      regionAt: () => null,
-      regionOf: (k: number) => (k === 7 ? { id: 'AT-07-01', name: 'Sellrain' } : null),
-      reader: { atCoarse: () => ({ ...vector, ...nothing }) },
+    /no bulletin was published for Wed.* the last issue was of Mon.* 18 Jan$/,
+  ],
+  [
+    'speaks of regions that could not be read',
+    { [TODAY]: RISING, [`/${OUTLINES_FILE}`]: new Error() },
+    /^The warning regions could not be loaded/,
+  ],
+  [
+    'leaves the region out',
+    { [TODAY]: { ...RISING, regions: { there: 0 } } },
+    /^No avalanche bulletin information/,
+  ],
+])('a bulletin that %s is not silent', async (_, files, fallback) => {
+  const { card } = await openDanger(files);
+  expect(card(SOUTH)).toMatchObject({
+    bulletin: {
+      label: 'Avalanche danger unknown',
+      levels: [],
+      fallback: expect.stringMatching(fallback),
     },
-  );
-  const hole = { region: 'AT-07-01', inputs: null, msa: Number.NaN, wall: false, says: null };
-  expect(labelOf(layer, hole)?.label).toMatch(/^Sellrain · Bulletin Mon.* · level 3$/);
+    isQuiet: false,
+  });
 });
 
-test('an estimate quotes no service', () => {
-  const headline = { hl: { text: 'Considerable danger', lang: 'en' }, act: null };
-  const layer = layerWith({ kind: 'official' });
-  Object.assign(layer.days, { overviewFor: () => headline });
-  const estimate = {
-    region: 'AT-07-01',
-    inputs: { dl: 2.3, flags: 1 },
-    estimated: true,
-    says: { src: 'AT-07', region: { title: 'Sellrain' }, lines: [], every: [] },
-    ...{ fine: null, cov: { nodata: true }, label: 'elevated', rr: 2 },
-  };
-  const { bulletin, more } = cardOf(layer, estimate, 'card');
-  expect(bulletin?.label).toMatch(/estimate · level 2\.3\*$/);
+test('while the bulletin is read the card says so, and then has its warnings', async () => {
+  const files: Record<string, object | Error> = { [TODAY]: new Error() };
+  const { card, runtime, bulletin } = await openDanger(files);
+  files[TODAY] = RISING;
+  await runtime.advance(3000);
+  expect(bulletin.standing()).toBe('reading');
+  expect(card(SOUTH).bulletin.fallback).toMatch(/^Loading/);
+  await runtime.advance(0);
+  expect(told(card(SOUTH)).levels).toHaveLength(2);
+});
+
+test.each<[string, object, boolean]>([
+  ['of level 1', { danger: { all_day: [{ lvl: 1 }] } }, true],
+  ['of level 1 that rises', { danger: { earlier: [{ lvl: 1 }], later: [{ lvl: 3 }] } }, false],
+  [
+    'of level 1 with a warning here',
+    { danger: { all_day: [{ lvl: 1 }] }, problems: [{ type: 'gliding_snow' }] },
+    false,
+  ],
+])('a bulletin %s has nothing to say of the place: %s', async (_, bulletin, isQuiet) => {
+  const { card } = await openDanger({ [TODAY]: dayOf(bulletin) });
+  expect(card(SOUTH).isQuiet).toBe(isQuiet);
+});
+
+test.each<[string, object, RegExp]>([
+  ['a preview', { outlook: true }, /^A preview issued before/],
+  ['levels without a text', {}, /^This bulletin gives danger levels only/],
+  ['warnings of other places', { problems: [{ type: 'wind_slab', asp: ['N'] }] }, /^No statement/],
+  ['a headline', { hl: { en: 'Little snow' } }, /^Little snow$/],
+])('%s is told as what it is', async (_, more, fallback) => {
+  const { card } = await openDanger({
+    [TODAY]: dayOf({ danger: { all_day: [{ lvl: 4 }] }, ...more }),
+  });
+  expect(card({ ...SOUTH, around: { deg: 38, mask: 16 } }).bulletin.fallback).toMatch(fallback);
+});
+
+test.each<[string, FakeSlope, string]>([
+  [
+    'steeper ground beside it',
+    { zM: 2500, slopeDeg: 5, around: { deg: 39, mask: N } },
+    'Steepest nearby 39° · high',
+  ],
+  [
+    'gentler ground around it',
+    { zM: 1500, slopeDeg: 34, around: { deg: 24, mask: N } },
+    '24° averaged around here · very low, but steep enough here for a slab',
+  ],
+  ['one steepness', { zM: 2500, slopeDeg: 38, around: { deg: 38, mask: N } }, '38° · high'],
+])('a slope with %s says which steepness is which', async (_, slope, text) => {
+  const problems = [{ type: 'wind_slab', asp: ['N'], lo: 2400 }];
+  const { card } = await openDanger({
+    [TODAY]: dayOf({ danger: { all_day: [{ lvl: 3 }] }, problems }),
+  });
+  const { vuror, more } = card(slope);
+  expect(vuror).toEqual({ label: 'Slope risk', text });
+  expect(more?.extra[0]).toMatch(/^VUROR [\d.]+× · /);
+});
+
+test('a rock wall is steep enough for any warning', async () => {
+  const pub = '2027-01-19T16:00:00Z';
+  const advice = [{ text: 'Avoid slopes steeper than 35°.', kind: 'avoid', slope: 35 }];
+  const { card } = await openDanger({
+    [TODAY]: dayOf({ pub, danger: { all_day: [{ lvl: 3 }] } }),
+    '/advice/2027-01-20.json': {
+      schema: 'velmora.avalanche.advice.v1',
+      regions: { here: 0 },
+      items: [{ src: 'A', pub, advice }],
+    },
+  });
+  const { bulletin, vuror } = card({ ...SOUTH, around: { deg: -1, mask: 0 } });
+  expect(bulletin.rows.map(({ text }) => text)).toEqual([
+    'Avoid slopes steeper than 35°. Here: up to 60°.',
+  ]);
+  expect(vuror).toMatchObject({ label: 'Rock wall', wall: true });
+});
+
+test('an estimate quotes no service', async () => {
+  const { bulletins, coverage } = dayOf({ hl: { en: 'Considerable danger' } });
+  const { card } = await openDanger({
+    [TODAY]: {
+      ...{ day: '2027-01-20', bulletins, coverage, regions: { here: 0 } },
+      estimates: { here: { dl: 2.3, ce: 2000 } },
+    },
+  });
+  const { bulletin, more } = card({ ...SOUTH, around: { deg: 38, mask: 16 } });
+  expect(bulletin).toMatchObject({ label: 'Velmora estimate · level 2.3*', levels: [] });
   expect(more).toMatchObject({ quotes: [], region: null, source: null });
 });
 
-test('a whole region tells its levels at all heights, then what its service says', () => {
-  const said = { hl: { text: 'New snow', lang: 'en' }, act: null };
-  const reading = {
-    ...{ mode: 'bulletin', aspect: null, level: null, sub: '', src: 'AT-07', source: null },
-    ...{ says: null, summary: { title: 'Level 3 above 2,200 m', lines: ['Wind slab'] } },
-    overview: said,
-  };
-  const layer = layerWith({ kind: 'official' }, { reader: { atCoarse: () => reading } });
-  const region = { id: 'AT-07-01', name: 'Sellrain' };
-  const { bulletin, more, vuror } = regionCardModel(layer, region, 'card');
-  expect(bulletin?.label).toMatch(/^Sellrain · Bulletin Mon/);
-  expect(bulletin?.rows.map(({ text }) => text)).toEqual(['Level 3 above 2,200 m', 'New snow']);
-  expect(more?.region).toEqual({ title: '', lines: ['Wind slab'], notes: [] });
+test('a whole region tells its levels at all heights and each problem', async () => {
+  const { layer } = await openDanger({
+    [TODAY]: dayOf({
+      danger: {
+        all_day: [
+          { lvl: 3, lo: 2200 },
+          { lvl: 2, hi: 2200 },
+        ],
+      },
+      problems: [{ type: 'wind_slab', asp: ['N'], lo: 2200 }],
+      hl: { en: 'New wind slabs' },
+    }),
+  });
+  const { bulletin, more, vuror } = regionCardModel(layer, { id: 'here', name: '' }, 'card');
+  expect(bulletin.levels.map(({ text }) => text)).toEqual(['3']);
+  expect(bulletin.rows.map(({ text }) => text)).toEqual([
+    'Danger level 3 (considerable) above 2,200 m, 2 (moderate) below',
+    'Wind slab on N slopes above 2,200 m.',
+  ]);
+  expect(more?.quotes).toMatchObject([{ text: 'New wind slabs' }]);
   expect(vuror).toBeNull();
 });

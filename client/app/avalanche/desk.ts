@@ -12,10 +12,10 @@ import { AvyLayer } from '../../avalanche/layer.ts';
 import { language } from '../../core/language/i18n.ts';
 import { sched } from '../../core/net/downloads.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import type { AvalancheHover, AvalancheLegend } from '../../map/ports/avalanche.ts';
+import type { AvalancheHover, AvalancheLegend, SpotDanger } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { AvyOverview } from './avy-overview.ts';
-import { avalancheCard, avalancheCardModel } from './cards.ts';
+import { avalancheCard, avalancheCardModel, avalancheParts } from './cards.ts';
 import { halfChoices } from './half-choices.ts';
 import { createInView } from './in-view.ts';
 import { avalancheLegend } from './issue-words.ts';
@@ -25,8 +25,6 @@ const MINUTE_MS = 60_000;
 const LOOK_MS = 500;
 const PHONE_TEXTURE = 2048;
 const TEXTURE = 4096;
-/** Below this level a place needs no card while another layer is shown. */
-const LEAST_LEVEL = 1;
 
 export interface AvalancheDesk {
   readonly overview: AvyOverview;
@@ -34,20 +32,21 @@ export interface AvalancheDesk {
   show(): void;
   hide(): void;
   syncIdle(): void;
-  /** Computes what the place needs while another layer is shown. */
-  readPlace(hit: GroundHit): void;
-  spotCard(hit: GroundHit): string;
+  /** Somebody has picked a place. */
+  lookAtPlace(): void;
+  /** Has computed what the place needs, while another layer is shown too. */
+  spotCard(hit: GroundHit): SpotDanger;
   hover(hit: GroundHit): AvalancheHover | null;
 }
 
-export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin): AvalancheDesk {
+export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): AvalancheDesk {
   const { S, env, runtime, map, news, neighbours } = ctx;
   const { uploads } = env;
   let isDue = false;
   let hasRegions = false;
   let thermalTier = 0;
-  let stopClock: (() => void) | undefined;
   let stopLooking: (() => void) | undefined;
+  let isWatching = false;
 
   /** News come in bursts: those who show them look once. */
   function onData(): void {
@@ -67,7 +66,7 @@ export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin)
   }
 
   const layer = new AvyLayer({
-    days,
+    days: bulletin.days,
     base: new URL(ctx.roots.AVALANCHE, document.baseURI).href,
     coverage: ctx.roots.COVERAGE && new URL(ctx.roots.COVERAGE, document.baseURI).href,
     spawn: () =>
@@ -103,6 +102,10 @@ export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin)
     onPauseChange: (isPaused) => layer.setIdlePaused(isPaused),
   });
 
+  const place = { S, layer, bulletin };
+  // The outlines tell which region holds a point.
+  bulletin.listen(onData);
+
   function bind(): void {
     if (!S.ts || !S.frame) return;
     S.ts.setAvalanche(layer);
@@ -114,17 +117,27 @@ export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin)
     extender.setEnabled(S.terrain === 'avalanche' && isFree);
   }
 
-  function startClock(): void {
-    // The layer itself knows when there may be news: most minutes read nothing. But bulletins end, and so
-    // does the day that the legend calls today.
-    const tick = () => {
-      stopClock = runtime.after(MINUTE_MS, tick);
+  /** The layer itself knows when there may be news. But nobody who looks waits for what could not be read. */
+  function ask(): void {
+    if (bulletin.standing() === 'unread') bulletin.days.backOnline();
+    layer.refreshDay();
+  }
+
+  /** For as long as somebody looks at the danger: bulletins end, and so does the day that is called today. */
+  function watch(): void {
+    if (isWatching) return;
+    isWatching = true;
+    runtime.after(MINUTE_MS, () => {
+      isWatching = false;
+      const isCover = S.terrain === 'avalanche';
+      if (!isCover && !neighbours.spot.pinned) return;
+      watch();
       if (document.hidden) return;
-      layer.refreshDay();
+      ask();
       far.repaint();
-      env.updateLegend();
-    };
-    stopClock ??= runtime.after(MINUTE_MS, tick);
+      neighbours.spot.refreshReadout();
+      if (isCover) env.updateLegend();
+    });
   }
 
   function keepLooking(): void {
@@ -152,13 +165,13 @@ export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin)
     legend: () =>
       avalancheLegend(layer, {
         scales: inView.scales,
-        halves: halfChoices(days, inView.regions, showHalf),
+        halves: halfChoices(bulletin.days, inView.regions, bulletin.showHalf),
       }),
 
     show() {
-      layer.refreshDay();
+      ask();
       far.show(true);
-      startClock();
+      watch();
       stopLooking?.();
       keepLooking();
       syncIdle();
@@ -167,30 +180,28 @@ export function createDesk(ctx: ShellContext, { days, showHalf }: ShownBulletin)
     },
 
     hide() {
-      stopClock?.();
-      stopClock = undefined;
       stopLooking?.();
       far.show(false);
       syncIdle();
     },
 
-    readPlace({ x, z }) {
-      // No clock runs under another cover: the day held may be hours old.
-      layer.refreshDay();
-      S.merc?.ensureAvalancheAt(x, z, () => neighbours.spot.refreshReadout());
+    lookAtPlace() {
+      // Nobody may have looked for hours.
+      ask();
+      watch();
     },
 
     spotCard(hit) {
-      const isCover = S.terrain === 'avalanche';
-      if (!S.ts || (!isCover && (!layer.days.daily || layer.summary?.terrainOnly))) return '';
-      const model = avalancheCardModel({ S, layer, far }, hit, 'card');
-      if (isCover) return avalancheCard(model, 'card');
-      return model._dl > LEAST_LEVEL ? avalancheCard({ ...model, openMore: true }, 'card') : '';
+      // Also when finer ground has taken the place of what was computed.
+      S.merc?.ensureAvalancheAt(hit.x, hit.z, () => neighbours.spot.refreshReadout());
+      const model = avalancheCardModel(place, hit, 'card');
+      const isAsked = S.terrain === 'avalanche' || !model.isQuiet;
+      return isAsked ? avalancheParts(model) : { head: '', body: '' };
     },
 
     hover(hit) {
       if (!S.ts) return null;
-      const model = avalancheCardModel({ S, layer, far }, hit, 'hover');
+      const model = avalancheCardModel(place, hit, 'hover');
       return {
         card: avalancheCard(model, 'hover'),
         bar: Number.isNaN(model.bar) ? null : model.bar,

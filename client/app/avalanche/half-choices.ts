@@ -1,7 +1,7 @@
 // The two halves of the day, as the legend offers them: the map wears the colours of one, and the other may be worse.
 import type { AvyLayer } from '../../avalanche/layer.ts';
 import { levelOf } from '../../bulletins/danger/level-here.ts';
-import { type WorseHalf, worseHalf } from '../../bulletins/danger/point-danger.ts';
+import { type HalfLevel, levelsOfDay } from '../../bulletins/danger/point-danger.ts';
 import type { Bulletin } from '../../bulletins/day-file.ts';
 import { ratingBulletin } from '../../bulletins/region-bulletin.ts';
 import type { Period } from '../../bulletins/selected-state.ts';
@@ -15,9 +15,7 @@ const isSplit = ({ danger = {}, problems = [] }: Bulletin) =>
   Boolean(danger.earlier || danger.later) ||
   problems.some(({ per = 'all_day' }) => per !== 'all_day');
 
-const rank = ({ level, sub }: WorseHalf) => levelOf({ lvl: level, sub: sub || '=' });
-
-const levelText = ({ level, sub }: WorseHalf) => `${level}${sub.replace('=', '')}`;
+const rank = ({ level, sub }: HalfLevel) => levelOf({ lvl: level, sub: sub || '=' });
 
 /** None where both halves give these regions the same colours. `show` takes the map to a half. */
 export function halfChoices(
@@ -30,21 +28,25 @@ export function halfChoices(
   if (!other) return [];
   // Whoever went to another half than the clock's must find the way back.
   let isOffered = period !== days.clockHalf();
-  let worst: WorseHalf | null = null;
+  let worst: HalfLevel | null = null;
   for (const id of regions) {
     const bulletin = ratingBulletin(daily, id);
     if (!bulletin) continue;
     const there = ratingBulletin(other.daily, id);
-    const worse = worseHalf(bulletin, there, Number.NaN, { period, treeline: Number.NaN });
+    const levels = levelsOfDay(bulletin, there, Number.NaN, { period, treeline: Number.NaN });
+    const worse = levels.find(({ half }) => half === other.period);
     if (worse && (!worst || rank(worse) > rank(worst))) worst = worse;
-    isOffered ||= worse !== null || isSplit(bulletin);
+    isOffered ||= worse !== undefined || isSplit(bulletin);
   }
   if (!isOffered) return [];
   return HALVES.map((half) => {
     const worse = half === period ? null : worst;
     return {
       text: worse
-        ? t('{half}: up to level {level}', { half: halfName(half), level: levelText(worse) })
+        ? t('{half}: up to level {level}', {
+            half: halfName(half),
+            level: `${worse.level}${worse.sub}`,
+          })
         : halfName(half),
       level: worse?.level ?? null,
       isOn: half === period,

@@ -69,9 +69,11 @@ function otherDay({ days }: AvyLayer): string {
 }
 
 /** Without them nobody can tell which bulletin counts where. */
-export const noRegions = ({ status, errorWords }: AvyLayer): string =>
-  status === 'error'
-    ? t('The warning regions could not be loaded: {reason}', { reason: t(errorWords) })
+export const noRegions = ({ status, errorWords }: AvyLayer, isMissing = status === 'error') =>
+  isMissing
+    ? t('The warning regions could not be loaded: {reason}', {
+        reason: t(errorWords || failWords(null)),
+      })
     : '';
 
 function stateText({ days }: AvyLayer): string {
@@ -84,12 +86,17 @@ function stateText({ days }: AvyLayer): string {
   return tellsWhy ? labelled(text, t(why)) : text;
 }
 
-export const noBulletin = (layer: AvyLayer): string =>
-  t('No valid bulletin: {reason}', { reason: stateText(layer) });
+export function noBulletin(layer: AvyLayer): string {
+  // There may well be one.
+  if (layer.days.state.kind === KIND.UNAVAILABLE) return capital(stateText(layer));
+  const last = layer.days.olderView();
+  const lastDay = last && t('the last issue was of {day}', { day: dayText(last.day) });
+  return t('No valid bulletin: {reason}', { reason: joined(stateText(layer), lastDay) });
+}
 
 /**
- * Beside a region's level: another day than today, whether an earlier issue or a saved copy gives it, and
- * whether it has ended. The services end at different hours.
+ * Beside a region's level: whose data it is if not the site's own, another day than today, whether an earlier issue or
+ * a saved copy gives it, and whether it has ended. The services end at different hours.
  */
 export function standIn(layer: AvyLayer, region: string): string {
   const { days } = layer;
@@ -98,6 +105,7 @@ export function standIn(layer: AvyLayer, region: string): string {
   const to = bulletin?.to ?? daily?.coverage?.[bulletin?.src ?? '']?.to ?? null;
   const isEarlier = state.kind === KIND.PREVIOUS;
   return joined(
+    foreignNote(days.foreignHost),
     otherDay(layer),
     state.kind === KIND.CACHED && stateText(layer),
     days.hasEnded(to)

@@ -7,6 +7,7 @@ import { mayPaint, olderView, rate } from '../../bulletins/issue/rate.ts';
 import { resolve } from '../../bulletins/issue/resolve.ts';
 import { isoDay, parseTs } from '../../bulletins/issue/validity.ts';
 import {
+  type DayHalf,
   KIND,
   type OlderView,
   type Period,
@@ -45,12 +46,6 @@ export interface BulletinDayParts {
 
 /** "issue": another day, half of the day or bulletin speaks; "words": texts have come that belong to it. */
 export type BulletinNews = 'issue' | 'words';
-
-/** What speaks for one half of the day. */
-export interface DayHalf {
-  readonly period: Period;
-  readonly daily: AvalancheDayFile;
-}
 
 export class BulletinDay {
   readonly pinDay: string | null;

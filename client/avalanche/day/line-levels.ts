@@ -5,7 +5,7 @@ import {
   type LineSamples,
   lineDanger,
 } from '../../bulletins/danger/line-danger.ts';
-import type { DayHalf } from './bulletin-day.ts';
+import type { DayHalf } from '../../bulletins/selected-state.ts';
 import type { IssueInForce } from './shown-bulletin.ts';
 
 export interface HalfDanger extends DayHalf {

@@ -8,10 +8,15 @@ import {
 } from '../../bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { mayPaint } from '../../bulletins/issue/rate.ts';
-import { KIND, type Period, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
+import {
+  type DayHalf,
+  KIND,
+  type Period,
+  type SelectedBulletinState,
+} from '../../bulletins/selected-state.ts';
 import { createKeptFiles } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { BulletinDay, type BulletinDayParts, type DayHalf } from './bulletin-day.ts';
+import { BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
 
 const OUTLINES_MS = 30_000;
 

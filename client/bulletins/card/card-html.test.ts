@@ -4,8 +4,11 @@ import { cardHTML } from './card-html.ts';
 
 const emptyFold: AvalancheCardFold = { quotes: [], region: null, source: null, extra: [] };
 
+const HIGH = { level: 4, text: '4', words: 'high' };
+
 const bulletin = (...rows: AvalancheCardRow[]) => ({
   label: 'Bulletin',
+  levels: [HIGH],
   rows,
   fallback: 'Nothing for this spot',
   covered: [],
@@ -13,34 +16,44 @@ const bulletin = (...rows: AvalancheCardRow[]) => ({
 
 const card = (more: Partial<AvalancheCardModel>, mode?: 'hover' | 'card') => {
   const model: AvalancheCardModel = {
-    bulletin: null,
+    bulletin: bulletin(),
     vuror: null,
     cliff: null,
     coverage: '',
     more: null,
-    alsoLabel: 'Also',
+    levelLabel: 'Danger level',
     conditionalLabel: 'conditional',
     moreLabel: 'Details',
-    openMore: false,
+    isQuiet: false,
     bar: Number.NaN,
-    _dl: 0,
     ...more,
   };
   return cardHTML(model, { mode, isSpecificSourceUrl: (url) => url.endsWith('/today') });
 };
 
-const labels = (html: string) => [...html.matchAll(/"avc-l">([^<]*)/g)].map(([, label]) => label);
+const texts = (html: string) =>
+  html
+    .replace(/<[^>]*>/g, '|')
+    .split(/\|+/)
+    .filter(Boolean);
 
-test('a card without a warning says so in one line', () => {
-  expect(card({ bulletin: bulletin() }, 'hover')).toBe(
-    '<div class="avc avc-hover"><div class="avc-w avc-b"><b class="avc-l">Bulletin</b><span class="avc-s">Nothing for this spot</span></div></div>',
-  );
+test('the danger level comes first, in its own colour, and then whose it is', () => {
+  const html = card({}, 'hover');
+  expect(texts(html)).toEqual([
+    ...['Danger level', ' · Bulletin', '4', ' high', 'Nothing for this spot'],
+  ]);
+  expect(html).toContain('background:#ff0000">4<');
 });
 
-test('the rows come in one order, and those without a label share one', () => {
+test('without a level, the card says first why there is none', () => {
+  const unknown = { ...bulletin(), levels: [], label: 'Unknown', fallback: 'No connection' };
+  expect(texts(card({ bulletin: unknown }))).toEqual(['Unknown', 'No connection']);
+});
+
+test('the rows come in one order', () => {
   const html = card({
     bulletin: bulletin(
-      { text: 'one', kind: 'avoid' },
+      { label: 'Wind slab', text: 'one', kind: 'avoid' },
       { text: 'two', kind: 'warning', conditional: true },
       { label: 'Check locally', text: 'three', kind: 'info', check: true },
     ),
@@ -48,8 +61,10 @@ test('the rows come in one order, and those without a label share one', () => {
     cliff: { label: 'Cliff', text: '40 m', detail: [] },
     coverage: 'no signal',
   });
-  expect(labels(html)).toEqual(['Bulletin', 'Also', 'Check locally', 'Slope', 'Cliff']);
-  expect(html).toContain('two <em>· conditional</em>');
+  expect(texts(html).slice(4)).toEqual([
+    ...['Wind slab', 'one', 'two ', '· conditional', 'Check locally', 'three'],
+    ...['Slope', 'high', 'Cliff', '40 m', 'no signal'],
+  ]);
   const classes = [...html.matchAll(/class="avc-w ([^"]*)/g)].map(([, names]) => names);
   expect(classes).toEqual([
     'avc-b k-avoid',
@@ -58,12 +73,11 @@ test('the rows come in one order, and those without a label share one', () => {
     'avc-g avc-wall',
     'avc-c',
   ]);
-  expect(html).toMatch(/no signal<\/div><\/div>$/);
 });
 
 test('a fold is there only when it holds something and can be opened', () => {
   const full = { ...emptyFold, quotes: [{ text: 'Vorsicht', from: 'LWD' }] };
-  expect(card({ more: full, openMore: true })).toContain('<details class="avc-more" open>');
+  expect(card({ more: full })).toContain('<details');
   expect(card({ more: full }, 'hover')).not.toContain('details');
   expect(card({ more: emptyFold })).not.toContain('details');
   const rows = bulletin({ text: 'one', kind: 'info', checks: ['Look for cracks'] });
@@ -80,11 +94,15 @@ test('a source is linked only by the address of the very bulletin', () => {
 test('nothing from a bulletin is read as markup', () => {
   const evil = `<img src=x onerror="a&'b'">`;
   const html = card({
-    bulletin: { ...bulletin({ label: evil, text: evil, kind: evil, checks: [evil] }), label: evil },
+    bulletin: {
+      ...bulletin({ label: evil, text: evil, kind: evil, checks: [evil] }),
+      label: evil,
+      levels: [{ level: 3, text: evil, words: evil }],
+    },
     vuror: { label: evil, text: evil },
     cliff: { label: evil, text: evil, detail: [evil] },
     coverage: evil,
-    alsoLabel: evil,
+    levelLabel: evil,
     moreLabel: evil,
     more: {
       quotes: [{ text: evil, from: evil }],

@@ -1,8 +1,9 @@
-// Lays out the one avalanche card: a small bold label and a line for each warning, always in one
-// order. Its texts come translated.
+// Lays out the one avalanche card: the danger level as a tag in its own colour, then a small bold label and a
+// line for each warning, always in one order. Its texts come translated.
 import './avalanche-card.css';
 import { escHtml } from '../../core/markup.ts';
 import type { AvalancheCardFold, AvalancheCardModel, AvalancheCardRow } from '../card-model.ts';
+import { DANGER_COLORS } from '../danger/danger-scale.ts';
 
 export const COARSE_PLACEHOLDER = 'No avalanche bulletin information is available at this point.';
 
@@ -13,35 +14,60 @@ export interface CardLayout {
   isSpecificSourceUrl(url: string): boolean;
 }
 
+/** As two pieces, for whoever has words of his own to put between them. */
+export interface CardParts {
+  /** The danger level and whose it is, or why there is none. */
+  readonly head: string;
+  readonly body: string;
+}
+
 export function cardHTML(model: AvalancheCardModel, layout: CardLayout): string {
-  const { bulletin, vuror, cliff, coverage } = model;
-  const mode = layout.mode ?? 'card';
+  const { mode = 'card' } = layout;
+  return block(mode, headHTML(model) + bodyHTML(model, { ...layout, mode }));
+}
+
+export const cardParts = (model: AvalancheCardModel, layout: CardLayout): CardParts => ({
+  head: block('card', headHTML(model)),
+  body: block('card', bodyHTML(model, layout)),
+});
+
+const block = (mode: string, html: string) => html && `<div class="avc avc-${mode}">${html}</div>`;
+
+function headHTML({ bulletin, levelLabel }: AvalancheCardModel): string {
+  const { label, levels, rows, fallback } = bulletin;
+  if (!levels.length) return row('avc-b k-caution', label, escHtml(rows.length ? '' : fallback));
+  const tags = levels.map(
+    ({ level, text, words }) =>
+      `<span><b class="avc-tag" data-level="${level}" style="background:${DANGER_COLORS[level]}">${escHtml(text)}</b> ${escHtml(words)}</span>`,
+  );
+  const title = `<b>${escHtml(levelLabel)}</b> · ${escHtml(label)}`;
+  return `<div class="avc-head"><p class="avc-day">${title}</p><p class="avc-lv">${tags.join(' ')}</p></div>`;
+}
+
+function bodyHTML(model: AvalancheCardModel, layout: CardLayout): string {
+  const { bulletin, vuror, cliff, coverage, more } = model;
   return [
-    `<div class="avc avc-${mode}">`,
-    bulletin && bulletinRows(bulletin, model),
+    (bulletin.levels.length > 0 || bulletin.rows.length > 0) && warningRows(model),
     vuror && row(`avc-g${vuror.wall ? ' avc-wall' : ''}`, vuror.label, escHtml(vuror.text)),
     cliff && row('avc-c', cliff.label, escHtml(cliff.text)),
     coverage && `<div class="avc-cov">${escHtml(coverage)}</div>`,
-    mode === 'card' && model.more && foldHTML(model.more, model, layout),
-    '</div>',
+    layout.mode !== 'hover' && more && foldHTML(more, model, layout),
   ]
     .filter(Boolean)
     .join('');
 }
 
 const row = (classes: string, label: string, lineHtml: string) =>
-  `<div class="avc-w ${classes}"><b class="avc-l">${escHtml(label)}</b><span class="avc-s">${lineHtml}</span></div>`;
+  `<div class="avc-w ${classes}">${label && `<b class="avc-l">${escHtml(label)}</b>`}<span class="avc-s">${lineHtml}</span></div>`;
 
-function bulletinRows(
-  { label, rows, fallback }: NonNullable<AvalancheCardModel['bulletin']>,
-  { alsoLabel, conditionalLabel }: AvalancheCardModel,
-): string {
-  if (!rows.length) return row('avc-b', label, escHtml(fallback));
+function warningRows({ bulletin, conditionalLabel }: AvalancheCardModel): string {
+  const { rows, fallback } = bulletin;
+  if (!rows.length) return row('avc-b', '', escHtml(fallback));
   return rows
-    .map((each, i) => {
+    .map((each) => {
       const condition = each.conditional ? ` <em>· ${escHtml(conditionalLabel)}</em>` : '';
       const classes = `avc-b ${kindClass(each)}${each.check ? ' avc-check' : ''}`;
-      return row(classes, each.label || (i ? alsoLabel : label), escHtml(each.text) + condition);
+      return row(classes, each.label ?? '', escHtml(each.text) + condition);
     })
     .join('');
 }
@@ -58,10 +84,10 @@ function quoted(text: string, from = ''): string {
 
 function foldHTML(
   { quotes, region, source, extra }: AvalancheCardFold,
-  { bulletin, cliff, moreLabel, openMore }: AvalancheCardModel,
+  { bulletin, cliff, moreLabel }: AvalancheCardModel,
   { isSpecificSourceUrl }: CardLayout,
 ): string {
-  const checks = (bulletin?.rows ?? []).flatMap((each) => each.checks ?? []);
+  const checks = bulletin.rows.flatMap((each) => each.checks ?? []);
   const paragraphs = [
     ...quotes.filter(({ text }) => text).map(({ text, from }) => quoted(text, from)),
     ...[...checks, ...(cliff?.detail ?? [])].map(line),
@@ -73,7 +99,7 @@ function foldHTML(
   ];
   if (!paragraphs.length) return '';
   const summary = `<summary>${escHtml(moreLabel)}</summary>`;
-  return `<details class="avc-more"${openMore ? ' open' : ''}>${summary}${paragraphs.join('')}</details>`;
+  return `<details class="avc-more">${summary}${paragraphs.join('')}</details>`;
 }
 
 function sourceHTML({ name, href }: { name: string; href: string }, isSpecific: boolean): string {

@@ -1,16 +1,26 @@
 // The avalanche card's lines at a place: one for each problem that applies here, and one for what only
 // somebody on the spot can tell. What they leave out is told by the statements' own short sentences.
 import { kindRank } from '../advice/kind-order.ts';
+import { pageHalf } from '../issue/period.ts';
+import type { Period } from '../selected-state.ts';
 import { subjectHere } from '../sentences/place-words.ts';
 import { claimOf, isNegated, ownText, ruleLine, sentencesOf } from '../sentences/rule-line.ts';
 import type { BulletinStatement, StatementExplanation } from '../statement.ts';
-import { isLocated, namesProblem, problemOf, reaches } from '../statements/statement-fields.ts';
+import {
+  halfOf,
+  isLocated,
+  namesProblem,
+  problemOf,
+  reaches,
+} from '../statements/statement-fields.ts';
 import { problemName } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
 
 export interface ReadingLine {
   /** Where it is English, the table of texts has it in the page's other languages. */
   readonly label: string;
+  /** The only half of the day that it speaks of. */
+  readonly half: Period | null;
   readonly text: string;
   readonly kind: string;
   /** The service's own words. */
@@ -37,7 +47,7 @@ export function readingsAt(
   return {
     lines: groupsOf(items.filter(({ state }) => state === 'applies'))
       .sort((a, b) => rankOf(a) - rankOf(b))
-      .map((group, i) => readingLine(group, lang, i > 0)),
+      .map((group) => readingLine(group, lang)),
     check: checkLine(
       items.filter(({ state, rule }) => state === 'unresolved' && !standsAlone(rule)),
       lang,
@@ -73,8 +83,7 @@ function rankOf(group: Group): number {
   return namesProblem(problemOf(rule)) ? 1 : 2;
 }
 
-/** The first line stands under the bulletin's label; from then on each stands under its own. */
-function readingLine(group: Group, lang: SentenceLang, isLabelled: boolean): ReadingLine {
+function readingLine(group: Group, lang: SentenceLang): ReadingLine {
   const [main, ...others] = [...group].sort(byWeight);
   const { rule, kind } = main;
   const room = MAX_CLAIMS - (claimOf(rule, lang).main ? 1 : 0);
@@ -86,10 +95,11 @@ function readingLine(group: Group, lang: SentenceLang, isLabelled: boolean): Rea
   const rules = items.map((item) => item.rule);
   return {
     label: capital(problemName(problemOf(rule), lang)),
+    half: pageHalf(halfOf(rule)),
     text: own
       ? main.brief
       : sentencesOf(
-          subjectHere(rule, main, lang, isLabelled),
+          subjectHere(rule, main, lang, true),
           rules.map((told) => claimOf(told, lang)),
         ),
     kind,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RegionRecord } from '../danger/region-index.ts';
 import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
+import type { StatementExplanation } from '../statement.ts';
 import { type CoarseInputs, type CoarseReading, coarseAvalancheAt } from './coarse-reading.ts';
 
 type Headline = { readonly hl: string | null };
@@ -26,17 +27,26 @@ const banded = dayOf({
     ],
   },
 });
-const valid = { valid: true, loading: false };
+const state = (more: Partial<CoarseInputs<Headline>['state']> = {}) => ({
+  ...({ kind: 'official', valid: true, paint: true, loading: false } as const),
+  ...more,
+});
+const unread = state({ valid: false, paint: false });
 
-const read = (more: CoarseInputs<Headline>): CoarseReading<Headline> =>
-  coarseAvalancheAt({ daily: banded, state: valid, region, z: 2400, ...more });
+type Asked = Partial<CoarseInputs<Headline>>;
 
-test.each<[string, CoarseInputs<Headline>, string]>([
-  ['while the day is read', { daily: null, state: { valid: false, loading: true } }, 'loading'],
+const read = (more: Asked): CoarseReading<Headline> =>
+  coarseAvalancheAt({
+    ...{ daily: banded, period: 'morning', state: state(), region, z: 2400 },
+    ...more,
+  });
+
+test.each<[string, Asked, string]>([
+  ['while the day is read', { daily: null, state: { ...unread, loading: true } }, 'loading'],
   ['while the outlines are read', { region: null, loadingRegions: true }, 'loading'],
-  ['while a new read has the old file', { state: { valid: false, loading: true } }, 'bulletin'],
-  ['on a day without a valid issue', { state: { valid: false, loading: false } }, 'novalid'],
-  ['on a day that rates nothing', { summary: { terrainOnly: true } }, 'novalid'],
+  ['while a new read has the old file', { state: { ...unread, loading: true } }, 'bulletin'],
+  ['on a day without a valid issue', { state: unread }, 'novalid'],
+  ['on a day that rates nothing', { state: state({ kind: 'nobulletin' }) }, 'novalid'],
   ['outside every region', { region: null }, 'placeholder'],
   ['with a service that did not answer', { daily: dayOf({}, 'timeout') }, 'placeholder'],
   ['with an empty bulletin', { daily: dayOf({ max: 0 }) }, 'placeholder'],
@@ -49,9 +59,9 @@ test.each<[string, CoarseInputs<Headline>, string]>([
   expect(read(more).mode).toBe(mode);
 });
 
-test.each<[string, CoarseInputs<Headline>, number | null, string]>([
-  ['the band at its height', {}, 3, '-'],
-  ['none where the height is unknown', { z: Number.NaN }, null, ''],
+test.each<[string, Asked, string]>([
+  ['the band at its height', {}, '3-'],
+  ["the region's highest where the height is unknown", { z: Number.NaN }, '3-'],
   [
     "that above the region's own treeline",
     {
@@ -65,22 +75,21 @@ test.each<[string, CoarseInputs<Headline>, number | null, string]>([
         },
       }),
     },
-    1,
-    '',
+    '1',
   ],
   [
     'that of the afternoon where the morning has none',
-    { daily: dayOf({ danger: { later: [{ lvl: 3 }] } }), period: 'morning' },
-    3,
-    '',
+    { daily: dayOf({ danger: { later: [{ lvl: 3 }] } }) },
+    '3',
   ],
-])('the level is %s', (_, more, level, sub) => {
-  expect(read(more)).toMatchObject({ mode: 'bulletin', level, sub });
+])('the level is %s', (_, more, level) => {
+  const reading = read(more);
+  const levels = reading.mode === 'bulletin' ? reading.levels : [];
+  expect(levels.map((each) => `${each.level}${each.sub}`)).toEqual([level]);
 });
 
 test('statements are asked about the height and the aspect alone, so the treeline leaves them open', () => {
-  const slope = (slope_deg: number) =>
-    read({ slopeAspect: { slope_deg, aspect_deg: 92 }, period: 'morning' });
+  const slope = (slope_deg: number) => read({ slopeAspect: { slope_deg, aspect_deg: 92 } });
   expect(slope(5)).toMatchObject({
     aspect: 'E',
     says: {
@@ -100,5 +109,52 @@ test('statements are asked about the height and the aspect alone, so the treelin
     },
   });
   expect(slope(4.9)).toMatchObject({ aspect: null, says: { site: { mask: null } } });
-  expect(read({ z: null })).toMatchObject({ mode: 'bulletin', says: null });
+  expect(read({ z: Number.NaN })).toMatchObject({ mode: 'bulletin', says: null });
+});
+
+/** Dry in the morning, wet in the afternoon. */
+const rising = dayOf({
+  danger: { earlier: [{ lvl: 2 }], later: [{ lvl: 4 }] },
+  problems: [
+    { type: 'wind_slab', asp: ['W'], lo: 2200 },
+    { type: 'wet_snow', per: 'later', asp: ['S'], hi: 2600 },
+  ],
+});
+const SOUTH = { slope_deg: 36, aspect_deg: 180 };
+
+test.each([
+  ['morning', ['2 morning', '4 afternoon'], [], ['wet_snow']],
+  ['afternoon', ['4 afternoon'], ['wet_snow'], []],
+] as const)(
+  'read for the %s, a slope is also told what the other half brings',
+  (period, levels, now, then) => {
+    const halves = (['morning', 'afternoon'] as const).map((half) => ({
+      period: half,
+      daily: rising,
+    }));
+    const other = halves.find((half) => half.period !== period);
+    const reading = read({ daily: rising, period, other, slopeAspect: SOUTH });
+    if (reading.mode !== 'bulletin') throw new Error(reading.mode);
+    const types = (lines: readonly StatementExplanation[] = []) =>
+      lines.map(({ rule }) => rule.type);
+    expect(reading.levels.map(({ level, half }) => `${level} ${half}`)).toEqual(levels);
+    expect(types(reading.says?.lines)).toEqual(now);
+    expect(types(reading.says?.otherHalf?.lines)).toEqual(then);
+    expect(reading.summary?.title).toMatch(/morning: 2.*afternoon: 4/);
+    // An earlier issue that ends at noon says nothing of the afternoon.
+    const ended = other && { ...other, daily: { ...rising, regions: {} } };
+    expect(read({ daily: rising, period, other: ended })).toMatchObject({
+      levels: [{ half: null }],
+    });
+  },
+);
+
+test.each([
+  ['the very spot', 270, 1, 'facing W'],
+  ['the steep ground around', 180, 64, 'W slopes nearby'],
+])('a warning holds by the aspect of %s', (_, aspect_deg, mask, words) => {
+  const around = { mask, msa: 38 };
+  const reading = read({ daily: rising, slopeAspect: { slope_deg: 31, aspect_deg }, around });
+  const [line] = (reading.mode === 'bulletin' && reading.says?.lines) || [];
+  expect(line?.brief).toContain(words);
 });

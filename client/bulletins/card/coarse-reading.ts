@@ -1,48 +1,32 @@
-// What the bulletin says at a place whose slopes have not been computed: what can be told from its
-// region, height and aspect, and nothing of steepness or cliffs.
-import { type Octant, octantOf } from '../aspects.ts';
+// What the bulletin says of a place, by its region, height and aspect, and by the steep ground around it where
+// that has been computed.
+import type { Octant } from '../aspects.ts';
 import { type ConditionsSummary, summaryOf } from '../conditions/summary.ts';
 import { regionVector } from '../conditions/vector.ts';
-import type { ConditionsDocument } from '../conditions-document.ts';
 import { TREELINE } from '../danger/danger-scale.ts';
-import { levelAt } from '../danger/point-danger.ts';
+import { type HalfLevel, levelsOfDay } from '../danger/point-danger.ts';
 import type { RegionRecord } from '../danger/region-index.ts';
-import type {
-  AdviceFile,
-  AvalancheDayFile,
-  Bulletin,
-  BulletinSource,
-  SubLevel,
-} from '../day-file.ts';
-import { periodKey } from '../issue/period.ts';
-import { type BulletinSays, bulletinSays } from '../matching/bulletin-says.ts';
-import { bulletinOf } from '../region-bulletin.ts';
+import type { AvalancheDayFile, BulletinSource } from '../day-file.ts';
+import { hasBound } from '../elevation-range.ts';
+import { mayPaint } from '../issue/rate.ts';
+import {
+  aspectOf,
+  type BulletinSays,
+  bulletinSays,
+  type MeasuredPlace,
+  type ShownIssue,
+} from '../matching/bulletin-says.ts';
+import { ratingBulletin } from '../region-bulletin.ts';
 import type { SelectedBulletinState } from '../selected-state.ts';
-import { siteOf } from '../site/site-of.ts';
-import { statementsForRegion } from '../statements/region-statements.ts';
 
-/** On flatter ground the aspect of a coarse surface is noise. */
-export const MIN_ASPECT_SLOPE_DEG = 5;
-
-type SlopeAspect = { readonly slope_deg: number; readonly aspect_deg: number };
-
-export interface CoarseInputs<Overview> {
+export interface CoarseInputs<Overview> extends Omit<ShownIssue, 'daily'>, Partial<MeasuredPlace> {
   /** Only a file that may paint the day. */
-  readonly daily?: AvalancheDayFile | null;
-  readonly advice?: AdviceFile | null;
-  readonly conditions?: ConditionsDocument | null;
-  readonly state?: Pick<SelectedBulletinState, 'valid' | 'loading'> | null;
-  /** `terrainOnly`: nothing is rated on this day. */
-  readonly summary?: { readonly terrainOnly?: boolean } | null;
+  readonly daily: AvalancheDayFile | null;
+  readonly state: Pick<SelectedBulletinState, 'valid' | 'paint' | 'kind' | 'loading'>;
   readonly region?: Pick<RegionRecord, 'id'> | null;
-  /** Metres above the sea. */
-  readonly z?: number | null;
-  readonly slopeAspect?: SlopeAspect | null;
-  readonly period?: string | null;
   /** Metres: where the region's forests end. */
   readonly treeline?: number;
   readonly lang?: string;
-  readonly day?: string | null;
   readonly loadingRegions?: boolean;
   /** The service's own headline for a region, in the viewer's language. */
   overviewFor?(regionId: string): Overview | null;
@@ -55,82 +39,55 @@ export type CoarseReading<Overview> =
   | {
       readonly mode: 'bulletin';
       readonly aspect: AspectName;
-      /** Null where the bulletin has none, or needs a height that nobody knows. */
-      readonly level: number | null;
-      readonly sub: SubLevel | '';
+      /** At the place's height, or the region's highest; none where the bulletin has none. */
+      readonly levels: readonly HalfLevel[];
+      /** Those of all heights in words; empty where they don't differ. */
+      readonly heights: string;
+      /** Issued the day before, with levels only. */
+      readonly isPreview: boolean;
       readonly src: string;
       readonly source: BulletinSource | null;
+      /** Null where it has no statement, or the height is not known. */
       readonly says: BulletinSays | null;
       readonly summary: ConditionsSummary | null;
       readonly overview: Overview | null;
     };
 
-export function aspectMaskFromSlope(
-  slopeAspect: SlopeAspect | null | undefined,
-  minSlopeDeg = MIN_ASPECT_SLOPE_DEG,
-): { readonly mask: number | null; readonly aspect: AspectName } {
-  const isSlope = slopeAspect && slopeAspect.slope_deg >= minSlopeDeg;
-  const octant = isSlope ? octantOf(slopeAspect.aspect_deg) : null;
-  return { mask: octant?.bit ?? null, aspect: octant?.name ?? null };
-}
-
 export function coarseAvalancheAt<Overview extends { readonly hl?: unknown }>(
   inputs: CoarseInputs<Overview>,
 ): CoarseReading<Overview> {
-  const { daily, advice, state, region } = inputs;
-  const { mask, aspect } = aspectMaskFromSlope(inputs.slopeAspect);
-  const isLoading = (state?.loading && !daily) || (inputs.loadingRegions && !region);
+  const { daily, advice, other, period, region, state, slopeAspect, lang = 'en' } = inputs;
+  const aspect = aspectOf(slopeAspect)?.name ?? null;
+  const isLoading = (state.loading && !daily) || (inputs.loadingRegions && !region);
   if (isLoading) return { mode: 'loading', aspect };
-  const abstains = state && !state.valid && !state.loading;
-  if (inputs.summary?.terrainOnly || abstains) return { mode: 'novalid', aspect };
+  if (!state.loading && !mayPaint(state)) return { mode: 'novalid', aspect };
 
-  const period = periodKey(inputs.period);
-  const bulletin = region && bulletinOf(daily, region.id);
-  const vector = region && regionVector(daily, advice, region.id, { period });
+  const bulletin = region && ratingBulletin(daily, region.id);
+  const beside = region && ratingBulletin(other?.daily, region.id);
+  // Of both halves of the day, as long as the bulletin speaks for both.
+  const spoken = beside ? 'all_day' : period;
+  const vector = region && regionVector(daily, advice, region.id, { period: spoken });
   if (!daily || !bulletin || !vector) return { mode: 'placeholder', aspect };
   const overview = inputs.overviewFor?.(region.id) ?? null;
   if (!(vector.max > 0) && !vector.problems.length && !overview?.hl) {
     return { mode: 'placeholder', aspect };
   }
 
-  const z = inputs.z ?? Number.NaN;
-  const summary = summaryOf(vector, { maxNotes: 2, lang: inputs.lang });
+  const { z = Number.NaN, treeline = TREELINE } = inputs;
+  const summary = summaryOf(vector, { maxNotes: 2, lang });
+  const place = { ...inputs, z };
   return {
     mode: 'bulletin',
     aspect,
-    ...levelHere(bulletin, z, inputs),
+    levels: levelsOfDay(bulletin, beside, z, { period, treeline }),
+    heights: vector.danger.some(hasBound) ? (summary?.title ?? '') : '',
+    isPreview: bulletin.outlook ?? false,
     src: bulletin.src,
     source: daily.sources?.[bulletin.src] ?? null,
-    says: Number.isFinite(z) ? sayAt({ ...inputs, daily, region, z }, mask, summary) : null,
+    says: Number.isFinite(z)
+      ? bulletinSays({ ...inputs, daily }, region.id, place, { lang, summary })
+      : null,
     summary,
     overview,
   };
-}
-
-function levelHere(bulletin: Bulletin, zM: number, { period, treeline }: CoarseInputs<unknown>) {
-  const found = levelAt(bulletin, zM, { period, treeline: treeline ?? TREELINE });
-  return found.level && Number.isFinite(zM)
-    ? { level: found.level, sub: found.band?.sub ?? ('' as const) }
-    : { level: null, sub: '' as const };
-}
-
-interface CoarsePlace extends CoarseInputs<unknown> {
-  readonly daily: AvalancheDayFile;
-  readonly region: Pick<RegionRecord, 'id'>;
-  readonly z: number;
-}
-
-/** Without slope and treeline, whatever rests on them stays open. */
-function sayAt(
-  { daily, advice, conditions, region, z, lang = 'en', ...place }: CoarsePlace,
-  mask: number | null,
-  summary: ConditionsSummary | null,
-): BulletinSays | null {
-  const { id } = region;
-  const period = periodKey(place.period);
-  const statements = statementsForRegion(daily, advice, conditions, id, { period });
-  if (!statements.length) return null;
-  const day = place.day ?? daily.day;
-  const site = siteOf({ region: id, z, mask, treeline: null, period, day });
-  return bulletinSays({ daily, advice, conditions }, statements, site, { lang, summary });
 }

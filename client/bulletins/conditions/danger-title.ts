@@ -12,6 +12,8 @@ interface TitleWords {
   readonly rest: string;
   readonly earlier: string;
   readonly later: string;
+  /** Of what is issued the day before. */
+  readonly preview: string;
   /** Those of the European scale, by level. */
   readonly names: readonly string[];
   range(range: ElevationRange): string;
@@ -42,6 +44,7 @@ function rangeIn(
 const ENGLISH: TitleWords = {
   ...{ level: 'Danger level', none: 'No danger rating', rest: 'below' },
   ...{ earlier: 'In the morning: ', later: 'In the afternoon: ' },
+  preview: "A preview issued before the day's own bulletin: level only.",
   names: LEVEL_NAMES,
   range: (range) => rangeWords(range, 'en'),
 };
@@ -50,12 +53,14 @@ const OTHERS: Readonly<Record<string, TitleWords>> = {
   de: {
     ...{ level: 'Gefahrenstufe', none: 'Keine Gefahrenstufe', rest: 'darunter' },
     ...{ earlier: 'Am Vormittag: ', later: 'Am Nachmittag: ' },
+    preview: 'Eine Vorschau, noch vor dem eigenen Bulletin des Tages: nur die Gefahrenstufe.',
     names: ['keine Einstufung', 'gering', 'mäßig', 'erheblich', 'groß', 'sehr groß'],
     range: (range) => rangeWords(range, 'de'),
   },
   fr: {
     ...{ level: 'Niveau de danger', none: 'Aucun niveau de danger', rest: 'en dessous' },
     ...{ earlier: 'Le matin : ', later: 'L’après-midi : ' },
+    preview: 'Un aperçu publié avant le bulletin du jour : niveau de danger seulement.',
     names: ['sans évaluation', 'faible', 'limité', 'marqué', 'fort', 'très fort'],
     range: rangeIn('fr-FR', {
       ...{ metres: '', treeline: 'la limite de la forêt' },
@@ -65,6 +70,7 @@ const OTHERS: Readonly<Record<string, TitleWords>> = {
   it: {
     ...{ level: 'Grado di pericolo', none: 'Nessun grado di pericolo', rest: 'al di sotto' },
     ...{ earlier: 'Al mattino: ', later: 'Nel pomeriggio: ' },
+    preview: 'Un’anteprima uscita prima del bollettino del giorno: solo il grado di pericolo.',
     names: ['senza valutazione', 'debole', 'moderato', 'marcato', 'forte', 'molto forte'],
     range: rangeIn('it-IT', {
       ...{ metres: 'i ', treeline: 'il limite del bosco' },
@@ -74,6 +80,7 @@ const OTHERS: Readonly<Record<string, TitleWords>> = {
   es: {
     ...{ level: 'Nivel de peligro', none: 'Sin nivel de peligro', rest: 'por debajo' },
     ...{ earlier: 'Por la mañana: ', later: 'Por la tarde: ' },
+    preview: 'Un avance publicado antes del boletín del día: solo el nivel de peligro.',
     names: ['sin valoración', 'débil', 'limitado', 'marcado', 'fuerte', 'muy fuerte'],
     range: rangeIn('es-ES', {
       ...{ metres: 'los ', treeline: 'la línea del bosque' },
@@ -84,6 +91,11 @@ const OTHERS: Readonly<Record<string, TitleWords>> = {
 
 /** "considerable" for level 3, in the page's language. */
 export const levelName = (level: number, lang = 'en') => (OTHERS[lang] ?? ENGLISH).names[level];
+
+/** "Danger level", before its number. */
+export const levelWord = (lang = 'en') => (OTHERS[lang] ?? ENGLISH).level;
+
+export const previewWords = (lang = 'en') => (OTHERS[lang] ?? ENGLISH).preview;
 
 /** In the page's language. */
 export function dangerTitle({ max = 0, danger = [] }: PublishedVector, lang = 'en'): string {

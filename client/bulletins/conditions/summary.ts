@@ -4,7 +4,7 @@ import type { PublishedVector, VectorProblem } from '../conditions-document.ts';
 import { ruleLine } from '../sentences/rule-line.ts';
 import { problemLine } from '../words/problem-words.ts';
 import { capital, type SentenceLang, sentenceLang } from '../words/sentence-language.ts';
-import { dangerTitle } from './danger-title.ts';
+import { dangerTitle, previewWords } from './danger-title.ts';
 import { vectorRules } from './document.ts';
 
 const TENDENCY_WORDS: Readonly<Record<string, string>> = {
@@ -26,7 +26,6 @@ const PROBLEM_WORDS: Readonly<
       readonly size: readonly string[];
       /** What a situation is called that has no problem to describe. */
       readonly quiet: Words;
-      readonly outlook: string;
     }
   >
 > = {
@@ -51,7 +50,6 @@ const PROBLEM_WORDS: Readonly<
       no_distinct_avalanche_problem: 'No distinct avalanche problem.',
       favourable_situation: 'Favourable situation.',
     },
-    outlook: "A preview issued before the day's own bulletin: level only.",
   },
   de: {
     period: { earlier: 'am Vormittag', later: 'am Nachmittag' },
@@ -74,7 +72,6 @@ const PROBLEM_WORDS: Readonly<
       no_distinct_avalanche_problem: 'Kein ausgeprägtes Lawinenproblem.',
       favourable_situation: 'Günstige Situation.',
     },
-    outlook: 'Eine Vorschau, noch vor dem eigenen Bulletin des Tages: nur die Gefahrenstufe.',
   },
 };
 
@@ -102,7 +99,7 @@ export function summaryOf(
   const { outlook, tendency, src, diurnal = false } = vector;
   const words = sentenceLang(lang);
   const lines = problemLines(vector.problems ?? [], words);
-  if (outlook) lines.push(PROBLEM_WORDS[words].outlook);
+  if (outlook) lines.push(previewWords(lang));
   const trend = tendency && TENDENCY_WORDS[tendency.type];
   return {
     title: dangerTitle(vector, lang),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { forPeriod, levelAtZ, vectorOf } from '../conditions/vector.ts';
 import type { AvalancheDayFile, Bulletin } from '../day-file.ts';
 import { climbMask, type LineSamples, lineDanger } from './line-danger.ts';
-import { dangerAt, levelAt, worseHalf } from './point-danger.ts';
+import { dangerAt, levelAt, levelsOfDay } from './point-danger.ts';
 import { indexRegions } from './region-index.ts';
 
 const region = (id: string, w: number, tl?: number) => ({
@@ -142,7 +142,7 @@ test.each<[string, Bulletin['danger'], Bulletin['problems'], number | null]>([
   expect(levelAtZ(forPeriod(vectorOf(bulletin), 'morning'), 2500)).toBe(level);
 });
 
-test('the other half of the day is told where it is worse, and only there', () => {
+test('the other half of the day is told where it is worse, and only there, in the order of the day', () => {
   const split: Bulletin = {
     src: 'ok',
     danger: {
@@ -153,11 +153,14 @@ test('the other half of the day is told where it is worse, and only there', () =
       ],
     },
   };
-  const worseAt = (zM: number, period: 'morning' | 'afternoon') =>
-    worseHalf(split, split, zM, { period, treeline: 1900 });
-  expect(worseAt(2000, 'morning')).toEqual({ half: 'afternoon', level: 4, sub: '' });
-  expect(worseAt(Number.NaN, 'morning')).toMatchObject({ level: 4 });
-  expect([worseAt(2500, 'morning'), worseAt(2000, 'afternoon')]).toEqual([null, null]);
+  const levelsAt = (zM: number, period: 'morning' | 'afternoon') =>
+    levelsOfDay(split, split, zM, { period, treeline: 1900 });
+  const morning = { half: 'morning', level: 2, sub: '' };
+  const afternoon = { half: 'afternoon', level: 4, sub: '' };
+  expect(levelsAt(2000, 'morning')).toEqual([morning, afternoon]);
+  expect(levelsAt(Number.NaN, 'morning')).toEqual([morning, afternoon]);
+  expect(levelsAt(2000, 'afternoon')).toEqual([afternoon]);
+  expect(levelsAt(2500, 'morning')).toEqual([{ ...morning, half: null }]);
 });
 
 /** Climbs in the split region, 100 m a step, and ends outside all regions. */

@@ -40,11 +40,22 @@ interface Rating extends DangerBand {
 
 const HALVES = ['earlier', 'later'] as const;
 
+interface Ratings {
+  readonly bands: readonly Rating[];
+  /** Those that the service rates by themselves. */
+  readonly problems: readonly Rating[];
+}
+
 /** What the service gives for a half of the day, or where it gives nothing for that half, for the day at all. */
-function ratingsIn({ danger = {} }: Bulletin, asked: PeriodKey | null): readonly Rating[] {
+function ratingsIn({ danger = {}, problems = [] }: Bulletin, asked: PeriodKey | null): Ratings {
   const bandsOf = (per: PeriodKey) => (danger[per] ?? []).map((band) => ({ ...band, per }));
   const own = asked ? [...new Set([asked, 'all_day' as const])].flatMap(bandsOf) : [];
-  return own.length ? own : ([...HALVES, 'all_day'] as const).flatMap(bandsOf);
+  return {
+    bands: own.length ? own : ([...HALVES, 'all_day'] as const).flatMap(bandsOf),
+    problems: problems
+      .filter(({ lvl, per }) => Number.isFinite(lvl) && isInPeriod(per, asked))
+      .map((problem) => ({ ...problem, per: problem.per ?? 'all_day' })),
+  };
 }
 
 /** `period` is the page's word or the file's key; `treeline` is metres, NaN for not known. */
@@ -54,46 +65,52 @@ export function levelAt(
   { period, treeline }: { readonly period?: string | null; readonly treeline: number },
 ): LevelAnswer {
   const asked = periodKey(period);
-  const ratings = ratingsIn(bulletin, asked);
-  const rated = (bulletin.problems ?? [])
-    .filter(({ lvl, per }) => Number.isFinite(lvl) && isInPeriod(per, asked))
-    .map((problem) => ({ ...problem, per: problem.per ?? ('all_day' as const) }));
-  const band = bandHere<Rating>(ratings, rated, zM, treeline);
+  const { bands, problems } = ratingsIn(bulletin, asked);
+  const band = bandHere<Rating>(bands, problems, zM, treeline);
   return {
     level: band && (band.lvl ?? 0),
     band,
     period: band?.per ?? null,
-    periods: ratings.length > 0 && !ratings.some(({ per }) => per === 'all_day' || per === asked),
+    periods: bands.length > 0 && !bands.some(({ per }) => per === 'all_day' || per === asked),
     treeline: band?.lo === 'treeline' || band?.hi === 'treeline',
   };
 }
 
-export interface WorseHalf {
-  readonly half: Period;
+/** A level as the service writes it: "3-" lies below 3. */
+export interface HalfLevel {
   readonly level: number;
-  readonly sub: SubLevel | '';
+  readonly sub: Exclude<SubLevel, '='> | '';
+  /** Null where the other half of the day has the same. */
+  readonly half: Period | null;
 }
 
 /**
- * What the other half of the day brings, where its danger is the greater one: whoever sets out in the morning is
- * still there in the afternoon. At a height, or with NaN in the region as a whole. `other` is what speaks for that half.
+ * What the shown half of the day has, and the other one where its danger is greater, in the order of the day: whoever
+ * sets out in the morning is still there in the afternoon. At a height, or with NaN in the region as a whole. `other`
+ * is what speaks for the other half.
  */
-export function worseHalf(
+export function levelsOfDay(
   bulletin: Bulletin,
   other: Bulletin | null | undefined,
   zM: number,
   { period, treeline }: { readonly period: Period; readonly treeline: number },
-): WorseHalf | null {
-  const half = otherHalf(period);
-  const bandIn = (from: Bulletin, of: Period) => {
-    if (Number.isFinite(zM)) return levelAt(from, zM, { period: of, treeline }).band;
-    const ratings = ratingsIn(from, periodKey(of));
-    return ratings.length ? ratings.reduce(worse) : null;
+): readonly HalfLevel[] {
+  const bandIn = (from: Bulletin, half: Period) => {
+    if (Number.isFinite(zM)) return levelAt(from, zM, { period: half, treeline }).band;
+    const { bands, problems } = ratingsIn(from, periodKey(half));
+    const all = [...bands, ...problems];
+    return all.length ? all.reduce(worse) : null;
   };
   const here = bandIn(bulletin, period);
-  const there = other ? bandIn(other, half) : null;
-  if (!there?.lvl || (here && levelOf(here) >= levelOf(there))) return null;
-  return { half, level: there.lvl, sub: there.sub ?? '' };
+  const there = other ? bandIn(other, otherHalf(period)) : null;
+  const rise = there ? levelOf(there) - (here ? levelOf(here) : 0) : 0;
+  const named = (band: DangerBand | null, half: Period): HalfLevel[] => {
+    const sub = !band?.sub || band.sub === '=' ? '' : band.sub;
+    return band?.lvl ? [{ level: band.lvl, sub, half: rise ? half : null }] : [];
+  };
+  const shown = named(here, period);
+  const worseHalf = rise > 0 ? named(there, otherHalf(period)) : [];
+  return period === 'morning' ? [...shown, ...worseHalf] : [...worseHalf, ...shown];
 }
 
 /** `aspectDeg` is the way the slope faces; without it the elevation alone decides. */

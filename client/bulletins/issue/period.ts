@@ -30,6 +30,10 @@ export function periodKey(word: string | null | undefined): PeriodKey | null {
   return word === 'earlier' || word === 'later' || word === 'all_day' ? word : null;
 }
 
+/** And back. */
+export const pageHalf = (key: PeriodKey | null): Period | null =>
+  key === 'earlier' ? 'morning' : key === 'later' ? 'afternoon' : null;
+
 /** Whether what is given for `per` counts in the asked period. The whole day takes part in both halves. */
 export const isInPeriod = (per: string | null | undefined, asked: PeriodKey | null) =>
   !per || per === 'all_day' || !asked || asked === 'all_day' || per === asked;

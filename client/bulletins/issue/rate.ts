@@ -36,8 +36,9 @@ export function rate<State extends SelectedBulletinState | null | undefined>(
 export const paints = (kind: BulletinKind) =>
   kind === KIND.OFFICIAL || kind === KIND.CACHED || kind === KIND.PREVIOUS;
 
-export const mayPaint = (state: SelectedBulletinState | null | undefined) =>
-  Boolean(state?.valid && state.paint && state.kind !== KIND.NOBULLETIN);
+export const mayPaint = (
+  state: Pick<SelectedBulletinState, 'valid' | 'paint' | 'kind'> | null | undefined,
+) => Boolean(state?.valid && state.paint && state.kind !== KIND.NOBULLETIN);
 
 export function olderView(state: SelectedBulletinState | null | undefined): OlderView | null {
   const older = state?.older;

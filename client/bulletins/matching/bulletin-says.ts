@@ -1,31 +1,67 @@
-// What the chosen issue says at a place: each of its statements, asked about that place, and the message
-// for the whole region.
+// What the chosen issue says at a place: each of its statements, asked about that place in both halves of
+// the day, and the message for the whole region.
 import { adviceItem } from '../advice/advice-item.ts';
+import { type Octant, octantOf } from '../aspects.ts';
 import { issueVector } from '../conditions/document.ts';
 import type { ConditionsSummary } from '../conditions/summary.ts';
 import type { ConditionsDocument } from '../conditions-document.ts';
-import type { AdviceFile, AvalancheDayFile } from '../day-file.ts';
+import type { AdviceFile } from '../day-file.ts';
 import { bulletinOf } from '../region-bulletin.ts';
-import type { BulletinStatement, EvaluatorSite, StatementExplanation } from '../statement.ts';
-import { evaluateAll } from './evaluate-all.ts';
+import type { DayHalf, Period } from '../selected-state.ts';
+import { type PointFacts, siteAtPoint } from '../site/site-at-point.ts';
+import { siteOf } from '../site/site-of.ts';
+import type { AllExplanations, EvaluatorSite, StatementExplanation } from '../statement.ts';
+import { statementsForRegion } from '../statements/region-statements.ts';
+import { evaluateAll, isSurer } from './evaluate-all.ts';
 
 const MAX_LINES = 99;
 
-/** A day's files; those beside the day file belong to the same issue. */
-export interface IssueFiles {
-  readonly daily: AvalancheDayFile | null;
+/** On flatter ground the aspect of a surface is noise. */
+export const MIN_ASPECT_SLOPE_DEG = 5;
+
+/** A day's files, for the half of it that is shown; those beside the day file belong to the same issue. */
+export interface ShownIssue extends DayHalf {
+  /** What speaks for the half that is not shown. */
+  readonly other?: DayHalf | null;
   readonly advice?: AdviceFile | null;
   readonly conditions?: ConditionsDocument | null;
 }
 
+export interface SlopeAspect {
+  readonly slope_deg: number;
+  readonly aspect_deg: number;
+}
+
+/** The steep ground around a place, as it has been computed. */
+export interface SteepGround extends Pick<PointFacts, 'landcover' | 'treeline'> {
+  /** Octants that it faces, a bit each from north. */
+  readonly mask: number;
+  /** Degrees. */
+  readonly msa: number;
+}
+
+export interface MeasuredPlace {
+  /** Metres above the sea. */
+  readonly z: number;
+  /** Of the very spot. */
+  readonly slopeAspect?: SlopeAspect | null;
+  /** Without it, whatever rests on slope and treeline stays open. */
+  readonly around?: SteepGround | null;
+}
+
 export interface BulletinSays {
-  /** What applies here or stays open; both names hold the same list. */
+  /** What applies here or stays open in the shown half of the day; both names hold the same list. */
   readonly lines: readonly StatementExplanation[];
   readonly all: readonly StatementExplanation[];
   /** With those that lie outside the place. */
   readonly every: readonly StatementExplanation[];
   readonly applies: number;
   readonly unresolved: number;
+  /** Warnings that only the other half of the day brings here. */
+  readonly otherHalf: {
+    readonly half: Period;
+    readonly lines: readonly StatementExplanation[];
+  } | null;
   readonly site: EvaluatorSite;
   readonly src: string | null;
   /** The statements were read from the bulletin's prose. */
@@ -36,26 +72,29 @@ export interface BulletinSays {
   >;
 }
 
-/** `site` names the region that the statements are of. */
+/** Null where the issue says nothing of the region. */
 export function bulletinSays(
-  { daily, advice, conditions }: IssueFiles,
-  statements: readonly BulletinStatement[],
-  site: EvaluatorSite,
+  issue: ShownIssue,
+  id: string,
+  place: MeasuredPlace,
   { lang, summary }: { readonly lang: string; readonly summary: ConditionsSummary | null },
-): BulletinSays {
-  const id = site.region ?? '';
-  const { items, all, applies, unresolved } = evaluateAll(statements, site, {
-    lang,
-    max: MAX_LINES,
-  });
+): BulletinSays | null {
+  const { daily, advice, conditions, other } = issue;
+  const asked = (half: DayHalf): AllExplanations => {
+    const statements = statementsForRegion(half.daily, advice, conditions, id, half);
+    const [site, also] = sitesOf(id, place, half);
+    return evaluateAll(statements, site, { lang, max: MAX_LINES, also });
+  };
+  const { items, all, ...found } = asked(issue);
+  const beside = other && { half: other.period, lines: broughtBy(asked(other), all) };
+  if (!all.length && !beside?.lines.length) return null;
   const published = issueVector(conditions, daily, id);
   return {
+    ...found,
     lines: items,
     all: items,
     every: all,
-    applies,
-    unresolved,
-    site,
+    otherHalf: beside ?? null,
     src: published?.src ?? bulletinOf(daily, id)?.src ?? null,
     read: Boolean(published?.rules_from || adviceItem(advice, daily, id)),
     version: published ? 'v2' : 'v1',
@@ -65,3 +104,36 @@ export function bulletinSays(
     },
   };
 }
+
+function broughtBy(
+  { items }: AllExplanations,
+  shown: readonly StatementExplanation[],
+): readonly StatementExplanation[] {
+  const states = new Map(shown.map(({ rule, state }) => [rule, state]));
+  return items.filter(
+    ({ rule, state, kind }) => kind !== 'info' && isSurer(state, states.get(rule)),
+  );
+}
+
+/**
+ * By the aspect of the very spot first, and by those of the steep ground around: on a ridge or at the foot of a face
+ * they differ, and people ski both.
+ */
+function sitesOf(
+  region: string,
+  { z, slopeAspect, around }: MeasuredPlace,
+  { period, daily }: DayHalf,
+): readonly [EvaluatorSite, EvaluatorSite?] {
+  const mask = aspectOf(slopeAspect)?.bit ?? null;
+  const place = { region, z, period, day: daily.day, mask };
+  if (!around) return [siteOf({ ...place, treeline: null })];
+  const msa = Math.max(around.msa, slopeAspect?.slope_deg ?? 0);
+  const steep = siteAtPoint({ ...place, ...around, msa, isAround: true });
+  return mask === null ? [steep] : [siteAtPoint({ ...place, ...around, msa, mask }), steep];
+}
+
+/** The way that the very spot faces; null where it is too flat to tell. */
+export const aspectOf = (slopeAspect: SlopeAspect | null | undefined): Octant | null =>
+  slopeAspect && slopeAspect.slope_deg >= MIN_ASPECT_SLOPE_DEG
+    ? octantOf(slopeAspect.aspect_deg)
+    : null;

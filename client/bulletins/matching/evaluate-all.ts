@@ -16,16 +16,26 @@ export interface EvaluateOptions {
   readonly lang?: string;
   /** How many items at most. */
   readonly max?: number;
+  /** The same place by another measurement: what holds by either holds there. */
+  readonly also?: EvaluatorSite | null;
 }
+
+const SURENESS: Readonly<Record<MatchState, number>> = { applies: 2, unresolved: 1, outside: 0 };
+
+export const isSurer = (state: MatchState, than: MatchState = 'outside') =>
+  SURENESS[state] > SURENESS[than];
 
 export function evaluateAll(
   statements: readonly BulletinStatement[],
   site: EvaluatorSite,
-  { lang, max }: EvaluateOptions = {},
+  { lang, max, also }: EvaluateOptions = {},
 ): AllExplanations {
-  const all = statements
-    .filter(isStatement)
-    .map((statement) => explain(statement, site, sentenceLang(lang)));
+  const words = sentenceLang(lang);
+  const all = statements.filter(isStatement).map((statement) => {
+    const found = explain(statement, site, words);
+    const other = also && explain(statement, also, words);
+    return other && isSurer(other.state, found.state) ? other : found;
+  });
   const here = all.filter(({ state }) => state !== 'outside').sort(byWeight);
   const count = (asked: MatchState) => here.filter(({ state }) => state === asked).length;
   return {

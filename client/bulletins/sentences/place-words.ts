@@ -44,13 +44,19 @@ export function hereWords(
   lang: SentenceLang,
 ): string {
   const names = (...asked: readonly Dimension[]) => dims.some(({ dim }) => asked.includes(dim));
-  const facing = lang === 'de' ? 'Exposition' : 'facing';
   const facts = [
     dims.some(({ via }) => via === 'landcover') && landWords(site, lang),
     names('elevation', 'altitude') && fmtM(site.z, lang),
-    names('aspect', 'sun') && `${facing} ${aspectWords(facedAspects(rule, site), lang)}`,
-    names('slope') && `${Math.round(site.msa)}°`,
+    names('aspect', 'sun') && facingWords(rule, site, lang),
+    names('slope') && `${lang === 'de' ? 'bis' : 'up to'} ${Math.round(site.msa)}°`,
   ].filter(Boolean);
   const isHere = state === 'applies' && facts.length > 0;
   return isHere ? `${lang === 'de' ? 'hier' : 'here'}: ${facts.join(', ')}` : '';
+}
+
+/** "facing N"; of the ground around, which need not face as the very spot does, "N slopes nearby". */
+function facingWords(rule: BulletinStatement, site: EvaluatorSite, lang: SentenceLang): string {
+  const aspects = aspectWords(facedAspects(rule, site), lang);
+  if (lang === 'de') return `${site.isAround ? 'nebenan ' : ''}Exposition ${aspects}`;
+  return site.isAround ? `${aspects} slopes nearby` : `facing ${aspects}`;
 }

@@ -122,7 +122,7 @@ test('each problem that applies has one line, and what nobody can measure has on
     ]),
   ).toEqual({
     lines: [
-      'Wind slab | Wind slab above 2,200 m on NW to NE slopes (here: 2,450 m, facing N and NE): avalanches are easy to release.',
+      'Wind slab | Above 2,200 m on NW to NE slopes (here: 2,450 m, facing N and NE): avalanches are easy to release.',
       'Persistent weak layers | Above 2,300 m (here: 2,450 m).',
       'Avalanche danger | Above 2,400 m (here: 2,450 m): take care.',
       'Avalanche danger | Little is known.',
@@ -155,7 +155,7 @@ test('the titles of the lines stand in the table of texts', () => {
 
 test('the card speaks German, and says nothing where nothing applies', () => {
   expect(readings([zone], 'de').lines[0].replaceAll('\u00a0', ' ')).toBe(
-    'Triebschnee | Triebschnee oberhalb von 2 200 m an Nordwest- bis Nordosthängen (hier: 2 450 m, Exposition Nord und Nordost).',
+    'Triebschnee | Oberhalb von 2 200 m an Nordwest- bis Nordosthängen (hier: 2 450 m, Exposition Nord und Nordost).',
   );
   expect(readings([{ ...zone, lo: 2600 }])).toEqual({ lines: [], check: null });
 });

@@ -66,8 +66,8 @@ function slopeWords(rule: BulletinStatement, kind: string | undefined, lang: Sen
 }
 
 /**
- * What it is about, where and when: "Wind slab above 2,000 m, in the morning". Under the problem's name
- * it only adds to that.
+ * What it is about, where and when: "Wind slab above 2,000 m, in the morning". Under a title with the problem's
+ * name and its half of the day it only adds to that.
  */
 export function subjectWords(rule: BulletinStatement, lang: SentenceLang, isNamed = false): string {
   const words = topicWords(rule, lang);
@@ -77,7 +77,7 @@ export function subjectWords(rule: BulletinStatement, lang: SentenceLang, isName
   const place = emphasis
     ? [topic, `${emphasis} ${zone}`].filter(Boolean).join(', ')
     : [topic, zone].filter(Boolean).join(' ');
-  return capital([place, timeWords(rule, lang)].filter(Boolean).join(', '));
+  return capital([place, timeWords(rule, lang, isNamed)].filter(Boolean).join(', '));
 }
 
 /**

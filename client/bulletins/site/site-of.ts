@@ -10,6 +10,7 @@ export function siteOf(at: LooseSite): EvaluatorSite {
     z: at.z ?? Number.NaN,
     msa: at.msa ?? Number.NaN,
     mask,
+    isAround: at.isAround ?? false,
     sun: at.sun === undefined ? sunFromAspect(mask, at.period).value : at.sun,
     landcover,
     treeline,

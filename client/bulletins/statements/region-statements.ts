@@ -32,10 +32,12 @@ export function regionStatements(
   { period, lang }: GateOptions = {},
 ): RegionStatements {
   const zones = structureZones(daily, regionId);
-  const structure = zones.map(structureStatement);
+  const structure = zones.map((zone) => once(zone, structureStatement));
   const rules = vectorRules(issueVector(conditions, daily, regionId));
   const item = rules.length ? null : adviceItem(advice, daily, regionId);
-  const advised = (item?.advice ?? []).map((line) => ({ ...line, lang: item?.lang }));
+  const advised = (item?.advice ?? []).map((line) =>
+    once(line, (said) => ({ ...said, lang: item?.lang })),
+  );
   const lines: readonly BulletinStatement[] = rules.length ? rules : advised;
   const { kept, dropped } = gateList(lines, zones, { period, lang: lang ?? item?.lang });
   return {
@@ -45,6 +47,18 @@ export function regionStatements(
     dropped,
     src: rules.length ? 'v2' : lines.length ? 'v1' : null,
   };
+}
+
+const made = new WeakMap<object, BulletinStatement>();
+
+/** The same statement for each half of the day: readers tell by it what they have told. */
+function once<Part extends object>(
+  part: Part,
+  make: (part: Part) => BulletinStatement,
+): BulletinStatement {
+  const statement = made.get(part) ?? make(part);
+  made.set(part, statement);
+  return statement;
 }
 
 export const statementsForRegion = (...asked: Parameters<typeof regionStatements>) =>

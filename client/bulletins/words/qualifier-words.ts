@@ -98,6 +98,13 @@ export function sizeWords({ size = 0, size_min = size }: BulletinStatement, lang
   return lang === 'de' ? `Lawinengröße: ${range}` : `avalanche size: ${range}`;
 }
 
-/** The prose's clock word is the more exact one. */
-export const timeWords = ({ time = '', period, per }: BulletinStatement, lang: SentenceLang) =>
-  (TIMES[time] ?? TIMES[periodKey(period ?? per) ?? ''])?.[lang] ?? '';
+/** The prose's clock word is the more exact one. Under a title that names the half, only that one adds to it. */
+export function timeWords(
+  { time = '', period, per }: BulletinStatement,
+  lang: SentenceLang,
+  isNamed = false,
+): string {
+  const words = TIMES[time] ?? TIMES[periodKey(period ?? per) ?? ''];
+  const isHalf = words === MORNING || words === AFTERNOON;
+  return words && !(isNamed && isHalf) ? words[lang] : '';
+}

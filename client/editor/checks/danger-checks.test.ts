@@ -149,3 +149,17 @@ test('ground that could not be read is searched when it comes, and none where th
   await pass(60_000);
   expect([states(), searched.length]).toEqual([['known', 'reach'], 3]);
 });
+
+test('of a tour in a range that is not on the map nothing is said to be read', async () => {
+  const { checks, pass, searched, state, states } = showTour();
+  addLeg(state.doc, {
+    coords: [
+      [0.65, 42.6],
+      [0.66, 42.61],
+    ],
+    mode: 'skin',
+  });
+  checks.follow();
+  await pass(5000);
+  expect([states(), searched]).toEqual([['ground'], []]);
+});

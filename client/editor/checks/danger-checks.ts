@@ -30,6 +30,8 @@ const SETTLED_MS = 600;
 /** Beside those of the present tour. */
 const MOST_KEPT = 64;
 
+const isSearched = (leg: SampledRoute) => !isRide(leg) && leg.lon.length > 1;
+
 export function createDangerChecks(ctx: EditorContext): DangerChecks {
   const { host, rooms, state } = ctx;
   const { danger: source, runtime } = host;
@@ -50,9 +52,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     const isOnShow = state.active || state.viewing;
     if (!isOnShow || !rooms.legs.isTourHere()) return [];
     const all = new Set([...path(state.doc, state.vid), ...legs(state.doc)]);
-    return Array.from(all, (leg) => rooms.legs.sample(leg)).filter(
-      (leg) => !isRide(leg) && leg.lon.length > 1,
-    );
+    return Array.from(all, (leg) => rooms.legs.sample(leg)).filter(isSearched);
   }
 
   function dangerOf(key: string): LegDanger {
@@ -62,12 +62,13 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     if (found) return found.isWhole ? 'known' : 'ground';
     if (found === null) return 'reach';
     if (failed.has(key)) return 'search';
+    if (!rooms.legs.isTourHere()) return 'ground';
     return bulletin === 'unread' ? 'bulletin' : 'reading';
   }
 
   /** Puts in what is known by now. False when that is nothing new. */
   function recall(leg: SampledRoute): boolean {
-    if (isRide(leg)) return false;
+    if (!isSearched(leg)) return false;
     const key = keyOf(leg);
     const danger = dangerOf(key);
     const found = kept.get(key);

@@ -19,6 +19,13 @@ export interface AvalancheLayer extends AvyLayer {
   ): CliffFacts | null;
 }
 
+/** What the card of a place says of its danger, as markup; both are empty where there is nothing to say. */
+export interface SpotDanger {
+  /** The danger level, or why nobody knows it. */
+  readonly head: string;
+  readonly body: string;
+}
+
 /** What the bubble says of a slope: its card as markup, and where on the legend's bar it lies. */
 export interface AvalancheHover {
   readonly card: string;
@@ -63,9 +70,9 @@ export interface PointedRegion {
 
 /** All that the shell does for the layer, and what it says of a place. */
 export interface AvalancheCover {
-  /** Makes the layer: for the whole map, and for one place. */
+  /** Makes the layer: for the whole map, and for the picked place. */
   ensureAvalanche(): void;
-  ensureAvalancheForSpot(hit: GroundHit): void;
+  ensureAvalancheForSpot(): void;
   readonly avyLegend: AvalancheLegend;
   stopAvyNearTimer(): void;
   /** Decides anew whether it may work ahead while the page is idle. */
@@ -79,8 +86,7 @@ export interface AvalancheCover {
   avyRegionHTML(region: PointedRegion, full: boolean): string;
   /** Opens the region's card; null closes it. */
   avyRegionCard(region: PointedRegion | null): void;
-  /** Markup for the place's card; empty for nothing to say. */
-  avySpotAll(hit: GroundHit): string;
+  avySpotAll(hit: GroundHit): SpotDanger;
   avalancheHover(hit: GroundHit): AvalancheHover | null;
 }
 
@@ -98,6 +104,6 @@ export const NO_AVALANCHE_COVER: AvalancheCover = {
   avyOvAt: () => null,
   avyRegionHTML: () => '',
   avyRegionCard: () => {},
-  avySpotAll: () => '',
+  avySpotAll: () => ({ head: '', body: '' }),
   avalancheHover: () => null,
 };

@@ -1,5 +1,4 @@
 // Which avalanche danger a tour meets along its own line on the shown day, as the bulletins have it. Pure.
-import type { DayHalf } from '../../avalanche/day/bulletin-day.ts';
 import { dangerAlong } from '../../avalanche/day/line-levels.ts';
 import type { IssueInForce } from '../../avalanche/day/shown-bulletin.ts';
 import { inHalf } from '../../avalanche/half-words.ts';
@@ -8,7 +7,7 @@ import { inProblemZone } from '../../bulletins/danger/point-danger.ts';
 import { type RegionIndex, regionAt, treelineOf } from '../../bulletins/danger/region-index.ts';
 import type { ProblemZone } from '../../bulletins/day-file.ts';
 import { periodKey } from '../../bulletins/issue/period.ts';
-import type { Period } from '../../bulletins/selected-state.ts';
+import type { DayHalf, Period } from '../../bulletins/selected-state.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';

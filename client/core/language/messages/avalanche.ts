@@ -36,6 +36,12 @@ export const avalanche: Rows = {
     'non più valido dall’{to}',
     'ya no es válido desde el {to}',
   ],
+  'Avalanche danger unknown': [
+    'Lawinengefahr unbekannt',
+    'Danger d’avalanche inconnu',
+    'Pericolo valanghe sconosciuto',
+    'Peligro de aludes desconocido',
+  ],
   'No bulletin': ['Kein Bulletin', 'Aucun bulletin', 'Nessun bollettino', 'Ningún boletín'],
   '{n}° on the finest terrain': [
     '{n}° auf dem feinsten Gelände',
@@ -44,6 +50,37 @@ export const avalanche: Rows = {
     '{n}° en el terreno más detallado',
   ],
   'Rock wall': ['Felswand', 'Paroi rocheuse', 'Parete rocciosa', 'Pared rocosa'],
+  '{n}° averaged around here': [
+    '{n}° im Mittel ringsum',
+    '{n}° en moyenne alentour',
+    '{n}° in media qui intorno',
+    '{n}° de media alrededor',
+  ],
+  'steepest nearby {n}°': [
+    'am steilsten daneben {n}°',
+    'au plus raide à côté {n}°',
+    'nel punto più ripido accanto {n}°',
+    'lo más empinado al lado {n}°',
+  ],
+  '{risk}, but steep enough here for a slab': [
+    '{risk}, aber steil genug für ein Schneebrett',
+    '{risk}, mais assez raide ici pour une plaque',
+    '{risk}, ma qui abbastanza ripido per un lastrone',
+    '{risk}, pero aquí con pendiente para una placa',
+  ],
+  '30 m terrain': ['30-m-Gelände', 'terrain à 30 m', 'terreno a 30 m', 'terreno de 30 m'],
+  'This bulletin gives danger levels only.': [
+    'Dieses Bulletin nennt nur Gefahrenstufen.',
+    'Ce bulletin ne donne que des niveaux de danger.',
+    'Questo bollettino dà solo i gradi di pericolo.',
+    'Este boletín solo da niveles de peligro.',
+  ],
+  'the last issue was of {day}': [
+    'die letzte Ausgabe war vom {day}',
+    'la dernière édition était du {day}',
+    'l’ultima edizione era dell’{day}',
+    'la última edición era del {day}',
+  ],
   'text read by a language model, check the bulletin': [
     'Text von einem Sprachmodell gelesen, bitte im Bulletin prüfen',
     'texte lu par un modèle de langue, vérifie le bulletin',

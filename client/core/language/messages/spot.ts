@@ -185,12 +185,6 @@ export const spot: Rows = {
     'Solo linea di pendenza e terreno: non è un modello di scorrimento.',
     'Solo línea de pendiente y terreno: no es un modelo de alcance.',
   ],
-  'Also in the bulletin': [
-    'Auch im Bulletin',
-    'Aussi dans le bulletin',
-    'Anche nel bollettino',
-    'También en el boletín',
-  ],
   'Quote and details': [
     'Zitat und Details',
     'Citation et détails',

@@ -1,0 +1,223 @@
+// What a region's bulletin says on the avalanche card: of the whole region, or of one place in it as far as that has
+// been measured.
+import { inHalf } from '../../avalanche/half-words.ts';
+import type { AvyLayer, NamedRegion } from '../../avalanche/layer.ts';
+import { LANG_NAMES, type ServiceText, type ServiceWords } from '../../avalanche/service-words.ts';
+import { COARSE_PLACEHOLDER } from '../../bulletins/card/card-html.ts';
+import { readingsAt } from '../../bulletins/card/card-readings.ts';
+import type { CoarseReading } from '../../bulletins/card/coarse-reading.ts';
+import type {
+  AvalancheCardFold,
+  AvalancheCardLevel,
+  AvalancheCardModel,
+  AvalancheCardRow,
+} from '../../bulletins/card-model.ts';
+import { levelName, levelWord, previewWords } from '../../bulletins/conditions/danger-title.ts';
+import type { HalfLevel } from '../../bulletins/danger/point-danger.ts';
+import type { BulletinSource } from '../../bulletins/day-file.ts';
+import type { BulletinSays, MeasuredPlace } from '../../bulletins/matching/bulletin-says.ts';
+import type { Period } from '../../bulletins/selected-state.ts';
+import type { StatementExplanation } from '../../bulletins/statement.ts';
+import { language, number, t } from '../../core/language/i18n.ts';
+import { isSpecificSourceUrl } from '../../core/source-links.ts';
+import { capital, dayText, joined, noBulletin, noRegions, standIn } from './issue-words.ts';
+
+export type CardMode = 'hover' | 'card';
+
+const HOVER_ROWS = 3;
+/** Of a danger this low, a card speaks only where it was asked for. */
+export const QUIET_LEVEL = 1;
+
+export const heightText = (metres: number) =>
+  Number.isFinite(metres) ? `${number(Math.round(metres))}\u00a0m` : '';
+
+interface RegionPoint extends Partial<MeasuredPlace> {
+  /** Until the outlines have come, a point without a region may well lie in one. */
+  readonly loadingRegions?: boolean;
+  readonly lacksRegions?: boolean;
+}
+
+export function regionCardModel(
+  layer: AvyLayer,
+  region: NamedRegion | null,
+  mode: CardMode,
+  { lacksRegions, ...at }: RegionPoint = {},
+): AvalancheCardModel {
+  const reading = layer.reader.atCoarse(region, at);
+  const place = joined(
+    heightText(at.z ?? Number.NaN),
+    reading.aspect && t('faces {asp}', { asp: t(reading.aspect) }),
+  );
+  const shared = {
+    levelLabel: levelWord(language),
+    conditionalLabel: t('conditional'),
+    moreLabel: t('Quote and details'),
+    // The spot has lines of its own for both.
+    vuror: mode === 'hover' && place ? { label: t('Map terrain estimate'), text: place } : null,
+    ...{ cliff: null, bar: Number.NaN },
+  };
+  if (region && reading.mode === 'bulletin') {
+    const isWhole = !Number.isFinite(at.z);
+    return { ...shared, ...bulletinPart(layer, region, reading, mode, isWhole) };
+  }
+  const fallbacks = {
+    loading: t('Loading the avalanche bulletins ...'),
+    novalid: noBulletin(layer),
+    placeholder: t(at.around ? 'No bulletin' : COARSE_PLACEHOLDER),
+    bulletin: '',
+  };
+  return {
+    ...shared,
+    bulletin: {
+      label: reading.mode === 'loading' ? '' : t('Avalanche danger unknown'),
+      ...{ levels: [], rows: [], covered: [] },
+      fallback: noRegions(layer, lacksRegions) || fallbacks[reading.mode],
+    },
+    ...{ coverage: '', more: null },
+    isQuiet: reading.mode === 'placeholder' && !region && !lacksRegions,
+  };
+}
+
+type BulletinReading = Extract<CoarseReading<ServiceWords>, { mode: 'bulletin' }>;
+
+function bulletinPart(
+  layer: AvyLayer,
+  region: NamedRegion,
+  reading: BulletinReading,
+  mode: CardMode,
+  isWhole: boolean,
+): Pick<AvalancheCardModel, 'bulletin' | 'coverage' | 'more' | 'isQuiet'> {
+  const { says, summary, overview, levels, source, src } = reading;
+  const { day } = layer.days;
+  const headline = overview && serviceText(overview.hl);
+  const rows = isWhole
+    ? [reading.heights, ...(summary?.lines ?? [])].flatMap(plainRow)
+    : says
+      ? rowsOf(says, levels.length > 1)
+      : [];
+  const fallback = (reading.isPreview && previewWords(language)) || headline;
+  const covered = rows.flatMap(({ rules = [] }) => rules);
+  return {
+    bulletin: {
+      label: joined(
+        region.name,
+        `${t('Bulletin')} ${dayText(day)}`.trim(),
+        standIn(layer, region.id),
+      ),
+      levels: levels.map(levelTag),
+      rows: mode === 'hover' ? rows.slice(0, HOVER_ROWS) : rows,
+      fallback: fallback ?? t(says ? NOTHING_HERE : LEVELS_ONLY),
+      covered,
+    },
+    coverage: mode === 'hover' && source?.name ? joined(source.name, dayText(day)) : '',
+    more:
+      mode === 'card'
+        ? {
+            quotes: quotesOf(rows, overview, sourceLine(source, src, day), fallback),
+            region: says && regionMessage(says, new Set(covered)),
+            extra: machineNote(says),
+            source: sourceLink(source, src, day),
+          }
+        : null,
+    isQuiet:
+      levels.every(({ level }) => level <= QUIET_LEVEL) &&
+      rows.every(({ kind }) => kind === 'info'),
+  };
+}
+
+const NOTHING_HERE = 'No statement in the bulletin text locates a warning on this spot.';
+const LEVELS_ONLY = 'This bulletin gives danger levels only.';
+
+const plainRow = (text: string): AvalancheCardRow[] => (text ? [{ text, kind: 'info' }] : []);
+
+const levelTag = ({ level, sub, half }: HalfLevel): AvalancheCardLevel => ({
+  level,
+  text: `${level}${sub}`,
+  words: half ? inHalf(half) : levelName(level, language),
+});
+
+/** A row for each warning, those of the worse half of the day first; then what only somebody there can check. */
+function rowsOf({ lines, otherHalf }: BulletinSays, isOtherWorse: boolean): AvalancheCardRow[] {
+  const shown = readRows(lines, null);
+  const other = readRows(otherHalf?.lines ?? [], otherHalf?.half ?? null);
+  const [first, second] = isOtherWorse ? [other, shown] : [shown, other];
+  return [...first.warnings, ...second.warnings, ...first.checks, ...second.checks];
+}
+
+/** `of`: the half of the day that is not shown. */
+function readRows(said: readonly StatementExplanation[], of: Period | null) {
+  const { lines, check } = readingsAt(said, { lang: language });
+  const label = (name: string, half: Period | null) =>
+    joined(capital(t(name)), half && inHalf(half));
+  return {
+    warnings: lines.map(({ text, kind, quote, rules, items, ...line }): AvalancheCardRow => {
+      const checks = items.flatMap((item) => item.check.map((each) => each.text));
+      const title = label(line.label, line.half ?? of);
+      return { label: title, text, kind, quote, rules, items, checks: [...new Set(checks)] };
+    }),
+    checks: (check ? [check] : []).map(({ text, rules, ...line }): AvalancheCardRow => {
+      return {
+        label: label(line.label, of),
+        text,
+        kind: 'info',
+        rules,
+        checks: [text],
+        check: true,
+      };
+    }),
+  };
+}
+
+const langName = (code: string) => LANG_NAMES[code] ?? code;
+
+const languageNote = ({ lang, machine, foreign }: ServiceText) =>
+  machine ? t('machine translation') : foreign && langName(lang);
+
+const serviceText = (said: ServiceText) => joined(said.text, languageNote(said));
+
+const sourceLine = (source: BulletinSource | null, src: string, day: string | null) =>
+  [source?.name ?? src, day && dayText(day)].filter(Boolean).join(', ');
+
+function sourceLink(source: BulletinSource | null, src: string, day: string | null) {
+  const links = source?.links ?? {};
+  const link = links[language] ?? links.en ?? Object.values(links)[0] ?? '';
+  const href = link.replace('{day}', day ?? '');
+  const name = source?.name ?? src;
+  return name ? { name, href: isSpecificSourceUrl(href) ? href : '' } : null;
+}
+
+/** The rows' own, then what the service says of the whole region, also in its own language. */
+function quotesOf(
+  rows: readonly AvalancheCardRow[],
+  overview: ServiceWords | null,
+  from: string,
+  told: string | null,
+): AvalancheCardFold['quotes'] {
+  const texts = overview ? [overview.hl, ...(overview.act ? [overview.act] : [])] : [];
+  return [
+    ...rows.flatMap(({ quote }) => (quote ? [{ text: quote, from }] : [])),
+    ...texts.flatMap((said) => [
+      ...(!rows.length && serviceText(said) === told
+        ? []
+        : [{ text: said.text, from: joined(from, languageNote(said)) }]),
+      ...(said.original
+        ? [{ text: said.original.text, from: `${t('Original')} (${langName(said.original.lang)})` }]
+        : []),
+    ]),
+  ];
+}
+
+/** What else the bulletin says of the region: no row tells it. */
+function regionMessage(
+  { region, every }: BulletinSays,
+  covered: ReadonlySet<unknown>,
+): AvalancheCardFold['region'] {
+  const { title = '' } = region;
+  const lines = every.filter(({ rule }) => !covered.has(rule)).map(({ brief }) => brief);
+  return title || lines.length ? { title, lines, notes: [] } : null;
+}
+
+const machineNote = (says: BulletinSays | null) =>
+  says?.version === 'v1' && says.read
+    ? [t('text read by a language model, check the bulletin')]
+    : [];

@@ -1,0 +1,117 @@
+// The danger of one region for tests of its cards: all between the published files and the card's words is real.
+import { createShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
+import { AvyLayer } from '../../avalanche/layer.ts';
+import type { AvyPlace } from '../../avalanche/readout.ts';
+import type { AvyWorkerReply, ToAvyWorker } from '../../avalanche/worker/protocol.ts';
+import type { AvyWorkerPort } from '../../avalanche/worker/seat.ts';
+import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
+import { OUTLINES_FILE, type RegionOutlines } from '../../bulletins/danger/region-index.ts';
+import type { AvalancheDayFile, Bulletin } from '../../bulletins/day-file.ts';
+import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { CardMode } from './bulletin-card.ts';
+import { avalancheCardModel, type CardPlace } from './cards.ts';
+
+/** Where the region lies, and where its forest ends. */
+export const LON_LAT = [10.5, 47.5] as const;
+export const TREELINE_M = 2060;
+
+const square = (id: string, west: number, name: string) => {
+  const [w, s, e, n] = [west, 47, west + 1, 48];
+  const ring = [
+    [w, s],
+    [e, s],
+    [e, n],
+    [w, n],
+    [w, s],
+  ];
+  const geometry = { type: 'Polygon', coordinates: [ring] } as const;
+  return { id, geometry, properties: { n: { en: name }, tl: TREELINE_M } };
+};
+
+const OUTLINES: RegionOutlines = {
+  features: [square('here', 10, 'Sellrain'), square('there', 11, 'Tux')],
+};
+
+/** Of the whole of 20 January, which is the page's today. */
+export const dayOf = (bulletin: Partial<Bulletin>): AvalancheDayFile => {
+  const times = { from: '2027-01-19T23:00:00Z', to: '2027-01-20T23:00:00Z' };
+  return {
+    day: '2027-01-20',
+    bulletins: [{ src: 'A', max: 5, ...times, ...bulletin }],
+    regions: { here: 0 },
+    coverage: { A: { status: 'ok', ...times } },
+  };
+};
+
+export interface FakeSlope {
+  readonly zM: number;
+  /** Of the very spot. */
+  readonly slopeDeg?: number;
+  readonly aspectDeg?: number;
+  /** Of the ground around, where slopes have been computed: a rock wall is -1, and `mask` has an octant a bit. */
+  readonly around?: { readonly deg: number; readonly mask: number };
+}
+
+const worker = (): AvyWorkerPort => {
+  const port: AvyWorkerPort = {
+    ...{ onmessage: null, onerror: null, terminate() {} },
+    postMessage(message: ToAvyWorker) {
+      if ('cancel' in message || message.op !== 'regions') return;
+      const ids = [null, 'here', 'there'];
+      const answer = { ids, names: [{}, {}, {}], treelines: ids.map(() => TREELINE_M) };
+      const data = { id: message.id, ...answer } as unknown as AvyWorkerReply;
+      queueMicrotask(() => port.onmessage?.({ data } as MessageEvent<AvyWorkerReply>));
+    },
+  };
+  return port;
+};
+
+/** At 9 in the morning. What `files` lacks is not published; an error is a failed read. */
+export async function openDanger(files: Record<string, object | Error>, hour = 9) {
+  const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
+  const clock = {
+    nowMs: runtime.nowMs,
+    setTimer: (run: () => void, ms: number) => runtime.after(ms, run),
+    clearTimer: (cancel: unknown) => (cancel as (() => void) | null)?.(),
+  };
+  const bulletin = createShownBulletin({
+    ...{ ...clock, base: '', minutes: () => 60 * hour, hasSun: () => true },
+    async read(url) {
+      const json = { [`/${OUTLINES_FILE}`]: OUTLINES, ...files }[url];
+      if (json instanceof Error) throw json;
+      if (!json) throw Object.assign(new Error(), { status: 404 });
+      return { json, savedAt: runtime.nowMs(), cached: false };
+    },
+  });
+  const layer = new AvyLayer({
+    ...{ ...clock, base: '', days: bulletin.days, coverage: null, spawn: worker, lang: 'en' },
+  });
+  bulletin.days.refreshDay();
+  await runtime.advance(0);
+  // The outlines are read when somebody first asks.
+  bulletin.issue();
+  await runtime.advance(0);
+
+  function card(slope: FakeSlope, mode: CardMode = 'card'): AvalancheCardModel {
+    const { zM, slopeDeg = 0, aspectDeg = 0 } = slope;
+    const ts = {
+      frame: { toGeo: () => LON_LAT },
+      avalancheAt: () => readingOf(slope),
+      finestHeightAt: () => zM,
+      slopeAspectAt: () => ({ slope_deg: slopeDeg, aspect_deg: aspectDeg }),
+      drawnSpacingAt: () => null,
+    };
+    const place = { S: { ts, merc: null }, layer, bulletin } as unknown as CardPlace;
+    return avalancheCardModel(place, { x: 0, z: 0, h: zM }, mode);
+  }
+
+  function readingOf({ around, zM }: FakeSlope): AvyPlace | null {
+    if (!around) return null;
+    const u8 = Uint8Array.of(around.deg < 0 ? 255 : 1 + 4 * around.deg, around.mask);
+    const terrain = { u8, w: 1, n: 1, fn: 0, fineY: -1, coarse: false };
+    const region = { u8: Uint8Array.from([1, 1, 1, 1].flatMap((k) => [k, 0, 22, 0])), n: 2 };
+    return layer.at(terrain, region, 0, 0, 0, 0, zM);
+  }
+
+  return { runtime, bulletin, layer, card };
+}

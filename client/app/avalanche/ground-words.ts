@@ -1,0 +1,101 @@
+// How steep a place is, what that means on the shown day, and what lies below it.
+import type { AvyLayer } from '../../avalanche/layer.ts';
+import type { AvyPlace } from '../../avalanche/readout.ts';
+import type { AvalancheCardModel } from '../../bulletins/card-model.ts';
+import { number, t } from '../../core/language/i18n.ts';
+import type { GroundHit, SlopeAspect } from '../../ground/ground-questions.ts';
+import type { AppState } from '../../map/app-state.ts';
+import { AVY_CLASSES } from '../../shading/avy-classes.ts';
+import { heightText } from './bulletin-card.ts';
+import { capital, joined } from './issue-words.ts';
+
+/** A slab can release there, whatever the ground around is like. */
+const STEEP_DEG = 30;
+const ELEVATED = AVY_CLASSES.findIndex(({ key }) => key === 'elevated');
+
+export interface GroundPlace {
+  readonly S: Pick<AppState, 'ts' | 'merc'>;
+  readonly layer: AvyLayer;
+}
+
+/** What the card tells of the very spot elsewhere. */
+export interface SpotGround {
+  readonly z: number;
+  readonly slopeAspect: SlopeAspect | null;
+}
+
+export interface SlopeWords {
+  readonly row: NonNullable<AvalancheCardModel['vuror']>;
+  /** What the row rests on. */
+  readonly detail: string;
+}
+
+/** `half` names the half of the day that the risk is for, where the other one is worse. */
+export function slopeWords(place: AvyPlace, spot: SpotGround, half: string): SlopeWords {
+  const fine = place.fine && !Number.isNaN(place.fine.slope) ? place.fine.slope : null;
+  const finest = fine !== null && t('{n}° on the finest terrain', { n: Math.round(fine) });
+  const ground = joined(finest, heightText(spot.z));
+  if (place.wall) {
+    const deg = 'wallDeg' in place ? place.wallDeg : 60;
+    const text = t('not coloured: its own slope here is steeper than {deg}°', { deg });
+    return { row: { label: t('Rock wall'), text, wall: true }, detail: ground };
+  }
+  const spotDeg = Math.round(spot.slopeAspect?.slope_deg ?? Number.NaN);
+  const steepness = capital(steepnessWords(Math.round(place.msa), spotDeg));
+  if (!place.inputs) {
+    const text = joined(steepness, t('not a danger level'));
+    return { row: { label: t('Terrain'), text }, detail: ground };
+  }
+  const { rr, cls, label, estimated, coarse } = place;
+  const risk = t(label) + (estimated ? '*' : '');
+  const isMild = cls < ELEVATED && spotDeg >= STEEP_DEG;
+  const told = isMild ? t('{risk}, but steep enough here for a slab', { risk }) : risk;
+  const factor = number(rr < 10 ? Math.round(10 * rr) / 10 : Math.round(rr));
+  return {
+    row: { label: joined(t('Slope risk'), half), text: joined(steepness, told) },
+    detail: joined(Number.isFinite(rr) && `VUROR ${factor}×`, coarse && t('30 m terrain'), ground),
+  };
+}
+
+/** The risk looks at the ground around, and the card tells the steepness of the very spot as well. */
+function steepnessWords(aroundDeg: number, spotDeg: number): string {
+  if (aroundDeg === spotDeg) return `${aroundDeg}°`;
+  return aroundDeg < spotDeg
+    ? t('{n}° averaged around here', { n: aroundDeg })
+    : t('steepest nearby {n}°', { n: aroundDeg });
+}
+
+export function cliffWords(
+  { S, layer }: GroundPlace,
+  { x, z }: GroundHit,
+): AvalancheCardModel['cliff'] {
+  const { ts, merc } = S;
+  const spacing = ts?.drawnSpacingAt(x, z);
+  if (!ts || !spacing) return null;
+  const ground = `${ts.frame.lon0} ${merc?.surfaceRevision ?? 0}`;
+  const facts = layer.cliffBelow(x, z, (atX, atZ) => ts.heightAt(atX, atZ), ...spacing, ground);
+  if (!facts) return null;
+  const { deg, drop } = facts;
+  const [at, run, out] = [facts.at, facts.run, facts.flatAt].map(distance);
+  return {
+    label: t('Cliff below'),
+    text: t('Steeper than {deg}° about {at} down, a drop of about {drop} m — check your runout.', {
+      deg,
+      at,
+      drop,
+    }),
+    detail: [
+      t(
+        'The fall line from here meets ground steeper than {deg}° about {at} down and drops about {drop} m over {run} of it.',
+        { deg, at, drop, run },
+      ),
+      ...(facts.flatAt > 0 ? [t('It reaches flatter ground about {out} out.', { out })] : []),
+      t('Fall line and terrain only: not a runout model.'),
+    ],
+  };
+}
+
+const distance = (metres: number) =>
+  metres >= 1000
+    ? `${number(Math.round(metres / 100) / 10)} km`
+    : `${10 * Math.round(metres / 10)} m`;
