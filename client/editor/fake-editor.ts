@@ -58,8 +58,8 @@ export function fakeEditor({
   rooms = {},
 }: {
   readonly heightAt?: HeightAt;
-  /** Every 10 m, and later than the rest. */
-  readonly finer?: Promise<HeightAt>;
+  /** Every 10 m, read apart from the rest. */
+  readonly finer?: () => Promise<HeightAt>;
   readonly host?: Partial<TourEditorHost>;
   readonly rooms?: Partial<EditorRooms>;
 } = {}): FakeEditor {
@@ -71,7 +71,7 @@ export function fakeEditor({
       ...{ tree: null, tree10: null, detailTier: () => null },
       has: (tier) => tier === 'fine' || (tier === 'd10' && finer !== undefined),
       heightsRaw: async (tier, key) =>
-        tier === 'd10' ? raster(key, await finer!, 541) : raster(key, heightAt, 361),
+        tier === 'd10' ? raster(key, await finer!(), 541) : raster(key, heightAt, 361),
     },
     finestHeightAt: () => Number.NaN,
     finestResAt: () => 30,

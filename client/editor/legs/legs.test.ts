@@ -69,10 +69,10 @@ test('a tour keeps its numbers while another range is on the map', async () => {
   expect(rooms.legs.sample(up).stats).not.toBe(stats);
 });
 
-test('a first visit ends with the grade of later ones, though the finest ground comes last', async () => {
+test('a first visit ends with the grade of later ones, though the finest ground comes after a lost signal', async () => {
   /** Difficult by a hair: a tour that was moderate before would stay so. */
   const steeper: HeightAt = (...at) => 3000 - 0.65 * distM(...at, ...SUMMIT);
-  function visit(finer: Promise<HeightAt>) {
+  function visit(finer: () => Promise<HeightAt>) {
     const rooms: { title?: TourTitle } = {};
     const editor = fakeEditor({ finer, rooms });
     const { doc } = editor.state;
@@ -80,9 +80,8 @@ test('a first visit ends with the grade of later ones, though the finest ground 
     rooms.title = title;
     editor.state.active = true;
     addLeg(doc, { coords: [beside(-2500, 400), beside(-200, 400)], mode: 'skin' });
+    void title.renew();
     return async (grade: string) => {
-      editor.rooms.legs.readAgain();
-      void title.renew({ isForced: true });
       const isTold = async () => {
         await editor.runtime.advance(1000);
         expect(doc.velmora.title).toContain(grade);
@@ -90,13 +89,15 @@ test('a first visit ends with the grade of later ones, though the finest ground 
       await vi.waitFor(isTold, 20_000);
     };
   }
-  let land = (_: HeightAt) => {};
-  const told = visit(new Promise((done) => void (land = done)));
-  await told('Ski tour');
+  let isSignal = false;
+  const told = visit(async () => {
+    if (!isSignal) throw new Error('no signal');
+    return steeper;
+  });
   await told('moderate');
-  land(steeper);
+  isSignal = true;
   await told('difficult');
-  await visit(Promise.resolve(steeper))('difficult');
+  await visit(async () => steeper)('difficult');
 });
 
 test('where the search fails, the way is drawn straight, and says why', async () => {

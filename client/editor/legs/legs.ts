@@ -1,12 +1,12 @@
 // The room of the tour editor that builds legs, and reads them along the ground.
 import { afterQuiet } from '../../core/after-quiet.ts';
 import { fetchJSON } from '../../core/net/fetches.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import { beginningOf, strokes } from '../../route/document/read.ts';
 import type { TourLeg } from '../../route/document/types.ts';
 import type { LineSource } from '../../route/line/sample-line.ts';
-import { isRide } from '../../route/stats/pace.ts';
 import type { EditorContext } from '../rooms.ts';
 import { type LegDesk, type SampledRoute, STALE } from './leg-desk.ts';
 import { sampleLeg } from './leg-samples.ts';
@@ -39,21 +39,38 @@ export function createLegs(ctx: EditorContext): LegRoom {
 
   const isOnShow = () => state.active || state.viewing;
 
+  /** `terrain.revision` when legs were read from less ground than there is; null while all of it was there. */
+  let roughAt: number | null = null;
+  let round = 0;
+
   function readAgain(): void {
     if (!isOnShow()) return;
+    roughAt = null;
     state.gen++;
     rooms.panel.render();
   }
   host.onLanded(afterQuiet(host.runtime, LANDED_MS, readAgain));
 
-  /** Legs are told at once, from the ground that there is, and again once the finer one has come. */
-  const readFiner = afterQuiet(host.runtime, 0, async () => {
-    const lines = [...state.samples.values()].filter((leg) => !isRide(leg));
-    const isFiner = await terrain.ensureUnder(lines);
-    if (!isFiner || !isOnShow()) return;
-    readAgain();
-    void rooms.title.renew({ isForced: true });
+  /** Legs are told at once, from the ground that there is, and again when finer one comes, however late. */
+  const awaitFiner = afterQuiet(host.runtime, 0, () => {
+    const own = ++round;
+    const isWanted = () => own === round && isOnShow();
+    const read = async () => {
+      const lines = [...state.samples.values()].filter(({ isRough }) => isRough);
+      if (!lines.length) return;
+      await terrain.ensureUnder(lines);
+      if (!isWanted()) return;
+      if (terrain.revision === roughAt) throw new Error('the finest ground is not there yet');
+      // What still lacks some begins this anew.
+      readAgain();
+      void rooms.title.renew({ isForced: true });
+    };
+    untilAnswered(read, { clock: host.runtime, isWanted }).catch(() => {});
   });
+  function readFiner(): void {
+    roughAt ??= terrain.revision;
+    awaitFiner();
+  }
 
   const source: LineSource = {
     heightAt: terrain.heightAt,

@@ -65,8 +65,10 @@ export interface RouteTerrainStore {
   resAt(lon: number, lat: number): number;
   /** Loads the ground under the points themselves, and without its finest part that under `around`. Never rejects. */
   ensure(points: readonly LonLat[], around?: readonly LonLat[]): Promise<void>;
-  /** Loads all that the samples of these lines need, and answers whether anything came. Never rejects. */
-  ensureUnder(lines: readonly Places[]): Promise<boolean>;
+  /** Loads all that the samples of these lines need. Never rejects. */
+  ensureUnder(lines: readonly Places[]): Promise<void>;
+  /** Moves whenever samples may have become others. */
+  readonly revision: number;
   /** Rejects in words for the person. `force30` takes the coarse lattice. */
   plan(points: readonly LonLat[], marginM?: number, force30?: boolean): Promise<RoutePlan>;
   /** What is held of a plan's tiles: the very arrays. */
@@ -243,8 +245,6 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   const cellsUnder = (points: readonly LonLat[]) => [...new Set(points.map((at) => cellOf(...at)))];
 
-  const revision = () => cells.revision + quarters.revision + layer.revision;
-
   async function ensure(points: readonly LonLat[], around: readonly LonLat[] = []): Promise<void> {
     const keys = [...new Set(points.map((at) => qAt(...at).key))];
     await Promise.all([
@@ -329,12 +329,13 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
     resAt: (lon, lat) => read(lon, lat).step * METRES_PER_DEGREE,
     ensure,
     async ensureUnder(lines) {
-      const before = revision();
       const points = lines.flatMap(({ lon, lat }) =>
         Array.from(lon, (x, i): LonLat => [x, lat[i]!]),
       );
       await Promise.all([ensure(points), layer.ensure(lines)]);
-      return revision() !== before;
+    },
+    get revision() {
+      return cells.revision + quarters.revision + layer.revision;
     },
     plan,
     sources,

@@ -86,10 +86,10 @@ test('a line is read from its files whatever the map draws, and again once late 
     ...{ heightAt: filed(2000), slopeAt: filed(30), aspectAt: filed(180) },
     ensure: async () => {},
     ensureUnder: () =>
-      new Promise<boolean>((resolve) => {
+      new Promise<void>((resolve) => {
         land = () => {
           isThere = true;
-          resolve(true);
+          resolve();
         };
       }),
     forget() {
