@@ -8,7 +8,8 @@ import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.t
 export interface Dial {
   /** English. */
   readonly caption: string;
-  value(state: FinderFilterState): string;
+  /** `isUnchecked`: nobody has compared the day's tours with the avalanche danger. */
+  value(state: FinderFilterState, isUnchecked?: boolean): string;
   /** Whether it narrows the list. */
   isSet(state: FinderFilterState): boolean;
 }
@@ -75,7 +76,8 @@ export const DIALS = {
   },
   avy: {
     caption: 'Avalanche',
-    value: ({ avy }) => t(AVALANCHE[avy]),
+    value: ({ avy }, isUnchecked = false) =>
+      t(isUnchecked && avy !== 'all' ? 'Not checked' : AVALANCHE[avy]),
     isSet: ({ avy }) => avy !== DEF.avy,
   },
   snow: {

@@ -17,7 +17,7 @@ import { createTravel } from '../list/travel.ts';
 import { createTourPage } from '../page/tour-page.ts';
 import { DIAL_IDS, DIALS } from './dials.ts';
 import { DEF, readFilters, writeFilters } from './filter-state.ts';
-import type { CloseFinder, FinderParts, OpenFinder, TourFinder } from './finder-parts.ts';
+import type { CloseFinder, DayIndex, FinderParts, OpenFinder, TourFinder } from './finder-parts.ts';
 import { createFinderWindow } from './finder-window.ts';
 import { listenToKeys } from './keys.ts';
 import { createPopoverShell } from './popover-shell.ts';
@@ -233,8 +233,15 @@ function build(parts: FinderParts) {
     });
   }
 
+  function dayIndex(): DayIndex | null {
+    const date = parts.date();
+    return date === null ? null : (graphDay?.index(date) ?? day.index(date));
+  }
+
   function paint(): void {
-    view.paint(state, search, travel.mode, travel.asking);
+    const { mode, asking } = travel;
+    const isUnchecked = ranked === parts.date() && checkOf(dayIndex()) === null;
+    view.paint(state, search, { mode, asking, isUnchecked });
   }
 
   /** Many moves of a slider between two frames ask once. */
@@ -273,6 +280,7 @@ function build(parts: FinderParts) {
   function render(): void {
     const { groups, from } = tours.found;
     ranked = parts.date();
+    paint();
     if (!tourOf(selected)) selected = null;
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
     const { group, scope } = state;
@@ -290,7 +298,7 @@ function build(parts: FinderParts) {
     if (!tours.loaded) return;
     const { tours: shown, groups, isWidened, unsafe, unknownSnow } = tours.found;
     const date = parts.date();
-    const index = date === null ? null : (graphDay?.index(date) ?? day.index(date));
+    const index = dayIndex();
     const isRanked =
       date !== null &&
       (index !== null || ((graphDay?.has(date) ?? false) && shown.some(({ graph }) => graph)));

@@ -62,6 +62,12 @@ function choice<Value extends string | number>(
 const translated = <Value extends string>(names: Readonly<Record<Value, string>>) =>
   (Object.entries(names) as [Value, string][]).map(([value, name]) => [value, t(name)] as const);
 
+interface PaintedWith {
+  readonly mode: string;
+  readonly asking: string;
+  readonly isUnchecked: boolean;
+}
+
 export type FinderWindow = ReturnType<typeof createFinderWindow>;
 
 export function createFinderWindow(parts: WindowParts) {
@@ -190,7 +196,11 @@ export function createFinderWindow(parts: WindowParts) {
     fade,
     placeButton: scopes[2].made,
 
-    paint(state: FinderFilterState, { place }: Search, mode: string, asking: string): void {
+    paint(
+      state: FinderFilterState,
+      { place }: Search,
+      { mode, asking, isUnchecked }: PaintedWith,
+    ): void {
       const date = parts.date();
       const headsOfDay = columnHeadHtml(date);
       heads.replaceWith(headsOfDay);
@@ -198,8 +208,8 @@ export function createFinderWindow(parts: WindowParts) {
       for (const { id, tile, caption, value, sign } of tiles) {
         const { caption: name, value: words, isSet } = DIALS[id];
         caption.textContent = onDay(date, name);
-        value.textContent = words(state);
-        tile.title = words(state);
+        value.textContent = words(state, isUnchecked);
+        tile.title = value.textContent;
         tile.classList.toggle('set', isSet(state));
         sign?.replaceChildren(miniRoseSvg(state.rose, { size: 20, marks: state.rose }));
       }

@@ -1,4 +1,4 @@
-// "Today's suggested tours": the day's best tours around the view, in a small panel that follows it.
+// The suggested tours: the day's best around the view, in a small panel that follows it.
 import '../../places/search/search.css';
 import './suggestions.css';
 import { h } from '../../core/dom.ts';

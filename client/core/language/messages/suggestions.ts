@@ -2,12 +2,6 @@
 import type { Rows } from './row.ts';
 
 export const suggestions: Rows = {
-  "Today's suggested tours": [
-    'Tourenvorschläge für heute',
-    'Randos proposées aujourd’hui',
-    'Gite consigliate oggi',
-    'Rutas sugeridas hoy',
-  ],
   'Conditions look best on': [
     'Die besten Bedingungen haben',
     'Les meilleures conditions',

@@ -359,6 +359,7 @@ export const tours: Rows = {
   Any: ['Beliebig', 'Tout', 'Qualsiasi', 'Da igual'],
   'Any height': ['Jede Höhe', 'Toutes', 'Ogni quota', 'Da igual'],
   'Passes check': ['Bestanden', 'Contrôle OK', 'Superato', 'Superado'],
+  'Not checked': ['Ungeprüft', 'Non vérifié', 'Non fatto', 'Sin revisar'],
   'With warning': ['Mit Warnung', 'Avec alerte', 'Con avviso', 'Con aviso'],
   'Steepness, access…': ['Steilheit, Anreise…', 'Raideur…', 'Ripidità…', 'Pendiente…'],
   '{n} set': ['{n} aktiv', '{n} actifs', '{n} attivi', '{n} activos'],
