@@ -9,7 +9,7 @@ const STEP_M = 50;
 
 /**
  * Reads heights 30 m apart, a tenth of a megabyte for each of the few cells under a tour, and not the finest ones,
- * which would take several. Rejects when there are none for now.
+ * which would take several. Rejects when any of them cannot be had for now: heights tell which danger holds.
  */
 export async function groundUnder(
   ways: readonly (readonly LonLat[])[],
@@ -24,9 +24,11 @@ export async function groundUnder(
     return Array.from(line.lon, (lon, i): LonLat => [lon, line.lat[i] as number]);
   });
   const terrain = createRouteTerrain({ ...parts, frame: () => null });
-  await terrain.ensure([], points);
+  const isWhole = await terrain.ensure([], points);
   const ground = points.map((at) => terrain.sampleAt(...at));
-  if (!ground.some(({ h }) => Number.isFinite(h))) throw new Error('no heights under the tour');
+  if (!isWhole || !ground.some(({ h }) => Number.isFinite(h))) {
+    throw new Error('heights are missing under the tour');
+  }
   return {
     lon: points.map(([lon]) => lon),
     lat: points.map(([, lat]) => lat),

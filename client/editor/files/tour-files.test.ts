@@ -95,7 +95,7 @@ test('a tour that was opened without a signal has its ground and its parts once 
   const changed = vi.fn();
   const terrain = {
     ...online.terrain,
-    ensure: async (at: readonly LonLat[]) => (isOnline ? ensure(at) : undefined),
+    ensure: async (at: readonly LonLat[]) => (isOnline ? ensure(at) : false),
   };
   const editor = { ...online, terrain, changed };
   editor.state.viewing = true;

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
-import { withDanger } from './tour-day.ts';
+import { type TourDayRecord, withDanger } from './tour-day.ts';
 
-const RANKED = { score: 60, listed: true, why: '', src: 'estimate', l: 3, cm: 0 } as const;
+const RANKED = { score: 60, listed: true, why: '', src: 'bulletin', l: 3, cm: 0 } as const;
 
 test('the ranking is never lowered, and what it measured for a lesser danger calms nobody', () => {
-  const along = (level: number) => withDanger(RANKED, { level, halves: [] });
-  expect(along(3)).toBe(RANKED);
-  expect(along(4)).toEqual({ ...RANKED, l: 4, cm: null, src: 'bulletin', checkedBy: 'estimate' });
-  const absent = { ...RANKED, absent: true };
-  expect(withDanger(absent, { level: 4, halves: [] })).toBe(absent);
+  const along = (level: number, more: Partial<TourDayRecord> = {}) =>
+    withDanger({ ...RANKED, ...more }, { level, halves: [] });
+  expect([along(2), along(3)]).toEqual([RANKED, RANKED]);
+  expect(along(4)).toEqual({ ...RANKED, l: 4, cm: null, checkedBy: 'bulletin' });
+  // An estimate gives way to a bulletin that has come since.
+  expect(along(3, { src: 'estimate' })).toEqual({ ...RANKED, cm: null, checkedBy: 'estimate' });
+  expect(along(4, { absent: true })).toEqual({ ...RANKED, absent: true });
 });

@@ -49,8 +49,11 @@ export type TourDayAnswer = TourDayRecord | null | undefined;
 
 /** Whatever the ranking says, no tour is told safer than the bulletins have its line. */
 export function withDanger(record: TourDayAnswer, danger: TourDanger | null): TourDayAnswer {
-  if (!record || record.absent || !danger || danger.level <= (record.l ?? 0)) return record;
-  // The ranking looked for steep ground in the zones of a lesser danger: none there says little.
+  if (!record || record.absent || !danger) return record;
+  const { l, src } = record;
+  const isTold = danger.level === l && src === 'bulletin';
+  if (isTold || danger.level < (l ?? 0)) return record;
+  // The ranking looked for steep ground in the zones of another danger: none there says little.
   const cm = record.cm || null;
-  return { ...record, l: danger.level, cm, src: 'bulletin', checkedBy: record.src };
+  return { ...record, l: danger.level, cm, src: 'bulletin', checkedBy: src };
 }

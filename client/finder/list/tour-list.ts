@@ -9,7 +9,7 @@ import type { FinderTour } from '../core/finder-tour.ts';
 import type { GroupMode, TourGroup } from '../core/groups.ts';
 import { km } from '../core/order.ts';
 import { awayText, toursText } from '../core/texts.ts';
-import type { TourDayAnswer } from '../core/tour-day.ts';
+import type { CellsDay } from '../rows/cells.ts';
 import { repaintRow, rowHtml } from '../rows/row.ts';
 import { rowTitles } from '../rows/row-titles.ts';
 import { groupsOnPages, listedTours, PAGE } from './list-pages.ts';
@@ -43,9 +43,8 @@ export interface TourListView {
 }
 
 export interface TourListParts {
-  dayOf(tour: FinderTour): TourDayAnswer;
-  /** The shown day, YYYY-MM-DD. */
-  date(): string | null;
+  /** The shown one. */
+  dayOf(tour: FinderTour): CellsDay;
   travelWords(tour: FinderTour): string;
   /** A row was pressed. */
   select(key: string): void;
@@ -130,7 +129,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       );
       for (const { tour, isVariant } of listed) {
         const row = rowHtml(tour, {
-          ...{ day: parts.dayOf(tour), date: parts.date() },
+          ...parts.dayOf(tour),
           sub: isVariant,
           on: tour.key === view.selected,
           travel: parts.travelWords(tour),
@@ -264,7 +263,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
 
     repaint(tour) {
       const row = rowOf(tour.key);
-      if (row) repaintRow(row, tour, { day: parts.dayOf(tour), date: parts.date() });
+      if (row) repaintRow(row, tour, parts.dayOf(tour));
     },
 
     focus: () => stop?.focus({ preventScroll: true }),

@@ -78,18 +78,21 @@ export function season({ season12, season_guess: isGuess }: FinderTour): HTMLEle
 const scoreOf = (score: string) =>
   h('span', 'score', h('b', '', score), ' ', h('small', '', t('score')), ' ');
 
+const UNREAD = 'The avalanche danger along the line could not be read yet.';
+
 /** Null for a day that says nothing of the tour. */
 export function conditions(
   day: string,
   record: TourDayAnswer,
   isChecked: boolean,
-  danger: TourDanger | null,
+  known: TourDanger | 'unread' | null,
 ): HTMLElement | null {
   const view = record ? conditionsOf(record, day, isChecked) : null;
+  const danger = known === 'unread' ? null : known;
   // One level for the whole day may stand there already, as the ranking's own.
   const isTold = view?.avalanche && !danger?.halves.length;
   const dangers = danger && !isTold ? dangerRows(danger) : [];
-  if (!view && !dangers.length) return null;
+  if (!view && !known) return null;
   const { score, refusal, snow, avalanche, basis } = view ?? {};
   return section(
     t('Conditions on {d}', { d: fmtDate(day) }),
@@ -97,6 +100,7 @@ export function conditions(
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
     avalanche && h('p', avalanche.cls, avalanche.text),
     ...dangers,
+    known === 'unread' && h('p', 'warn', t(UNREAD)),
     basis && note(basis),
   );
 }

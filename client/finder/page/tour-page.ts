@@ -38,8 +38,8 @@ export interface TourPageParts {
   toast(text: string): void;
   /** The tours' own pages, by their keys. */
   readonly pages: KeptFiles<FinderTourPage | null>;
-  /** Along the line of an opened tour; null while that is not known. */
-  dangerOf(tour: FinderTour): TourDanger | null;
+  /** Along the line of an opened tour; null while that is not known, and where nobody rates it. */
+  dangerOf(tour: FinderTour): TourDanger | 'unread' | null;
   fetchJSON(url: string): Promise<unknown>;
   nowMs(): number;
   /** The page has become longer or shorter. */

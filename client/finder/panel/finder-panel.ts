@@ -137,7 +137,10 @@ function build(parts: FinderParts) {
 
   const travelWords = (tour: FinderTour) => travel.words(tour, tours.found.from);
   const list = createTourList(view.list, {
-    ...{ dayOf: tours.dayOf, date: parts.date, travelWords, resetFilters, resized: view.fade },
+    ...{ travelWords, resetFilters, resized: view.fade },
+    dayOf: (tour) => ({
+      ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.get(tour)?.level },
+    }),
     select: (key) => select(key, true),
     openPublished(slug) {
       close({ isForTour: true });

@@ -22,30 +22,31 @@ const issueOf = (want: string, lvl: number) => ({
   },
 });
 
-test('reads the line of a page that is looked at, once, and follows the bulletin', async () => {
+test('reads the line of a page that is looked at, as long as it takes, and follows the bulletin', async () => {
   const runtime = fakeRuntime();
   let date = '2027-01-20';
   let issue = issueOf(date, 3);
-  const bulletin = { issue: () => issue, listen: () => () => {} };
-  const tourLine = vi.fn(async () => ({ lon: [10.5], lat: [47.5], h: [2000] }));
-  const changed = vi.fn();
+  const bulletin = { issue: () => issue, standing: () => 'held', listen: () => () => {} };
+  const line = { lon: [10.5], lat: [47.5], h: [2000] };
+  const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
   const { get, want } = createTourDangers(
     {
       ...{ runtime, tourLine, date: () => date },
       bulletin: async () => bulletin as unknown as ShownBulletin,
     },
     { load: async () => null, hasFailed: () => false },
-    changed,
+    () => {},
   );
   const [opened, passed] = ['a', 'b'].map((key) => ({ key, graph: true }) as FinderTour);
   expect([want(passed), want(opened)]).toEqual([null, null]);
   await runtime.advance(1000);
-  expect(changed).toHaveBeenCalled();
-  expect([want(opened)?.level, get(opened)?.level, get(passed)]).toEqual([3, 3, null]);
+  expect([want(opened), get(opened)]).toEqual(['unread', null]);
+  await runtime.advance(2000);
+  expect([want(opened), get(opened)?.level, get(passed)]).toEqual([get(opened), 3, null]);
 
   date = '2027-01-21';
   expect(get(opened)).toBeNull();
   issue = issueOf(date, 4);
   expect(get(opened)?.level).toBe(4);
-  expect(tourLine).toHaveBeenCalledTimes(1);
+  expect(tourLine).toHaveBeenCalledTimes(2);
 });

@@ -3,7 +3,8 @@
 import type { ShownBulletin } from '../../avalanche/day/shown-bulletin.ts';
 import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import { loadOnce } from '../../core/load-once.ts';
-import { createKeptFiles, type KeptFiles } from '../../core/net/kept-files.ts';
+import type { KeptFiles } from '../../core/net/kept-files.ts';
+import { untilAnswered } from '../../core/net/until-answered.ts';
 import { type TourDanger, tourDanger } from '../../tour/danger/tour-danger.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { FinderTourPage } from '../page/ways.ts';
@@ -15,8 +16,8 @@ const REST_MS = 300;
 export interface TourDangers {
   /** What is known by now. */
   get(tour: FinderTour): TourDanger | null;
-  /** As `get`, of the tour whose page shows: reads what is missing. */
-  want(tour: FinderTour): TourDanger | null;
+  /** As `get`, of the tour whose page shows: reads what is missing, for as long as it takes. */
+  want(tour: FinderTour): TourDanger | 'unread' | null;
   /** Those whose lines were asked for. */
   readonly opened: Iterable<FinderTour>;
 }
@@ -33,27 +34,54 @@ export function createTourDangers(
   changed: () => void,
 ): TourDangers {
   const opened = new Map<string, FinderTour>();
+  /** Null for a tour whose line nobody knows. */
+  const lines = new Map<string, LineSamples | null>();
+  const reading = new Set<string>();
+  /** Those that could not be read at the first try. */
+  const late = new Set<string>();
   const known = new Map<string, Known>();
   let bulletin: ShownBulletin | null = null;
-  let last: FinderTour | null = null;
+  /** Of the tour whose page shows. */
+  let last = '';
   let passBy = () => {};
-
-  const lines = createKeptFiles<LineSamples | null>({
-    nowMs: parts.runtime.nowMs,
-    landed: changed,
-    async read(key) {
-      const tour = opened.get(key) as FinderTour;
-      const page = tour.graph ? await pages.load(key) : null;
-      if (pages.hasFailed(key)) throw new Error('the page of the tour is missing');
-      return parts.tourLine(tour, page);
-    },
-  });
 
   const openBulletin = loadOnce(async () => {
     bulletin = await parts.bulletin();
     bulletin.listen(changed);
-    changed();
   });
+
+  async function lineOf(tour: FinderTour): Promise<LineSamples | null> {
+    const page = tour.graph ? await pages.load(tour.key) : null;
+    if (pages.hasFailed(tour.key)) throw new Error('the page of the tour is missing');
+    return parts.tourLine(tour, page);
+  }
+
+  async function read(tour: FinderTour): Promise<void> {
+    const { key } = tour;
+    if (lines.has(key) || reading.has(key)) return;
+    opened.set(key, tour);
+    reading.add(key);
+    try {
+      const line = await untilAnswered(
+        async () => (await Promise.all([lineOf(tour), openBulletin()]))[0],
+        {
+          clock: parts.runtime,
+          isWanted: () => key === last,
+          failed(error) {
+            console.warn('the danger along a tour', error);
+            late.add(key);
+            changed();
+          },
+        },
+      );
+      lines.set(key, line);
+    } catch {
+      // Another tour is looked at by now.
+    }
+    reading.delete(key);
+    late.delete(key);
+    changed();
+  }
 
   function get({ key }: FinderTour): TourDanger | null {
     const line = lines.get(key);
@@ -67,22 +95,17 @@ export function createTourDangers(
     return danger;
   }
 
-  function read(tour: FinderTour): void {
-    opened.set(tour.key, tour);
-    lines.want(tour.key);
-    openBulletin().catch((error: unknown) => console.warn('the avalanche bulletin', error));
-  }
-
   return {
     get,
     want(tour) {
-      if (opened.has(tour.key)) read(tour);
-      else if (tour !== last) {
+      const { key } = tour;
+      if (key !== last) {
         passBy();
-        passBy = parts.runtime.after(REST_MS, () => read(tour));
+        passBy = parts.runtime.after(REST_MS, () => void read(tour));
       }
-      last = tour;
-      return get(tour);
+      last = key;
+      const isUnread = late.has(key) || bulletin?.standing() === 'unread';
+      return isUnread ? 'unread' : get(tour);
     },
     get opened() {
       return opened.values();

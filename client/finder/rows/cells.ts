@@ -42,15 +42,19 @@ const LEAST_HOURS = 0.01;
 const boldOr = (bold: string, reason: string, more: Omit<Cell, 'bold'> = {}): Cell =>
   bold ? { bold, ...more } : { missing: reason };
 
-function avyCell(day: TourDayAnswer, date: string | null): Cell {
+function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | undefined): Cell {
   const badge = avyBadge(day, date);
-  if (!day || !badge) {
-    const reason = "Today's avalanche check is not available for this tour yet";
-    return { missing: onDay(date, reason) };
-  }
   // Nobody looked for a bulletin there.
-  if (day.absent || day.why === NOT_LISTED.why) {
-    return { missing: onDay(date, "Not on today's list") };
+  const isUnlisted = day?.absent || day?.why === NOT_LISTED.why;
+  if (!day || !badge || isUnlisted) {
+    if (lineLevel) {
+      const tip = t('level {n}', { n: lineLevel });
+      return { cls: 'av mid', tip, bold: String(lineLevel), small: t('bulletin') };
+    }
+    const reason = isUnlisted
+      ? "Not on today's list"
+      : "Today's avalanche check is not available for this tour yet";
+    return { missing: onDay(date, reason) };
   }
   const cell = { cls: `av ${badge.cls}`, tip: badge.text };
   if (badge.cls === 'bad') return { ...cell, small: t('flagged') };
@@ -109,15 +113,23 @@ function accessCell(tour: FinderTour): Cell {
   return { missing: t('Start kind not known') };
 }
 
-/** The aspects are a picture, not words. `date` is the shown day, YYYY-MM-DD. */
+/** A tour's day, as the ranking has it and as the bulletins have the tour's own line. */
+export interface CellsDay {
+  readonly day?: TourDayAnswer;
+  /** YYYY-MM-DD. */
+  readonly date?: string | null;
+  /** The danger level along the line, where that is known. */
+  readonly level?: number | undefined;
+}
+
+/** The aspects are a picture, not words. */
 export function cellsOf(
   tour: FinderTour,
-  day: TourDayAnswer,
-  date: string | null = null,
+  { day, date = null, level }: CellsDay,
 ): Readonly<Record<Exclude<ColumnKey, 'asp'>, Cell>> {
   const { climb, fun, band, effort, fresh, sources, photos } = rowCells(tour, day);
   return {
-    avy: avyCell(day, date),
+    avy: avyCell(day, date, level),
     gr: gradeCell(tour),
     up: boldOr(climb, t('No climb measured')),
     fun: boldOr(fun, t('No descent measured for this tour yet'), { small: band }),

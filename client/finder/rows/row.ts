@@ -4,14 +4,10 @@ import { h, svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
-import type { TourDayAnswer } from '../core/tour-day.ts';
-import { type AccessIcon, type Cell, cellsOf, type EffortPart } from './cells.ts';
+import { type AccessIcon, type Cell, type CellsDay, cellsOf, type EffortPart } from './cells.ts';
 import { COLUMNS, type Column } from './columns.ts';
 
-export interface RowOptions {
-  readonly day?: TourDayAnswer;
-  /** Which day that is, YYYY-MM-DD. */
-  readonly date?: string | null;
+export interface RowOptions extends CellsDay {
   /** Shown under the tour that it is another approach of. */
   readonly sub?: boolean;
   readonly on?: boolean;
@@ -76,21 +72,17 @@ function cellHtml({ key, head }: Column, tour: FinderTour, cells: Cells): HTMLEl
 }
 
 /** The day has told more of the tour. The row itself stays: somebody may be pressing it. */
-export function repaintRow(
-  row: HTMLElement,
-  tour: FinderTour,
-  { day, date }: Pick<RowOptions, 'day' | 'date'>,
-): void {
-  const cells = cellsOf(tour, day, date);
+export function repaintRow(row: HTMLElement, tour: FinderTour, day: CellsDay): void {
+  const cells = cellsOf(tour, day);
   const columns = COLUMNS.map((column) => cellHtml(column, tour, cells));
   row.querySelector('.tg-cols')?.replaceChildren(...columns);
 }
 
 export function rowHtml(
   tour: FinderTour,
-  { day, date, sub, on, travel, title }: RowOptions = {},
+  { sub, on, travel, title, ...day }: RowOptions = {},
 ): HTMLButtonElement {
-  const cells = cellsOf(tour, day, date);
+  const cells = cellsOf(tour, day);
   const columns = COLUMNS.map((column) => cellHtml(column, tour, cells));
   const row = h(
     'button',

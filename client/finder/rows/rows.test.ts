@@ -22,12 +22,16 @@ test.each([
   [day({ absent: true, listed: false, l: 3, vs: 5, new3: 9 }), "Not on today's list"],
   [NOT_LISTED, "Not on today's list"],
 ])('a day that does not know the tour leaves its cells empty (%#)', (record, reason) => {
-  const { avy, vs, new: fresh } = cellsOf(tour(), record);
+  const { avy, vs, new: fresh } = cellsOf(tour(), { day: record });
   expect([avy, vs, fresh]).toEqual([
     { missing: reason },
     { missing: 'Snow against the regional average is not available yet' },
     { missing: "New snow on the descent is not in today's table" },
   ]);
+  // What the bulletins have its line holds all the same.
+  expect(cellsOf(tour(), { day: record, level: 4 }).avy).toMatchObject({
+    ...{ bold: '4', small: 'bulletin' },
+  });
 });
 
 test.each([
@@ -48,7 +52,7 @@ test.each([
     { cls: 'av bad', small: 'flagged' },
   ],
 ] as const)('the avalanche cell of %o', (more, cell) => {
-  const { tip, ...shown } = cellsOf(tour(), day(more)).avy;
+  const { tip, ...shown } = cellsOf(tour(), { day: day(more) }).avy;
   expect(shown).toEqual(cell);
   expect(tip).toBeTruthy();
 });
@@ -66,12 +70,12 @@ test.each([
   [{ start_kind: 'train' }, 'acc', { icon: 'bus', tip: 'By bus or train' }],
   [{ nphoto: 4 }, 'src', { bold: '', tip: '', photos: '4' }],
 ] as const)('%o shows in "%s"', (more, key, cell) => {
-  expect(cellsOf(tour(more as Partial<FinderTour>), day())[key]).toEqual(cell);
+  expect(cellsOf(tour(more as Partial<FinderTour>), { day: day() })[key]).toEqual(cell);
 });
 
 test('the effort is split as far as its parts are known', () => {
   const parts = { effort_flat_h: 1, effort_skin_h: 4, effort_boot_h: 0 };
-  const { bar } = cellsOf(tour({ effort_h: 5, ...parts }), null).eff;
+  const { bar } = cellsOf(tour({ effort_h: 5, ...parts }), {}).eff;
   expect(bar).toEqual([
     { cls: 'fl', share: 0.2, tip: 'Road and flat 1.0 h' },
     { cls: 'sk', share: 0.8, tip: 'Skinning 4.0 h' },
@@ -83,7 +87,7 @@ test.each([
   [-2.4, '−2 cm'],
   [0, '0 cm'],
 ])('%s cm against the region reads %s', (vs, text) => {
-  expect(cellsOf(tour(), day({ vs })).vs.bold).toBe(text);
+  expect(cellsOf(tour(), { day: day({ vs }) }).vs.bold).toBe(text);
 });
 
 const titlesOf = (mode: GroupMode, ...tours: Partial<FinderTour>[]) => [

@@ -50,7 +50,7 @@ test.each<{ files: Record<string, number>; res: number }>([
 ])('the finest heights that exist answer: $files', async ({ files, res }) => {
   const { terrain } = makeGround(files);
   expect(terrain.heightAt(...HERE)).toBeNaN();
-  await terrain.ensure([HERE]);
+  expect(await terrain.ensure([HERE])).toBe(!Object.values(files).includes(500));
   expect(terrain.heightAt(...HERE)).toBeCloseTo(slantedPlane(...HERE), 0);
   expect(terrain.resAt(...HERE)).toBeCloseTo(res, 2);
   const { slope_deg, aspect_deg } = terrain.sampleAt(...HERE);

@@ -63,8 +63,11 @@ export interface RouteTerrainStore {
   sampleAt(lon: number, lat: number): GroundSample;
   /** Metres between the samples that answer there. */
   resAt(lon: number, lat: number): number;
-  /** Loads the ground under the points themselves, and without its finest part that under `around`. Never rejects. */
-  ensure(points: readonly LonLat[], around?: readonly LonLat[]): Promise<void>;
+  /**
+   * Loads the ground under the points themselves, and without its finest part that under `around`. Answers whether
+   * all of it could be read that is published; never rejects.
+   */
+  ensure(points: readonly LonLat[], around?: readonly LonLat[]): Promise<boolean>;
   /** Loads all that the samples of these lines need. Never rejects. */
   ensureUnder(lines: readonly Places[]): Promise<void>;
   /** Moves whenever samples may have become others. */
@@ -245,13 +248,18 @@ export function createRouteTerrain(api: RouteTerrainParts): RouteTerrainStore {
 
   const cellsUnder = (points: readonly LonLat[]) => [...new Set(points.map((at) => cellOf(...at)))];
 
-  async function ensure(points: readonly LonLat[], around: readonly LonLat[] = []): Promise<void> {
+  async function ensure(
+    points: readonly LonLat[],
+    around: readonly LonLat[] = [],
+  ): Promise<boolean> {
+    const ids = cellsUnder([...points, ...around]);
     const keys = [...new Set(points.map((at) => qAt(...at).key))];
     await Promise.all([
-      ...cellsUnder([...points, ...around]).map((id) => cells.load(id)),
+      ...ids.map((id) => cells.load(id)),
       // More than can be held would only drive each other out.
       ...keys.slice(0, Q_KEEP).map((key) => quarters.load(key)),
     ]);
+    return areSettled(ids, cells) && areSettled(keys, quarters);
   }
 
   const areSettled = (keys: readonly string[], store: TileStore<unknown>) =>

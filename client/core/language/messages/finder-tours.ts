@@ -129,6 +129,12 @@ export const finderTours: Rows = {
     '{n} cm di altezza media',
     '{n} cm de espesor medio',
   ],
+  'The avalanche danger along the line could not be read yet.': [
+    'Die Lawinengefahr entlang der Linie war noch nicht zu lesen.',
+    'Le danger d’avalanche le long de la ligne n’a pas encore pu être lu.',
+    'Il pericolo di valanghe lungo la linea non è ancora stato letto.',
+    'Aún no se ha podido leer el peligro de aludes a lo largo de la línea.',
+  ],
   'Along the line': [
     'Entlang der Linie',
     'Le long de la ligne',
