@@ -46,10 +46,9 @@ async function walk(seed: number): Promise<void> {
     const id = phone.saves.keepTour(document, text, '', { pin: true, manual: true });
     kept.set(called, workIn(text));
     await phone.pass(0);
-    const written = String(phone.disk.content.get(`offline/tours/${id}.json`) ?? '{}');
-    const isWritten = written && JSON.parse(written).name === document.velmora.title;
+    const written = String(phone.disk.content.get(`offline/tours/${id}.json`));
     const isTold = phone.toasts.some((toast) => toast.startsWith('No room on this phone'));
-    expect([isWritten, isTold], story()).toContain(true);
+    if (!isTold) expect(written, story()).toContain(`"name":"${document.velmora.title}"`);
   }
 
   const lonOf = (id: string) => (id === 'a' ? 11.03 : 11.05);
@@ -77,10 +76,10 @@ async function walk(seed: number): Promise<void> {
       await save(id, tour(id, `copy ${step}`, moved(id), saved[id]));
     },
     openMapped: (id, step) => open(tour(`mapped-${step}`, `mapped ${id}`, 11.07)),
-    async remove(id) {
+    remove(id) {
       const { tours } = phone.store.copies.index;
       const found = [...tours.values()].find(({ tour: text }) => workIn(text) === kept.get(id));
-      if (found) await phone.saves.removeTour(found.id);
+      if (found) void phone.saves.removeTour(found.id);
       kept.delete(id);
     },
     removeAll() {

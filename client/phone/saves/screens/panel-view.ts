@@ -80,7 +80,7 @@ export function panelView(facts: PanelFacts): PanelView {
   };
 }
 
-const NO_ROOM = ' No room for the map: free 600 MB on this phone, or choose a higher limit.';
+const NO_ROOM = ' No room for the map: it needs 600 MB free on this phone, or a higher limit.';
 const BETTER = 'waiting for a better connection';
 
 const downloads = (count: number): string => `${count} download${count === 1 ? '' : 's'}`;
