@@ -67,7 +67,8 @@ function given({ danger = {}, problems = [] }: Partial<Bulletin>, zM: number, ha
   const bands = ofHalf.length ? ofHalf : Object.values(danger).flat();
   const here = bands.filter(isAt);
   const speaking = problems.filter(({ per }) => !per || per === 'all_day' || per === key);
-  const levels = [...(here.length ? here : bands), ...speaking.filter(isAt)];
+  const rated = (ofHalf.length ? speaking : problems).filter(({ lvl }) => lvl);
+  const levels = [...(here.length ? here : bands), ...rated.filter(isAt)];
   return {
     level: Math.max(...levels.map(({ lvl = 0 }) => lvl)),
     threats: (aspects: readonly string[]) =>

@@ -136,6 +136,12 @@ test.each<[string, Bulletin['danger'], Bulletin['problems'], number | null]>([
     ],
     3,
   ],
+  [
+    'that of the other half where this one has none',
+    { later: [{ lvl: 3 }] },
+    [{ lvl: 4, per: 'later', lo: 2400 }],
+    4,
+  ],
 ])('at 2,500 m the level is %s', (_, danger, problems, level) => {
   const bulletin: Bulletin = { src: 'ok', danger, problems };
   expect(levelAt(bulletin, 2500, { period: 'morning', treeline: 1900 }).level).toBe(level);

@@ -47,9 +47,11 @@ interface Ratings {
 }
 
 /** What the service gives for a half of the day, or where it gives nothing for that half, for the day at all. */
-function ratingsIn({ danger = {}, problems = [] }: Bulletin, asked: PeriodKey | null): Ratings {
+function ratingsIn(bulletin: Bulletin, asked: PeriodKey | null): Ratings {
+  const { danger = {}, problems = [] } = bulletin;
   const bandsOf = (per: PeriodKey) => (danger[per] ?? []).map((band) => ({ ...band, per }));
   const own = asked ? [...new Set([asked, 'all_day' as const])].flatMap(bandsOf) : [];
+  if (asked && !own.length) return ratingsIn(bulletin, null);
   return {
     bands: own.length ? own : ([...HALVES, 'all_day'] as const).flatMap(bandsOf),
     problems: problems
