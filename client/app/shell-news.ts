@@ -7,6 +7,8 @@ import { type OrderedSlots, orderedSlots } from './ordered-slots.ts';
 
 export interface NewDay {
   readonly row: DayRow;
+  /** Somebody chose it; else a new calendar leads to it, mostly the same day again. */
+  readonly fromUser: boolean;
   /** A weather chart shows it for a moment: nothing is committed, stored or written. */
   readonly preview: boolean;
   readonly keepStation: boolean;

@@ -80,8 +80,9 @@ test.each([null, 480])('the hour glides there and back to %s', async (override) 
   // Back over the chart before the way home has ended.
   preview.hover('mon', 700);
   preview.hover(null);
+  expect(preview.before?.override).toBe(override);
   await clock.advance(2000);
-  expect(shadows.override).toBe(override);
+  expect([shadows.override, preview.before]).toEqual([override, null]);
   expect(clock.waiting()).toBe(0);
 });
 

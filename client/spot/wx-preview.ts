@@ -85,8 +85,9 @@ export function createWxPreview(options: WxPreviewOptions): WxPreview {
     shadows.setTime(glide.current);
     if (glide.current !== glide.target) ask();
     else if (claim === null && before) {
-      shadows.setTime(before.override);
+      const { override } = before;
       before = null;
+      shadows.setTime(override);
     }
   }
 
@@ -110,6 +111,9 @@ export function createWxPreview(options: WxPreviewOptions): WxPreview {
     },
     get committed() {
       return claim;
+    },
+    get before() {
+      return shadows.on ? before : null;
     },
     commit: moveClaim,
     rebase: moveClaim,

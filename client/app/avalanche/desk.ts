@@ -117,12 +117,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
     extender.setEnabled(S.terrain === 'avalanche' && isFree);
   }
 
-  /** The layer itself knows when there may be news. But nobody who looks waits for what could not be read. */
-  function ask(): void {
-    if (bulletin.standing() === 'unread') bulletin.days.backOnline();
-    layer.refreshDay();
-  }
-
   /** For as long as somebody looks at the danger: bulletins end, and so does the day that is called today. */
   function watch(): void {
     if (isWatching) return;
@@ -133,7 +127,6 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
       if (!isCover && !neighbours.spot.pinned) return;
       watch();
       if (document.hidden) return;
-      ask();
       far.repaint();
       neighbours.spot.refreshReadout();
       if (isCover) env.updateLegend();
@@ -169,7 +162,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
       }),
 
     show() {
-      ask();
+      bulletin.refresh();
       far.show(true);
       watch();
       stopLooking?.();
@@ -186,8 +179,7 @@ export function createDesk(ctx: ShellContext, bulletin: ShownBulletin): Avalanch
     },
 
     lookAtPlace() {
-      // Nobody may have looked for hours.
-      ask();
+      bulletin.refresh();
       watch();
     },
 

@@ -7,16 +7,21 @@ import type { ShellContext } from '../shell-context.ts';
 const MINUTE_MS = 60_000;
 
 export function openBulletin({
-  env,
+  S,
   map,
+  neighbours,
   news,
   q,
   roots,
   runtime,
-}: Pick<ShellContext, 'env' | 'map' | 'news' | 'q' | 'roots' | 'runtime'>): ShownBulletin {
-  const pinned = isoDay(q.get('avyday'));
+}: Pick<
+  ShellContext,
+  'S' | 'map' | 'neighbours' | 'news' | 'q' | 'roots' | 'runtime'
+>): ShownBulletin {
   const half = q.get('avyperiod');
   const { castShadows } = map;
+  /** Minutes after midnight, null for now. What a weather chart shows for a moment is nobody's choice. */
+  const chosenMin = () => (neighbours.wxPreview.before ?? castShadows).override;
   const bulletin = createShownBulletin({
     base: new URL(roots.AVALANCHE, document.baseURI).href,
     foreignHost: roots.FOREIGN[roots.AVALANCHE],
@@ -24,24 +29,25 @@ export function openBulletin({
     nowMs: runtime.nowMs,
     setTimer: (callback, ms) => runtime.after(ms, callback),
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
-    day: pinned,
+    day: isoDay(q.get('avyday')),
     period: half === 'morning' || half === 'afternoon' ? half : null,
-    minutes: () => castShadows.minutes(),
-    hasSun: () => castShadows.override !== null,
+    minutes: chosenMin,
+    hasSun: () => chosenMin() !== null,
   });
   castShadows.listen(bulletin.clockMoved);
-  news.day.on('avalanche', ({ row, preview }) => {
-    if (!preview) bulletin.setDay(row.date);
+  news.day.on('avalanche', ({ row, preview, fromUser }) => {
+    if (!preview) bulletin.setDay(row.date, fromUser);
   });
-  /** Noon comes without anybody's doing. */
+  /** Noon comes without anybody's doing, and so do newer issues. */
   function tick(): void {
     runtime.after(MINUTE_MS, tick);
     bulletin.clockMoved();
+    if (!document.hidden) bulletin.refresh();
   }
   runtime.after(MINUTE_MS, tick);
 
-  const shown = env.row()?.date;
-  if (shown && !pinned) bulletin.setDay(shown);
-  else bulletin.days.refreshDay();
+  const shown = S.rows[neighbours.wxPreview.committed ?? S.dateIdx];
+  if (shown) bulletin.setDay(shown.date, false);
+  bulletin.refresh();
   return bulletin;
 }

@@ -65,7 +65,7 @@ export function createDayChange(
       if (fromUser && !preview) neighbours.wxPreview.commit(index);
       S.dateIdx = index;
       S.dateGen++;
-      day.tell({ row, preview, keepStation });
+      day.tell({ row, fromUser, preview, keepStation });
       if (preview) {
         await ctx.map.updateLOD(false);
         return;

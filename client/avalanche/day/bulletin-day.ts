@@ -153,13 +153,14 @@ export class BulletinDay {
     if (period === this.periodShown) return false;
     this.periodShown = period;
     this.state.period = period;
-    if (this.state.kind === KIND.PREVIOUS && !this.#stillHolds(period)) {
-      this.clear();
-      this.#resetRetries();
-      this.#load();
+    const stoodIn = this.state.kind === KIND.PREVIOUS;
+    if (this.#standsIn(period) || !stoodIn) {
+      this.#changed();
       return true;
     }
-    this.#changed();
+    this.clear();
+    this.#resetRetries();
+    this.#load();
     return true;
   }
 
@@ -278,9 +279,8 @@ export class BulletinDay {
     const { rated, estimated = 0, srcs } = bulletinTable(daily, ids, { period }).summary;
     rate(this.state, { rated, estimated, official: [...srcs].some((src) => src !== 'estimate') });
     const other = otherHalf(period);
-    const isEarlier = this.state.kind === KIND.PREVIOUS;
-    const speaks = isEarlier ? this.#judgedFor(other).daily : daily;
-    this.#other = speaks && { period: other, daily: speaks };
+    const speaks = this.state.kind === KIND.PREVIOUS ? this.#earlierIn(other)?.daily : daily;
+    this.#other = speaks ? { period: other, daily: speaks } : null;
     this.#tell('issue');
   }
 
@@ -288,26 +288,31 @@ export class BulletinDay {
     for (const heard of this.#listeners) heard(news);
   }
 
-  /** What an earlier day's issue is to a half of this day. */
-  #judgedFor(period: Period): FoundIssue {
-    const { want, cached, savedAt } = this.state;
-    const read = { file: this.#whole, status: 'ok', err: null, cached, savedAt } as const;
+  /** What an earlier day's issue is to a half of this day; null where none was read. */
+  #earlierIn(period: Period): FoundIssue | null {
+    const { want, kind, cached, savedAt, older } = this.state;
+    const earlier = kind === KIND.PREVIOUS ? { doc: this.#whole, cached, savedAt } : older;
+    if (!earlier) return null;
+    const read = { ...earlier, file: earlier.doc, status: 'ok', err: null } as const;
     return judge({ want, period, nowMs: this.#parts.nowMs }, read);
   }
 
-  #stillHolds(period: Period): boolean {
+  /** One that ends at noon speaks for the morning alone, whichever half was read first. */
+  #standsIn(period: Period): boolean {
     const { older } = this.state;
-    const found = this.#judgedFor(period);
-    if (!found.daily) return false;
+    const found = this.#earlierIn(period);
+    if (!found?.daily) return false;
     found.state.older ??= older;
     this.state = found.state;
+    this.#whole = found.whole;
     this.daily = found.daily;
+    this.#sides.ask(found.daily);
     return true;
   }
 
   #startingState(): SelectedBulletinState {
     const now = this.#parts.nowMs();
-    const state = resolve({ want: this.wantedDay(), period: this.periodWant, now });
+    const state = resolve({ want: this.wantedDay(), period: this.period(), now });
     return Object.assign(state, { kind: KIND.NONE, reason: null, loading: true });
   }
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
+import type { BulletinDayParts } from './bulletin-day.ts';
 import { createShownBulletin } from './shown-bulletin.ts';
 
 /** From the evening before, with level 2 in the morning and 4 in the afternoon. */
@@ -18,7 +19,10 @@ const rising = (day: string, from: string, to: string): AvalancheDayFile => ({
 });
 
 /** On 20 January at 9 in Vienna. */
-function open(files: Readonly<Record<string, AvalancheDayFile>>) {
+function open(
+  files: Readonly<Record<string, AvalancheDayFile>>,
+  pinned: Pick<BulletinDayParts, 'day' | 'period'> = {},
+) {
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
   let hour: number | null = null;
   const bulletin = createShownBulletin({
@@ -31,6 +35,7 @@ function open(files: Readonly<Record<string, AvalancheDayFile>>) {
     },
     minutes: () => (hour === null ? viennaMinutes(runtime.nowMs()) : 60 * hour),
     hasSun: () => hour !== null,
+    ...pinned,
   });
   const setHour = (to: number | null) => {
     hour = to;
@@ -76,4 +81,30 @@ test('what speaks for the other half is known too, unless it has ended by then',
   await earlier.runtime.advance(0);
   expect(earlier.bulletin.days.state.kind).toBe('previous-issue');
   expect(earlier.bulletin.days.otherHalf).toBeNull();
+});
+
+test('an issue that ends at noon speaks for the morning, whichever hour was chosen before', async () => {
+  const { runtime, bulletin, setHour } = open({
+    '/2027-01-19.json': rising('2027-01-19', '2027-01-18T16:00', '2027-01-20T11:00'),
+  });
+  const standings: string[] = [];
+  for (const hour of [15, 9, 15, 9]) {
+    setHour(hour);
+    bulletin.setDay('2027-01-20');
+    await runtime.advance(0);
+    standings.push(bulletin.days.state.kind);
+  }
+  expect(standings).toEqual(['absent', 'previous-issue', 'absent', 'previous-issue']);
+});
+
+test("the address's day and half give way to a choice, and not to a new calendar", () => {
+  const { bulletin, half } = open({}, { day: '2027-01-18', period: 'afternoon' });
+  const shown = () => `${bulletin.days.wantedDay()} ${half()}`;
+  bulletin.setDay('2027-01-20', false);
+  expect(shown()).toBe('2027-01-18 afternoon');
+  bulletin.showHalf('morning');
+  expect(shown()).toBe('2027-01-18 morning');
+  bulletin.setDay('2027-01-20');
+  bulletin.setDay('2027-01-21', false);
+  expect(shown()).toBe('2027-01-21 afternoon');
 });

@@ -44,7 +44,10 @@ export interface ShownBulletin {
   showHalf(half: Period): void;
   /** The page's clock tells another time. */
   clockMoved(): void;
-  setDay(iso: string): void;
+  /** `fromUser`: somebody chose it. Else it gives way to the day that the address asks for. */
+  setDay(iso: string, fromUser?: boolean): void;
+  /** Somebody looks, and there may be news. */
+  refresh(): void;
   /** Anything that it answers may be another. The answer ends it. */
   listen(heard: () => void): () => void;
 }
@@ -104,10 +107,19 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
       days.setPeriod(pinnedHalf);
     },
 
-    setDay(iso) {
-      if (iso !== days.wantedDay()) days.setPeriod(pinnedHalf);
+    setDay(iso, fromUser = true) {
+      if (!fromUser && days.pinDay && !days.dayPick) return;
+      // Without a word, since it speaks of the day that is being left.
+      if (iso !== days.wantedDay()) days.periodWant = pinnedHalf;
       days.setDay(iso);
+      days.periodCommit();
       clockHalf = days.clockHalf();
+    },
+
+    refresh() {
+      // Nobody who looks waits long for what could not be read.
+      if (standing() === 'unread') days.backOnline();
+      else days.refreshDay();
     },
 
     listen(heard) {

@@ -5,6 +5,8 @@ export interface WxPreview {
   readonly active: boolean;
   /** The day to come back to; null while nothing is hovered. */
   readonly committed: number | null;
+  /** The hour to come back to, minutes after midnight or null for now; null while the map shows no other. */
+  readonly before: { readonly override: number | null } | null;
   /** `minutes` after the day's midnight; null says that the pointer has left. */
   hover(iso: string | null, minutes?: number): void;
   /** The user chose a day. */
@@ -16,6 +18,7 @@ export interface WxPreview {
 export const NO_WX_PREVIEW: WxPreview = {
   active: false,
   committed: null,
+  before: null,
   hover: () => {},
   commit: () => {},
   rebase: () => {},
