@@ -17,7 +17,10 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 /** A tour that is on show, without any panel. */
 function showTour() {
   /** What the day and the signal are like. */
-  const world = { bulletin: 'held', day: '20', isSignal: true, isGround: true, isModel: true };
+  const world = {
+    ...{ bulletin: 'held', day: '20', isSignal: true, isGround: true, isModel: true },
+    silence: Promise.resolve(),
+  };
   const searched: number[] = [];
   const hazard = vi.fn<RouteClient['hazard']>(({ xs }) => {
     searched.push(xs.length);
@@ -27,9 +30,11 @@ function showTour() {
       ...{ res: '30 m', cells: 9 },
     } as unknown as RouteHazards & { res: string; cells: number };
     const nothing = { nofine: false, error: 'there is no terrain model here' };
-    const promise = world.isSignal
-      ? Promise.resolve(world.isModel ? answer : nothing)
-      : Promise.reject(new Error('no code'));
+    const { isSignal, isModel, silence } = world;
+    const promise = silence.then(() => {
+      if (!isSignal) throw new Error('no code');
+      return isModel ? answer : nothing;
+    });
     return { promise, cancel: () => {} };
   });
   let landed = () => {};
@@ -128,6 +133,21 @@ test('goes on once the signal is back, and tells until then what is not searched
   const { length } = searched;
   await pass(600_000);
   expect(searched).toHaveLength(length);
+});
+
+test('a search that hears nothing for long is told as not searched yet, and still ends well', async () => {
+  const { checks, pass, state, states, world } = showTour();
+  let goOn = () => {};
+  world.silence = new Promise((done) => void (goOn = done));
+  addLeg(state.doc, { coords: [beside(-3000), beside(-2000)], mode: 'skin' });
+  checks.follow();
+  await pass(15_000);
+  expect(states()).toEqual(['reading']);
+  await pass(10_000);
+  expect(states()).toEqual(['search']);
+  goOn();
+  await pass(10);
+  expect(states()).toEqual(['known']);
 });
 
 test('ground that could not be read is searched when it comes, and none where there is no model', async () => {

@@ -27,6 +27,8 @@ export type LegDanger = 'known' | 'unrated' | 'reading' | Unsearched;
 export type Unsearched = 'bulletin' | 'ground' | 'search' | 'reach';
 
 const SETTLED_MS = 600;
+/** A signal may be lost without a word: after so long without any news, nobody is told that something is read. */
+const SILENT_MS = 20_000;
 /** Beside those of the present tour. */
 const MOST_KEPT = 64;
 
@@ -44,6 +46,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   >();
   let followed = '';
   let round = 0;
+  let isSilent = false;
 
   const keyOf = ({ geomSig }: SampledRoute) => `${geomSig}|${source.issueKey()}`;
 
@@ -63,7 +66,8 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     if (found === null) return 'reach';
     if (failed.has(key)) return 'search';
     if (!rooms.legs.isTourHere()) return 'ground';
-    return bulletin === 'unread' ? 'bulletin' : 'reading';
+    if (bulletin === 'unread') return 'bulletin';
+    return isSilent ? 'search' : 'reading';
   }
 
   /** Puts in what is known by now. False when that is nothing new. */
@@ -89,6 +93,16 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     if (!all.some(({ danger }) => danger === 'reading')) void rooms.title.renew();
   }
 
+  const tellSilence = afterQuiet(runtime, SILENT_MS, () => {
+    isSilent = true;
+    tell();
+  });
+  function heardNews(): void {
+    isSilent = false;
+    tellSilence();
+    tell();
+  }
+
   function keep(key: string, found: FoundDanger | null): void {
     kept.set(key, found);
     const present = new Set(lines().map(keyOf));
@@ -108,7 +122,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
       if (!failed.has(key)) console.warn('a leg could not be searched for avalanche danger', error);
       failed.add(key);
     }
-    tell();
+    heardNews();
   }
 
   /** Nothing is searched twice at a time. */
@@ -151,7 +165,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
     followed = now;
     round++;
     for (const [key, { life }] of underWay) if (!keys.includes(key)) life.abort(STALE);
-    tell();
+    heardNews();
     searchSoon();
   }
   source.onLanded(follow);
