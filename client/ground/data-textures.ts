@@ -39,9 +39,19 @@ function dataTexture(
   return texture;
 }
 
-/** Two channels: the height's code, and whether there is water. */
-export const heightTexture = (pairs: Codes, w: number, h: number): DataTexture =>
-  dataTexture(pairs, [w, h], RGIntegerFormat, UnsignedShortType, NearestFilter);
+/**
+ * A square of pairs: a height's code, and whether there is water. Around it lie `margin` samples without data, for the
+ * heights of its neighbours.
+ */
+export function heightTexture(pairs: Codes, side: number, margin = 1): DataTexture {
+  const width = side + 2 * margin;
+  const data = new Uint16Array(2 * width * width);
+  for (let row = 0; row < side; row++) {
+    const from = 2 * row * side;
+    data.set(pairs.subarray(from, from + 2 * side), 2 * ((row + margin) * width + margin));
+  }
+  return dataTexture(data, [width, width], RGIntegerFormat, UnsignedShortType, NearestFilter);
+}
 
 export const landcoverTexture = (classes: Bytes, n: number): DataTexture =>
   dataTexture(classes, [n, n], RedIntegerFormat, UnsignedByteType, NearestFilter);

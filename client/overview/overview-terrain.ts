@@ -1,6 +1,6 @@
 // A coarse relief of the whole range with the sea around it, which takes the place of the terrain scene
 // far out, and lies beneath it nearer by. The other ranges lie beside it, each in snow of its own.
-import { type Frustum, Group, Mesh, type Scene, Sphere, Vector4 } from 'three';
+import { type Frustum, Group, Mesh, type Scene, Sphere, type Texture, Vector4 } from 'three';
 import type { Frame } from '../geo/frame.ts';
 import { type BendParams, curve } from '../geo/globe-bend.ts';
 import { nodeBeside, nodeBounds, nodeKeyOf, OV_REGIONS, worldRect } from '../geo/overview-geo.ts';
@@ -13,7 +13,8 @@ import type { GroundHit, GroundRay } from '../ground/ground-questions.ts';
 import type { OverviewMaterial } from '../ground/shader/overview-material.ts';
 import type { OverviewNode, OverviewTerrain, ReliefRange } from '../map/ports/overview.ts';
 import { boxOf, HIGHEST_M } from '../merc/cut/screen-size.ts';
-import { joinHeights } from '../merc/heights/beyond-edges.ts';
+import { layBeside } from '../merc/heights/beyond-edges.ts';
+import { DIRS, heightsBeside } from '../merc/heights/height-margins.ts';
 
 /** Quads along a mesh's side: half as many as there are heights, which all shade the ground. */
 const NODE_SEG = 45;
@@ -262,11 +263,18 @@ export class OverviewRelief implements OverviewTerrain {
       pairs[2 * i] = heights![i]!;
       pairs[2 * i + 1] = water?.[i] ? 1 : 0;
     }
-    const hmap = heightTexture(pairs, w, w);
-    joinHeights(hmap, (dx, dy) => {
-      const other = this.nodes.get(nodeBeside(key, dx, dy));
-      return other?.intervals === w - 1 ? other.mat.uniforms.hmap.value : null;
-    });
+    const hmap = heightTexture(pairs, w);
+    const lay = (tex: Texture, direction: number, codes: ArrayLike<number>) => {
+      const beside = { entry: { N: w - 1, h: codes }, k: 0 };
+      const codeOf = heightsBeside(direction, beside, [0, 0, 0]);
+      layBeside({ N: w - 1, pad: 1, tex }, direction, codeOf);
+    };
+    for (const [direction, [east, south]] of DIRS.entries()) {
+      const other = this.nodes.get(nodeBeside(key, east, south));
+      if (other?.intervals !== w - 1) continue;
+      lay(hmap, direction, other.heights);
+      lay(other.mat.uniforms.hmap.value, (direction + 4) % DIRS.length, heights!);
+    }
     const mat = this.#store.material(hmap, w - 1, rect);
     mat.uniforms.edgeFix.value = 1;
     mat.uniforms.ovTerr.value = 1;

@@ -8,6 +8,7 @@ import { REGIONS } from '../geo/regions.ts';
 import { CellStore } from '../ground/cells/cell-store.ts';
 import { MESH_UNIFORMS, makeUniforms } from '../ground/shader/terrain-uniforms.ts';
 import { frustumOf } from '../merc/cut/screen-size.ts';
+import { codeAt } from '../merc/heights/beyond-edges.ts';
 import { RangeImage } from './overview-image.ts';
 import { OverviewRelief } from './overview-terrain.ts';
 
@@ -92,11 +93,9 @@ test('squares of relief know the heights beyond their edges, or light would fall
     },
   });
   await relief.load(() => {});
-  const beyond = (key: string, column: number) => {
-    const { data } = relief.nodes.get(key)!.mat.uniforms.hmap.value.image as { data: Uint16Array };
-    return data[2 * (5 * 91 + column) + 1]! & 0xfffe;
-  };
-  expect([beyond('E0104_N0464', 90), beyond('E0112_N0464', 0)]).toEqual([20_090, 20_088]);
+  const beyond = (key: string, column: number) =>
+    codeAt({ N: 90, pad: 1, tex: relief.nodes.get(key)!.mat.uniforms.hmap.value }, column, 5);
+  expect([beyond('E0104_N0464', 91), beyond('E0112_N0464', -1)]).toEqual([20_091, 20_089]);
   relief.dispose();
 });
 

@@ -55,6 +55,8 @@ export const SLOPE_BREAK_HI = 9.0;
 /** A cliff of this slope and height keeps its own. */
 export const SLOPE_CLIFF_DEG = 60.0;
 export const SLOPE_CLIFF_RELIEF_M = 8.0;
+/** Texels by which samples keep off the outermost lines of heights: on them, others beyond would be asked for. */
+export const SLOPE_INSET = 0.001;
 /** Half the rim's width in CSS pixels. */
 export const SLOPE_RIM_PX = 0.75;
 
@@ -217,6 +219,12 @@ export function slopeSpan(dataResM: number, meshTexelM: number, srcTexelM: numbe
   return { reach, skiReach, gain: slopeGainM(dataResM, reach) };
 }
 
+/** Samples beyond a tile's edge that slopes within it are measured from, for heights `texelM` apart. */
+export function slopeMargin(surveyM: number, texelM: number): number {
+  const { reach, skiReach } = slopeSpan(surveyM, texelM, texelM);
+  return Math.floor(Math.max(reach, skiReach) / texelM) + 1;
+}
+
 export function applySlopeGain(deg: number, gain: number): number {
   if (!Number.isFinite(deg) || !(gain > NO_GAIN) || deg <= SLOPE_GAIN_GATE_LO) return deg;
   const gate = (deg - SLOPE_GAIN_GATE_LO) / (SLOPE_GAIN_GATE_HI - SLOPE_GAIN_GATE_LO);
@@ -224,10 +232,13 @@ export function applySlopeGain(deg: number, gain: number): number {
   return (Math.atan(Math.tan((deg * Math.PI) / 180) * eased) * 180) / Math.PI;
 }
 
-/** GLSL twin of `applySlopeGain`. */
+/** GLSL twins of `slopeGainM`, by the reach alone, and `applySlopeGain`. */
 export function slopeGainGlsl(): string {
   const low = float(SLOPE_GAIN_GATE_LO);
-  return `float applySlopeGain(float sd, float gain) {
+  return `float slopeGainM(float reachM) {
+  return clamp(pow(reachM / ${float(SLOPE_GAIN_REF_M)}, ${float(SLOPE_GAIN_ALPHA)}), 1.0, ${float(SLOPE_GAIN_MAX)});
+}
+float applySlopeGain(float sd, float gain) {
   if (gain <= ${float(NO_GAIN)} || sd <= ${low}) return sd;
   float eased = 1.0 + (gain - 1.0) * smoothstep(${low}, ${float(SLOPE_GAIN_GATE_HI)}, sd);
   return degrees(atan(tan(radians(sd)) * eased));

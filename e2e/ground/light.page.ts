@@ -21,6 +21,8 @@ import { slopeAspectAt } from '../../client/merc/scene/queries.ts';
 const SIDE_PX = 64;
 const N = 128;
 const SIDE_M = 1280;
+/** Samples of neighbours around a tile's own. */
+const MARGIN = 20;
 
 export interface Ground {
   /** A node of the terrain scene, else a mesh of the overview. */
@@ -53,7 +55,7 @@ function material({ isNode, heightM, rise = 0, picture, hasWater }: Ground): Sha
     { length: side * side },
     (_, at) => 10 * (heightM + rise * ((at % side) - N / 2) * (SIDE_M / N)) + (isNode ? 1 : 0),
   );
-  const heights = heightTexture(withWater(codes, hasWater), side, side);
+  const heights = heightTexture(withWater(codes, hasWater), side);
   const ground = tileMaterial(sharedUniforms(), heights, N, [0, 0, SIDE_M, SIDE_M]);
   const u = ground.uniforms;
   u.winterCov.value = coverageTexture(new Uint8Array([255]), 1, 1);
@@ -120,9 +122,10 @@ export function coloursAt(ground: Ground, pixels: [number, number][]): number[][
 
 /**
  * The most degrees by which the slope that the shader colours and the one that people read differ, over
- * rough ground with cliffs. The node draws the north-west part of its heights' tile.
+ * rough ground with cliffs. The node draws the north-west part of its heights' tile, which has a neighbour in the
+ * north alone.
  */
-export function slopesApart(part: number, reachM: number, skiReachM: number, gain: number): number {
+export function slopesApart(part: number, reachM: number, skiReachM: number): number {
   const side = N + 1;
   const codes = Uint16Array.from({ length: side * side }, (_, at) => {
     const [i, j] = [at % side, Math.floor(at / side)];
@@ -136,12 +139,16 @@ export function slopesApart(part: number, reachM: number, skiReachM: number, gai
     'float bytes = slopeAsp(vUv).x / 90.0 * 255.0; fragColor = vec4(floor(bytes) / 255.0, fract(bytes), 0.0, 1.0);',
   );
   const u = mat.uniforms;
-  u.hmap.value = heightTexture(withWater(codes), side, side);
+  const tex = heightTexture(withWater(codes), side, MARGIN);
+  const data = tex.image.data as Uint16Array;
+  const north = 2 * MARGIN * (side + 2 * MARGIN);
+  for (let at = 0; at < north; at += 2) data[at] = 20_000 + 400 * Math.sin(at / 9);
+  u.hmap.value = tex;
+  u.hPad.value = MARGIN;
   u.hRect.value.set(0, 0, part, part);
   u.texelM.value.set(texelM, texelM);
   u.slopeReach.value = reachM;
   u.slopeSkiReach.value = skiReachM;
-  u.slopeGain.value = gain;
   const pixels = draw(mat, [SIDE_M / 2, 400, SIDE_M / 2], 0);
 
   const node = {
@@ -150,12 +157,11 @@ export function slopesApart(part: number, reachM: number, skiReachM: number, gai
     y: 0,
     rect: [0, 0, SIDE_M, SIDE_M],
     poly: { z0: 0, z1: SIDE_M, c0: 0, c1: 0, c2: 0 },
-    hSrc: { N, h: Float32Array.from(codes, (code) => (code - 1) / 10), dead: false },
+    hSrc: { N, pad: MARGIN, tex, scale: 0.1, offset: 0, dead: false },
     hRect: [0, 0, part, part],
     srcTexelM: [texelM, texelM],
     slopeReachM: reachM,
     slopeSkiReachM: skiReachM,
-    slopeGain: gain,
     picAncestors: ['0/0/0'],
   };
   const scene = {

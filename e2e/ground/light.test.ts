@@ -128,11 +128,11 @@ test("the overview's edge fades into what lies under it", async ({ lab }) => {
 
 test('the slope that is read is the one that is coloured', async ({ lab }) => {
   const { slopesApart } = lab.load<typeof import('./light.page.ts')>(MODULE);
-  // The node's share of its tile, both reaches in metres, and the gain.
-  for (const [part, reachM, skiReachM, gain] of [
-    [1, 40, 0, 1.1],
-    [0.25, 60, 150, 1.2],
+  // The node's share of its tile, and both reaches in metres.
+  for (const [part, reachM, skiReachM] of [
+    [1, 40, 0],
+    [0.25, 60, 150],
   ]) {
-    expect(await slopesApart(part, reachM, skiReachM, gain)).toBeLessThan(0.05);
+    expect(await slopesApart(part, reachM, skiReachM)).toBeLessThan(0.05);
   }
 });

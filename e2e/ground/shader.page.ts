@@ -137,7 +137,7 @@ function paint({ layer, rise = 0, landcover, values = {}, textures = {}, ...dept
     Math.round(1 + 10 * (2000 + rise * (at % (N + 1)) * (SIDE_M / N))),
   );
   set({
-    hmap: heightTexture(withWater(codes), N + 1, N + 1),
+    hmap: heightTexture(withWater(codes), N + 1),
     hScale: 0.1,
     hOff: 0,
     texelM: [SIDE_M / N, SIDE_M / N],
@@ -217,7 +217,7 @@ vec4 missOf(vec3 p) {
 /** Draws a flat overview mesh from the south and answers the height of its top and foot, world metres. */
 export function overviewFromTheSide(groundM: number, values: Record<string, number>) {
   const codes = new Uint16Array(91 * 91).fill(groundM * 10);
-  const heights = heightTexture(withWater(codes), 91, 91);
+  const heights = heightTexture(withWater(codes), 91);
   const ground = tileMaterial(sharedUniforms(), heights, 90, [0, 0, 9000, 9000]);
   const uniforms = ground.uniforms as Record<string, { value: unknown }>;
   for (const [name, value] of Object.entries(values)) uniforms[name].value = value;

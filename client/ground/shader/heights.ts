@@ -1,7 +1,8 @@
 // What the ground shader reads from a mesh's heights: normal, water, slope and aspect. GLSL.
 //
 // A lattice has hN + 1 samples a side, the first and last on its edges; positions `t` on it count
-// texels, (column, row) from the north-west. World x is east, z south.
+// texels, (column, row) from the north-west. Around it lie hPad samples of its neighbours on each side, without
+// data where nothing is known. World x is east, z south.
 import { glslFloat } from '../../shading/colour.ts';
 import { RELIEF_GLSL } from '../../shading/map-look.ts';
 import {
@@ -9,14 +10,13 @@ import {
   SLOPE_BREAK_LO,
   SLOPE_CLIFF_DEG,
   SLOPE_CLIFF_RELIEF_M,
+  SLOPE_INSET,
   slopeFootKGlsl,
   slopeGainGlsl,
 } from '../../shading/slope.ts';
 
 /** Reading one sample: as codes of a scene node, or as decimetres of the overview terrain. */
-const SAMPLES = `uvec2 sampleAt(ivec2 p) {
-  return texelFetch(hmap, clamp(p, ivec2(0), ivec2(int(hN))), 0).rg;
-}
+const SAMPLES = `uvec2 sampleAt(ivec2 p) { return texelFetch(hmap, p + int(hPad), 0).rg; }
 #ifdef MERC_NODE
 float decodeH(uint c, float fallback) {
   return c == 0u ? fallback : (float(c) - 1.0) * hScale + hOff;
@@ -39,16 +39,13 @@ ${RELIEF_GLSL}
 float farGain() { return reliefGain(distance(cameraPosition, vCurved) / 190.0); }`;
 
 /** One lookup of twelve samples gives the normal and the water. */
-const NORMAL = `/** Rise toward west and north at one corner of a cell; holes count as the corner's own height. */
-vec2 tiltAt(uint here, uint west, uint east, uint north, uint south, vec2 stepM) {
+const NORMAL = `/** Rise toward west and north at one corner of a cell; where heights end, the corner's own is the last. */
+vec2 tiltAt(uint here, uint west, uint east, uint north, uint south) {
   float h = decodeH(here, 0.0);
+  vec2 stepM = 2.0 * texelM;
+  if (edgeFix > 0.5 && (west == 0u || east == 0u)) stepM.x = texelM.x;
+  if (edgeFix > 0.5 && (north == 0u || south == 0u)) stepM.y = texelM.y;
   return vec2(decodeH(west, h) - decodeH(east, h), decodeH(north, h) - decodeH(south, h)) / stepM;
-}
-/** A mesh's edge samples hold the next height beyond them in the second channel, above the bit for water. */
-void lookBeyond(uvec2 edge, inout uint next, inout float stepM) {
-  uint code = edge.g & 0xfffeu;
-  if (code > 0u) next = code;
-  else if (edgeFix > 0.5) stepM *= 0.5;
 }
 vec3 normalWaterAt(out float water) {
   vec2 t = latticeAt(vUv);
@@ -61,20 +58,10 @@ vec3 normalWaterAt(out float water) {
   uint nw_w = sampleAt(p + ivec2(-1, 0)).r, ne_e = sampleAt(p + ivec2(2, 0)).r;
   uint sw_w = sampleAt(p + ivec2(-1, 1)).r, se_e = sampleAt(p + ivec2(2, 1)).r;
   uint sw_s = sampleAt(p + ivec2(0, 2)).r, se_s = sampleAt(p + ivec2(1, 2)).r;
-  // Metres from neighbour to neighbour of each corner; one texel where nothing is known beyond an edge.
-  vec2 dNW = 2.0 * texelM, dNE = dNW, dSW = dNW, dSE = dNW;
-  bvec2 first = lessThanEqual(p0, vec2(0.0));
-  bvec2 last = greaterThanEqual(p0 + 1.0, vec2(hN));
-  if (any(first) || any(last)) {
-    if (first.y) { lookBeyond(nw, nw_n, dNW.y); lookBeyond(ne, ne_n, dNE.y); }
-    if (last.y) { lookBeyond(sw, sw_s, dSW.y); lookBeyond(se, se_s, dSE.y); }
-    if (first.x) { lookBeyond(first.y ? nw & 1u : nw, nw_w, dNW.x); lookBeyond(last.y ? sw & 1u : sw, sw_w, dSW.x); }
-    if (last.x) { lookBeyond(first.y ? ne & 1u : ne, ne_e, dNE.x); lookBeyond(last.y ? se & 1u : se, se_e, dSE.x); }
-  }
-  vec2 north = mix(tiltAt(nw.r, nw_w, ne.r, nw_n, sw.r, dNW), tiltAt(ne.r, nw.r, ne_e, ne_n, se.r, dNE), f.x);
-  vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s, dSW), tiltAt(se.r, sw.r, se_e, ne.r, se_s, dSE), f.x);
+  vec2 north = mix(tiltAt(nw.r, nw_w, ne.r, nw_n, sw.r), tiltAt(ne.r, nw.r, ne_e, ne_n, se.r), f.x);
+  vec2 south = mix(tiltAt(sw.r, sw_w, se.r, nw.r, sw_s), tiltAt(se.r, sw.r, se_e, ne.r, se_s), f.x);
   vec2 tilt = mix(north, south, f.y) * farGain();
-  water = shore(bilinear(vec4(uvec4(nw.g, ne.g, sw.g, se.g) & 1u), f));
+  water = shore(bilinear(vec4(nw.g, ne.g, sw.g, se.g), f));
   return normalize(vec3(tilt.x, 1.0, tilt.y));
 }`;
 
@@ -89,19 +76,36 @@ float Hb(vec2 t, inout bool hole) {
   return bilinear(vec4(decodeH(c.x, 0.0), decodeH(c.y, 0.0), decodeH(c.z, 0.0), decodeH(c.w, 0.0)), t - p0);
 }
 struct Stencil {
+  float share; // of the reach asked for
   vec2 rise; // metres a metre, east and south
   float highest;
   float lowest;
   float curvature; // metres that the middle lies off its neighbours
   bool hole;
 };
-Stencil stencilAt(vec2 t, vec2 first, vec2 last, float middle) {
+/** Whether what lies beyond an edge near by is known, or there is none. */
+bool isKnown(vec2 first, vec2 last) {
+  if (min(first.x, first.y) >= 0.0 && max(last.x, last.y) <= hN) return true;
+  ivec4 p = ivec4(floor(first), ceil(last));
+  return sampleAt(p.xy).r > 0u && sampleAt(p.zy).r > 0u && sampleAt(p.xw).r > 0u && sampleAt(p.zw).r > 0u;
+}
+/** Over k texels to either side; where heights end, both ways no farther than to there. */
+Stencil stencilAt(vec2 t, vec2 k, float middle) {
+  vec2 first = max(t - k, ${SLOPE_INSET} - hPad), last = min(t + k, hN + hPad - ${SLOPE_INSET});
+  float share = 1.0;
+  if (!isKnown(first, last)) {
+    vec2 room = max(min(t, hN - t), 0.5) / k;
+    share = min(1.0, min(room.x, room.y));
+    first = max(t - share * k, ${SLOPE_INSET});
+    last = min(t + share * k, hN - ${SLOPE_INSET});
+  }
   bool hole = false;
   float nw = Hb(first, hole), nn = Hb(vec2(t.x, first.y), hole), ne = Hb(vec2(last.x, first.y), hole);
   float ww = Hb(vec2(first.x, t.y), hole), ee = Hb(vec2(last.x, t.y), hole);
   float sw = Hb(vec2(first.x, last.y), hole), ss = Hb(vec2(t.x, last.y), hole), se = Hb(last, hole);
   vec2 spanM = 3.0 * max(last - first, 0.001) * texelM;
   return Stencil(
+    share,
     vec2((ne + ee + se) - (nw + ww + sw), (sw + ss + se) - (nw + nn + ne)) / spanM,
     max(max(max(nw, nn), max(ne, ww)), max(max(middle, ee), max(max(sw, ss), se))),
     min(min(min(nw, nn), min(ne, ww)), min(min(middle, ee), min(min(sw, ss), se))),
@@ -115,24 +119,19 @@ float facing(vec2 rise) {
 }
 #ifdef MERC_NODE
 ${slopeGainGlsl()}
-/** Near the heights' edge the stencil shrinks on both sides alike, and keeps its middle. */
-Stencil reachingAt(vec2 t, float reachM, float middle) {
-  vec2 k = max(min(reachM / texelM, min(t, hN - t)), 0.5);
-  return stencilAt(t, max(t - k, 0.0), min(t + k, hN), middle);
-}
 /** Slope (-1 without data) and where it faces, in degrees. */
 vec2 slopeAsp(vec2 uv) {
-  vec2 t = latticeAt(uv);
+  vec2 t = min(latticeAt(uv), hN - ${SLOPE_INSET});
   bool hole = false;
   float middle = Hb(t, hole);
-  Stencil near = reachingAt(t, slopeReach, middle);
+  Stencil near = stencilAt(t, slopeReach / texelM, middle);
   if (hole || near.hole) return vec2(-1.0, 0.0);
   float local = steepness(near.rise);
   float slope = local;
   vec2 rise = near.rise;
   if (slopeSkiReach > slopeReach + 0.1) {
     // Smooth slopes are read over the length of a turn, breaks and cliffs where they are.
-    Stencil ski = reachingAt(t, slopeSkiReach, middle);
+    Stencil ski = stencilAt(t, slopeSkiReach / texelM, middle);
     if (!ski.hole) {
       float atBreak = smoothstep(${glslFloat(SLOPE_BREAK_LO)}, ${glslFloat(SLOPE_BREAK_HI)}, ski.curvature);
       slope = mix(steepness(ski.rise), local, atBreak);
@@ -143,16 +142,15 @@ vec2 slopeAsp(vec2 uv) {
       rise = near.rise;
     }
   }
-  return vec2(applySlopeGain(slope, slopeGain), facing(rise));
+  return vec2(applySlopeGain(slope, slopeGainM(slopeReach * near.share)), facing(rise));
 }
 #else
 ${slopeFootKGlsl()}
 vec2 slopeAsp(vec2 uv) {
-  vec2 t = latticeAt(uv);
-  vec2 k = vec2(slopeFootK());
+  vec2 t = min(latticeAt(uv), hN - ${SLOPE_INSET});
   bool hole = false;
   float middle = Hb(t, hole);
-  Stencil around = stencilAt(t, t - k, t + k, middle);
+  Stencil around = stencilAt(t, vec2(slopeFootK()), middle);
   if (hole || around.hole) return vec2(-1.0, 0.0);
   return vec2(steepness(around.rise), facing(around.rise));
 }

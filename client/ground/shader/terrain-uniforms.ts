@@ -188,6 +188,8 @@ export const MESH_UNIFORMS = {
   // one of them in metres.
   hmap: usampler(EMPTY_RG16UI),
   hN: float(128),
+  /** Samples of its neighbours that lie around the heights on each side. */
+  hPad: float(1),
   rect: vec4(0, 0, 1, 1),
   texelM: vec2(1, 1),
   frect: vec4(0, 0, 1, 1),
@@ -258,6 +260,7 @@ export const NODE_UNIFORMS = {
   // The surface that the node comes from or goes to: its own alone at `morph` 1.
   hmapP: usampler(EMPTY_RG16UI),
   hNP: float(128),
+  hPadP: float(1),
   hScaleP: float(0),
   hOffP: float(0),
   pRect: vec4(0, 0, 1, 1),
@@ -266,7 +269,6 @@ export const NODE_UNIFORMS = {
   /** Metres to either side over which slope is measured; the second is 0 where it is not used. */
   slopeReach: float(15),
   slopeSkiReach: float(0),
-  slopeGain: float(1),
 
   /** Flags: the north, east, south and west edge take the seam's heights. */
   edgeStitch: vec4(0, 0, 0, 0),

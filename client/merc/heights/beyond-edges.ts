@@ -1,77 +1,111 @@
-// A mesh's edge samples also hold the heights next to them in the neighbouring mesh: light falls on both
-// sides of an edge as if there were none.
+// Heights as the ground's shader reads them, with those of their neighbours around them: light falls and slopes are
+// measured across an edge as if there were none.
 import type { Texture } from 'three';
-import type { HeightsEntry } from './heights-entry.ts';
+import { sourceResM } from '../../geo/mercator.ts';
+import { heightTexture } from '../../ground/data-textures.ts';
+import { slopeMargin } from '../../shading/slope.ts';
+import { HEIGHT_CODEC } from '../release/release-manifest.ts';
+import {
+  type Beside,
+  DIRS,
+  forMargin,
+  heightsBeside,
+  idealNeighbours,
+  neighbourSources,
+  type TileHeights,
+} from './height-margins.ts';
+import type { DecodedHeights, HeightsEntry } from './heights-entry.ts';
 
-/** Of the texture's second channel; the last bit is water. */
-const HEIGHT_BITS = 0xfffe;
+type Joined = Pick<
+  HeightsEntry,
+  'z' | 'x' | 'y' | 'N' | 'h' | 'tex' | 'pad' | 'scale' | 'offset' | 'besideZ'
+>;
+
+const HIGHEST_CODE = 0xffff;
+
+const codesOf = ({ image }: Texture) => (image as { data: Uint16Array }).data;
+
+/** Where the code of a sample lies in its texture; those of the neighbours have places below 0 and above N. */
+function placeOf({ N, pad }: Pick<Joined, 'N' | 'pad'>, column: number, row: number): number {
+  return 2 * ((row + pad) * (N + 1 + 2 * pad) + column + pad);
+}
+
+/** 0 for no data. */
+export const codeAt = (heights: Pick<Joined, 'N' | 'pad' | 'tex'>, column: number, row: number) =>
+  codesOf(heights.tex)[placeOf(heights, column, row)];
+
+export type TileTexture = Pick<HeightsEntry, 'tex' | 'pad' | 'offset'>;
+
+/** With room for all neighbours that slopes on the tile are measured from; `texelM` metres lie between samples. */
+export function tileTexture(
+  heights: Pick<DecodedHeights, 'N' | 'pairs' | 'scale' | 'offset' | 'zmax'>,
+  z: number,
+  texelM: number,
+): TileTexture {
+  const { N, pairs, scale, offset, zmax } = heights;
+  const pad = slopeMargin(sourceResM(z, texelM), texelM);
+  const tex = heightTexture(pairs, N + 1, pad);
+  if (z <= HEIGHT_CODEC.dmThrough) return { tex, pad, offset };
+  // These count from their own lowest ground: moved to the middle, there are codes for lower ground beside it.
+  const lift = Math.floor((HIGHEST_CODE - (zmax - offset) / scale) / 2);
+  const codes = codesOf(tex);
+  for (let at = 0; at < codes.length; at += 2) if (codes[at]) codes[at] += lift;
+  return { tex, pad, offset: offset - lift * scale };
+}
+
+/** Lays codes around the heights of a texture, in one of the `DIRS`. */
+export function layBeside(
+  heights: Pick<Joined, 'N' | 'pad' | 'tex'>,
+  direction: number,
+  codeOf: (column: number, row: number) => number,
+): void {
+  const { N, pad, tex } = heights;
+  const codes = codesOf(tex);
+  forMargin(direction, N, pad, (column, row) => {
+    codes[placeOf(heights, column, row)] = codeOf(column, row);
+  });
+  tex.needsUpdate = true;
+}
+
+function join(tile: Joined, direction: number, beside: Beside): void {
+  const { z, x, y, N, h, scale, offset } = tile;
+  const heightAt = heightsBeside(direction, beside, [z, x, y]);
+  const onTile = (at: number) => Math.min(N, Math.max(0, at));
+  /** Coarser ground meets the tile's edge a little higher or lower: it goes on from there as it rises and falls. */
+  const goOn = (column: number, row: number) => {
+    const [i, j] = [onTile(column), onTile(row)];
+    return h[j * (N + 1) + i] + heightAt(column, row) - heightAt(i, j);
+  };
+  const metresAt = beside.k ? goOn : heightAt;
+  layBeside(tile, direction, (column, row) => {
+    const metres = metresAt(column, row);
+    if (Number.isNaN(metres)) return 0;
+    const code = Math.round((metres - offset) / scale) + 1;
+    return Math.min(HIGHEST_CODE, Math.max(1, code));
+  });
+  tile.besideZ[direction] = z - beside.k;
+}
 
 /**
- * Steps east and south to the neighbour, and samples by their place `i` along an edge of `n`: its own and
- * the next inside.
+ * Joins a new tile with those around it. Where a neighbour is missing, a coarser tile over its place stands in until
+ * it comes. `peek` answers a tile that is held.
  */
-const SIDES = [
-  { dx: 0, dy: -1, edge: (i: number) => i, inner: (i: number, n: number) => n + i },
-  {
-    dx: 1,
-    dy: 0,
-    edge: (i: number, n: number) => i * n + n - 1,
-    inner: (i: number, n: number) => i * n + n - 2,
-  },
-  {
-    dx: 0,
-    dy: 1,
-    edge: (i: number, n: number) => (n - 1) * n + i,
-    inner: (i: number, n: number) => (n - 2) * n + i,
-  },
-  {
-    dx: -1,
-    dy: 0,
-    edge: (i: number, n: number) => i * n,
-    inner: (i: number, n: number) => i * n + 1,
-  },
-] as const;
-
-type Joined = Pick<HeightsEntry, 'z' | 'x' | 'y' | 'tex' | 'scale' | 'offset'>;
-
-const imageOf = ({ image }: Texture) => image as { width: number; data: Uint16Array };
-
-function look(from: Texture, side: number, to: Texture): void {
-  const { width: n, data: own } = imageOf(from);
-  const { data: other } = imageOf(to);
-  const { edge, dy } = SIDES[side];
-  const { inner } = SIDES[(side + 2) % 4];
-  // Corners belong to the north and south edge.
-  const skip = dy ? 0 : 1;
-  for (let i = skip; i < n - skip; i++) {
-    const at = 2 * edge(i, n) + 1;
-    own[at] = (own[at] & 1) | (other[2 * inner(i, n)] & HEIGHT_BITS);
-  }
-  from.needsUpdate = true;
-}
-
-/** Joins new heights with those around them: `at` answers the ones at hand, by steps east and south. */
-export function joinHeights(
-  heights: Texture,
-  at: (dx: number, dy: number) => Texture | undefined | null,
-): void {
-  for (const [side, { dx, dy }] of SIDES.entries()) {
-    const other = at(dx, dy);
-    if (!other) continue;
-    look(heights, side, other);
-    look(other, (side + 2) % 4, heights);
-  }
-}
-
-/** Joins a new tile with those around it. `tileAt` answers the ones at hand of its level. */
 export function joinTiles(
   tile: Joined,
-  tileAt: (z: number, x: number, y: number) => Joined | undefined | null,
+  held: Iterable<Joined>,
+  peek: (z: number, x: number, y: number) => TileHeights | null,
 ): void {
-  joinHeights(tile.tex, (dx, dy) => {
-    const other = tileAt(tile.z, tile.x + dx, tile.y + dy);
-    // The finest levels count from an offset of their own.
-    const isAlike = other?.scale === tile.scale && other.offset === tile.offset;
-    return isAlike ? other.tex : null;
-  });
+  const { z, x, y } = tile;
+  const around = idealNeighbours(z, x, y, (...neighbour) => neighbour);
+  for (const [direction, { entry, k }] of neighbourSources(z, x, y, around, peek).src.entries()) {
+    if (entry) join(tile, direction, { entry, k });
+  }
+  for (const other of held) {
+    const k = other.z - z;
+    if (k < 0 || Math.abs((other.x >> k) - x) > 1 || Math.abs((other.y >> k) - y) > 1) continue;
+    for (const [direction, [east, south]] of DIRS.entries()) {
+      const isThere = (other.x + east) >> k === x && (other.y + south) >> k === y;
+      if (isThere && z > other.besideZ[direction]) join(other, direction, { entry: tile, k });
+    }
+  }
 }

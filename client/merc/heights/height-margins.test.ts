@@ -6,13 +6,12 @@ import {
   idealNeighbours,
   neighbourSources,
   rowScale,
-  type TileHeights,
 } from './height-margins.ts';
 
 const N = 8;
 
 /** A plane over the lattice of level 4: every tile of every level samples the same ground. */
-function tileOf(z: number, x: number, y: number): TileHeights {
+function tileOf(z: number, x: number, y: number) {
   const step = 2 ** (4 - z);
   const h = Float32Array.from({ length: (N + 1) ** 2 }, (_, i) => {
     const [column, row] = [i % (N + 1), Math.floor(i / (N + 1))];

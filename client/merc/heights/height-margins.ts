@@ -5,7 +5,7 @@ import { type Tile, v2lat } from '../../geo/mercator.ts';
 /** (N + 1) x (N + 1) metres by rows from the north-west, NaN for no data. */
 export interface TileHeights {
   readonly N: number;
-  readonly h: Float32Array;
+  readonly h: ArrayLike<number>;
 }
 
 /** Tiles to the east and to the south, from north over east. */
@@ -93,24 +93,54 @@ export function buildBlock(
   for (let j = 0; j <= N; j++) {
     block.set(h.subarray(j * (N + 1), (j + 1) * (N + 1)), (j + pn) * W + pn);
   }
-  const n = 2 ** z;
-  DIRS.forEach(([east, south], i) => {
-    const { entry, k } = src[i];
+  src.forEach(({ entry, k }, direction) => {
     if (!entry) return;
-    // The neighbour's place in the tile that stands for it, in tiles of its own size.
-    const [sx, sy] = [((x + east + n) % n) % 2 ** k, (y + south) % 2 ** k];
-    const columns = marginRange(east, N, pn);
-    const rows = marginRange(south, N, pn);
-    for (let row = rows.from; row <= rows.to; row++) {
-      for (let column = columns.from; column <= columns.to; column++) {
-        const px = (sx * N + column - east * N) / 2 ** k;
-        const py = (sy * N + row - south * N) / 2 ** k;
-        block[(row + pn) * W + column + pn] =
-          k === 0 ? entry.h[py * (entry.N + 1) + px] : between(entry, px, py);
-      }
-    }
+    const heightAt = heightsBeside(direction, { entry, k }, [z, x, y]);
+    forMargin(direction, N, pn, (column, row) => {
+      block[(row + pn) * W + column + pn] = heightAt(column, row);
+    });
   });
   return block;
+}
+
+/** What there is over a neighbour's place: a tile that is `k` levels coarser. */
+export interface Beside {
+  readonly entry: TileHeights;
+  readonly k: number;
+}
+
+/** Metres in one of the `DIRS` from a tile, by column and row on the tile's own lattice. */
+export function heightsBeside(
+  direction: number,
+  { entry, k }: Beside,
+  [z, x, y]: Readonly<Tile>,
+): (column: number, row: number) => number {
+  const [east, south] = DIRS[direction];
+  const { N, h } = entry;
+  const n = 2 ** z;
+  // The neighbour's place in the tile that stands for it, in tiles of its own size.
+  const left = (((x + east + n) % n) % 2 ** k) - east;
+  const top = ((y + south) % 2 ** k) - south;
+  return (column, row) => {
+    const px = (left * N + column) / 2 ** k;
+    const py = (top * N + row) / 2 ** k;
+    return k === 0 ? h[py * (N + 1) + px] : between(entry, px, py);
+  };
+}
+
+/** Goes through the samples of the margin in one of the `DIRS`. */
+export function forMargin(
+  direction: number,
+  N: number,
+  pn: number,
+  visit: (column: number, row: number) => void,
+): void {
+  const [east, south] = DIRS[direction];
+  const columns = marginRange(east, N, pn);
+  const rows = marginRange(south, N, pn);
+  for (let row = rows.from; row <= rows.to; row++) {
+    for (let column = columns.from; column <= columns.to; column++) visit(column, row);
+  }
 }
 
 /** Samples of the tile's own lattice that lie in the margin on one side, or along the tile. */

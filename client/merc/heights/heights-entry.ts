@@ -34,8 +34,11 @@ export interface HeightsEntry
   readonly z: number;
   readonly x: number;
   readonly y: number;
-  /** Codes and water, as two channels of unsigned integers. */
+  /** Codes and water, as two channels of unsigned integers, with `pad` codes of the neighbours on each side. */
   readonly tex: Texture;
+  readonly pad: number;
+  /** The level that these are from in each direction, from north clockwise; -1 for none. */
+  readonly besideZ: number[];
   readonly rect: WorldRect;
   /** Metres between samples. */
   readonly texelM: readonly [eastWest: number, northSouth: number];

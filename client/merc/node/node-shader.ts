@@ -14,15 +14,18 @@ ${CURVE_GLSL}
 ${BORDER_GLSL}
 ${groundVaryings('out')}
 const int N = 128;
-uint codeAt(usampler2D tex, ivec2 p) { return texelFetch(tex, clamp(p, ivec2(0), ivec2(N)), 0).r; }
-/** Whether there is data is a flag of its own: some phones compile tests for NaN away. */
-float sampleH(usampler2D tex, vec2 uv, float scale, float offset, out bool valid) {
+uint codeAt(usampler2D tex, int column, int row) { return texelFetch(tex, ivec2(column, row), 0).r; }
+/**
+ * The tile's own samples begin after so many of its neighbours. Whether there is data is a flag of its own: some
+ * phones compile tests for NaN away.
+ */
+float sampleH(usampler2D tex, int pad, vec2 uv, float scale, float offset, out bool valid) {
   vec2 t = clamp(uv * float(N), 0.0, float(N));
-  ivec2 i = ivec2(floor(t));
-  uvec4 c = uvec4(codeAt(tex, i), codeAt(tex, i + ivec2(1, 0)),
-    codeAt(tex, i + ivec2(0, 1)), codeAt(tex, i + ivec2(1, 1)));
+  ivec2 nw = ivec2(t) + pad;
+  ivec2 se = min(nw + 1, N + pad);
+  uvec4 c = uvec4(codeAt(tex, nw.x, nw.y), codeAt(tex, se.x, nw.y), codeAt(tex, nw.x, se.y), codeAt(tex, se.x, se.y));
   if (any(equal(c, uvec4(0u)))) {
-    uint near = codeAt(tex, ivec2(t + 0.5));
+    uint near = texelFetch(tex, ivec2(t + 0.5) + pad, 0).r;
     valid = near != 0u;
     return valid ? (float(near) - 1.0) * scale + offset : 0.0;
   }
@@ -33,7 +36,7 @@ float sampleH(usampler2D tex, vec2 uv, float scale, float offset, out bool valid
 }
 void main() {
   bool valid;
-  float h = sampleH(hmap, hRect.xy + uv * hRect.zw, hScale, hOff, valid);
+  float h = sampleH(hmap, int(hPad), hRect.xy + uv * hRect.zw, hScale, hOff, valid);
   ivec2 cell = ivec2(uv * float(N) + 0.5);
   int side = -1;
   if (cell.y == 0 && edgeStitch.x > 0.5) side = 0;
@@ -46,7 +49,7 @@ void main() {
     h = texelFetch(seamH, ivec2(seamOrigin) + ivec2(along, side), 0).r;
   } else if (morph < 1.0) {
     bool validP;
-    float hp = sampleH(hmapP, pRect.xy + uv * pRect.zw, hScaleP, hOffP, validP);
+    float hp = sampleH(hmapP, int(hPadP), pRect.xy + uv * pRect.zw, hScaleP, hOffP, validP);
     if (validP) h = valid ? mix(hp, h, morph) : hp;
   }
   // The skirt hangs below the edge in the edge's own colour: it is seen from above, a fraction of a pixel wide.

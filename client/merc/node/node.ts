@@ -60,11 +60,10 @@ export interface MercNode {
   /** World z of the 129 rows of vertices, made when first asked for. */
   surfaceRows: Float64Array | null;
 
-  // Slope layer: metres to either side over which it measures, and the gain that makes up for them.
+  // Slope layer: metres to either side over which it measures.
   slopeReachM: number;
   /** 0 where it is not used. */
   slopeSkiReachM: number;
-  slopeGain: number;
 
   // Leaving: an ancestor, `mergeTarget`, takes the node's place once its morph is done.
   leaving: boolean;

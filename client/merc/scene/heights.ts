@@ -1,10 +1,10 @@
 // Which tile of heights a node reads, reading it, and handing it to the node.
 import { ancestorAt, key, nid, subRect, type Tile } from '../../geo/mercator.ts';
 import type { UnitRect } from '../../geo/rectangles.ts';
-import { heightTexture } from '../../ground/data-textures.ts';
 import { LAYER_AVALANCHE } from '../../ground/shader/layer-codes.ts';
 import type { WantedCut } from '../cut/cut.ts';
-import { joinTiles } from '../heights/beyond-edges.ts';
+import { joinTiles, type TileTexture, tileTexture } from '../heights/beyond-edges.ts';
+import { DIRS } from '../heights/height-margins.ts';
 import type { DecodedHeights, HeightsEntry } from '../heights/heights-entry.ts';
 import { balanceHeightsLevels, heightsLevelsUp } from '../heights/heights-levels.ts';
 import { loadHeights } from '../heights/load-heights.ts';
@@ -188,8 +188,9 @@ async function readHeights(s: SceneState, z: number, x: number, y: number, tileK
   let startMs = s.now();
   const build = (decode: () => DecodedHeights) => {
     const heights = decode();
-    const side = heights.N + 1;
-    return { heights, tex: heightTexture(heights.pairs, side, side) };
+    const [west, north, east, south] = s.rectOf(z, x, y);
+    const texelM = Math.min(east - west, south - north) / heights.N;
+    return { heights, ...tileTexture(heights, z, texelM) };
   };
   try {
     const made = await loadHeights(s.heightRoot, z, x, y, {
@@ -259,7 +260,7 @@ function store(
   x: number,
   y: number,
   tileKey: string,
-  { heights, tex }: { heights: DecodedHeights; tex: HeightsEntry['tex'] },
+  { heights, ...texture }: { heights: DecodedHeights } & TileTexture,
 ): void {
   const { codes: _codes, pairs: _pairs, ...kept } = heights;
   const { rect } = s.metricsOf(z, x, y);
@@ -269,19 +270,20 @@ function store(
     z,
     x,
     y,
-    tex,
+    ...texture,
+    besideZ: DIRS.map(() => -1),
     rect,
     texelM: [rect[2] / heights.N, rect[3] / heights.N],
     dead: false,
     dispose() {
       entry.dead = true;
-      tex.dispose();
+      texture.tex.dispose();
       forgetTile(s, entry);
       s.resRev++;
     },
   };
   s.heightsCache.set(tileKey, entry);
-  joinTiles(entry, (...tile) => s.liveHeights(key(...tile)));
+  joinTiles(entry, s.heightsCache.map.values(), (...tile) => s.liveHeights(key(...tile)) ?? null);
   neighbourArrived(s);
   s.resRev++;
   const id = nid(z, x, y);

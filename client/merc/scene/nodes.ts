@@ -60,14 +60,12 @@ function placeDataResM(s: SceneState, z: number, x: number, y: number, meshM: nu
 function setSlopeReach(s: SceneState, node: MercNode): void {
   const meshM = Math.max(node.rect[2], node.rect[3]) / SEG;
   const dataM = placeDataResM(s, node.z, node.x, node.y, meshM);
-  const { reach, skiReach, gain } = slopeSpan(dataM, meshM, Math.max(...node.srcTexelM));
+  const { reach, skiReach } = slopeSpan(dataM, meshM, Math.max(...node.srcTexelM));
   node.slopeReachM = Number.isFinite(reach) ? reach : DEFAULT_REACH_M;
   node.slopeSkiReachM = skiReach;
-  node.slopeGain = gain;
-  const { slopeReach, slopeSkiReach, slopeGain } = node.mat.uniforms;
+  const { slopeReach, slopeSkiReach } = node.mat.uniforms;
   slopeReach.value = node.slopeReachM;
   slopeSkiReach.value = node.slopeSkiReachM;
-  slopeGain.value = node.slopeGain;
 }
 
 export interface MorphSource {
@@ -80,6 +78,7 @@ export function setMorphSource(node: MercNode, { entry, pRect }: MorphSource): v
   node.pSrc = entry;
   node.pRect = pRect;
   uniforms.hmapP.value = entry.tex;
+  uniforms.hPadP.value = entry.pad;
   uniforms.hScaleP.value = entry.scale;
   uniforms.hOffP.value = entry.offset;
   uniforms.pRect.value.set(...pRect);
@@ -106,6 +105,7 @@ export function bindHeights(
   node.hRect = hRect;
   node.srcTexelM = spacingOf(node, hRect);
   uniforms.hmap.value = entry.tex;
+  uniforms.hPad.value = entry.pad;
   uniforms.hScale.value = entry.scale;
   uniforms.hOff.value = entry.offset;
   uniforms.hRect.value.set(...hRect);
@@ -177,7 +177,6 @@ export function createNode(
     surfaceRows: null,
     slopeReachM: DEFAULT_REACH_M,
     slopeSkiReachM: 0,
-    slopeGain: 1,
     leaving: false,
     mergeTarget: null,
     movedAt: Infinity,

@@ -1,8 +1,8 @@
 // What others ask of the drawn ground. A place where nothing is drawn answers NaN or null.
 import { gridResM, sourceResM, u2lon } from '../../geo/mercator.ts';
 import type { GroundHit, GroundRay, SlopeAspect } from '../../ground/ground-questions.ts';
-import { slopeAspect } from '../../ground/readouts/slope-readout.ts';
 import { evalZPoly, sampleNodeHeight } from '../heights/row-polynomial.ts';
+import { drawnSlope } from '../node/drawn-slope.ts';
 import type { MercNode } from '../node/node.ts';
 import { surfaceHeight, surfaceRayHit } from '../node/surface.ts';
 import type { SceneState } from './state.ts';
@@ -109,33 +109,11 @@ export function sourceResAt(s: SceneState, x: number, z: number): number {
 export const slopeReachAt = (s: SceneState, x: number, z: number): number =>
   nodeAt(s, x, z)?.slopeReachM ?? Number.NaN;
 
-/** The shader's own stencil, which shrinks near the edge of the heights it reads. */
 export function slopeAspectAt(s: SceneState, x: number, z: number): SlopeAspect | null {
   const node = nodeAt(s, x, z);
   if (!node || node.hSrc.dead) return null;
-  const { hSrc, hRect, rect, poly, srcTexelM } = node;
-  const [left, top, width, height] = hRect;
-  const [u, v] = [(x - rect[0]) / rect[2], rowShareOf(poly, z)];
-  const at = [(left + u * width) * hSrc.N, (top + v * height) * hSrc.N];
-  /** Metres from the point, since the stencil is even on the source's own lattice. */
-  const sample = (dx: number, dz: number) => {
-    const [i, j] = [at[0] + dx / srcTexelM[0], at[1] + dz / srcTexelM[1]];
-    return sampleNodeHeight(hSrc.h, hSrc.N, [0, 0, 1, 1], i / hSrc.N, j / hSrc.N);
-  };
-  /** How far before and after the point the outer samples lie: never beyond the heights. */
-  const reachOn = (axis: 0 | 1, reachM: number) => {
-    const [before, after] = [at[axis], hSrc.N - at[axis]];
-    const reach = Math.max(0.5, Math.min(reachM / srcTexelM[axis], before, after));
-    return [-Math.min(reach, before), Math.min(reach, after)].map((t) => t * srcTexelM[axis]);
-  };
-  return slopeAspect(sample, 0, 0, node.slopeReachM, {
-    skiReach: node.slopeSkiReachM,
-    gain: node.slopeGain,
-    axes(reachM) {
-      const [[xl, xr], [zu, zd]] = [reachOn(0, reachM), reachOn(1, reachM)];
-      return { xl, xr, zu, zd };
-    },
-  });
+  const { rect, poly } = node;
+  return drawnSlope(node, (x - rect[0]) / rect[2], rowShareOf(poly, z));
 }
 
 /** Where a world z lies between a node's north and south edge, by halving. */
