@@ -36,6 +36,8 @@ export interface GroundQuestions {
   sightHeightAt: HeightFunction;
   /** Spacing of the finest heights loaded there, in metres. */
   finestResAt(x: number, z: number): number;
+  /** Spacing of the finest that there are. */
+  availableResAt(x: number, z: number): number;
   /** Metres to either side over which the slope layer measures there. */
   slopeReachAt(x: number, z: number): number;
   /** Undefined where the caller is to work it out from the heights; null where there are none. */
@@ -82,7 +84,12 @@ export interface DrawnGround
     Partial<
       Pick<
         GroundQuestions,
-        'sightHeightAt' | 'slopeReachAt' | 'slopeAspectAt' | 'drawnSpacingAt' | 'avalancheAt'
+        | 'availableResAt'
+        | 'sightHeightAt'
+        | 'slopeReachAt'
+        | 'slopeAspectAt'
+        | 'drawnSpacingAt'
+        | 'avalancheAt'
       >
     > {
   /** Moves when the drawn surface does, at most every 100 ms; the last change is always told. */

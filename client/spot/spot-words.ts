@@ -23,6 +23,8 @@ export interface SpotFactsShown {
   /** Metres above the sea. */
   readonly height: number;
   readonly slope: SlopeAspect | null;
+  /** The slope is that of far coarser ground than there is. */
+  readonly isCoarse: boolean;
 }
 
 export interface SpotLine {
@@ -48,7 +50,7 @@ const metresText = (metres: number) =>
   Number.isNaN(metres) ? '–' : `${number(Math.round(metres))} m`;
 
 export function spotLines(facts: SpotFactsShown): SpotLine[] {
-  const { row, base, layer, reading, isReading, change, height, slope } = facts;
+  const { row, base, layer, reading, isReading, change, height, slope, isCoarse } = facts;
   const depth = reading && Number.isFinite(reading.depth) ? cm(100 * reading.depth) : '';
   const missing = t(isReading ? 'loading…' : 'no data here');
   return [
@@ -65,7 +67,12 @@ export function spotLines(facts: SpotFactsShown): SpotLine[] {
       isShown: layer === 'powder',
     },
     { label: t('elevation'), value: metresText(height), isShown: false },
-    { label: t('slope · aspect'), value: slopeAspectText(slope), isShown: false },
+    {
+      label: t('slope · aspect'),
+      detail: slope && isCoarse ? t('coarse terrain') : '',
+      value: slopeAspectText(slope),
+      isShown: false,
+    },
   ];
 }
 

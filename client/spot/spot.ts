@@ -8,7 +8,7 @@ import { t } from '../core/language/i18n.ts';
 import { onChange as onUnits } from '../core/language/units.ts';
 import type { WorldCorners } from '../geo/rectangles.ts';
 import type { GroundHit } from '../ground/ground-questions.ts';
-import { slopeAspectAt } from '../ground/readouts/slope-readout.ts';
+import { isCoarseAt, slopeAspectAt } from '../ground/readouts/slope-readout.ts';
 import type { PositionFix } from '../map/follow/position-fix.ts';
 import { NO_MEASURE_TOOL } from '../map/ports/measure.ts';
 import { NO_REPORTS } from '../map/ports/reports.ts';
@@ -120,6 +120,7 @@ export function createSpot(host: SpotHost, parts: SpotParts): OpenSpot {
         change: spotChanges.spotChange(hit, reading),
         height,
         slope: S.ts && slopeAspectAt(S.ts, hit.x, hit.z),
+        isCoarse: S.ts !== null && isCoarseAt(S.ts, hit.x, hit.z),
       }),
       near: spotFacts.cells(lon, lat, height, reading?.field.isCorrected ?? false),
       danger: markup(danger.head),

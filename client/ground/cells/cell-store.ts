@@ -296,6 +296,10 @@ export class CellStore implements CellSource, CellOwner, GroundQuestions {
     return Math.max(width, depth) / tile.heights.N;
   }
 
+  availableResAt(x: number, z: number): number {
+    return this.surface?.availableResAt?.(x, z) ?? Number.NaN;
+  }
+
   slopeReachAt(x: number, z: number): number {
     return this.surface?.slopeReachAt?.(x, z) ?? Number.NaN;
   }

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
 import type { HeightFunction } from '../ground-questions.ts';
-import { slopeAspect, slopeAspectAt, slopeAspectText, slopeStepFromRes } from './slope-readout.ts';
+import {
+  isCoarseAt,
+  slopeAspect,
+  slopeAspectAt,
+  slopeAspectText,
+  slopeStepFromRes,
+} from './slope-readout.ts';
 
 const at = (heightAt: HeightFunction, options = {}) => slopeAspect(heightAt, 0, 0, 5, options);
 
@@ -42,4 +48,16 @@ test('the reach follows the finest heights, but where the scene answers it decid
   };
   expect(slopeAspectAt(store, 0, 0)?.slope_deg).toBeCloseTo(45);
   expect(slopeAspectAt({ ...store, slopeAspectAt: () => null }, 0, 0)).toBeNull();
+});
+
+test.each([
+  ['30 m ground from 35 km away', 210, 26.2, true],
+  ['30 m ground from 20 km away', 105, 26.2, false],
+  ['5 m ground from 12 km away', 53, 3.3, true],
+  ['5 m ground from 6 km away', 26, 3.3, false],
+  ['ground that is not drawn', Number.NaN, 26.2, false],
+  ['ground of which nothing else is known', 210, Number.NaN, false],
+])('%s: a slope told there is coarse or not', (_, drawnM, thereM, isCoarse) => {
+  const store = { finestResAt: () => drawnM, availableResAt: () => thereM };
+  expect(isCoarseAt(store, 0, 0)).toBe(isCoarse);
 });

@@ -135,6 +135,20 @@ export function slopeAspect(
   return { slope_deg: applySlopeGain(deg, gain), aspect_deg: (facing + 360) % 360 };
 }
 
+/** Heights that lie closer tell hardly other slopes. */
+const FINE_M = 8;
+const COARSER = 6;
+
+/**
+ * Whether the slope told there is that of far coarser ground than there is, as where one looks from afar: a steep face
+ * may be told as a gentle one.
+ */
+export const isCoarseAt = (
+  store: Pick<GroundQuestions, 'finestResAt' | 'availableResAt'>,
+  x: number,
+  z: number,
+): boolean => store.finestResAt(x, z) > COARSER * Math.max(FINE_M, store.availableResAt(x, z));
+
 /** Flatter ground faces nowhere. */
 export const LEAST_FACING_DEG = 2;
 

@@ -5,7 +5,7 @@ import { signedCm } from '../../core/language/units.ts';
 import { compass8 } from '../../geo/compass.ts';
 import { cellOf } from '../../geo/frame.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
-import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
+import { isCoarseAt, slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { fmt } from '../../look/format.ts';
 import type { AppState } from '../../map/app-state.ts';
 import type { AvalancheCover } from '../../map/ports/avalanche.ts';
@@ -43,15 +43,16 @@ export function terrainHover(
     const ground = slopeAspectAt(ts, hit.x, hit.z);
     if (!ground) return null;
     const { slope_deg: slope, aspect_deg: aspect } = ground;
+    const coarse = isCoarseAt(ts, hit.x, hit.z) ? ` · ${t('coarse terrain')}` : '';
     if (terrain === 'slope') {
       return {
-        part: [bold(String(Math.round(slope))), `° ${t('slope')}`],
+        part: [bold(String(Math.round(slope))), `° ${t('slope')}${coarse}`],
         bar: slopeBarPos(slope),
       };
     }
     if (slope < LEAST_FACING_DEG) return null;
     return {
-      part: [`${t('faces')} `, bold(t(compass8(aspect)))],
+      part: [`${t('faces')} `, bold(t(compass8(aspect))), coarse],
       bar: ((aspect + 22.5) % 360) / 45,
     };
   }

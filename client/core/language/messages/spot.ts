@@ -68,6 +68,12 @@ export const spot: Rows = {
     'pendenza · esposizione',
     'pendiente · orientación',
   ],
+  'coarse terrain': [
+    'Gelände nur grob',
+    'relief approximatif',
+    'terreno approssimativo',
+    'terreno aproximado',
+  ],
   resolution: ['Auflösung', 'résolution', 'risoluzione', 'resolución'],
   'lower spot details': [
     'Details zum Punkt verkleinern',
