@@ -15,6 +15,7 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
     for (const row of Object.values<unknown[]>(json.tours)) row[level] = 1;
     await route.fulfill({ response, json });
   });
+  await page.route('**/tourgraph/*/day/*.json', (route) => route.fulfill({ status: 404 }));
   const read = () =>
     page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
   const ofFinder = /finder|tour_rank|tourdetails/;
@@ -57,4 +58,9 @@ test('a tour is found in the finder, read about, and shown on the map', async ({
   expect(await page.locator('#sheetMeasure.open').count()).toBe(0);
   await page.goBack();
   await finder.waitFor({ state: 'hidden' });
+
+  // The search has learned it too.
+  await page.locator('#searchBtn').click();
+  await page.locator('#searchInput').fill(name);
+  await page.locator('#searchResults').getByText('avalanche 4').first().waitFor();
 }, 240_000);

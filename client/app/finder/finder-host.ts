@@ -37,7 +37,7 @@ const folderOf = (region: string) => tourgraphRegion(region as RegionId);
 export function createFinderHost(
   ctx: ShellContext,
   { tours, lastFix, loadBulletin }: FinderHostParts,
-  { files }: Pick<PlaceData, 'files'>,
+  { files, learnLevel }: Pick<PlaceData, 'files' | 'learnLevel'>,
 ): TourFinder {
   const { $, S, env, map, neighbours, overlays, panelFocus, roots, runtime } = ctx;
   const read = (path: string) => fetchJSON(`${roots.SITE}/${path}`, 'tour finder');
@@ -121,6 +121,11 @@ export function createFinderHost(
         ? [Array.from(older.lon, (lon, i): LonLat => [lon, older.lat[i]])]
         : await page?.ways?.();
       return ways?.length ? groundUnder(ways, { ts: () => S.ts, after: runtime.after }) : null;
+    },
+
+    learnLevel({ tid }, level) {
+      const date = env.row()?.date;
+      if (date) learnLevel(date, String(tid), level);
     },
 
     async publishedTours() {

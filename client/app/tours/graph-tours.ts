@@ -56,11 +56,13 @@ export interface GraphTourParts {
   readonly extras: TourExtras;
   /** A network's table of places, null while it can't be read. */
   loadGraphRows(region: string): Promise<GraphRows | null>;
+  /** For the lists of tours. */
+  learnLevel(day: string, id: string, level: number): void;
 }
 
 export function createGraphTours(
   { view, show }: TourStage,
-  { root, extras, loadGraphRows }: GraphTourParts,
+  { root, extras, loadGraphRows, learnLevel }: GraphTourParts,
 ): GraphTours {
   async function readPage(
     id: string,
@@ -126,7 +128,10 @@ export function createGraphTours(
 
   return {
     openGraphTourView(id, region, { downKey, name = '' } = {}) {
-      const tour: OpenTour = { title: name, source: null, ended: extras.ended };
+      const tour: OpenTour = {
+        ...{ title: name, source: null, ended: extras.ended },
+        rated: (day, level) => learnLevel(day, id, level),
+      };
       return show(tour, async (patient) =>
         present(tour, await readPage(id, region, downKey, patient), patient),
       );

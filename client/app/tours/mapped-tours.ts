@@ -19,6 +19,7 @@ export function createMappedTours(
     root,
     extras,
     loadGraphRows: async (region) => (await ctx.neighbours.tourPlaces.data()).loadGraphRows(region),
+    learnLevel: async (...level) => (await ctx.neighbours.tourPlaces.data()).learnLevel(...level),
   });
   return { ...graphTours, ...createDbTours(root, stage, extras, graphTours) };
 }

@@ -27,6 +27,8 @@ export interface TourOnShow {
   >;
   /** Another way down was chosen. */
   way?(key: string): void;
+  /** The highest danger level along it on a day, YYYY-MM-DD. */
+  rated?(day: string, level: number): void;
   /** No longer on show, or edited from now on. */
   ended?(): void;
 }
@@ -102,7 +104,12 @@ export function createTourView(
   function renderTourView(): void {
     if (!tv.on || neighbours.measure.state !== 'idle') return;
     if (shown && isAwaited) panel.renderTour(onItsWay(shown, unread));
-    else if (door.editor) panel.renderTour({ ...door.editor.summary(), ...shown?.about });
+    else if (door.editor) {
+      const summary = door.editor.summary();
+      panel.renderTour({ ...summary, ...shown?.about });
+      const { day, levels } = summary;
+      if (day && levels) shown?.rated?.(day, levels.danger.level);
+    }
     dockStrip(true);
   }
 

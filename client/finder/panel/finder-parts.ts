@@ -79,6 +79,8 @@ export interface FinderParts {
   bulletin(): Promise<ShownBulletin>;
   /** The ground under a tour; null where nobody knows its line. Rejects when it cannot be read now. */
   tourLine(tour: FinderTour, page: FinderTourPage | null): Promise<LineSamples | null>;
+  /** The highest danger level along an opened tour on the shown day, for other lists. */
+  learnLevel(tour: FinderTour, level: number): void;
   publishedTours?(): Promise<readonly PublishedTour[]>;
   openPublishedTour(slug: string): void;
   /** Null for a tour without a page; rejects when it cannot be read. */

@@ -31,7 +31,7 @@ test('reads the line of a page that is looked at, as long as it takes, and follo
   const tourLine = vi.fn(async () => line).mockRejectedValueOnce(new Error('no heights yet'));
   const { get, want } = createTourDangers(
     {
-      ...{ runtime, tourLine, date: () => date },
+      ...{ runtime, tourLine, date: () => date, learnLevel: () => {} },
       bulletin: async () => bulletin as unknown as ShownBulletin,
     },
     { load: async () => null, hasFailed: () => false },

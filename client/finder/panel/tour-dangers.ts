@@ -29,7 +29,7 @@ interface Known {
 }
 
 export function createTourDangers(
-  parts: Pick<FinderParts, 'bulletin' | 'date' | 'runtime' | 'tourLine'>,
+  parts: Pick<FinderParts, 'bulletin' | 'date' | 'learnLevel' | 'runtime' | 'tourLine'>,
   pages: Pick<KeptFiles<FinderTourPage | null>, 'load' | 'hasFailed'>,
   changed: () => void,
 ): TourDangers {
@@ -83,7 +83,8 @@ export function createTourDangers(
     changed();
   }
 
-  function get({ key }: FinderTour): TourDanger | null {
+  function get(tour: FinderTour): TourDanger | null {
+    const { key } = tour;
     const line = lines.get(key);
     const issue = line ? bulletin?.issue() : null;
     if (!line || !issue || issue.state.want !== parts.date()) return null;
@@ -92,6 +93,7 @@ export function createTourDangers(
     if (last?.from.every((each, i) => each === from[i])) return last.danger;
     const danger = tourDanger(issue, line);
     known.set(key, { from, danger });
+    if (danger) parts.learnLevel(tour, danger.level);
     return danger;
   }
 

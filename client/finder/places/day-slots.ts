@@ -72,7 +72,8 @@ function newSnow({ new_cm: newest, new5_cm: new5 }: RankedDayEntry): string {
   return t('{n} cm new snow', { n: number(Math.round(Math.max(0, newest ?? 0))) });
 }
 
-function danger({ avy_level: level, listed, why }: RankedDayEntry): string {
+/** Empty where the day knows none. */
+export function danger({ avy_level: level, listed, why }: RankedDayEntry): string {
   const isFlagged = listed === false && why === 'avalanche';
   if (isFlagged)
     return `${isGiven(level) ? t('avalanche {n}', { n: level }) : t('avalanche')} (${t('flagged')})`;

@@ -11,7 +11,9 @@ export interface RankedDayEntry extends GraphDayEntry {
 }
 
 /** By the tour's id in the network. */
-export type DayTable = ReadonlyMap<string, RankedDayEntry>;
+type Entries = ReadonlyMap<string, RankedDayEntry>;
+
+export type DayTable = Pick<Entries, 'get' | 'has'>;
 
 const finite = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : null;
@@ -22,7 +24,7 @@ const COLUMNS = [
 ];
 
 /** Null for what is no ranking. */
-export function parseV3Day(file: unknown): DayTable | null {
+export function parseV3Day(file: unknown): Entries | null {
   const { fields, tours } = isRecord(file) ? file : {};
   if (!Array.isArray(fields) || !isRecord(tours)) return null;
   const table = new Map<string, RankedDayEntry>();
@@ -50,7 +52,7 @@ export function parseV3Day(file: unknown): DayTable | null {
 }
 
 /** Null when neither file holds a table. */
-export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
+export function dayTable(ranking: unknown, graphDay: unknown): Entries | null {
   const ranked = parseV3Day(ranking);
   if (!isRecord(graphDay)) return ranked;
   const table = new Map(ranked);
@@ -59,6 +61,19 @@ export function dayTable(ranking: unknown, graphDay: unknown): DayTable | null {
   }
   return table;
 }
+
+/** No tour is told safer than its own line is, where that is known. A tour that the day lacks still does not have one. */
+export const withLevels = (
+  table: DayTable,
+  levelAlong: (tourId: string) => number | undefined,
+): DayTable => ({
+  has: (id) => table.has(id),
+  get(id) {
+    const entry = table.get(id);
+    const level = levelAlong(id) ?? 0;
+    return level > (entry?.avy_level ?? 0) ? { ...entry, avy_level: level } : entry;
+  },
+});
 
 /** Of a row of tours, what the best one of them has; null when the day knows none. */
 export function bestEntry(

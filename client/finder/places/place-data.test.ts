@@ -47,9 +47,22 @@ test('tells once when a day that was asked for has come', async () => {
   const ask = (date: string) => data.requireDay('tirol', date, onDay);
   expect([ask('2027-01-20'), ask('2027-01-20'), ask('2027-01-21')]).toEqual([null, null, null]);
   await vi.waitFor(() => expect(data.dayRecord('tirol', '2027-01-20', 'a')?.score).toBe(5));
-  expect(ask('2027-01-20')?.size).toBe(1);
+  expect(ask('2027-01-20')?.has('a')).toBe(true);
   await Promise.resolve();
   expect(onDay).toHaveBeenCalledTimes(1);
+});
+
+test('no row tells a tour safer than its line is, once somebody has opened it', async () => {
+  const { data } = setUp({
+    'places/overlays/tourgraph/tirol/day/2027-01-20.json': { a: { score: 5, avy_level: 3 } },
+  });
+  const day = await data.loadDay('tirol', '2027-01-20');
+  const levels = () => ['a', 'unlisted'].map((id) => day?.get(id)?.avy_level);
+  for (const id of ['a', 'unlisted']) data.learnLevel('2027-01-20', id, 2);
+  expect(levels()).toEqual([3, 2]);
+  for (const id of ['a', 'unlisted']) data.learnLevel('2027-01-20', id, 4);
+  expect(levels()).toEqual([4, 4]);
+  expect(day?.has('unlisted')).toBe(false);
 });
 
 test.each([

@@ -6,7 +6,7 @@ import { yieldTick } from '../../core/yield-tick.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import { pageBucket } from '../../tour/pages/tour-page.ts';
 import { rankingFolder } from '../core/day-records.ts';
-import { type DayTable, dayTable, type RankedDayEntry } from './day-table.ts';
+import { type DayTable, dayTable, type RankedDayEntry, withLevels } from './day-table.ts';
 import { type GraphRows, graphRows } from './graph-rows.ts';
 import type { GraphPlaceEntry } from './place-model.ts';
 
@@ -38,6 +38,8 @@ export interface PlaceData {
   /** What is there by now. `onDay` hears once of a table that was still to come. */
   requireDay(folder: string, date: string | null, onDay: () => void): DayTable | null;
   dayRecord(folder: string, date: string | null, tourId: string): RankedDayEntry | null;
+  /** Somebody has opened a tour: that danger level is the highest along its line on that day. */
+  learnLevel(date: string, tourId: string, level: number): void;
   /** Whether a file of the day may be there, but could not be read. */
   hasDayFailed(folder: string, date: string | null): boolean;
 }
@@ -58,6 +60,8 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
     { readonly from: readonly unknown[]; readonly table: DayTable | null }
   >();
   const awaited = new Set<string>();
+  /** Danger levels of opened tours, by day and tour. */
+  const levels = new Map<string, number>();
 
   const pathOf = (folder: string, file: string) => `${TG_ROOT}/${folder}/${file}.json`;
   const asked = new Map<string, Set<string>>();
@@ -85,7 +89,8 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
     const key = `${folder}|${date}`;
     const known = days.get(key);
     if (known?.from.every((file, i) => file === from[i])) return known.table;
-    const table = dayTable(from[0], from[1]);
+    const told = dayTable(from[0], from[1]);
+    const table = told && withLevels(told, (id) => levels.get(`${date}|${id}`));
     days.set(key, { from, table });
     return table;
   }
@@ -137,6 +142,7 @@ export function createPlaceData({ read, nowMs }: PlaceDataParts): PlaceData {
     },
 
     dayRecord: (folder, date, tourId) => dayNow(folder, date)?.get(tourId) ?? null,
+    learnLevel: (date, tourId, level) => void levels.set(`${date}|${tourId}`, level),
     hasDayFailed: (folder, date) =>
       date !== null && dayFiles(folder, date).some((url) => files.hasFailed(url)),
   };

@@ -1,7 +1,7 @@
 // Which tours are suggested for a view, and when it has moved on far enough for others. Pure.
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
-import type { DayTable } from '../places/day-table.ts';
+import type { DayTable, RankedDayEntry } from '../places/day-table.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 
 export const RADIUS_KM = 30;
@@ -13,6 +13,8 @@ export interface NearTour extends GraphTourRow {
   readonly km: number;
   /** The day's; null for a tour that nobody scored. */
   readonly score: number | null;
+  /** What the day says of it. */
+  readonly day: RankedDayEntry;
 }
 
 /**
@@ -26,9 +28,10 @@ export function nearTours(
 ): NearTour[] {
   const near = tours.flatMap((tour) => {
     const km = kmBetween(at, [tour.lon, tour.lat]);
-    const { listed, why, score = null } = day?.get(tour.id) ?? {};
+    const entry = day?.get(tour.id) ?? {};
+    const { listed, why, score = null } = entry;
     const isFlagged = listed === false && why === 'avalanche';
-    return km <= RADIUS_KM && !isFlagged ? [{ km, score, ...tour }] : [];
+    return km <= RADIUS_KM && !isFlagged ? [{ km, score, day: entry, ...tour }] : [];
   });
   const told = near.filter(({ id }) => day?.has(id));
   return told.length ? told : near;

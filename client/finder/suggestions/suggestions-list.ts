@@ -2,6 +2,7 @@
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
 import { awayText, toursText } from '../core/texts.ts';
+import { danger } from '../places/day-slots.ts';
 import { groupHeading, type SuggestionGroup } from '../places/suggestion-groups.ts';
 import type { NearTour, nearestFirst } from './nearby.ts';
 
@@ -34,12 +35,13 @@ export function sharedBlock(
   return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];
 }
 
-const aboutTour = ({ km, len, asc, score }: NearTour) =>
+const aboutTour = ({ km, len, asc, score, day }: NearTour) =>
   joined(
     awayText(km),
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
     score !== null && `${t('score')} ${number(Math.round(score))}`,
+    danger(day),
   );
 
 export function groupBlock(
