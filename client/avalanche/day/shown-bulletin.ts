@@ -31,6 +31,8 @@ export interface IssueInForce {
   /** The half of the day that is shown, and what speaks for the other one. */
   readonly period: Period;
   readonly other: DayHalf | null;
+  /** "" for the site's own files. */
+  readonly foreignHost: string;
 }
 
 export interface ShownBulletin {
@@ -92,9 +94,9 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
 
     issue() {
       const regions = standing() === 'held' && outlines.get(outlinesUrl);
-      const { state, daily, otherHalf } = days;
+      const { state, daily, otherHalf: other, foreignHost } = days;
       return regions && daily
-        ? { state, daily, regions, period: state.period, other: otherHalf }
+        ? { state, daily, regions, period: state.period, other, foreignHost }
         : null;
     },
 

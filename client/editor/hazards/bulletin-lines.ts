@@ -11,6 +11,7 @@ import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
 import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
 import { fmtDate } from '../../core/days/dates.ts';
+import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
 import type { HazardLine } from './hazard-line.ts';
 import type { HazardStretch } from './hazard-stretch.ts';
@@ -27,10 +28,12 @@ function noteOn({ kind, age }: SelectedBulletinState): string {
 }
 
 /** What stands under the levels that a tour meets. */
-export const aboutIssue = (state: SelectedBulletinState): string =>
-  t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
+export function aboutIssue({ state, foreignHost }: IssueInForce): string {
+  const about = t('Bulletin of {day}{note}; the level is for the whole region, not this slope.', {
     ...{ day: state.day && fmtDate(state.day), note: noteOn(state) },
   });
+  return [foreignNote(foreignHost), about].filter(Boolean).join('. ');
+}
 
 /** By half of the day where they differ: a tour may take all of it, whichever half is shown. */
 export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLine[] {
@@ -44,7 +47,7 @@ export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLi
     return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];
   });
   const last = lines.pop();
-  return last ? [...lines, { ...last, small: aboutIssue(held.state) }] : [];
+  return last ? [...lines, { ...last, small: aboutIssue(held) }] : [];
 }
 
 /** The avalanche problems that the tour goes through, of either half of the day: it may take all of it. */

@@ -57,6 +57,7 @@ const state = resolve({ want: '2027-01-20', doc: DAILY, now: Date.UTC(2027, 0, 2
 const issue = (daily = DAILY): IssueInForce => ({
   ...{ state, daily, regions: REGIONS, period: 'morning' },
   other: { period: 'afternoon', daily },
+  foreignHost: '',
 });
 
 /** A byte for each longitude; one that is not there could not be read. */
@@ -89,6 +90,14 @@ test('tells what the bulletin and the phone say of the ascent, not of the way do
       text: "No gap in the operators' coverage forecast. That does not mean you will have a signal everywhere.",
     },
   ]);
+});
+
+test('tells whose bulletin it is that only a link names', () => {
+  const issueOf = () => ({ ...issue(), foreignHost: 'a.example' });
+  const { lines } = hazardWords({ issue: issueOf, phone: phone({ 11: TWO_NETWORKS }) }, [
+    leg('skin', [1900, 2100], 0),
+  ]);
+  expect(lines[0]?.small).toMatch(/^Unofficial data from a\.example\. Bulletin of /);
 });
 
 test('names one height where the stretch has no range of them', () => {

@@ -21,7 +21,7 @@ export function createTourLevels({
     from = now;
     const line = hazardStretch(way.filter((leg) => !isRide(leg)));
     const danger = held && line && tourDanger(held, line);
-    levels = danger ? { danger, half: held.period, about: aboutIssue(held.state) } : null;
+    levels = danger ? { danger, half: held.period, about: aboutIssue(held) } : null;
     return levels;
   };
 }

@@ -44,7 +44,13 @@ function dangerOn(here: Bulletin, beyond: Bulletin, heightsM: readonly number[])
     regions: { calm: 0, high: 1 },
     coverage: { A: { status: 'ok' } },
   };
-  const issue = { daily, regions, period: 'morning', other: { period: 'afternoon', daily } };
+  const issue = {
+    daily,
+    regions,
+    period: 'morning',
+    other: { period: 'afternoon', daily },
+    foreignHost: '',
+  };
   return tourDanger(issue as IssueInForce, {
     ...{ lon: [10.99, 11.01], lat: [47.5, 47.5], h: heightsM },
     aspect: [180, 180],
