@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { OUTLINES_FILE, type RegionOutlines } from '../../bulletins/danger/region-index.ts';
 import type { AvalancheDayFile } from '../../bulletins/day-file.ts';
 import { viennaMinutes } from '../../core/days/vienna-clock.ts';
 import { fakeRuntime } from '../../core/fake-runtime.ts';
@@ -20,7 +21,7 @@ const rising = (day: string, from: string, to: string): AvalancheDayFile => ({
 
 /** On 20 January at 9 in Vienna. */
 function open(
-  files: Readonly<Record<string, AvalancheDayFile>>,
+  files: Readonly<Record<string, AvalancheDayFile | RegionOutlines | Error>>,
   pinned: Pick<BulletinDayParts, 'day' | 'period'> = {},
 ) {
   const runtime = fakeRuntime(Date.UTC(2027, 0, 20, 8));
@@ -30,6 +31,7 @@ function open(
     clearTimer: (cancel) => (cancel as (() => void) | null)?.(),
     async read(url) {
       const json = files[url];
+      if (json instanceof Error) throw json;
       if (!json) throw Object.assign(new Error(), { status: 404 });
       return { json, savedAt: runtime.nowMs(), cached: false };
     },
@@ -62,6 +64,31 @@ test("the half of the day follows the page's clock, for a day ahead too, and a p
   expect(half()).toBe('afternoon');
   setHour(null);
   expect(half()).toBe('morning');
+});
+
+test('outlines that could not be read are asked for again, as long as somebody listens', async () => {
+  const outline = [
+    [10, 47],
+    [11, 47],
+    [11, 48],
+  ];
+  const files: Parameters<typeof open>[0] = {
+    '/2027-01-20.json': rising('2027-01-20', '2027-01-19T16:00', '2027-01-20T16:00'),
+    [`/${OUTLINES_FILE}`]: new Error('503'),
+  };
+  const { runtime, bulletin } = open(files);
+  const standings: string[] = [];
+  bulletin.listen(() => void standings.push(bulletin.standing()));
+  bulletin.setDay('2027-01-20');
+  await runtime.advance(0);
+  expect(standings.at(-1)).toBe('unread');
+  Object.assign(files, {
+    [`/${OUTLINES_FILE}`]: {
+      features: [{ id: 'here', geometry: { type: 'Polygon', coordinates: [outline] } }],
+    },
+  });
+  await runtime.advance(61_000);
+  expect(standings.at(-1)).toBe('held');
 });
 
 test('what speaks for the other half is known too, unless it has ended by then', async () => {

@@ -14,9 +14,9 @@ import {
   type Period,
   type SelectedBulletinState,
 } from '../../bulletins/selected-state.ts';
-import { createKeptFiles } from '../../core/net/kept-files.ts';
+import { createKeptFiles, FAILED_MS } from '../../core/net/kept-files.ts';
 import { whenOnline } from '../../core/net/netcache.ts';
-import { BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
+import { AFTER_RETRY_MS, BulletinDay, type BulletinDayParts } from './bulletin-day.ts';
 
 const OUTLINES_MS = 30_000;
 
@@ -61,11 +61,20 @@ export function createShownBulletin(parts: BulletinDayParts): ShownBulletin {
   const tell = () => {
     for (const heard of listeners) heard();
   };
-  const outlines = createKeptFiles({ nowMs, landed: tell, read: readOutlines });
+  const outlines = createKeptFiles({ nowMs, landed: outlinesLanded, read: readOutlines });
   const outlinesUrl = `${base}/${OUTLINES_FILE}`;
   let clockHalf = days.clockHalf();
   days.listen(tell);
-  whenOnline(() => days.backOnline());
+  whenOnline(() => {
+    days.backOnline();
+    if (outlines.hasFailed(outlinesUrl)) tell();
+  });
+
+  /** They are read when somebody asks, and whoever listens asks anew. */
+  function outlinesLanded(): void {
+    tell();
+    if (outlines.hasFailed(outlinesUrl)) parts.setTimer(tell, FAILED_MS + AFTER_RETRY_MS);
+  }
 
   async function readOutlines(url: string): Promise<RegionIndex> {
     const { json } = await read(url, { timeout: OUTLINES_MS, init: {} });

@@ -4,7 +4,7 @@ import { whenOnline } from './netcache.ts';
 /** A file that is not there will hardly come soon. */
 const MISSING_MS = 600_000;
 /** Any other failure; being back online ends the pause. */
-const FAILED_MS = 60_000;
+export const FAILED_MS = 60_000;
 
 export interface KeptFiles<File> {
   /** Null for a file that is not there, or cannot be read for now. Never rejects. */

@@ -62,7 +62,7 @@ export function dayTable(ranking: unknown, graphDay: unknown): Entries | null {
   return table;
 }
 
-/** No tour is told safer than its own line is, where that is known. A tour that the day lacks still does not have one. */
+/** No tour is told safer than its own line is, where that is known. `has` goes on telling what the day knows. */
 export const withLevels = (
   table: DayTable,
   levelAlong: (tourId: string) => number | undefined,
