@@ -31,14 +31,9 @@ test('a new save fits up to the last byte', () => {
 });
 
 test('the default limit leaves room to the phone', () => {
-  expect([undefined, 10 * GB, 2.5 * GB, 900 * MB, 600 * MB, 300 * MB].map(defaultLimit)).toEqual([
-    2 * GB,
-    2 * GB,
-    1.5 * GB,
-    250 * MB,
-    100 * MB,
-    0,
-  ]);
+  expect([undefined, 10 * GB, 2.5 * GB, 900 * MB, 600 * MB, 300 * MB, 0].map(defaultLimit)).toEqual(
+    [2 * GB, 2 * GB, 1.5 * GB, 250 * MB, 100 * MB, 20 * MB, 0],
+  );
 });
 
 test('each further day of use lets a copy live two weeks longer, up to eight weeks', () => {

@@ -13,16 +13,22 @@ export const MAP_BYTES = 100 * MB;
 export const MIN_FREE = 400 * MB;
 /** Free room that the default limit leaves to the phone, unless it has little more. */
 const FREE_MARGIN = GB;
+/** Lists of what is published, and the ground that was looked at last: with them the page opens without a network. */
+const OPENING_BYTES = 20 * MB;
 
 const REUSE_BONUS_MS = 14 * 86_400_000;
 const MAX_REUSE_BONUS_STEPS = 4;
+
+/** What automatic copies may take also where the phone has little room. One that is full gets all of it back. */
+export const openingBytes = (freeBytes: number): number =>
+  Math.min(OPENING_BYTES, Math.round(freeBytes / 10));
 
 export function defaultLimit(freeBytes?: number | null): number {
   if (typeof freeBytes !== 'number' || !Number.isFinite(freeBytes) || freeBytes < 0) {
     return DEFAULT_LIMIT;
   }
   const room = Math.max(freeBytes - FREE_MARGIN, (freeBytes - MIN_FREE) / 2);
-  return Math.max(0, Math.min(DEFAULT_LIMIT, Math.round(room)));
+  return Math.max(openingBytes(freeBytes), Math.min(DEFAULT_LIMIT, Math.round(room)));
 }
 
 export interface KeepFit {

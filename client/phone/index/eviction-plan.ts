@@ -1,6 +1,6 @@
 // Which automatic copies go when room is needed. Changes nothing.
 import type { LooseEntry, OfflineManifest } from '../records.ts';
-import { effectiveTimestamp, MIN_FREE } from './budget.ts';
+import { effectiveTimestamp, MIN_FREE, openingBytes } from './budget.ts';
 import type { FileUsers } from './file-use.ts';
 
 export interface EvictionOptions {
@@ -35,7 +35,7 @@ interface Unit {
   readonly id?: string;
   readonly key?: string;
   readonly blobs: readonly string[];
-  /** Small files that the app needs to start go last. */
+  /** Lists of what is published go last: the app needs them to start. */
   readonly isLast: boolean;
   readonly score: number;
 }
@@ -55,7 +55,8 @@ export function planEviction(
   const auto = copies.autoBytes();
   const allowance = Math.max(0, limit - copies.keptBytes());
   const overBudget = auto > allowance ? auto - Math.floor(allowance * targetRatio) : 0;
-  const toFree = Math.max(overBudget, minFree - freeSpace, 0);
+  const lacking = Math.min(minFree - freeSpace, auto - openingBytes(freeSpace));
+  const toFree = Math.max(overBudget, lacking, 0);
 
   const dropManifests: string[] = [];
   const dropLoose: string[] = [];
@@ -91,9 +92,10 @@ function unitsOf(
     const blobs = entries.map((row) => row[1]);
     units.push({ id, blobs, isLast: false, score: effectiveTimestamp(usedAt || savedAt, n) });
   }
-  for (const { key, blob, mut, t, n } of loose.values()) {
+  for (const { key, blob, t, n } of loose.values()) {
     if (staying.keys.has(key)) continue;
-    units.push({ key, blobs: [blob], isLast: mut, score: effectiveTimestamp(t, n) });
+    const isLast = key.endsWith('.json');
+    units.push({ key, blobs: [blob], isLast, score: effectiveTimestamp(t, n) });
   }
   return units.sort((a, b) => Number(a.isLast) - Number(b.isLast) || a.score - b.score);
 }

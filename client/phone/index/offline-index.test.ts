@@ -123,7 +123,7 @@ test('automatic copies go in the order of their last use, what the start needs l
   const index = new OfflineIndex();
   index.put(save('kept', { '~/k': 100, '~/shared': 100 }));
   index.put(save('opened', { '~/o': 100, '~/shared': 100 }, { pin: false, usedAt: 2 }));
-  index.putLoose(loose('~/index.json', 100, 0, true));
+  index.putLoose(loose('~/index.json', 100, 0));
   index.putLoose(loose('~/old', 100, 1));
   index.putLoose({ ...loose('~/often', 100, 1), n: 3 });
 

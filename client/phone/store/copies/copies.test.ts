@@ -150,10 +150,8 @@ test('what was opened once makes room, and what is kept stays', async () => {
   expect(env.disk.content.has(`offline/${blobPath('~/terrain/2')}`)).toBe(false);
 });
 
-test('a phone that is nearly full keeps only what was asked for', async () => {
-  const env = fakeStoreEnv(phoneWithTours(), {
-    phone: { storage: { free: 100 * MB, total: 2 ** 36 } },
-  });
+test('a full phone keeps only what was asked for', async () => {
+  const env = fakeStoreEnv(phoneWithTours(), { phone: { storage: { free: 0, total: 2 ** 36 } } });
   const { copies } = await start(undefined, env);
   await settle();
   await keep(copies, '/terrain/3.bin', 'near');
@@ -198,7 +196,7 @@ test('what is kept already does not lower the limit', async () => {
 
 test.each([
   [700, true],
-  [450, false],
+  [300, false],
 ])('with %d MB free there is room for a map: %s', async (freeMb, hasRoom) => {
   const storage = { free: freeMb * MB, total: 128 * GB };
   const { copies } = await start(undefined, fakeStoreEnv(undefined, { phone: { storage } }));
