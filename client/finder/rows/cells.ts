@@ -24,6 +24,8 @@ export interface Cell {
   /** Why there is nothing else. */
   readonly missing?: string;
   readonly bold?: string;
+  /** A danger level, which has its own colour everywhere. */
+  readonly level?: number;
   /** Under it, or beside it. */
   readonly small?: string;
   readonly tip?: string;
@@ -49,7 +51,7 @@ function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | un
   if (!day || !badge || isUnlisted) {
     if (lineLevel) {
       const tip = t('level {n}', { n: lineLevel });
-      return { cls: 'av mid', tip, bold: String(lineLevel), small: t('bulletin') };
+      return { cls: 'av mid', tip, level: lineLevel, small: t('bulletin') };
     }
     const reason = isUnlisted
       ? "Not on today's list"
@@ -59,8 +61,11 @@ function avyCell(day: TourDayAnswer, date: string | null, lineLevel: number | un
   const cell = { cls: `av ${badge.cls}`, tip: badge.text };
   if (badge.cls === 'bad') return { ...cell, small: t('flagged') };
   if (day.src === 'none') return { ...cell, small: t('no bulletin') };
-  const level = day.l && day.l > 0 ? String(day.l) : undefined;
-  return { ...cell, bold: level, small: t(day.src === 'bulletin' ? 'bulletin' : 'estimate') };
+  return {
+    ...cell,
+    level: day.l || undefined,
+    small: t(day.src === 'bulletin' ? 'bulletin' : 'estimate'),
+  };
 }
 
 function gradeCell(tour: FinderTour): Cell {

@@ -1,5 +1,6 @@
 // One tour of the finder's list: its title over a line of cells.
 import './row.css';
+import { DANGER_COLORS } from '../../bulletins/danger/danger-scale.ts';
 import { h, svg } from '../../core/dom.ts';
 import { t } from '../../core/language/i18n.ts';
 import { miniRoseSvg } from '../controls/mini-rose.ts';
@@ -45,6 +46,13 @@ function effortBar(parts: readonly EffortPart[]): HTMLElement {
   return h('span', 'eb', ...stretches);
 }
 
+function levelTag(level: number): HTMLElement {
+  const tag = h('b', 'level', String(level));
+  tag.dataset.level = String(level);
+  tag.style.background = DANGER_COLORS[level] ?? '';
+  return tag;
+}
+
 function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell): HTMLElement {
   if (missing !== undefined) return withTip(h('span', 'c-empty', '–'), missing);
   if (photos !== undefined) {
@@ -55,6 +63,7 @@ function filled({ missing, bold, small, tip, cls = '', photos, ...cell }: Cell):
     'span',
     cls,
     bold && h('b', '', bold),
+    cell.level !== undefined && levelTag(cell.level),
     small && h('small', '', small),
     cell.bar && effortBar(cell.bar),
     cell.icon && icon(cell.icon, tip),

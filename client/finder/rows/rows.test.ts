@@ -30,14 +30,14 @@ test.each([
   ]);
   // What the bulletins have its line holds all the same.
   expect(cellsOf(tour(), { day: record, level: 4 }).avy).toMatchObject({
-    ...{ bold: '4', small: 'bulletin' },
+    ...{ level: 4, small: 'bulletin' },
   });
 });
 
 test.each([
   [
     { l: 3, cm: 120 },
-    { cls: 'av warn', bold: '3', small: 'bulletin' },
+    { cls: 'av warn', level: 3, small: 'bulletin' },
   ],
   [
     { l: 3, src: 'none' },
@@ -45,7 +45,7 @@ test.each([
   ],
   [
     { l: 2, src: 'estimate', cm: 0 },
-    { cls: 'av mid', bold: '2', small: 'estimate' },
+    { cls: 'av mid', level: 2, small: 'estimate' },
   ],
   [
     { listed: false, why: 'avalanche', l: 4 },
