@@ -69,7 +69,7 @@ export function regionCardModel(
   return {
     ...shared,
     bulletin: {
-      label: reading.mode === 'loading' ? '' : t('Avalanche danger unknown'),
+      label: reading.mode === 'loading' ? '' : joined(t('Avalanche danger unknown'), region?.name),
       ...{ levels: [], rows: [], covered: [] },
       fallback: noRegions(layer, lacksRegions) || fallbacks[reading.mode],
     },

@@ -93,7 +93,7 @@ test.each<[string, Record<string, object | Error>, RegExp]>([
   const { card } = await openDanger(files);
   expect(card(SOUTH)).toMatchObject({
     bulletin: {
-      label: 'Avalanche danger unknown',
+      label: expect.stringMatching(/^Avalanche danger unknown/),
       levels: [],
       fallback: expect.stringMatching(fallback),
     },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { scalesInView } from './in-view.ts';
+import { groundUnder, scalesInView } from './in-view.ts';
 
 test('a scale comes and goes with what the ground wears, but with no small move of the camera', () => {
   let shown = scalesInView(0, ['regions']);
@@ -15,4 +15,13 @@ test('a scale comes and goes with what the ground wears, but with no small move 
     'slopes regions',
     'regions',
   ]);
+});
+
+test('ground between the rays is looked at too, but none across the sky or from one side to the other', () => {
+  const rays = [0, 1, 2, 3, 4, 5].map((i) => ({ x: i % 3, z: Math.floor(i / 3) }));
+  const small = ({ x, z }: { x: number; z: number }) => Math.hypot(x - 1.5, z - 0.5) < 0.1;
+  expect(groundUnder(rays, 3).some(small)).toBe(true);
+  const open = rays.with(2, null as never);
+  expect(groundUnder(open, 3).some(small)).toBe(false);
+  expect(groundUnder(open, 3)).toHaveLength(5 + 8 * 8);
 });

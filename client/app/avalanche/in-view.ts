@@ -1,6 +1,7 @@
 // What the window shows of the avalanche layer: its regions, and whose colours the ground wears.
 import type { FarPainting } from '../../avalanche/far/far-painting.ts';
 import type { AvyLayer } from '../../avalanche/layer.ts';
+import type { GroundHit } from '../../ground/ground-questions.ts';
 import type { DangerScale } from '../../map/ports/avalanche.ts';
 import type { ShellContext } from '../shell-context.ts';
 
@@ -25,6 +26,26 @@ export function scalesInView(
   );
 }
 
+type Place = Pick<GroundHit, 'x' | 'z'>;
+
+/** Steps from ray to ray: seen from afar, a region has room between them. */
+const STEPS = 8;
+
+/** Where a grid of rays met the ground, and between any four that did. */
+export function groundUnder(rays: readonly (Place | null)[], columns: number): readonly Place[] {
+  const between = rays.flatMap((a, i) => {
+    const [b, c, d] = [rays[i + 1], rays[i + columns], rays[i + columns + 1]];
+    if (!a || !b || !c || !d || (i + 1) % columns === 0) return [];
+    return Array.from({ length: STEPS ** 2 }, (_, step) => {
+      const [u, v] = [(step % STEPS) / STEPS, Math.floor(step / STEPS) / STEPS];
+      const at = (axis: keyof Place) =>
+        (1 - v) * ((1 - u) * a[axis] + u * b[axis]) + v * ((1 - u) * c[axis] + u * d[axis]);
+      return { x: at('x'), z: at('z') };
+    });
+  });
+  return [...rays.filter((hit) => hit !== null), ...between];
+}
+
 export interface InView {
   readonly regions: ReadonlySet<string>;
   readonly scales: readonly DangerScale[];
@@ -40,7 +61,8 @@ export function createInView(
   let regions: ReadonlySet<string> = new Set();
   let scales: readonly DangerScale[] = ['regions'];
   let picture = '';
-  let ground: readonly { x: number; z: number; distanceM: number }[] = [];
+  let distancesM: readonly number[] = [];
+  let ground: readonly Place[] = [];
 
   /** Rays are dear, while colours go on changing after the camera has come to rest. */
   function followGround(): void {
@@ -48,12 +70,12 @@ export function createInView(
     const now = [...pose, innerWidth, innerHeight, S.merc?.surfaceRevision].join();
     if (now === picture) return;
     picture = now;
-    ground = Array.from({ length: COLUMNS * ROWS }, (_, i) => {
+    const rays = Array.from({ length: COLUMNS * ROWS }, (_, i) => {
       const [column, row] = [i % COLUMNS, Math.floor(i / COLUMNS)];
       return map.hitAt(((column + 0.5) / COLUMNS) * innerWidth, ((row + 0.5) / ROWS) * innerHeight);
-    }).flatMap((hit) =>
-      hit ? [{ ...hit, distanceM: map.distanceTo(hit.x, hit.h * S.exag, hit.z) }] : [],
-    );
+    });
+    distancesM = rays.flatMap((hit) => (hit ? [map.distanceTo(hit.x, hit.h * S.exag, hit.z)] : []));
+    ground = groundUnder(rays, COLUMNS);
   }
 
   return {
@@ -69,11 +91,11 @@ export function createInView(
       followGround();
       if (!ground.length) return false;
       const before = [...regions, ...scales].join();
-      const ids = ground.map(({ x, z }) => layer.regionOf(far.regionNumberAt(x, z))?.id);
-      regions = new Set(ids.filter((id) => id !== undefined));
+      const numbers = new Set(ground.map(({ x, z }) => far.regionNumberAt(x, z)));
+      regions = new Set([...numbers].flatMap((number) => layer.regionOf(number)?.id ?? []));
       const { y: start, z: end } = S.ts.shared.avyFarK.value;
-      const slopes = ground.filter(({ distanceM }) => distanceM < (start + end) / 2);
-      scales = scalesInView(slopes.length / ground.length, scales);
+      const slopes = distancesM.filter((distanceM) => distanceM < (start + end) / 2);
+      scales = scalesInView(slopes.length / distancesM.length, scales);
       return [...regions, ...scales].join() !== before;
     },
   };
