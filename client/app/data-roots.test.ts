@@ -54,6 +54,10 @@ test("knows which roots only the address names, but for the site's own hosts", (
     [there]: 'data.example:81',
     '//other.example': 'other.example',
   });
+  expect(foreign(`${page}?terrain=${there}`)).toEqual({
+    [there]: 'data.example:81',
+    [`${there}/merc`]: 'data.example:81',
+  });
   expect(foreign(`${page}?avalanche=https://brelkan.example@evil.example`)).toEqual({
     'https://brelkan.example@evil.example': 'evil.example',
   });

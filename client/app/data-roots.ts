@@ -56,12 +56,13 @@ export function dataRoots(page: PageFacts) {
   const ownStations = `${BETA_HOST ? location.origin : SITE}/data-stations`;
   const DATA_LIVE = withoutSlash(data ?? `${SITE}/data`);
   const DATA_ST = withoutSlash(namedRoot(page, 'data_st') ?? ownStations);
+  const MERC_ROOT = withoutSlashes(namedRoot(page, 'merc') ?? ownMerc);
   const AVALANCHE = withoutSlash(namedRoot(page, 'avalanche') ?? `${SITE}/avalanche`);
   return {
     BETA_HOST,
     SITE,
     TERRAIN,
-    MERC_ROOT: withoutSlashes(namedRoot(page, 'merc') ?? ownMerc),
+    MERC_ROOT,
     DATA_LIVE,
     /** The beta publisher's own tree, compared with the live one. */
     DATA_BETA:
@@ -73,6 +74,6 @@ export function dataRoots(page: PageFacts) {
     /** Forecasts of mobile coverage; an empty key in the address asks for none. */
     COVERAGE: coverageRoot(page, SITE),
     DATA_ST,
-    FOREIGN: foreignHosts([DATA_LIVE, DATA_ST, AVALANCHE], page.base),
+    FOREIGN: foreignHosts([DATA_LIVE, DATA_ST, AVALANCHE, TERRAIN, MERC_ROOT], page.base),
   };
 }

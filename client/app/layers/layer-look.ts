@@ -23,6 +23,8 @@ export interface LayerLookParts {
 
 export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
   const { $, S, runtime } = ctx;
+  const { FOREIGN, TERRAIN, MERC_ROOT } = ctx.roots;
+  const groundHost = FOREIGN[MERC_ROOT] ?? FOREIGN[TERRAIN] ?? '';
   /** Tops by data root and day, so that stepping back and forth does not flicker. */
   const used = new Map<string, number>();
   let topM = START_TOP_M;
@@ -86,7 +88,7 @@ export function createLayerLook(ctx: ShellContext, parts: LayerLookParts) {
       depthText: parts.depthLabel(topM),
       stationsDay: S.showStations && !S.stationsError ? (S.stationsDay?.date ?? null) : null,
       modelNote: parts.modelNote(),
-      foreignHost: parts.snowHost(),
+      foreignHost: S.layer === 'off' ? groundHost : parts.snowHost(),
       landcover: S.lcIx ? (S.lcIx.attribution ?? '') : S.lcIx,
       hasLandcoverFailed: S.ts?.landCover.hasFailed ?? false,
       terrainM: terrainM(),

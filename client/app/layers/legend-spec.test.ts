@@ -61,3 +61,13 @@ test('slopes of coarse ground are told to lack their short steps', () => {
     '30 m terrain: short steep steps are missing',
   ]);
 });
+
+test('ground of a foreign host is told with each cover, once', () => {
+  const shown = (terrain: 'slope' | 'avalanche') => {
+    const avalanche = { ...facts.avalanche, warnings: ['Unofficial data from a.example'] };
+    const asked = { ...facts, layer: 'off', terrain, avalanche, foreignHost: 'a.example' } as const;
+    return legendSpec(asked)?.tags;
+  };
+  expect(shown('slope')).toEqual([['Unofficial data from a.example', 'warn']]);
+  expect(shown('avalanche')).toEqual(shown('slope'));
+});

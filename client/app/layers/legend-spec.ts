@@ -47,7 +47,7 @@ export interface LegendFacts {
   readonly stationsDay: string | null;
   /** Ends the note; "" for nothing to say. */
   readonly modelNote: string;
-  /** Whose snow it is, where that is not the site's; else "". */
+  /** Whose snow it is, or under a cover whose ground, where that is not the site's; else "". */
   readonly foreignHost: string;
   /** Credit of the land cover; false for none published, null while nobody knows. */
   readonly landcover: string | false | null;
@@ -221,5 +221,14 @@ const COVERS: Record<Exclude<TerrainCover, 'off'>, (facts: LegendFacts) => Legen
 export function legendSpec(facts: LegendFacts): LegendSpec | null {
   if (facts.layer === 'snow') return depth(facts);
   if (facts.layer === 'powder') return change(facts);
-  return facts.terrain === 'off' ? null : COVERS[facts.terrain](facts);
+  return facts.terrain === 'off' ? null : coverSpec(facts, facts.terrain);
+}
+
+/** Steepness and all that rests on it can be made up as well as a bulletin. */
+function coverSpec(facts: LegendFacts, terrain: Exclude<TerrainCover, 'off'>): LegendSpec {
+  const spec = COVERS[terrain](facts);
+  const note = foreignNote(facts.foreignHost);
+  const tags = spec.tags ?? [];
+  if (!note || tags.some(([text]) => text === note)) return spec;
+  return { ...spec, tags: [...tags, [note, 'warn']] };
 }
