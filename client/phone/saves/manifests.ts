@@ -36,9 +36,9 @@ export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest
 export const isFresh = ({ complete, refreshedAt }: OfflineManifest, now: number): boolean =>
   complete && now - refreshedAt < REFRESH_MS;
 
-/** A save that waits for room is not asked for until there is enough. */
-export const hasRoom = ({ needs = 0 }: OfflineManifest, { room }: Pick<SavesStore, 'room'>) =>
-  needs <= room();
+/** A save that waits for room is not asked for until there is enough. One that has its map goes on with it. */
+export const hasRoom = ({ needs }: OfflineManifest, { room }: Pick<SavesStore, 'room'>) =>
+  !needs || needs <= room();
 
 /** The same save as it is told of now. Along other lines it isn't complete any more. */
 export function retold(

@@ -218,6 +218,17 @@ test('a tour that is moved and then kept while it downloads stays kept', async (
   expect(phone.manifest('ridge')).toMatchObject({ pin: true, complete: true });
 });
 
+test('a kept tour gets its new snow also when the phone has less room than before', async () => {
+  const site = fakeSite();
+  const phone = await withRidge(site);
+  phone.limit(1);
+  for (const [path, body] of fakeForecast('2027-01-21', '2027012100', 'new')) site.set(path, body);
+  await phone.pass(3 * HOUR_MS);
+  await phone.saves.catchUp();
+  await phone.pass();
+  expect(phone.manifest('ridge')).toMatchObject({ complete: true, today: '2027-01-21' });
+});
+
 test('without room a saved tour stays without its map, until there is more', async () => {
   const text = JSON.stringify(RIDGE);
   const phone = await fakeSaves();
