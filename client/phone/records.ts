@@ -70,7 +70,7 @@ type Degrees4 = readonly [west: number, south: number, east: number, north: numb
 
 /** One tour or area that was saved, as `tours/<id>.json` holds it. The members stand in the order they are written. */
 export interface OfflineManifest {
-  v: 2;
+  v: 3;
   id: string;
   kind: 'tour' | 'area';
   /** Kept until the person removes it; else it goes when its space is needed. Missing means kept. */

@@ -16,7 +16,7 @@ function save(
 ): OfflineManifest {
   const entries = Object.entries(files).map(([key, bytes]) => row(key, bytes));
   return {
-    v: 2,
+    v: 3,
     id,
     kind: 'tour',
     pin: true,

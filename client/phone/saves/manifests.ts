@@ -9,7 +9,7 @@ export const REFRESH_MS = 3 * 3_600_000;
 
 /** Stands for a save that has not been downloaded, also after a restart. */
 export const pendingStub = (job: DownloadJob, now = Date.now()): OfflineManifest => ({
-  v: 2,
+  v: 3,
   id: job.id,
   kind: job.kind,
   pin: job.pin,

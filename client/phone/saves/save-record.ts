@@ -52,7 +52,7 @@ export function createSaveRecord(
     // Whoever asked for the tour has noted the use. A refresh is none: it would make all saves equally new.
     const use = env.store.index.tours.get(job.id) ?? usedAt(undefined, clock.nowMs());
     return {
-      v: 2,
+      v: 3,
       id: job.id,
       kind: job.kind,
       pin: job.pin,

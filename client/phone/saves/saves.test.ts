@@ -218,6 +218,28 @@ test('a tour that is moved and then kept while it downloads stays kept', async (
   expect(phone.manifest('ridge')).toMatchObject({ pin: true, complete: true });
 });
 
+test('what an earlier version took for opened, as its map had no room, stays as a saved tour', async () => {
+  const before = await fakeSaves();
+  const opened = [tour('mine', 'Mine', 11.03, 2), tour('mapped', 'Mapped', 11.04)];
+  for (const each of opened) before.saves.keepTour(each, '', '');
+  before.saves.keepTour(tour('theirs', 'Theirs', 11.06, 2), '', '', { link: '/tour/theirs.tour' });
+  await before.pass();
+  const { content } = before.disk;
+  for (const [path, text] of content) {
+    if (typeof text === 'string') content.set(path, text.replace('{"v":3', '{"v":2'));
+  }
+
+  const phone = await fakeSaves(fakeSite(), content);
+  phone.limit(1);
+  await phone.saves.catchUp();
+  await phone.pass();
+  const kept = phone.store.copies.index.list().filter(({ pin }) => pin);
+  expect(kept.map(({ name }) => name)).toEqual(['Mine']);
+  expect(phone.manifest('mine')).toMatchObject({ pin: true, tour: JSON.stringify(opened[0]) });
+  expect(phone.toasts).toEqual(['Mine is saved without its map: no room']);
+  expectTidy(phone);
+});
+
 test('a kept tour gets its new snow also when the phone has less room than before', async () => {
   const site = fakeSite();
   const phone = await withRidge(site);

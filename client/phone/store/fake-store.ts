@@ -16,7 +16,7 @@ export function keptFiles(): FakeFiles['content'] {
     ['~/terrain/a.bin', blobPath('a'), 3, null, 0, null],
   ];
   const missing = ['https://localhost/terrain/none.bin'];
-  const save = { v: 2, id: 'kept', entries: rows, missing } as Partial<OfflineManifest>;
+  const save = { v: 3, id: 'kept', entries: rows, missing } as Partial<OfflineManifest>;
   return new Map([
     ['offline/tours/kept.json', JSON.stringify(save)],
     ...rows.map(([, blob]) => [`offline/${blob}`, 'old'] as const),

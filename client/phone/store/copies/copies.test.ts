@@ -35,7 +35,7 @@ function save(id: string, files: Readonly<Record<string, string>>, pin: boolean)
   const entries = Object.entries(files).map(
     ([key, body]): ManifestRow => [key, blobPath(key), body.length, null, 1, null],
   );
-  const told: Partial<OfflineManifest> = { v: 2, id, pin, name: id, savedAt: 1, usedAt: 1, n: 1 };
+  const told: Partial<OfflineManifest> = { v: 3, id, pin, name: id, savedAt: 1, usedAt: 1, n: 1 };
   return { ...told, entries } as OfflineManifest;
 }
 

@@ -1,5 +1,5 @@
 // Reads from the phone's files what an earlier start has kept.
-import { isRecord, parsed } from '../../../core/foreign-json.ts';
+import { asText, isRecord, parsed } from '../../../core/foreign-json.ts';
 import { replayJournal } from '../../index/journal-replay.ts';
 import { SAVES } from '../../index/named-files.ts';
 import type { OfflineIndex } from '../../index/offline-index.ts';
@@ -71,5 +71,22 @@ function manifestOf(document: unknown): OfflineManifest {
   if (!isRecord(document) || typeof document.id !== 'string' || !Array.isArray(document.entries)) {
     throw new Error('not a save');
   }
-  return { pin: true, ...document } as unknown as OfflineManifest;
+  const isDemoted = document.v !== 3 && document.pin === false && isOwnWork(document);
+  const manifest = {
+    pin: true,
+    ...document,
+    ...(isDemoted && { pin: true, refreshedAt: 0 }),
+    v: 3,
+  };
+  return manifest as unknown as OfflineManifest;
+}
+
+/**
+ * Until the third version, what a person had saved lay among the tours that were only opened if its map had no room.
+ * Others have a link, or were never saved. The next refresh finds out whether the map has room now.
+ */
+function isOwnWork({ kind, link, tour }: Readonly<Record<string, unknown>>): boolean {
+  const document = parsed(asText(tour));
+  const header = isRecord(document) && document.velmora;
+  return kind === 'area' || (!link && isRecord(header) && Number(header.rev) > 1);
 }
