@@ -120,7 +120,9 @@ export function createFinderHost(
       const ways = older
         ? [Array.from(older.lon, (lon, i): LonLat => [lon, older.lat[i]])]
         : await page?.ways?.();
-      return ways?.length ? groundUnder(ways, { ts: () => S.ts, after: runtime.after }) : null;
+      if (!ways?.length) return null;
+      if (!S.terrainIndex) throw new Error('nobody knows yet where there are heights');
+      return groundUnder(ways, { ts: () => S.ts, after: runtime.after });
     },
 
     learnLevel({ tid }, level) {

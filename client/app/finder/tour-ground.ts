@@ -25,10 +25,8 @@ export async function groundUnder(
   });
   const terrain = createRouteTerrain({ ...parts, frame: () => null });
   const isWhole = await terrain.ensure([], points);
+  if (!isWhole) throw new Error('heights are missing under the tour');
   const ground = points.map((at) => terrain.sampleAt(...at));
-  if (!isWhole || !ground.some(({ h }) => Number.isFinite(h))) {
-    throw new Error('heights are missing under the tour');
-  }
   return {
     lon: points.map(([lon]) => lon),
     lat: points.map(([, lat]) => lat),
