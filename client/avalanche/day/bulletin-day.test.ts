@@ -65,8 +65,8 @@ function page(
   return { day, asked, files, pass, settle };
 }
 
-test("paints the day's own issue, and reads it again after ten minutes, not before", async () => {
-  const { day, asked, pass } = page('2026-12-22T08:00Z', {
+test("paints the day's own issue, reads it again after ten minutes, not before, and keeps it without an answer", async () => {
+  const { day, asked, files, pass, settle } = page('2026-12-22T08:00Z', {
     '2026-12-22.json': ownDay('2026-12-22'),
   });
   expect(day.state.loading).toBe(true);
@@ -78,8 +78,11 @@ test("paints the day's own issue, and reads it again after ten minutes, not befo
   ]);
   await pass(540_000);
   expect(day.refreshDay()).toBe(false);
+  files['2026-12-22.json'] = null;
   await pass(60_001);
   expect(day.refreshDay()).toBe(true);
+  await settle();
+  expect(day.state).toMatchObject({ kind: 'cached', savedAt: Date.parse('2026-12-22T08:00Z') });
 });
 
 test('an earlier issue stands in until it ends, for each region by its own bulletin', async () => {

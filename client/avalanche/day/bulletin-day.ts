@@ -16,7 +16,7 @@ import {
 import { innsbruckToday } from '../../core/days/dates.ts';
 import { overviewItem, pickOverview, type ServiceWords } from '../service-words.ts';
 import { type FoundIssue, findIssue, judge } from './find-issue.ts';
-import type { ReadJson } from './reads.ts';
+import type { FileRead, ReadJson } from './reads.ts';
 import { SideFileStore, type SideFiles } from './side-files.ts';
 
 /** How long today's own issue counts as the newest. */
@@ -205,7 +205,7 @@ export class BulletinDay {
       const isPinned = this.pinDay !== null && !this.dayPick;
       const { read, base, nowMs } = this.#parts;
       const found = await findIssue({
-        ...{ read, base, nowMs, want: day, period, isPinned, isCurrent },
+        ...{ read, base, nowMs, want: day, period, isPinned, isCurrent, held: this.#held(day) },
       });
       if (!found || !isCurrent()) return false;
       // Noon may have passed meanwhile, and an earlier issue with it.
@@ -286,6 +286,13 @@ export class BulletinDay {
 
   #tell(news: BulletinNews): void {
     for (const heard of this.#listeners) heard(news);
+  }
+
+  /** The day's own file as a saved copy, for devices that keep none. */
+  #held(day: string): FileRead<AvalancheDayFile> | null {
+    const { want, kind } = this.state;
+    if (!this.#whole || want !== day || kind === KIND.PREVIOUS) return null;
+    return { file: this.#whole, status: 'ok', err: null, cached: true, savedAt: this.savedAt };
   }
 
   /** What an earlier day's issue is to a half of this day; null where none was read. */

@@ -39,6 +39,8 @@ export interface IssueSearch {
   readonly base: string;
   readonly want: string;
   readonly period: Period;
+  /** What was read of it before: it stands in where there is no answer now. */
+  readonly held?: FileRead<AvalancheDayFile> | null;
   /** Only this very day is looked at. */
   readonly isPinned: boolean;
   readonly nowMs: () => number;
@@ -61,8 +63,9 @@ export const rates = (doc: AvalancheDayFile | null | undefined): boolean =>
 
 /** Null once nobody waits for it. */
 export async function findIssue(search: IssueSearch): Promise<FoundIssue | null> {
-  const { want, isPinned, isCurrent } = search;
-  const own = await readDay(search, `${want}.json`, OWN_MS);
+  const { want, held, isPinned, isCurrent } = search;
+  const answer = await readDay(search, `${want}.json`, OWN_MS);
+  const own = answer.status === 'offline' && held ? held : answer;
   if (!isCurrent()) return null;
   let found = judge(search, own);
   let older = found.state.older;
