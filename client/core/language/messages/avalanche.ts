@@ -57,10 +57,10 @@ export const avalanche: Rows = {
     '{n}° de media alrededor',
   ],
   'steepest nearby {n}°': [
-    'am steilsten daneben {n}°',
-    'au plus raide à côté {n}°',
-    'nel punto più ripido accanto {n}°',
-    'lo más empinado al lado {n}°',
+    'in der Nähe bis {n}°',
+    'à proximité jusqu’à {n}°',
+    'nelle vicinanze fino a {n}°',
+    'cerca hasta {n}°',
   ],
   '{risk}, but steep enough here for a slab': [
     '{risk}, aber steil genug für ein Schneebrett',
