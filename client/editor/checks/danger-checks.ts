@@ -94,7 +94,7 @@ export function createDangerChecks(ctx: EditorContext): DangerChecks {
   }
 
   const tellSilence = afterQuiet(runtime, SILENT_MS, () => {
-    isSilent = true;
+    isSilent = lines().some(({ danger }) => danger === 'reading');
     tell();
   });
   function heardNews(): void {
