@@ -15,3 +15,5 @@ export function listWords(items: readonly string[], lang: SentenceLang): string 
 }
 
 export const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+/** For what goes on after a colon. */
+export const uncapital = (text: string) => text.charAt(0).toLowerCase() + text.slice(1);

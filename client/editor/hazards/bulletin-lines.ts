@@ -9,7 +9,7 @@ import { evaluateLine, type LineSample } from '../../bulletins/matching/evaluate
 import { KIND, type SelectedBulletinState } from '../../bulletins/selected-state.ts';
 import { structureZones } from '../../bulletins/statements/prose-gate.ts';
 import { problemLine } from '../../bulletins/words/problem-words.ts';
-import { capital, sentenceLang } from '../../bulletins/words/sentence-language.ts';
+import { capital, sentenceLang, uncapital } from '../../bulletins/words/sentence-language.ts';
 import { fmtDate } from '../../core/days/dates.ts';
 import { foreignNote } from '../../core/foreign-data.ts';
 import { labelled, language, t } from '../../core/language/i18n.ts';
@@ -43,7 +43,7 @@ export function levelLines(held: IssueInForce, stretch: HazardStretch): HazardLi
   const lines = halves.flatMap(({ period, danger }): HazardLine[] => {
     const sentence = lineSentence(danger, stretch.what);
     if (!sentence || (!isSplit && period !== held.period)) return [];
-    const text = isSplit ? labelled(capital(inHalf(period)), sentence) : sentence;
+    const text = isSplit ? labelled(capital(inHalf(period)), uncapital(sentence)) : sentence;
     return [{ text: `${text}.`, colour: DANGER_COLORS[danger.maxLevel ?? 0] }];
   });
   const last = lines.pop();
