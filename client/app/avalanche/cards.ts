@@ -12,13 +12,13 @@ import {
 } from '../../bulletins/card/card-html.ts';
 import type { AvalancheCardFold, AvalancheCardModel } from '../../bulletins/card-model.ts';
 import { regionAt, regionName } from '../../bulletins/danger/region-index.ts';
-import { language, number, t } from '../../core/language/i18n.ts';
+import { labelled, language, number, t } from '../../core/language/i18n.ts';
 import { isSpecificSourceUrl } from '../../core/source-links.ts';
 import type { GroundHit } from '../../ground/ground-questions.ts';
 import { slopeAspectAt } from '../../ground/readouts/slope-readout.ts';
 import { type CardMode, QUIET_LEVEL, regionCardModel } from './bulletin-card.ts';
 import { cliffWords, type GroundPlace, slopeWords } from './ground-words.ts';
-import { capital, joined } from './issue-words.ts';
+import { joined } from './issue-words.ts';
 
 export interface CardPlace extends GroundPlace {
   readonly bulletin: Pick<ShownBulletin, 'issue' | 'standing'>;
@@ -59,7 +59,7 @@ export function avalancheCardModel(
     ...model,
     vuror: isHover ? { ...row, text: joined(row.text, detail) } : row,
     cliff: cliffWords(place, hit),
-    coverage: ground.cov.nodata ? '' : capital(t(ground.cov.text)),
+    coverage: ground.cov.nodata ? '' : labelled(t('Mobile signal'), t(ground.cov.text)),
     more: isHover ? null : { ...fold, extra: [detail, ...extra] },
     bar: 'cls' in ground && ground.cls > 0 ? ground.cls - 0.5 : Number.NaN,
   };

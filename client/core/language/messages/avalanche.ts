@@ -99,6 +99,7 @@ export const avalanche: Rows = {
     'Attività · {text}',
     'Actividad · {text}',
   ],
+  'Mobile signal': ['Handynetz', 'Réseau mobile', 'Segnale mobile', 'Cobertura móvil'],
   'no mobile coverage data': [
     'keine Daten zum Handynetz',
     'aucune donnée de couverture mobile',
