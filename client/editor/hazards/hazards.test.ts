@@ -123,8 +123,13 @@ test.each(['morning', 'afternoon'] as const)(
     const daily = { ...DAILY, bulletins: [{ ...known!, danger }] };
     const other = { period: period === 'morning' ? 'afternoon' : 'morning', daily } as const;
     const held = { ...issue(daily), period, other };
-    const up = [leg('skin', [1900, 2100], 0)];
+    const none = Float32Array.of(0, 0);
+    const hazards = { on: Float32Array.of(1, 1), under: none, below: none, underDist: none };
+    const up = [{ ...leg('skin', [1900, 2100], 0), hazards: hazards as unknown as RouteHazards }];
     const { lines } = hazardWords({ issue: () => held, phone: phone({ 11: TWO_NETWORKS }) }, up);
+    expect(lines[2]?.text).toMatch(
+      period === 'morning' ? /^In the morning: 100 m .* rates high/ : /^In the afternoon: 100 m/,
+    );
     expect(lines.slice(0, 2).map(({ text }) => text)).toEqual([
       'In the morning: 100 % of the ascent is in level 2 (moderate) terrain (1,900-2,100 m).',
       'In the afternoon: 50 % of the ascent is in level 3 (considerable) terrain (around 2,100 m).',
