@@ -9,13 +9,13 @@ test('a tapped slope says that its danger is not known while the link is weak, a
     hasTouch: true,
   });
   await page.route(/\/desk[^/]*\.js/, (route) => route.abort());
+  await page.route(/\/avalanche\/[\d-]+\.json/, (route) => route.fulfill({ status: 503 }));
   await answering(page);
   await page.touchscreen.tap(195, 230);
   const said = () => page.locator('#spotBody').innerText({ timeout: 60_000 });
   await expect.poll(said, { timeout: 90_000 }).toContain('Avalanche danger unknown');
 
   await page.unroute(/\/desk[^/]*\.js/);
-  await page.route(/\/avalanche\/[\d-]+\.json/, (route) => route.fulfill({ status: 503 }));
   await expect.poll(said, { timeout: 90_000 }).toMatch(/bulletin for .* could not be read/);
 
   await page.unroute(/\/avalanche\/[\d-]+\.json/);
