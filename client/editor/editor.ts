@@ -1,5 +1,6 @@
 // The tour editor: puts its rooms together, and is what the page opens, closes and asks.
 import { t } from '../core/language/i18n.ts';
+import type { DbTour } from '../extras/db-tour.ts';
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { TourEditor } from '../map/ports/tour-editor.ts';
 import { newRoute } from '../route/document/new-route.ts';
@@ -9,12 +10,14 @@ import type { TourDocument } from '../route/document/types.ts';
 import { ROUTE_FINDER } from '../route/search/finder.ts';
 import { createRouteTerrain } from '../route/terrain/route-terrain.ts';
 import { createRouteClient } from '../route/worker/route-client.ts';
-import { joinGraphParts } from '../tour/parts/by-slope.ts';
+import { asRecorded } from '../tour/gpx/gpx-legs.ts';
 import type { TourViewRecord } from '../tour/view/tour-record.ts';
 import { createGroundBrush } from './brush/ground-brush.ts';
 import { createDangerChecks } from './checks/danger-checks.ts';
-import { continueDraft, keepDraft, readDraft, type TourDraft } from './document/draft.ts';
+import { continueDraft, readDraft, type TourDraft } from './document/draft.ts';
 import { createHistory, variantOfBrush } from './document/history.ts';
+import { createToursOnShow } from './document/on-show.ts';
+import { tourOfLines } from './files/read-tour-file.ts';
 import { createTourFiles } from './files/tour-files.ts';
 import { createHand } from './hand/hand.ts';
 import type { TourEditorHost } from './host.ts';
@@ -27,7 +30,7 @@ import { createNotes } from './notes/notes.ts';
 import { createPanel } from './panel/panel.ts';
 import { createSunAlongTour } from './panel/sun-along-tour.ts';
 import { createReading } from './reading/reading.ts';
-import type { EditorContext, EditorRooms, TourFiles } from './rooms.ts';
+import type { EditorContext, EditorRooms, TourFiles, ToursOnShow } from './rooms.ts';
 import { type EditorTool, newEditorState } from './state.ts';
 import { createTourTitle } from './title/tour-title.ts';
 
@@ -38,10 +41,14 @@ export interface OpenTourEditor extends Omit<TourEditor, 'startTourAt'> {
   /** A new tour from there, and on to a first target. */
   startAt(lon: number, lat: number, to?: LonLat): Promise<void>;
   readonly openFile: TourFiles['open'];
+  /** Of a line that is drawn on the map, once the map shows its range. */
+  tourOfLine(title: string, line: DbTour['line']): Promise<TourDocument>;
   readonly files: Pick<TourFiles, 'save' | 'exportGpx' | 'fit'>;
-  /** Shows the tour without its panels, and ends that. */
+  /** Puts a tour on the map in place of any other, to be looked at. */
+  readonly show: ToursOnShow['put'];
+  /** Shows the tour without the editor's panels, and ends that. */
   viewMode(on: boolean): void;
-  /** Lets go of a tour that was only looked at. */
+  /** Takes a tour that was only looked at off the map. */
   clearView(): void;
   summary(): TourViewRecord;
   /** Also those that have no button: a developer's. */
@@ -65,6 +72,7 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   const made = ctx.rooms;
   rooms.brush = createGroundBrush(host, readAhead);
   rooms.history = createHistory(ctx);
+  rooms.onShow = createToursOnShow(ctx);
   rooms.legs = createLegs(ctx);
   rooms.reading = createReading(ctx);
   rooms.checks = createDangerChecks(ctx);
@@ -138,19 +146,14 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   async function open(tour?: TourDraft): Promise<void> {
     const isOther = tour !== undefined && tour.doc.velmora.id !== state.doc.velmora.id;
     if (state.active && !isOther) return;
-    if (isOther) {
+    if (!isOther) made.onShow.takeOver();
+    else {
       // One step back leads to the tour that was drawn before.
-      if (state.view === 'edit' && legs(state.doc).length) made.history.record();
+      if (legs(state.doc).length) made.history.record();
       Object.assign(state, tour, { sel: null });
       state.samples.clear();
     }
-    // A tour that was looked at becomes the person's own: theirs steps aside, and is kept.
-    if (state.view === 'result') keepDraft(host.runtime, state.doc);
-    if (state.source) {
-      joinGraphParts(state.doc);
-      state.samples.clear();
-    }
-    Object.assign(state, { active: true, view: 'edit', source: null });
+    Object.assign(state, { active: true, view: 'edit' });
     router.warm();
     host.showPistes();
     state.touchSeen ||= matchMedia('(pointer: coarse)').matches;
@@ -167,6 +170,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
   return {
     open,
     openFile: made.files.open,
+    show: made.onShow.put,
+    tourOfLine: (title, line) => tourOfLines(title, [asRecorded(line)], ctx),
     undo: made.history.undo,
     files: made.files,
     summary: made.files.summary,
@@ -229,10 +234,8 @@ export function createTourEditor(host: TourEditorHost): OpenTourEditor {
     },
 
     clearView() {
-      if (state.active || state.viewing || !state.source) return;
-      Object.assign(state, { doc: newRoute(), vid: 'main', start: null, sel: null });
-      Object.assign(state, { source: null, view: 'edit' });
-      state.samples.clear();
+      if (state.active || state.viewing) return;
+      made.onShow.takeOff();
       drawAll();
     },
 

@@ -3,7 +3,7 @@
 import type { LonLat } from '../geo/lon-lat.ts';
 import type { DrapedPoly } from '../ground/draped-line.ts';
 import type { RouteProfile } from '../route/bends/route-profile.ts';
-import type { Brush, TourLeg } from '../route/document/types.ts';
+import type { Brush, TourDocument, TourLeg } from '../route/document/types.ts';
 import type { RouteTerrainStore } from '../route/terrain/route-terrain.ts';
 import type { RouteClient } from '../route/worker/route-client.ts';
 import type { TourNameResult } from '../tour/name/name-tour.ts';
@@ -202,17 +202,30 @@ export interface SunAlongTour {
   follow(): void;
 }
 
+export interface ShownTour {
+  readonly doc: TourDocument;
+  /** Of a tour that is mapped or published, and not by a person's link. */
+  readonly source?: TourSource | null;
+  /** The file that its link leads to. */
+  readonly link?: string | null;
+  /** Its climbs and descents are told apart by the ground's slope. */
+  readonly isCutByGround?: boolean;
+}
+
+export interface ToursOnShow {
+  /** In place of any other. Settles once it is drawn on its ground, or has been taken off. */
+  put(tour: ShownTour): Promise<void>;
+  /** The person's own is there again, as before; but a copy that they have changed is theirs. */
+  takeOff(): void;
+  /** The tour on show is edited from now on. */
+  takeOver(): void;
+  /** The tour in the editor is somebody else's still. */
+  isUntouched(): boolean;
+}
+
+/** Files of the person's device. */
 export interface TourFiles {
-  open(
-    file: Pick<File, 'name' | 'text'> & Partial<Pick<File, 'size'>>,
-    options?: {
-      /** Only to look at. */
-      readonly result?: boolean;
-      readonly source?: TourSource | null;
-      /** Its parts are told from the ground. */
-      readonly classifyParts?: boolean;
-    },
-  ): Promise<void>;
+  open(file: Pick<File, 'name' | 'text'> & Partial<Pick<File, 'size'>>): Promise<void>;
   save(): Promise<void>;
   exportGpx(): Promise<void>;
   publish(): Promise<void>;
@@ -223,6 +236,7 @@ export interface TourFiles {
 
 export interface EditorRooms {
   readonly history: TourHistory;
+  readonly onShow: ToursOnShow;
   readonly legs: LegRoom;
   readonly reading: RouteReading;
   readonly brush: GroundBrush;

@@ -231,7 +231,8 @@ export function createMapLines({ card: frame, snowAlong, ...api }: MapLinesApi):
       card?.refresh();
     },
 
-    pick(x, y, touch, { yieldPistes } = {}) {
+    pick(x, y, touch, { beforeLines, yieldPistes } = {}) {
+      if (beforeLines?.()) return true;
       const isPassedOver = ({ layer, feat }: LineAt) =>
         Boolean(layer === pistes && yieldPistes?.(feat));
       // A mouse means what glows under it; a click beside a line is forgiven where nothing does.

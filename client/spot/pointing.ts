@@ -39,8 +39,8 @@ export function createPointing(host: SpotHost, parts: PointingParts) {
     snowShown: () => S.layer !== 'off',
     reduced: () => host.REDUCED,
   });
-  installHover(host, spot, parts.holdDepthScale);
-  const taps = installPresses(host, spot);
+  const { tellTour } = installHover(host, spot, parts.holdDepthScale);
+  const taps = installPresses(host, spot, tellTour);
   const forMap: Partial<MapEnv> = {
     ...taps,
     reportingMap: spot.reportingMap,

@@ -14,7 +14,7 @@ export async function startMapParts(
   ctx: ShellContext,
   phone: StartedPhone['parts'],
   sheets: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'openFile'>,
+  tours: Pick<TourDoor, 'published'>,
 ): Promise<void> {
   const { neighbours, news } = ctx;
   const saves = async () => {

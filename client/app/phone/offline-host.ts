@@ -14,14 +14,14 @@ const FARTHEST = 30_000;
 export function createOfflineHost(
   ctx: ShellContext,
   { registerMenuPanel }: Pick<Sheets, 'registerMenuPanel'>,
-  tours: Pick<TourDoor, 'openFile'>,
+  tours: Pick<TourDoor, 'published'>,
 ): OfflineHostApi {
   const { S, env, map } = ctx;
   return {
     ctx: () => offlineCtx(ctx),
-    async openTour(text, name) {
+    async openTour(...tour) {
       ctx.closeSheets();
-      await tours.openFile({ name, text: async () => text });
+      await (await tours.published()).openSavedTour(...tour);
     },
     openArea({ center, radius }) {
       if (!center) return;

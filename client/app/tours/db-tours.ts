@@ -1,29 +1,16 @@
-// A mapped ski tour in the tour view. Its line goes there as a recording, so that the ground cuts it into climbs and
-// descents.
-import { SITE_HOST } from '../../core/site.ts';
+// A mapped ski tour in the tour view. All that is known of it is its line.
 import { creditLine } from '../../extras/cards/card-parts.ts';
 import type { DbTour } from '../../extras/db-tour.ts';
 import { TG_ROOT, tourgraphRegion } from '../../extras/graph/graph-files.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { regionOfLon } from '../../geo/regions.ts';
-import { escXml } from '../../route/document/xml.ts';
 import type { GraphTours } from './graph-tours.ts';
 import type { TourAbout, TourExtras } from './tour-extras.ts';
 import type { Patient, ReadTour, TourStage } from './tour-stage.ts';
 import type { OpenTour } from './tour-view.ts';
 
-/** Without times and heights. */
-export function dbTourGpx({ name, line: { lon, lat } }: Pick<DbTour, 'name' | 'line'>): string {
-  const points = lon.map((x, i) => `<trkpt lat="${lat[i].toFixed(6)}" lon="${x.toFixed(6)}"/>`);
-  return [
-    '<?xml version="1.0" encoding="UTF-8"?>',
-    `<gpx version="1.1" creator="${SITE_HOST}" xmlns="http://www.topografix.com/GPX/1/1">`,
-    `<trk><name>${escXml(name)}</name><trkseg>${points.join('')}</trkseg></trk></gpx>`,
-  ].join('\n');
-}
-
 export interface DbTours {
-  /** Under that name while its line is read. True once the tour shows. */
+  /** Under that name while its line is read. False when it can't be shown. */
   openReadTour(name: string, read: (patient: Patient) => Promise<DbTour>): Promise<boolean>;
 }
 
@@ -49,8 +36,8 @@ export function createDbTours(
     view.renderTourView();
     return {
       start: line[0],
-      file: { name: `${title}.gpx`, text: dbTourGpx(mapped) },
-      options: { source },
+      document: (editor) => editor.tourOfLine(title, mapped.line),
+      source,
       opening() {
         extras.read(about, { line, base: `${root}/${TG_ROOT}/${folder}/`, c, graphId, isWanted });
       },
@@ -58,9 +45,12 @@ export function createDbTours(
   }
 
   return {
-    openReadTour(title, read) {
+    async openReadTour(title, read) {
       const tour: OpenTour = { title, source: null, ended: extras.ended };
-      return show(tour, async (patient) => present(tour, await read(patient), patient));
+      const outcome = await show(tour, async (patient) =>
+        present(tour, await read(patient), patient),
+      );
+      return outcome !== 'failed';
     },
   };
 }

@@ -2,7 +2,6 @@
 import { t } from '../../core/language/i18n.ts';
 import { TG_ROOT } from '../../extras/graph/graph-files.ts';
 import type { GraphRows } from '../../finder/places/graph-rows.ts';
-import { serialize } from '../../route/document/text.ts';
 import { chainDoc } from '../../tour/chain/chain-document.ts';
 import { buildChain, loadTourChain, type TourChain } from '../../tour/chain/tour-chain.ts';
 import { pageCredit } from '../../tour/pages/page-credit.ts';
@@ -21,7 +20,7 @@ export interface GraphTourOptions {
 }
 
 export interface GraphTours {
-  /** `region`: the network's folder. True once the tour shows. */
+  /** `region`: the network's folder. False when it can't be shown. */
   openGraphTourView(id: string, region: string, options?: GraphTourOptions): Promise<boolean>;
 }
 
@@ -113,8 +112,8 @@ export function createGraphTours(
     const line = [...up, ...down].flatMap(({ coords }) => coords);
     return {
       start: line[0],
-      file: { name: `${tour.title || 'tour'}.tour`, text: serialize(document) },
-      options: { source: tour.source, classifyParts: true },
+      document: () => document,
+      ...{ source: tour.source, isCutByGround: true },
       opening: () => extras.read(about, { line, base, page, isWanted }),
     };
   }
@@ -127,14 +126,15 @@ export function createGraphTours(
     });
 
   return {
-    openGraphTourView(id, region, { downKey, name = '' } = {}) {
+    async openGraphTourView(id, region, { downKey, name = '' } = {}) {
       const tour: OpenTour = {
         ...{ title: name, source: null, ended: extras.ended },
         rated: (day, level) => learnLevel(day, id, level),
       };
-      return show(tour, async (patient) =>
+      const outcome = await show(tour, async (patient) =>
         present(tour, await readPage(id, region, downKey, patient), patient),
       );
+      return outcome !== 'failed';
     },
   };
 }

@@ -7,9 +7,9 @@ import { fetchJSON } from '../../core/net/fetches.ts';
 import { readText } from '../../core/net/netcache.ts';
 import { untilAnswered } from '../../core/net/until-answered.ts';
 import { keptDrafts, readDraft } from '../../editor/document/draft.ts';
+import { readDocument } from '../../editor/files/read-tour-file.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import { legs } from '../../route/document/read.ts';
-import { parse, serialize } from '../../route/document/text.ts';
 import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { applyTourView } from './map-look.ts';
@@ -31,11 +31,13 @@ export interface PublishedTours {
   sharedTours(): Promise<readonly TourRow[]>;
   ownTours(): readonly TourRow[];
   openTour(row: SearchTourRow): Promise<void>;
-  /** `pushUrl` puts the tour's link into the address. True once the tour shows. */
+  /** `pushUrl` puts the tour's link into the address. */
   openPublishedTour(
     slug: string,
     options?: { readonly pushUrl?: boolean; readonly name?: string },
-  ): Promise<boolean>;
+  ): Promise<void>;
+  /** From the text of a tour's file that is kept on the phone. */
+  openSavedTour(text: string, title: string): Promise<void>;
   /** Tells the reader how it went. */
   publishTourToR2(slug: string, tour: TourDocument): Promise<void>;
 }
@@ -66,7 +68,7 @@ export function createPublishedTours(
   async function readTour(slug: string, patient: Patient): Promise<TourDocument> {
     const text = await untilAnswered(() => readText(`${BASE}tour/${slug}.tour`, {}), patient);
     if (text === null) throw new TourRefusal(t('tour not found'));
-    const tour = parse(text);
+    const tour = readDocument(text);
     if (!legs(tour).length) throw new Error('a tour without a way');
     return tour;
   }
@@ -98,21 +100,21 @@ export function createPublishedTours(
   async function openPublishedTour(
     slug: string,
     { pushUrl = false, name = '' } = {},
-  ): Promise<boolean> {
+  ): Promise<void> {
     const { show } = await door.stage();
-    const isShown = await show({ title: name, slug }, async (patient) => {
+    const outcome = await show({ title: name, slug }, async (patient) => {
       const tour = await readTour(slug, patient);
       return {
         start: startOf(tour),
-        file: { name: `${slug}.tour`, text: serialize(tour) },
+        document: () => tour,
+        link: `${slug}.tour`,
         opening: () =>
           void showLook(tour, patient.isWanted).catch((error) =>
             console.warn("the tour's map", error),
           ),
       };
     });
-    if (isShown && pushUrl) nameInAddress(slug);
-    return isShown;
+    if (outcome === 'shown' && pushUrl) nameInAddress(slug);
   }
 
   return {
@@ -131,6 +133,14 @@ export function createPublishedTours(
       showRangeOf(ctx, startOf(draft.doc));
       await door.open(draft);
       door.editor?.files.fit();
+    },
+
+    async openSavedTour(text, title) {
+      const { show } = await door.stage();
+      await show({ title }, async () => {
+        const tour = readDocument(text);
+        return { start: startOf(tour), document: () => tour };
+      });
     },
 
     async publishTourToR2(slug, tour) {

@@ -32,8 +32,6 @@ export interface TourDoorParts {
 export interface TourDoor extends TourEditor, MappedTours {
   /** Opens on that tour, or on the one that it holds: the last draft at first. */
   open(tour?: TourDraft): Promise<void>;
-  /** Opens the editor on a tour's file. */
-  openFile(file: Parameters<OpenTourEditor['openFile']>[0]): Promise<void>;
   /** Null while nobody has asked for it. */
   readonly editor: OpenTourEditor | null;
   /** Rejects while its code can't be had, or there is no ground. */
@@ -155,11 +153,6 @@ export function createTourDoor(ctx: ShellContext, parts: TourDoorParts): TourDoo
       return editor;
     },
     open: (tour) => begin((loaded) => loaded.open(tour)),
-    openFile: (file) =>
-      begin((loaded) => {
-        void loaded.open(); // the ground that it waits for is another tour's
-        return loaded.openFile(file);
-      }),
     startTourAt: (lon, lat, to) => begin((loaded) => loaded.startAt(lon, lat, to)),
 
     get active() {

@@ -4,8 +4,10 @@ import { t } from '../../core/language/i18n.ts';
 import { missingPart } from '../../core/missing-part.ts';
 import { failWords } from '../../core/net/netcache.ts';
 import { type Patience, untilAnswered } from '../../core/net/until-answered.ts';
-import type { TourFiles } from '../../editor/rooms.ts';
+import type { OpenTourEditor } from '../../editor/editor.ts';
+import type { ShownTour } from '../../editor/rooms.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import type { TourDocument } from '../../route/document/types.ts';
 import type { ShellContext } from '../shell-context.ts';
 import { showRangeOf } from './show-range.ts';
 import type { TourDoor } from './tour-door.ts';
@@ -16,23 +18,24 @@ const SAID_MS = 5000;
 /** For reads on behalf of one tour: of failures the person is told once. */
 export type Patient = Required<Patience>;
 
-export interface ReadTour {
+export interface ReadTour extends Omit<ShownTour, 'doc'> {
   /** A tour of another range brings that range. */
   readonly start: LonLat;
-  /** By its name, a saved tour or a recording. */
-  readonly file: { readonly name: string; readonly text: string };
-  /** The map shows its range, and the file is about to be opened. */
+  /** The map shows its range by then. */
+  document(editor: OpenTourEditor): TourDocument | Promise<TourDocument>;
+  /** The map shows its range, and the tour is about to be drawn. */
   opening?(): void;
-  readonly options?: Omit<NonNullable<Parameters<TourFiles['open']>[1]>, 'result'>;
 }
+
+/** "left": the reader has closed it or chosen another one, or is drawing; nothing more is to be done for it. */
+export type ShowOutcome = 'shown' | 'left' | 'failed';
 
 /** Its message is for the person. */
 export class TourRefusal extends Error {}
 
 export interface TourStage {
   readonly view: OpenTourView;
-  /** True once the tour shows; false when it can't be shown, or another one was wanted meanwhile. */
-  show(tour: TourOnShow, read: (patient: Patient) => Promise<ReadTour>): Promise<boolean>;
+  show(tour: TourOnShow, read: (patient: Patient) => Promise<ReadTour>): Promise<ShowOutcome>;
 }
 
 export function createTourStage(
@@ -71,39 +74,34 @@ export function createTourStage(
     async show(tour, read) {
       if (door.active) {
         env.toast(t('Close the tour editor to view another tour'), SAID_MS);
-        return false;
+        return 'left';
       }
       const isWanted = view.awaitTour(tour, () => void stage.show(tour, read));
       neighbours.measure.end(); // which has the same panel
       neighbours.spot.closeReadout();
       neighbours.mapOv.closeCard();
       try {
-        const [{ start, file, opening, options }, editor] = await Promise.all([
+        const [{ start, document, opening, ...about }, editor] = await Promise.all([
           read(patientWhile(isWanted)),
           getEditor(isWanted),
         ]);
-        if (!editor || !isWanted()) return false;
+        if (!editor || !isWanted()) return 'left';
         showRangeOf(ctx, start);
         opening?.();
-        editor.viewMode(true);
-        const last = editor.doc;
-        const { name, text } = file;
-        await editor.openFile({ name, text: async () => text }, { ...options, result: true });
-        if (!isWanted()) {
-          editor.clearView();
-          return false;
-        }
-        if (editor.doc === last) throw new Error('the editor refused it');
+        const doc = await document(editor);
+        if (!isWanted()) return 'left';
+        await editor.show({ ...about, doc });
+        if (!isWanted()) return 'left';
         view.showTourView();
-        editor.files.fit(); // above the panel, which is higher by now
-        return true;
+        editor.files.fit();
+        return 'shown';
       } catch (error) {
-        if (!isWanted()) return false;
+        if (!isWanted()) return 'left';
         console.warn('the tour', tour.title, error);
         ctx.closeSheet('sheetMeasure');
         const said = error instanceof TourRefusal ? error.message : t('could not open that tour');
         env.toast(said, SAID_MS);
-        return false;
+        return 'failed';
       }
     },
   };

@@ -102,7 +102,8 @@ export function createHistory({ state, host, rooms, changed }: EditorContext): T
     },
 
     saveDraft() {
-      if (state.view !== 'edit' || writeDraft(host.runtime, state)) return;
+      if (state.view !== 'edit' || rooms.onShow.isUntouched()) return;
+      if (writeDraft(host.runtime, state)) return;
       rooms.panel.announce(
         'unkept',
         t('There is no room left to keep this tour here: download it before you leave.'),

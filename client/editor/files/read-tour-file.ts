@@ -48,17 +48,29 @@ export async function readTourFile(
     gpx = new Blob([text]);
   }
   const read = await readGpx({ file: gpx, reading: 'legs' });
-  const doc = newRoute();
-  setTitle(doc, read.name || name.replace(/\.gpx$/i, ''), false);
-  if (read.own) for (const { coords, ...leg } of read.own) append(doc, coords, leg);
-  else await appendTrack(doc, read.lines, parts);
+  const title = read.name || name.replace(/\.gpx$/i, '');
+  const doc = read.own ? newRoute() : await tourOfLines(title, read.lines, parts);
+  for (const { coords, ...leg } of read.own ?? []) append(doc, coords, leg);
+  setTitle(doc, title, false);
   const [fault] = validate(doc);
   if (fault) throw new Error('could not read that file', { cause: fault });
   return doc;
 }
 
+/** Of a way that somebody recorded or drew: its legs are told by the ground, which has to be there by now. */
+export async function tourOfLines(
+  title: string,
+  lines: readonly DenseLine[],
+  parts: TourFileParts,
+): Promise<TourDocument> {
+  const doc = newRoute();
+  setTitle(doc, title, false);
+  await appendTrack(doc, lines, parts);
+  return doc;
+}
+
 /** What exactly is wrong with it helps only whoever wrote the program that made it. */
-function readDocument(text: string): TourDocument {
+export function readDocument(text: string): TourDocument {
   try {
     return soundTour(parse(text));
   } catch (cause) {

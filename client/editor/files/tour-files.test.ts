@@ -84,34 +84,6 @@ test('the paint of an opened tour takes the place of the paint before it', async
   expect(painted).toEqual(['Painted']);
 });
 
-test('a tour that was opened without a signal has its ground and its parts once that is back', async () => {
-  let isOnline = false;
-  const flyTo = () => {};
-  const room = () => ({ l: 0, t: 0, r: 1000, b: 700 });
-  const route = { drawPaint() {}, square() {} } as unknown as RouteOnMap;
-  const online = fakeEditor({ host: { ...places, flyTo, room }, rooms: { route } });
-  vi.stubGlobal('dispatchEvent', () => true);
-  const { ensure } = online.terrain;
-  const changed = vi.fn();
-  const terrain = {
-    ...online.terrain,
-    ensure: async (at: readonly LonLat[]) => (isOnline ? ensure(at) : false),
-  };
-  const editor = { ...online, terrain, changed };
-  editor.state.viewing = true;
-  const tour = newRoute({ title: 'Far' });
-  addLeg(tour, { coords: [beside(-2500), SUMMIT], mode: 'skin' });
-  const file = { name: 'x.tour', text: async () => serialize(tour) };
-  await createTourFiles(editor).open(file, { result: true, classifyParts: true });
-  const partsOf = () => legs(editor.state.doc).map(({ properties }) => properties.part);
-  await editor.runtime.advance(10_000);
-  expect([partsOf(), changed.mock.calls.length]).toEqual([[undefined], 1]);
-  isOnline = true;
-  await editor.runtime.advance(20_000);
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledTimes(2));
-  expect(partsOf()).toEqual(['climb']);
-});
-
 test('a tour is framed for the ground near by, also from where the map lies flat', async () => {
   for (const exag of [0, 1, 3]) {
     const flyTo = vi.fn<(lon: number, lat: number, options: FlyToOptions) => void>();

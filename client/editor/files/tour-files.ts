@@ -5,7 +5,7 @@ import { toGpx } from '../../route/document/gpx.ts';
 import { touch } from '../../route/document/new-route.ts';
 import { notes } from '../../route/document/notes.ts';
 import { path } from '../../route/document/path.ts';
-import { isBlank, legs } from '../../route/document/read.ts';
+import { legs } from '../../route/document/read.ts';
 import { serialize } from '../../route/document/text.ts';
 import { fileName, slug } from '../../route/document/title.ts';
 import { MIME, type TourDocument } from '../../route/document/types.ts';
@@ -13,7 +13,6 @@ import { normView } from '../../route/document/view.ts';
 import { fmtDuration } from '../../route/stats/pace.ts';
 import { pathStats } from '../../route/stats/path-stats.ts';
 import { UNTITLED } from '../../tour/name/name-tour.ts';
-import { classifyGraphParts } from '../../tour/parts/by-slope.ts';
 import { partKey } from '../../tour/parts/part.ts';
 import { groundShare, tourSummary } from '../../tour/summary.ts';
 import { dangerKnown, unsearchedWords } from '../checks/unsearched.ts';
@@ -23,15 +22,10 @@ import { rulesFrom } from '../network/network-rules.ts';
 import { tagRoute } from '../network/tag-route.ts';
 import type { EditorContext, TourFiles } from '../rooms.ts';
 import { readTourFile } from './read-tour-file.ts';
+import { tellKeepers } from './tell-keepers.ts';
 import { showWholeTour } from './whole-tour.ts';
 
 const SAID_MS = 4000;
-
-/** Told to whoever keeps tours on the device. */
-function tell(reason: 'save' | 'open' | 'link', doc: TourDocument, file: string | null): void {
-  const detail = { reason, file, doc, text: serialize(doc), name: fileName(doc) };
-  dispatchEvent(new CustomEvent('velmora:tour', { detail }));
-}
 
 export function createTourFiles(ctx: EditorContext): TourFiles {
   const { host, rooms, state, terrain } = ctx;
@@ -39,10 +33,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
   let opening = 0;
   let committed = 0;
 
-  async function open(
-    file: Parameters<TourFiles['open']>[0],
-    { result = false, classifyParts = false, source = null }: Parameters<TourFiles['open']>[1] = {},
-  ): Promise<void> {
+  async function open(file: Parameters<TourFiles['open']>[0]): Promise<void> {
     const own = ++opening;
     try {
       refuseTooLarge(file);
@@ -52,25 +43,19 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       if (!host.showRange(legs(doc).map(({ geometry }) => geometry.coordinates[0]))) {
         throw new Error('that tour is outside the Alps and Pyrenees maps');
       }
-      // Who only looks at a tour has nothing to take back.
-      if (!result || !isBlank(state.doc)) rooms.history.record();
+      rooms.history.record({ isEdit: true });
       committed = own;
-      Object.assign(state, { doc, source, view: result ? 'result' : 'edit' });
-      Object.assign(state, { vid: 'main', start: null, sel: null });
+      Object.assign(state, { doc, vid: 'main', start: null, sel: null });
       state.samples.clear();
       await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
       // Another file has taken its place, or a step back has taken it away.
       if (own !== committed || state.doc !== doc) return;
-      if (classifyParts) state.doc = classifyGraphParts(doc, terrain.heightAt);
       ctx.changed();
       rooms.route.drawPaint();
       showWholeTour(ctx);
       void rooms.reading.rebuildStale();
-      void awaitGround(ctx, () => {
-        if (classifyParts && !state.active) classifyGraphParts(state.doc, terrain.heightAt);
-      });
-      // Tours of the map have a source, and no link of their own.
-      tell(result && !source ? 'link' : 'open', state.doc, file.name || null);
+      void awaitGround(ctx);
+      tellKeepers('open', doc, file.name || null);
     } catch (error) {
       if (own !== opening) return;
       console.warn('the tour could not be opened', error);
@@ -128,7 +113,7 @@ export function createTourFiles(ctx: EditorContext): TourFiles {
       whenRead(() => {
         // A tour that is only looked at goes on as it was shared.
         const doc = tagged(state.viewing ? state.doc : stamp());
-        tell('save', doc, null);
+        tellKeepers('save', doc, null);
         host.handOver(fileName(doc), serialize(doc), MIME);
       }),
 

@@ -24,8 +24,8 @@ export function createTourTitle({ host, rooms, state }: EditorContext): TourTitl
   let naming = 0;
 
   const ownName = () => (last?.docId === state.doc.velmora.id ? last.name : null);
-  /** A tour that is only looked at goes by the name that somebody gave it. */
-  const isGiven = () => Boolean(state.source) || (!state.active && !titleIsAuto(state.doc));
+  /** A tour that is only looked at keeps its name, whoever or whatever gave it. */
+  const isGiven = () => state.viewing && !state.active;
 
   /** Made anew with all that is read of a leg. */
   const factsByStats = new WeakMap<LegStatsRecord, LegFacts>();

@@ -4,7 +4,7 @@ import type { GraphTourRow } from './graph-rows.ts';
 import type { PlaceData } from './place-data.ts';
 import type { PlacePages } from './place-pages.ts';
 
-/** `folder` names the region's network. False where the tour can't be shown now. */
+/** `folder` names the region's network. False where the tour can't be shown. */
 export type TourOpener = (
   tour: Pick<GraphTourRow, 'id' | 'name' | 'lon' | 'lat'>,
   folder: string,
@@ -17,7 +17,7 @@ export interface TourPlaces extends Pick<PlacePages, 'openPlacePage' | 'openConn
   openHutTours(hut: MappedHut): Promise<boolean>;
   /** Whatever shows tours on the map takes part here. */
   setTourOpener(open: TourOpener): void;
-  /** True when the tour is shown; else the map flies to its start. */
+  /** The map flies to the start of a tour that can't be shown. */
   readonly openGraphTour: TourOpener;
   /** A step through the history has landed: true when it leads to a page, which opens. */
   onPop(): boolean;

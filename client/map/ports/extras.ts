@@ -80,12 +80,15 @@ export interface OverlayManager {
   /** What the chosen ski pass says of a ski area; null without one. */
   skiStatus(sid: string, name: string): PassVerdict | null;
 
-  /** True when the tap was taken. Pistes and lifts that `yieldPistes` names are passed over. */
+  /**
+   * True when the tap was taken. Signs and names have it first, then `beforeLines`, then lines; pistes and lifts that
+   * `yieldPistes` names are passed over.
+   */
   pick(
     x: number,
     y: number,
     touch: boolean,
-    options?: { yieldPistes?(feature: object): boolean },
+    options?: { beforeLines?(): boolean; yieldPistes?(feature: object): boolean },
   ): boolean;
   /** Light what is there. Null for nothing. */
   hoverHut(x: number, y: number): HoverWords | null;

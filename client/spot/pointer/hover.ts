@@ -46,7 +46,10 @@ export function installHover(
   spot: Pick<OpenSpot, 'reportingMap'>,
   /** While a value is told, the depth colours keep their scale. */
   holdDepthScale: (on: boolean) => void,
-): void {
+): {
+  /** Tells what the tour on show is like there, until the next press. False where it isn't. */
+  tellTour(at: PagePoint): boolean;
+} {
   const bubble = createBubble($('bubble'));
   let hoverEv: PagePoint | null = null;
   let cancelFrame: (() => void) | undefined;
@@ -117,6 +120,7 @@ export function installHover(
     const { tourEd } = neighbours;
     const info = tourEd.active || tourEd.viewing ? tourEd.hoverInfo(at.clientX, at.clientY) : null;
     if (!info) return false;
+    isAtRest = false;
     clearHovers();
     map.setMapCursor('');
     setHovering(true);
@@ -213,7 +217,10 @@ export function installHover(
     hoverEv = event;
     cancelFrame ??= runtime.nextFrame(look);
   });
-  map.onMapEvent('pointerleave', rest);
+  map.onMapEvent('pointerleave', ({ pointerType }) => {
+    if (pointerType !== 'touch') rest(); // a finger leaves as soon as it has tapped
+  });
   // The camera keeps some presses from the map.
   window.addEventListener('pointerdown', rest, true);
+  return { tellTour };
 }

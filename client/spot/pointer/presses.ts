@@ -4,7 +4,7 @@ import type { MapEnv } from '../../map/env.ts';
 import { createTapPress } from '../../map/gestures/tapdrag.ts';
 import type { PanelId, SpotHost } from '../host.ts';
 import type { OpenSpot } from '../spot.ts';
-import { createDoubleTap } from './double-tap.ts';
+import { createDoubleTap, type PagePoint } from './double-tap.ts';
 import { createRightPress, isRightPress } from './right-press.ts';
 import { createTapRouter } from './tap-router.ts';
 
@@ -19,9 +19,10 @@ const OWN_GROUND = '.sheet.open, #profileStrip, #menuBtn, .cb-list, #copyModal, 
 export function installPresses(
   host: SpotHost,
   spot: OpenSpot,
+  tellTour: (at: PagePoint) => boolean,
 ): Pick<MapEnv, 'dtapDown' | 'dtapAbort'> {
   const { $, map, mqPhone, neighbours, runtime } = host;
-  const router = createTapRouter(host, spot);
+  const router = createTapRouter(host, spot, tellTour);
   const dpress = createTapPress();
   const rightPress = createRightPress();
   const doubleTap = createDoubleTap({

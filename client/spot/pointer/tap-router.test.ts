@@ -10,7 +10,7 @@ const AREA = { slug: 'area', name: 'Area' };
 
 interface Scene {
   /** What lies under the tap. */
-  has?: ('station' | 'label' | 'piste' | 'outline' | 'sky')[];
+  has?: ('station' | 'label' | 'tour' | 'piste' | 'outline' | 'sky')[];
   card?: boolean;
   /** The spot's sheet is open: low on a phone, a drawer beside a mouse. */
   peek?: boolean;
@@ -35,7 +35,12 @@ function tap(kind: string, { has = [], card = false, peek = false, report = fals
       skiAreaAtHit: () => (isThere('outline') ? { area: AREA, openPanel: true, owns() {} } : null),
       openSkiAreaSummary: () => did.push('area by outline'),
     },
-    mapOv: { ...none.mapOv, pick: () => isThere('piste') && did.push('piste card') > 0 },
+    tourView: { ...none.tourView, tv: { ...none.tourView.tv, on: isThere('tour') } },
+    mapOv: {
+      ...none.mapOv,
+      pick: (...[, , , lines]: Parameters<typeof none.mapOv.pick>) =>
+        lines?.beforeLines?.() || (isThere('piste') && did.push('piste card') > 0),
+    },
   };
   const groundUnder = () => (isThere('sky') ? null : SPOT);
   const host = {
@@ -52,7 +57,8 @@ function tap(kind: string, { has = [], card = false, peek = false, report = fals
     closeReadout: () => void did.push('no spot'),
     openReadout: () => void did.push('spot'),
   };
-  const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot);
+  const tellTour = () => did.push('the tour there') > 0;
+  const router = createTapRouter(host as unknown as SpotHost, spot as OpenSpot, tellTour);
   const at = { clientX: 0, clientY: 0 };
   if (kind === 'right press') router.spotAt(at);
   else router.runTap(at, 0, kind);
@@ -65,6 +71,8 @@ test.each<[string, Scene, string]>([
   ['mouse', { card: true, has: ['station'] }, 'no spot, station card'],
   ['mouse', { has: ['piste', 'outline'] }, 'piste card'],
   ['mouse', { has: ['outline'] }, 'area by outline'],
+  ['mouse', { has: ['tour', 'piste'] }, 'the tour there'],
+  ['touch', { has: ['tour', 'piste'] }, 'the tour there'],
   ['touch', {}, 'spot'],
   ['touch', { has: ['sky'] }, 'no spot'],
   ['touch', { has: ['label', 'piste'] }, 'area by name'],

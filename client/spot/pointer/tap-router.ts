@@ -6,7 +6,12 @@ import type { PagePoint } from './double-tap.ts';
 /** CSS pixels around a name. */
 const REACH = { touch: 9, mouse: 5 };
 
-export function createTapRouter({ S, env, map, mqPhone, neighbours }: SpotHost, spot: OpenSpot) {
+export function createTapRouter(
+  { S, env, map, mqPhone, neighbours }: SpotHost,
+  spot: OpenSpot,
+  /** Of the one on show: true where it runs. */
+  tellTour: (at: PagePoint) => boolean,
+) {
   /** A panel that waits for its data is given up when another tap has come. */
   let mapTap = 0;
 
@@ -24,8 +29,11 @@ export function createTapRouter({ S, env, map, mqPhone, neighbours }: SpotHost, 
     const found = busy && !touch ? null : skiAreas.skiAreaAtHit(hit);
     const own = found?.openPanel ? found : null;
     if (!busy) {
-      const yields = own ? { yieldPistes: (feature: object) => own.owns(feature) } : {};
-      if (mapOv.pick(x, y, touch, yields) || mapOv.dismiss()) return;
+      const lines = {
+        beforeLines: () => neighbours.tourView.tv.on && tellTour(at),
+        ...(own && { yieldPistes: (feature: object) => own.owns(feature) }),
+      };
+      if (mapOv.pick(x, y, touch, lines) || mapOv.dismiss()) return;
     }
     if (own) skiAreas.openSkiAreaSummary(own.area.slug);
     else if (touch) {

@@ -17,11 +17,17 @@ export interface GpxLegs {
   readonly lines: readonly DenseLine[];
 }
 
+export const asRecorded = ({
+  lon,
+  lat,
+}: Readonly<Record<'lon' | 'lat', readonly number[]>>): DenseLine =>
+  densify(lon, lat, STEP_M, MOST_SAMPLES);
+
 export function gpxLegs(text: string): GpxLegs {
   const { name, segs } = parseGpx(text);
   const own = readOwnGpx(text);
   if (own) return { name, own, lines: [] };
   const measured = segs.map((line) => ({ ...line, lengthM: lengthM(line) }));
-  const lines = longestOf(measured).map(({ lon, lat }) => densify(lon, lat, STEP_M, MOST_SAMPLES));
+  const lines = longestOf(measured).map(asRecorded);
   return { name, own, lines };
 }

@@ -31,7 +31,7 @@ export function createOfflineScreen(
     if (save.kind === 'area') {
       host.closeSheet(PANEL);
       host.openArea(save);
-    } else void host.openTour(save.tour, `${save.name}.tour`);
+    } else void host.openTour(save.tour, save.name);
   }
 
   const panel = mountPanel({

@@ -1,0 +1,81 @@
+// Tours that are only looked at. The person's own steps aside for them, and comes back as it was.
+import { isBlank, legs } from '../../route/document/read.ts';
+import { isSameWork } from '../../route/document/same-tour.ts';
+import type { TourDocument } from '../../route/document/types.ts';
+import { classifyGraphParts, joinGraphParts } from '../../tour/parts/by-slope.ts';
+import { tellKeepers } from '../files/tell-keepers.ts';
+import { awaitGround } from '../legs/missing-ground.ts';
+import type { EditorContext, Step, ToursOnShow } from '../rooms.ts';
+import { readDraft, type TourDraft } from './draft.ts';
+import { variantOfBrush } from './history.ts';
+
+export function createToursOnShow(ctx: EditorContext): ToursOnShow {
+  const { host, rooms, state, terrain } = ctx;
+  /** The person's own, while another one is in its place. */
+  let aside: TourDraft | null = null;
+  /** The tour that was taken into the editor, for as long as nobody has changed it there. */
+  let copied: {
+    readonly doc: TourDocument;
+    readonly from: TourDraft;
+    readonly step: Step | null;
+  } | null = null;
+
+  function install({ doc, start }: TourDraft): void {
+    rooms.reading.cancel(); // what it lacks is read when that tour is opened again
+    Object.assign(state, { doc, start, source: null, view: 'edit', sel: null });
+    state.vid = variantOfBrush(state);
+    state.samples.clear();
+  }
+
+  function isUntouched(): boolean {
+    if (copied && !isSameWork(state.doc, copied.doc)) copied = null;
+    return copied !== null;
+  }
+
+  function takeOff(): void {
+    if (aside) install(aside);
+    else if (isUntouched()) {
+      const { from, step } = copied!;
+      if (step) rooms.history.withdraw(step);
+      install(from);
+    } else state.view = 'edit';
+    aside = null;
+    copied = null;
+  }
+
+  return {
+    isUntouched,
+    takeOff,
+
+    async put({ doc, source = null, link = null, isCutByGround = false }) {
+      takeOff();
+      aside = { doc: state.doc, start: state.start };
+      install({ doc, start: null });
+      Object.assign(state, { source, vid: 'main', view: 'result', viewing: true });
+      await terrain.ensure(legs(doc).flatMap(({ geometry }) => geometry.coordinates));
+      if (state.doc !== doc) return;
+      const cut = () => {
+        if (isCutByGround && !state.active) classifyGraphParts(doc, terrain.heightAt);
+      };
+      cut();
+      ctx.changed();
+      rooms.route.drawPaint();
+      void rooms.reading.rebuildStale();
+      void awaitGround(ctx, cut);
+      tellKeepers(link ? 'link' : 'open', doc, link);
+    },
+
+    takeOver() {
+      if (!aside) return;
+      const { doc } = state;
+      joinGraphParts(doc);
+      const from = aside;
+      aside = null;
+      // One step back leads to the person's own tour, also when this visit had not opened it yet.
+      install(isBlank(from.doc) ? (readDraft(host.runtime) ?? from) : from);
+      const step = isBlank(state.doc) ? null : rooms.history.record();
+      install({ doc, start: null });
+      copied = { doc: structuredClone(doc), from, step };
+    },
+  };
+}
