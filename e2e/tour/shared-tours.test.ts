@@ -111,8 +111,9 @@ test('a shared tour is found, edited and left again, and the reader’s own draw
   await expect.poll(() => chosen.allInnerTexts()).toEqual([words]);
   await page.locator('#sheetMeasure .x').click();
 
-  await search('eigener grat');
-  await rows.first().click();
+  // Whoever only looked at others goes on with their own.
+  await page.locator('#menuBtn').click();
+  await page.locator('#mTour').click();
   await expect.poll(title).toBe('Eigener Grat');
 }, 240_000);
 
