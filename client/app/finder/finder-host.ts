@@ -14,6 +14,7 @@ import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import { leaveFinderEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { asShared } from '../tours/search-rows.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { createGraphDay } from './graph-day.ts';
 import { rankedRun } from './ranked-tours.ts';
@@ -24,6 +25,8 @@ const SAID_MS = 4000;
 /** How far around the look point the tours on the screen lie, as a share of the camera's distance to it. */
 const SEEN = 0.75;
 const SEEN_KM = { least: 4, most: 150 };
+/** So many times as far around at each step out. */
+const FARTHER = 3;
 
 export interface FinderHostParts {
   readonly tours: Pick<TourDoor, 'openDbTour' | 'openGraphTourView' | 'published'>;
@@ -56,6 +59,14 @@ export function createFinderHost(
     return tours.openDbTour(dbTour({ ...feature, name: feature.name || tour.n }));
   }
 
+  /** Of a map in flight, where it lands. */
+  function look() {
+    const { fly, camera, controls } = map;
+    return fly && !fly.arc
+      ? { eye: fly.p1, target: fly.t1 }
+      : { eye: camera.position, target: controls.target };
+  }
+
   const root = () => document.getElementById('tgFinder') as HTMLElement;
 
   const finder: TourFinder = createTourFinder({
@@ -68,10 +79,18 @@ export function createFinderHost(
 
     view() {
       if (!S.frame) return null;
-      const { target } = map.controls;
+      const { eye, target } = look();
       const [lon, lat] = S.frame.toGeo(target.x, target.z);
-      const km = (SEEN * map.camera.position.distanceTo(target)) / 1000;
-      return { lon, lat, km: Math.min(SEEN_KM.most, Math.max(SEEN_KM.least, km)) };
+      const km = (SEEN * eye.distanceTo(target)) / 1000;
+      const isWidest = km >= SEEN_KM.most;
+      return { lon, lat, km: Math.min(SEEN_KM.most, Math.max(SEEN_KM.least, km)), isWidest };
+    },
+    zoomOut() {
+      if (!S.frame) return;
+      const { eye, target } = look();
+      const [lon, lat] = S.frame.toGeo(target.x, target.z);
+      const seenM = Math.max(1000 * SEEN_KM.least, SEEN * eye.distanceTo(target));
+      map.flyTo(lon, lat, { dist: (FARTHER * seenM) / SEEN });
     },
 
     fix() {
@@ -130,12 +149,7 @@ export function createFinderHost(
       if (date) learnLevel(date, String(tid), level);
     },
 
-    async publishedTours() {
-      const shared = await (await tours.published()).sharedTours();
-      return shared.map(({ name, slug = '', lon, lat, unplaced }) =>
-        unplaced ? { name, slug } : { name, slug, lon, lat },
-      );
-    },
+    publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
     async openPublishedTour(slug) {
       overlays.opened('finder'); // until the tour's panel has opened, nothing else holds their entry
       try {

@@ -51,8 +51,8 @@ test.each([
 
 test.each([
   ['', "Not on today's list"],
-  ['Not on today’s list', "Not on today's list"],
   ['not listed', "Not on today's list"],
+  ['near-duplicate of t-12', "Not on today's list"],
   ['avalanche', "Not on today's list: avalanche"],
 ])('tells why a tour is not listed: "%s"', (why, refusal) => {
   const view = { refusal, score: null, avalanche: null, snow: '80 cm mean depth', basis: null };

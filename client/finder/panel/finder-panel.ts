@@ -135,7 +135,7 @@ function build(parts: FinderParts) {
   const scrollers = [view.list, view.page];
   document.body.append(root);
 
-  const travelWords = (tour: FinderTour) => travel.words(tour, tours.found.from);
+  const travelWords = (tour: FinderTour) => travel.words(tour, me);
   const list = createTourList(view.list, {
     ...{ travelWords, resetFilters, resized: view.fade },
     dayOf: (tour) => ({
@@ -147,6 +147,10 @@ function build(parts: FinderParts) {
       parts.openPublishedTour(slug);
     },
     lookOnScreen: () => setScope('screen'),
+    zoomOut() {
+      parts.zoomOut();
+      void refresh();
+    },
   });
   const page = createTourPage(view.page, {
     ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, isChecked: tours.isChecked },
@@ -281,15 +285,15 @@ function build(parts: FinderParts) {
   }
 
   function render(): void {
-    const { groups, from } = tours.found;
+    const { groups, around, isOnScreen } = tours.found;
     ranked = parts.date();
     paint();
     if (!tourOf(selected)) selected = null;
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
-    const { group, scope } = state;
+    const { group } = state;
     list.render({
-      ...{ groups, group, from, selected, text: search.text },
-      isOnScreen: scope === 'screen',
+      ...{ groups, group, selected, text: search.text, around, me },
+      ...{ isOnScreen, isWidest: parts.view()?.isWidest ?? true },
     });
     page.render(tourOf(selected));
     renderStatus();
@@ -391,7 +395,7 @@ function build(parts: FinderParts) {
     setDetail(false);
     show();
     void parts.publishedTours?.().then(
-      (shared) => isOpen && list.setPublished(Array.isArray(shared) ? shared : []),
+      (shared) => isOpen && list.setShared(shared),
       () => {},
     );
     void refresh();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
-import { followView, nearestFirst, nearTours } from './nearby.ts';
+import { followView, nearShared, nearTours } from './nearby.ts';
 
 const HERE: LonLat = [11, 47];
 /** So many kilometres to the north. */
@@ -32,7 +32,7 @@ test('suggests what is near and not taken off the list for its danger, with the 
     slug: `${i}`,
     at,
   }));
-  expect(nearestFirst(shared, HERE).map(({ name }) => name)).toEqual(['2', '1', '0']);
+  expect(nearShared(shared, HERE).map(({ name }) => name)).toEqual(['2', '1', '0']);
 });
 
 test.each([
