@@ -171,7 +171,9 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   }
 
   function nothingFound(): HTMLElement {
-    const { isOnScreen, isWidest } = view;
+    const { isOnScreen, isWidest, text } = view;
+    // A name was looked for everywhere.
+    const canZoomOut = isOnScreen && !isWidest && !text;
     return h(
       'p',
       'empty',
@@ -179,7 +181,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       ' ',
       chip(t('Reset filters'), parts.resetFilters),
       ...(isOnScreen ? [] : [` ${t('or look')} `, chip(t('on screen'), parts.lookOnScreen)]),
-      ...(isOnScreen && !isWidest ? [` ${t('or')} `, chip(t('Zoom out'), parts.zoomOut)] : []),
+      ...(canZoomOut ? [` ${t('or')} `, chip(t('Zoom out'), parts.zoomOut)] : []),
     );
   }
 
