@@ -26,7 +26,7 @@ export function showList(sharedCount: number): void {
     openPublished: (slug) => void opened.push(slug),
     resetFilters() {},
     lookOnScreen: () => void opened.push('on screen'),
-    zoomOut: () => void opened.push('zoom out'),
+    zoomOut: (km) => void opened.push(`${km} km`),
     resized() {},
   });
   // The nearest come last, and one lies nowhere.
@@ -38,9 +38,9 @@ export function showList(sharedCount: number): void {
 }
 
 /** As after a filter has moved. */
-export function narrow(count: number, text = '', isWidest = false): void {
+export function narrow(count: number, text = '', nextKm: number | null = null): void {
   list.render({
     ...{ groups: groupGraph(tours.slice(0, count)), group: 'objective', selected: null },
-    ...{ text, around: [11, 47], me: null, isOnScreen: true, isWidest },
+    ...{ text, around: [11, 47], me: null, isOnScreen: true, nextKm },
   });
 }

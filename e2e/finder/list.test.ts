@@ -37,9 +37,9 @@ test('a list without tours leads on, and never to where it is', async ({ lab }) 
   const { page } = lab;
   const { showList, narrow, pressed } = lab.load<List>('e2e/finder/list.page.ts');
   await showList(0);
-  await narrow(0);
+  await narrow(0, '', 30);
   await page.getByRole('button', { name: 'Zoom out' }).click();
-  expect(await pressed()).toEqual(['zoom out']);
-  await narrow(0, '', true);
+  expect(await pressed()).toEqual(['30 km']);
+  await narrow(0);
   expect(await page.locator('.empty').innerText()).toMatch(/^No tour matches\.\s+Reset filters$/);
 });

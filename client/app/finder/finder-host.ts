@@ -7,6 +7,7 @@ import { decodeTour } from '../../extras/lines/line-tile.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
 import { createTourFinder } from '../../finder/panel/finder-panel.ts';
 import type { TourFinder, TourToShow } from '../../finder/panel/finder-parts.ts';
+import { SEEN_KM } from '../../finder/panel/question.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
@@ -24,9 +25,6 @@ import { createTourPages } from './tour-pages.ts';
 const SAID_MS = 4000;
 /** How far around the look point the tours on the screen lie, as a share of the camera's distance to it. */
 const SEEN = 0.75;
-const SEEN_KM = { least: 4, most: 150 };
-/** So many times as far around at each step out. */
-const FARTHER = 3;
 
 export interface FinderHostParts {
   readonly tours: Pick<TourDoor, 'openDbTour' | 'openGraphTourView' | 'published'>;
@@ -82,15 +80,12 @@ export function createFinderHost(
       const { eye, target } = look();
       const [lon, lat] = S.frame.toGeo(target.x, target.z);
       const km = (SEEN * eye.distanceTo(target)) / 1000;
-      const isWidest = km >= SEEN_KM.most;
-      return { lon, lat, km: Math.min(SEEN_KM.most, Math.max(SEEN_KM.least, km)), isWidest };
+      return { lon, lat, km: Math.min(SEEN_KM.most, Math.max(SEEN_KM.least, km)) };
     },
-    zoomOut() {
+    zoomOut(km) {
       if (!S.frame) return;
-      const { eye, target } = look();
-      const [lon, lat] = S.frame.toGeo(target.x, target.z);
-      const seenM = Math.max(1000 * SEEN_KM.least, SEEN * eye.distanceTo(target));
-      map.flyTo(lon, lat, { dist: (FARTHER * seenM) / SEEN });
+      const { target } = look();
+      map.flyTo(...S.frame.toGeo(target.x, target.z), { dist: (1000 * km) / SEEN });
     },
 
     fix() {

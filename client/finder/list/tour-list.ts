@@ -27,8 +27,8 @@ export interface TourListView extends SharedListView {
   readonly group: GroupMode;
   /** The reader looks at the tours on the screen only. */
   readonly isOnScreen: boolean;
-  /** Zooming out would bring no more of them. */
-  readonly isWidest: boolean;
+  /** Where none of them answers: how far out the next one lies that does. */
+  readonly nextKm: number | null;
   readonly selected: string | null;
 }
 
@@ -41,7 +41,8 @@ export interface TourListParts {
   openPublished(slug: string): void;
   resetFilters(): void;
   lookOnScreen(): void;
-  zoomOut(): void;
+  /** Until the map shows so many kilometres around its middle. */
+  zoomOut(km: number): void;
   resized(): void;
 }
 
@@ -81,7 +82,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   });
 
   let view: TourListView = {
-    ...{ groups: [], group: 'objective', isOnScreen: false, isWidest: true },
+    ...{ groups: [], group: 'objective', isOnScreen: false, nextKm: null },
     ...{ selected: null, text: '', around: null, me: null },
   };
   let pages = 1;
@@ -171,9 +172,8 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   }
 
   function nothingFound(): HTMLElement {
-    const { isOnScreen, isWidest, text } = view;
-    // A name was looked for everywhere.
-    const canZoomOut = isOnScreen && !isWidest && !text;
+    const { isOnScreen, nextKm } = view;
+    const zoomOut = () => parts.zoomOut(nextKm ?? 0);
     return h(
       'p',
       'empty',
@@ -181,7 +181,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       ' ',
       chip(t('Reset filters'), parts.resetFilters),
       ...(isOnScreen ? [] : [` ${t('or look')} `, chip(t('on screen'), parts.lookOnScreen)]),
-      ...(canZoomOut ? [` ${t('or')} `, chip(t('Zoom out'), parts.zoomOut)] : []),
+      ...(nextKm === null ? [] : [` ${t('or')} `, chip(t('Zoom out'), zoomOut)]),
     );
   }
 

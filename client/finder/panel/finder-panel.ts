@@ -147,8 +147,8 @@ function build(parts: FinderParts) {
       parts.openPublishedTour(slug);
     },
     lookOnScreen: () => setScope('screen'),
-    zoomOut() {
-      parts.zoomOut();
+    zoomOut(km) {
+      parts.zoomOut(km);
       void refresh();
     },
   });
@@ -285,7 +285,7 @@ function build(parts: FinderParts) {
   }
 
   function render(): void {
-    const { groups, around, isOnScreen } = tours.found;
+    const { groups, around, isOnScreen, nextKm } = tours.found;
     ranked = parts.date();
     paint();
     if (!tourOf(selected)) selected = null;
@@ -293,7 +293,7 @@ function build(parts: FinderParts) {
     const { group } = state;
     list.render({
       ...{ groups, group, selected, text: search.text, around, me },
-      ...{ isOnScreen, isWidest: parts.view()?.isWidest ?? true },
+      ...{ isOnScreen, nextKm },
     });
     page.render(tourOf(selected));
     renderStatus();

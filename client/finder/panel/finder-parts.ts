@@ -46,11 +46,6 @@ export interface TourToShow
   readonly top: readonly [lon: number | null | undefined, lat: number | null | undefined];
 }
 
-export interface FinderView extends Surroundings {
-  /** However far out the map goes, no more counts as on the screen. */
-  readonly isWidest: boolean;
-}
-
 export interface FinderParts {
   /** The ranges, in their order. */
   readonly regions: readonly RegionId[];
@@ -62,9 +57,9 @@ export interface FinderParts {
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   /** Where the map looks, and how far around; null before there is a map. */
-  view(): FinderView | null;
-  /** Has the map look at more ground: `view` tells of it at once. */
-  zoomOut(): void;
+  view(): Surroundings | null;
+  /** Has the map look so many kilometres around: `view` tells of it at once. */
+  zoomOut(km: number): void;
   /** The last known position, without asking. */
   fix(): LonLat | null;
   /** Asks for the position; null when the device does not tell. */

@@ -4,6 +4,7 @@ import { hasChoice } from '../core/aspects.ts';
 import { inPlace } from '../core/filters.ts';
 import type { FinderFilter, FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
+import { km } from '../core/order.ts';
 import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
 
 /** What else narrows the list. It lasts as long as the page. */
@@ -19,6 +20,8 @@ export interface Whereabouts {
 
 export type Scope = Pick<FinderFilter, 'near' | 'seen' | 'place'>;
 
+/** How far around the map's middle tours may lie on the screen, in kilometres. */
+export const SEEN_KM = { least: 4, most: 150 } as const;
 /** Kilometres of road and flat that nobody minds. */
 const FLAT_KM = 3;
 
@@ -43,6 +46,23 @@ export function middleOf(
   if (!tour) return null;
   const { dest, lon, lat, tlon, tlat } = tour;
   return dest === place.id && tlon != null && tlat != null ? [tlon, tlat] : [lon, lat];
+}
+
+/** Not at the very edge of what the map will show. */
+const MARGIN = 1.1;
+
+/** How many kilometres around its middle the screen should reach, to have the nearest of some tours on it. */
+export function nextOutside(
+  { lon, lat }: Surroundings,
+  tours: readonly FinderTour[],
+): number | null {
+  const far = tours.map((tour) => {
+    const startKm = km(lon, lat, tour.lon, tour.lat);
+    const hasTop = tour.tlon != null && tour.tlat != null;
+    return hasTop ? Math.min(startKm, km(lon, lat, tour.tlon, tour.tlat)) : startKm;
+  });
+  const next = MARGIN * far.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY);
+  return next <= SEEN_KM.most ? next : null;
 }
 
 /** A search by name also finds the tours of several days. */

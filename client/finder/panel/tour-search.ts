@@ -10,7 +10,7 @@ import { sortGraph } from '../core/order.ts';
 import { type TourDayAnswer, withDanger } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
-import { middleOf, questionOf, type Search, scopeOf, searchOf } from './question.ts';
+import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
 import type { TourTables } from './tour-tables.ts';
 
 export interface Found {
@@ -24,6 +24,8 @@ export interface Found {
   readonly around: LonLat | null;
   /** It is what the map shows. */
   readonly isOnScreen: boolean;
+  /** Where the screen has no tour that answers: how far from its middle the next one lies. */
+  readonly nextKm: number | null;
   readonly snowDays: 3 | 5;
   /** How many more there are that only the day's avalanche check hides. */
   readonly unsafe: number;
@@ -55,7 +57,7 @@ export interface TourSearch {
 
 const NOTHING: Found = {
   ...{ scoped: [], tours: [], groups: [] },
-  ...{ isWidened: false, around: null, isOnScreen: false },
+  ...{ isWidened: false, around: null, isOnScreen: false, nextKm: null },
   ...{ snowDays: 5, unsafe: 0, unknownSnow: 0 },
 };
 
@@ -174,9 +176,14 @@ export function createTourSearch(
       const tours = sortGraph(passing, state.sort, {
         ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
       });
+      const { seen } = scope;
+      const isEmpty = !tours.length && !search.text;
+      const beyond =
+        seen && isEmpty ? filterGraph(loaded, { ...question, traverses: false }, dayOf, today) : [];
       found = {
         ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, snowDays },
-        ...{ around: middleOf(scope, loaded), isOnScreen: Boolean(scope.seen) },
+        ...{ around: middleOf(scope, loaded), isOnScreen: Boolean(seen) },
+        nextKm: seen ? nextOutside(seen, beyond) : null,
         ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
         unknownSnow: atBest.length,
       };
