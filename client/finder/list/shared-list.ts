@@ -28,10 +28,11 @@ export function createSharedList(
   parts: { open(slug: string): void; resized(): void },
 ): SharedList {
   let tours: readonly SharedTour[] = [];
-  let view: SharedListView = { text: '', around: null, me: null };
+  /** Null before anybody knows which are the nearest. */
+  let view: SharedListView | null = null;
 
-  function rowOf({ name, slug, at }: SharedTour): HTMLElement {
-    const away = view.me && at && awayText(km(...view.me, ...at));
+  function rowOf({ name, slug, at }: SharedTour, me: LonLat | null): HTMLElement {
+    const away = me && at && awayText(km(...me, ...at));
     const about = [t('Published tour'), away].filter(Boolean).join(' · ');
     const button = h('button', 'lrow', h('span', '', name, h('small', '', about)));
     button.type = 'button';
@@ -40,14 +41,18 @@ export function createSharedList(
   }
 
   function draw(): void {
-    const wanted = normalizeSearchText(view.text);
+    if (!view) return;
+    const { text, around, me } = view;
+    const wanted = normalizeSearchText(text);
     const found = tours.filter(
       ({ name, slug }) => !wanted || normalizeSearchText(`${name} ${slug}`).includes(wanted),
     );
     host.replaceChildren();
     if (!found.length) return;
     const group = groupBox(t('Published tours'), toursText(found.length));
-    group.append(...fewFirst(nearestFirst(found, view.around), rowOf, parts.resized));
+    group.append(
+      ...fewFirst(nearestFirst(found, around), (tour) => rowOf(tour, me), parts.resized),
+    );
     host.append(group);
   }
 

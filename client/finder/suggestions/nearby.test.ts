@@ -19,12 +19,10 @@ test('suggests what is near and not taken off the list for its danger, with the 
   ]);
   const unlisted = tour('unlisted', 3);
   const tours = [tour('scored', 29.9), tour('dangerous', 1), tour('twin', 2), tour('far', 30.1)];
-  const near = nearTours([...tours, unlisted], day, HERE).map(({ id, km, score }) => [
-    ...[id, Math.round(km), score],
-  ]);
+  const near = nearTours([...tours, unlisted], day, HERE).map(({ id, score }) => [id, score]);
   expect(near).toEqual([
-    ['scored', 30, 60],
-    ['twin', 2, null],
+    ['scored', 60],
+    ['twin', null],
   ]);
   expect(nearTours([unlisted], day, HERE)).toHaveLength(1);
   const shared = [null, north(9), north(2), north(31)].map((at, i) => ({

@@ -11,7 +11,6 @@ const MOVED_KM = 3;
 const kmBetween = ([lon, lat]: LonLat, to: LonLat) => greatCircleM(lon, lat, ...to) / 1000;
 
 export interface NearTour extends GraphTourRow {
-  readonly km: number;
   /** The day's; null for a tour that nobody scored. */
   readonly score: number | null;
   /** What the day says of it. */
@@ -28,11 +27,11 @@ export function nearTours(
   at: LonLat,
 ): NearTour[] {
   const near = tours.flatMap((tour) => {
-    const km = kmBetween(at, [tour.lon, tour.lat]);
+    const isNear = kmBetween(at, [tour.lon, tour.lat]) <= RADIUS_KM;
     const entry = day?.get(tour.id) ?? {};
     const { listed, why, score = null } = entry;
     const isFlagged = listed === false && why === 'avalanche';
-    return km <= RADIUS_KM && !isFlagged ? [{ km, score, day: entry, ...tour }] : [];
+    return isNear && !isFlagged ? [{ score, day: entry, ...tour }] : [];
   });
   const told = near.filter(({ id }) => day?.has(id));
   return told.length ? told : near;

@@ -40,9 +40,8 @@ export function sharedBlock(
   return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];
 }
 
-const aboutTour = ({ km, len, asc, score, day }: NearTour) =>
+const aboutTour = ({ len, asc, score, day }: NearTour) =>
   joined(
-    fromView(km),
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
     score !== null && `${t('score')} ${number(Math.round(score))}`,
