@@ -21,7 +21,7 @@ export function showList(sharedCount: number): void {
   document.body.replaceChildren(h('div', 'finder', host));
   list = createTourList(host, {
     dayOf: () => ({}),
-    travelWords: () => '',
+    wordsOf: () => '',
     select() {},
     openPublished: (slug) => void opened.push(slug),
     resetFilters() {},

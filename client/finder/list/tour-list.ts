@@ -35,7 +35,8 @@ export interface TourListView extends SharedListView {
 export interface TourListParts {
   /** The shown one. */
   dayOf(tour: FinderTour): CellsDay;
-  travelWords(tour: FinderTour): string;
+  /** What stands beside its title. */
+  wordsOf(tour: FinderTour): string;
   /** A row was pressed. */
   select(key: string): void;
   openPublished(slug: string): void;
@@ -115,7 +116,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
           ...parts.dayOf(tour),
           sub: isVariant,
           on: tour.key === view.selected,
-          travel: parts.travelWords(tour),
+          travel: parts.wordsOf(tour),
           title: titles.get(tour.key),
         });
         row.tabIndex = -1;

@@ -8,6 +8,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import { checkOf } from '../core/day-check.ts';
+import { avyBadge } from '../core/day-texts.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
@@ -136,8 +137,13 @@ function build(parts: FinderParts) {
   document.body.append(root);
 
   const travelWords = (tour: FinderTour) => travel.words(tour, me);
+  /** Tours that fail the avalanche check are hidden, listed with a warning, or listed as any other. */
+  function wordsOf(tour: FinderTour): string {
+    const badge = state.avy === 'warn' ? avyBadge(tours.dayOf(tour), parts.date()) : null;
+    return [travelWords(tour), badge?.cls === 'bad' && badge.text].filter(Boolean).join(' · ');
+  }
   const list = createTourList(view.list, {
-    ...{ travelWords, resetFilters, resized: view.fade },
+    ...{ wordsOf, resetFilters, resized: view.fade },
     dayOf: (tour) => ({
       ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.get(tour)?.level },
     }),
