@@ -7,6 +7,7 @@ import { decodeTour } from '../../extras/lines/line-tile.ts';
 import { createTourDay } from '../../finder/core/day-loader.ts';
 import { createTourFinder } from '../../finder/panel/finder-panel.ts';
 import type { TourFinder, TourToShow } from '../../finder/panel/finder-parts.ts';
+import { SEEN_KM } from '../../finder/panel/question.ts';
 import type { PlaceData } from '../../finder/places/place-data.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { REGIONS, type RegionId } from '../../geo/regions.ts';
@@ -14,6 +15,7 @@ import { getFix, type PositionFix } from '../../map/follow/position-fix.ts';
 import type { LoadBulletin } from '../avalanche/bulletin-door.ts';
 import { leaveFinderEntry } from '../sheets/overlay-entry.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { asShared } from '../tours/search-rows.ts';
 import type { TourDoor } from '../tours/tour-door.ts';
 import { createGraphDay } from './graph-day.ts';
 import { rankedRun } from './ranked-tours.ts';
@@ -23,7 +25,6 @@ import { createTourPages } from './tour-pages.ts';
 const SAID_MS = 4000;
 /** How far around the look point the tours on the screen lie, as a share of the camera's distance to it. */
 const SEEN = 0.75;
-const SEEN_KM = { least: 4, most: 150 };
 
 export interface FinderHostParts {
   readonly tours: Pick<TourDoor, 'openDbTour' | 'openGraphTourView' | 'published'>;
@@ -56,6 +57,14 @@ export function createFinderHost(
     return tours.openDbTour(dbTour({ ...feature, name: feature.name || tour.n }));
   }
 
+  /** Of a map in flight, where it lands. */
+  function look() {
+    const { fly, camera, controls } = map;
+    return fly && !fly.arc
+      ? { eye: fly.p1, target: fly.t1 }
+      : { eye: camera.position, target: controls.target };
+  }
+
   const root = () => document.getElementById('tgFinder') as HTMLElement;
 
   const finder: TourFinder = createTourFinder({
@@ -68,10 +77,15 @@ export function createFinderHost(
 
     view() {
       if (!S.frame) return null;
-      const { target } = map.controls;
+      const { eye, target } = look();
       const [lon, lat] = S.frame.toGeo(target.x, target.z);
-      const km = (SEEN * map.camera.position.distanceTo(target)) / 1000;
+      const km = (SEEN * eye.distanceTo(target)) / 1000;
       return { lon, lat, km: Math.min(SEEN_KM.most, Math.max(SEEN_KM.least, km)) };
+    },
+    zoomOut(km) {
+      if (!S.frame) return;
+      const { target } = look();
+      map.flyTo(...S.frame.toGeo(target.x, target.z), { dist: (1000 * km) / SEEN });
     },
 
     fix() {
@@ -130,12 +144,7 @@ export function createFinderHost(
       if (date) learnLevel(date, String(tid), level);
     },
 
-    async publishedTours() {
-      const shared = await (await tours.published()).sharedTours();
-      return shared.map(({ name, slug = '', lon, lat, unplaced }) =>
-        unplaced ? { name, slug } : { name, slug, lon, lat },
-      );
-    },
+    publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
     async openPublishedTour(slug) {
       overlays.opened('finder'); // until the tour's panel has opened, nothing else holds their entry
       try {

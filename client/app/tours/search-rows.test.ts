@@ -13,7 +13,7 @@ test('lists shared tours by the words of their names and links, wherever they st
   ]);
   expect(rows).toMatchObject([
     { slug: 'aneto_nord-firn', region: 'pyrenees', terms: 'aneto aneto nord firn published tour' },
-    { name: 'Old <b>one</b>', region: 'alps', unplaced: true },
+    { name: 'Old <b>one</b>', unplaced: true },
   ]);
   expect(publishedRows({ error: 'down' })).toBeNull();
 });

@@ -1,6 +1,7 @@
 // Tours as the search lists them: those that people have shared, and the reader's own. Pure.
 import { asText, isRecord, listOf } from '../../core/foreign-json.ts';
 import { normalizeSearchText } from '../../core/search-text.ts';
+import type { SharedTour } from '../../finder/core/shared-tours.ts';
 import { regionOfLon } from '../../geo/regions.ts';
 import type { SearchTourRow } from '../../places/search/tour-rows.ts';
 import { legs } from '../../route/document/read.ts';
@@ -21,17 +22,26 @@ export function publishedRows(list: unknown): readonly TourRow[] | null {
     const { slug, name, lon, lat } = isRecord(entry) ? entry : {};
     if (!asText(slug) || !asText(name)) return [];
     const words = asText(slug).replace(/[-_]+/g, ' ');
-    const at = isNumber(lon) && isNumber(lat) ? { lon, lat } : { ...SOMEWHERE, unplaced: true };
+    const at =
+      isNumber(lon) && isNumber(lat)
+        ? { lon, lat, region: regionOfLon(lon) }
+        : { ...SOMEWHERE, unplaced: true };
     return {
       ...at,
       slug: asText(slug),
       name: asText(name),
       terms: normalizeSearchText(`${asText(name)} ${words} published tour`),
-      region: regionOfLon(at.lon),
       published: true,
     };
   });
 }
+
+/** For lists that do without a tour's place. */
+export const asShared = (rows: readonly TourRow[]): SharedTour[] =>
+  rows.map(({ name, slug = '', lon, lat, unplaced }) => ({
+    ...{ name, slug },
+    at: unplaced ? null : [lon, lat],
+  }));
 
 /** Those with a name and a way; of copies the first. */
 export function ownRows(tours: readonly TourDocument[]): readonly TourRow[] {

@@ -12,6 +12,7 @@ import {
 import { regionOfLon } from '../../geo/regions.ts';
 import { loadWiki } from '../../places/card/wiki-load.ts';
 import type { ShellContext } from '../shell-context.ts';
+import { asShared } from './search-rows.ts';
 import type { TourDoor } from './tour-door.ts';
 
 /** While the map moves. */
@@ -50,13 +51,7 @@ export function createSuggestionsHost(ctx: ShellContext, tours: TourDoor): Sugge
       };
     },
 
-    async publishedTours() {
-      const shared = await (await tours.published()).sharedTours();
-      return shared.map(({ name, slug = '', lon, lat, unplaced }) => ({
-        ...{ name, slug },
-        at: unplaced ? null : [lon, lat],
-      }));
-    },
+    publishedTours: async () => asShared(await (await tours.published()).sharedTours()),
     ...(readServices().encyclopedia && { loadWiki }),
 
     more: () => void neighbours.openTourFinder({ scope: 'screen', sort: 'best' }),

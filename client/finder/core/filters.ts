@@ -2,7 +2,7 @@
 // the day, or about something that the tour must have. Pure.
 import { normalizeSearchText } from '../../core/search-text.ts';
 import { aspectScore, hasChoice, petalWeights } from './aspects.ts';
-import type { FinderFilter, FinderPlace, ShapeChoice } from './finder-filter.ts';
+import type { FinderFilter, FinderPlace, ShapeChoice, Surroundings } from './finder-filter.ts';
 import type { FinderTour } from './finder-tour.ts';
 import { km } from './order.ts';
 import type { TourDayAnswer, TourDayRecord } from './tour-day.ts';
@@ -65,11 +65,18 @@ function isRecent(last: string | null | undefined, today: string | undefined): b
   return Boolean(last && today) && Date.parse(today!) - Date.parse(last!) <= RECENT_DAYS * DAY_MS;
 }
 
+const isAround = ({ lon, lat, km: radiusKm }: Surroundings, atLon: Value, atLat: Value) =>
+  atLon != null && atLat != null && km(lon, lat, atLon, atLat) <= radiusKm;
+
 /** Cheap ones that hide many go first. */
 function* ownTests(filter: FinderFilter, today: string | undefined): Generator<Test> {
-  const { near, place, vert, band, rose, grade, effort, noFlat, smax, shape, access } = filter;
+  const { near, seen, place, vert, band, rose, grade, effort, noFlat, smax, shape, access } =
+    filter;
   if (!filter.traverses) yield (tour) => !isHiddenTraverse(tour);
-  if (near) yield ({ lon, lat }) => km(near.lon, near.lat, lon, lat) <= near.km;
+  if (near) yield ({ lon, lat }) => isAround(near, lon, lat);
+  if (seen) {
+    yield ({ lon, lat, tlon, tlat }) => isAround(seen, lon, lat) || isAround(seen, tlon, tlat);
+  }
   if (place) yield (tour) => inPlace(tour, place);
   if (vert) yield ({ asc }) => isWithin(asc, vert);
   if (band) yield (tour) => (bandShare(tour, band.lo, band.hi) ?? 1) >= band.min;

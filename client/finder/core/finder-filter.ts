@@ -15,11 +15,20 @@ export interface FinderPlace {
 export type ShapeChoice = 'out_back' | 'traverse' | 'loop';
 export type ContentNeed = 'text' | 'photos' | 'reports' | 'recent';
 
+export interface Surroundings {
+  readonly lon: number;
+  readonly lat: number;
+  readonly km: number;
+}
+
 export interface FinderFilter {
   readonly text?: string;
   /** Also those that take several days. */
   readonly traverses?: boolean;
-  readonly near?: { readonly lon: number; readonly lat: number; readonly km: number } | null;
+  /** Starts around there. */
+  readonly near?: Surroundings | null;
+  /** Starts or has its top around there. */
+  readonly seen?: Surroundings | null;
   readonly place?: FinderPlace | null;
   /** Metres of climb. */
   readonly vert?: readonly [lo: number, hi: number];

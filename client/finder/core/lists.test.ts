@@ -106,6 +106,8 @@ test('a tour passes each filter at its edge, and with a value that nobody knows'
 
 test.each([
   [{ near: { lon: 11, lat: 47, km: 80 } }, [1]],
+  // What the map shows, it shows by its summit too.
+  [{ seen: { lon: 11, lat: 47, km: 80 } }, [1, 3]],
   [{ place: { kind: 'hut', id: 'h', name: '' } }, [1, 2]],
   [{ access: 'lift' }, [2]],
   [{ access: 'nolift' }, [1, 3]],
@@ -119,7 +121,7 @@ test.each([
   const list = tours(
     { lon: 12, lat: 47, last: '2026-03-06', rep: 5, via: ['h'], name: 'Hohe Warte' },
     { lon: 12.1, lat: 47, last: '2026-03-05', rep: 4, nsrc: 1, dest: 'h', start_kind: 'lift_top' },
-    { lon: 12.1, lat: 47, last: '2026-04-01', rep: 5, nsrc: 2, nphoto: 1 },
+    { lon: 12.1, lat: 47, tlon: 12, tlat: 47, last: '2026-04-01', rep: 5, nsrc: 2, nphoto: 1 },
     { lon: 12.1, lat: 47, shape: 'multi_day' },
   );
   const found = filterGraph(list, filter as FinderFilter, undefined, '2026-03-20');

@@ -1,18 +1,18 @@
-// The list of tours: groups of rows, page after page, with the tours that people have published above them. Rows
-// are made as the reader comes near them, however long a group is.
+// The list of tours: groups of rows, page after page, under the tours that people have shared. Rows are made as the
+// reader comes near them, however long a group is.
 import './tour-list.css';
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { normalizeSearchText } from '../../core/search-text.ts';
-import type { LonLat } from '../../geo/lon-lat.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { GroupMode, TourGroup } from '../core/groups.ts';
-import { km } from '../core/order.ts';
-import { awayText, toursText } from '../core/texts.ts';
+import type { SharedTour } from '../core/shared-tours.ts';
+import { toursText } from '../core/texts.ts';
 import type { CellsDay } from '../rows/cells.ts';
 import { repaintRow, rowHtml } from '../rows/row.ts';
 import { rowTitles } from '../rows/row-titles.ts';
+import { groupBox } from './group-box.ts';
 import { groupsOnPages, listedTours, PAGE } from './list-pages.ts';
+import { createSharedList, type SharedListView } from './shared-list.ts';
 
 /** Rows that fill a screen, and those that follow each time the reader nears the end of what is there. */
 const FIRST_ROWS = 12;
@@ -22,41 +22,34 @@ const AHEAD_PX = 800;
 /** So many can be made anew at once, where only what they say has changed. */
 const KEPT_ROWS = 120;
 
-export interface PublishedTourRow {
-  readonly name: string;
-  readonly slug: string;
-  /** Absent where nobody knows. */
-  readonly lon?: number;
-  readonly lat?: number;
-}
-
-export interface TourListView {
+export interface TourListView extends SharedListView {
   readonly groups: readonly TourGroup[];
   readonly group: GroupMode;
   /** The reader looks at the tours on the screen only. */
   readonly isOnScreen: boolean;
-  /** What was searched for. */
-  readonly text: string;
-  /** Where distances are measured from. */
-  readonly from: LonLat | null;
+  /** Where none of them answers: how far out the next one lies that does. */
+  readonly nextKm: number | null;
   readonly selected: string | null;
 }
 
 export interface TourListParts {
   /** The shown one. */
   dayOf(tour: FinderTour): CellsDay;
-  travelWords(tour: FinderTour): string;
+  /** What stands beside its title. */
+  wordsOf(tour: FinderTour): string;
   /** A row was pressed. */
   select(key: string): void;
   openPublished(slug: string): void;
   resetFilters(): void;
   lookOnScreen(): void;
+  /** Until the map shows so many kilometres around its middle. */
+  zoomOut(km: number): void;
   resized(): void;
 }
 
 export interface TourList {
   render(view: TourListView): void;
-  setPublished(tours: readonly PublishedTourRow[]): void;
+  setShared(tours: readonly SharedTour[]): void;
   /** More is known of a tour's day. */
   repaint(tour: FinderTour): void;
   /** Marks its row, and no other. */
@@ -81,17 +74,18 @@ const isSameList = (a: readonly TourGroup[], b: readonly TourGroup[]): boolean =
 export function createTourList(host: HTMLElement, parts: TourListParts): TourList {
   const published = h('div', 'published');
   const rows = h('div', 'tours');
-  const options = h('div', '', published, rows);
-  options.role = 'listbox';
-  options.ariaLabel = t('ski tours');
+  rows.role = 'listbox';
+  rows.ariaLabel = t('ski tours');
   const foot = h('div', 'foot');
-  host.replaceChildren(options, foot);
+  host.replaceChildren(published, rows, foot);
+  const shared = createSharedList(published, {
+    ...{ open: parts.openPublished, resized: parts.resized },
+  });
 
   let view: TourListView = {
-    ...{ groups: [], group: 'objective', isOnScreen: false, text: '' },
-    ...{ from: null, selected: null },
+    ...{ groups: [], group: 'objective', isOnScreen: false, nextKm: null },
+    ...{ selected: null, text: '', around: null, me: null },
   };
-  let shared: readonly PublishedTourRow[] = [];
   let pages = 1;
   /** Makes a row at each step. */
   let drawing: Iterator<void> | null = null;
@@ -107,20 +101,10 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   const rowOf = (key: string | null) =>
     key === null ? null : rows.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`);
 
-  /** Its name is for the eye, or else read out as part of each group. */
-  function newGroup(title: string, about: string): HTMLElement {
-    const heading = h('h3', '', title, ' ', h('small', '', about));
-    heading.ariaHidden = 'true';
-    const group = h('div', '', heading);
-    group.role = 'group';
-    group.ariaLabel = `${title}, ${about}`;
-    return group;
-  }
-
   function* draw(groups: readonly TourGroup[]): Generator<void> {
     for (const group of groups) {
       const climb = group.asc > 0 && t('up to {m} m of climbing', { m: number(group.asc) });
-      const box = newGroup(group.title, [toursText(group.n), climb].filter(Boolean).join(' · '));
+      const box = groupBox(group.title, [toursText(group.n), climb].filter(Boolean).join(' · '));
       rows.append(box);
       const listed = listedTours(group);
       const titles = rowTitles(
@@ -132,7 +116,7 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
           ...parts.dayOf(tour),
           sub: isVariant,
           on: tour.key === view.selected,
-          travel: parts.travelWords(tour),
+          travel: parts.wordsOf(tour),
           title: titles.get(tour.key),
         });
         row.tabIndex = -1;
@@ -189,38 +173,17 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
   }
 
   function nothingFound(): HTMLElement {
+    const { isOnScreen, nextKm } = view;
+    const zoomOut = () => parts.zoomOut(nextKm ?? 0);
     return h(
       'p',
       'empty',
       t('No tour matches.'),
       ' ',
       chip(t('Reset filters'), parts.resetFilters),
-      ...(view.isOnScreen ? [] : [` ${t('or look')} `, chip(t('on screen'), parts.lookOnScreen)]),
+      ...(isOnScreen ? [] : [` ${t('or look')} `, chip(t('on screen'), parts.lookOnScreen)]),
+      ...(nextKm === null ? [] : [` ${t('or')} `, chip(t('Zoom out'), zoomOut)]),
     );
-  }
-
-  function publishedRow({ name, slug, lon, lat }: PublishedTourRow): HTMLElement {
-    const { from } = view;
-    const away = from && lon !== undefined && lat !== undefined && awayText(km(...from, lon, lat));
-    const about = [t('Published tour'), away].filter(Boolean).join(' · ');
-    const button = h('button', 'lrow', h('span', '', name, h('small', '', about)));
-    button.type = 'button';
-    button.role = 'option';
-    button.addEventListener('click', () => parts.openPublished(slug));
-    return button;
-  }
-
-  /** The filters ask for what nobody knows of them. */
-  function renderPublished(): void {
-    const wanted = normalizeSearchText(view.text);
-    const found = shared.filter(({ name, slug }) =>
-      normalizeSearchText(`${name} ${slug}`).includes(wanted),
-    );
-    published.replaceChildren();
-    if (!found.length) return;
-    const group = newGroup(t('Published tours'), toursText(found.length));
-    group.append(...found.map(publishedRow));
-    published.append(group);
   }
 
   function begin(count: number): void {
@@ -249,15 +212,15 @@ export function createTourList(host: HTMLElement, parts: TourListParts): TourLis
       const focused = (document.activeElement as HTMLElement | null)?.dataset.key;
       view = next;
       if (!stays) pages = 1;
-      renderPublished();
+      const { text, around, me } = next;
+      shared.render({ text, around, me });
       begin(stays ? Math.max(drawn, FIRST_ROWS) : FIRST_ROWS);
       host.scrollTop = stays ? scrollTop : 0;
       if (focused !== undefined) rowOf(focused)?.focus({ preventScroll: true });
     },
 
-    setPublished(tours) {
-      shared = tours;
-      renderPublished();
+    setShared(tours) {
+      shared.setTours(tours);
       parts.resized();
     },
 

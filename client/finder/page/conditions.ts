@@ -26,7 +26,12 @@ const BASIS = {
   none: 'From forecast snow, melt and weather along the line, not checked against the avalanche bulletin. Not a hazard assessment.',
 } as const;
 
-const NOT_LISTED = /^not (on today['’]?s list|listed)$/i;
+/** Reasons that readers understand. The rankings have others, which are their own affair. */
+const REASONS: readonly string[] = ['avalanche', 'too little snow'];
+
+/** The tour whose line is all but the same, by its lasting id; null where the ranking names none. */
+export const twinOf = ({ why }: TourDayRecord): string | null =>
+  /^near-duplicate of (.+)$/.exec(why)?.[1] ?? null;
 
 function newSnow({ new1, new3, new5 }: TourDayRecord): string {
   if (new3 != null) return t('{n} cm new snow in 3 days', { n: number(Math.round(new3)) });
@@ -47,11 +52,7 @@ function carry({ carry: metres }: TourDayRecord): string {
 
 function refusalOf({ why }: TourDayRecord, date: string | null): string {
   const heading = onDay(date, "Not on today's list");
-  const reason = why.trim();
-  const isSaid = !reason || NOT_LISTED.test(reason);
-  const words = isSaid ? '' : t(reason);
-  const adds = words && words.toLowerCase() !== heading.toLowerCase();
-  return adds ? labelled(heading, words) : heading;
+  return REASONS.includes(why) ? labelled(heading, t(why)) : heading;
 }
 
 /** `date` is the record's day, YYYY-MM-DD. Its levels are known before anybody compares the tours with them. */

@@ -86,6 +86,8 @@ export function conditions(
   record: TourDayAnswer,
   isChecked: boolean,
   known: TourDanger | 'unread' | null,
+  /** Leads to the listed tour that stands for this one. */
+  twin: HTMLElement | null,
 ): HTMLElement | null {
   const view = record ? conditionsOf(record, day, isChecked) : null;
   const danger = known === 'unread' ? null : known;
@@ -97,6 +99,7 @@ export function conditions(
   return section(
     t('Conditions on {d}', { d: fmtDate(day) }),
     refusal && h('p', 'bad', refusal),
+    twin && h('p', '', twin),
     (score || snow) && h('p', 'day', score && scoreOf(score), snow && h('span', '', snow)),
     avalanche && h('p', avalanche.cls, avalanche.text),
     ...dangers,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { detailsFile } from '../../tour/photos/route-details.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { TourDayRecord } from '../core/tour-day.ts';
-import { conditionsOf } from './conditions.ts';
+import { conditionsOf, twinOf } from './conditions.ts';
 import { numbersOf } from './numbers.ts';
 import { routeDescription } from './route-description.ts';
 import { otherDescents, waysDownOf, wayUp } from './ways.ts';
@@ -50,11 +50,12 @@ test.each([
 });
 
 test.each([
-  ['', "Not on today's list"],
-  ['Not on today’s list', "Not on today's list"],
-  ['not listed', "Not on today's list"],
-  ['avalanche', "Not on today's list: avalanche"],
-])('tells why a tour is not listed: "%s"', (why, refusal) => {
+  ['', "Not on today's list", null],
+  ['not listed', "Not on today's list", null],
+  ['near-duplicate of t-12', "Not on today's list", 't-12'],
+  ['avalanche', "Not on today's list: avalanche", null],
+])('tells why a tour is not listed: "%s"', (why, refusal, twin) => {
+  expect(twinOf({ ...UNLISTED, why })).toBe(twin);
   const view = { refusal, score: null, avalanche: null, snow: '80 cm mean depth', basis: null };
   expect(conditionsOf({ ...UNLISTED, why }, null, true)).toEqual(view);
 });

@@ -15,6 +15,7 @@ import type { TourDayAnswer } from '../core/tour-day.ts';
 import { hasTourText } from '../core/tour-kinds.ts';
 import type { TourToShow } from '../panel/finder-parts.ts';
 import { rowTitles } from '../rows/row-titles.ts';
+import { twinOf } from './conditions.ts';
 import { routeDescription } from './route-description.ts';
 import * as sections from './sections.ts';
 import type { FinderTourPage } from './ways.ts';
@@ -113,6 +114,19 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     });
     const name = tour.dest_n || tour.title;
     return h('section', '', h('h3', '', t('Ways up to {name}', { name })), ...buttons);
+  }
+
+  function listedTwin({ r }: FinderTour, record: TourDayAnswer): FinderTour | null {
+    const id = record && twinOf(record);
+    const twin = id ? parts.tours().find((each) => String(each.tid) === id && each.r === r) : null;
+    return twin && parts.dayOf(twin)?.listed ? twin : null;
+  }
+
+  function twinLink({ key, title }: FinderTour): HTMLElement {
+    const link = h('button', 'link', t('Its twin {name} is listed', { name: title }));
+    link.type = 'button';
+    link.addEventListener('click', () => parts.select(key));
+    return link;
   }
 
   function fillWays(tour: FinderTour): void {
@@ -218,7 +232,10 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
     const all = waysTo(tour);
     const isChecked = parts.isChecked(tour);
     const danger = date ? parts.dangerOf(tour) : null;
-    const inputs = JSON.stringify([tour.key, date, record, isChecked, danger, place, all.length]);
+    const twin = listedTwin(tour, record);
+    const inputs = JSON.stringify([
+      ...[tour.key, date, record, isChecked, danger, place, all.length, twin?.key],
+    ]);
     if (!isOther && inputs === drawn) return;
     drawn = inputs;
     host.replaceChildren(
@@ -230,7 +247,7 @@ export function createTourPage(host: HTMLElement, parts: TourPageParts): TourPag
         aspects(tour),
         h('div', 'actions', showButton, sections.routeLinks(tour)),
         sections.season(tour),
-        date && sections.conditions(date, record, isChecked, danger),
+        date && sections.conditions(date, record, isChecked, danger, twin && twinLink(twin)),
         waysUp(tour, all),
         ways,
         told,

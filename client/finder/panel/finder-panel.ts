@@ -8,6 +8,7 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
 import { loadTourPage } from '../../tour/pages/tour-page.ts';
 import { checkOf } from '../core/day-check.ts';
+import { avyBadge } from '../core/day-texts.ts';
 import type { FinderPlace } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { type IndexedPlace, placeIndex } from '../core/place-index.ts';
@@ -135,9 +136,14 @@ function build(parts: FinderParts) {
   const scrollers = [view.list, view.page];
   document.body.append(root);
 
-  const travelWords = (tour: FinderTour) => travel.words(tour, tours.found.from);
+  const travelWords = (tour: FinderTour) => travel.words(tour, me);
+  /** Tours that fail the avalanche check are hidden, listed with a warning, or listed as any other. */
+  function wordsOf(tour: FinderTour): string {
+    const badge = state.avy === 'warn' ? avyBadge(tours.dayOf(tour), parts.date()) : null;
+    return [travelWords(tour), badge?.cls === 'bad' && badge.text].filter(Boolean).join(' · ');
+  }
   const list = createTourList(view.list, {
-    ...{ travelWords, resetFilters, resized: view.fade },
+    ...{ wordsOf, resetFilters, resized: view.fade },
     dayOf: (tour) => ({
       ...{ day: tours.dayOf(tour), date: parts.date(), level: dangers.get(tour)?.level },
     }),
@@ -147,6 +153,10 @@ function build(parts: FinderParts) {
       parts.openPublishedTour(slug);
     },
     lookOnScreen: () => setScope('screen'),
+    zoomOut(km) {
+      parts.zoomOut(km);
+      void refresh();
+    },
   });
   const page = createTourPage(view.page, {
     ...{ tours: () => tours.loaded ?? [], dayOf: tours.dayOf, isChecked: tours.isChecked },
@@ -281,15 +291,15 @@ function build(parts: FinderParts) {
   }
 
   function render(): void {
-    const { groups, from } = tours.found;
+    const { groups, around, isOnScreen, nextKm } = tours.found;
     ranked = parts.date();
     paint();
     if (!tourOf(selected)) selected = null;
     if (!selected && !parts.phone()) selected = groups[0]?.rows[0]?.tour.key ?? null;
-    const { group, scope } = state;
+    const { group } = state;
     list.render({
-      ...{ groups, group, from, selected, text: search.text },
-      isOnScreen: scope === 'screen',
+      ...{ groups, group, selected, text: search.text, around, me },
+      ...{ isOnScreen, nextKm },
     });
     page.render(tourOf(selected));
     renderStatus();
@@ -391,7 +401,7 @@ function build(parts: FinderParts) {
     setDetail(false);
     show();
     void parts.publishedTours?.().then(
-      (shared) => isOpen && list.setPublished(Array.isArray(shared) ? shared : []),
+      (shared) => isOpen && list.setShared(shared),
       () => {},
     );
     void refresh();

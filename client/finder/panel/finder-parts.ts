@@ -4,9 +4,10 @@ import type { LineSamples } from '../../bulletins/danger/line-danger.ts';
 import type { Runtime } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { RegionId } from '../../geo/regions.ts';
-import type { FinderPlace } from '../core/finder-filter.ts';
+import type { FinderPlace, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import type { SortMode } from '../core/order.ts';
+import type { SharedTour } from '../core/shared-tours.ts';
 import type { TourDayAnswer } from '../core/tour-day.ts';
 import type { FinderTourPage } from '../page/ways.ts';
 
@@ -38,13 +39,6 @@ export interface GraphDayReader {
   index(date: string): DayIndex | null;
 }
 
-export interface PublishedTour {
-  readonly name: string;
-  readonly slug: string;
-  readonly lon?: number;
-  readonly lat?: number;
-}
-
 /** What the map needs to show a tour. */
 export interface TourToShow
   extends Pick<FinderTour, 'id' | 'tid' | 'r' | 'region' | 'graph' | 'lon' | 'lat'> {
@@ -63,7 +57,9 @@ export interface FinderParts {
   /** The shown day, YYYY-MM-DD. */
   date(): string | null;
   /** Where the map looks, and how far around; null before there is a map. */
-  view(): { readonly lon: number; readonly lat: number; readonly km: number } | null;
+  view(): Surroundings | null;
+  /** Has the map look so many kilometres around: `view` tells of it at once. */
+  zoomOut(km: number): void;
   /** The last known position, without asking. */
   fix(): LonLat | null;
   /** Asks for the position; null when the device does not tell. */
@@ -81,7 +77,7 @@ export interface FinderParts {
   tourLine(tour: FinderTour, page: FinderTourPage | null): Promise<LineSamples | null>;
   /** The highest danger level along an opened tour on the shown day, for other lists. */
   learnLevel(tour: FinderTour, level: number): void;
-  publishedTours?(): Promise<readonly PublishedTour[]>;
+  publishedTours?(): Promise<readonly SharedTour[]>;
   openPublishedTour(slug: string): void;
   /** Null for a tour without a page; rejects when it cannot be read. */
   tourPage?(tour: FinderTour): Promise<FinderTourPage | null>;

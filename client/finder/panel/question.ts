@@ -1,9 +1,11 @@
 // What the filters and the place around which the reader looks ask of each tour. Pure.
 import type { LonLat } from '../../geo/lon-lat.ts';
 import { hasChoice } from '../core/aspects.ts';
-import type { FinderFilter, FinderPlace } from '../core/finder-filter.ts';
+import { inPlace } from '../core/filters.ts';
+import type { FinderFilter, FinderPlace, Surroundings } from '../core/finder-filter.ts';
+import type { FinderTour } from '../core/finder-tour.ts';
+import { km } from '../core/order.ts';
 import { DEF, type FinderFilterState, isSame, type Pair } from './filter-state.ts';
-import type { FinderParts } from './finder-parts.ts';
 
 /** What else narrows the list. It lasts as long as the page. */
 export interface Search {
@@ -13,11 +15,13 @@ export interface Search {
 
 export interface Whereabouts {
   readonly me: LonLat | null;
-  readonly view: ReturnType<FinderParts['view']>;
+  readonly view: Surroundings | null;
 }
 
-type Scope = Pick<FinderFilter, 'near' | 'place'>;
+export type Scope = Pick<FinderFilter, 'near' | 'seen' | 'place'>;
 
+/** How far around the map's middle tours may lie on the screen, in kilometres. */
+export const SEEN_KM = { least: 4, most: 150 } as const;
 /** Kilometres of road and flat that nobody minds. */
 const FLAT_KM = 3;
 
@@ -28,7 +32,37 @@ export function scopeOf(
 ): Scope {
   if (scope === 'place' && place) return { place };
   if (scope === 'near' && me) return { near: { lon: me[0], lat: me[1], km: radius } };
-  return scope === 'all' ? {} : { near: view };
+  return scope === 'all' ? {} : { seen: view };
+}
+
+/** The middle of a scope; null where it has none. A place lies where its tours start, or lead to. */
+export function middleOf(
+  { near, seen, place }: Scope,
+  tours: readonly FinderTour[],
+): LonLat | null {
+  const round = near ?? seen;
+  if (round) return [round.lon, round.lat];
+  const tour = place && tours.find((each) => inPlace(each, place));
+  if (!tour) return null;
+  const { dest, lon, lat, tlon, tlat } = tour;
+  return dest === place.id && tlon != null && tlat != null ? [tlon, tlat] : [lon, lat];
+}
+
+/** Not at the very edge of what the map will show. */
+const MARGIN = 1.1;
+
+/** How many kilometres around its middle the screen should reach, to have the nearest of some tours on it. */
+export function nextOutside(
+  { lon, lat }: Surroundings,
+  tours: readonly FinderTour[],
+): number | null {
+  const far = tours.map((tour) => {
+    const startKm = km(lon, lat, tour.lon, tour.lat);
+    const hasTop = tour.tlon != null && tour.tlat != null;
+    return hasTop ? Math.min(startKm, km(lon, lat, tour.tlon, tour.tlat)) : startKm;
+  });
+  const next = MARGIN * far.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY);
+  return next <= SEEN_KM.most ? next : null;
 }
 
 /** A search by name also finds the tours of several days. */

@@ -12,6 +12,7 @@ const tours = parseTable({
     ['steep', 'Granatenkogel', 11.02, 47, 1400, null],
     ['bare', 'Nederkogel', 11.03, 47, 1600, null],
     ['far', 'Aneto', 0.6, 42.6, 1500, null],
+    ['next', 'Olperer', 11.6, 47, 2000, null],
     ['days', 'Venter Runde', 11.01, 47, 2700, 'multi_day'],
   ],
 });
@@ -53,6 +54,9 @@ test.each<[string, Partial<FinderFilterState>, object]>([
   // Whose snow nobody knows is hidden, and counted.
   ['', { newSnow: 10 }, { names: ['Festkogel'], unsafe: 0, unknownSnow: 1 }],
   ['', { newSnow: 20, vert: [0, 1500] }, { names: [], unsafe: 0, unknownSnow: 0 }],
+  // Nothing answers on the screen, but some 45 km away; or nothing within reach.
+  ['', { vert: [1900, 2400] }, { names: [], nextKm: expect.closeTo(50, 0) }],
+  ['', { vert: [2300, 2400] }, { names: [], nextKm: null }],
   // A name finds what takes several days, and what lies elsewhere when nothing near has it.
   ['runde', {}, { names: ['Venter Runde'], isWidened: false }],
   ['aneto', {}, { names: ['Aneto'], isWidened: true }],

@@ -3,14 +3,14 @@ import type { LonLat } from '../../geo/lon-lat.ts';
 import type { TourDanger } from '../../tour/danger/tour-danger.ts';
 import { checkOf } from '../core/day-check.ts';
 import { atItsBest, filterGraph, lacksSnow } from '../core/filters.ts';
-import type { FinderFilter } from '../core/finder-filter.ts';
+import type { FinderFilter, Surroundings } from '../core/finder-filter.ts';
 import type { FinderTour } from '../core/finder-tour.ts';
 import { groupGraph, type TourGroup } from '../core/groups.ts';
 import { sortGraph } from '../core/order.ts';
 import { type TourDayAnswer, withDanger } from '../core/tour-day.ts';
 import type { FinderFilterState } from './filter-state.ts';
 import type { FinderParts } from './finder-parts.ts';
-import { questionOf, type Search, scopeOf, searchOf } from './question.ts';
+import { middleOf, nextOutside, questionOf, type Search, scopeOf, searchOf } from './question.ts';
 import type { TourTables } from './tour-tables.ts';
 
 export interface Found {
@@ -20,8 +20,12 @@ export interface Found {
   readonly groups: readonly TourGroup[];
   /** Nothing of that name lay near, so all tours were searched. */
   readonly isWidened: boolean;
-  /** Where distances are measured from. */
-  readonly from: LonLat | null;
+  /** The middle of where the reader looks; null where that is everywhere. */
+  readonly around: LonLat | null;
+  /** It is what the map shows. */
+  readonly isOnScreen: boolean;
+  /** Where the screen has no tour that answers: how far from its middle the next one lies. */
+  readonly nextKm: number | null;
   readonly snowDays: 3 | 5;
   /** How many more there are that only the day's avalanche check hides. */
   readonly unsafe: number;
@@ -53,10 +57,13 @@ export interface TourSearch {
 
 const NOTHING: Found = {
   ...{ scoped: [], tours: [], groups: [] },
-  ...{ isWidened: false, from: null, snowDays: 5, unsafe: 0, unknownSnow: 0 },
+  ...{ isWidened: false, around: null, isOnScreen: false, nextKm: null },
+  ...{ snowDays: 5, unsafe: 0, unknownSnow: 0 },
 };
 
-type Parts = Pick<FinderParts, 'date' | 'view' | 'day' | 'graphDay' | 'runtime'>;
+interface Parts extends Pick<FinderParts, 'date' | 'day' | 'graphDay' | 'runtime'> {
+  view(): Surroundings | null;
+}
 
 export function createTourSearch(
   parts: Parts,
@@ -91,8 +98,11 @@ export function createTourSearch(
     const key = JSON.stringify(asked);
     if (last?.asked === key && last.of === tours) return last.scoped;
     const near = filterGraph(tours, asked);
+    const isNarrow = asked.near ?? asked.seen;
     const anywhere =
-      near.length || !asked.text || !asked.near ? [] : filterGraph(tours, { ...asked, near: null });
+      near.length || !asked.text || !isNarrow
+        ? []
+        : filterGraph(tours, { ...asked, near: null, seen: null });
     const scoped = { tours: near.length ? near : anywhere, isWidened: anywhere.length > 0 };
     last = { asked: key, of: tours, scoped };
     return scoped;
@@ -166,8 +176,14 @@ export function createTourSearch(
       const tours = sortGraph(passing, state.sort, {
         ...{ day: dayOf, from, travel: minutesTo, rose: state.rose },
       });
+      const { seen } = scope;
+      const isEmpty = !tours.length && !search.text;
+      const beyond =
+        seen && isEmpty ? filterGraph(loaded, { ...question, traverses: false }, dayOf, today) : [];
       found = {
-        ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, from, snowDays },
+        ...{ scoped: scoped.tours, isWidened: scoped.isWidened, tours, snowDays },
+        ...{ around: middleOf(scope, loaded), isOnScreen: Boolean(seen) },
+        nextKm: seen ? nextOutside(seen, beyond) : null,
         ...{ groups: groupGraph(tours, state.group), unsafe: unsafe.length },
         unknownSnow: atBest.length,
       };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
-import { followView, nearestFirst, nearTours } from './nearby.ts';
+import { followView, nearShared, nearTours } from './nearby.ts';
 
 const HERE: LonLat = [11, 47];
 /** So many kilometres to the north. */
@@ -19,12 +19,10 @@ test('suggests what is near and not taken off the list for its danger, with the 
   ]);
   const unlisted = tour('unlisted', 3);
   const tours = [tour('scored', 29.9), tour('dangerous', 1), tour('twin', 2), tour('far', 30.1)];
-  const near = nearTours([...tours, unlisted], day, HERE).map(({ id, km, score }) => [
-    ...[id, Math.round(km), score],
-  ]);
+  const near = nearTours([...tours, unlisted], day, HERE).map(({ id, score }) => [id, score]);
   expect(near).toEqual([
-    ['scored', 30, 60],
-    ['twin', 2, null],
+    ['scored', 60],
+    ['twin', null],
   ]);
   expect(nearTours([unlisted], day, HERE)).toHaveLength(1);
   const shared = [null, north(9), north(2), north(31)].map((at, i) => ({
@@ -32,7 +30,7 @@ test('suggests what is near and not taken off the list for its danger, with the 
     slug: `${i}`,
     at,
   }));
-  expect(nearestFirst(shared, HERE).map(({ name }) => name)).toEqual(['2', '1', '0']);
+  expect(nearShared(shared, HERE).map(({ name }) => name)).toEqual(['2', '1', '0']);
 });
 
 test.each([

@@ -1,6 +1,7 @@
 // Which tours are suggested for a view, and when it has moved on far enough for others. Pure.
 import { greatCircleM } from '../../geo/great-circle.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
+import { nearestFirst, type SharedTour, type SharedTourNear } from '../core/shared-tours.ts';
 import type { DayTable, RankedDayEntry } from '../places/day-table.ts';
 import type { GraphTourRow } from '../places/graph-rows.ts';
 
@@ -10,7 +11,6 @@ const MOVED_KM = 3;
 const kmBetween = ([lon, lat]: LonLat, to: LonLat) => greatCircleM(lon, lat, ...to) / 1000;
 
 export interface NearTour extends GraphTourRow {
-  readonly km: number;
   /** The day's; null for a tour that nobody scored. */
   readonly score: number | null;
   /** What the day says of it. */
@@ -27,29 +27,19 @@ export function nearTours(
   at: LonLat,
 ): NearTour[] {
   const near = tours.flatMap((tour) => {
-    const km = kmBetween(at, [tour.lon, tour.lat]);
+    const isNear = kmBetween(at, [tour.lon, tour.lat]) <= RADIUS_KM;
     const entry = day?.get(tour.id) ?? {};
     const { listed, why, score = null } = entry;
     const isFlagged = listed === false && why === 'avalanche';
-    return km <= RADIUS_KM && !isFlagged ? [{ km, score, day: entry, ...tour }] : [];
+    return isNear && !isFlagged ? [{ score, day: entry, ...tour }] : [];
   });
   const told = near.filter(({ id }) => day?.has(id));
   return told.length ? told : near;
 }
 
-export interface SharedTour {
-  readonly name: string;
-  readonly slug: string;
-  /** Null where nobody noted its start. */
-  readonly at: LonLat | null;
-}
-
-/** Those that lie nowhere come last, and those that lie too far away not at all. */
-export const nearestFirst = (tours: readonly SharedTour[], from: LonLat) =>
-  tours
-    .map((tour) => ({ ...tour, km: tour.at && kmBetween(from, tour.at) }))
-    .filter(({ km }) => km === null || km <= RADIUS_KM)
-    .sort((a, b) => (a.km ?? Number.POSITIVE_INFINITY) - (b.km ?? Number.POSITIVE_INFINITY) || 0);
+/** The nearest first. Those that lie nowhere come last. */
+export const nearShared = (tours: readonly SharedTour[], at: LonLat): SharedTourNear[] =>
+  nearestFirst(tours, at).filter(({ km }) => km === null || km <= RADIUS_KM);
 
 /** A day, and where the map looks. */
 export interface SuggestedView {

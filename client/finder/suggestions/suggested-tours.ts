@@ -7,6 +7,7 @@ import type { Clock } from '../../core/runtime.ts';
 import type { LonLat } from '../../geo/lon-lat.ts';
 import type { WikiInfo } from '../../places/card/wiki-text.ts';
 import { dayText } from '../../weather/clock/clock-text.ts';
+import type { SharedTour } from '../core/shared-tours.ts';
 import type { DayTable } from '../places/day-table.ts';
 import type { GraphRows } from '../places/graph-rows.ts';
 import {
@@ -21,10 +22,9 @@ import {
 import {
   followView,
   type NearTour,
-  nearestFirst,
+  nearShared,
   nearTours,
   RADIUS_KM,
-  type SharedTour,
   type SuggestedView,
 } from './nearby.ts';
 import { groupBlock, groupFigure, type SuggestionActs, sharedBlock } from './suggestions-list.ts';
@@ -166,7 +166,7 @@ export function createSuggestedTours(host: SuggestedToursHost): SuggestedToursPa
       : t('No tour within {n} km of the view.', { n: RADIUS_KM });
     show(
       about.join(' · '),
-      ...sharedBlock(nearestFirst(shared, at), acts),
+      ...sharedBlock(nearShared(shared, at), acts),
       ...(blocks.length ? blocks : [message(none)]),
     );
     for (const [i, group] of groups.entries()) void addPicture(blocks[i], group, places);

@@ -1,10 +1,12 @@
 // The elements of the suggested tours: those that people have shared, then groups by where one sets out.
 import { h } from '../../core/dom.ts';
 import { number, t } from '../../core/language/i18n.ts';
-import { awayText, toursText } from '../core/texts.ts';
+import type { SharedTourNear } from '../core/shared-tours.ts';
+import { toursText } from '../core/texts.ts';
+import { fewFirst } from '../list/few-first.ts';
 import { danger } from '../places/day-slots.ts';
 import { groupHeading, type SuggestionGroup } from '../places/suggestion-groups.ts';
-import type { NearTour, nearestFirst } from './nearby.ts';
+import type { NearTour } from './nearby.ts';
 
 /** What a press on a row opens. */
 export interface SuggestionActs {
@@ -12,6 +14,9 @@ export interface SuggestionActs {
   readonly openGroup: (group: SuggestionGroup<NearTour>) => void;
   readonly openTour: (tour: NearTour) => void;
 }
+
+/** Nobody has told where the reader is. */
+const fromView = (km: number) => t('{km} km from the view', { km: number(Math.round(km)) });
 
 const joined = (...parts: readonly (string | false | null)[]) => parts.filter(Boolean).join(' · ');
 
@@ -23,21 +28,20 @@ function row(cls: string, name: string, line: string, open: () => void): HTMLBut
 }
 
 export function sharedBlock(
-  tours: ReturnType<typeof nearestFirst>,
+  tours: readonly SharedTourNear[],
   { openShared }: SuggestionActs,
 ): HTMLElement[] {
   if (!tours.length) return [];
-  const rows = tours.map(({ name, slug, km }) =>
-    row('k-tour k-pub', name, joined(t('Published tour'), km !== null && awayText(km)), () =>
+  const rows = fewFirst(tours, ({ name, slug, km }) =>
+    row('k-tour k-pub', name, joined(t('Published tour'), km !== null && fromView(km)), () =>
       openShared(slug),
     ),
   );
   return [h('section', 'sg-group', h('h3', 'sr-div', t('Published tours')), ...rows)];
 }
 
-const aboutTour = ({ km, len, asc, score, day }: NearTour) =>
+const aboutTour = ({ len, asc, score, day }: NearTour) =>
   joined(
-    awayText(km),
     len > 0 && `${number(Math.round(len / 100) / 10)} km`,
     asc > 0 && t('{m} m up', { m: number(Math.round(asc)) }),
     score !== null && `${t('score')} ${number(Math.round(score))}`,

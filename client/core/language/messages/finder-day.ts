@@ -53,6 +53,13 @@ export const finderDay: Rows = {
     'Oggi: non in elenco ({why})',
     'Hoy: fuera de la lista ({why})',
   ],
+  'too little snow': ['zu wenig Schnee', 'trop peu de neige', 'troppo poca neve', 'muy poca nieve'],
+  'Its twin {name} is listed': [
+    'Auf der Liste steht ihr Zwilling {name}',
+    'Sa jumelle {name} y figure',
+    'È in elenco la sua gemella {name}',
+    'Su gemela {name} sí está en la lista',
+  ],
   'no forecast': ['keine Vorhersage', 'pas de prévision', 'nessuna previsione', 'sin previsión'],
   'not listed': ['nicht gelistet', 'non listée', 'non elencata', 'no incluida'],
   "not on today's list": [

@@ -8,6 +8,18 @@ export const suggestions: Rows = {
     'Le condizioni migliori',
     'Las mejores condiciones',
   ],
+  '{km} km from the view': [
+    '{km} km von der Bildmitte',
+    'à {km} km du centre de la vue',
+    'a {km} km dal centro della vista',
+    'a {km} km del centro de la vista',
+  ],
+  'Show all ({n})': [
+    'Alle zeigen ({n})',
+    'Tout afficher ({n})',
+    'Mostra tutte ({n})',
+    'Mostrar todas ({n})',
+  ],
   'within {n} km of the view': [
     'bis {n} km um die Ansicht',
     'à moins de {n} km de la vue',

@@ -1,0 +1,71 @@
+// The tours that people have shared, above the ranked ones. Filters ask for what nobody knows of them: only a text
+// narrows them, and the place where the reader looks puts the nearest first.
+import { h } from '../../core/dom.ts';
+import { t } from '../../core/language/i18n.ts';
+import { normalizeSearchText } from '../../core/search-text.ts';
+import type { LonLat } from '../../geo/lon-lat.ts';
+import { km } from '../core/order.ts';
+import { nearestFirst, type SharedTour } from '../core/shared-tours.ts';
+import { awayText, toursText } from '../core/texts.ts';
+import { fewFirst } from './few-first.ts';
+import { groupBox } from './group-box.ts';
+
+export interface SharedListView {
+  /** What was searched for. */
+  readonly text: string;
+  /** The middle of where the reader looks for tours. */
+  readonly around: LonLat | null;
+  readonly me: LonLat | null;
+}
+
+export interface SharedList {
+  render(view: SharedListView): void;
+  setTours(tours: readonly SharedTour[]): void;
+}
+
+export function createSharedList(
+  host: HTMLElement,
+  parts: { open(slug: string): void; resized(): void },
+): SharedList {
+  let tours: readonly SharedTour[] = [];
+  /** Null before anybody knows which are the nearest. */
+  let view: SharedListView | null = null;
+
+  function rowOf({ name, slug, at }: SharedTour, me: LonLat | null): HTMLElement {
+    const away = me && at && awayText(km(...me, ...at));
+    const about = [t('Published tour'), away].filter(Boolean).join(' · ');
+    const button = h('button', 'lrow', h('span', '', name, h('small', '', about)));
+    button.type = 'button';
+    button.addEventListener('click', () => parts.open(slug));
+    return button;
+  }
+
+  function draw(): void {
+    if (!view) return;
+    const { text, around, me } = view;
+    const wanted = normalizeSearchText(text);
+    const found = tours.filter(
+      ({ name, slug }) => !wanted || normalizeSearchText(`${name} ${slug}`).includes(wanted),
+    );
+    host.replaceChildren();
+    if (!found.length) return;
+    const group = groupBox(t('Published tours'), toursText(found.length));
+    group.append(
+      ...fewFirst(nearestFirst(found, around), (tour) => rowOf(tour, me), parts.resized),
+    );
+    host.append(group);
+  }
+
+  return {
+    /** A filter that moves asks many times a second, and changes nothing here. */
+    render(next) {
+      const isSame = JSON.stringify(next) === JSON.stringify(view);
+      view = next;
+      if (!isSame) draw();
+    },
+    setTours(next) {
+      tours = next;
+      draw();
+    },
+  };
+}

@@ -1,0 +1,46 @@
+// Runs in the page: the finder's list alone, with tours as many as are wanted.
+import '../../client/styles/look.css';
+import { h } from '../../client/core/dom.ts';
+import { groupGraph } from '../../client/finder/core/groups.ts';
+import { parseTable } from '../../client/finder/core/tables.ts';
+import { createTourList, type TourList } from '../../client/finder/list/tour-list.ts';
+
+const tours = parseTable({
+  fields: ['id', 'name', 'lon', 'lat', 'asc', 'dest', 'dest_n'],
+  items: Array.from({ length: 30 }, (_, i) => [i, '', 11, 47, 1000 + i, `d${i}`, `Peak ${i}`]),
+});
+
+let list: TourList;
+const opened: string[] = [];
+
+/** What was pressed since the last look. */
+export const pressed = () => opened.splice(0);
+
+export function showList(sharedCount: number): void {
+  const host = h('div', 'list');
+  document.body.replaceChildren(h('div', 'finder', host));
+  list = createTourList(host, {
+    dayOf: () => ({}),
+    wordsOf: () => '',
+    select() {},
+    openPublished: (slug) => void opened.push(slug),
+    resetFilters() {},
+    lookOnScreen: () => void opened.push('on screen'),
+    zoomOut: (km) => void opened.push(`${km} km`),
+    resized() {},
+  });
+  // The nearest come last, and one lies nowhere.
+  const shared = Array.from({ length: sharedCount }, (_, i) => ({
+    ...{ name: `Shared ${i}`, slug: `s-${i}` },
+    at: i === 7 ? null : ([11, 47 + (sharedCount - i) / 1000] as const),
+  }));
+  list.setShared(shared);
+}
+
+/** As after a filter has moved. */
+export function narrow(count: number, text = '', nextKm: number | null = null): void {
+  list.render({
+    ...{ groups: groupGraph(tours.slice(0, count)), group: 'objective', selected: null },
+    ...{ text, around: [11, 47], me: null, isOnScreen: true, nextKm },
+  });
+}

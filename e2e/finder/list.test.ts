@@ -1,0 +1,45 @@
+import { expect, test } from '../harness.ts';
+
+type List = typeof import('./list.page.ts');
+
+test('few of many shared tours stand above the list, and a filter leaves them alone', async ({
+  lab,
+}) => {
+  const { page } = lab;
+  const { showList, narrow, pressed } = lab.load<List>('e2e/finder/list.page.ts');
+  const shared = page.locator('.published .lrow');
+  await showList(500);
+  await narrow(30);
+  expect(await shared.allInnerTexts()).toEqual(
+    [499, 498, 497].map((i) => expect.stringMatching(`^Shared ${i}\\s+Published tour$`)),
+  );
+
+  const all = page.getByRole('button', { name: 'Show all (500)' });
+  await all.focus();
+  await page.keyboard.press('Enter');
+  expect(await shared.count()).toBe(500);
+  expect(await shared.last().textContent()).toContain('Shared 7');
+  const focused = page.locator(':focus');
+  expect(await focused.innerText()).toContain('Shared 496');
+  await narrow(20);
+  expect(await focused.innerText()).toContain('Shared 496');
+  await page.keyboard.press('Enter');
+  expect(await pressed()).toEqual(['s-496']);
+
+  await narrow(20, 'shared 12');
+  expect(await shared.allInnerTexts()).toEqual(
+    [129, 128, 127].map((i) => expect.stringContaining(`Shared ${i}`)),
+  );
+  await page.getByRole('button', { name: 'Show all (11)' }).waitFor();
+});
+
+test('a list without tours leads on, and never to where it is', async ({ lab }) => {
+  const { page } = lab;
+  const { showList, narrow, pressed } = lab.load<List>('e2e/finder/list.page.ts');
+  await showList(0);
+  await narrow(0, '', 30);
+  await page.getByRole('button', { name: 'Zoom out' }).click();
+  expect(await pressed()).toEqual(['30 km']);
+  await narrow(0);
+  expect(await page.locator('.empty').innerText()).toMatch(/^No tour matches\.\s+Reset filters$/);
+});
